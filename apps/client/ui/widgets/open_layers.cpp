@@ -63,14 +63,17 @@ bool closed_by_escape(Context& ctx, const Turn& turn) {
   return turn.makes_way || (turn.is_front && !turn.list_was_open && ctx.input().consume(Key::Escape));
 }
 
+// The press may already have become a click that opened another popout in this pass. It closes the one in front then.
 bool closed_by_press(Context& ctx, const Turn& turn, std::span<const Rect> inside) {
   const PointerState& pointer = ctx.input().pointer;
-  if (!turn.is_front || !turn.is_settled || turn.list_was_open || !pointer.any_pressed() || !pointer.interact_pos)
-    return false;
+  if (!turn.is_settled || turn.list_was_open || !pointer.any_pressed() || !pointer.interact_pos) return false;
   const OpenLayers& layers = current(ctx);
+  const auto& stack = layers.stack;
+  const auto was_open = [pass = ctx.frame_nr()](const OpenLayer& layer) { return layer.opened < pass; };
+  const auto front = std::find_if(stack.rbegin(), stack.rend(), was_open);
+  if (layers.press_taken || front == stack.rend() || front->id != turn.id) return false;
   const auto is_under_pointer = [&](const Rect& rect) { return rect.contains(*pointer.interact_pos); };
-  if (layers.press_taken || std::ranges::any_of(inside, is_under_pointer) ||
-      std::ranges::any_of(layers.stack.back().inside, is_under_pointer))
+  if (std::ranges::any_of(inside, is_under_pointer) || std::ranges::any_of(front->inside, is_under_pointer))
     return false;
   take_press(ctx);
   return true;

@@ -88,6 +88,26 @@ TEST_CASE("a press that closes a list closes nothing behind it") {
   CHECK_FALSE(screen.popout_open);
 }
 
+TEST_CASE("a click that opens another popout closes the one before it, also within one frame") {
+  testing::Client client;
+  auto& screen = client.screen;
+  bool first = false, second = false;
+  const auto draw = [&](Context& ctx) {
+    CentralPanel{}.show(ctx, [&](Ui& ui) { second |= ui.button("Open").clicked(); });
+    if (second) second = popout::show(ctx, {.id = "second", .at = {300, 300}}, [](Ui& ui) { ui.allocate({90, 90}); });
+    if (first) first = popout::show(ctx, {.id = "first", .at = {600, 300}}, [](Ui& ui) { ui.allocate({90, 90}); });
+  };
+  screen.frame(draw);
+  first = true;
+  screen.frames(3, draw);
+  screen.move(screen.find("Open")->rect.center());
+  screen.press();
+  screen.release();
+  screen.frames(3, draw);
+  CHECK(second);
+  CHECK_FALSE(first);
+}
+
 TEST_CASE("a dialog answers with its button") {
   Screen screen;
   screen.popout_open = false;
