@@ -76,10 +76,12 @@ void paint_required_options(Ui& ui, const SlashCommand& command, Vec2 left_top, 
   }
 }
 
-Response draw_row(Ui& ui, const Rect& row, const CommandEntry& entry, size_t place, bool is_selected) {
+Response draw_row(Ui& ui, const Rect& row, const CommandEntry& entry, bool is_selected) {
   const palette::Palette& colours = palette::current();
   const SlashCommand& command = *entry.command;
-  const Response response = ui.interact(row, Id::of("command_row", place), {.click = true});
+  const std::string name = command_display_name(command);
+  const Id id = Id::of("command_row", command.application.name, name, entry.connection, entry.insert);
+  const Response response = ui.interact(row, id, {.click = true});
   if (is_selected) ui.painter().rect(row, CornerRadii::same(6), colours.bg_selected);
   paint_application_icon(ui, {row.min.x + 20, row.center().y}, entry);
 
@@ -91,7 +93,6 @@ Response draw_row(Ui& ui, const Rect& row, const CommandEntry& entry, size_t pla
   paint_line(ui, {source_left, row.center().y}, source, small, colours.text_muted);
 
   const float left = row.min.x + 44, right = source_left - 12;
-  const std::string name = command_display_name(command);
   const Rect title =
       paint_line(ui, {left, row.min.y + 16}, name, fonts::bold(14), colours.header_primary, right - left);
   paint_required_options(ui, command, {title.max.x + 8, row.min.y + 7}, right);
@@ -115,7 +116,7 @@ std::optional<size_t> draw_command_list(Ui& ui, const CommandPicker& picker) {
     if (above > 0)
       paint_line(ui, whole.min + Vec2{0, 14}, application_of(entries[i]), fonts::bold(12),
                  palette::current().header_secondary, width);
-    const Response row = draw_row(ui, {whole.min + Vec2{0, above}, whole.max}, entries[i], i, i == picker.selected);
+    const Response row = draw_row(ui, {whole.min + Vec2{0, above}, whole.max}, entries[i], i == picker.selected);
     if (i == picker.selected) speak_choice(ui.ctx(), row, command_display_name(*entries[i].command));
     if (row.hovered() && pointer_moved) picker.selected = i;
     if (row.clicked()) clicked = i;

@@ -10,6 +10,7 @@
 #include "text/sentence.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/entry_ids.h"
 #include "ui/widgets/error_line.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
@@ -86,12 +87,15 @@ void draw_file_grid(Ui& ui, const UploadField& field) {
   if (files.empty()) return;
   const Rect grid = ui.allocate({ui.available_width(), float((files.size() + 1) / 2) * ROW - GAP + EDGE}).rect;
   const Vec2 chip{(grid.width() - 2 * EDGE - GAP) / 2, ROW - GAP};
+  EntryIds ids(ui, field.id, files.size());
   std::optional<size_t> removed;
   for (size_t i = 0; i < files.size(); ++i) {
     const Vec2 at = grid.min + Vec2{EDGE + float(i % 2) * (chip.x + GAP), float(i / 2) * ROW};
-    if (draw_file_chip(ui, Rect::from_size(at, chip), field.id.with(i), files[i], false, field.enabled)) removed = i;
+    if (draw_file_chip(ui, Rect::from_size(at, chip), ids[i], files[i], false, field.enabled)) removed = i;
   }
-  if (removed) remove_file(field, *removed);
+  if (!removed) return;
+  remove_file(field, *removed);
+  ids.removed(*removed);
 }
 
 bool draw_drop_zone(Ui& ui, const UploadField& field) {

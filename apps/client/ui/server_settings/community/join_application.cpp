@@ -6,6 +6,7 @@
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/check_boxes.h"
 #include "ui/widgets/choices.h"
+#include "ui/widgets/entry_ids.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/text_fields.h"
@@ -40,29 +41,45 @@ bool draw_question_header(Ui& ui, FormQuestion& question) {
   return is_removed;
 }
 
+// True: the choice is to be removed.
+bool draw_choice(Ui& ui, Id id, std::string& choice) {
+  bool is_removed = false;
+  ui.row([&](Ui& ui) {
+    text_field(ui,
+               {.text = choice, .id = id, .hint = "Enter a choice", .limit = 100, .width = ui.available_width() - 40});
+    is_removed = icon_button(ui, icons::CLOSE, {.tooltip = "Remove choice"}).clicked();
+  });
+  return is_removed;
+}
+
 void draw_choices(Ui& ui, std::vector<std::string>& choices) {
-  const Id id = ui.id().with("choice");
+  EntryIds ids(ui, ui.id().with("choice"), choices.size());
   std::optional<size_t> removed;
   for (size_t i = 0; i < choices.size(); ++i) {
-    ui.row([&](Ui& ui) {
-      text_field(ui, {.text = choices[i],
-                      .id = id.with(i),
-                      .hint = "Enter a choice",
-                      .limit = 100,
-                      .width = ui.available_width() - 40});
-      if (icon_button(ui, icons::CLOSE, {.tooltip = "Remove choice"}).clicked()) removed = i;
+    ui.scope(ids[i].with("row"), [&](Ui& ui) {
+      if (draw_choice(ui, ids[i], choices[i])) removed = i;
     });
     ui.space(6);
   }
-  if (removed) choices.erase(choices.begin() + ptrdiff_t(*removed));
+  if (removed) {
+    choices.erase(choices.begin() + ptrdiff_t(*removed));
+    ids.removed(*removed);
+  }
   if (choices.size() < MOST_CHOICES && text_link(ui, "Add a choice", palette::current().text_link).clicked()) {
-    ui.ctx().request_focus(id.with(choices.size()));
+    ui.ctx().request_focus(ids[choices.size()]);
     choices.emplace_back();
   }
 }
 
-Id question_id(size_t place) {
-  return Id::of("application_question", place);
+// True: it is to be removed.
+bool draw_question(Ui& ui, Id id, FormQuestion& question) {
+  const bool is_removed = draw_question_header(ui, question);
+  ui.space(8);
+  text_field(ui, {.text = question.label, .id = id, .hint = "Enter a question", .limit = 300});
+  if (question.field_type != form_field_type::MULTIPLE_CHOICE) return is_removed;
+  ui.space(8);
+  draw_choices(ui, question.choices);
+  return is_removed;
 }
 
 }
@@ -75,21 +92,22 @@ void draw_join_application(Ui& ui, std::vector<FormQuestion>& questions) {
   field_label(ui, i18n::translate_format("QUESTIONS ({n}/{max})", {{"n", questions.size()}, {"max", MOST_QUESTIONS}}));
 
   const Frame card{.inner = Margin::same(12), .corners = CornerRadii::same(8), .fill = palette::current().bg_secondary};
+  EntryIds ids(ui, Id::of("application_question"), questions.size());
   std::optional<size_t> removed;
   for (size_t i = 0; i < questions.size(); ++i) {
-    card.show(ui, [&](Ui& ui) {
-      if (draw_question_header(ui, questions[i])) removed = i;
-      ui.space(8);
-      text_field(ui, {.text = questions[i].label, .id = question_id(i), .hint = "Enter a question", .limit = 300});
-      if (questions[i].field_type != form_field_type::MULTIPLE_CHOICE) return;
-      ui.space(8);
-      draw_choices(ui, questions[i].choices);
+    ui.scope(ids[i].with("card"), [&](Ui& ui) {
+      card.show(ui, [&](Ui& ui) {
+        if (draw_question(ui, ids[i], questions[i])) removed = i;
+      });
     });
     ui.space(8);
   }
-  if (removed) questions.erase(questions.begin() + ptrdiff_t(*removed));
+  if (removed) {
+    questions.erase(questions.begin() + ptrdiff_t(*removed));
+    ids.removed(*removed);
+  }
   if (questions.size() < MOST_QUESTIONS && button(ui, "Add a question", {.kind = ButtonKind::Neutral}).clicked()) {
-    ui.ctx().request_focus(question_id(questions.size()));
+    ui.ctx().request_focus(ids[questions.size()]);
     questions.emplace_back();
   }
 }

@@ -8,6 +8,7 @@
 #include "ui/server_settings/headings.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/entry_ids.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/setting_rows.h"
@@ -34,16 +35,14 @@ void draw_heading(Ui& ui, AccessState& access) {
 }
 
 // True: the rule is to be removed.
-bool draw_rule_row(Ui& ui, size_t place, std::string& rule) {
+bool draw_rule_row(Ui& ui, size_t place, Id id, std::string& rule) {
   bool is_removed = false;
   ui.row([&](Ui& ui) {
     ui.painter().text(ui.allocate(NUMBER_CELL).rect.center(), CENTER, std::to_string(place + 1), fonts::bold(15),
                       palette::current().header_primary);
-    text_field(ui, {.text = rule,
-                    .id = Id::of("server_rule", place),
-                    .hint = "Enter a rule",
-                    .limit = LONGEST_RULE,
-                    .width = ui.available_width() - 38});
+    text_field(
+        ui,
+        {.text = rule, .id = id, .hint = "Enter a rule", .limit = LONGEST_RULE, .width = ui.available_width() - 38});
     is_removed = icon_button(ui, icons::CLOSE, {.tooltip = "Remove"}).clicked();
   });
   return is_removed;
@@ -87,12 +86,18 @@ void draw_example_rules(Ui& ui, std::vector<std::string>& rules) {
 void draw_server_rules(Ui& ui, AccessState& access, std::string& new_rule) {
   std::vector<std::string>& rules = access.form.rules;
   draw_heading(ui, access);
+  EntryIds ids(ui, Id::of("server_rule"), rules.size());
   std::optional<size_t> removed;
   for (size_t i = 0; i < rules.size(); ++i) {
-    if (draw_rule_row(ui, i, rules[i])) removed = i;
+    ui.scope(ids[i].with("row"), [&](Ui& ui) {
+      if (draw_rule_row(ui, i, ids[i], rules[i])) removed = i;
+    });
     ui.space(6);
   }
-  if (removed) rules.erase(rules.begin() + ptrdiff_t(*removed));
+  if (removed) {
+    rules.erase(rules.begin() + ptrdiff_t(*removed));
+    ids.removed(*removed);
+  }
   if (rules.size() < MOST_RULES) draw_new_rule_row(ui, new_rule, rules);
   if (rules.empty()) draw_example_rules(ui, rules);
 }

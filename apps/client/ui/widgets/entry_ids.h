@@ -1,0 +1,29 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <vector>
+
+#include "toolkit/ui.h"
+
+namespace ui {
+
+// Ids for the entries of a list that have no names of their own, like rules that somebody types. An entry keeps its id
+// when one before it is removed: else the second half of a double click on its cross would remove the next one, too.
+class EntryIds {
+ public:
+  EntryIds(toolkit::Ui&, toolkit::Id list, size_t count);
+
+  toolkit::Id operator[](size_t place) const;  // also of the next one that will be added
+  void removed(size_t place);
+
+ private:
+  struct Numbers {
+    std::vector<uint64_t> given;
+    uint64_t next = 0;
+  };
+  toolkit::Id list_;
+  Numbers& numbers_;
+};
+
+}
