@@ -37,7 +37,8 @@ Value fields_of(const ChannelEdit& channel) {
 }
 
 Value fields_of(const PermissionOverwrite& overwrite) {
-  return object({{"type", int(overwrite.for_member)},
+  return object({{"id", overwrite.id},
+                 {"type", int(overwrite.for_member)},
                  {"allow", std::to_string(overwrite.allow.bits)},
                  {"deny", std::to_string(overwrite.deny.bits)}});
 }
@@ -86,11 +87,7 @@ Route<> remove_overwrite(Snowflake channel, Snowflake target) {
 
 Route<json::Value> replace_overwrites(Snowflake channel, const std::vector<PermissionOverwrite>& overwrites) {
   Value all = list();
-  for (const PermissionOverwrite& overwrite : overwrites) {
-    Value fields = fields_of(overwrite);
-    fields.set("id", overwrite.id);
-    all.push(std::move(fields));
-  }
+  for (const PermissionOverwrite& overwrite : overwrites) all.push(fields_of(overwrite));
   return {Patch, path("/channels/{}", channel), object({{"permission_overwrites", std::move(all)}})};
 }
 

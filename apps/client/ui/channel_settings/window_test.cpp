@@ -221,7 +221,7 @@ TEST_CASE_FIXTURE(Settings, "channel settings: saving @everyone's overwrite does
 
   ana.click("Save Changes");
 
-  CHECK(last_body() == R"({"allow":"0","deny":"1040","type":0})");
+  CHECK(last_body() == R"({"allow":"0","deny":"1040","id":"100","type":0})");
 }
 
 TEST_CASE_FIXTURE(Settings, "channel settings: Tab keeps the focused control above the unsaved-changes bar") {
@@ -279,7 +279,7 @@ TEST_CASE_FIXTURE(Settings, "channel settings: a member is added and removed wit
   ana.click("Add a role or member");
   ana.type("dan");
   click_last(ana, "Dan Okafor");
-  CHECK(last_body() == R"({"allow":"0","deny":"0","type":1})");
+  CHECK(last_body() == fmt::format(R"({{"allow":"0","deny":"0","id":"{}","type":1}})", server.person("dan").id.value));
 
   ana.click("Deny View Channel");
   click_last(ana, "Moderators");
