@@ -233,8 +233,8 @@ std::string change_key(App& app, const Call& call, const Callback<>& apply, Call
   if (apply) apply(app, AsOf::mine());
   const uint64_t number = next_number(app);
   std::string subject = call.path + (call.body ? field_names(*call.body) : "");
-  const auto take_back = [undo = std::move(undo), asked = AsOf::asked(app.store())](App& app) {
-    if (undo) undo(app, asked);
+  const auto take_back = [undo = std::move(undo), as_of = AsOf::taken_back(app.store())](App& app) {
+    if (undo) undo(app, as_of);
   };
   app.state<Changes>().unanswered.push_back({number, std::move(subject), {take_back}});
   return answer_key(app, [number, refused = std::move(refused)](App& app, ApiResult<json::Value>&& answer) {

@@ -10,20 +10,22 @@ class Store;
 // than what it has.
 class AsOf {
  public:
-  static AsOf now() { return {Kind::Now, 0}; }  // the gateway tells it
-  static AsOf asked(const Store&);              // noted with a question, for its answer and for an undo
+  static AsOf now() { return {Kind::Now, 0}; }                   // the gateway tells it
+  static AsOf asked(const Store&);                               // noted with a question, for its answer
   static AsOf before_everything() { return {Kind::Before, 0}; }  // it was kept on disk
-  static AsOf mine() { return {Kind::Mine, 0}; }                 // my own doing, of which the gateway is still to tell
+  static AsOf mine() { return {Kind::Mine, 0}; }                 // I change it, and the gateway is still to tell of it
+  static AsOf taken_back(const Store&);                          // noted with such a change, for its undo
 
   bool is_now() const { return kind_ == Kind::Now; }
 
  private:
   friend struct Dates;
-  enum class Kind : uint8_t { Before, Asked, Mine, Now };
-  AsOf(Kind kind, uint32_t word) : kind_(kind), word_(word) {}
+  friend struct Writer;
+  enum class Kind : uint8_t { Now, Asked, Before, Mine, TakenBack };
+  AsOf(Kind kind, uint32_t moment) : kind_(kind), moment_(moment) {}
 
   Kind kind_;
-  uint32_t word_;  // the gateway's last one when the question was sent
+  uint32_t moment_;  // of the question or the change
 };
 
 }

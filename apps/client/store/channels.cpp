@@ -73,7 +73,16 @@ bool may_lie_in(const Writer& writer, const Channel& channel, Snowflake parent) 
   return false;
 }
 
-// An update may leave out what it doesn't change.
+// An update is read into what is known, since it may leave out what it doesn't change. That a conversation is no
+// request any more isn't always said.
+Channel as_known(const Store& store, Snowflake id) {
+  const Channel* known = channel(store, id);
+  Channel copy = known ? *known : Channel{};
+  copy.recipients = {};
+  copy.is_message_request = copy.is_spam = false;
+  return copy;
+}
+
 void keep_known(Channel& fresh, const Channel& known) {
   if (!fresh.guild_id) fresh.guild_id = known.guild_id;
   fresh.last_message_id = std::max(fresh.last_message_id, known.last_message_id);
@@ -305,7 +314,7 @@ std::span<const Snowflake> message_requests(const Store& store) {
 
 std::optional<Snowflake> apply_channel_update(Store& store, json::Reader& reader, AsOf as_of) {
   const json::Reader payload = reader;
-  Channel fresh;
+  Channel fresh = as_known(store, reader.get<Snowflake>("id"));
   if (!take_or_skip(reader, fresh, "channel") || !fresh.id.value) return {};
   const Writer writer(store, as_of);
   if (is_news(writer, fresh)) return take_channel(writer, std::move(fresh), payload);
@@ -314,8 +323,8 @@ std::optional<Snowflake> apply_channel_update(Store& store, json::Reader& reader
 
 bool has_newer_word(const Store& store, Snowflake id, AsOf as_of) {
   const Dates& dates = Writer::index_of(store).dates;
-  const uint32_t* date = look_up(dates.channels, id);
-  return !dates.is_older(date ? *date : 0, as_of);
+  const Date* date = look_up(dates.channels, id);
+  return !dates.is_older(date ? *date : Date{}, as_of);
 }
 
 std::optional<Snowflake> apply_made_channel(Store& store, json::Reader& reader) {
@@ -324,7 +333,7 @@ std::optional<Snowflake> apply_made_channel(Store& store, json::Reader& reader) 
   if (!take_or_skip(reader, fresh, "channel") || !fresh.id.value) return {};
   if (channel(store, fresh.id)) return fresh.id;
   const Writer writer(store, AsOf::mine());
-  if (writer.index.dates.channels[fresh.id]) return {};  // it has gone again
+  if (writer.index.dates.channels[fresh.id].told) return {};  // it has gone again
   return take_channel(writer, std::move(fresh), payload);
 }
 

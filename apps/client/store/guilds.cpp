@@ -69,6 +69,26 @@ void read_guild(json::Reader& reader, Guild& guild, Parts& parts, int64_t& joine
   }
 }
 
+// Roles are told of singly, too: what is newer there stays, and what has gone since doesn't come back.
+void take_roles(const Writer& writer, Guild& guild, json::Reader& reader) {
+  Guild told;
+  if (!writer.is_news(writer.index.dates.guilds[guild.id].roles) || !apply_field(told, "roles", reader)) return;
+  const auto is_news = [&](const Role& role) { return writer.is_news(writer.index.dates.roles[role.id]); };
+  std::erase_if(told.roles, std::not_fn(is_news));
+  for (Role& known : guild.roles)
+    if (!std::ranges::count(told.roles, known.id, &Role::id) && !is_news(known)) told.roles.push_back(std::move(known));
+  guild.roles = std::move(told.roles);
+}
+
+void take_field(const Writer& writer, Guild& guild, std::string_view key, json::Reader& reader) {
+  GuildDates& dates = writer.index.dates.guilds[guild.id];
+  if (key == "channels" || key == "id" || key == "guild_id") return;
+  if (key == "roles") return take_roles(writer, guild, reader);
+  if (!writer.is_news(key == "emojis" ? dates.emojis : key == "stickers" ? dates.stickers : dates.record)) return;
+  if (key == DEFAULT_LEVEL) return keep_default_level(writer, guild.id, reader);
+  apply_field(guild, key, reader);
+}
+
 // What the guild had and the payload doesn't name has gone while we were away.
 void drop_missing_channels(const Writer& writer, Snowflake guild, const std::vector<Snowflake>& before) {
   if (before.empty()) return;
@@ -76,10 +96,6 @@ void drop_missing_channels(const Writer& writer, Snowflake guild, const std::vec
   const std::unordered_set<Snowflake> still_there(now.begin(), now.end());
   for (const Snowflake channel : before)
     if (!still_there.contains(channel)) erase_channel(writer, channel);
-}
-
-Guild* updated_guild(const Writer& writer, json::Reader& reader) {
-  return look_up(writer->guilds, reader.get<Snowflake>("guild_id"));
 }
 
 }
@@ -160,7 +176,8 @@ void apply_guild_create(Store& store, json::Reader& reader, AsOf as_of) {
   const Snowflake id = put_guild(store, reader, as_of);
   if (!id.value) return;
   const Writer writer(store, as_of);
-  writer.is_news(writer.index.dates.guilds[id]);
+  GuildDates& dates = writer.index.dates.guilds[id];
+  for (Date* date : {&dates.record, &dates.roles, &dates.emojis, &dates.stickers}) writer.is_news(*date);
   for (const Snowflake channel : writer->guild_channels[id]) writer.is_news(writer.index.dates.channels[channel]);
   auto& joined = writer.index.joined_guilds;
   if (std::ranges::find(joined, id) == joined.end()) joined.insert(joined.begin(), id);
@@ -174,13 +191,9 @@ void apply_guild_create(Store& store, json::Reader& reader, AsOf as_of) {
 
 void apply_guild_update(Store& store, json::Reader& reader, AsOf as_of) {
   const Writer writer(store, as_of);
-  Guild* known = look_up(writer->guilds, reader.get<Snowflake>("id"));
-  if (!known || !writer.is_news(writer.index.dates.guilds[known->id])) return;
-  const Snowflake id = known->id;
-  if (const auto level = part(reader, DEFAULT_LEVEL)) keep_default_level(writer, id, *level);
-  apply_partial(*known, reader);
-  known->id = id;  // an object may hold two of them
-  known->channels.clear();
+  Guild* known = look_up(writer->guilds, reader.get<Snowflake>("guild_id", reader.get<Snowflake>("id")));
+  if (!known) return;
+  for (json::Members member(reader); member.next();) take_field(writer, *known, member.key, reader);
   claim_stickers(*known);
   writer.guild_changed(known->id);
   writer.emojis_changed();
@@ -191,6 +204,7 @@ void apply_guild_delete(Store& store, Snowflake id, AsOf as_of) {
   erase_channels_of(writer, id);
   writer->guilds.erase(id);
   writer->members.erase(id);
+  writer.index.dates.members.erase(id);
   writer->guild_notifications.erase(id);
   std::erase_if(writer->member_lists, [&](const auto& list) { return list.first.first == id; });
   std::erase_if(writer->requested_members, [&](const auto& asked) { return asked.first == id; });
@@ -214,28 +228,10 @@ void apply_role_delete(Store& store, json::Reader& reader, AsOf as_of) {
   remove_role(store, reader.get<Snowflake>("guild_id"), reader.get<Snowflake>("role_id"), as_of);
 }
 
-void apply_emojis_update(Store& store, json::Reader& reader, AsOf as_of) {
-  const Writer writer(store, as_of);
-  Guild* known = updated_guild(writer, reader);
-  auto emojis = part(reader, "emojis");
-  if (!known || !emojis || !apply_field(*known, "emojis", *emojis)) return;
-  writer.is_news(writer.index.dates.guilds[known->id]);
-  writer.emojis_changed();
-}
-
-void apply_stickers_update(Store& store, json::Reader& reader, AsOf as_of) {
-  const Writer writer(store, as_of);
-  Guild* known = updated_guild(writer, reader);
-  auto stickers = part(reader, "stickers");
-  if (!known || !stickers || !apply_field(*known, "stickers", *stickers)) return;
-  claim_stickers(*known);
-  writer.emojis_changed();
-}
-
 void set_guild_emojis(Store& store, Snowflake id, std::vector<GuildEmoji> emojis, AsOf as_of) {
   const Writer writer(store, as_of);
   Guild* known = look_up(writer->guilds, id);
-  if (!known || !writer.is_news(writer.index.dates.guilds[id])) return;
+  if (!known || !writer.is_news(writer.index.dates.guilds[id].emojis)) return;
   known->emojis = std::move(emojis);
   writer.emojis_changed();
 }

@@ -33,19 +33,20 @@ int64_t moment_in(json::Reader& reader) {
   return take(reader, text) ? format::unix_ms_of(text).value_or(0) : 0;
 }
 
-void read_member(json::Reader& reader, Member& member, std::optional<User>& user) {
+void read_member(const Writer& writer, MemberDates& dates, json::Reader& reader, Member& member,
+                 std::optional<User>& user) {
   for (json::Members field(reader); field.next();) {
     if (field.key == "user")
       take(reader, user);
-    else if (field.key == "nick")
+    else if (field.key == "nick" && writer.is_news(dates.nick))
       take(reader, member.nick);
-    else if (field.key == "roles")
+    else if (field.key == "roles" && writer.is_news(dates.roles))
       take(reader, member.roles);
-    else if (field.key == "display_name_styles")
+    else if (field.key == "display_name_styles" && writer.is_news(dates.styles))
       take(reader, member.display_name_styles);
-    else if (field.key == "communication_disabled_until")
+    else if (field.key == "communication_disabled_until" && writer.is_news(dates.timeout))
       member.timed_out_until = moment_in(reader) / 1000;
-    else if (field.key == "joined_at")
+    else if (field.key == "joined_at" && writer.is_news(dates.joined))
       member.joined = snowflake_at(moment_in(reader));
   }
 }
@@ -60,7 +61,7 @@ void put_member(const Writer& writer, Snowflake guild, Snowflake id, json::Reade
   std::optional<User> user;
   const auto [known, is_new] = writer->members[guild].try_emplace(id);
   const std::string old_nick = known->second.nick;
-  read_member(reader, known->second, user);
+  read_member(writer, writer.index.dates.members[guild][id], reader, known->second, user);
   if (!is_new && known->second.nick != old_nick) rename_in_lists(writer, guild, id, known->second.nick);
   if (user) remember_user(writer.store(), std::move(*user));
   member_changed(writer, guild, id);
@@ -72,6 +73,7 @@ void forget_members(const Writer& writer, Snowflake guild) {
   if (auto* members = look_up(writer->members, guild))
     std::erase_if(*members, [&](const auto& entry) { return !writer->me || entry.first != writer->me->id; });
   std::erase_if(writer->requested_members, [&](const auto& asked) { return asked.first == guild; });
+  writer.index.dates.members.erase(guild);
   ++writer->revisions.people;
 }
 
@@ -130,27 +132,28 @@ void note_members_requested(Store& store, Snowflake guild, std::span<const Snowf
 void apply_member_update(Store& store, Snowflake guild, json::Reader& reader, AsOf as_of) {
   const Snowflake id = member_id(reader);
   const Writer writer(store, as_of);
-  if (!id.value || (!as_of.is_now() && !writer->guilds.contains(guild))) return;
-  const bool is_news = writer.is_news(writer.index.dates.members[guild][id]);
-  if (is_news || !member(store, guild, id)) put_member(writer, guild, id, reader);
+  if (id.value && (as_of.is_now() || writer->guilds.contains(guild))) put_member(writer, guild, id, reader);
 }
 
 void update_member(Store& store, Snowflake guild, Snowflake user, const PartialMember& fresh, AsOf as_of) {
   const Writer writer(store, as_of);
-  if (!writer.is_news(writer.index.dates.members[guild][user])) return;
+  MemberDates& dates = writer.index.dates.members[guild][user];
   Member& known = writer->members[guild][user];
-  if (known.nick == fresh.nick && known.roles == fresh.roles && known.display_name_styles == fresh.display_name_styles)
-    return;
-  if (known.nick != fresh.nick) rename_in_lists(writer, guild, user, fresh.nick);
-  known.nick = fresh.nick;
-  known.roles = fresh.roles;
-  known.display_name_styles = fresh.display_name_styles;
-  member_changed(writer, guild, user);
+  const auto changes = [&](Date& date, auto& value, const auto& told) {
+    if (!writer.is_news(date) || value == told) return false;
+    value = told;
+    return true;
+  };
+  const bool is_renamed = changes(dates.nick, known.nick, fresh.nick);
+  if (is_renamed) rename_in_lists(writer, guild, user, fresh.nick);
+  const bool has_other_roles = changes(dates.roles, known.roles, fresh.roles);
+  const bool has_other_styles = changes(dates.styles, known.display_name_styles, fresh.display_name_styles);
+  if (is_renamed || has_other_roles || has_other_styles) member_changed(writer, guild, user);
 }
 
 void set_member_role(Store& store, Snowflake guild, Snowflake user, Snowflake role, bool has, AsOf as_of) {
   const Writer writer(store, as_of);
-  if (!writer.is_news(writer.index.dates.members[guild][user])) return;
+  if (!writer.is_news(writer.index.dates.members[guild][user].roles)) return;
   auto& roles = writer->members[guild][user].roles;
   std::erase(roles, role);
   if (has) roles.push_back(role);

@@ -408,8 +408,8 @@ void answer_first_message(Store& store, Snowflake post, std::optional<Message> m
 
 bool has_newer_first_message(const Store& store, Snowflake post, AsOf as_of) {
   const Dates& dates = Writer::index_of(store).dates;
-  const uint32_t* date = look_up(dates.first_messages, post);
-  return !dates.is_older(date ? *date : 0, as_of);
+  const Date* date = look_up(dates.first_messages, post);
+  return !dates.is_older(date ? *date : Date{}, as_of);
 }
 
 bool knows_first_message(const Store& store, Snowflake post) {

@@ -57,8 +57,6 @@ constexpr void (*KINDS[])(Store&, json::Reader&, AsOf) = {
     store::apply_guild_update,
     store::apply_role_update,
     store::apply_role_delete,
-    store::apply_emojis_update,
-    store::apply_stickers_update,
     store::apply_thread_list_sync,
     store::apply_presence,
     store::apply_thread_members_update,

@@ -74,9 +74,7 @@ void apply_presence(Store& store, json::Reader& reader, AsOf as_of) {
   if (auto about = part(reader, "user")) {
     if (!id.value) id = about->get<Snowflake>("id");
     // Most presences carry only the id.
-    User user;
-    if (!is_me(store, id) && part(*about, "username") && take_or_skip(*about, user, "user"))
-      update_user(store, std::move(user), as_of);
+    if (!is_me(store, id) && part(*about, "username")) apply_user_update(store, *about, as_of);
   }
   UserPresence fresh = read_presence(reader);
   // Some servers send only what has changed.

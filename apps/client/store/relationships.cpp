@@ -35,14 +35,13 @@ uint32_t count_relationships(const Store& store, RelationshipType type) {
 }
 
 void apply_relationship(Store& store, json::Reader& reader, AsOf as_of) {
-  Relationship fresh;
+  const Relationship* before = relationship(store, reader.get<Snowflake>("id"));
+  Relationship fresh = before ? *before : Relationship{};  // what isn't named stays
   if (!take_or_skip(reader, fresh, "relationship") || !fresh.id.value) return;
   if (fresh.user) remember_user(store, *fresh.user);
   const Writer writer(store, as_of);
   if (!writer.is_news(writer.index.dates.relationships[fresh.id])) return;
-  Relationship& known = writer->relationships[fresh.id];
-  if (!fresh.user) fresh.user = std::move(known.user);
-  known = std::move(fresh);
+  writer->relationships[fresh.id] = std::move(fresh);
   changed(writer);
 }
 

@@ -24,20 +24,27 @@ AsOf AsOf::asked(const Store& store) {
   return {Kind::Asked, Writer::index_of(store).dates.now};
 }
 
-bool Dates::is_older(uint32_t date, AsOf told) const {
-  switch (told.kind_) {
-  case AsOf::Kind::Before:
-    return !date && !all;
-  case AsOf::Kind::Asked:
-    return std::max(date, all) <= told.word_;
-  case AsOf::Kind::Mine:
+AsOf AsOf::taken_back(const Store& store) {
+  return {Kind::TakenBack, Writer::index_of(store).dates.now};
+}
+
+bool Dates::is_older(const Date& date, AsOf news) const {
+  switch (news.kind_) {
   case AsOf::Kind::Now:
+  case AsOf::Kind::Mine:
     return true;
+  case AsOf::Kind::Asked:
+    return std::max({all, date.told, date.mine}) <= news.moment_;
+  case AsOf::Kind::TakenBack:
+    return std::max(all, date.told) <= news.moment_;
+  case AsOf::Kind::Before:
+    return !all && !date.told && !date.mine;
   }
 }
 
-bool Writer::is_news(uint32_t& date) const {
-  if (as_of_.is_now()) date = ++index.dates.now;
+bool Writer::is_news(Date& date) const {
+  if (as_of_.kind_ == AsOf::Kind::Now) date.told = ++index.dates.now;
+  if (as_of_.kind_ == AsOf::Kind::Mine) date.mine = ++index.dates.now;
   return index.dates.is_older(date, as_of_);
 }
 

@@ -1,5 +1,6 @@
 #include "store/users.h"
 
+#include "store/payload.h"
 #include "store/writer.h"
 
 namespace store {
@@ -33,9 +34,15 @@ void remember_user(Store& store, User user) {
   if (writer->users.try_emplace(id, std::move(user)).second) ++writer->revisions.people;
 }
 
+void apply_user_update(Store& store, json::Reader& reader, AsOf as_of) {
+  const User* known = user(store, reader.get<Snowflake>("id"));
+  User fresh = known ? *known : User{};
+  if (take_or_skip(reader, fresh, "user")) update_user(store, std::move(fresh), as_of);
+}
+
 void update_user(Store& store, User user, AsOf as_of) {
-  if (user.username.empty()) return;
   const Writer writer(store, as_of);
+  if (user.username.empty() || !writer.is_news(writer.index.dates.users[user.id])) return;
   if (is_me(store, user.id)) {
     // Others see less of me than READY told.
     if (!user.premium_type) user.premium_type = writer->me->premium_type;
@@ -51,7 +58,7 @@ void update_user(Store& store, User user, AsOf as_of) {
 
 void set_own_server_tag(Store& store, std::optional<PrimaryGuild> tag, AsOf as_of) {
   const Writer writer(store, as_of);
-  if (!writer->me) return;
+  if (!writer->me || !writer.is_news(writer.index.dates.users[writer->me->id])) return;
   writer->me->primary_guild = tag;
   writer->me->clan = std::move(tag);
   if (User* known = look_up(writer->users, writer->me->id)) *known = *writer->me;

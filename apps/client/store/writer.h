@@ -35,16 +35,30 @@ struct PrivateLists {
   std::vector<Snowflake> by_activity, conversations, requests;
 };
 
-// When the gateway last told of each thing, in words that it has spoken since the client began.
-struct Dates {
-  uint32_t now = 0, all = 0;  // the last word; the one that told everything anew
-  ById<uint32_t> guilds, roles, channels;
-  ById<uint32_t> relationships;   // by user
-  ById<uint32_t> first_messages;  // of posts, by post
-  ById<uint32_t> notifications;   // my settings, by guild
-  ById<ById<uint32_t>> members;   // by guild, then user
+// When the gateway last told of something, and when I last changed it. Moments are counted.
+struct Date {
+  uint32_t told = 0, mine = 0;
+};
 
-  bool is_older(uint32_t date, AsOf told) const;
+// What is told of in parts has a date for each.
+struct GuildDates {
+  Date record, roles, emojis, stickers;
+};
+struct MemberDates {
+  Date nick, roles, styles, timeout, joined;
+};
+
+struct Dates {
+  uint32_t now = 0, all = 0;  // the last moment; the one in which the gateway told everything anew
+  ById<GuildDates> guilds;
+  ById<ById<MemberDates>> members;  // by guild, then user
+  ById<Date> roles, channels, users;
+  ById<Date> relationships;   // by user
+  ById<Date> first_messages;  // of posts, by post
+  ById<Date> notifications;   // my settings, by guild
+  Date folders, favourites, status;
+
+  bool is_older(const Date&, AsOf news) const;
 };
 
 struct Index {
@@ -83,8 +97,8 @@ struct Writer {
   Tables* operator->() const { return &tables_; }
   Tables& operator*() const { return tables_; }
 
-  // Whether what is told is newer than what was told at that date. What the gateway tells is dated by this.
-  bool is_news(uint32_t& date) const;
+  // Whether what is told is newer than what was told at that date, which then is the date of this.
+  bool is_news(Date&) const;
   AsOf as_of() const { return as_of_; }
   Store& store() const { return store_; }
 

@@ -112,7 +112,7 @@ TEST_CASE("without Nitro only the server's own stickers can be sent") {
        {R"({"guild_id": "10", "stickers": [{"id": "71", "name": "wave", "format_type": 1}]})",
         R"({"guild_id": "20", "stickers": [{"id": "72", "name": "dance", "format_type": 1}]})"}) {
     json::Reader reader{std::string_view(stickers)};
-    store::apply_stickers_update(window.app.store(), reader, store::AsOf::now());
+    store::apply_guild_update(window.app.store(), reader, store::AsOf::now());
   }
   window.click("Open sticker picker");
   window.client.forget_sent();
@@ -149,7 +149,7 @@ TEST_CASE("the sticker picker opens with the stickers that a server has now") {
     const std::string stickers =
         fmt::format(R"({{"guild_id": "10", "stickers": [{{"id": "71", "name": "{}"}}]}})", name);
     json::Reader reader{std::string_view(stickers)};
-    store::apply_stickers_update(window.app.store(), reader, store::AsOf::now());
+    store::apply_guild_update(window.app.store(), reader, store::AsOf::now());
     window.click("Open sticker picker");
     CHECK(window.client.screen.find(name));
     window.click("Open sticker picker");
