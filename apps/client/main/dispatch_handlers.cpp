@@ -99,6 +99,7 @@ constexpr DispatchHandler DISPATCH_HANDLERS[] = {
     {"USER_GUILD_SETTINGS_UPDATE", store::apply_guild_settings_update},
     {"USER_NOTE_UPDATE", ui::profile::note_changed},
     {"USER_SETTINGS_PROTO_UPDATE", app::user_settings_changed},
+    {"USER_UPDATE", app::own_user_changed},
     {"VOICE_SERVER_UPDATE", voice_call::voice_server_changed},
     {"VOICE_STATE_UPDATE", voice_call::voice_state_changed},
     {"VOICE_STATE_UPDATE_BATCH", voice_call::voice_states_changed},

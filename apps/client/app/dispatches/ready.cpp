@@ -22,6 +22,7 @@
 #include "store/apply_ready.h"
 #include "store/channels.h"
 #include "store/guilds.h"
+#include "store/users.h"
 
 namespace app {
 namespace {
@@ -30,16 +31,18 @@ std::optional<std::string> given(const std::string& text) {
   return text.empty() ? std::nullopt : std::optional(text);
 }
 
-// My account in the form in which Rich Presence tells it to programs on this machine.
-json::Value shared_user(const discord::model::User& me) {
-  return json::object({{"id", me.id},
-                       {"username", me.username},
-                       {"discriminator", "0"},
-                       {"global_name", given(me.global_name)},
-                       {"avatar", given(me.avatar)},
-                       {"bot", false},
-                       {"flags", 0},
-                       {"premium_type", me.premium_type.value_or(0)}});
+// Rich Presence tells programs on this machine who I am.
+void share_own_user(App& app) {
+  if (!app.store()->me) return;
+  const discord::model::User& me = *app.store()->me;
+  send_command(app.link(), commands::SetRpcUser{json::object({{"id", me.id},
+                                                              {"username", me.username},
+                                                              {"discriminator", "0"},
+                                                              {"global_name", given(me.global_name)},
+                                                              {"avatar", given(me.avatar)},
+                                                              {"bot", false},
+                                                              {"flags", 0},
+                                                              {"premium_type", me.premium_type.value_or(0)}})});
 }
 
 }
@@ -59,7 +62,7 @@ void ready_read(App& app, backend::events::Ready&& ready) {
   const store::Store& store = app.store();
   log::info("talverno::app", "gateway: loaded {} servers, {} channels, {} relationships", store->guilds.size(),
             store->channels.size(), store->relationships.size());
-  if (store->me) send_command(app.link(), commands::SetRpcUser{shared_user(*store->me)});
+  share_own_user(app);
   share_activities_anew(app);
 
   save_account(app);
@@ -77,6 +80,13 @@ void ready_read(App& app, backend::events::Ready&& ready) {
   if (!open.channel) return;
   subscribe_member_list(app, *open.channel);
   if (!app.state<UnreadMarker>().read_to) show_unread_marker(app, *open.channel);
+}
+
+void own_user_changed(App& app, json::Reader& data) {
+  store::apply_user_update(app.store(), data, store::AsOf::now());
+  if (app.store()->me) profile_changed(app, app.store()->me->id);
+  share_own_user(app);
+  save_account(app);
 }
 
 }

@@ -11,5 +11,6 @@ namespace app {
 
 void ready(App&, json::Reader&);
 void ready_read(App&, backend::events::Ready&&);
+void own_user_changed(App&, json::Reader&);  // on another device
 
 }

@@ -39,3 +39,12 @@ TEST_CASE("who comes into a voice channel or leaves it shows at once") {
                    {"guild_id": "10", "user_id": "1001", "channel_id": null}, 5,
                    {"guild_id": "10", "user_id": "1002", "channel_id": null}]})") == 0);
 }
+
+TEST_CASE("one's own new name on another device shows here, too") {
+  testing::Client client;
+  const discord::model::User before = *client.app.store()->me;
+  client.receive(backend::events::Gateway{discord::gateway::Dispatch{
+      "USER_UPDATE", R"({"id": ")" + to_string(before.id) + R"(", "global_name": "New Name"})"}});
+  CHECK(client.app.store()->me->global_name == "New Name");
+  CHECK(client.app.store()->me->avatar == before.avatar);
+}
