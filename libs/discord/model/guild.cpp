@@ -10,9 +10,9 @@ namespace {
 template <class T> bool read_list_or_text(json::Reader& reader, std::vector<T>& list) {
   if (reader.next() == json::Kind::List) return read(reader, list);
   if (reader.next() != json::Kind::Text) return reader.wrong_type("a list, or its JSON text");
-  std::string text;
-  if (!read(reader, text)) return false;
-  json::Reader inner = json::lenient(text);
+  const json::Value text = reader.value();  // whole: other texts are cut where people couldn't write more
+  if (reader.failed()) return false;
+  json::Reader inner = json::lenient(text.text());
   return (read(inner, list) && inner.finish()) || reader.fail(inner.error());
 }
 

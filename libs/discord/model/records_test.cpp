@@ -39,7 +39,7 @@ constexpr std::string_view MESSAGE = R"({
            "expiry": "2026-02-19T00:00:00+00:00", "allow_multiselect": false, "layout_type": 1,
            "results": {"is_finalized": false, "answer_counts": [{"id": 1, "count": 4, "me_voted": true}]}},
   "thread": {"id": "1300000000000000000", "type": 11, "name": "talk", "parent_id": "77", "position": -1, "user_limit": null,
-    "thread_metadata": {"archived": false, "locked": true}, "applied_tags": null,
+    "thread_metadata": [false, true, "2026-02-19T00:00:00+00:00"], "applied_tags": null,
     "permission_overwrites": [{"id": "10", "type": "member", "allow": "1024", "deny": "no number"}]},
   "call": {"participants": ["1001"], "ended_timestamp": null}, "application_id": null, "webhook_id": null, "new_thing": {"a": [1]}
 })";
@@ -137,6 +137,17 @@ TEST_CASE("a guild's lists may come as text, and an update changes only what it 
   CHECK(guild.emojis.size() == 2);
   CHECK(guild.boost_features->empty());
   CHECK(has_feature(guild, "A"));
+}
+
+TEST_CASE("a guild's list is read whole, however long the text is in which it comes") {
+  constexpr size_t MANY = 2000;
+  std::string roles = R"([{\"id\":\"10\",\"name\":\"@everyone\"})";
+  for (size_t i = 1; i < MANY; ++i) roles += R"(,{\"id\":\")" + std::to_string(10 + i) + R"(\",\"name\":\"role\"})";
+  const std::string text = R"({"id": "10", "roles": ")" + roles + R"(]"})";
+  json::Reader reader = json::lenient(text);
+  Guild guild;
+  REQUIRE(read(reader, guild));
+  CHECK(guild.roles.size() == MANY);
 }
 
 TEST_CASE("a part of a message in a form we don't know costs only itself") {
