@@ -139,7 +139,7 @@ void history_failed(App& app, Snowflake channel, const PageQuestion& question, c
   if (store::history(app.store(), channel)->load_error.empty()) return;  // or nobody waited for it any more
 
   Pause& pause = app.state<Pauses>().by_channel[channel];
-  pause.length = has_failed_before ? std::min(2 * pause.length, LONGEST_PAUSE) : FIRST_PAUSE;
+  pause.length = has_failed_before ? std::clamp(2 * pause.length, FIRST_PAUSE, LONGEST_PAUSE) : FIRST_PAUSE;
   pause.end = steady_clock::now() + pause.length;
   if (!has_failed_before) toast_error(app, i18n::translate_format("Couldn't load messages: {e}", {{"e", error}}));
 }
