@@ -85,6 +85,14 @@ void settle_change(App& app, uint64_t number, bool is_taken) {
     for (const Action& undo : settled.undo) undo(app);
 }
 
+// What the server has taken stands until the gateway tells of it, too.
+void end_change(App& app, bool is_taken) {
+  constexpr std::chrono::seconds LONGEST{20};
+  const auto end = [](App& app, ApiResult<json::Value>&&) { store::end_change(app.store()); };
+  if (!is_taken) return store::end_change(app.store());
+  send_command(app.link(), commands::CatchUp{answer_key(app, end), LONGEST});
+}
+
 // Pages that load.
 
 struct PageKey {
@@ -230,15 +238,20 @@ std::string answer_key(App& app, Answered answered) {
 }
 
 std::string change_key(App& app, const Call& call, const Callback<>& apply, Callback<> undo, Refused refused) {
-  if (apply) apply(app, AsOf::mine());
+  const bool shows = bool(apply);
+  if (shows) {
+    store::begin_change(app.store());
+    apply(app, AsOf::mine());
+  }
   const uint64_t number = next_number(app);
   std::string subject = call.path + (call.body ? field_names(*call.body) : "");
   const auto take_back = [undo = std::move(undo), as_of = AsOf::taken_back(app.store())](App& app) {
     if (undo) undo(app, as_of);
   };
   app.state<Changes>().unanswered.push_back({number, std::move(subject), {take_back}});
-  return answer_key(app, [number, refused = std::move(refused)](App& app, ApiResult<json::Value>&& answer) {
+  return answer_key(app, [number, shows, refused = std::move(refused)](App& app, ApiResult<json::Value>&& answer) {
     settle_change(app, number, answer.has_value());
+    if (shows) end_change(app, answer.has_value());
     if (!answer) refused(app, answer.error());
   });
 }

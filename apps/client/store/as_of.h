@@ -28,4 +28,9 @@ class AsOf {
   uint32_t moment_;  // of the question or the change
 };
 
+// Around a change of mine that shows early, until it is refused or the gateway has caught up with it. What the gateway
+// tells of the same thing meanwhile counts only then: my notifications for a server, and the roles of a member.
+void begin_change(Store&);
+void end_change(Store&);
+
 }

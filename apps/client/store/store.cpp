@@ -1,6 +1,7 @@
 #include "store/store.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "store/writer.h"
 
@@ -46,6 +47,17 @@ bool Writer::is_news(Date& date) const {
   if (as_of_.kind_ == AsOf::Kind::Now) date.told = ++index.dates.now;
   if (as_of_.kind_ == AsOf::Kind::Mine) date.mine = ++index.dates.now;
   return index.dates.is_older(date, as_of_);
+}
+
+void begin_change(Store& store) {
+  Dates& dates = Writer(store, AsOf::mine()).index.dates;
+  if (!dates.changes++) dates.changing_since = dates.now + 1;
+}
+
+void end_change(Store& store) {
+  Dates& dates = Writer(store, AsOf::mine()).index.dates;
+  if (!dates.changes || --dates.changes) return;
+  for (const auto& hear : std::exchange(dates.waiting, {})) hear(store);
 }
 
 void Writer::guild_changed(Snowflake guild) const {

@@ -7,6 +7,7 @@
 #include <fmt/format.h>
 
 #include "store/channels.h"
+#include "store/guild_notifications.h"
 #include "store/guilds.h"
 #include "store/members.h"
 #include "store/names.h"
@@ -30,6 +31,7 @@ enum Fact : uint8_t {
   Roles,
   Friend,
   Username,
+  Flags,
   FACTS
 };
 using Facts = std::array<int, FACTS>;  // each is told as a number; 0: the role doesn't exist
@@ -75,6 +77,8 @@ std::pair<Apply, std::string> dispatch_of(Fact fact, int value) {
     return {apply_member, text(R"({{"user": {{"id": "30"}}, "roles": ["{}"]}})")};
   case Friend:
     return {apply_relationship, text(R"({{"id": "30", "type": 1, "nickname": "{}"}})")};
+  case Flags:
+    return {apply_guild_settings_update, text(R"({{"guild_id": "1", "flags": {}}})")};
   default:
     return {apply_user_update, text(R"({{"id": "30", "username": "{}"}})")};
   }
@@ -120,7 +124,8 @@ Facts known_to(const Store& store) {
           number(ana.nick),
           int(ana.roles[0].value),
           number(relationship(store, ANA)->nickname),
-          number(user(store, ANA)->username)};
+          number(user(store, ANA)->username),
+          int(guild_notifications(store, GUILD).flags)};
 }
 
 // A server, and a client whose gateway and whose answers are late, each by itself.
@@ -128,6 +133,7 @@ class Story {
  public:
   explicit Story(unsigned seed) : numbers_(seed) {
     facts_.fill(1);
+    run(dispatch_of(Flags, 1), AsOf::now());
     run({apply_guild_create, R"({"id": "1", "channels": [{"id": "10", "type": 0, "position": 7}]})"}, AsOf::now());
     for (size_t which = 0; which < ANSWERS; ++which) run(answer_with(facts_, which), AsOf::now());
   }
@@ -144,13 +150,14 @@ class Story {
     case 4:
       return answer();
     default:
-      return call_friend();
+      return change_early();
     }
   }
 
   // Once everything has been told and answered: empty, or what is wrong.
   std::string fault() {
     while (!hears_late_.empty() || !answers_.empty()) hears_late_.empty() ? answer() : hear();
+    if (has_flickered_) return "has shown something else before the gateway had caught up with a change";
     const Facts known = known_to(store_);
     for (size_t fact = 0; fact < FACTS; ++fact)
       if (known[fact] != facts_[fact])
@@ -168,6 +175,7 @@ class Story {
   void run(const std::pair<Apply, std::string>& news, AsOf as_of) {
     json::Reader reader = json::lenient(news.second);
     news.first(store_, reader, as_of);
+    has_flickered_ |= mine_ && int(guild_notifications(store_, GUILD).flags) != *mine_;
   }
 
   void change(Fact fact) {
@@ -179,8 +187,11 @@ class Story {
   void hear() {
     if (hears_late_.empty()) return;
     tell("hear");
-    run(hears_late_.front(), AsOf::now());
+    const auto [apply, text] = hears_late_.front();
     hears_late_.pop_front();
+    if (apply) return run({apply, text}, AsOf::now());
+    mine_.reset();
+    end_change(store_);
   }
 
   // Worked out anywhere between question and answer.
@@ -200,17 +211,23 @@ class Story {
   }
 
   // My own change shows at once, and is taken or refused later.
-  void call_friend() {
-    if (std::exchange(is_changing_, true)) return;
-    const std::string before = relationship(store_, ANA)->nickname;
-    const int after = ++last_;
-    tell(fmt::format("call her {}", after));
-    set_friend_nickname(store_, ANA, std::to_string(after), AsOf::mine());
+  void change_early() {
+    if (mine_) return;
+    const GuildNotifications before = guild_notifications(store_, GUILD);
+    GuildNotifications after = before;
+    after.flags = *(mine_ = ++last_);
+    tell(fmt::format("set my flags to {}", after.flags));
+    begin_change(store_);
+    change_guild_notifications(store_, GUILD, after, AsOf::mine());
     answers_.push_back([this, before, after, as_of = AsOf::taken_back(store_), is_taken = below(2) == 0] {
-      is_changing_ = false;
-      if (!is_taken) return set_friend_nickname(store_, ANA, before, as_of);
-      facts_[Friend] = after;
-      hears_late_.push_back(dispatch_of(Friend, after));
+      if (is_taken) {
+        facts_[Flags] = int(after.flags);
+        hears_late_.push_back(dispatch_of(Flags, facts_[Flags]));
+        return hears_late_.push_back({});  // the gateway has caught up
+      }
+      mine_.reset();
+      change_guild_notifications(store_, GUILD, before, as_of);
+      end_change(store_);
     });
   }
 
@@ -218,8 +235,9 @@ class Story {
   Store store_;
   Facts facts_{};
   int last_ = 1;
-  bool is_changing_ = false;
-  std::deque<std::pair<Apply, std::string>> hears_late_;  // dispatches, which keep their order
+  std::optional<int> mine_;  // my flags, until the gateway has caught up with them
+  bool has_flickered_ = false;
+  std::deque<std::pair<Apply, std::string>> hears_late_;  // dispatches, which keep their order; none: it has caught up
   std::vector<std::function<void()>> answers_;
   std::string told_;
 };

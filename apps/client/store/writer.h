@@ -1,10 +1,12 @@
 #pragma once
 
 #include <array>
+#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
 
+#include "base/json/reader.h"
 #include "store/as_of.h"
 #include "store/channel_tree.h"
 #include "store/guilds.h"
@@ -12,10 +14,6 @@
 #include "store/members.h"
 #include "store/scheduled_events.h"
 #include "store/store.h"
-
-namespace json {
-class Reader;
-}
 
 // How the files of this folder write the tables, and what is kept beside them so that no row of a frame has to sort,
 // join or sum. Nobody else includes this.
@@ -59,6 +57,11 @@ struct Dates {
   Date folders, favourites, status;
 
   bool is_older(const Date&, AsOf news) const;
+
+  // While changes of mine are on their way, the gateway may still tell of the time before them. That waits.
+  int changes = 0;
+  uint32_t changing_since = 0;
+  std::vector<std::function<void(Store&)>> waiting;
 };
 
 struct Index {
@@ -99,6 +102,17 @@ struct Writer {
 
   // Whether what is told is newer than what was told at that date, which then is the date of this.
   bool is_news(Date&) const;
+
+  // Whether the gateway may be telling of the time before a change of mine. Then `hear` gets it later.
+  template <class Hear> bool waits(const Date& date, json::Reader news, Hear hear) const {
+    Dates& dates = index.dates;
+    if (!as_of_.is_now() || !dates.changes || date.mine < dates.changing_since) return false;
+    dates.waiting.push_back([hear, record = news.value()](Store& store) {
+      json::Reader reader = json::lenient(record);
+      hear(store, reader, AsOf::now());
+    });
+    return true;
+  }
   AsOf as_of() const { return as_of_; }
   Store& store() const { return store_; }
 

@@ -81,11 +81,13 @@ Patch with_collapse_changes(App& app, Patch patch) {
 }
 
 void change_server_notifications(App& app, Snowflake guild, const GuildNotificationChanges& changes) {
-  const GuildNotificationChanges before = swap_in(app.store(), guild, changes, AsOf::mine());
-  if (app.state<Session>().demo) return toast(app, "Demo mode: nothing is changed on Discord.");
-  const auto route = routes::change_guild_notifications(with_collapse_changes(app, {{guild, changes}}));
-  const auto undo = [=](App& app, AsOf as_of) { swap_in(app.store(), guild, before, as_of); };
-  change(app, route, {}, undo, FAILURE);
+  const auto swapped = std::make_shared<GuildNotificationChanges>(changes);
+  const auto swap = [=](App& app, AsOf as_of) { *swapped = swap_in(app.store(), guild, *swapped, as_of); };
+  if (app.state<Session>().demo) {
+    swap(app, AsOf::mine());
+    return toast(app, "Demo mode: nothing is changed on Discord.");
+  }
+  change(app, routes::change_guild_notifications(with_collapse_changes(app, {{guild, changes}})), swap, swap, FAILURE);
 }
 
 bool is_collapsed(App& app, Snowflake category) {
