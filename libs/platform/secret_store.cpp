@@ -41,6 +41,12 @@ class Desk {
     const auto known = servers.find(entry.server);
     return known == servers.end() ? std::nullopt : std::optional(known->second);
   }
+  std::vector<std::string> remembered_servers(const std::string& name) {
+    const std::scoped_lock held(lock_);
+    std::vector<std::string> servers;
+    for (const auto& [server, secret] : secrets_[name]) servers.push_back(server);
+    return servers;
+  }
   void release(const Entry& entry, const std::string& secret) {
     const std::scoped_lock held(lock_);
     auto& servers = secrets_[entry.name];
@@ -118,6 +124,17 @@ std::optional<std::string> find(const Entry& entry) {
     found.set_value(secrets ? (*secrets)->look_up(entry) : std::nullopt);
   });
   return found.get_future().get();
+}
+
+std::vector<std::string> servers(const std::string& name) {
+  std::promise<std::vector<std::string>> kept;
+  desk().ask([&] {
+    const auto secrets = desktop();
+    kept.set_value(secrets ? (*secrets)->servers(name) : std::vector<std::string>());
+  });
+  std::vector<std::string> all = kept.get_future().get();
+  for (std::string& server : desk().remembered_servers(name)) all.push_back(std::move(server));
+  return all;
 }
 
 void wait_until_done() {

@@ -3,6 +3,7 @@
 #include <functional>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "base/result.h"
 
@@ -23,6 +24,7 @@ void forget_everywhere(const std::string& name);  // whatever server it is for
 
 // Never on the interface thread: the desktop may first ask the user for a password.
 std::optional<std::string> find(const Entry&);
+std::vector<std::string> servers(const std::string& name);  // for which it is kept
 void wait_until_done();  // with all that was kept and forgotten, before the process ends
 
 }

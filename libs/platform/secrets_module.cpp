@@ -59,6 +59,23 @@ std::optional<std::string> look_up(const Entry& entry) {
   return secret ? std::optional<std::string>(secret.get()) : std::nullopt;
 }
 
+std::vector<std::string> find_servers(const std::string& name) {
+  const SessionBus bus;
+  Problem problem;
+  GList* const found =
+      secret_password_search_sync(&SCHEMA, SecretSearchFlags(SECRET_SEARCH_ALL | SECRET_SEARCH_UNLOCK), nullptr,
+                                  &problem.error, "service", product::SECRETS, "user", name.c_str(), nullptr);
+  std::vector<std::string> servers;
+  for (const GList* item = found; item; item = item->next) {
+    GHashTable* const attributes = secret_retrievable_get_attributes(SECRET_RETRIEVABLE(item->data));
+    if (const auto* server = static_cast<const char*>(g_hash_table_lookup(attributes, "server")))
+      servers.emplace_back(server);
+    g_hash_table_unref(attributes);
+  }
+  g_list_free_full(found, g_object_unref);
+  return servers;
+}
+
 void clear(const std::string& name, const std::optional<std::string>& server) {
   const SessionBus bus;
   Problem problem;  // nothing can be done about it, and nothing was there or the desktop is gone
@@ -71,4 +88,5 @@ void clear(const std::string& name, const std::optional<std::string>& server) {
 
 extern "C" [[gnu::visibility("default")]] const secret_store::SecretsModule talverno_secrets;
 
-const secret_store::SecretsModule talverno_secrets{secret_store::store, secret_store::look_up, secret_store::clear};
+const secret_store::SecretsModule talverno_secrets{secret_store::store, secret_store::look_up,
+                                                   secret_store::find_servers, secret_store::clear};

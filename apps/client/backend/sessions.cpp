@@ -66,14 +66,19 @@ net::Task<> run_saved_session(TaskContext session, presence::Presence& presence,
 
 net::Task<> find_login_task(EventSender events, commands::FindLogin asked) {
   events::LoginFound found;
+  const auto look = [&](const AccountId& account) {
+    auto token = accounts::login(account);
+    if (!token) return false;
+    found.account = account;
+    found.token = std::move(*token);
+    return true;
+  };
   co_await net::run_blocking([&] {
-    for (const AccountId& account : asked.accounts) {
-      auto token = accounts::login(account);
-      if (!token) continue;
-      found.account = account;
-      found.token = std::move(*token);
-      return;
-    }
+    if (std::ranges::any_of(asked.accounts, look)) return;
+    for (const AccountId& account : asked.accounts)
+      for (const std::string& server : accounts::servers_with_login(account.user))
+        if (const AccountId other{server, account.user}; !std::ranges::count(asked.listed, other) && look(other))
+          return;
   });
   found.asked = std::move(asked);
   events.send(std::move(found));

@@ -62,7 +62,7 @@ void take_over(Saved& saved) {
   for (Account& account : std::exchange(saved.list, {})) {
     if (is_older(account)) {
       account.id.server = server;
-      data_folders::copy_of_older_version(account.id);
+      data_folders::take_over_files(account.id);
     }
     if (!std::ranges::count(saved.list, account.id, &Account::id)) saved.list.push_back(std::move(account));
   }
@@ -138,7 +138,7 @@ void forget(Saved& saved, const AccountId& id) {
     files::remove_tree(data_folders::of_account(id));
     files::remove_tree(data_folders::cache_of_account(id));
     const auto may_own_older_files = [&](const Account& account) { return account.id.user == id.user; };
-    if (std::ranges::none_of(saved.list, may_own_older_files)) data_folders::remove_of_older_version(id);
+    if (std::ranges::none_of(saved.list, may_own_older_files)) data_folders::remove_older_files(id);
   }
   if (saved.active == id) saved.active.reset();
   save(saved);
@@ -155,6 +155,18 @@ void keep_login(const AccountId& id, const std::string& token, std::function<voi
 
 std::optional<std::string> login(const AccountId& id) {
   return secret_store::find(entry(id));
+}
+
+std::vector<std::string> servers_with_login(Snowflake user) {
+  return secret_store::servers(entry_name(user));
+}
+
+void move(Saved& saved, const AccountId& from, const AccountId& to) {
+  const auto account = std::ranges::find(saved.list, from, &Account::id);
+  if (from == to || account == saved.list.end()) return;
+  account->id = to;
+  if (!saved.file.empty()) data_folders::move_account(from, to);
+  save(saved);
 }
 
 void forget_login(const AccountId& id) {

@@ -46,6 +46,11 @@ void forget(Saved&, const AccountId&);  // with its login and its files
 // Returns at once. `refused` is called on another thread when the login lasts for this run only.
 void keep_login(const AccountId&, const std::string& token, std::function<void()> refused);
 std::optional<std::string> login(const AccountId&);  // waits while the desktop asks for a password
+
+// Older versions noted no server, so an account may have been taken over for a wrong one. Its login tells the right
+// ones, which also waits.
+std::vector<std::string> servers_with_login(Snowflake user);
+void move(Saved&, const AccountId& from, const AccountId& to);  // with its files
 void forget_login(const AccountId&);
 void forget_logins_everywhere(Snowflake user);  // at every server: for whoever removes all accounts
 

@@ -125,7 +125,7 @@ path cache_of_account(const AccountId& account) {
   return below(cache(), folder_name(account));
 }
 
-void copy_of_older_version(const AccountId& account) {
+void take_over_files(const AccountId& account) {
   for (const path& folder : {config(), cache()}) {
     const path from = folder / old_folder_name(account), to = folder / folder_name(account);
     std::error_code problem;
@@ -139,7 +139,13 @@ void copy_of_older_version(const AccountId& account) {
   }
 }
 
-void remove_of_older_version(const AccountId& account) {
+void move_account(const AccountId& from, const AccountId& to) {
+  std::error_code problem;
+  for (const path& folder : {config(), cache()})
+    if (!folder.empty()) std::filesystem::rename(folder / folder_name(from), folder / folder_name(to), problem);
+}
+
+void remove_older_files(const AccountId& account) {
   for (const path& folder : {config(), cache()})
     if (!folder.empty()) files::remove_tree(folder / old_folder_name(account));
 }

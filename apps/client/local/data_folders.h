@@ -22,10 +22,12 @@ path sounds(const std::string& server);
 path of_account(const discord::model::AccountId&);
 path cache_of_account(const discord::model::AccountId&);
 
+void move_account(const discord::model::AccountId& from, const discord::model::AccountId& to);
+
 // Older versions named an account's folders by its id alone, as those of the service itself still are. Another server's
-// get a copy, and the old ones stay for one release, so that the older version finds them, too.
-void copy_of_older_version(const discord::model::AccountId&);
-void remove_of_older_version(const discord::model::AccountId&);
+// account gets a copy, and the old folders stay for one release, so that the older version finds them, too.
+void take_over_files(const discord::model::AccountId&);
+void remove_older_files(const discord::model::AccountId&);
 
 void remove_leftovers();    // of older versions, and of clients that were killed
 void wipe_shared_caches();  // takes up to six seconds: for a thread of its own

@@ -255,6 +255,25 @@ TEST_CASE_FIXTURE(Alone, "another server's account with the same id gets nothing
   CHECK(accounts::login(ana));
 }
 
+TEST_CASE_FIXTURE(Alone, "an account that an older version had at another server than its last one is found there") {
+  REQUIRE(until([&] { return client.is_ready(); }));
+  ChatServer other;
+  const std::string token = other.add_user("ben", "ben");
+  const Snowflake ben = *accounts::owner(token);
+  const accounts::Saved taken_over{.list = {{.id = {server.address(), ben}}},
+                                   .file = data_folders::config() / "accounts.json"};
+  const discord::model::AccountId right{other.address(), ben};
+  accounts::keep_login(right, token, [] {});
+  files::replace(data_folders::of_account(taken_over.list[0].id) / "file", "kept");
+  client.app.state<accounts::Saved>() = taken_over;
+
+  app::switch_account(client.app, taken_over.list[0].id);
+  REQUIRE(until([&] { return client.is_ready() && name() == "ben"; }));
+  CHECK(client.app.state<app::Session>().account == right);
+  CHECK(client.app.state<accounts::Saved>().list.size() == 1);
+  CHECK(files::read(data_folders::of_account(right) / "file") == "kept");
+}
+
 // Takes every question and answers none, like one that waits for its user's password.
 class SilentDesktop {
  public:

@@ -38,7 +38,9 @@ void keep_login(App& app, const AccountId& account, const std::string& token) {
 }
 
 void find_login(App& app, std::vector<AccountId> accounts, commands::FindLogin::Use use) {
-  send_command(app.link(), commands::FindLogin{std::move(accounts), use, app.state<Session>().number});
+  commands::FindLogin wanted{std::move(accounts), use, app.state<Session>().number};
+  for (const accounts::Account& account : saved(app).list) wanted.listed.push_back(account.id);
+  send_command(app.link(), std::move(wanted));
 }
 
 // Nothing of one account may show under another.
@@ -206,10 +208,13 @@ void session_ended(App& app, std::string_view reason) {
 void login_found(App& app, const events::LoginFound& login) {
   using Use = commands::FindLogin::Use;
   const auto& [asked, account, token] = login;
+  if (account && !std::ranges::count(asked.accounts, *account))
+    accounts::move(saved(app), *std::ranges::find(asked.accounts, account->user, &AccountId::user), *account);
   if (asked.use == Use::LogOut) {
-    if (account) send_command(app.link(), commands::LogOutSavedAccount{account->server, token});
-    forget_drafts(app, asked.accounts.front());
-    return accounts::forget(saved(app), asked.accounts.front());
+    const AccountId gone = account.value_or(asked.accounts.front());
+    if (account) send_command(app.link(), commands::LogOutSavedAccount{gone.server, token});
+    forget_drafts(app, gone);
+    return accounts::forget(saved(app), gone);
   }
   if (asked.session != app.state<Session>().number) return;  // the user has gone elsewhere
   if (account) {

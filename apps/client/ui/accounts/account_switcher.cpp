@@ -31,10 +31,10 @@ void draw_account(App& app, Ui& ui, const KnownAccount& account) {
   const float lift = account.server.empty() ? 0 : 8;
   const Rect name = paint_line(ui, left + Vec2{40, -lift}, user.username, fonts::plain(14),
                                palette::current().header_primary, WIDTH - 40 - MARK_ROOM);
-  paint_line(ui, left + Vec2{40, lift}, account.server, fonts::plain(12), palette::current().header_secondary,
-             WIDTH - 40 - MARK_ROOM);
+  const Rect server = paint_line(ui, left + Vec2{40, lift}, account.server, fonts::plain(12),
+                                 palette::current().header_secondary, WIDTH - 40 - MARK_ROOM);
   if (is_current) {
-    const Vec2 mark{name.max.x + 17, left.y};
+    const Vec2 mark{std::max(name.max.x, server.max.x) + 17, left.y};
     ui.painter().circle(mark, 8.25f, palette::current().accent);
     paint_check_mark(ui.painter(), mark, 15, palette::WHITE);
   }
