@@ -80,9 +80,9 @@ TEST_CASE_FIXTURE(Network, "commands: each asks its route, and a refusal is told
   send(commands::SetMessagePinned{CHANNEL, {404}, true});
   CHECK(next<events::PinFailed>().pinned);
 
-  send(commands::AddServer{commands::JoinServer{.code = "../users/@me"}, {}});
-  const auto added = next<events::ServerAdded>();
-  CHECK(added.guild.error().text == "The invite is invalid or has expired.");
+  send(commands::AddServer{commands::JoinServer{.code = "../users/@me"}, {}, "join"});
+  const auto added = next<events::RequestDone>();
+  CHECK(added.result.error().text == "The invite is invalid or has expired.");
   CHECK(server.seen("/invites").empty());
 }
 

@@ -1,6 +1,7 @@
 #include "demo/server_answers.h"
 
 #include "backend/events/relationships.h"
+#include "backend/events/requests.h"
 #include "backend/events/servers.h"
 #include "base/json/reader.h"
 #include "demo/data/profiles.h"
@@ -78,8 +79,7 @@ void send_invite(const WorldRef& world, commands::SendInvite&& sent) {
 }
 
 void add_server(const WorldRef& world, commands::AddServer&& asked) {
-  world->events.send(
-      events::ServerAdded{std::move(asked.request), std::unexpected(base::Error{nothing_changed()}), {}});
+  world->events.send(events::RequestDone{std::move(asked.key), std::unexpected(base::Error{nothing_changed()})});
 }
 
 }

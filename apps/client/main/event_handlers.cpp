@@ -22,7 +22,6 @@
 #include "calls/golive/stream_sessions.h"
 #include "main/dispatch_handlers.h"
 #include "main/event_lines.h"
-#include "ui/add_server/add_server.h"
 #include "ui/chat/header/pins.h"
 #include "ui/expression/gif_picker.h"
 #include "ui/friends/add_friend.h"
@@ -86,7 +85,6 @@ constexpr EventHandler EVENT_HANDLERS[] = {
     on<app::profile_loaded>,
     on<app::guild_profile_loaded>,
     on<app::invite_created>,
-    on<ui::add_server::handle_outcome>,
     on<app::games_loaded>,
     on<app::subscriptions_loaded>,
     on<app::shop_loaded>,

@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "backend/events/requests.h"
 #include "backend/events/servers.h"
 #include "base/json/parse.h"
 #include "base/text/encodings.h"
@@ -70,14 +71,9 @@ net::Task<> add_server_task(TaskContext session, commands::AddServer add) {
   const auto* invite = std::get_if<JoinServer>(&add.request);
   auto guild = invite ? co_await join(session->api, *invite, std::move(captcha))
                       : co_await create(session->api, std::get<CreateServer>(add.request), std::move(captcha));
-  events::ServerAdded added{std::move(add.request), {}, {}};
-  if (guild) {
-    added.guild = *guild;
-  } else {
-    added.guild = std::unexpected(base::Error{short_text(guild.error().text)});
-    added.captcha = guild.error().captcha;
-  }
-  session->events.send(std::move(added));
+  if (!guild) guild.error().text = short_text(guild.error().text);
+  session->events.send(events::RequestDone{
+      std::move(add.key), for_event(std::move(guild), [](Snowflake id) { return json::object({{"id", id}}); })});
 }
 
 net::Task<> create_invite_task(TaskContext session, commands::CreateInvite create) {

@@ -1,9 +1,11 @@
 #include "ui/add_server/add_server.h"
 
 #include "app/file_choice.h"
+#include "app/forms.h"
 #include "app/keyboard.h"
 #include "app/navigation.h"
 #include "app/toasts.h"
+#include "backend/commands/servers.h"
 #include "backend/link.h"
 #include "base/log.h"
 #include "base/text/characters.h"
@@ -19,28 +21,47 @@ namespace {
 
 constexpr char LOG[] = "talverno::ui::add_server";
 
-struct Dialog {
-  std::optional<AddServerState> state;
-  std::optional<Snowflake> open_when_ready;  // the answer can come before the gateway has told of the server
+// The answer can come before the gateway has told of the server.
+struct AddedServer {
+  std::optional<Snowflake> guild;
   app::Moment asked{};
 };
 
-void take_icon(App& app, const app::Paths& paths) {
+void take_icon(App& app, AddServerState& state, const app::Paths& paths) {
   constexpr uint32_t LARGEST_SIDE = 1024;
   constexpr size_t MOST_BYTES = 8 << 20;
-  auto& state = app.state<Dialog>().state;
-  if (!state) return;
   auto upload = media::read_image_upload(paths.front(), LARGEST_SIDE, MOST_BYTES);
   if (!upload) return app::toast_error(app, upload.error().text);
-  state->icon.data_uri = upload->data_address();
-  state->icon.preview = std::make_unique<media::PicturePreview>(app.ctx(), std::move(upload->bytes));
+  state.icon.data_uri = upload->data_address();
+  state.icon.preview = std::make_unique<media::PicturePreview>(app.ctx(), std::move(upload->bytes));
 }
 
-void send(App& app, AddServerState& state, commands::AddServerRequest request) {
-  state.busy = true;
+// A captcha that the user gives up is an answer, too.
+void send(App& app, const commands::AddServerRequest& request, std::optional<CaptchaAnswer> captcha,
+          const app::Answered& answered) {
+  const auto take = [=](App& app, ApiResult<json::Value>&& answer, AsOf as_of) {
+    if (answer || !answer.error().captcha) return answered(app, std::move(answer), as_of);
+    log::info(LOG, "captcha: Discord wants one to add a server");
+    const auto send_again = [=](App& app, const CaptchaAnswer& captcha) { send(app, request, captcha, answered); };
+    const auto give_up = [=](App& app) { answered(app, ApiResult<json::Value>(answer), as_of); };
+    login::ask_for_captcha(app, *answer.error().captcha, {send_again, give_up});
+  };
+  send_command(app.link(), commands::AddServer{request, std::move(captcha), app::answer_key(app, take)});
+}
+
+void add(App& app, AddServerState& state, const commands::AddServerRequest& request) {
   state.error.clear();
-  app.state<Dialog>().asked = app::now(app);
-  send_command(app.link(), commands::AddServer{std::move(request), {}});
+  const auto answered = [asked = app::now(app)](App& app, AddServerState* state, const ApiResult<json::Value>& answer) {
+    if (answer) {
+      app.state<AddedServer>() = {discord::model::id_from((*answer)["id"]), asked};
+      if (state) *state = {};
+    } else if (!answer.error().captcha) {
+      log::warn(LOG, "add server: {}", answer.error().text);
+      if (!state) return app::toast_error(app, answer.error().text);
+      state->error = answer.error().text;
+    }
+  };
+  send(app, request, {}, app::for_form<AddServerState>(app, answered));
 }
 
 void join(App& app, AddServerState& state) {
@@ -50,9 +71,9 @@ void join(App& app, AddServerState& state) {
     return;
   }
   const std::string& session = app.store()->gateway_session_id;
-  send(app, state,
-       commands::JoinServer{std::string(*code), std::string(text::trim(state.invite)),
-                            session.empty() ? std::nullopt : std::optional(session)});
+  add(app, state,
+      commands::JoinServer{std::string(*code), std::string(text::trim(state.invite)),
+                           session.empty() ? std::nullopt : std::optional(session)});
 }
 
 void apply_result(App& app, AddServerState& state, AddServerResult result) {
@@ -60,67 +81,43 @@ void apply_result(App& app, AddServerState& state, AddServerResult result) {
   case AddServerResult::None:
     return;
   case AddServerResult::PickIcon:
-    return app::choose_files(app, "Upload a Server Icon", take_icon, app::one_picture());
+    return app::choose_files(app, "Upload a Server Icon", app::while_open<AddServerState>(app, take_icon),
+                             app::one_picture());
   case AddServerResult::Create:
-    return send(app, state,
-                commands::CreateServer{state.from, std::string(text::trim(state.name)), state.icon.data_uri});
+    return add(app, state,
+               commands::CreateServer{state.from, std::string(text::trim(state.name)), state.icon.data_uri});
   case AddServerResult::Join:
     return join(app, state);
   }
 }
 
-void hold_for_captcha(App& app, const events::ServerAdded& refused) {
-  log::info(LOG, "captcha: Discord wants one to add a server");
-  const auto send_again = [request = refused.request](App& app, const CaptchaAnswer& answer) {
-    send_command(app.link(), commands::AddServer{request, answer});
-  };
-  const auto stop_waiting = [](App& app) {
-    if (auto& state = app.state<Dialog>().state) state->busy = false;
-  };
-  login::ask_for_captcha(app, *refused.captcha, {send_again, stop_waiting});
-}
-
 void open_added_server(App& app) {
-  auto& guild = app.state<Dialog>().open_when_ready;
+  auto& [guild, asked] = app.state<AddedServer>();
   if (!guild || !store::guild(app.store(), *guild)) return;
-  if (app::has_waited_since(app, app.state<Dialog>().asked))
-    app.later([id = *guild](App& app) { app::open_guild(app, id); });
+  if (app::has_waited_since(app, asked)) app.later([id = *guild](App& app) { app::open_guild(app, id); });
   guild.reset();
 }
 
 }
 
 void open(App& app) {
-  AddServerState& state = app.state<Dialog>().state.emplace();
+  auto& state = app.state<AddServerState>();
+  state = {.is_open = true};
   if (const auto& me = app.store()->me)
     state.name = i18n::translate_format("{name}'s server", {{"name", display_name(*me)}});
 }
 
 void show_dialog(App& app, Context& ctx) {
   open_added_server(app);
-  auto& state = app.state<Dialog>().state;
-  if (!state || (state->busy && login::is_captcha_pending(app))) return;
+  auto& state = app.state<AddServerState>();
+  const bool is_sending = state.opening.is_sending();
+  if (!state.is_open || (is_sending && login::is_captcha_pending(app))) return;
   auto result = AddServerResult::None;
   const auto answer =
-      modal::show(ctx, {.id = "add_server", .width = 444, .foot = modal::Foot::None, .closes_outside = !state->busy},
-                  [&](Ui& ui) { result = draw_page(ui, *state); });
-  if (answer == modal::Dismissed) return state.reset();
-  apply_result(app, *state, result);
-}
-
-void handle_outcome(App& app, const events::ServerAdded& added) {
-  auto& dialog = app.state<Dialog>();
-  if (added.guild) {
-    const bool joined = std::holds_alternative<commands::JoinServer>(added.request);
-    log::info(LOG, "add server: {} {}", joined ? "joined" : "created", added.guild->value);
-    dialog = {.open_when_ready = *added.guild, .asked = dialog.asked};
-    return;
-  }
-  if (added.captcha) return hold_for_captcha(app, added);
-  log::warn(LOG, "add server: {}", added.guild.error().text);
-  if (!dialog.state) return app::toast_error(app, added.guild.error().text);
-  dialog.state->error = added.guild.error().text;
-  dialog.state->busy = false;
+      modal::show(ctx, {.id = "add_server", .width = 444, .foot = modal::Foot::None, .closes_outside = !is_sending},
+                  [&](Ui& ui) { result = draw_page(ui, state); });
+  if (answer == modal::Dismissed) return void(state = {});
+  apply_result(app, state, result);
 }
 
 }

@@ -83,13 +83,13 @@ bool draw_foot(Ui& ui, AddServerState& state, AddServerPage back, const Caption&
   ui.space(20);
   const Rect foot = ui.allocate({ui.available_width(), 40}).rect;
   const ButtonLook link{
-      .enabled = !state.busy, .bold = false, .fill = NO_FILL, .ink = palette::current().header_primary};
+      .enabled = !state.opening.is_sending(), .bold = false, .fill = NO_FILL, .ink = palette::current().header_primary};
   if (button_at(ui, Rect::from_size(foot.min, {56, 40}), Id::of("add_server_back"), "Back", link).clicked())
     go_to(state, back);
   if (action.empty()) return false;
   const float width = std::max(caption_size(ui.painter(), action.shown(), fonts::medium(16)).x + 32, 100.f);
   return button_at(ui, {{foot.max.x - width, foot.min.y}, foot.max}, Id::of("add_server_btn"), action,
-                   {.enabled = enabled, .busy = state.busy, .text_size = 16, .bold = false})
+                   {.enabled = enabled, .busy = state.opening.is_sending(), .text_size = 16, .bold = false})
       .clicked();
 }
 
@@ -170,7 +170,7 @@ AddServerResult draw_customize_page(Ui& ui, AddServerState& state) {
                                             .takes_focus = true});
   const bool is_filled = !text::trim(state.name).empty();
   const bool pressed = draw_foot(ui, state, AddServerPage::Intent, "Create", is_filled);
-  if (state.busy) return AddServerResult::None;
+  if (state.opening.is_sending()) return AddServerResult::None;
   if (pressed || (field.submitted && is_filled)) return AddServerResult::Create;
   return picks ? AddServerResult::PickIcon : AddServerResult::None;
 }
@@ -218,7 +218,8 @@ AddServerResult draw_join_page(Ui& ui, AddServerState& state) {
   draw_discovery_card(ui);
   const bool is_filled = !text::trim(state.invite).empty();
   const bool pressed = draw_foot(ui, state, AddServerPage::Start, "Join Server", is_filled);
-  return !state.busy && (pressed || (field.submitted && is_filled)) ? AddServerResult::Join : AddServerResult::None;
+  return !state.opening.is_sending() && (pressed || (field.submitted && is_filled)) ? AddServerResult::Join
+                                                                                    : AddServerResult::None;
 }
 
 }

@@ -4,6 +4,7 @@
 #include <memory>
 #include <string>
 
+#include "base/opening.h"
 #include "discord/routes/guild_templates.h"
 #include "media/picture_preview.h"
 #include "ui/widgets/names.h"
@@ -18,12 +19,13 @@ struct ChosenIcon {
 };
 
 struct AddServerState {
+  bool is_open = false;
   AddServerPage page = AddServerPage::Start;
   discord::routes::GuildTemplate from{};
-  std::string name, invite;
-  ChosenIcon icon;
-  std::string error;
-  bool busy = false;
+  std::string name{}, invite{};
+  ChosenIcon icon{};
+  std::string error{};
+  base::Opening opening{};
 };
 
 // What a page asks of the dialog. The pages turn to each other by themselves.

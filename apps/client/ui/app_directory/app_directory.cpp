@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "app/requests.h"
+#include "app/forms.h"
 #include "app/toasts.h"
 #include "base/text/characters.h"
 #include "discord/routes/directory.h"
@@ -30,7 +30,7 @@ struct Directory {
   double edited_at = 0;
   std::string searched;  // what the list shows; empty: the collections
   std::optional<DirectoryApp> selected;
-  bool is_adding = false;
+  Opening opening;
 };
 
 void search_when_typing_pauses(Context& ctx, Directory& directory) {
@@ -47,15 +47,13 @@ void search_when_typing_pauses(Context& ctx, Directory& directory) {
 // Where the service refuses, as when it wants a captcha or a second factor, its web page can still do it.
 void add_app(App& app, const DirectoryApp& added, Snowflake guild) {
   if (!added.custom_install_url.empty()) return app.ctx().open_url(added.custom_install_url);
-  app.state<Directory>().is_adding = true;
-  const auto answered = [page = web_authorize_url(added, guild)](App& app, const ApiResult<void>& answer) {
-    app.state<Directory>().is_adding = false;
+  const auto answered = [page = web_authorize_url(added, guild)](App& app, Directory*, const ApiResult<void>& answer) {
     if (app::failed(app, answer, "Couldn't add the app here ({e}); opening Discord's page for it."))
       app.later([page](App& app) { app.ctx().open_url(page); });
     else
       app::toast(app, "App added to the server.");
   };
-  app::request(app, routes::add_app_to_guild(added, guild), answered);
+  app::send<Directory>(app, routes::add_app_to_guild(added, guild), answered);
 }
 
 void paint_app_icon(Ui& ui, const Rect& rect, const AppInfo& info, float radius) {
@@ -143,7 +141,7 @@ void draw_link(Ui& ui, const Caption& caption, const std::string& address) {
 
 void draw_app_page(App& app, Ui& ui, const Directory& directory) {
   const DirectoryApp& entry = *directory.selected;
-  if (draw_app_header(ui, entry, directory.is_adding))
+  if (draw_app_header(ui, entry, directory.opening.is_sending()))
     app.later([entry, guild = *directory.guild](App& app) { add_app(app, entry, guild); });
   ui.space(16);
   const ScrollArea page{.id = Id::of("app_page", entry.info.id), .shrink_x = false, .shrink_y = false};

@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "app/requests.h"
+#include "app/forms.h"
 #include "app/toasts.h"
 #include "discord/routes/profiles.h"
 #include "style/fonts.h"
@@ -36,10 +36,9 @@ struct Customiser {
 
 void save(App& app) {
   auto& page = app.state<BadgePage>();
-  if (!page.edited || std::exchange(page.saving, true)) return;
+  if (!page.edited) return;
   const auto route = routes::arrange_badges(page.edited->shown, page.edited->hidden);
-  app::request(app, route, [sent = *page.edited](App& app, const ApiResult<void>& answer) {
-    app.state<BadgePage>().saving = false;
+  app::send<BadgePage>(app, route, [sent = *page.edited](App& app, BadgePage*, const ApiResult<void>& answer) {
     if (app::failed(app, answer, "Couldn't save your badges: {e}")) return;
     app::toast(app, "Badges saved.");
     if (BadgeList* list = app::find_loaded(app, routes::badges({}))) sent.apply(list->badges);
@@ -161,10 +160,11 @@ void draw_unsaved_bar(App& app, Context& ctx, BadgePage& page) {
     frames::popout(10).show(ui, [&](Ui& ui) {
       ui.sized({std::min(screen.width() - 40, 700.f) - 20, 34}, Layout::row_from_right(), [&](Ui& ui) {
         const Rect bar = ui.max_rect();
-        if (button(ui, "Save Changes", {.kind = ButtonKind::Confirm, .busy = page.saving, .min_size = {64, 32}})
+        if (button(ui, "Save Changes",
+                   {.kind = ButtonKind::Confirm, .busy = page.opening.is_sending(), .min_size = {64, 32}})
                 .clicked())
           app.later(save);
-        if (text_link(ui, "Reset").clicked() && !page.saving) page.edited.reset();
+        if (text_link(ui, "Reset").clicked() && !page.opening.is_sending()) page.edited.reset();
         paint_fitted_caption(ui, {bar.min.x + 6, bar.center().y}, LEFT_CENTER,
                              i18n::translate("Careful — you have unsaved changes!"), fonts::medium(16),
                              palette::current().header_primary, ui.cursor().x - bar.min.x - 6);

@@ -3,6 +3,7 @@
 #include <optional>
 #include <set>
 
+#include "base/opening.h"
 #include "ui/badges/badge_order.h"
 #include "ui/badges/user_badges.h"
 #include "ui/widgets/buttons.h"
@@ -15,10 +16,10 @@ struct BadgePage {
   std::optional<uint32_t> selected{};
   std::set<uint32_t> seen{};  // of the new ones
 
-  std::optional<BadgeOrder> edited{};  // none: as the service has it
-  bool saving = false;
+  std::optional<BadgeOrder> edited{};               // none: as the service has it
   std::optional<std::pair<uint32_t, Vec2>> menu{};  // of which badge, and where
   Vec2 grabbed_at{};                                // within the tile that is dragged
+  base::Opening opening{};
 };
 
 void draw_badge_detail(App&, Ui&, const Badge&);

@@ -3,7 +3,6 @@
 #include <string>
 #include <utility>
 
-#include "app/requests.h"
 #include "app/toasts.h"
 #include "app/wishes/settings.h"
 #include "discord/routes/billing.h"
@@ -30,7 +29,7 @@ void note_toggled(App& app, const Toggle& toggle) {
   app::reload(app, route);
 }
 
-void take_toggle_answer(App& app, const Toggle& toggle, const ApiResult<void>& answer) {
+void take_toggle_answer(App& app, const Toggle& toggle, const BoostDialog* dialog, const ApiResult<void>& answer) {
   app.state<PendingRequests>().is_toggling = false;
   if (!answer) {
     const char* failure =
@@ -39,8 +38,7 @@ void take_toggle_answer(App& app, const Toggle& toggle, const ApiResult<void>& a
                             i18n::translate_format(failure, {{"title", toggle.title}, {"e", answer.error().text}}));
   }
   note_toggled(app, toggle);
-  if (app.state<BoostDialog>().guild == toggle.guild)
-    show_dialog(app, toggle.is_enabling ? Dialog::Enabled : Dialog::None, toggle.sku);
+  if (dialog) show_dialog(app, toggle.is_enabling ? Dialog::Enabled : Dialog::None, toggle.sku);
   if (!toggle.is_enabling)
     app::toast(
         app, i18n::translate_format("{title} is disabled. Its Boosts are available again.", {{"title", toggle.title}}));
@@ -50,15 +48,17 @@ void toggle_perk(App& app, const BoostCatalogue& catalogue, const PowerUp& perk,
   app.later([toggle = Toggle{catalogue.guild.id, perk.sku_id, std::string(perk_title(perk)), is_enabling}](App& app) {
     if (std::exchange(app.state<PendingRequests>().is_toggling, true)) return;
     const auto route = toggle.is_enabling ? routes::enable_powerup : routes::disable_powerup;
-    app::request(app, route(toggle.guild, toggle.sku),
-                 [toggle](App& app, const ApiResult<void>& answer) { take_toggle_answer(app, toggle, answer); });
+    const auto answered = [toggle](App& app, const BoostDialog* dialog, const ApiResult<void>& answer) {
+      take_toggle_answer(app, toggle, dialog, answer);
+    };
+    app::request(app, route(toggle.guild, toggle.sku), app::for_form<BoostDialog>(app, answered));
   });
 }
 
-void take_apply_answer(App& app, Snowflake guild, const ApiResult<void>& answer) {
+void take_apply_answer(App& app, Snowflake guild, const BoostDialog* dialog, const ApiResult<void>& answer) {
   app.state<PendingRequests>().is_applying = false;
   if (app::failed(app, answer, "Discord didn't apply the Boost: {e}")) return;
-  if (app.state<BoostDialog>().kind == Dialog::Apply) show_dialog(app, Dialog::None);
+  if (dialog) show_dialog(app, Dialog::None);
   app::forget(app, routes::boost_slots());
   app::reload(app, routes::guild_boosts(guild));
   app::toast(app, "Boosted! Thanks for supporting this server.");
@@ -104,8 +104,10 @@ void open_apply_dialog(App& app) {
 void apply_boost(App& app, Snowflake guild, Snowflake slot) {
   app.later([=](App& app) {
     if (std::exchange(app.state<PendingRequests>().is_applying, true)) return;
-    app::request(app, routes::apply_boost(guild, slot),
-                 [guild](App& app, const ApiResult<void>& answer) { take_apply_answer(app, guild, answer); });
+    const auto answered = [guild](App& app, const BoostDialog* dialog, const ApiResult<void>& answer) {
+      take_apply_answer(app, guild, dialog, answer);
+    };
+    app::request(app, routes::apply_boost(guild, slot), app::for_form<BoostDialog>(app, answered));
   });
 }
 

@@ -3,7 +3,7 @@
 #include <cstddef>
 #include <cstdint>
 
-#include "app/app.h"
+#include "app/forms.h"
 #include "ui/boosts/catalogue.h"
 
 // What the boosts page does, and which of its dialogs is open.
@@ -16,6 +16,7 @@ struct BoostDialog {
   Dialog kind = Dialog::None;
   Snowflake sku{};
   size_t level = 0;  // the index
+  Opening opening{};
 };
 
 // These outlast the page, so that opening it anew can't spend twice.

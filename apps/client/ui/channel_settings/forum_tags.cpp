@@ -24,37 +24,25 @@ constexpr size_t MOST_TAGS = 20, LONGEST_NAME = 20;
 
 struct TagEditor {
   std::optional<ForumTagEdit> tag;  // none: closed
-  uint64_t opening = 0;             // an answer closes only the dialog that it belongs to
+  Opening opening{};
 };
 
-void open_editor(App& app, ForumTagEdit tag) {
-  auto& editor = state<TagEditor>(app);
-  editor = {std::move(tag), editor.opening + 1};
-}
-
-void close_editor(App& app, uint64_t opening) {
-  if (auto& editor = state<TagEditor>(app); editor.opening == opening) editor.tag.reset();
-}
-
 void save_tag(App& app, const TagEditor& editor) {
-  settings_frame::send(app, routes::save_forum_tag(target(app), *editor.tag), "Couldn't save the tag: {e}",
-                       [opening = editor.opening](App& app, const json::Value& channel, AsOf as_of) {
-                         take_channel(app, channel, as_of);
-                         close_editor(app, opening);
-                       });
+  settings_frame::send_form<TagEditor>(app, routes::save_forum_tag(target(app), *editor.tag),
+                                       "Couldn't save the tag: {e}",
+                                       [](App& app, TagEditor* editor, const json::Value& channel, AsOf as_of) {
+                                         take_channel(app, channel, as_of);
+                                         if (editor) *editor = {};
+                                       });
 }
 
 void remove_tag(App& app, const TagEditor& editor) {
-  settings_frame::send(app, routes::delete_forum_tag(target(app), *editor.tag->id), "Couldn't remove the tag: {e}",
-                       [id = *editor.tag->id, opening = editor.opening](App& app, AsOf as_of) {
-                         store::remove_forum_tag(app.store(), target(app), id, as_of);
-                         close_editor(app, opening);
-                       });
-}
-
-bool is_busy(App& app, const ForumTagEdit& tag) {
-  return settings_frame::is_sending(app, routes::save_forum_tag(target(app), tag)) ||
-         (tag.id && settings_frame::is_sending(app, routes::delete_forum_tag(target(app), *tag.id)));
+  const auto removed = [id = *editor.tag->id](App& app, TagEditor* editor, AsOf as_of) {
+    store::remove_forum_tag(app.store(), target(app), id, as_of);
+    if (editor) *editor = {};
+  };
+  settings_frame::send_form<TagEditor>(app, routes::delete_forum_tag(target(app), *editor.tag->id),
+                                       "Couldn't remove the tag: {e}", removed);
 }
 
 void draw_emoji_button(App& app, Ui& ui, EmojiChoice& emoji) {
@@ -89,7 +77,7 @@ void draw_editor(App& app, Context& ctx) {
   auto& editor = state<TagEditor>(app);
   if (!editor.tag) return;
   ForumTagEdit& tag = *editor.tag;
-  const bool busy = is_busy(app, tag), can_save = !busy && !text::trim(tag.name).empty();
+  const bool busy = editor.opening.is_sending(), can_save = !busy && !text::trim(tag.name).empty();
   const modal::Dialog dialog{
       .id = "forum_tag",
       .title = tag.id ? "Edit Tag" : "Create Tag",
@@ -109,7 +97,7 @@ void draw_editor(App& app, Context& ctx) {
     });
   });
   if (answer == modal::Confirmed && can_save) save_tag(app, editor);
-  if (answer == modal::Dismissed) editor.tag.reset();
+  if (answer == modal::Dismissed) editor = {};
 }
 
 void draw_pill(App& app, Ui& ui, const ForumTag& tag) {
@@ -123,7 +111,7 @@ void draw_pill(App& app, Ui& ui, const ForumTag& tag) {
                     {1, colours.border});
   paint_emoji_choice(ui, Rect::around(left + Vec2{20, 0}, {16, 16}), emoji);
   paint_line(ui, left + Vec2{indent, 0}, tag.name, fonts::bold(14), colours.header_primary);
-  if (pill.clicked()) open_editor(app, {tag.id, tag.name, emoji, tag.moderated});
+  if (pill.clicked()) state<TagEditor>(app) = {ForumTagEdit{tag.id, tag.name, emoji, tag.moderated}};
 }
 
 Response draw_create_button(Ui& ui) {
@@ -143,7 +131,7 @@ void draw_forum_tags(App& app, Ui& ui, const Channel& channel, bool begins_new_t
     ui.spacing() = {8, 8};
     for (const ForumTag& tag : channel.available_tags) draw_pill(app, ui, tag);
     if (channel.available_tags.size() >= MOST_TAGS) return;
-    if (draw_create_button(ui).clicked() || begins_new_tag) open_editor(app, {});
+    if (draw_create_button(ui).clicked() || begins_new_tag) state<TagEditor>(app) = {ForumTagEdit{}};
   });
   draw_editor(app, ui.ctx());
 }

@@ -1,6 +1,6 @@
 #include "ui/channel_settings/quick_dialog.h"
 
-#include "app/requests.h"
+#include "app/forms.h"
 #include "app/toasts.h"
 #include "backend/commands/servers.h"
 #include "backend/link.h"
@@ -25,22 +25,19 @@ constexpr Choice<uint32_t> SHORT_SLOWMODES[] = {{0, "Off"},    {5, "5s"},    {10
 struct QuickDialog {
   std::optional<Snowflake> channel;
   ChannelEdit saved, edited;
-  bool confirming_delete = false, saving = false;
+  bool confirming_delete = false;
+  Opening opening{};
 };
 
 void save(App& app) {
-  auto& dialog = app.state<QuickDialog>();
-  if (!dialog.channel || dialog.saving) return;
-  dialog.saving = true;
-  app::request(app, routes::modify_channel(*dialog.channel, dialog.saved, dialog.edited),
-               [channel = dialog.channel](App& app, const ApiResult<json::Value>& answer) {
-                 const bool failed = app::failed(app, answer, "Couldn't save the channel: {e}");
-                 if (!failed) app::toast(app, "Channel saved.");
-                 auto& dialog = app.state<QuickDialog>();
-                 if (dialog.channel != channel) return;
-                 dialog.saving = false;
-                 if (!failed) dialog = {};
-               });
+  const auto& dialog = app.state<QuickDialog>();
+  if (!dialog.channel) return;
+  app::send<QuickDialog>(app, routes::modify_channel(*dialog.channel, dialog.saved, dialog.edited),
+                         [](App& app, QuickDialog* dialog, const ApiResult<json::Value>& answer) {
+                           if (app::failed(app, answer, "Couldn't save the channel: {e}")) return;
+                           app::toast(app, "Channel saved.");
+                           if (dialog) *dialog = {};
+                         });
 }
 
 void draw_fields(Ui& ui, ChannelEdit& edit, bool carries_messages) {
@@ -93,7 +90,7 @@ void draw_quick_dialog(App& app, Context& ctx) {
                             .confirm = "Save Changes",
                             .width = 488,
                             .foot = modal::Foot::Row,
-                            .busy = dialog.saving,
+                            .opening = &dialog.opening,
                             .closes_outside = dialog.edited == dialog.saved && !dialog.confirming_delete,
                             .dim = modal::LIGHT_DIM};
   bool deletes = false;

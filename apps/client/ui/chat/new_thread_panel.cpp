@@ -1,16 +1,17 @@
 #include "ui/chat/new_thread_panel.h"
 
+#include <map>
 #include <optional>
 #include <string>
 #include <utility>
 
 #include "app/creations.h"
+#include "app/forms.h"
 #include "app/keyboard.h"
 #include "app/messages/drafts.h"
 #include "app/messages/outgoing_emoji.h"
 #include "app/messages/send_message.h"
 #include "app/navigation.h"
-#include "app/requests.h"
 #include "base/text/characters.h"
 #include "base/text/shorten.h"
 #include "discord/routes/channels.h"
@@ -34,13 +35,21 @@ namespace {
 constexpr Id MESSAGE_FIELD = Id::of("new_thread_message");
 
 struct NewThread {
-  std::optional<Snowflake> channel;
   std::string name, message;
   bool is_private = false;
-  std::string first_message;  // on its way with the thread; what is typed from then on is the next
-  bool creating() const { return !first_message.empty(); }
-  app::Moment sent{};
+  std::string first_message{};  // on its way with the thread; what is typed from then on is the next
+  Opening opening{};
 };
+
+struct Forms {
+  std::map<Snowflake, NewThread> by_channel;
+};
+
+NewThread* form_in(App& app, Snowflake channel) {
+  auto& forms = app.state<Forms>().by_channel;
+  const auto open = forms.find(channel);
+  return open == forms.end() ? nullptr : &open->second;
+}
 
 bool can_be_private(App& app, Snowflake id) {
   const Channel* channel = store::channel(app.store(), id);
@@ -53,46 +62,49 @@ std::string name_of(const NewThread& thread) {
   return std::string(text::first_characters(text::trim(thread.message), FROM_MESSAGE));
 }
 
-void close(App& app) {
-  if (const auto channel = std::exchange(app.state<NewThread>(), {}).channel) app::draft(app, *channel).thread = {};
+void close(App& app, Snowflake channel) {
+  app.state<Forms>().by_channel.erase(channel);
+  app::draft(app, channel).thread = {};
 }
 
-std::string all_written(const NewThread& form) {
-  const bool has_both = form.creating() && !form.message.empty();
-  return form.first_message + (has_both ? " " : "") + form.message;
+std::string joined(const std::string& first, const std::string& next) {
+  return first + (first.empty() || next.empty() ? "" : " ") + next;
 }
 
-// The form may have been closed meanwhile, or opened anew for another thread.
-void thread_created(App& app, Snowflake channel, const ApiResult<json::Value>& answer) {
-  auto& form = app.state<NewThread>();
-  const bool still_waits = form.channel == channel && form.creating();
+// Whoever has closed the form after Enter has sent its message all the same.
+void thread_created(App& app, Snowflake channel, app::Moment asked, const std::string& first, NewThread* form,
+                    const ApiResult<json::Value>& answer) {
   std::optional<Snowflake> thread;
   if (!app::failed(app, answer, "Couldn't create the thread: {error}")) thread = app::take_thread(app, *answer);
-  if (!still_waits) return;
   if (!thread) {
-    form.message = all_written(form);
-    form.first_message.clear();
-    return;
+    if (form) form->first_message.clear();
+    NewThread* open = form_in(app, channel);
+    std::string& message = open ? open->message : app::draft(app, channel).thread.message;
+    return void(message = joined(first, message));
   }
-  const std::string first = form.first_message, next = form.message;
-  // Whoever writes on in the form is already there.
-  const bool has_waited = app::has_waited_since(app, form.sent) || app.ctx().has_focus(MESSAGE_FIELD);
-  close(app);
-  if (app::place(app).channel == channel && has_waited) app::open_channel(app, *thread);
-  app::give_back_draft(app, *thread, next);
+  if (form) {
+    const std::string next = form->message;
+    // Whoever writes on in the form is already there.
+    const bool has_waited = app::has_waited_since(app, asked) || app.ctx().has_focus(MESSAGE_FIELD);
+    close(app, channel);
+    if (app::place(app).channel == channel && has_waited) app::open_channel(app, *thread);
+    app::give_back_draft(app, *thread, next);
+  }
   if (!app::send_message(app, *thread, first)) app::give_back_draft(app, *thread, first);
 }
 
-void create(App& app) {
-  auto& form = app.state<NewThread>();
-  if (!form.channel) return;  // closed in the same frame
-  form.sent = app::now(app);
-  const std::string name = name_of(form);
-  form.first_message = text::trim(std::exchange(form.message, {}));
-  app::create(app, routes::create_thread(*form.channel, name, form.is_private), name, app::threads_in(*form.channel),
-              [channel = *form.channel](App& app, const ApiResult<json::Value>& answer) {
-                thread_created(app, channel, answer);
-              });
+void create(App& app, Snowflake channel) {
+  NewThread* form = form_in(app, channel);
+  if (!form) return;  // closed in the same frame
+  const std::string name = name_of(*form);
+  form->first_message = text::trim(std::exchange(form->message, {}));
+  const auto answered = [=, asked = app::now(app), first = form->first_message](App& app, NewThread* form,
+                                                                                const ApiResult<json::Value>& answer) {
+    thread_created(app, channel, asked, first, form, answer);
+  };
+  const auto find = [=](App& app) { return form_in(app, channel); };
+  app::create(app, routes::create_thread(channel, name, form->is_private), name, app::threads_in(channel),
+              app::for_form(app, find, answered));
 }
 
 bool draw_title(Ui& ui) {
@@ -108,20 +120,22 @@ bool draw_title(Ui& ui) {
   return close_button_at(ui, corner, Id::of("close_new_thread"), {.tooltip = "Close"}).clicked();
 }
 
-void draw_emoji_button(App& app, Ui& ui, Vec2 center) {
+void draw_emoji_button(App& app, Ui& ui, Snowflake channel, Vec2 center) {
   const Rect box = Rect::around(center, {28, 28});
   const IconLook look{.glyph = 20, .tooltip = "Select emoji", .fill = NO_FILL};
   if (!icon_button_at(ui, box, MESSAGE_FIELD.with("emoji"), icons::EMOJI, look).clicked()) return;
-  const auto add = [](App& app, const expression::ReactionEmoji& emoji) {
-    const std::string& message = app.state<NewThread>().message += app::emoji_text(emoji);
-    focus_at_end(app.ctx(), MESSAGE_FIELD, message);
+  const auto add = [](App& app, NewThread& form, const expression::ReactionEmoji& emoji) {
+    form.message += app::emoji_text(emoji);
+    focus_at_end(app.ctx(), MESSAGE_FIELD, form.message);
   };
-  app.later([=, channel = app.state<NewThread>().channel](App& app) {
-    expression::ask_for_emoji(app, {.at = box.min, .channel = channel, .picked = add});
+  app.later([=](App& app) {
+    const auto find = [=](App& app) { return form_in(app, channel); };
+    expression::ask_for_emoji(app, {.at = box.min, .channel = channel, .picked = app::while_open(app, find, add)});
   });
 }
 
-bool draw_message_box(App& app, Ui& ui, NewThread& form) {
+bool draw_message_box(App& app, Ui& ui, Snowflake channel, NewThread& form) {
+  const bool is_creating = form.opening.is_sending();
   const auto& colours = palette::current();
   const bool entered = ui.ctx().has_focus(MESSAGE_FIELD) && consume_plain_enter(ui.input());
   const Frame box{.inner = Margin::xy(12, 11),
@@ -129,7 +143,7 @@ bool draw_message_box(App& app, Ui& ui, NewThread& form) {
                   .fill = colours.input_bg,
                   .line = {1, colours.border}};
   box.show(ui, [&](Ui& ui) {
-    const char* hint = form.creating() ? "Creating thread…" : "Enter a message to start the conversation!";
+    const char* hint = is_creating ? "Creating thread…" : "Enter a message to start the conversation!";
     const TextEdit field{.text = form.message,
                          .id = MESSAGE_FIELD,
                          .width = ui.available_width() - 30,
@@ -139,13 +153,13 @@ bool draw_message_box(App& app, Ui& ui, NewThread& form) {
                          .frame = false};
     ui.set_min_width(ui.available_width());
     const Response response = field.show(ui);
-    draw_emoji_button(app, ui, {ui.max_rect().max.x - 10, response.rect.center().y});
-    if (!form.creating() && !ui.ctx().focused()) response.request_focus();
+    draw_emoji_button(app, ui, channel, {ui.max_rect().max.x - 10, response.rect.center().y});
+    if (!is_creating && !ui.ctx().focused()) response.request_focus();
   });
-  return entered && !form.creating() && !text::trim(form.message).empty();
+  return entered && !is_creating && !text::trim(form.message).empty();
 }
 
-bool draw_form(App& app, Ui& ui, NewThread& form) {
+bool draw_form(App& app, Ui& ui, Snowflake channel, NewThread& form) {
   const auto& colours = palette::current();
   const Vec2 sign = ui.allocate({64, 64}).rect.center();
   ui.painter().circle(sign, 32, palette::faint(31));
@@ -157,26 +171,27 @@ bool draw_form(App& app, Ui& ui, NewThread& form) {
                   .hint = "New Thread",
                   .limit = 100,
                   .width = ui.available_width()});
-  if (can_be_private(app, *form.channel))
+  if (can_be_private(app, channel))
     toggle_row(ui, "Private Thread", form.is_private, "Only people you invite and moderators can see");
-  return draw_message_box(app, ui, form);
+  return draw_message_box(app, ui, channel, form);
 }
 
 }
 
 void open(App& app, Snowflake channel) {
   const auto& begun = app::draft(app, channel).thread;
-  app.state<NewThread>() = {.channel = channel, .name = begun.name, .message = begun.message};
+  app.state<Forms>().by_channel.try_emplace(channel, begun.name, begun.message);
   app.ctx().request_focus(MESSAGE_FIELD);
 }
 
 bool is_open(App& app) {
-  const auto& form = app.state<NewThread>();
-  return form.channel && form.channel == app::place(app).channel;
+  const auto channel = app::place(app).channel;
+  return channel && form_in(app, *channel);
 }
 
 void draw(App& app, Ui& ui) {
-  auto& form = app.state<NewThread>();
+  const Snowflake channel = *app::place(app).channel;
+  NewThread& form = *form_in(app, channel);
   const bool closes = draw_title(ui) || (!popout::any_open(ui.ctx()) && ui.input().consume(Key::Escape));
   const Panel foot{.side = Panel::Bottom,
                    .id = Id::of("new_thread_form"),
@@ -184,10 +199,10 @@ void draw(App& app, Ui& ui) {
                    .fit = true,
                    .frame = Frame{.inner = {.left = 16, .right = 16, .bottom = 16}}};
   foot.show(ui, [&](Ui& ui) {
-    if (draw_form(app, ui, form)) app.later(create);
+    if (draw_form(app, ui, channel, form)) app.later([=](App& app) { create(app, channel); });
   });
-  app::draft(app, *form.channel).thread = {form.name, all_written(form), {}};
-  if (closes) close(app);
+  app::draft(app, channel).thread = {form.name, joined(form.first_message, form.message), {}};
+  if (closes) close(app, channel);
 }
 
 }

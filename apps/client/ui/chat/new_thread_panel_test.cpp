@@ -74,6 +74,26 @@ TEST_CASE_FIXTURE(Writer, "new thread: what is typed while it is made isn't sent
   CHECK(app::draft(ana.app, thread).text == "or wheat?");
 }
 
+TEST_CASE_FIXTURE(Writer, "new thread: two that are made at once get each their own first message") {
+  server.fault("/channels/111/threads", {.kind = Fault::Stall, .times = 2});
+  ana.key(Key::Enter);
+  ana.key(Key::Escape);
+  new_thread::open(ana.app, GENERAL);
+  server.settle();
+  ana.type("About oats");
+  ana.key(Key::Enter);
+  server.release();
+  server.settle();
+  for (const char* name : {"About rye", "About oats"}) {
+    INFO(std::string(name));
+    const auto thread = std::ranges::find(server.world.channels, name,
+                                          [](const auto& channel) { return channel.second.record["name"].text(); });
+    REQUIRE(thread != server.world.channels.end());
+    REQUIRE(thread->second.messages.size() == 1);
+    CHECK(thread->second.messages[0]["content"].text() == name);
+  }
+}
+
 TEST_CASE_FIXTURE(Writer, "new thread: its first message is sent, and who went elsewhere meanwhile stays there") {
   server.fault("/channels/111/threads", {.kind = Fault::Stall});
   ana.key(Key::Enter);

@@ -1,13 +1,14 @@
 #include "ui/forum/post_bar.h"
 
 #include <algorithm>
+#include <map>
 
 #include "app/creations.h"
 #include "app/file_choice.h"
+#include "app/forms.h"
 #include "app/keyboard.h"
 #include "app/messages/drafts.h"
 #include "app/navigation.h"
-#include "app/requests.h"
 #include "backend/commands/requests.h"
 #include "backend/link.h"
 #include "base/text/characters.h"
@@ -37,31 +38,41 @@ constexpr Id TITLE_FIELD = Id::of("forum_title"), MESSAGE_FIELD = Id::of("forum_
 struct Draft {
   std::string message;
   std::vector<Snowflake> tags;
-  bool is_posting = false;
 };
 
 struct PostBar {
   Snowflake forum;
-  std::string text;
-  std::optional<Draft> draft;
-  uint32_t posts_sent = 0;
-  app::Moment sent{};  // the last one
+  std::string text{};
+  std::optional<Draft> draft{};
+  Opening opening{};  // differs for every post
 };
+
+// The open forum's, and those that still wait for an answer.
+struct PostBars {
+  std::map<Snowflake, PostBar> by_forum;
+};
+
+PostBar* bar_of(App& app, Snowflake forum) {
+  auto& bars = app.state<PostBars>().by_forum;
+  const auto bar = bars.find(forum);
+  return bar == bars.end() ? nullptr : &bar->second;
+}
 
 bool lacks_tag(const Channel& forum, const Draft& draft) {
   return forum.flags & channel_flag::POST_NEEDS_TAG && draft.tags.empty();
 }
 
 bool can_post(App& app, const Channel& forum, const PostBar& bar) {
-  if (!bar.draft || bar.draft->is_posting || lacks_tag(forum, *bar.draft)) return false;
+  if (!bar.draft || bar.opening.is_sending() || lacks_tag(forum, *bar.draft)) return false;
   const bool has_message = !text::trim(bar.draft->message).empty() || composer::has_uploads(app, forum.id);
   return has_message && !text::trim(bar.text).empty();
 }
 
-void start_post(App& app) {
-  auto& bar = app.state<PostBar>();
-  bar.draft.emplace();
-  app.ctx().request_focus(text::trim(bar.text).empty() ? TITLE_FIELD : MESSAGE_FIELD);
+void start_post(App& app, Snowflake forum) {
+  PostBar* bar = bar_of(app, forum);
+  if (!bar) return;
+  bar->draft.emplace();
+  app.ctx().request_focus(text::trim(bar->text).empty() ? TITLE_FIELD : MESSAGE_FIELD);
 }
 
 // Half a post waits in its forum, whatever is opened meanwhile.
@@ -80,57 +91,53 @@ void keep_draft(App& app, const PostBar& bar) {
     post = {};
 }
 
-void drop_post(App& app) {
-  auto& bar = app.state<PostBar>();
-  composer::take_uploads(app, bar.forum);
-  bar.text.clear();
-  bar.draft.reset();
-  keep_draft(app, bar);
+void drop_post(App& app, Snowflake forum) {
+  composer::take_uploads(app, forum);
+  app::draft(app, forum).thread = {};
+  if (PostBar* bar = bar_of(app, forum)) *bar = {.forum = forum};
 }
 
-// The user may have cancelled meanwhile, or begun another post.
-bool is_awaited(const PostBar& bar, uint32_t number) {
-  return bar.posts_sent == number && bar.draft && bar.draft->is_posting;
-}
-
-void post_answered(App& app, uint32_t number, const ApiResult<json::Value>& answer) {
-  auto& bar = app.state<PostBar>();
-  const bool was_awaited = is_awaited(bar, number);
-  if (was_awaited) bar.draft->is_posting = false;
+void post_answered(App& app, PostBar* bar, app::Moment sent, const ApiResult<json::Value>& answer) {
   if (app::failed(app, answer, "Couldn't create the post: {e}")) return;
   const auto post = app::take_thread(app, *answer);
-  if (!was_awaited) return;
-  drop_post(app);
-  if (post && app::place(app).channel == bar.forum && app::has_waited_since(app, bar.sent))
-    app::open_channel(app, *post);
+  if (!bar) return;  // the user has given it up, and perhaps begun another
+  const Snowflake forum = bar->forum;
+  drop_post(app, forum);
+  if (post && app::place(app).channel == forum && app::has_waited_since(app, sent)) app::open_channel(app, *post);
 }
 
-void send_post(App& app) {
-  auto& bar = app.state<PostBar>();
-  const Channel* forum = store::channel(app.store(), bar.forum);
-  if (!forum || !can_post(app, *forum, bar)) return;
-  bar.draft->is_posting = true;
-  bar.sent = app::now(app);
-  const routes::NewPost post{.name = std::string(text::trim(bar.text)),
-                             .content = std::string(text::trim(bar.draft->message)),
-                             .tags = bar.draft->tags,
+void send_post(App& app, Snowflake id) {
+  PostBar* bar = bar_of(app, id);
+  const Channel* forum = store::channel(app.store(), id);
+  if (!bar || !forum || !can_post(app, *forum, *bar)) return;
+  const routes::NewPost post{.name = std::string(text::trim(bar->text)),
+                             .content = std::string(text::trim(bar->draft->message)),
+                             .tags = bar->draft->tags,
                              .archive_after_minutes = forum->default_auto_archive_duration};
-  const auto create = [post, forum = bar.forum, number = ++bar.posts_sent](App& app,
-                                                                           ApiResult<json::Value>&& attachments) {
-    if (!attachments) return post_answered(app, number, attachments);
-    if (app.state<PostBar>().forum == forum && !is_awaited(app.state<PostBar>(), number)) return;
-    app::create(app, routes::create_post(forum, post, *attachments), post.name, app::threads_in(forum),
-                [=](App& app, const ApiResult<json::Value>& answer) { post_answered(app, number, answer); });
+  const auto find = [=](App& app) { return bar_of(app, id); };
+  const auto answered = [sent = app::now(app)](App& app, PostBar* bar, const ApiResult<json::Value>& answer) {
+    post_answered(app, bar, sent, answer);
   };
-  std::vector<FileUpload> files = composer::waiting_uploads(app, bar.forum);
-  if (files.empty()) return create(app, json::Value());
-  send_command(app.link(), commands::UploadAttachments{app::answer_key(app, create), bar.forum, std::move(files)});
+  const auto create = [=](App& app, PostBar* bar, const ApiResult<json::Value>& attachments) {
+    if (!attachments) return answered(app, bar, attachments);
+    if (!bar) return;
+    app::create(app, routes::create_post(id, post, *attachments), post.name, app::threads_in(id),
+                app::for_form(app, find, answered));
+  };
+  std::vector<FileUpload> files = composer::waiting_uploads(app, id);
+  if (files.empty()) return create(app, bar, json::Value());
+  const auto uploaded = app::answer_key(app, app::for_form(app, find, create));
+  send_command(app.link(), commands::UploadAttachments{uploaded, id, std::move(files)});
 }
 
-void choose_files(App& app) {
-  app::choose_files(app, "Upload a file", [forum = app.state<PostBar>().forum](App& app, const app::Paths& files) {
-    composer::attach_files(app, forum, files);
-  });
+void choose_files(App& app, Snowflake forum) {
+  app::choose_files(app, "Upload a file",
+                    [=](App& app, const app::Paths& files) { composer::attach_files(app, forum, files); });
+}
+
+// What a button or key asks for, at the end of the frame.
+void later(App& app, const PostBar& bar, void (*act)(App&, Snowflake)) {
+  app.later([=, forum = bar.forum](App& app) { act(app, forum); });
 }
 
 // True: Enter was pressed in it.
@@ -163,12 +170,12 @@ void draw_search_row(App& app, Ui& ui, PostBar& bar, bool may_create) {
   ui.child({.rect = field, .layout = Layout::row()}, [&](Ui& ui) {
     if (!draw_title_field(ui, bar, may_create) || text::trim(bar.text).empty()) return;
     if (bar.draft) ui.ctx().request_focus(MESSAGE_FIELD);
-    if (has_button) app.later(start_post);
+    if (has_button) later(app, bar, start_post);
   });
   const Rect corner{{row.max.x - button_width, row.min.y}, row.max};
   if (has_button &&
       button_at(ui, corner, Id::of("forum_new_post"), "New Post", {.icon = icons::FORUM, .bold = false}).clicked())
-    app.later(start_post);
+    later(app, bar, start_post);
 }
 
 void draw_message_field(Ui& ui, Draft& draft) {
@@ -209,15 +216,15 @@ void draw_composer_footer(App& app, Ui& ui, const Channel& forum, const PostBar&
     ui.spacing().x = 8;
     const IconLook attach{.size = {ROW, ROW}, .glyph = 16, .tooltip = "Upload a File"};
     if (store::allows(app.store(), forum.id, ATTACH_FILES) && icon_button(ui, icons::UPLOAD, attach).clicked())
-      app.later(choose_files);
+      later(app, bar, choose_files);
     if (lacks_tag(forum, *bar.draft))
       label(ui, "Posts here need at least one tag.", fonts::plain(14), colours.text_muted);
     ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
       const ButtonLook post{.enabled = can_post(app, forum, bar), .min_size = {64, ROW}, .bold = false};
-      if (button(ui, bar.draft->is_posting ? "Posting…" : "Post", post).clicked()) app.later(send_post);
+      if (button(ui, bar.opening.is_sending() ? "Posting…" : "Post", post).clicked()) later(app, bar, send_post);
       const ButtonLook cancel{
           .kind = ButtonKind::Neutral, .min_size = {72, ROW}, .bold = false, .fill = Shades{.lit = colours.bg_hover}};
-      if (button(ui, "Cancel", cancel).clicked()) app.later(drop_post);
+      if (button(ui, "Cancel", cancel).clicked()) later(app, bar, drop_post);
     });
   });
 }
@@ -227,7 +234,7 @@ void draw_composer(App& app, Ui& ui, const Channel& forum, PostBar& bar) {
   ui.painter().rect(ui.allocate({ui.available_width(), 1}).rect, {}, palette::current().border);
   Frame{.inner = {12, 12, 12, 4}}.show(ui, [&](Ui& ui) {
     // What would be typed now isn't in the post any more.
-    ui.enabled_if(!bar.draft->is_posting, [&](Ui& ui) { draw_message_field(ui, *bar.draft); });
+    ui.enabled_if(!bar.opening.is_sending(), [&](Ui& ui) { draw_message_field(ui, *bar.draft); });
     ui.scope(Id::of("forum_uploads"), [&](Ui& ui) { composer::draw_uploads(app, ui, forum.id); });
     draw_tag_picker(ui, forum, *bar.draft, store::allows(app.store(), forum.id, MANAGE_THREADS));
     ui.space(12);
@@ -238,13 +245,14 @@ void draw_composer(App& app, Ui& ui, const Channel& forum, PostBar& bar) {
 }
 
 void draw_post_bar(App& app, Ui& ui, const Channel& forum) {
-  auto& bar = app.state<PostBar>();
-  if (bar.forum != forum.id) {
-    bar = {.forum = forum.id, .posts_sent = bar.posts_sent};
-    take_up_draft(app, bar);
-  }
+  auto& bars = app.state<PostBars>().by_forum;
+  std::erase_if(bars, [&](const auto& bar) { return bar.first != forum.id && !bar.second.opening.is_sending(); });
+  const auto [place, is_new] = bars.try_emplace(forum.id, forum.id);
+  PostBar& bar = place->second;
+  if (is_new) take_up_draft(app, bar);
   const bool may_create = store::allows(app.store(), forum.id, SEND_MESSAGES);
-  if (may_create && !bar.draft && composer::has_uploads(app, forum.id)) start_post(app);  // files were dropped
+  if (may_create && !bar.draft && composer::has_uploads(app, forum.id))
+    start_post(app, forum.id);  // files were dropped
 
   const palette::Palette& colours = palette::current();
   const Frame box{.inner = Margin::same(8),
@@ -256,11 +264,12 @@ void draw_post_bar(App& app, Ui& ui, const Channel& forum) {
     if (bar.draft) draw_composer(app, ui, forum, bar);
   });
   keep_draft(app, bar);
-  if (bar.draft && !popout::any_open(ui.ctx()) && ui.input().consume(Key::Escape)) app.later(drop_post);
+  if (bar.draft && !popout::any_open(ui.ctx()) && ui.input().consume(Key::Escape)) later(app, bar, drop_post);
 }
 
-std::string_view post_bar_text(App& app) {
-  return app.state<PostBar>().text;
+std::string_view post_bar_text(App& app, Snowflake forum) {
+  const PostBar* bar = bar_of(app, forum);
+  return bar ? std::string_view(bar->text) : "";
 }
 
 // Half a message goes on where it ended.

@@ -10,7 +10,7 @@
 namespace ui::forum {
 
 void draw_post_bar(App&, Ui&, const Channel& forum);
-std::string_view post_bar_text(App&);
+std::string_view post_bar_text(App&, Snowflake forum);
 void focus_post_bar(App&);
 
 }

@@ -3,7 +3,7 @@
 #include <optional>
 #include <string>
 
-#include "app/requests.h"
+#include "app/forms.h"
 #include "base/text/characters.h"
 #include "discord/routes/relationships.h"
 #include "store/relationships.h"
@@ -22,24 +22,19 @@ struct NicknameDialog {
   std::optional<Snowflake> user;  // none: closed
   std::string text;
   bool had_one = false;
-  bool busy = false;
+  Opening opening{};
 };
 
 void save(App& app) {
-  auto& dialog = app.state<NicknameDialog>();
-  if (!dialog.user || dialog.busy) return;
-  const Snowflake user = *dialog.user;
-  const std::string nickname(text::trim(dialog.text));
-  dialog.busy = true;
-  app::request(app, routes::set_friend_nickname(user, nickname),
-               [=](App& app, const ApiResult<void>& answer, AsOf as_of) {
-                 auto& dialog = app.state<NicknameDialog>();
-                 const bool is_shown = dialog.user == user;
-                 if (is_shown) dialog.busy = false;
-                 if (app::failed(app, answer, "Couldn't save the friend nickname: {e}")) return;
-                 store::set_friend_nickname(app.store(), user, nickname, as_of);
-                 if (is_shown) dialog = {};
-               });
+  const auto& dialog = app.state<NicknameDialog>();
+  if (!dialog.user) return;
+  const auto saved = [user = *dialog.user, nickname = std::string(text::trim(dialog.text))](
+                         App& app, NicknameDialog* dialog, const ApiResult<void>& answer, AsOf as_of) {
+    if (app::failed(app, answer, "Couldn't save the friend nickname: {e}")) return;
+    store::set_friend_nickname(app.store(), user, nickname, as_of);
+    if (dialog) *dialog = {};
+  };
+  app::send<NicknameDialog>(app, routes::set_friend_nickname(*dialog.user, text::trim(dialog.text)), saved);
 }
 
 void draw_body(Ui& ui, NicknameDialog& dialog, const User& user) {
@@ -81,7 +76,7 @@ void draw_nickname_dialog(App& app, Context& ctx) {
       .confirm = "Save",
       .width = 478,
       .foot = modal::Foot::Halves,
-      .busy = dialog.busy,
+      .opening = &dialog.opening,
       .subtitle = "Find a friend faster with a personal nickname. It will only be visible to you in your direct "
                   "messages."};
   const auto answer = modal::show(ctx, look, [&](Ui& ui) { draw_body(ui, dialog, *user); });

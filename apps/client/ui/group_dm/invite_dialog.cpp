@@ -7,9 +7,9 @@
 #include <unordered_map>
 #include <vector>
 
+#include "app/forms.h"
 #include "app/messages/send_message.h"
 #include "app/navigation.h"
-#include "app/requests.h"
 #include "app/toasts.h"
 #include "base/json/reader.h"
 #include "base/log.h"
@@ -40,7 +40,7 @@ struct InviteDialog {
   std::optional<Snowflake> channel;  // none: a new conversation
   std::string search;
   std::vector<Snowflake> picked;
-  bool busy = false;
+  Opening opening{};
   bool wants_focus = true;  // for the search field
 
   bool has_picked(Snowflake user) const { return std::ranges::find(picked, user) != picked.end(); }
@@ -194,7 +194,8 @@ void draw_picker(Ui& ui, const store::Store& store, InviteDialog& dialog) {
 
 void draw_search_and_button(Ui& ui, InviteDialog& dialog, const Target& target) {
   const char* action = target.is_group() ? "Add" : "Create";
-  ButtonLook look{.enabled = !dialog.picked.empty(), .busy = dialog.busy, .min_size = {100, 36}, .text_size = 16};
+  ButtonLook look{
+      .enabled = !dialog.picked.empty(), .busy = dialog.opening.is_sending(), .min_size = {100, 36}, .text_size = 16};
   ui.row([&](Ui& ui) {
     ui.spacing().x = 8;
     const FieldAnswer field =
@@ -216,26 +217,22 @@ std::string limit_text(const Target& target, size_t picked) {
   return i18n::translate_format("You can add {n} more people.", {{"n", left}});
 }
 
-void group_created(App& app, const ApiResult<json::Value>& answer) {
-  auto& dialog = app.state<InviteDialog>();
-  const bool is_awaited = std::exchange(dialog.busy, false);  // else it was closed, and perhaps opened anew
+void group_created(App& app, InviteDialog* dialog, const ApiResult<json::Value>& answer) {
   if (app::failed(app, answer, "Couldn't create the group: {e}")) return;
   json::Reader channel = json::lenient(*answer);
   const auto id = store::apply_made_channel(app.store(), channel);
-  if (!is_awaited) return;
-  dialog = {};
+  if (!dialog) return;
+  *dialog = {};
   if (id) app::open_view(app, {}, *id);
 }
 
 void create_conversation(App& app, const Channel* from) {
-  auto& dialog = app.state<InviteDialog>();
   std::vector<Snowflake> people;
   if (from)
     for (const User& user : from->recipients) people.push_back(user.id);
-  for (const Snowflake user : dialog.picked) people.push_back(user);
+  for (const Snowflake user : app.state<InviteDialog>().picked) people.push_back(user);
   log::info("talverno::ui::group_dm", "group dm: starting a conversation of {} people", people.size() + 1);
-  dialog.busy = true;
-  app::request(app, routes::open_conversation(people), group_created);
+  app::send<InviteDialog>(app, routes::open_conversation(people), group_created);
 }
 
 // Each person is a request of their own; one toast tells of all refusals.
@@ -265,7 +262,7 @@ void add_to_group(App& app, Snowflake group, const std::vector<Snowflake>& peopl
 void submit(App& app) {
   auto& dialog = app.state<InviteDialog>();
   const Target target = find_target(app.store(), dialog);
-  if (dialog.picked.empty() || dialog.busy) return;
+  if (dialog.picked.empty()) return;
   if (target.is_group()) {
     add_to_group(app, target.channel->id, dialog.picked);
     dialog = {};
@@ -318,7 +315,7 @@ void draw_invite_dialog(App& app, Context& ctx) {
                                    .width = 478,
                                    .foot = target.channel ? modal::Foot::None : modal::Foot::Halves,
                                    .enabled = !dialog.picked.empty(),
-                                   .busy = dialog.busy,
+                                   .opening = &dialog.opening,
                                    .subtitle = limit_text(target, dialog.picked.size())},
                                   [&](Ui& ui) { draw_body(ui, app.store(), dialog, target); });
   if (answer == modal::Confirmed) app.later(submit);

@@ -3,8 +3,8 @@
 #include <optional>
 #include <string>
 
+#include "app/forms.h"
 #include "app/messages/removal.h"
-#include "app/requests.h"
 #include "base/log.h"
 #include "discord/routes/channels.h"
 #include "store/channels.h"
@@ -18,21 +18,20 @@ namespace {
 
 struct LeaveDialog {
   std::optional<Snowflake> group;
-  bool silent = false, busy = false;
+  bool silent = false;
+  Opening opening{};
 };
 
 void leave(App& app) {
-  auto& dialog = app.state<LeaveDialog>();
-  if (!dialog.group || dialog.busy) return;
+  const auto& dialog = app.state<LeaveDialog>();
+  if (!dialog.group) return;
   const Snowflake group = *dialog.group;
   log::info("talverno::ui::group_dm", "group dm: leaving {} (silent={})", group.value, dialog.silent);
-  dialog.busy = true;
-  app::request(app, routes::close_conversation(group, dialog.silent),
-               [=](App& app, const ApiResult<void>& answer, AsOf as_of) {
-                 auto& dialog = app.state<LeaveDialog>();
-                 if (dialog.group == group) dialog.busy = false;
-                 if (!app::failed(app, answer, "Couldn't leave the group: {e}")) app::remove_channel(app, group, as_of);
-               });
+  app::send<LeaveDialog>(app, routes::close_conversation(group, dialog.silent),
+                         [=](App& app, LeaveDialog*, const ApiResult<void>& answer, AsOf as_of) {
+                           if (!app::failed(app, answer, "Couldn't leave the group: {e}"))
+                             app::remove_channel(app, group, as_of);
+                         });
 }
 
 const Channel* find_group(const store::Store& store, std::optional<Snowflake> id) {
@@ -65,7 +64,7 @@ void draw_leave_dialog(App& app, Context& ctx) {
                                    .confirm = "Leave Group",
                                    .kind = ButtonKind::Danger,
                                    .foot = modal::Foot::Halves,
-                                   .busy = dialog.busy},
+                                   .opening = &dialog.opening},
                                   [&](Ui& ui) {
                                     ui.label(question(name));
                                     ui.space(12);

@@ -1,7 +1,7 @@
 #include <array>
 #include <vector>
 
-#include "app/requests.h"
+#include "app/forms.h"
 #include "app/toasts.h"
 #include "discord/routes/guilds.h"
 #include "store/guilds.h"
@@ -21,7 +21,7 @@ namespace {
 struct SecurityActions {
   std::optional<Snowflake> guild;
   std::optional<routes::IncidentActions> actions;  // none until the server's record is there
-  bool busy = false;
+  Opening opening{};
 };
 
 constexpr const char* RAID_REASONS[] = {"Spamming channels", "Spamming DMs", "Spamming mentions",
@@ -60,16 +60,14 @@ void draw_actions(Ui& ui, const Guild& guild, routes::IncidentActions& actions) 
 }
 
 void save(App& app) {
-  auto& dialog = app.state<SecurityActions>();
-  if (!dialog.guild || !dialog.actions || dialog.busy) return;
+  const auto& dialog = app.state<SecurityActions>();
+  if (!dialog.guild || !dialog.actions) return;
   const std::string until = format::timestamp_of(format::now_ms() + int64_t(dialog.actions->hours) * 3'600'000);
-  dialog.busy = true;
-  app::request(app, routes::take_incident_actions(*dialog.guild, *dialog.actions, until),
-               [](App& app, const ApiResult<void>& answer) {
-                 auto& dialog = app.state<SecurityActions>();
-                 const bool still_waits = std::exchange(dialog.busy, false);
-                 if (!app::failed(app, answer, "Couldn't save the security actions: {e}") && still_waits) dialog = {};
-               });
+  app::send<SecurityActions>(app, routes::take_incident_actions(*dialog.guild, *dialog.actions, until),
+                             [](App& app, SecurityActions* dialog, const ApiResult<void>& answer) {
+                               if (!app::failed(app, answer, "Couldn't save the security actions: {e}") && dialog)
+                                 *dialog = {};
+                             });
 }
 
 void report_raid(App& app, Snowflake guild, const json::Value* record) {
@@ -104,7 +102,7 @@ void draw_security_actions(App& app, Context& ctx) {
                            .width = 488,
                            .foot = modal::Foot::Halves,
                            .enabled = dialog.actions.has_value(),
-                           .busy = dialog.busy,
+                           .opening = &dialog.opening,
                            .dim = modal::LIGHT_DIM};
   const auto answer = modal::show(ctx, look, [&](Ui& ui) {
     if (!not_loaded(ui, record)) draw_actions(ui, *guild, *dialog.actions);

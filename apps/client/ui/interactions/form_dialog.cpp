@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "app/file_choice.h"
-#include "app/requests.h"
+#include "app/forms.h"
 #include "backend/commands/requests.h"
 #include "backend/link.h"
 #include "store/channels.h"
@@ -39,11 +39,12 @@ struct Submission {
 
 struct FormDialog {
   std::optional<ModalForm> form;  // none: closed
-  uint64_t number = 0;            // tells it from the forms before it
-  std::vector<FieldState> fields;
-  std::optional<Submission> submission;
-  std::string error;
+  uint64_t number = 0;            // gives its widgets ids of their own
+  std::vector<FieldState> fields{};
+  Submission submission{};  // the latest
+  std::string error{};
   bool is_error_new = false;
+  Opening opening{};
 };
 
 void close(FormDialog& dialog) {
@@ -51,18 +52,19 @@ void close(FormDialog& dialog) {
 }
 
 void fail(FormDialog& dialog, std::string_view why) {
-  dialog.submission.reset();
+  dialog.opening.set_sending(false);
   dialog.error = why;
   dialog.is_error_new = true;
 }
 
 bool waits_for(const FormDialog& dialog, std::string_view nonce) {
-  return dialog.submission && dialog.submission->interaction.nonce == nonce;
+  return dialog.opening.is_sending() && dialog.submission.interaction.nonce == nonce;
 }
 
 void post(App& app, FormDialog& dialog, const json::Value& attachments) {
-  dialog.submission->sent_at = app.ctx().input().time;
-  const routes::Interaction& interaction = dialog.submission->interaction;
+  dialog.opening.set_sending(true);
+  dialog.submission.sent_at = app.ctx().input().time;
+  const routes::Interaction& interaction = dialog.submission.interaction;
   send(app, routes::submit_form(interaction, *dialog.form, attachments), interaction.nonce);
 }
 
@@ -74,22 +76,21 @@ void submit(App& app, FormDialog& dialog) {
   dialog.submission = {*interaction};
   std::vector<FileUpload> files = files_of(form);
   if (files.empty()) return post(app, dialog, {});
-  const auto uploaded = [nonce = interaction->nonce](App& app, ApiResult<json::Value>&& attachments) {
-    auto& dialog = app.state<FormDialog>();
-    if (!waits_for(dialog, nonce)) return;
-    attachments ? post(app, dialog, *attachments) : fail(dialog, attachments.error().text);
+  const auto uploaded = [](App& app, FormDialog* dialog, const ApiResult<json::Value>& attachments) {
+    if (dialog) attachments ? post(app, *dialog, *attachments) : fail(*dialog, attachments.error().text);
   };
-  send_command(app.link(), commands::UploadAttachments{app::answer_key(app, uploaded), form.channel, std::move(files)});
+  send_command(app.link(), commands::UploadAttachments{app::answer_key(app, app::for_form<FormDialog>(app, uploaded)),
+                                                       form.channel, std::move(files)});
 }
 
 // A busy form can't be closed, so it must not wait for ever.
 void give_up_on_silence(App& app, Context& ctx, const FormDialog& dialog) {
-  if (!dialog.submission || !dialog.submission->sent_at) return;
-  const double left = *dialog.submission->sent_at + double(PATIENCE.count()) - ctx.input().time;
+  if (!dialog.opening.is_sending() || !dialog.submission.sent_at) return;
+  const double left = *dialog.submission.sent_at + double(PATIENCE.count()) - ctx.input().time;
   if (left > 0)
     ctx.request_redraw_after(left);
   else
-    finish_submission(app, std::string(dialog.submission->interaction.nonce), false);
+    finish_submission(app, std::string(dialog.submission.interaction.nonce), false);
 }
 
 uint64_t upload_limit_mib(const store::Store& store, Snowflake channel) {
@@ -107,21 +108,20 @@ void add_files(FormDialog& dialog, size_t place, const std::vector<FileUpload>& 
 }
 
 void browse(App& app, size_t place, const UploadInput& input) {
-  const auto chosen = [place, number = app.state<FormDialog>().number](App& app, const app::Paths& paths) {
-    auto& dialog = app.state<FormDialog>();
-    if (!dialog.form || dialog.number != number || dialog.submission) return;
+  const auto chosen = [place](App&, FormDialog& dialog, const app::Paths& paths) {
+    if (dialog.opening.is_sending()) return;
     std::vector<FileUpload> files;
     for (const std::filesystem::path& path : paths) files.push_back({path.filename().string(), path});
     add_files(dialog, place, files);
   };
   const bool several = input.max_files > 1;
-  app::choose_files(app, several ? Caption("Upload Files") : Caption("Upload File"), chosen,
-                    {several, types_text(input), input.allowed_exts});
+  app::choose_files(app, several ? Caption("Upload Files") : Caption("Upload File"),
+                    app::while_open<FormDialog>(app, chosen), {several, types_text(input), input.allowed_exts});
 }
 
 // The first upload field with room.
 std::optional<size_t> drop_target(const FormDialog& dialog) {
-  if (dialog.submission) return {};
+  if (dialog.opening.is_sending()) return {};
   for (size_t i = 0; i < dialog.fields.size(); ++i) {
     const auto* upload = std::get_if<UploadInput>(&dialog.form->fields[i].input);
     if (upload && upload->files.size() < upload->max_files) return i;
@@ -201,7 +201,7 @@ void draw_text_input(Ui& ui, const FormDialog& dialog, ModalField& field, Id id)
                       .hint = field.placeholder,
                       .rows = input.multiline ? 4 : 1,
                       .limit = input.max_length,
-                      .enabled = !dialog.submission,
+                      .enabled = !dialog.opening.is_sending(),
                       .takes_focus = &field == &*std::ranges::find_if(dialog.form->fields, is_text)});
   answer.response.describe(WidgetNode::TextEdit, field.label, input.value);
   if (!answer.submitted) return;
@@ -215,7 +215,7 @@ void draw_field(App& app, Ui& ui, FormDialog& dialog, size_t place) {
     return void(label(ui, display->content, fonts::plain(16), palette::current().text_normal));
   FieldState& state = dialog.fields[place];
   const Id id = Id::of("bot_modal_field", dialog.number, place);
-  const bool enabled = !dialog.submission;
+  const bool enabled = !dialog.opening.is_sending();
   draw_field_header(ui, field);
   if (auto* select = std::get_if<SelectInput>(&field.input)) {
     draw_select_field(ui, {*select, state.is_open, id, field.label, field.placeholder, enabled});
@@ -277,9 +277,9 @@ void draw_form(App& app, Context& ctx) {
                            .width = 480,
                            .foot = modal::Foot::Halves,
                            .enabled = is_complete(),
-                           .busy = dialog.submission.has_value()};
+                           .opening = &dialog.opening};
   const modal::Answer answer = modal::show(ctx, look, [&](Ui& ui) { draw_body(app, ui, dialog); });
-  if (look.busy) return;
+  if (dialog.opening.is_sending()) return;
   if (answer == modal::Dismissed) return close(dialog);
   if (answer == modal::Confirmed && is_complete()) submit(app, dialog);
 }

@@ -1,11 +1,11 @@
 #include "ui/moderation/dialogs.h"
 
-#include <memory>
 #include <optional>
 #include <string>
 #include <utility>
 #include <variant>
 
+#include "app/forms.h"
 #include "app/toasts.h"
 #include "base/text/characters.h"
 #include "discord/routes/bans.h"
@@ -52,7 +52,7 @@ struct BanForm {
 struct OpenDialog {
   std::optional<Member> member;  // none: closed
   std::variant<Nickname, Timeout, Kick, BanForm> step;
-  std::shared_ptr<bool> busy = std::make_shared<bool>();  // also tells this dialog from one that was opened later
+  Opening opening{};
 };
 
 // The English texts go into the server's log, whatever one's own language is.
@@ -189,11 +189,10 @@ void carry_out(App& app, Member member, const BanForm& ban, Answered answered) {
 // The dialog stays until the service has agreed, so that a refusal loses nothing.
 void submit(App& app) {
   const auto& dialog = app.state<OpenDialog>();
-  if (!dialog.member || std::exchange(*dialog.busy, true)) return;
-  const Answered answered = [busy = dialog.busy](App& app, bool succeeded) {
-    *busy = false;
-    if (auto& shown = app.state<OpenDialog>(); succeeded && shown.busy == busy) shown = {};
-  };
+  if (!dialog.member) return;
+  const Answered answered = app::for_form<OpenDialog>(app, [](App&, OpenDialog* dialog, bool succeeded) {
+    if (dialog && succeeded) *dialog = {};
+  });
   std::visit([&](const auto& step) { carry_out(app, *dialog.member, step, answered); }, dialog.step);
 }
 
@@ -223,7 +222,7 @@ void draw_dialogs(App& app, Context& ctx) {
   modal::Dialog frame = std::visit([&](const auto& step) { return look(member, step); }, dialog.step);
   frame.id = "moderation";
   frame.foot = modal::Foot::Row;
-  frame.busy = *dialog.busy;
+  frame.opening = &dialog.opening;
   const auto answer =
       modal::show(ctx, frame, [&](Ui& ui) { std::visit([&](auto& step) { draw(ui, member, step); }, dialog.step); });
   if (answer == modal::Dismissed) dialog = {};

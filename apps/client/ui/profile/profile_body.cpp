@@ -43,7 +43,7 @@ void draw_note_button(App& app, Ui& ui, const ShownPerson& shown, const Rect& ro
   if (icon_button_at(ui, box, id, note.empty() ? icons::ADD_NOTE : icons::DOCUMENT, look).clicked())
     app.later([user = shown.user, guild = shown.guild](App& app) {
       open_full_profile(app, user, guild);
-      write_note(app);
+      write_note(app, user.id);
     });
 }
 

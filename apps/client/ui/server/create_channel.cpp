@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "app/creations.h"
-#include "app/requests.h"
+#include "app/forms.h"
 #include "app/toasts.h"
 #include "base/text/characters.h"
 #include "base/text/strings.h"
@@ -30,7 +30,7 @@ namespace {
 struct CreateChannelDialog {
   std::optional<Snowflake> guild;  // none: closed
   routes::NewChannel channel;
-  bool busy = false;
+  Opening opening{};
 };
 
 struct ChannelTypeChoice {
@@ -62,22 +62,19 @@ app::ListCreated channels_called(Snowflake guild, std::string_view name) {
 }
 
 void create(App& app) {
-  auto& dialog = app.state<CreateChannelDialog>();
-  if (!dialog.guild || dialog.busy) return;
+  const auto& dialog = app.state<CreateChannelDialog>();
+  if (!dialog.guild) return;
   routes::NewChannel channel = dialog.channel;
   channel.name = text::trim(channel.name);
   if (app.store()->me && !store::guild_permissions(app.store(), *dialog.guild).has(ADMINISTRATOR))
     channel.let_in = app.store()->me->id;
-  dialog.busy = true;
-  const auto answered = [](App& app, const ApiResult<json::Value>& answer) {
-    auto& dialog = app.state<CreateChannelDialog>();
-    const bool still_waits = std::exchange(dialog.busy, false);
+  const auto answered = [](App& app, CreateChannelDialog* dialog, const ApiResult<json::Value>& answer) {
     if (app::failed(app, answer, "Couldn't create it: {e}")) return;
     app::toast(app, "Created.");
-    if (still_waits) dialog = {};
+    if (dialog) *dialog = {};
   };
   app::create(app, routes::create_channel(*dialog.guild, channel), channel.name,
-              channels_called(*dialog.guild, channel.name), answered);
+              channels_called(*dialog.guild, channel.name), app::for_form<CreateChannelDialog>(app, answered));
 }
 
 void draw_heading(Ui& ui, const Caption& text) {
@@ -162,8 +159,7 @@ void draw_create_channel_dialog(App& app, Context& ctx) {
                      .width = 460,
                      .foot = modal::Foot::Halves,
                      .enabled = !text::trim(channel.name).empty(),
-                     .busy = dialog.busy,
-                     .closes_outside = channel.name.empty()};
+                     .opening = &dialog.opening};
   if (channel.parent && store::channel(app.store(), *channel.parent))
     look.subtitle = i18n::translate_format("in {p}", {{"p", store::channel_name(app.store(), *channel.parent)}});
   const auto answer = modal::show(ctx, look, [&](Ui& ui) { draw_body(ui, channel); });

@@ -1,5 +1,5 @@
+#include "app/forms.h"
 #include "app/people/profiles.h"
-#include "app/requests.h"
 #include "app/toasts.h"
 #include "base/text/characters.h"
 #include "discord/routes/members.h"
@@ -24,7 +24,7 @@ struct ServerProfileDialog {
   std::optional<Snowflake> guild;  // none: closed
   Texts before, edited;
   bool is_loaded = false;  // the pronouns and the bio
-  bool busy = false;
+  Opening opening{};
 };
 
 void fill(ServerProfileDialog& dialog, const UserProfile& profile) {
@@ -35,8 +35,8 @@ void fill(ServerProfileDialog& dialog, const UserProfile& profile) {
 }
 
 void save(App& app) {
-  auto& dialog = app.state<ServerProfileDialog>();
-  if (!dialog.guild || dialog.busy) return;
+  const auto& dialog = app.state<ServerProfileDialog>();
+  if (!dialog.guild) return;
   const Snowflake guild = *dialog.guild, me = app.store()->me->id;
   const auto if_changed = [&](std::string Texts::* field) {
     const std::string& text = dialog.edited.*field;
@@ -44,15 +44,13 @@ void save(App& app) {
   };
   const routes::ServerProfileChanges changes{if_changed(&Texts::nick), if_changed(&Texts::pronouns),
                                              if_changed(&Texts::bio)};
-  dialog.busy = true;
-  app::request(app, routes::change_server_profile(guild, changes), [=](App& app, const ApiResult<void>& answer) {
-    auto& dialog = app.state<ServerProfileDialog>();
-    const bool still_waits = dialog.guild == guild && std::exchange(dialog.busy, false);
+  const auto saved = [=](App& app, ServerProfileDialog* dialog, const ApiResult<void>& answer) {
     if (app::failed(app, answer, "Couldn't save your server profile: {e}")) return;
     app::forget_profile(app, me, guild);
     app::toast(app, "Server profile saved.");
-    if (still_waits) dialog = {};
-  });
+    if (dialog) *dialog = {};
+  };
+  app::send<ServerProfileDialog>(app, routes::change_server_profile(guild, changes), saved);
 }
 
 void draw_line(Ui& ui, const TextField& field) {
@@ -104,7 +102,7 @@ void draw_server_profile_dialog(App& app, Context& ctx) {
                                    .confirm = "Save",
                                    .width = 488,
                                    .foot = modal::Foot::Row,
-                                   .busy = dialog.busy,
+                                   .opening = &dialog.opening,
                                    .closes_outside = dialog.edited == dialog.before,
                                    .dim = modal::LIGHT_DIM},
                                   [&](Ui& ui) { draw_body(ui, dialog, may_rename, profile); });

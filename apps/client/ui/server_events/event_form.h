@@ -26,7 +26,6 @@ struct EventForm {
   std::string location, topic, description;
   WallTime start, end;  // an event in a channel has no end
   std::string error;    // why the server refused it; empty: it didn't
-  bool is_creating = false;
 };
 
 bool can_create_events(const store::Store&, Snowflake guild);

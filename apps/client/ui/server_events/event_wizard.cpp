@@ -4,8 +4,8 @@
 #include <optional>
 
 #include "app/creations.h"
+#include "app/forms.h"
 #include "app/navigation.h"
-#include "app/requests.h"
 #include "app/toasts.h"
 #include "app/wishes/settings.h"
 #include "base/json/reader.h"
@@ -24,24 +24,13 @@ struct EventsPopup {
   std::optional<Snowflake> guild;        // none: closed
   std::optional<Snowflake> opened_over;  // a server's menu on the rail also opens it over another server
   std::optional<EventForm> form;         // none: it shows the list
-  uint32_t openings = 0;                 // tells an answer whether its form is still the one that shows
-
-  void close() {
-    guild.reset();
-    form.reset();
-  }
+  Opening opening{};
 };
 
-void created(App& app, Snowflake guild, uint32_t opening, const ApiResult<json::Value>& answer) {
-  auto& popup = app.state<EventsPopup>();
-  const bool is_shown = popup.form && popup.openings == opening;
-  if (!answer && is_shown) {
-    popup.form->is_creating = false;
-    popup.form->error = answer.error().text;
-    return;
-  }
+void created(App& app, Snowflake guild, EventsPopup* popup, const ApiResult<json::Value>& answer) {
+  if (!answer && popup) return void(popup->form->error = answer.error().text);
   if (app::failed(app, answer, "Couldn't create the event: {e}")) return;
-  if (is_shown) popup.form.reset();
+  if (popup) popup->form.reset();
   app::toast(app, "Event created.");
   app::forget(app, routes::scheduled_events(guild));
 }
@@ -56,20 +45,20 @@ app::ListCreated events_in(Snowflake guild) {
 
 void create(App& app) {
   auto& popup = app.state<EventsPopup>();
-  if (!popup.form || popup.form->is_creating) return;
-  popup.form->is_creating = true;
+  if (!popup.form) return;
   const ScheduledEvent event = planned_event(*popup.form);
+  const auto answered = [guild = *popup.guild](App& app, EventsPopup* popup, const ApiResult<json::Value>& answer) {
+    created(app, guild, popup, answer);
+  };
   app::create(app, routes::create_scheduled_event(*popup.guild, event), event.name, events_in(*popup.guild),
-              [guild = *popup.guild, opening = popup.openings](App& app, const ApiResult<json::Value>& answer) {
-                created(app, guild, opening, answer);
-              });
+              app::for_form<EventsPopup>(app, answered));
 }
 
 void draw_body(App& app, Ui& ui, EventsPopup& popup) {
   const Snowflake guild = *popup.guild;
   ui.spacing() = {};
   if (popup.form) {
-    const WizardAnswer answer = draw_wizard(ui, app.store(), guild, *popup.form);
+    const WizardAnswer answer = draw_wizard(ui, app.store(), guild, *popup.form, popup.opening.is_sending());
     if (answer == WizardAnswer::Create) app.later(create);
     if (answer == WizardAnswer::Cancelled) popout::close(ui);
     return;
@@ -93,8 +82,7 @@ void open_wizard(App& app, Snowflake guild) {
 }
 
 void open_list(App& app, Snowflake guild) {
-  auto& popup = app.state<EventsPopup>();
-  popup = {.guild = guild, .opened_over = app::place(app).guild, .form = {}, .openings = popup.openings + 1};
+  app.state<EventsPopup>() = {.guild = guild, .opened_over = app::place(app).guild};
   app::reload(app, routes::scheduled_events(guild));
 }
 
@@ -103,8 +91,9 @@ void draw(App& app, Context& ctx) {
   auto& popup = app.state<EventsPopup>();
   if (!popup.guild) return;
   const auto view = app::place(app).guild;
-  if ((view != popup.guild && view != popup.opened_over) || !store::guild(app.store(), *popup.guild))
-    return popup.close();
+  const bool is_elsewhere = view != popup.guild && view != popup.opened_over;
+  if (is_elsewhere && popup.form) return;  // half an event waits there
+  if (is_elsewhere || !store::guild(app.store(), *popup.guild)) return void(popup = {});
   const popout::Popout look{.id = "events_popup",
                             .side = popout::Side::Centre,
                             .width =
@@ -112,7 +101,7 @@ void draw(App& app, Context& ctx) {
                             .frame = frames::dialog(),
                             .dim = 170,
                             .closes_outside = !popup.form};
-  if (!popout::show(ctx, look, [&](Ui& ui) { draw_body(app, ui, popup); })) popup.close();
+  if (!popout::show(ctx, look, [&](Ui& ui) { draw_body(app, ui, popup); })) popup = {};
 }
 
 void event_changed(App& app, json::Reader& event) {

@@ -183,10 +183,10 @@ Id button_id(Pressed button) {
 }
 
 // The buttons keep their ids from step to step, so that the keyboard's focus stays on them.
-Pressed draw_footer(Ui& ui, const EventForm& form, bool is_valid) {
+Pressed draw_footer(Ui& ui, const EventForm& form, bool is_valid, bool is_creating) {
   constexpr float GAP = 8;
   const bool is_last = form.step == Step::Review;
-  const char* onwards = !is_last ? "Next" : form.is_creating ? "Creating…" : "Create Event";
+  const char* onwards = !is_last ? "Next" : is_creating ? "Creating…" : "Create Event";
   const auto size_of = [&](const char* caption, float least) {
     return Vec2{std::max(least, caption_size(ui.painter(), i18n::translate(caption), fonts::bold(14)).x + 32),
                 CONTROL_HEIGHT};
@@ -201,9 +201,9 @@ Pressed draw_footer(Ui& ui, const EventForm& form, bool is_valid) {
     if (button_at(ui, rect, button_id(what), caption, look).clicked()) pressed = what;
   };
   if (form.step != Step::Location)
-    offer(Pressed::Back, back, "Back", {.kind = ButtonKind::Neutral, .enabled = !form.is_creating});
+    offer(Pressed::Back, back, "Back", {.kind = ButtonKind::Neutral, .enabled = !is_creating});
   offer(Pressed::Cancel, cancel, "Cancel", {.kind = ButtonKind::Neutral});
-  offer(Pressed::Forward, forward, onwards, {.enabled = is_valid && !form.is_creating});
+  offer(Pressed::Forward, forward, onwards, {.enabled = is_valid && !is_creating});
   return pressed;
 }
 
@@ -221,7 +221,7 @@ WizardAnswer follow(Context& ctx, EventForm& form, Pressed pressed) {
 
 }
 
-WizardAnswer draw_wizard(Ui& ui, const store::Store& store, Snowflake guild, EventForm& form) {
+WizardAnswer draw_wizard(Ui& ui, const store::Store& store, Snowflake guild, EventForm& form, bool is_creating) {
   constexpr float BESIDE_STEP = 170;  // the bars, a problem, the buttons and some air
   const std::vector<const Channel*> channels = event_channel_choices(store, guild);
   // The chosen channel may have been deleted or hidden meanwhile.
@@ -244,7 +244,7 @@ WizardAnswer draw_wizard(Ui& ui, const store::Store& store, Snowflake guild, Eve
       label(ui, problem, fonts::plain(12.5f), palette::current().text_muted);
       ui.space(8);
     }
-    pressed = draw_footer(ui, form, !problem);
+    pressed = draw_footer(ui, form, !problem, is_creating);
   });
   return follow(ui.ctx(), form, is_submitted && !problem ? Pressed::Forward : pressed);
 }

@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "app/requests.h"
+#include "app/forms.h"
 #include "app/toasts.h"
 #include "base/text/characters.h"
 #include "discord/addresses.h"
@@ -23,7 +23,7 @@ namespace {
 struct Deletion {
   std::optional<Snowflake> guild;  // none: the dialog is closed
   std::string typed_name{};
-  bool is_sent = false;
+  Opening opening{};
 };
 
 void tell_refusal(App& app, const app::ApiError& error) {
@@ -34,11 +34,8 @@ void tell_refusal(App& app, const app::ApiError& error) {
   app::toast_error(app, i18n::translate_format(failure, {{"e", error.text}, {"host", discord::addresses::WEB_HOST}}));
 }
 
-void deletion_answered(App& app, Snowflake guild, const ApiResult<void>& answer) {
-  if (auto& deletion = app.state<Deletion>(); deletion.guild == guild) {
-    deletion.is_sent = false;
-    if (answer) deletion = {};
-  }
+void deletion_answered(App& app, Snowflake guild, Deletion* deletion, const ApiResult<void>& answer) {
+  if (answer && deletion) *deletion = {};
   if (!answer) return tell_refusal(app, answer.error());
   app::toast(app, "Server deleted.");
   if (settings_frame::target(app) == guild) settings_frame::close(app);
@@ -54,8 +51,10 @@ bool needs_older_route(App& app, Snowflake guild, const ApiResult<void>& answer)
 
 // Not a request of the window: GUILD_DELETE may close that before the answer is here.
 void delete_server(App& app, Snowflake guild) {
-  const auto answered = [guild](App& app, const ApiResult<void>& answer) { deletion_answered(app, guild, answer); };
-  app::request(app, routes::delete_guild(guild), [=](App& app, const ApiResult<void>& answer) {
+  const auto answered = app::for_form<Deletion>(app, [=](App& app, Deletion* deletion, const ApiResult<void>& answer) {
+    deletion_answered(app, guild, deletion, answer);
+  });
+  app::request(app, routes::delete_guild(guild), [=](App& app, const ApiResult<void>& answer) mutable {
     if (!needs_older_route(app, guild, answer)) return answered(app, answer);
     app::request(app, routes::delete_guild_by_post(guild), answered);
   });
@@ -90,7 +89,7 @@ void draw_delete_server_dialog(App& app, Context& ctx) {
                              .confirm = "Delete Server",
                              .kind = ButtonKind::Danger,
                              .enabled = is_name_typed(),
-                             .busy = deletion.is_sent};
+                             .opening = &deletion.opening};
   const auto answer = modal::show(ctx, dialog, [&](Ui& ui) {
     ui.spacing().y = 0;
     draw_warning(ui, guild->name);
@@ -104,8 +103,7 @@ void draw_delete_server_dialog(App& app, Context& ctx) {
     if (typed.submitted) is_name_typed() ? modal::confirm(ui) : typed.response.request_focus();
   });
   if (answer == modal::Dismissed) deletion = {};
-  if (answer == modal::Confirmed && !std::exchange(deletion.is_sent, true))
-    app.later([id = guild->id](App& app) { delete_server(app, id); });
+  if (answer == modal::Confirmed) app.later([id = guild->id](App& app) { delete_server(app, id); });
 }
 
 }

@@ -1,6 +1,6 @@
 #include "ui/server_tag/adopt_dialog.h"
 
-#include "app/requests.h"
+#include "app/forms.h"
 #include "app/wishes/settings.h"
 #include "discord/model/tag_settings.h"
 #include "discord/routes/account.h"
@@ -26,7 +26,7 @@ constexpr float OFFER_WIDTH = 368, PREVIEW_WIDTH = 344;
 
 struct Adoption {
   std::optional<Snowflake> offered;  // none: the dialog is closed
-  bool is_sent = false;
+  Opening opening{};
 };
 
 // Answers its left edge.
@@ -110,23 +110,21 @@ bool wears_tag_of(const store::Store& store, Snowflake guild) {
 }
 
 void adopt_tag(App& app, Snowflake guild, const GuildTag& tag) {
-  if (std::exchange(app.state<Adoption>().is_sent, true)) return;
   const PrimaryGuild worn{.identity_guild_id = guild, .identity_enabled = true, .tag = tag.tag, .badge = tag.badge};
-  app::request(app, routes::wear_server_tag(guild), [=](App& app, const ApiResult<void>& answer, AsOf as_of) {
-    auto& adoption = app.state<Adoption>();
-    adoption.is_sent = false;
-    if (adoption.offered == guild) adoption.offered.reset();
-    if (!app::failed(app, answer, "Couldn't change your server tag: {e}"))
-      store::set_own_server_tag(app.store(), worn, as_of);
-  });
+  app::send<Adoption>(app, routes::wear_server_tag(guild),
+                      [=](App& app, Adoption* adoption, const ApiResult<void>& answer, AsOf as_of) {
+                        if (adoption) *adoption = {};
+                        if (!app::failed(app, answer, "Couldn't change your server tag: {e}"))
+                          store::set_own_server_tag(app.store(), worn, as_of);
+                      });
 }
 
 bool is_adopting(App& app) {
-  return app.state<Adoption>().is_sent;
+  return app.state<Adoption>().opening.is_sending();
 }
 
 void open_adopt_dialog(App& app, Snowflake guild) {
-  app.state<Adoption>().offered = guild;
+  app.state<Adoption>() = {.offered = guild};
 }
 
 void draw_adopt_dialog(App& app, Context& ctx) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/requests.h"
+#include "app/forms.h"
 #include "ui/settings_frame/page.h"
 
 // Requests that belong to the open settings window.
@@ -15,6 +15,12 @@ template <class T> app::Loaded<T> load(App&, const routes::Route<T>&);
 // halfway.
 template <class T, class Failure, class Succeeded> void send(App&, const routes::Route<T>&, Failure failure,
                                                              Succeeded succeeded);
+
+// The same from a dialog of a page, whose state is state<Form>(app): see app/forms.h. `succeeded` gets the dialog after
+// the App, or null.
+template <class Form, class T, class Succeeded>
+void send_form(App&, const routes::Route<T>&, const char* failure, Succeeded succeeded);
+template <class Form, class Callback> auto while_open(App&, Callback picked);  // what is picked for it elsewhere
 
 bool is_sending(App&, const routes::Call&);  // one of that method and path
 
@@ -38,6 +44,25 @@ void send(App& app, const routes::Route<T>& route, Failure failure, Succeeded su
              [succeeded = app::Callback<T>(std::move(succeeded))](App& app, void* answer, AsOf as_of) {
                succeeded(app, std::move(*static_cast<T*>(answer)), as_of);
              });
+}
+
+template <class Form> Form* form_of_page(App& app) {
+  return &state<Form>(app);
+}
+
+template <class Form, class T, class Succeeded>
+void send_form(App& app, const routes::Route<T>& route, const char* failure, Succeeded succeeded) {
+  const Opening asked = state<Form>(app).opening;
+  if (asked.is_sending()) return;
+  const auto refused = [=](App& app, const app::ApiError& error) {
+    asked.set_sending(false);
+    app::toast_failure(app, failure, error);
+  };
+  send(app, route, refused, app::for_form(app, form_of_page<Form>, std::move(succeeded)));
+}
+
+template <class Form, class Callback> auto while_open(App& app, Callback picked) {
+  return app::while_open(app, form_of_page<Form>, std::move(picked));
 }
 
 }

@@ -19,8 +19,17 @@ constexpr float EDGE_ROOM = 64;   // and one without a foot
 // Scroll bars of lists lie in the dialog's margin, since there are switches at the end of their rows.
 constexpr float BESIDE_LISTS = -12;
 
+struct TypedIn {
+  uint64_t pass = 0;  // the last one with such a dialog
+};
+constexpr Id TYPED_IN = Id::of("typed_in_dialog");
+
+bool is_busy(const Dialog& dialog) {
+  return dialog.opening && dialog.opening->is_sending();
+}
+
 ButtonLook confirm_look(const Dialog& dialog) {
-  return {.kind = dialog.kind, .enabled = dialog.enabled, .busy = dialog.busy, .min_size = {96, 38}};
+  return {.kind = dialog.kind, .enabled = dialog.enabled, .busy = is_busy(dialog), .min_size = {96, 38}};
 }
 
 bool has_close_button(const Dialog& dialog) {
@@ -66,10 +75,10 @@ void draw_foot_halves(Ui& ui, const Dialog& dialog) {
   if (!has_both) return;
   ButtonLook look = confirm_look(dialog);
   look.text_size = 16;
-  if (dialog.busy) look.ink = Colour{};  // the dots stand in the caption's place
+  if (is_busy(dialog)) look.ink = Colour{};  // the dots stand in the caption's place
   const Rect right = left.moved({width + GAP, 0});
   if (button_at(ui, right, ui.id().with("confirm"), dialog.confirm, look).clicked()) confirm(ui);
-  if (dialog.busy) paint_waiting_dots(ui, right.center(), palette::WHITE);
+  if (is_busy(dialog)) paint_waiting_dots(ui, right.center(), palette::WHITE);
 }
 
 void draw_strip(Ui& ui, const Dialog& dialog) {
@@ -112,9 +121,10 @@ void draw_contents(Ui& ui, const Dialog& dialog, Body body) {
 Answer show(Context& ctx, const Dialog& dialog, Body body) {
   const Id id = Id::of(dialog.id);
   const open_layers::Turn turn = open_layers::enter(ctx, id, open_layers::Kind::Dialog);
+  if (turn.is_typed_in && !dialog.keeps_words) ctx.data().set(TYPED_IN, TypedIn{ctx.frame_nr()});
   const bool hears_enter =
       dialog.enter_confirms && turn.is_front && turn.is_settled && !turn.list_was_open && !ctx.focused();
-  const bool can_confirm = dialog.enabled && !dialog.busy;
+  const bool can_confirm = dialog.enabled && !is_busy(dialog);
   const std::optional<Id> focused = ctx.focused();
   const Response backdrop = open_layers::paint_backdrop(ctx, id, dialog.dim);
   const Area area{.id = id, .order = Order::Foreground, .anchor = std::pair{CENTER, Vec2{}}};
@@ -139,7 +149,13 @@ Answer show(Context& ctx, const Dialog& dialog, Body body) {
   if (said) return *said;
   if (hears_enter && can_confirm && ctx.input().consume(Key::Enter))
     return dialog.confirm.empty() ? Dismissed : Confirmed;
-  return dialog.closes_outside && open_layers::closed_by_click(ctx, turn, backdrop) ? Dismissed : Open;
+  const bool hears_click = dialog.closes_outside && !turn.is_typed_in;
+  return hears_click && open_layers::closed_by_click(ctx, turn, backdrop) ? Dismissed : Open;
+}
+
+bool holds_words(Context& ctx) {
+  const auto typed = ctx.data().get<TypedIn>(TYPED_IN);
+  return typed && ctx.frame_nr() <= typed->pass + 1;
 }
 
 void confirm(Ui& ui) {

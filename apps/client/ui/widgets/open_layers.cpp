@@ -7,6 +7,7 @@
 #include "toolkit/covering.h"
 #include "toolkit/hand.h"
 #include "toolkit/keyboard.h"
+#include "ui/widgets/input_queries.h"
 
 namespace ui::open_layers {
 
@@ -16,7 +17,7 @@ struct OpenLayer {
   Id id;
   Kind kind;
   uint64_t opened = 0, seen = 0;
-  bool by_keyboard = false;
+  bool by_keyboard = false, is_typed_in = false;
   std::vector<Rect> inside{};  // of this pass
 };
 
@@ -54,9 +55,11 @@ Turn enter(Context& ctx, Id id, Kind kind) {
   const bool is_in_front = layers.stack.back().id == id;
   const InputState& input = ctx.input();
   layer->by_keyboard |= is_in_front && input.key_pressed(Key::Tab) && !input.modifiers.alt && !input.modifiers.ctrl;
+  layer->is_typed_in |= is_in_front && is_typing(ctx) && has_typing(input);
   if (kind == Kind::Cover) cover_panels(ctx);
   const bool makes_way = kind == Kind::Cover && panels_wanted_in(ctx) >= layer->opened;
-  return {id, is_in_front, pass > layer->opened + 1, ctx.any_popup_open(), layer->by_keyboard, makes_way};
+  return {id, is_in_front, pass > layer->opened + 1, ctx.any_popup_open(), layer->by_keyboard, makes_way,
+          layer->is_typed_in};
 }
 
 bool closed_by_escape(Context& ctx, const Turn& turn) {

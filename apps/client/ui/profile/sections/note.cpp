@@ -21,7 +21,7 @@ struct NoteEditor {
   std::optional<Snowflake> user;  // whose note is being written
   std::string text, saved;
   uint64_t drawn_in_pass = 0;
-  bool wants_focus = false;
+  std::optional<Snowflake> wanted_for{};  // whose field takes the keyboard once it is there
 };
 
 // The service answers nothing but an error while there is no note about somebody.
@@ -63,8 +63,8 @@ std::string note_about(App& app, Snowflake user) {
   return note ? std::string((*note)["note"].text()) : "";
 }
 
-void write_note(App& app) {
-  app.state<NoteEditor>().wants_focus = true;
+void write_note(App& app, Snowflake user) {
+  app.state<NoteEditor>().wanted_for = user;
 }
 
 void draw_note(App& app, Ui& ui, const ShownPerson& shown) {
@@ -86,8 +86,8 @@ void draw_note(App& app, Ui& ui, const ShownPerson& shown) {
                        .hint = Text(i18n::translate("Click to add a note")).colour(shown.colours.text_muted).italics(),
                        .frame = false};
   const Response response = field.show(ui);
-  if (editor.wants_focus && (shown.profile || shown.error)) {
-    editor.wants_focus = false;
+  if (editor.wanted_for && (shown.profile || shown.error) &&
+      std::exchange(editor.wanted_for, std::nullopt) == shown.id()) {
     response.request_focus();
     response.scroll_to_me();
   }

@@ -24,41 +24,37 @@ namespace {
 using settings_frame::target;
 
 struct Editor {
-  std::optional<SoundboardSound> saved;  // none: a new one
-  SoundForm form;
+  bool is_open = false;
+  std::optional<SoundboardSound> saved{};  // none: a new one
+  SoundForm form{};
   std::optional<media::ExpressionUpload> file{};
+  Opening opening{};
 };
 
-// Null while it is closed. Answers that come later hold it weakly, and so leave the next dialog alone.
-std::shared_ptr<Editor>& open_editor(App& app) {
-  return settings_frame::state<std::shared_ptr<Editor>>(app);
-}
-
 void pick_file(App& app) {
-  const auto take = [asking = std::weak_ptr(open_editor(app))](App& app, const app::Paths& paths) {
-    const auto editor = asking.lock();
-    if (!editor) return;
+  const auto take = [](App& app, Editor& editor, const app::Paths& paths) {
     auto file = media::read_sound_upload(paths.front());
     if (!file) return app::toast_error(app, file.error().text);
-    if (text::trim(editor->form.name).empty())
-      editor->form.name = suggested_name(paths.front().stem().string(), LONGEST_SOUND_NAME);
-    editor->file = std::move(*file);
+    if (text::trim(editor.form.name).empty())
+      editor.form.name = suggested_name(paths.front().stem().string(), LONGEST_SOUND_NAME);
+    editor.file = std::move(*file);
   };
-  app::choose_files(app, "Upload Sound", take,
+  app::choose_files(app, "Upload Sound", settings_frame::while_open<Editor>(app, take),
                     {.several = false, .kind = std::string(i18n::translate("Sounds")), .extensions = {"mp3", "ogg"}});
 }
 
 void submit(App& app, const Editor& editor) {
-  const auto taken = [sending = std::weak_ptr(open_editor(app))](App& app, const SoundboardSound& sound) {
+  const auto taken = [](App& app, Editor* editor, const SoundboardSound& sound) {
     put_loaded(app, routes::guild_sounds(target(app)), sound);
-    if (!sending.expired()) close(app);
+    if (editor) *editor = {};
   };
   const SoundboardSound sound = with_form(editor.saved.value_or(SoundboardSound{}), editor.form, custom_emoji(app));
   if (!editor.saved)
-    settings_frame::send(app, routes::upload_sound(target(app), sound, editor.file->data_address()),
-                         "Couldn't upload the sound: {e}", taken);
+    settings_frame::send_form<Editor>(app, routes::upload_sound(target(app), sound, editor.file->data_address()),
+                                      "Couldn't upload the sound: {e}", taken);
   else if (editor.form != form_of(*editor.saved, custom_emoji(app)))
-    settings_frame::send(app, routes::change_sound(target(app), sound), "Couldn't save the sound: {e}", taken);
+    settings_frame::send_form<Editor>(app, routes::change_sound(target(app), sound), "Couldn't save the sound: {e}",
+                                      taken);
   else
     close(app);
 }
@@ -101,11 +97,12 @@ bool draw_fields(Ui& ui, SoundForm& form, CustomEmoji custom) {
 }
 
 void open(App& app, std::optional<SoundboardSound> edited) {
-  open_editor(app) = std::make_shared<Editor>(edited, edited ? form_of(*edited, custom_emoji(app)) : SoundForm{});
+  const SoundForm form = edited ? form_of(*edited, custom_emoji(app)) : SoundForm{};
+  settings_frame::state<Editor>(app) = {.is_open = true, .saved = std::move(edited), .form = form};
 }
 
 void close(App& app) {
-  open_editor(app).reset();
+  settings_frame::state<Editor>(app) = {};
 }
 
 bool is_uploading(App& app) {
@@ -113,11 +110,10 @@ bool is_uploading(App& app) {
 }
 
 void draw(App& app, Context& ctx) {
-  if (!open_editor(app)) return;
-  Editor& editor = *open_editor(app);
+  auto& editor = settings_frame::state<Editor>(app);
+  if (!editor.is_open) return;
   const auto& saved = editor.saved;
-  const bool is_busy =
-      saved ? settings_frame::is_sending(app, routes::change_sound(target(app), *saved)) : is_uploading(app);
+  const bool is_busy = editor.opening.is_sending();
   const modal::Dialog dialog{.id = "sound",
                              .title = saved ? "Edit Sound" : "Upload Sound",
                              .confirm = saved ? (is_busy ? "Saving…" : "Save") : (is_busy ? "Uploading…" : "Upload"),

@@ -20,48 +20,43 @@ namespace {
 using settings_frame::target;
 
 struct Editor {
-  std::optional<UploadedSticker> saved;  // none: a new one
-  StickerForm form;
+  bool is_open = false;
+  std::optional<UploadedSticker> saved{};  // none: a new one
+  StickerForm form{};
   std::optional<media::ExpressionUpload> file{};
-  std::optional<media::PicturePreview> preview{};
+  std::unique_ptr<media::PicturePreview> preview{};
+  Opening opening{};
 };
 
-// Null while it is closed. Answers that come later hold it weakly, and so leave the next dialog alone.
-std::shared_ptr<Editor>& open_editor(App& app) {
-  return settings_frame::state<std::shared_ptr<Editor>>(app);
-}
-
 void pick_file(App& app) {
-  const auto take = [asking = std::weak_ptr(open_editor(app))](App& app, const app::Paths& paths) {
-    const auto editor = asking.lock();
-    if (!editor) return;
+  const auto take = [](App& app, Editor& editor, const app::Paths& paths) {
     auto file = media::read_sticker_upload(paths.front());
     if (!file) return app::toast_error(app, file.error().text);
-    if (text::trim(editor->form.name).empty())
-      editor->form.name = suggested_name(paths.front().stem().string(), LONGEST_STICKER_NAME);
-    editor->preview.emplace(app.ctx(), *file->bytes);
-    editor->file = std::move(*file);
+    if (text::trim(editor.form.name).empty())
+      editor.form.name = suggested_name(paths.front().stem().string(), LONGEST_STICKER_NAME);
+    editor.preview = std::make_unique<media::PicturePreview>(app.ctx(), *file->bytes);
+    editor.file = std::move(*file);
   };
   app::choose_files(
-      app, "Upload Sticker", take,
+      app, "Upload Sticker", settings_frame::while_open<Editor>(app, take),
       {.several = false, .kind = std::string(i18n::translate("Stickers")), .extensions = {"png", "apng", "gif"}});
 }
 
 void submit(App& app, const Editor& editor) {
-  const auto taken = [sending = std::weak_ptr(open_editor(app))](App& app, const UploadedSticker& sticker) {
+  const auto taken = [](App& app, Editor* editor, const UploadedSticker& sticker) {
     put_loaded(app, routes::guild_stickers(target(app)), sticker);
-    if (!sending.expired()) close(app);
+    if (editor) *editor = {};
   };
   const routes::StickerFields fields = fields_of(editor.form);
   if (!editor.saved) {
     const routes::StickerFile file{editor.file->file_name, editor.file->media_type, editor.file->bytes};
-    return settings_frame::send(app, routes::upload_sticker(target(app), fields, file),
-                                "Couldn't upload the sticker: {e}", taken);
+    return settings_frame::send_form<Editor>(app, routes::upload_sticker(target(app), fields, file),
+                                             "Couldn't upload the sticker: {e}", taken);
   }
   const routes::StickerFields before = fields_of(form_of(*editor.saved));
   if (fields == before) return close(app);
-  settings_frame::send(app, routes::change_sticker(target(app), editor.saved->id, before, fields),
-                       "Couldn't save the sticker: {e}", taken);
+  settings_frame::send_form<Editor>(app, routes::change_sticker(target(app), editor.saved->id, before, fields),
+                                    "Couldn't save the sticker: {e}", taken);
 }
 
 void draw_preview(Ui& ui, const Editor& editor) {
@@ -97,11 +92,12 @@ bool draw_fields(Ui& ui, StickerForm& form) {
 }
 
 void open(App& app, std::optional<UploadedSticker> edited) {
-  open_editor(app) = std::make_shared<Editor>(edited, edited ? form_of(*edited) : StickerForm{});
+  const StickerForm form = edited ? form_of(*edited) : StickerForm{};
+  settings_frame::state<Editor>(app) = {.is_open = true, .saved = std::move(edited), .form = form};
 }
 
 void close(App& app) {
-  open_editor(app).reset();
+  settings_frame::state<Editor>(app) = {};
 }
 
 bool is_uploading(App& app) {
@@ -109,11 +105,10 @@ bool is_uploading(App& app) {
 }
 
 void draw(App& app, Context& ctx) {
-  if (!open_editor(app)) return;
-  Editor& editor = *open_editor(app);
+  auto& editor = settings_frame::state<Editor>(app);
+  if (!editor.is_open) return;
   const auto& saved = editor.saved;
-  const bool is_busy = saved ? settings_frame::is_sending(app, routes::change_sticker(target(app), saved->id, {}, {}))
-                             : is_uploading(app);
+  const bool is_busy = editor.opening.is_sending();
   const modal::Dialog dialog{.id = "sticker",
                              .title = saved ? "Edit Sticker" : "Upload Sticker",
                              .confirm = saved ? (is_busy ? "Saving…" : "Save") : (is_busy ? "Uploading…" : "Upload"),

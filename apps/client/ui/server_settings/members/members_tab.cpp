@@ -44,8 +44,8 @@ struct Search {
   uint32_t limit = AT_ONCE;
 
   std::optional<Question> asked;  // none: to be asked anew
-  bool is_waiting = false;
   std::optional<ApiResult<Found>> answer;
+  Opening opening;
 };
 
 Found take_answer(App& app, const json::Value& answer, AsOf as_of) {
@@ -60,21 +60,17 @@ Found take_answer(App& app, const json::Value& answer, AsOf as_of) {
 void ask(App& app, Search& search, Question question) {
   if (!search.asked || search.asked->name != question.name) search.answer.reset();
   search.asked = question;
-  search.is_waiting = true;
   app.state<moderation::Removed>() = {};
+  const auto answered = [](App& app, Search* search, const ApiResult<json::Value>& answer, AsOf as_of) {
+    if (search) search->answer = answer ? ApiResult<Found>(take_answer(app, *answer, as_of)) : std::unexpected(answer.error());
+  };
   app::request(app, routes::search_members(target(app), {.text = question.name, .limit = question.limit}),
-               [visit = settings_frame::visit(app)](App& app, const ApiResult<json::Value>& answer, AsOf as_of) {
-                 if (settings_frame::visit(app) != visit) return;
-                 auto& search = state<Search>(app);
-                 search.is_waiting = false;
-                 search.answer =
-                     answer ? ApiResult<Found>(take_answer(app, *answer, as_of)) : std::unexpected(answer.error());
-               });
+               app::for_form(app, settings_frame::form_of_page<Search>, answered));
 }
 
 void follow_search(App& app, Search& search) {
   Question wanted{std::string(text::trim(search.typed)), search.limit};
-  if (search.is_waiting || search.asked == wanted) return;
+  if (search.opening.is_sending() || search.asked == wanted) return;
   const double pause_left = search.edited_at + TYPING_PAUSE - app.ctx().input().time;
   if (search.asked && pause_left > 0) return app.ctx().request_redraw_after(pause_left);
   ask(app, search, std::move(wanted));
@@ -105,7 +101,7 @@ void draw_footer(Ui& ui, Search& search, const Found& found) {
   ui.space(16);
   description(ui, i18n::translate_format(count == 1 ? "Showing 1 member" : "Showing {n} members", {{"n", count}}));
   ui.space(4);
-  if (search.is_waiting)
+  if (search.opening.is_sending())
     ui.spinner();
   else if (found.total > count && search.limit < AT_MOST && text_link(ui, "Load more").clicked())
     search.limit += AT_ONCE;

@@ -29,6 +29,7 @@ constexpr const char* WARNINGS[] = {
 struct PruneDialog {
   bool is_open = false;
   uint32_t days = 7;
+  Opening opening{};
 };
 
 const char* warning_for(uint32_t days) {
@@ -36,14 +37,15 @@ const char* warning_for(uint32_t days) {
 }
 
 void prune(App& app, uint32_t days, uint64_t counted, void (*pruned)(App&)) {
-  settings_frame::send(app, routes::prune(target(app), days), "Couldn't prune members: {e}",
-                       [=](App& app, const json::Value& answer) {
-                         const uint64_t count = taken<uint64_t>(answer["pruned"]).value_or(counted);
-                         const char* told = count == 1 ? "Pruned {count} member" : "Pruned {count} members";
-                         app::toast(app, i18n::translate_format(told, {{"count", count}}));
-                         state<PruneDialog>(app) = {};
-                         pruned(app);
-                       });
+  settings_frame::send_form<PruneDialog>(app, routes::prune(target(app), days), "Couldn't prune members: {e}",
+                                         [=](App& app, PruneDialog* dialog, const json::Value& answer) {
+                                           const uint64_t count = taken<uint64_t>(answer["pruned"]).value_or(counted);
+                                           const char* told =
+                                               count == 1 ? "Pruned {count} member" : "Pruned {count} members";
+                                           app::toast(app, i18n::translate_format(told, {{"count", count}}));
+                                           if (dialog) *dialog = {};
+                                           pruned(app);
+                                         });
 }
 
 }
@@ -69,7 +71,7 @@ void draw_prune_dialog(App& app, Context& ctx, void (*pruned)(App&)) {
                             .kind = ButtonKind::Danger,
                             .foot = modal::Foot::Row,
                             .enabled = count > 0,
-                            .busy = settings_frame::is_sending(app, routes::prune(target(app), days))};
+                            .opening = &dialog.opening};
   const auto answer = modal::show(ctx, frame, [&](Ui& ui) {
     field_label(ui, "Last seen");
     chips<uint32_t>(ui, dialog.days, LAST_SEEN);

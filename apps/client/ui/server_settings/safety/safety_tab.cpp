@@ -39,8 +39,8 @@ constexpr Option VERIFICATION_LEVELS[] = {
 };
 
 struct MfaChange {
-  bool is_sending = false;
   std::string error;
+  Opening opening;
 };
 
 void draw_verification_levels(App& app, Ui& ui, const GuildSettings& guild) {
@@ -73,16 +73,17 @@ std::string mfa_failure_text(const app::ApiError& error) {
 }
 
 void send_mfa_level(App& app, uint8_t level) {
-  state<MfaChange>(app) = {.is_sending = true, .error = {}};
-  const auto answered = [level, guild = target(app),
-                         visit = settings_frame::visit(app)](App& app, ApiResult<json::Value> answer) {
+  state<MfaChange>(app) = {};
+  const auto answered = [level, guild = target(app)](App& app, MfaChange* change,
+                                                     const ApiResult<json::Value>& answer) {
     const std::string error = answer ? std::string() : mfa_failure_text(answer.error());
-    if (settings_frame::visit(app) == visit) state<MfaChange>(app) = {.error = error};
+    if (change) change->error = error;
     if (!answer) return app::toast_error(app, error);
     if (GuildSettings* loaded = app::find_loaded(app, routes::guild_settings(guild)))
       loaded->mfa_level = uint8_t(taken<uint64_t>((*answer)["level"]).value_or(level));
   };
-  app::request(app, routes::set_mfa_level(target(app), level), answered);
+  app::request(app, routes::set_mfa_level(target(app), level),
+               app::for_form(app, settings_frame::form_of_page<MfaChange>, answered));
 }
 
 void draw_mfa_switch(App& app, Ui& ui, const GuildSettings& guild) {
@@ -91,7 +92,7 @@ void draw_mfa_switch(App& app, Ui& ui, const GuildSettings& guild) {
   if (toggle_row(ui, "Require 2FA for moderator actions", is_required,
                  "Moderators must have two-factor authentication enabled to ban, kick or time-out members and delete "
                  "messages. Only the server owner can change this setting if they have 2FA enabled.",
-                 is_owner(app.store(), target(app)) && !change.is_sending))
+                 is_owner(app.store(), target(app)) && !change.opening.is_sending()))
     send_mfa_level(app, is_required);
   if (!change.error.empty()) label(ui, change.error, fonts::plain(13), palette::legible(palette::current().danger));
 }

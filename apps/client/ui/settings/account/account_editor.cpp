@@ -3,6 +3,7 @@
 #include "app/account/account_request.h"
 #include "app/account/account_switch.h"
 #include "app/account/session.h"
+#include "app/forms.h"
 #include "app/toasts.h"
 #include "base/json/reader.h"
 #include "base/text/characters.h"
@@ -33,7 +34,12 @@ constexpr MfaMethod MFA_METHODS[] = {{"totp", "Authenticator app code", "6-DIGIT
                                      {"backup", "Backup code", "8-DIGIT BACKUP CODE"},
                                      {"password", "Password", "PASSWORD"}};
 
+struct AccountEdit;
+// `edit` is null when the editor was closed meanwhile; the change was made all the same.
+using Succeeded = void (*)(App&, const Value& answer, AccountEdit* edit);
+
 struct MfaChallenge {
+  Succeeded succeeded;  // of the change that waits for it
   std::string ticket;
   std::vector<Choice<const MfaMethod*>> methods;  // those of the service's that can be typed; never none
   const MfaMethod* chosen = nullptr;
@@ -42,19 +48,18 @@ struct MfaChallenge {
 
 struct AccountEdit {
   Editor editor = Editor::None;
-  uint64_t number = 0;  // of its opening: the answer for an editor that was closed doesn't reach the next
   std::string new_value, current_password, confirm_password;
   bool email_code_sent = false;
   std::string email_code, email_token;
   std::string device_hash, device_name;
   std::optional<MfaChallenge> challenge;
   std::string error;
-  bool busy = false;
   std::optional<Id> entered_field;  // gets the keyboard back after a refusal
+  Opening opening;
 };
 
-void meet_demand(AccountEdit& edit, const Value& demand) {
-  MfaChallenge challenge{std::string(demand["ticket"].text()), {}};
+void meet_demand(AccountEdit& edit, const Value& demand, Succeeded succeeded) {
+  MfaChallenge challenge{succeeded, std::string(demand["ticket"].text()), {}};
   for (const Value& offered : demand["methods"].items()) {
     const std::string_view type = (offered.has("type") ? offered["type"] : offered).text();
     const MfaMethod* method = std::ranges::find(MFA_METHODS, type, &MfaMethod::type);
@@ -69,26 +74,23 @@ void meet_demand(AccountEdit& edit, const Value& demand) {
   edit.challenge = std::move(challenge);
 }
 
-// `edit` is null when the editor was closed meanwhile; the change was made all the same.
-using Succeeded = void (*)(App&, const Value& answer, AccountEdit* edit);
-
-void send(App& app, const routes::Call& call, Succeeded succeeded) {
-  auto& edit = app.state<AccountEdit>();
-  edit.busy = true;
-  edit.error.clear();
-  app::send_account_request(app, call, [succeeded, number = edit.number](App& app, ApiResult<Value>&& answer) {
-    AccountEdit* edit = app.state<AccountEdit>().number == number ? &app.state<AccountEdit>() : nullptr;
-    if (edit) edit->busy = false;
+app::Answered awaited(App& app, Succeeded succeeded) {
+  app.state<AccountEdit>().error.clear();
+  return app::for_form<AccountEdit>(app, [=](App& app, AccountEdit* edit, const ApiResult<Value>& answer) {
     if (answer && !answer->has("__mfa")) {
       if (edit) edit->challenge.reset();
       succeeded(app, *answer, edit);
     } else if (edit && answer) {
-      meet_demand(*edit, (*answer)["__mfa"]);
+      meet_demand(*edit, (*answer)["__mfa"], succeeded);
     } else if (edit) {
       edit->error = answer.error().text;
       if (edit->entered_field) app.ctx().request_focus(*edit->entered_field);
     }
   });
+}
+
+void send(App& app, const routes::Call& call, Succeeded succeeded) {
+  app::send_account_request(app, call, awaited(app, succeeded));
 }
 
 void finish(App& app, const Value& user, AccountEdit* edit, const char* notice) {
@@ -151,7 +153,7 @@ class Form {
   }
 
   bool submitted(const char* caption, bool is_filled, ButtonKind kind = ButtonKind::Primary) {
-    const bool enabled = is_filled && !edit_.busy;
+    const bool enabled = is_filled && !edit_.opening.is_sending();
     if (is_entered_ && !enabled) ui_.ctx().request_focus(*edit_.entered_field);
     return button(ui_, caption, {.kind = kind, .enabled = enabled}).clicked() || (enabled && is_entered_);
   }
@@ -177,9 +179,8 @@ void draw_verification(App& app, Ui& ui, AccountEdit& edit) {
   form.field(challenge.chosen->field, challenge.code, is_password);
   const std::string proof = is_password ? challenge.code : text::without_spaces_and_dashes(challenge.code);
   if (!form.submitted("Confirm", !text::trim(proof).empty())) return;
-  edit.busy = true;
-  edit.error.clear();
-  app::confirm_account_request(app, {challenge.ticket, std::string(challenge.chosen->type), proof});
+  app::confirm_account_request(app, {challenge.ticket, std::string(challenge.chosen->type), proof},
+                               awaited(app, challenge.succeeded));
 }
 
 void draw_username(App& app, Ui& ui, AccountEdit& edit) {
@@ -258,8 +259,7 @@ void ask_to_log_out_device(App& app, std::string id_hash, std::string name) {
 }
 
 void close_editor(App& app) {
-  auto& edit = app.state<AccountEdit>();
-  edit = {.number = edit.number + 1};
+  app.state<AccountEdit>() = {};
   app::forget_account_request(app);
 }
 
@@ -270,7 +270,7 @@ void draw_editor(App& app, Ui& ui, Editor editor) {
   if (edit.editor != editor) return;
   card(ui, [&](Ui& ui) {
     (edit.challenge ? draw_verification : BODIES[size_t(editor)])(app, ui, edit);
-    if (edit.busy) {
+    if (edit.opening.is_sending()) {
       ui.space(6);
       ui.spinner();
     }

@@ -2,7 +2,7 @@
 
 #include <set>
 
-#include "app/requests.h"
+#include "app/forms.h"
 #include "app/toasts.h"
 #include "base/json/reader.h"
 #include "base/log.h"
@@ -24,9 +24,10 @@ struct PendingStates {
 };
 
 struct HandleDialog {
-  bool is_open = false, busy = false;
+  bool is_open = false;
   std::string handle;
   Caption error;
+  Opening opening{};
 };
 
 Id field_id() {
@@ -48,18 +49,16 @@ bool open_sign_in(App& app, std::string_view type, const json::Value& answer) {
 }
 
 void submit_handle(App& app, HandleDialog& dialog) {
-  dialog.busy = true;
   dialog.error = {};
   const auto route = routes::authorise_connection("bluesky", std::string(text::trim(dialog.handle)));
-  app::request(app, route, [](App& app, const ApiResult<json::Value>& answer) {
-    auto& dialog = app.state<HandleDialog>();
-    if (!std::exchange(dialog.busy, false)) return;  // it was closed meanwhile
+  app::send<HandleDialog>(app, route, [](App& app, HandleDialog* dialog, const ApiResult<json::Value>& answer) {
+    if (!dialog) return;
     if (!answer) {
       log::info("talverno::ui::connections", "connections: bluesky authorize failed: {}", answer.error().text);
-      dialog.error = "An unknown error occurred. Maybe check your handle?";
+      dialog->error = "An unknown error occurred. Maybe check your handle?";
       app.ctx().request_focus(field_id());
     } else if (open_sign_in(app, "bluesky", *answer)) {
-      dialog = {};
+      *dialog = {};
     }
   });
 }
@@ -87,7 +86,7 @@ void draw_handle_dialog(App& app, Context& ctx) {
                             .confirm = "Next",
                             .foot = modal::Foot::Row,
                             .enabled = format::looks_like_domain(dialog.handle),
-                            .busy = dialog.busy,
+                            .opening = &dialog.opening,
                             .subtitle = "Verify your Bluesky account and show it off on your profile!",
                             .dim = 140};
   const auto answer = modal::show(ctx, frame, [&](Ui& ui) {
@@ -96,7 +95,7 @@ void draw_handle_dialog(App& app, Context& ctx) {
                           .label = "Handle",
                           .hint = std::string_view("name.bsky.social"),
                           .error = dialog.error,
-                          .enabled = !dialog.busy,
+                          .enabled = !dialog.opening.is_sending(),
                           .takes_focus = true};
     if (text_field(ui, field).submitted) modal::confirm(ui);
   });

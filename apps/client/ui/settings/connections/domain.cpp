@@ -1,6 +1,7 @@
 #include "ui/settings/connections/domain.h"
 
 #include "app/account/account_request.h"
+#include "app/forms.h"
 #include "base/text/characters.h"
 #include "discord/api/fingerprint.h"
 #include "discord/routes/account.h"
@@ -15,10 +16,11 @@ namespace ui::settings::connections {
 namespace {
 
 struct DomainDialog {
-  bool is_open = false, busy = false;
+  bool is_open = false;
   std::string domain, error;
   std::string proof;  // empty: the first step, which asks for the domain
   bool by_file = false;
+  Opening opening{};
 };
 
 Id field_id() {
@@ -36,19 +38,18 @@ void refuse(App& app, DomainDialog& dialog, std::string_view why) {
   if (dialog.proof.empty()) app.ctx().request_focus(field_id());
 }
 
-void take_answer(App& app, ApiResult<json::Value>&& answer) {
+void take_answer(App& app, DomainDialog* dialog, const ApiResult<json::Value>& answer) {
   const bool is_linked = answer && (*answer)["status"].whole().value_or(0) / 100 == 2;
   if (is_linked) app::reload(app, routes::connections());
-  auto& dialog = app.state<DomainDialog>();
-  if (!std::exchange(dialog.busy, false)) return;  // it was closed meanwhile
-  if (is_linked) return void(dialog = {});
-  if (!answer) return refuse(app, dialog, answer.error().text);
+  if (!dialog) return;
+  if (is_linked) return void(*dialog = {});
+  if (!answer) return refuse(app, *dialog, answer.error().text);
 
   const json::Value& body = (*answer)["body"];
-  if (dialog.proof.empty() && !body["proof"].text().empty()) return void(dialog.proof = body["proof"].text());
+  if (dialog->proof.empty() && !body["proof"].text().empty()) return void(dialog->proof = body["proof"].text());
   const auto details = body["errors"]["domain"]["_errors"].items();
   const std::string detail(details.empty() ? "" : details[0]["message"].text());
-  refuse(app, dialog, detail.empty() ? discord::http::api_error_text(body) : detail);
+  refuse(app, *dialog, detail.empty() ? discord::http::api_error_text(body) : detail);
 }
 
 // The same request in both steps.
@@ -56,8 +57,7 @@ void submit(App& app, DomainDialog& dialog) {
   const std::string domain = normalised(dialog.domain);
   if (domain.empty()) return refuse(app, dialog, i18n::translate("This field is required."));
   dialog.error.clear();
-  dialog.busy = true;
-  app::request_raw(app, routes::verify_domain(domain), take_answer);
+  app::request_raw(app, routes::verify_domain(domain), app::for_form<DomainDialog>(app, take_answer));
 }
 
 void draw_domain_field(Ui& ui, DomainDialog& dialog) {
@@ -66,7 +66,7 @@ void draw_domain_field(Ui& ui, DomainDialog& dialog) {
                         .label = "Domain",
                         .hint = std::string_view("example.com"),
                         .error = dialog.error,
-                        .enabled = !dialog.busy,
+                        .enabled = !dialog.opening.is_sending(),
                         .takes_focus = true};
   if (text_field(ui, field).submitted) modal::confirm(ui);
 }
@@ -123,7 +123,7 @@ void draw_domain_dialog(App& app, Context& ctx) {
                             .title = "Connect your Domain",
                             .confirm = has_proof ? "Verify" : "Next",
                             .foot = modal::Foot::Row,
-                            .busy = dialog.busy,
+                            .opening = &dialog.opening,
                             .subtitle =
                                 has_proof ? "" : "Verify ownership of your domain and show it off on your profile!",
                             .enter_confirms = has_proof,
