@@ -28,19 +28,35 @@ struct Written {
   std::string nonce, name;
   std::vector<Snowflake> tags;
   int64_t at = 0;
+  std::vector<discord::model::PollMedia> answers;
+  bool allow_multiselect = false;
 };
 
-constexpr const char *BOX = "box", *EDIT = "edit", *SENT = "sent", *SCHEDULED = "scheduled", *THREAD = "thread";
+constexpr const char *BOX = "box", *EDIT = "edit", *SENT = "sent", *SCHEDULED = "scheduled", *THREAD = "thread",
+                     *POLL = "poll";
 
 constexpr json::Fields written_fields{
-    field<&Written::kind>("kind"),       field<&Written::channel>("channel"), field<&Written::text>("text"),
-    field<&Written::message>("message"), field<&Written::mention>("mention"), field<&Written::nonce>("nonce"),
-    field<&Written::name>("name"),       field<&Written::tags>("tags"),       field<&Written::at>("at"),
+    field<&Written::kind>("kind"),
+    field<&Written::channel>("channel"),
+    field<&Written::text>("text"),
+    field<&Written::message>("message"),
+    field<&Written::mention>("mention"),
+    field<&Written::nonce>("nonce"),
+    field<&Written::name>("name"),
+    field<&Written::tags>("tags"),
+    field<&Written::at>("at"),
+    field<&Written::answers>("answers"),
+    field<&Written::allow_multiselect>("allow_multiselect"),
 };
 
 files::Path file_of(const AccountId& account) {
   const auto folder = data_folders::of_account(account);
   return folder.empty() ? folder : folder / "drafts.bin";
+}
+
+bool has_words(const discord::routes::NewPoll& poll) {
+  const auto is_written = [](const discord::model::PollMedia& answer) { return !answer.text.empty(); };
+  return !poll.question.empty() || std::ranges::any_of(poll.answers, is_written);
 }
 
 void write_draft(json::Writer& writer, Snowflake channel, const Draft& draft) {
@@ -61,6 +77,12 @@ void write_draft(json::Writer& writer, Snowflake channel, const Draft& draft) {
   for (const auto& [message, edit] : draft.edits) write({.kind = EDIT, .text = edit.text, .message = message});
   if (const NewThread& thread = draft.thread; !thread.empty())
     write({.kind = THREAD, .text = thread.message, .name = thread.name, .tags = thread.tags});
+  if (const auto& poll = draft.poll; poll && has_words(*poll))
+    write({.kind = POLL,
+           .text = poll->question,
+           .at = poll->duration_hours,
+           .answers = poll->answers,
+           .allow_multiselect = poll->allow_multiselect});
   for (const SentMessage& sent : draft.sent) {
     const auto& answered = sent.message.message_reference;
     if (sent.message.content.empty()) continue;
@@ -84,6 +106,8 @@ void put(Drafts& drafts, Written written) {
     draft.edits[*written.message].text = std::move(written.text);
   } else if (written.kind == THREAD) {
     draft.thread = {std::move(written.name), std::move(written.text), std::move(written.tags)};
+  } else if (written.kind == POLL) {
+    draft.poll = {std::move(written.text), std::move(written.answers), uint32_t(written.at), written.allow_multiselect};
   } else if (written.kind == SENT) {
     SentMessage& sent = draft.sent.emplace_back();
     sent.state = SentMessage::Failed;

@@ -11,6 +11,7 @@
 #include "discord/model/file_upload.h"
 #include "discord/model/outgoing_message.h"
 #include "toolkit/text_gaps.h"
+#include "discord/routes/polls.h"
 
 // What a person has written and the service hasn't taken yet, by the channel for which it was typed. A file for each
 // account, which only its user can read.
@@ -84,6 +85,7 @@ struct Draft {
   std::vector<SentMessage> sent;
   std::vector<ScheduledText> scheduled;
   NewThread thread;
+  std::optional<discord::routes::NewPoll> poll;  // its dialog shows with the channel
 };
 
 using Drafts = std::map<Snowflake, Draft>;

@@ -1,12 +1,15 @@
 #include "ui/compose_tools/poll_dialog.h"
 
 #include <algorithm>
+#include <map>
 
 #include <fmt/format.h>
 
 #include "app/creations.h"
+#include "app/forms.h"
+#include "app/messages/drafts.h"
 #include "app/messages/send_message.h"
-#include "app/requests.h"
+#include "app/navigation.h"
 #include "base/text/characters.h"
 #include "discord/routes/polls.h"
 #include "store/messages.h"
@@ -32,16 +35,26 @@ constexpr Id QUESTION_FIELD = Id::of("poll_question");
 constexpr Choice<uint32_t> DURATIONS[] = {{1, "1 hour"},  {4, "4 hours"},  {8, "8 hours"},  {24, "24 hours"},
                                           {72, "3 days"}, {168, "1 week"}, {336, "2 weeks"}};
 
+// What is written in them waits with the channel's drafts.
 struct PollDialog {
-  std::optional<Snowflake> channel;  // none: closed
-  routes::NewPoll poll;
-  std::optional<Snowflake> posting;  // the nonce of the request that is on its way
+  Opening opening{};
+};
+struct PollDialogs {
+  std::map<Snowflake, PollDialog> by_channel;
 };
 
-bool can_post(const PollDialog& dialog) {
+PollDialog* dialog_in(App& app, Snowflake channel) {
+  return app::draft(app, channel).poll ? &app.state<PollDialogs>().by_channel[channel] : nullptr;
+}
+
+void close(App& app, Snowflake channel) {
+  app::draft(app, channel).poll.reset();
+  app.state<PollDialogs>().by_channel.erase(channel);
+}
+
+bool is_complete(const routes::NewPoll& poll) {
   const auto has_text = [](const PollMedia& answer) { return !text::trim(answer.text).empty(); };
-  return !dialog.posting && !text::trim(dialog.poll.question).empty() &&
-         std::ranges::any_of(dialog.poll.answers, has_text);
+  return !text::trim(poll.question).empty() && std::ranges::any_of(poll.answers, has_text);
 }
 
 app::ListCreated polls_in(Snowflake channel) {
@@ -55,33 +68,29 @@ app::ListCreated polls_in(Snowflake channel) {
   };
 }
 
-void post(App& app) {
-  auto& dialog = app.state<PollDialog>();
-  if (!dialog.channel || !can_post(dialog)) return;
-  const Snowflake nonce = app::make_nonce();
-  dialog.posting = nonce;
-  const auto answered = [=](App& app, const ApiResult<json::Value>& answer) {
-    const bool is_refused = app::failed(app, answer, "Couldn't post the poll: {error}");
-    auto& dialog = app.state<PollDialog>();
-    if (dialog.posting != nonce) return;
-    dialog.posting.reset();
-    if (is_refused) return;
-    app::go_to_newest(app);
-    dialog = {};
+void post(App& app, Snowflake channel) {
+  const auto& poll = app::draft(app, channel).poll;
+  if (!poll || !is_complete(*poll)) return;
+  const auto answered = [=](App& app, PollDialog* dialog, const ApiResult<json::Value>& answer) {
+    if (app::failed(app, answer, "Couldn't post the poll: {error}") || !dialog) return;
+    if (app::place(app).channel == channel) app::go_to_newest(app);
+    close(app, channel);
   };
-  app::create(app, routes::create_poll(*dialog.channel, dialog.poll, nonce),
-              std::string(text::trim(dialog.poll.question)), polls_in(*dialog.channel), answered);
+  const auto find = [=](App& app) { return dialog_in(app, channel); };
+  app::create(app, routes::create_poll(channel, *poll, app::make_nonce()), std::string(text::trim(poll->question)),
+              polls_in(channel), app::for_form(app, find, answered));
 }
 
-void pick_emoji(App& app, size_t place, Vec2 button_corner) {
-  const auto take = [=](App& app, ReactionEmoji picked) {
+void pick_emoji(App& app, Snowflake channel, size_t place, Vec2 button_corner) {
+  const auto take = [=](App& app, PollDialog&, ReactionEmoji picked) {
     // The service knows an emoji in one spelling only, with or without its variation selector.
     if (!picked.id) picked.name = emoji::unicode_emoji_text(picked.name).value_or(picked.name);
-    auto& answers = app.state<PollDialog>().poll.answers;
+    auto& answers = app::draft(app, channel).poll->answers;
     if (place < answers.size()) answers[place].emoji = std::move(picked);
   };
+  const auto find = [=](App& app) { return dialog_in(app, channel); };
   expression::ask_for_emoji(
-      app, {.at = button_corner + Vec2{8, -200}, .channel = app.state<PollDialog>().channel, .picked = take});
+      app, {.at = button_corner + Vec2{8, -200}, .channel = channel, .picked = app::while_open(app, find, take)});
 }
 
 Id answer_id(size_t place) {
@@ -109,7 +118,7 @@ void draw_question(Ui& ui, std::string& question) {
 }
 
 // True: it is to be removed.
-bool draw_answer(App& app, Ui& ui, size_t place, PollMedia& answer) {
+bool draw_answer(App& app, Ui& ui, Snowflake channel, size_t place, PollMedia& answer) {
   constexpr float HEIGHT = 40, BUTTON = 24, GAP = 8;
   const palette::Palette& colours = palette::current();
   const Id id = answer_id(place);
@@ -122,7 +131,7 @@ bool draw_answer(App& app, Ui& ui, size_t place, PollMedia& answer) {
   const auto picture = emoji ? emoji_image_url(emoji->id, emoji->name, emoji->animated) : std::nullopt;
   const IconLook add{.glyph = 17, .tooltip = "Add an emoji", .fill = NO_FILL};
   if (icon_button_at(ui, face, id.with("emoji"), picture ? "" : icons::EMOJI, add).clicked())
-    app.later([=](App& app) { pick_emoji(app, place, face.max); });
+    app.later([=](App& app) { pick_emoji(app, channel, place, face.max); });
   if (picture) Image{.uri = *picture, .spinner = false}.paint(ui, face.grown(-2));
 
   ui.child({.rect = card.grown(-BUTTON - 2 * GAP, 0), .layout = Layout::row(), .id = id.with("row")}, [&](Ui& ui) {
@@ -146,12 +155,12 @@ bool draw_answer(App& app, Ui& ui, size_t place, PollMedia& answer) {
   return icon_button_at(ui, bin, id.with("remove"), icons::DELETE, remove).clicked();
 }
 
-void draw_answers(App& app, Ui& ui, std::vector<PollMedia>& answers) {
+void draw_answers(App& app, Ui& ui, Snowflake channel, std::vector<PollMedia>& answers) {
   field_label(ui, "Answers");
   std::optional<size_t> removed;
   for (size_t place = 0; place < answers.size(); ++place) {
     if (place > 0) ui.space(8);
-    if (draw_answer(app, ui, place, answers[place])) removed = place;
+    if (draw_answer(app, ui, channel, place, answers[place])) removed = place;
   }
   if (removed && answers.size() > FEWEST_ANSWERS)
     answers.erase(answers.begin() + ptrdiff_t(*removed));
@@ -165,45 +174,54 @@ void draw_answers(App& app, Ui& ui, std::vector<PollMedia>& answers) {
   answers.emplace_back();
 }
 
-void draw_footer(Ui& ui, PollDialog& dialog) {
+void draw_footer(Ui& ui, routes::NewPoll& poll, bool is_posting) {
   constexpr float HEIGHT = 38;
   ui.sized({ui.available_width(), HEIGHT}, Layout::row(), [&](Ui& ui) {
-    check_box(ui, dialog.poll.allow_multiselect, "Allow Multiple Answers");
+    check_box(ui, poll.allow_multiselect, "Allow Multiple Answers");
     ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
-      const ButtonLook look{.enabled = can_post(dialog), .min_size = {80, HEIGHT}};
-      if (button(ui, dialog.posting ? "Posting…" : "Post", look).clicked()) modal::confirm(ui);
+      const ButtonLook look{.enabled = !is_posting && is_complete(poll), .min_size = {80, HEIGHT}};
+      if (button(ui, is_posting ? "Posting…" : "Post", look).clicked()) modal::confirm(ui);
     });
   });
 }
 
-void draw_body(App& app, Ui& ui, PollDialog& dialog) {
+void draw_body(App& app, Ui& ui, Snowflake channel, routes::NewPoll& poll, bool is_posting) {
   ui.spacing().y = 0;
-  step_on_enter(ui.ctx(), dialog.poll.answers.size());
-  draw_question(ui, dialog.poll.question);
+  step_on_enter(ui.ctx(), poll.answers.size());
+  draw_question(ui, poll.question);
   ui.space(14);
-  draw_answers(app, ui, dialog.poll.answers);
+  draw_answers(app, ui, channel, poll.answers);
   ui.space(16);
   field_label(ui, "Duration");
-  select_box(ui, Id::of("poll_duration"), dialog.poll.duration_hours, DURATIONS,
+  select_box(ui, Id::of("poll_duration"), poll.duration_hours, DURATIONS,
              {.width = ui.available_width(), .text_size = 15});
   ui.space(20);
-  draw_footer(ui, dialog);
+  draw_footer(ui, poll, is_posting);
 }
 
 }
 
 void open_poll_dialog(App& app, Snowflake channel) {
-  app.state<PollDialog>() = {.channel = channel, .poll = {.answers = std::vector<PollMedia>(FEWEST_ANSWERS)}};
+  close(app, channel);
+  app::draft(app, channel).poll = {.answers = std::vector<PollMedia>(FEWEST_ANSWERS)};
 }
 
 void draw_poll_dialog(App& app, Context& ctx) {
-  auto& dialog = app.state<PollDialog>();
-  if (!dialog.channel) return;
-  const modal::Dialog look{
-      .id = "poll_dialog", .title = "Create a Poll", .width = 496, .foot = modal::Foot::None, .closes_outside = false};
-  const auto answer = modal::show(ctx, look, [&](Ui& ui) { draw_body(app, ui, dialog); });
-  if (answer == modal::Confirmed) app.later(post);
-  if (answer == modal::Dismissed) dialog = {};
+  const auto channel = app::place(app).channel;
+  const PollDialog* open = channel ? dialog_in(app, *channel) : nullptr;
+  if (!open) return;
+  const modal::Dialog look{.id = "poll_dialog",
+                           .title = "Create a Poll",
+                           .width = 496,
+                           .foot = modal::Foot::None,
+                           .opening = &open->opening,
+                           .closes_outside = false,
+                           .keeps_words = true};
+  routes::NewPoll& poll = *app::draft(app, *channel).poll;
+  const auto answer =
+      modal::show(ctx, look, [&](Ui& ui) { draw_body(app, ui, *channel, poll, open->opening.is_sending()); });
+  if (answer == modal::Confirmed) app.later([=](App& app) { post(app, *channel); });
+  if (answer == modal::Dismissed) close(app, *channel);
 }
 
 }

@@ -3,6 +3,8 @@
 
 #include <doctest/doctest.h>
 
+#include "app/messages/drafts.h"
+#include "app/navigation.h"
 #include "base/json/parse.h"
 #include "testing/signed_in.h"
 #include "ui/compose_tools/poll_dialog.h"
@@ -95,6 +97,22 @@ TEST_CASE_FIXTURE(Poller, "a poll keeps between two and ten answers") {
   }
   CHECK(answers() == 10);
   CHECK(!ana.screen.find("Add another answer"));
+}
+
+TEST_CASE_FIXTURE(Poller, "half a poll shows with its channel alone, and survives a reload") {
+  ana.type("Soup?");
+  app::open_channel(ana.app, discord::testing::RECIPES);
+  server.settle();
+  ana.screen.advance(1);  // the dialog fades
+  CHECK_FALSE(ana.shows("Soup?"));
+  app::open_channel(ana.app, GENERAL);
+  CHECK(ana.shows("Soup?"));
+  ana.key(Key::R, {.ctrl = true, .command = true});
+  CHECK(ana.shows("Soup?"));
+
+  drafts::Drafts drafts;
+  drafts[GENERAL] = app::draft(ana.app, GENERAL);
+  CHECK(drafts::parse(drafts::to_text(drafts))[GENERAL].poll->question == "Soup?");
 }
 
 TEST_CASE_FIXTURE(Poller, "a click beside a poll leaves it open") {
