@@ -10,8 +10,8 @@
 #include "discord/model/account_id.h"
 #include "discord/model/file_upload.h"
 #include "discord/model/outgoing_message.h"
-#include "toolkit/text_gaps.h"
 #include "discord/routes/polls.h"
+#include "toolkit/text_gaps.h"
 
 // What a person has written and the service hasn't taken yet, by the channel for which it was typed. A file for each
 // account, which only its user can read.

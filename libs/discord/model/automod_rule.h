@@ -43,6 +43,8 @@ struct AutoModRule {
 
   std::vector<AutoModAction> actions{};
   std::vector<Snowflake> exempt_roles{}, exempt_channels{};
+
+  bool operator==(const AutoModRule&) const = default;
 };
 
 bool read(json::Reader&, AutoModAction&);

@@ -101,7 +101,6 @@ void save_overwrite(App& app, const OverwriteEdit&, const OverwriteEdit& edited)
 }
 
 OverwriteEdit merge_overwrite(const OverwriteEdit& before, const OverwriteEdit& edited, const OverwriteEdit& now) {
-  if (now.id != before.id) return now;
   const uint64_t changed = (before.allow.bits ^ edited.allow.bits) | (before.deny.bits ^ edited.deny.bits);
   const auto merge = [changed](Permissions mine, Permissions theirs) {
     return Permissions{(mine.bits & changed) | (theirs.bits & ~changed)};
@@ -110,8 +109,7 @@ OverwriteEdit merge_overwrite(const OverwriteEdit& before, const OverwriteEdit& 
 }
 
 void select_holder(App& app, Snowflake holder) {
-  if (settings_frame::may_leave(app)) state<Selection>(app).holder = holder;
-  app.ctx().request_redraw();
+  settings_frame::leave(app, [=](App& app) { state<Selection>(app).holder = holder; });
 }
 
 void add_holder(App& app, const PermissionOverwrite& empty) {
@@ -211,7 +209,7 @@ void draw_holder(App& app, Ui& ui, const Channel& channel, const Holder& holder,
   ui.space(4);
   description(ui, "✗ denies a permission, / leaves it to the server's role settings, ✓ allows it.");
   OverwriteEdit& edit =
-      settings_frame::merged_draft(app, overwrite_for(channel, holder.id), save_overwrite, merge_overwrite);
+      settings_frame::merged_draft(app, overwrite_for(channel, holder.id), save_overwrite, merge_overwrite, holder.id);
   draw_overwrite_rows(ui, edit, channel.type, mine);
 }
 

@@ -12,8 +12,7 @@ namespace ui::server_settings {
 namespace {
 
 void leave_for_boosts_page(App& app, boosts::Dialog dialog) {
-  if (!settings_frame::may_leave(app)) return;
-  app.later([guild = settings_frame::target(app), dialog](App& app) {
+  settings_frame::leave(app, [guild = settings_frame::target(app), dialog](App& app) {
     settings_frame::close(app);
     guild_pages::open_guild_page(app, guild, guild_pages::GuildPageKind::Boosts);
     boosts::show_dialog(app, dialog);

@@ -20,9 +20,10 @@ void save(App& app) {
   auto& open = app.state<OpenWindow>();
   if (!open.draft || open.draft->is_saving()) return;
   open.draft->is_refused = false;
-  open.is_starting_save = true;
+  open.draft->came_back.clear();
+  open.draft_being_sent = open.draft;
   open.draft->save(app);
-  open.is_starting_save = false;
+  open.draft_being_sent.reset();
 }
 
 float shake(double seconds) {
@@ -42,8 +43,9 @@ void draw_buttons(App& app, Ui& ui, bool alarmed) {
 }
 
 // In a narrow window or a wordy language it takes two smaller lines.
-void paint_warning(Ui& ui, const Rect& room, Colour ink) {
-  const std::string_view warning = i18n::translate("Careful — you have unsaved changes!");
+void paint_warning(Ui& ui, const Rect& room, const std::string& came_back, Colour ink) {
+  const std::string_view warning =
+      came_back.empty() ? i18n::translate("Careful — you have unsaved changes!") : std::string_view(came_back);
   const bool fits = caption_size(ui.painter(), warning, fonts::bold(15)).x < room.width();
   TextJob job{.max_width = std::max(room.width(), 1.f), .max_rows = 2};
   job.append(warning, 0, {.font = fonts::bold(fits ? 15 : 13), .colour = ink});
@@ -61,9 +63,28 @@ std::shared_ptr<AnyDraft>& draft_slot(App& app) {
   return app.state<OpenWindow>().draft;
 }
 
-void note_save_answered(AnyDraft& draft, bool failed) {
-  draft.is_refused |= failed;
-  if (--draft.unanswered == 0 && !draft.is_refused) draft.save_succeeded();
+std::shared_ptr<AnyDraft> take_refused(App& app, const char* type, Snowflake subject) {
+  const auto& open = app.state<OpenWindow>();
+  auto& refused = app.state<RefusedDrafts>().all;
+  const auto is_wanted = [&](const RefusedDrafts::Refused& one) {
+    return one.window == open.window && one.target == open.target && one.page == open.page &&
+           one.draft->type() == type && one.draft->subject == subject;
+  };
+  const auto found = std::ranges::find_if(refused, is_wanted);
+  if (found == refused.end()) return nullptr;
+  auto draft = std::move(found->draft);
+  refused.erase(found);
+  return draft;
+}
+
+void note_save_answered(App& app, const OpenWindow& asked, const std::shared_ptr<AnyDraft>& draft,
+                        const base::Error* error) {
+  draft->is_refused |= error != nullptr;
+  if (error) draft->came_back = error->text;
+  if (--draft->unanswered > 0) return;
+  if (!draft->is_refused) return draft->save_succeeded();
+  if (draft == app.state<OpenWindow>().draft) return draft->came_back.clear();
+  app.state<RefusedDrafts>().all.emplace_back(asked.window, asked.target, asked.page, draft);
 }
 
 void draw_unsaved_bar(App& app, Ui& ui, const Rect& place) {
@@ -85,7 +106,7 @@ void draw_unsaved_bar(App& app, Ui& ui, const Rect& place) {
     frame.show(ui, [&](Ui& ui) {
       ui.sized(ui.available(), Layout::row_from_right(), [&](Ui& ui) {
         draw_buttons(app, ui, alarmed);
-        paint_warning(ui, {{bar.min.x + 16, bar.min.y}, {ui.cursor().x - 4, bar.max.y}},
+        paint_warning(ui, {{bar.min.x + 16, bar.min.y}, {ui.cursor().x - 4, bar.max.y}}, open.draft->came_back,
                       alarmed ? palette::WHITE : colours.header_primary);
       });
     });

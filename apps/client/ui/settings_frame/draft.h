@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <string>
 
 #include "ui/settings_frame/page.h"
 
@@ -13,8 +14,10 @@ template <class Record> using Save = void (*)(App&, const Record& before, const 
 
 // The copy of `saved` that the page's controls edit; called in every frame. While the copy differs the unsaved-changes
 // bar shows and the page can't be left; until then it follows `saved`. During a save it rests, and only what differs
-// from the values on their way keeps the user. A page has one draft, a record with ==.
-template <class Record> Record& draft(App&, const Record& saved, std::type_identity_t<Save<Record>>);
+// from the values on their way keeps the user. If that save is refused after they have left, the draft comes back with
+// its page. A page has one draft at a time, a record with ==; `subject` is the role or member that it is about.
+template <class Record>
+Record& draft(App&, const Record& saved, std::type_identity_t<Save<Record>>, Snowflake subject = {});
 
 void discard_draft(App&);  // at the end of this pass; what is on its way is saved all the same
 
@@ -27,10 +30,13 @@ struct AnyDraft {
 
   bool is_saving() const { return unanswered > 0; }
 
+  Snowflake subject{};
   int unanswered = 0;  // requests of the running save
   bool is_refused = false;
+  std::string came_back{};  // why it was refused, if its page was left meanwhile
 };
 std::shared_ptr<AnyDraft>& draft_slot(App&);
+std::shared_ptr<AnyDraft> take_refused(App&, const char* type, Snowflake subject);  // null: none came back
 
 template <class Record> struct Draft : AnyDraft {
   Record before, edited, sent;
@@ -45,9 +51,17 @@ template <class Record> struct Draft : AnyDraft {
   void save_succeeded() override { before = sent; }
 };
 
-template <class Record> Record& draft(App& app, const Record& saved, std::type_identity_t<Save<Record>> save) {
+template <class Record>
+Record& draft(App& app, const Record& saved, std::type_identity_t<Save<Record>> save, Snowflake subject) {
   std::shared_ptr<AnyDraft>& slot = draft_slot(app);
-  if (!slot || slot->type() != &base::type_key<Record>) slot = std::make_shared<Draft<Record>>();
+  const char* const type = &base::type_key<Record>;
+  const bool is_new = !slot || slot->type() != type || slot->subject != subject;
+  if (is_new || (!slot->is_changed() && !slot->is_saving()))
+    if (auto refused = take_refused(app, type, subject)) slot = std::move(refused);
+  if (!slot || slot->type() != type || slot->subject != subject) {
+    slot = std::make_shared<Draft<Record>>();
+    slot->subject = subject;
+  }
   auto& draft = static_cast<Draft<Record>&>(*slot);
   if (!draft.is_saving() && !draft.is_changed() && draft.before != saved) draft.before = draft.edited = saved;
   draft.send = save;

@@ -16,8 +16,8 @@ template <class Record> using Merge = Record (*)(const Record& before, const Rec
 // `saved` even while it is being edited, so that saving doesn't undo what somebody else has changed meanwhile.
 template <class Record>
 Record& merged_draft(App& app, const Record& saved, std::type_identity_t<Save<Record>> save,
-                     std::type_identity_t<Merge<Record>> merge) {
-  draft(app, saved, save);
+                     std::type_identity_t<Merge<Record>> merge, Snowflake subject = {}) {
+  draft(app, saved, save, subject);
   auto& draft = static_cast<Draft<Record>&>(*draft_slot(app));
   if (draft.is_saving()) return draft.edited;
   // Of several requests one may have been taken. What was typed after them counts, be it what stood there before.

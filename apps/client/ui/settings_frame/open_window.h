@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "base/result.h"
 #include "discord/api/method.h"
 #include "ui/settings_frame/draft.h"
 #include "ui/settings_frame/window.h"
@@ -39,17 +40,31 @@ struct OpenWindow {
   std::shared_ptr<AnyDraft> draft{};    // shared, since the answer to its save may come after its page was left
   std::optional<double> refused_at{};   // when leaving was last refused
   std::optional<uint64_t> warned_in{};  // the pass of the user's wish to see the chat that was refused last
+  uint64_t unsaved_in_pass = 0;         // when a form with buttons of its own was last unsaved
   std::array<Id, 2> bar_buttons{};
   std::optional<Id> focus_above_bar{};  // the last control that was kept clear of the unsaved-changes bar
   std::vector<Sending> sending{};
-  bool is_starting_save = false;  // what is sent now saves the draft
+  std::shared_ptr<AnyDraft> draft_being_sent{};  // null: what is sent now saves none
 };
 
 Id window_id(Shape);
 bool is_allowed(App&, const Page&, Snowflake target);
 void select_page(App&, const Page&, std::optional<size_t> section = {});  // not while drawing
+void leave_now(App&, const app::Action& then);                            // the same; see leave()
+bool has_unsaved(App&);
 
-void note_save_answered(AnyDraft&, bool failed);
+// Those that were refused after their page had been left.
+struct RefusedDrafts {
+  struct Refused {
+    const Window* window;
+    Snowflake target;
+    const Page* page;
+    std::shared_ptr<AnyDraft> draft;
+  };
+  std::vector<Refused> all{};
+};
+
+void note_save_answered(App&, const OpenWindow& asked, const std::shared_ptr<AnyDraft>&, const base::Error*);
 
 void draw_sidebar(App&, Ui&);
 void draw_unsaved_bar(App&, Ui&, const Rect&);

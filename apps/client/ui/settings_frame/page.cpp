@@ -2,23 +2,50 @@
 
 #include "toolkit/context.h"
 #include "ui/settings_frame/open_window.h"
+#include "ui/settings_frame/question.h"
+#include "ui/settings_frame/requests.h"
+#include "ui/widgets/modal.h"
 
 namespace ui::settings_frame {
+namespace {
+
+bool has_unsaved_form(App& app) {
+  const uint64_t pass = app.state<OpenWindow>().unsaved_in_pass;
+  return (pass && app.ctx().frame_nr() <= pass + 1) || modal::holds_words(app.ctx());
+}
+
+}
 
 Snowflake target(App& app) {
   return app.state<OpenWindow>().target;
 }
 
-bool may_leave(App& app) {
+void leave(App& app, app::Action then) {
+  // The answer to a save may come after its window has closed.
+  app.later([visit = visit(app), then = std::move(then)](App& app) {
+    if (app.state<OpenWindow>().visit == visit) leave_now(app, then);
+  });
+}
+
+bool has_unsaved(App& app) {
+  const auto& draft = app.state<OpenWindow>().draft;
+  return (draft && draft->is_changed()) || has_unsaved_form(app);
+}
+
+void leave_now(App& app, const app::Action& then) {
   auto& open = app.state<OpenWindow>();
-  if (!open.draft) return true;
-  if (!open.draft->is_changed()) {
-    if (open.draft->is_saving()) discard_draft(app);
-    return true;
+  if (open.draft && open.draft->is_changed()) {
+    open.refused_at = app.ctx().input().time;
+    return app.ctx().request_redraw();
   }
-  open.refused_at = app.ctx().input().time;
-  app.ctx().request_redraw();
-  return false;
+  if (has_unsaved_form(app))
+    return ask(app, {.title = "Careful — you have unsaved changes!", .confirm = "Discard Changes"}, then);
+  if (open.draft && open.draft->is_saving()) open.draft.reset();
+  then(app);
+}
+
+void note_unsaved(App& app) {
+  app.state<OpenWindow>().unsaved_in_pass = app.ctx().frame_nr();
 }
 
 void go_to(App& app, std::string_view page_key) {
@@ -31,7 +58,7 @@ void go_to(App& app, std::string_view page_key) {
 }
 
 void ask_to_close(App& app) {
-  if (may_leave(app)) app.later(close);
+  leave(app, close);
 }
 
 void scroll_to_top(App& app) {

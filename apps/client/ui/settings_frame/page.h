@@ -54,11 +54,15 @@ Snowflake target(App&);  // the guild or channel whose settings show
 // The one value of that type, made when first asked for and dropped when the window closes.
 template <class State> State& state(App&);
 
-// False while there are unsaved changes, and their bar shakes. Asked before a page selects something else to edit. A
-// save on its way keeps nobody, however long its answer takes.
-bool may_leave(App&);
+// For whatever shows something else in the place of what is edited: another page, another role, a reload. `then` runs
+// at the end of this pass, or never while there are unsaved changes, whose bar shakes. A save on its way keeps nobody,
+// however long its answer takes.
+void leave(App&, app::Action then);
 
-// Both ask may_leave, and act at the end of this pass.
+// For a form with buttons of its own: called in every frame while something in it isn't saved. Whoever leaves is then
+// asked first.
+void note_unsaved(App&);
+
 void go_to(App&, std::string_view page_key);
 void ask_to_close(App&);
 

@@ -35,8 +35,9 @@ void draw_question(App& app, Context& ctx) {
                              .confirm = question.confirm,
                              .kind = question.kind,
                              .enter_confirms = true};
-  const auto answer = modal::show(
-      ctx, dialog, [&](Ui& ui) { label(ui, question.text, fonts::plain(15), palette::current().text_normal); });
+  const auto answer = modal::show(ctx, dialog, [&](Ui& ui) {
+    if (!question.text.empty()) label(ui, question.text, fonts::plain(15), palette::current().text_normal);
+  });
   if (answer == modal::Confirmed) app.later(std::move(asked.confirmed));
   if (answer != modal::Open) asked = {};
 }

@@ -6,7 +6,7 @@
 namespace ui::settings_frame {
 
 struct Question {
-  Caption title, text;
+  Caption title, text{};
   Caption confirm = "Okay";
   ButtonKind kind = ButtonKind::Danger;
 };

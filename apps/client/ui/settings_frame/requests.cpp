@@ -30,7 +30,7 @@ void send_any(App& app, const routes::Call& call, const char* failure, app::Call
 void send_any(App& app, const routes::Call& call, app::Refused refused, app::Callback<void*> succeeded) {
   auto& open = app.state<OpenWindow>();
   const Sending sent = open.sending.emplace_back(call.method, call.path);
-  const std::shared_ptr<AnyDraft> saved_draft = open.is_starting_save ? open.draft : nullptr;
+  const std::shared_ptr<AnyDraft> saved_draft = open.draft_being_sent;
   if (saved_draft) ++saved_draft->unanswered;
   // A save of several steps goes on after the window has closed, in a copy that shares the states of the pages.
   app::request_any(app, call, [=, window = open](App& app, app::AnyAnswer& answer, AsOf as_of) mutable {
@@ -40,11 +40,11 @@ void send_any(App& app, const routes::Call& call, app::Refused refused, app::Cal
     const bool has_closed = open.visit != window.visit;
     if (has_closed) std::swap(open, window);
     open.sending.erase(std::ranges::find(open.sending, sent));
-    open.is_starting_save = saved_draft && saved_draft == open.draft;
+    open.draft_being_sent = saved_draft;
     if (answer) succeeded(app, answer->get(), as_of);
-    open.is_starting_save = false;
+    open.draft_being_sent.reset();
     if (has_closed) std::swap(open, window);
-    if (saved_draft) note_save_answered(*saved_draft, !answer);
+    if (saved_draft) note_save_answered(app, window, saved_draft, answer ? nullptr : &answer.error());
   });
 }
 

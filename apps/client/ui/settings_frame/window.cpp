@@ -194,13 +194,24 @@ void make_way(App& app) {
   auto& open = app.state<OpenWindow>();
   const auto wanted = panels_wanted_in(app.ctx());
   const bool is_warned = std::exchange(open.warned_in, wanted) == wanted;
-  if (!is_warned || !open.draft || !open.draft->is_changed()) ask_to_close(app);
+  if (!is_warned || !has_unsaved(app)) ask_to_close(app);
 }
 
 void leave_page(App& app) {
   auto& open = app.state<OpenWindow>();
   if (open.page && open.page->left) open.page->left(app);
   open.draft.reset();
+}
+
+void turn_to(App& app, const Page& page, std::optional<size_t> section) {
+  auto& open = app.state<OpenWindow>();
+  if (!open.window) return;
+  leave_page(app);
+  open.page = &page;
+  open.page_visit = ++app.state<History>().visits;
+  open.scrolls_to_top = true;
+  open.mark_rests = false;
+  open.wanted_section = section;
 }
 
 }
@@ -216,16 +227,8 @@ bool is_allowed(App& app, const Page& page, Snowflake target) {
 void select_page(App& app, const Page& page, std::optional<size_t> section) {
   auto& open = app.state<OpenWindow>();
   if (page.run) return page.run(app);
-  if (&page != open.page) {
-    if (!may_leave(app)) return;
-    leave_page(app);
-    open.page = &page;
-    open.page_visit = ++app.state<History>().visits;
-    open.scrolls_to_top = true;
-    open.mark_rests = false;
-  } else if (!section && page.reselected) {
-    page.reselected(app);
-  }
+  if (&page != open.page) return leave_now(app, [&page, section](App& app) { turn_to(app, page, section); });
+  if (!section && page.reselected) page.reselected(app);
   open.wanted_section = section;
 }
 
@@ -237,8 +240,12 @@ std::vector<const Page*> allowed_pages(App& app, const Window& window, Snowflake
 }
 
 void open(App& app, const Window& window, Snowflake target, std::string_view page_key) {
+  if (app.state<OpenWindow>().window)
+    return leave_now(app, [&window, target, key = std::string(page_key)](App& app) {
+      close(app);
+      open(app, window, target, key);
+    });
   if (window.has_target && !window.has_target(app.store(), target)) return;
-  close(app);
   auto& history = app.state<History>();
   const auto pages = allowed_pages(app, window, target);
   auto page = std::ranges::find(pages, page_key, &Page::key);

@@ -161,6 +161,50 @@ TEST_CASE_FIXTURE(Settings, "settings: a save without an answer keeps nobody in 
   CHECK(store::member(ana.app.store(), KITCHEN, ana.app.store()->me->id)->nick == "Chef");
 }
 
+TEST_CASE_FIXTURE(Settings, "settings: what a save was refused after the window has closed comes back unsaved") {
+  const std::string path = routes::set_nickname(KITCHEN, {}, "").path;
+  edit();
+  server.weather = [&](const discord::testing::Seen& seen) {
+    return seen.path == path ? discord::testing::Fate::LateRequest : discord::testing::Fate::Fine;
+  };
+  server.fault(path, {.status = 403, .code = 50013, .message = "Missing Permissions"});
+  ana.click("Save Changes");
+  ana.key(Key::Escape);
+  ana.key(Key::Escape);
+  REQUIRE_FALSE(is_open(ana.app, WINDOW));
+  server.weather = {};
+  server.release();
+  CHECK(ana.shows("Couldn't save the name: "));
+
+  show("LIST");
+  show("NAMES");
+  CHECK(ana.shows("Chef"));
+  CHECK(ana.shows("Missing Permissions"));
+  ana.click("Save Changes");
+  CHECK(store::member(ana.app.store(), KITCHEN, ana.app.store()->me->id)->nick == "Chef");
+}
+
+TEST_CASE_FIXTURE(Settings, "settings: who leaves a form with buttons of its own is asked first") {
+  static std::string typed;
+  constexpr auto draw = [](App& app, Ui& ui) {
+    text_field(ui, {.text = typed, .id = Id::of("own_form"), .hint = "A rule"});
+    if (!typed.empty()) note_unsaved(app);
+  };
+  static constexpr Page FORM{.key = "FORM", .title = "Form", .draw = draw};
+  static constexpr Entry FORMS[] = {FORM, LIST};
+  static constexpr Window OWN{.shape = Shape::Sheet, .entries = [] { return std::span<const Entry>(FORMS); }};
+  open(ana.app, OWN, {}, "FORM");
+  server.settle();
+  ana.click("A rule");
+  ana.type("Be kind");
+  ana.click("List");
+  ana.key(Key::Escape);
+  CHECK(ana.shows("Be kind"));
+  ana.key(Key::Escape);
+  ana.click("Discard Changes");
+  CHECK_FALSE(is_open(ana.app, OWN));
+}
+
 TEST_CASE_FIXTURE(Settings, "settings: a rate limit that holds a save back for long tells how long") {
   server.fault(routes::set_nickname(KITCHEN, {}, "").path, {.kind = Fault::RateLimit, .seconds = 300});
   edit();

@@ -56,7 +56,7 @@ void toggle_full_screen(App& app) {
 }
 
 void reload(App& app) {
-  if (settings_frame::may_leave(app)) app::reload_account(app);
+  settings_frame::leave(app, app::reload_account);
 }
 
 void focus_search(App& app) {

@@ -58,8 +58,8 @@ Turn enter(Context& ctx, Id id, Kind kind) {
   layer->is_typed_in |= is_in_front && is_typing(ctx) && has_typing(input);
   if (kind == Kind::Cover) cover_panels(ctx);
   const bool makes_way = kind == Kind::Cover && panels_wanted_in(ctx) >= layer->opened;
-  return {id, is_in_front, pass > layer->opened + 1, ctx.any_popup_open(), layer->by_keyboard, makes_way,
-          layer->is_typed_in};
+  return {id,        is_in_front,       pass > layer->opened + 1, ctx.any_popup_open(), layer->by_keyboard,
+          makes_way, layer->is_typed_in};
 }
 
 bool closed_by_escape(Context& ctx, const Turn& turn) {

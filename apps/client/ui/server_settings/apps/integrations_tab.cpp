@@ -174,7 +174,7 @@ void draw_overview(App& app, Ui& ui) {
 void draw_integrations_tab(App& app, Ui& ui) {
   const std::optional<uint8_t> list = state<View>(app).list;
   if (!list) return draw_overview(app, ui);
-  if (back_button(ui).clicked()) app.later(show_overview);
+  if (back_button(ui).clicked()) settings_frame::leave(app, show_overview);
   ui.space(12);
   draw_webhook_list(app, ui, *list);
 }

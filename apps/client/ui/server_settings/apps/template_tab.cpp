@@ -194,6 +194,7 @@ void draw_template_tab(App& app, Ui& ui) {
   const ServerTemplate saved = templates->empty() ? ServerTemplate{} : templates->front();
   TemplateForm& form = state<TemplateForm>(app);
   if (form.code != saved.code) form = form_of(saved);
+  if (form != form_of(saved)) settings_frame::note_unsaved(app);
   templates->empty() ? draw_new_template(app, ui, form) : draw_template(app, ui, saved, form);
 }
 

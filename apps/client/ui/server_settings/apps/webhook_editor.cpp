@@ -163,6 +163,7 @@ void draw(App& app, Ui& ui, const Webhook& saved) {
   draw_actions(app, ui, saved);
   if (!is_renamed(edit, saved) && edit.channel == saved.channel_id && !edit.avatar) return;
 
+  settings_frame::note_unsaved(app);
   ui.space(14);
   const bool is_valid = edit.channel && trimmed_length_within(edit.name, 1, LONGEST_NAME);
   const SaveRow clicked = save_row(ui, is_valid, settings_frame::is_sending(app, routes::change_webhook(saved.id, {})));

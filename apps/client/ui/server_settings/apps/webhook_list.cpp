@@ -82,8 +82,9 @@ void draw_row(App& app, Ui& ui, const Webhook& webhook, bool is_open) {
   paint_icon(ui.painter(), {row.rect.max.x - 22, left.y}, is_open ? icons::CHEVRON_DOWN : icons::CHEVRON_RIGHT, 12,
              colours.interactive_normal);
   if (row.clicked())
-    app.later(
-        [webhook, is_open](App& app) { is_open ? webhook_editor::close(app) : webhook_editor::open(app, webhook); });
+    settings_frame::leave(app, [webhook, is_open](App& app) {
+      is_open ? webhook_editor::close(app) : webhook_editor::open(app, webhook);
+    });
 }
 
 void draw_folded(App& app, Ui& ui, Id id, Webhooks webhooks) {
@@ -121,7 +122,8 @@ void draw_webhook_list(App& app, Ui& ui, uint8_t type) {
   if (type == webhook_type::INCOMING) {
     const bool is_creating = is_creating_webhook(app);
     ui.space(16);
-    if (button(ui, is_creating ? "Creating…" : "New Webhook", {.enabled = !is_creating}).clicked()) create_webhook(app);
+    if (button(ui, is_creating ? "Creating…" : "New Webhook", {.enabled = !is_creating}).clicked())
+      settings_frame::leave(app, create_webhook);
   }
   ui.space(20);
 

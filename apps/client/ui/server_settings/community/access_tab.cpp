@@ -1,6 +1,7 @@
 #include "ui/server_settings/community/access_tab.h"
 
 #include "app/toasts.h"
+#include "base/text/characters.h"
 #include "discord/model/guild_features.h"
 #include "discord/routes/guild_settings.h"
 #include "discord/routes/screening.h"
@@ -127,6 +128,7 @@ void draw_access_tab(App& app, Ui& ui) {
     separator(ui);
     draw_server_rules(ui, access, tab.new_rule);
   });
+  if (!text::trim(tab.new_rule).empty()) settings_frame::note_unsaved(app);
 }
 
 void leave_access_tab(App& app) {

@@ -62,7 +62,8 @@ void ask(App& app, Search& search, Question question) {
   search.asked = question;
   app.state<moderation::Removed>() = {};
   const auto answered = [](App& app, Search* search, const ApiResult<json::Value>& answer, AsOf as_of) {
-    if (search) search->answer = answer ? ApiResult<Found>(take_answer(app, *answer, as_of)) : std::unexpected(answer.error());
+    if (search)
+      search->answer = answer ? ApiResult<Found>(take_answer(app, *answer, as_of)) : std::unexpected(answer.error());
   };
   app::request(app, routes::search_members(target(app), {.text = question.name, .limit = question.limit}),
                app::for_form(app, settings_frame::form_of_page<Search>, answered));

@@ -1,5 +1,6 @@
 #include "ui/server_settings/profile/profile_tab.h"
 
+#include "base/text/encodings.h"
 #include "discord/model/guild.h"
 #include "media/image_addresses.h"
 #include "media/picture_preview.h"
@@ -34,7 +35,12 @@ void choose_icon(App& app) {
 }
 
 std::string icon_address(App& app, const std::string& icon) {
-  if (icon.starts_with("data:")) return state<ChosenIcon>(app).preview->address();
+  if (icon.starts_with("data:")) {
+    auto& preview = state<ChosenIcon>(app).preview;
+    // After a refused save it comes back into a window that was opened anew.
+    if (!preview) preview.emplace(app.ctx(), text::from_base64(icon.substr(icon.find(',') + 1)).value_or(""));
+    return preview->address();
+  }
   return media::guild_icon_url({.id = target(app), .icon = icon}, 256);
 }
 

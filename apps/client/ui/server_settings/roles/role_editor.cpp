@@ -120,7 +120,7 @@ void draw_editor(App& app, Ui& ui, const Role& role, RoleEdit& edit) {
 }
 
 void draw_role_editor(App& app, Ui& ui, const Role& role) {
-  RoleEdit& edit = settings_frame::merged_draft(app, routes::edit_of(role), save_role, merge_role);
+  RoleEdit& edit = settings_frame::merged_draft(app, routes::edit_of(role), save_role, merge_role, role.id);
   std::vector<ColumnEntry> entries;
   for (const Role& each : state<RolesState>(app).sorted)
     entries.push_back({each.id, each.id == target(app) ? std::string_view("@everyone") : each.name, each.color});

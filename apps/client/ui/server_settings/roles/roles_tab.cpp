@@ -53,12 +53,12 @@ bool can_edit(const store::Store& store, Snowflake guild, const Role& role) {
 }
 
 void select(App& app, std::optional<Snowflake> role) {
-  if (!settings_frame::may_leave(app)) return;
-  auto& roles = state<RolesState>(app);
-  roles.selected = role;
-  if (role == target(app)) roles.shows_permissions = true;
-  settings_frame::scroll_to_top(app);
-  app.ctx().request_redraw();
+  settings_frame::leave(app, [=](App& app) {
+    auto& roles = state<RolesState>(app);
+    roles.selected = role;
+    if (role == target(app)) roles.shows_permissions = true;
+    settings_frame::scroll_to_top(app);
+  });
 }
 
 }

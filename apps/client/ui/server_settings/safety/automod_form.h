@@ -17,6 +17,8 @@ struct AutoModRuleForm {
   std::string custom_message{};
   std::optional<Snowflake> alert_channel{};
   uint32_t timeout_seconds = AutoModAction().timeout_seconds;
+
+  bool operator==(const AutoModRuleForm&) const = default;
 };
 
 AutoModRuleForm rule_form(const AutoModRule&);

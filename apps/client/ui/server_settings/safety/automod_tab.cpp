@@ -44,9 +44,14 @@ constexpr Card AUTOMOD_CARDS[] = {
 
 struct Editor {
   std::optional<AutoModRuleForm> form;  // none: closed
-  AutoModRule before;                   // as it was when the editor opened
+  AutoModRuleForm opened_as{};
+  AutoModRule before{};  // the rule, as it was when the editor opened
   bool asks_to_delete = false;
 };
+
+Editor editor_of(const AutoModRuleForm& form, const AutoModRule& before = {}) {
+  return {form, form, before};
+}
 
 bool is_editing(App& app, std::optional<Snowflake> rule, uint8_t trigger) {
   const auto& form = state<Editor>(app).form;
@@ -107,6 +112,7 @@ void draw_editor(App& app, Ui& ui) {
   Editor& editor = state<Editor>(app);
   const std::optional<Snowflake> id = editor.form->rule.id;
   const bool busy = is_busy(app, id);
+  if (*editor.form != editor.opened_as) settings_frame::note_unsaved(app);
   ui.scope(Id::of("automod_editor", id.value_or(Snowflake{}).value), [&](Ui& ui) {
     draw_rule_fields(ui, app.store(), target(app), *editor.form);
     ui.row([&](Ui& ui) {
@@ -137,13 +143,13 @@ void draw_card_button(Ui& ui, Editor& editor, const Card& card, const Rules& rul
   name_next(ui, i18n::translate(card.title), i18n::translate(card.title));
   if (card.trigger == CUSTOM_WORDS) {
     if (!button(ui, "Create", {.enabled = !editor.form && rules.size() < MOST_CUSTOM_RULES}).clicked()) return;
-    editor.form =
-        new_rule_form(rules.empty() ? card.title : fmt::format("{} {}", card.title, rules.size() + 1), card.trigger);
+    editor = editor_of(
+        new_rule_form(rules.empty() ? card.title : fmt::format("{} {}", card.title, rules.size() + 1), card.trigger));
   } else if (rules.empty()) {
     if (button(ui, "Set Up", {.enabled = !editor.form}).clicked())
-      editor.form = new_rule_form(card.title, card.trigger);
+      editor = editor_of(new_rule_form(card.title, card.trigger));
   } else if (button(ui, "Edit", {.kind = ButtonKind::Neutral, .enabled = !editor.form}).clicked()) {
-    editor = {.form = rule_form(*rules.front()), .before = *rules.front()};
+    editor = editor_of(rule_form(*rules.front()), *rules.front());
   }
 }
 
@@ -169,7 +175,7 @@ void draw_rule_row(Ui& ui, Editor& editor, const AutoModRule& rule, bool is_open
   draw_split_row(ui, words, [&](Ui& ui) {
     if (!is_custom || is_open) return;
     ui.enabled_if(!editor.form, [&](Ui& ui) {
-      if (text_link(ui, "Edit", colours.text_link).clicked()) editor = {.form = rule_form(rule), .before = rule};
+      if (text_link(ui, "Edit", colours.text_link).clicked()) editor = editor_of(rule_form(rule), rule);
     });
   });
 }
