@@ -24,6 +24,7 @@ namespace {
 using namespace decoding;
 
 constexpr int DOOR = STDIN_FILENO;
+constexpr int KEPT_MEMORY = 16 << 20;  // between two pictures; fresh memory is slow
 
 // By decoding nothing, once for all copies.
 void load(Module module) {
@@ -31,14 +32,22 @@ void load(Module module) {
   if (module == Module::Lottie) (void)lottie::render(*lottie::parse(R"({"layers": []})"), 0, 16);
 }
 
-// A decoder that did much work goes: each has the same limit of processor time for its whole life.
-bool has_worked_long() {
+// A decoder that did much work goes: each has the same limit of processor time for its whole life, and while it rests
+// nobody counts its memory.
+bool is_worn() {
   constexpr std::clock_t LONG = 5 * CLOCKS_PER_SEC;
-  return std::clock() > LONG;
+  const auto heap = mallinfo2();
+  return std::clock() > LONG || heap.arena + heap.hblkhd > 2 * KEPT_MEMORY;
+}
+
+// Pictures reserve much that they never touch. Of a video all is used that it can get.
+size_t limit_for(const Wish& wish) {
+  constexpr size_t UNTOUCHED = 96 << 20, STACKS = 16 << 20;
+  return wish.memory + (wish.module == Module::Media ? STACKS : UNTOUCHED);
 }
 
 template <class T> void answer(Wire& wire, const Result<T>& result) {
-  wire.put(has_worked_long() ? Outcome::DoneAndGone : Outcome::Done);
+  wire.put(is_worn() ? Outcome::DoneAndGone : Outcome::Done);
   put_answer(wire, result);
 }
 
@@ -54,9 +63,9 @@ void decode(const Job& job, Wire& wire, size_t memory) {
   const size_t wish = std::min(*needed + BESIDE_PICTURE, MOST_MEMORY);
   if (wish > memory) return ask_for(wire, wish);
   const auto answer_moving = [&](const auto& result) {
-    // What a video needs is only known once it was too much.
-    const bool may_need_more = *needed == 0 && !video::is_sticker(file) && memory < MOST_MEMORY;
-    !result&& may_need_more ? ask_for(wire, MOST_MEMORY) : answer(wire, result);
+    const bool is_video = *needed == 0 && !video::is_sticker(file);
+    if (!result && is_video && memory < FOR_LARGE_VIDEO) return ask_for(wire, FOR_LARGE_VIDEO);
+    answer(wire, result);
   };
   switch (order.kind) {
   case Kind::Image:
@@ -74,7 +83,7 @@ void decode(const Job& job, Wire& wire, size_t memory) {
 
 void serve(const Wish& wish) {
   Wire wire(wish.end);
-  sandbox::enter(wish.memory + BESIDE_PICTURE);
+  sandbox::enter(limit_for(wish));
   while (true) {
     wire.wait_for_turn();
     const Job job = take_job(wire);
@@ -91,7 +100,6 @@ int main() {
     std::fputs("This program is started by TalVerno.\n", stderr);
     return 2;
   }
-  constexpr int KEPT_MEMORY = 16 << 20;  // between two pictures; fresh memory is slow
   mallopt(M_MMAP_THRESHOLD, KEPT_MEMORY);
   mallopt(M_TRIM_THRESHOLD, KEPT_MEMORY);
   mallopt(M_ARENA_MAX, 1);  // each maps 64 megabytes

@@ -177,7 +177,8 @@ Result<void> Input::open(AVMediaType kind, int64_t most_pixels) {
   decoder.reset(avcodec_alloc_context3(codec));
   avcodec_parameters_to_context(decoder.get(), stream().codecpar);
   constexpr int SMALL = 1280 * 720, MOST_THREADS = 4;
-  decoder->thread_count = decoder->width * decoder->height <= SMALL ? 1 : MOST_THREADS;
+  // Each thread keeps pictures of its own, which is too much for what is decoded without a click.
+  decoder->thread_count = own_source_ || decoder->width * decoder->height <= SMALL ? 1 : MOST_THREADS;
   if (decoder->width * decoder->height > SIZE_4K) decoder->thread_type = FF_THREAD_SLICE;  // others need more pictures
   decoder->max_pixels = most_pixels;
   decoder->get_buffer2 = give_counted_picture;

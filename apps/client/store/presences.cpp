@@ -13,7 +13,7 @@ constexpr std::string_view OFFLINE = "offline";
 
 void add_activities(std::vector<Activity>& activities, std::optional<json::Reader> list) {
   if (!list || list->next() != json::Kind::List) return;
-  for (json::Items item(*list); item.next();) {
+  for (json::Items item(*list, json::kept_whole(sizeof(Activity))); item.next();) {
     json::Reader ahead = *list;
     Activity activity;
     if (read(ahead, activity)) {

@@ -6,14 +6,18 @@
 // 500 MB together.
 namespace decoding {
 
-inline constexpr size_t ALL_MEMORY = 448 << 20;
-inline constexpr size_t RESERVED_MEMORY = 128
-                                          << 20;  // that one person's files never take: enough for a photo or a video
-inline constexpr size_t MOST_MEMORY = ALL_MEMORY - RESERVED_MEMORY;  // of one file
+inline constexpr size_t ALL_MEMORY = 400 << 20;
+
+// One person's files never take this part: it is enough for somebody else's large photo.
+inline constexpr size_t RESERVED_MEMORY = 124 << 20, MOST_MEMORY = ALL_MEMORY - RESERVED_MEMORY;
 
 // At first a file gets this much. If it turns out to need more, it waits until there is as much.
 inline constexpr size_t FIRST_MEMORY = 96 << 20;
 
-inline constexpr size_t BESIDE_PICTURE = 64 << 20;  // what a decoder takes in addition to the picture itself
+// For a video that failed with that. Only trying tells what one needs.
+inline constexpr size_t FOR_LARGE_VIDEO = 224 << 20;
+
+// What a decoder takes in addition to the picture itself.
+inline constexpr size_t BESIDE_PICTURE = 24 << 20;
 
 }

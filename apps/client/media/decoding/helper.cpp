@@ -96,6 +96,7 @@ Result<Helper::Decoder> Helper::take_decoder(Module module, size_t memory) {
     idle_.erase(found);
     return decoder;
   }
+  if (memory > FIRST_MEMORY) idle_.clear();
   const auto program = running_program();
   if (!program) return std::unexpected(program.error());
   auto wire = (*program)->make_decoder(module, memory);
@@ -106,8 +107,11 @@ Result<Helper::Decoder> Helper::take_decoder(Module module, size_t memory) {
 // One with more memory than usual is made for its file alone.
 void Helper::give_back(Decoder decoder) {
   const std::lock_guard lock(mutex_);
+  constexpr size_t MOST_IDLE = ALL_MEMORY / FIRST_MEMORY;
   decoder.used = Clock::now();
-  if (!is_stopped_ && decoder.memory == FIRST_MEMORY) idle_.push_back(std::move(decoder));
+  if (is_stopped_ || decoder.memory != FIRST_MEMORY) return;
+  idle_.push_back(std::move(decoder));
+  if (idle_.size() > MOST_IDLE) idle_.erase(idle_.begin());
 }
 
 template <class T> struct Helper::Job {
@@ -142,8 +146,8 @@ template <class T> size_t Helper::run(const File& file, const Job<T>& job, size_
     const auto outcome = wire.take<Outcome>();
     if (outcome == Outcome::TooBig) {
       const auto needed = wire.take<uint64_t>();
-      if (needed > memory && needed <= MOST_MEMORY) {
-        give_back(std::move(*decoder));
+      if (memory == FIRST_MEMORY && needed > memory && needed <= MOST_MEMORY) {  // it may ask once
+        if (module != Module::Media) give_back(std::move(*decoder));  // else it has tried, and is full of that
         return needed;
       }
       wire.give_up();

@@ -66,14 +66,15 @@ struct Workers::State {
     lock.lock();
     queue.end(turn.owner, turn.room);
     changed.notify_all();
+    const size_t weight = turn.job.weight;
     if (!is_done && !stopped) {
       turn.room = needed;
-      return queue.add(std::move(turn), turn.job.weight);
+      return queue.add(std::move(turn), weight);
     }
     if (const auto share = held.find(turn.owner); (share->second.jobs -= 1) == 0)
       held.erase(share);
     else
-      share->second.bytes -= turn.job.weight;
+      share->second.bytes -= weight;
     if (!turn.job.ended) return;
     lock.unlock();
     std::exchange(turn.job.ended, {})();
