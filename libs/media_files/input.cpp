@@ -28,25 +28,24 @@ constexpr int64_t SIZE_4K = 4096 * 2304, SIZE_8K = 8192 * 4352;
 
 // A picture's memory, which counts as used until all who share it have let it go.
 struct CountedPicture {
-  std::shared_ptr<std::atomic<size_t>> used;
+  std::shared_ptr<PictureMemory> all;
   size_t size = 0;
   AVBufferRef* memory = nullptr;
 
   ~CountedPicture() {
-    *used -= size;
+    all->used -= size;
     av_buffer_unref(&memory);
   }
 };
 
 // How many pictures a decoder keeps, and how large, is up to the file, however small it is.
-int give_counted_picture(AVCodecContext* decoder, AVFrame* frame, int flags) {
-  if (decoder->codec_type != AVMEDIA_TYPE_VIDEO) return avcodec_default_get_buffer2(decoder, frame, flags);
+int allocate_counted(AVCodecContext* decoder, AVFrame* frame, int flags, const std::shared_ptr<PictureMemory>& all) {
   const int64_t pixels = int64_t(frame->width) * frame->height;
   const size_t most = pixels > SIZE_4K ? 300 << 20 : 420 << 20;  // up to 4K several threads keep a dozen in the works
   const int bytes = av_image_get_buffer_size(AVPixelFormat(frame->format), frame->width, frame->height, 1);
-  auto picture = std::make_unique<CountedPicture>(*static_cast<std::shared_ptr<std::atomic<size_t>>*>(decoder->opaque));
+  auto picture = std::make_unique<CountedPicture>(all);
   picture->size = size_t(std::max(bytes, 0)) + size_t(pixels / 2);  // the half: how its parts have moved
-  if ((*picture->used += picture->size) > most) return AVERROR(ENOMEM);
+  if ((all->used += picture->size) > most) return AVERROR(ENOMEM);
 
   if (const int code = avcodec_default_get_buffer2(decoder, frame, flags); code < 0) return code;
   AVBufferRef*& first = frame->buf[0];
@@ -56,6 +55,14 @@ int give_counted_picture(AVCodecContext* decoder, AVFrame* frame, int flags) {
   if (!first) return AVERROR(ENOMEM);
   picture.release();
   return 0;
+}
+
+int give_counted_picture(AVCodecContext* decoder, AVFrame* frame, int flags) {
+  if (decoder->codec_type != AVMEDIA_TYPE_VIDEO) return avcodec_default_get_buffer2(decoder, frame, flags);
+  const auto& all = *static_cast<std::shared_ptr<PictureMemory>*>(decoder->opaque);
+  const int code = allocate_counted(decoder, frame, flags, all);
+  if (code == AVERROR(ENOMEM)) all->was_short = true;  // decoders pass over it, and over the picture
+  return code;
 }
 
 class Memory : public Source {
@@ -209,6 +216,7 @@ std::optional<int64_t> Input::time() const {
 Result<bool> Input::next() {
   while (true) {
     const int code = avcodec_receive_frame(decoder.get(), frame.get());
+    if (picture_memory_->was_short) return std::unexpected(error_of(AVERROR(ENOMEM)));
     if (code == 0) return true;
     if (code == AVERROR_EOF) return false;
     if (code != AVERROR(EAGAIN)) return std::unexpected(error_of(code));

@@ -27,6 +27,11 @@ template <class T> using Owned = std::unique_ptr<T, Release>;
 
 base::Error error_of(int code);
 
+struct PictureMemory {
+  std::atomic<size_t> used = 0;  // bytes
+  std::atomic<bool> was_short = false;
+};
+
 class Input {
  public:
   static Result<std::unique_ptr<Input>> open_file(std::string_view bytes, AVMediaType);
@@ -48,7 +53,7 @@ class Input {
   base::Error failure(int code) const;  // the source's own words, if it failed
   void find_start();
 
-  std::shared_ptr<std::atomic<size_t>> picture_memory_ = std::make_shared<std::atomic<size_t>>();  // in use, in bytes
+  std::shared_ptr<PictureMemory> picture_memory_ = std::make_shared<PictureMemory>();
   std::unique_ptr<Source> own_source_;
   Source* source_ = nullptr;
   std::optional<base::Error> source_failure_;
