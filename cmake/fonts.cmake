@@ -4,6 +4,7 @@ carry(hack ${fonts}/truetype/hack/Hack-Regular.ttf fonts-hack)
 carry(dejavu_sans ${fonts}/truetype/dejavu/DejaVuSans.ttf fonts-dejavu-core)
 carry(symbola ${fonts}/truetype/ancient-scripts/Symbola_hint.ttf fonts-symbola)
 carry(noto_symbols ${fonts}/truetype/noto/NotoSansSymbols2-Regular.ttf fonts-noto-core)
+carry(noto_color_emoji ${fonts}/truetype/noto/NotoColorEmoji.ttf fonts-noto-color-emoji)
 
 foreach(style Regular Medium SemiBold Bold Italic BoldItalic)
   string(TOLOWER inter_${style} name)

@@ -9,10 +9,13 @@
 #include <hb.h>
 #include <png.h>
 
+#include "base/carried.h"
+
+extern "C" const base::CarriedFile carried_noto_color_emoji;
+
 namespace drawcore::text {
 namespace {
 
-constexpr const char* FONT_FILE = "/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf";
 constexpr std::string_view VARIATION_SELECTOR = "\uFE0F";
 constexpr uint32_t SIDE = 72;
 
@@ -23,8 +26,9 @@ using Blob = std::unique_ptr<hb_blob_t, Destroy<hb_blob_destroy>>;
 using Buffer = std::unique_ptr<hb_buffer_t, Destroy<hb_buffer_destroy>>;
 
 hb_font_t* open_font() {
-  const Blob file(hb_blob_create_from_file_or_fail(FONT_FILE));
-  if (!file) return nullptr;
+  const auto [begin, size] = carried_noto_color_emoji;
+  const Blob file(
+      hb_blob_create(reinterpret_cast<const char*>(begin), unsigned(size), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
   hb_face_t* face = hb_face_create(file.get(), 0);
   hb_font_t* font = hb_font_create(face);
   hb_face_destroy(face);
@@ -33,13 +37,12 @@ hb_font_t* open_font() {
 }
 
 hb_font_t* emoji_font() {
-  static hb_font_t* const font = open_font();  // mapped until the end
+  static hb_font_t* const font = open_font();
   return font;
 }
 
 // 0: the font would put it together from several letters, or has none.
 hb_codepoint_t glyph_of(std::string_view cluster) {
-  if (!emoji_font()) return 0;
   std::string plain(cluster);
   for (size_t at; (at = plain.find(VARIATION_SELECTOR)) != plain.npos;) plain.erase(at, VARIATION_SELECTOR.size());
 

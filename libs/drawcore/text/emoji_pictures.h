@@ -5,12 +5,12 @@
 
 #include "drawcore/textures.h"
 
-// Colour emoji from the installed emoji font, which holds a picture of each. Any thread.
+// Colour emoji from the font that the program carries, which holds a picture of each. Any thread.
 namespace drawcore::text {
 
 bool has_emoji_picture(std::string_view cluster);
 
-// 72 × 72 pixels. None: the font is missing or doesn't know this emoji.
+// 72 × 72 pixels. None: the font doesn't know this emoji.
 std::optional<RgbaImage> emoji_picture(std::string_view cluster);
 
 }
