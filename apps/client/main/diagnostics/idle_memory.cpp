@@ -46,8 +46,9 @@ void IdleMemory::look(app::App& app, toolkit::Context& ctx) {
   const Sample taken = sample(app, ctx, now);
   if (const auto outside = outside_read_.look(taken)) {
     process_memory::release_file_pages();
-    log::info(LOG, "memory: {} MB read into TalVerno's memory from outside (a virus scan?), handed back to the system",
-              *outside);
+    constexpr int64_t STARTING = 30;  // until then the client reads its own files for the first time
+    const char* reader = now < STARTING ? "by the start" : "from outside (a virus scan?)";
+    log::info(LOG, "memory: {} MB read into TalVerno's memory {}, handed back to the system", *outside, reader);
   }
   if (now < last_slow_look_ + SECONDS_BETWEEN_SLOW_LOOKS) return;
   last_slow_look_ = now;
