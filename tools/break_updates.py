@@ -1,5 +1,6 @@
 #!/usr/bin/env python3
 """Breaks updates off at random moments and starts the client that is left: break_updates.py [KILLS] [POWER CUTS]
+After every fifth, an update brings a client that crashes at its start, and must make way for the one before.
 The installation lies on a file system of its own, which a power cut takes away as it is. That needs root."""
 import fcntl
 import os
@@ -15,7 +16,7 @@ from contextlib import contextmanager, suppress
 from pathlib import Path
 
 os.chdir(Path(__file__).parent.parent / "build")
-from check_installation import SETUP, await_log, running, screen  # noqa: E402
+from check_installation import SETUP, await_log, make_way, running, screen  # noqa: E402
 
 SHUT_DOWN, WITHOUT_FLUSHING = 0x8004587D, struct.pack("I", 2)  # ext4's
 
@@ -96,6 +97,8 @@ def main(kills, cuts):
                     disk.mount()
                 start(folder, home, env)
                 left = "the old" if (folder / "talverno").resolve() == before else "the new"
+                if turn % 5 == 4:
+                    make_way(folder, env, Path(top))
                 print(f"{'kill' if turn < kills else 'power cut'} {turn + 1}: {left} version starts", flush=True)
         finally:
             disk.unmount()

@@ -100,6 +100,22 @@ def installer_of(commands, top):
     return script + end + packed
 
 
+def make_way(folder, env, top):
+    """A version that crashes at its start twice is left for the one before it."""
+    working = (folder / "talverno").resolve()
+    subprocess.run([SETUP, "/S", "--dir", folder], env=env, check=True)
+    crash = top / "crash.so"
+    subprocess.run(f"clang-19 -shared -fPIC -x c - -o {crash}".split(), check=True, text=True,
+                   input="#include <stdlib.h>\nvoid* SDL_CreateWindow() { abort(); }")
+    for _ in range(2):
+        assert (folder / "talverno").resolve() != working
+        assert subprocess.run([folder / "talverno", "--demo"], env=env | {"LD_PRELOAD": crash}, timeout=60,
+                              capture_output=True).returncode
+    with running(folder / "talverno", "--demo", env=env) as client:
+        await_log(top / "home", client, "window up")
+        assert Path(f"/proc/{client.pid}/exe").resolve() == working == (folder / "talverno").resolve()
+
+
 def traces(home):
     return [str(path) for path in home.rglob("*") if "talverno" in path.name.lower()]
 
@@ -149,6 +165,8 @@ def live(top, display):
         assert Path(f"/proc/{old.pid}/exe").resolve().with_name("libtalverno-voice.so").is_file(), "its own modules"
         with running(folder / "talverno", "--demo", env=env) as new:
             assert old.wait(30) == 0, "the new version takes over"
+            await_log(home, new, "window up")
+            make_way(folder, env, top)
             (folder / "notes.txt").write_text("mine")
             subprocess.run([folder / "talverno-uninstall", "/s"], env=env, check=True)
             new.wait(10)

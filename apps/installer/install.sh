@@ -56,9 +56,19 @@ try_out() {
 # One rename switches; by then everything is on the disk.
 switch() {
   must find "$versions" ! -type l -exec sync {} +
+  keep_working_version
   lead "$versions/current" "${arriving##*/}"
   for program in $programs; do lead "$folder/$program" "talverno.versions/current/$program"; done
   sync "$versions" "$folder"
+}
+
+# If the new version shows no picture, it makes way for this one (libs/platform/installation.h).
+keep_working_version() {
+  working=$(realpath "$folder/talverno" 2>/dev/null) || return 0
+  working=${working%/*}
+  if [ -e "$working/has-painted" ] || is_running "$working"; then
+    lead "$versions/before" "$(realpath --relative-to="$versions" "$working")"
+  fi
 }
 
 lead() {
@@ -78,6 +88,10 @@ is_used() {
   for program in $programs; do
     if [ "$1/$program" -ef "$folder/$program" ]; then return 0; fi
   done
+  [ "$1" -ef "$versions/before" ] || is_running "$1"
+}
+
+is_running() {
   readlink /proc/[0-9]*/exe 2>/dev/null | grep -qF "$1/"
 }
 

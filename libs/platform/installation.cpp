@@ -5,6 +5,8 @@
 #include <string>
 #include <system_error>
 
+#include <unistd.h>
+
 #include "base/files.h"
 #include "base/text/strings.h"
 #include "platform/folders.h"
@@ -32,6 +34,25 @@ std::optional<path> folder_of(const path& program) {
   return {};
 }
 
+// In the folder of a version.
+constexpr char STARTS[] = "starts";  // a dot for each since the last that ended well
+constexpr char PROOF[] = "has-painted";
+
+constexpr char FAILED[] = "failed";  // beside the versions
+
+// Goes on as the version before this one, if there is one.
+void make_way(const path& folder, char** arguments) {
+  const path versions = folder / VERSIONS, link = versions / "current.new";
+  std::error_code failure;
+  const path before = fs::read_symlink(versions / "before", failure);
+  if (before.empty() || !fs::exists(versions / before / product::PROGRAM, failure)) return;
+  files::replace(versions / FAILED, product::VERSION);
+  fs::remove(link, failure);
+  fs::create_directory_symlink(before, link, failure);
+  if (!failure) fs::rename(link, versions / "current", failure);
+  if (!failure) execv((versions / before / product::PROGRAM).c_str(), arguments);
+}
+
 path own_file(const path& folder, const char* ending) {
   return folder / (std::string(product::PROGRAM) + ending);
 }
@@ -46,6 +67,33 @@ std::optional<path> own_folder() {
   std::error_code unknown;
   const auto folder = folder_of(own_program());
   return folder && fs::exists(*folder / product::UNINSTALLER, unknown) ? folder : std::nullopt;
+}
+
+void begin_run(char** arguments) {
+  constexpr size_t MOST_CRASHES = 2;
+  const auto folder = own_folder();
+  const path version = own_program().parent_path();
+  std::error_code missing;
+  if (!folder || version.parent_path().filename() != VERSIONS || fs::exists(version / PROOF, missing)) return;
+  const std::string starts = files::read(version / STARTS).value_or("");
+  if (starts.size() >= MOST_CRASHES) make_way(*folder, arguments);
+  files::replace(version / STARTS, starts + '.');
+}
+
+void has_painted() {
+  const path version = own_program().parent_path();
+  std::error_code missing;
+  if (fs::remove(version / STARTS, missing)) files::replace(version / PROOF, "");
+}
+
+void end_run() {
+  std::error_code missing;
+  fs::remove(own_program().parent_path() / STARTS, missing);
+}
+
+std::string read_failed_version() {
+  const auto folder = own_folder();
+  return folder ? files::read(*folder / VERSIONS / FAILED).value_or("") : "";
 }
 
 std::vector<int> find_running_client(const path& folder) {

@@ -34,6 +34,7 @@
 #include "media/emoji_images.h"
 #include "media/net_images/loaders.h"
 #include "platform/file_dialog.h"
+#include "platform/installation.h"
 #include "platform/window_picture.h"
 #include "style/desktop_settings.h"
 #include "style/fonts.h"
@@ -145,6 +146,7 @@ class Client : public appshell::Application {
 
   void note_window_up(const appshell::FrameInfo& frame) {
     log::info("talverno::app", "startup: window up {} ms after start", app::millis_since_start());
+    installation::has_painted();
     // With an account, the memory is trimmed when that has loaded.
     if (!app.state<app::Session>().wanted) app::trim_memory_after(app, std::chrono::milliseconds(300));
     file_dialog::stay_above(frame.native_window);

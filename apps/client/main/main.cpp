@@ -16,6 +16,7 @@
 #include "main/run_log.h"
 #include "main/trial.h"
 #include "media/program_icon.h"
+#include "platform/installation.h"
 #include "platform/product.h"
 
 namespace {
@@ -49,15 +50,20 @@ appshell::WindowOptions window_options(bool demo) {
 int main(int count, char** texts) {
   const std::span arguments(texts, size_t(count));
   const auto has = [&](std::string_view option) { return std::ranges::find(arguments, option) != arguments.end(); };
-  if (has("--check")) return trial::load_every_module();
+  if (has("--check")) return trial::run();
+  if (has("--first-picture")) return trial::paint_first_picture();
   if (has("--logout-all")) {
     accounts::logout_all();
     return 0;
   }
+  installation::begin_run(texts);
   const bool demo = has("--demo");
   run_log::start();
   crash_report::install();
-  if (!quit_requests::take_over()) return 0;
+  if (!quit_requests::take_over()) {
+    installation::end_run();
+    return 0;
+  }
   quit_requests::listen_to_signals();
 
   client::StartUp start = client::start_up(demo);
@@ -65,6 +71,7 @@ int main(int count, char** texts) {
   const auto error = appshell::run_application(window_options(demo), [&](appshell::CreationInfo info) {
     return client::build_app(info, std::move(start), [&resets] { resets = true; });
   });
+  installation::end_run();
   if (resets) client::reset_and_restart();
   if (!error) {
     log::info("talverno", "TalVerno exited normally (window closed)");

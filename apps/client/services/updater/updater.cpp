@@ -97,7 +97,10 @@ std::unique_ptr<Updater> Updater::start(std::function<void()> changed) {
   if (!site) return {};
   const auto shared = std::make_shared<Shared>();
   shared->changed = std::move(changed);
-  std::thread(run_check_loop, shared, UpdateRun{std::move(*site), *folder, product::VERSION}).detach();
+  // A version that had to make way for this one isn't fetched again.
+  const std::string failed = installation::read_failed_version();
+  const std::string newest = is_newer(failed, product::VERSION) ? failed : product::VERSION;
+  std::thread(run_check_loop, shared, UpdateRun{std::move(*site), *folder, newest}).detach();
   return std::make_unique<Updater>(shared);
 }
 
