@@ -120,12 +120,16 @@ void pin_message(App& app, Snowflake channel, Snowflake id, bool pinned) {
   send_command(app.link(), commands::SetMessagePinned{channel, id, pinned});
 }
 
-void suppress_embeds(App& app, Snowflake channel, Snowflake id, bool at_once) {
+bool next_click_suppresses(App& app, Snowflake message) {
   constexpr std::chrono::seconds SECOND_CLICK_WITHIN{5};
-  const auto now = steady_clock::now();
+  const auto& asked = app.state<SuppressionAsked>();
+  return asked.message == message && steady_clock::now() - asked.at < SECOND_CLICK_WITHIN;
+}
+
+void suppress_embeds(App& app, Snowflake channel, Snowflake id, bool at_once) {
   auto& asked = app.state<SuppressionAsked>();
-  if (!at_once && (asked.message != id || now - asked.at >= SECOND_CLICK_WITHIN)) {
-    asked = {id, now};
+  if (!at_once && !next_click_suppresses(app, id)) {
+    asked = {id, steady_clock::now()};
     return toast(app, "Click ✕ again to remove all embeds from this message for everyone.");
   }
   asked = {};

@@ -22,6 +22,7 @@ std::optional<Snowflake> save_edit(App&, Snowflake channel, Snowflake message);
 
 void delete_message(App&, Snowflake channel, Snowflake message);  // a copy that couldn't be sent just goes
 void pin_message(App&, Snowflake channel, Snowflake message, bool pinned);
+bool next_click_suppresses(App&, Snowflake message);
 void suppress_embeds(App&, Snowflake channel, Snowflake message, bool at_once);  // else at the second click
 void copy_message_link(App&, Snowflake channel, Snowflake message);
 

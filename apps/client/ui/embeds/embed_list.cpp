@@ -116,7 +116,9 @@ class EmbedList {
     if (!ui_.pointer_over(card.united(corner))) return;
     const palette::Palette& colours = palette::current();
     const IconLook look{.glyph = 11,
-                        .tooltip = "Remove all embeds (hold Shift to skip the confirmation)",
+                        .tooltip = app::next_click_suppresses(app_, message_.id)
+                                       ? "Click ✕ again to remove all embeds from this message for everyone."
+                                       : "Remove all embeds (hold Shift to skip the confirmation)",
                         .fill = NO_FILL,
                         .ink = Shades{colours.interactive_normal, colours.interactive_hover}};
     if (!close_button_at(ui_, corner, ui_.id().with("embed_suppress", group.index), look).clicked()) return;
