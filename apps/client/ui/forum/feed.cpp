@@ -128,6 +128,11 @@ void search_when_typing_pauses(App& app, Feed& feed, std::string_view query) {
     send_search(app, feed);
 }
 
+std::pair<std::string, Snowflake> session_of(const store::Store& store, Snowflake forum) {
+  const store::Member* me = store->me ? store::member(store, store::guild_of(store, forum), store->me->id) : nullptr;
+  return {store->gateway_session_id, me ? me->joined : Snowflake{}};
+}
+
 bool has_tags(const Channel& post, const routes::PostFilter& filter) {
   const auto is_applied = [&](Snowflake tag) { return std::ranges::count(post.applied_tags, tag) > 0; };
   if (filter.match_all) return std::ranges::all_of(filter.tags, is_applied);
@@ -188,7 +193,7 @@ void follow_forum(App& app, const Channel& forum, std::string_view search_text) 
   const bool has_failed =
       !feed.active.error.empty() || !feed.archived.error.empty() || (feed.search && !feed.search->found.error.empty());
   const bool may_retry = has_failed && feed.errors_forgotten != app::load_errors_forgotten(app);
-  if (is_new || may_retry || filter != feed.filter || feed.session != app.store()->gateway_session_id) {
+  if (is_new || may_retry || filter != feed.filter || feed.session != session_of(app.store(), forum.id)) {
     feed.filter = filter;
     reload_posts(app);
   }
@@ -202,7 +207,7 @@ void reload_posts(App& app) {
   feed.active = feed.archived = {};
   feed.search.reset();
   feed.asked_singly.clear();
-  feed.session = app.store()->gateway_session_id;
+  feed.session = session_of(app.store(), feed.forum);
   feed.errors_forgotten = app::load_errors_forgotten(app);
   fetch_page(app, &Feed::archived);
   fetch_page(app, &Feed::active);

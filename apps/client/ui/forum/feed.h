@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "app/app.h"
@@ -37,7 +38,8 @@ struct Feed {
   std::optional<NameSearch> search;
   std::unordered_map<Snowflake, double> asked_singly;  // posts, and when their first message was asked for
 
-  std::string session;  // of the gateway; a new one begins with a store that lacks archived posts
+  // Of the gateway, and when I joined the server: what is new begins with a store that lacks archived posts.
+  std::pair<std::string, Snowflake> session;
   uint64_t errors_forgotten = 0;
   uint32_t round = 0;     // an answer to an earlier round is dropped
   uint32_t revision = 0;  // grows whenever listed_posts may answer otherwise

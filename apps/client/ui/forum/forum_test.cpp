@@ -131,6 +131,20 @@ TEST_CASE_FIXTURE(Forum, "a reaction that is told after the answer that holds it
   CHECK(first->reactions[0].count == 1);
 }
 
+TEST_CASE_FIXTURE(Forum, "who was away from the server finds a forum's archived posts again") {
+  const Snowflake id = server.person("ben").id;
+  change_member(server.world, server.guild(KITCHEN), id, object({{"joined_at", "2020-01-01T00:00:00+00:00"}}));
+  ::testing::SignedIn ben{server, "ben"};
+  open(ben);
+  const Names before = listed(ben);
+  remove_member(server.world, server.guild(KITCHEN), id);
+  server.settle();
+  add_member(server.world, server.guild(KITCHEN), id);
+  server.settle();
+  open(ben);
+  CHECK(listed(ben) == before);
+}
+
 TEST_CASE_FIXTURE(Forum, "a post counts the replies that arrive") {
   ::testing::SignedIn ben{server, "ben"};
   open(ben);
