@@ -49,6 +49,14 @@ bool Writer::is_news(Date& date) const {
   return index.dates.is_older(date, as_of_);
 }
 
+bool is_news(Store& store, Date& date, AsOf as_of) {
+  return Writer(store, as_of).is_news(date);
+}
+
+bool has_open_changes(const Store& store) {
+  return Writer::index_of(store).dates.changes > 0;
+}
+
 void begin_change(Store& store) {
   Dates& dates = Writer(store, AsOf::mine()).index.dates;
   if (!dates.changes++) dates.changing_since = dates.now + 1;

@@ -9,6 +9,7 @@
 #include "base/json/reader.h"
 #include "store/as_of.h"
 #include "store/channel_tree.h"
+#include "store/date.h"
 #include "store/guilds.h"
 #include "store/history_state.h"
 #include "store/members.h"
@@ -31,11 +32,6 @@ struct GuildIndex {
 
 struct PrivateLists {
   std::vector<Snowflake> by_activity, conversations, requests;
-};
-
-// When the gateway last told of something, and when I last changed it. Moments are counted.
-struct Date {
-  uint32_t told = 0, mine = 0;
 };
 
 // What is told of in parts has a date for each.

@@ -11,13 +11,14 @@
 #include "discord/model/lenient.h"
 #include "discord/routes/account.h"
 #include "local/prefs/chat.h"
+#include "store/date.h"
 
 namespace app {
 namespace {
 
 struct AccountDocument {
   json::Value settings;
-  uint64_t writes = 0;
+  store::Date date;
   bool is_outdated = false;
   std::optional<uint64_t> failed;  // load_errors_forgotten() when it couldn't be renewed
   std::optional<base::Error> error;
@@ -49,8 +50,7 @@ void renew_account_document(App& app, toolkit::Context&) {
 void load_account_document(App& app) {
   app.state<AccountDocument>().error.reset();
   app.state<AccountDocument>().is_outdated = false;
-  const uint64_t writes = app.state<AccountDocument>().writes;
-  request(app, routes::account_settings(), [writes](App& app, ApiResult<json::Value> answer) {
+  request(app, routes::account_settings(), [](App& app, ApiResult<json::Value> answer, AsOf as_of) {
     // Without an answer what is known stays. One that was asked for before a change would take the change back.
     auto& document = app.state<AccountDocument>();
     if (!answer || answer->kind() != json::Kind::Object) {
@@ -60,7 +60,7 @@ void load_account_document(App& app) {
       return;
     }
     const bool may_be_older = has_account_document(app) && has_unanswered_changes(app);
-    if (document.writes != writes || may_be_older) return account_document_changed(app);
+    if (may_be_older || !store::is_news(app.store(), document.date, as_of)) return account_document_changed(app);
     std::optional<std::string> theme_before;
     if (has_account_document(app)) theme_before = document.settings["theme"].text();
     document.settings = std::move(*answer);
@@ -86,7 +86,7 @@ void write_setting(App& app, const std::string& key, const json::Value& value, c
     };
   };
   auto& document = app.state<AccountDocument>();
-  ++document.writes;
+  store::is_news(app.store(), document.date, AsOf::mine());
   change(app, routes::change_account_setting(key, value), set_to(value), set_to(document.settings[key]), failure);
 }
 

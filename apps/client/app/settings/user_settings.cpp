@@ -24,6 +24,7 @@
 #include "local/prefs/appearance.h"
 #include "services/presence/account_status.h"
 #include "store/custom_status.h"
+#include "store/date.h"
 #include "store/guild_order.h"
 #include "store/names.h"
 #include "text/i18n.h"
@@ -40,13 +41,17 @@ SpoilerMode spoiler_mode(const settings_proto::Fields& fields) {
   return mode == std::end(SPOILER_MODES) ? SpoilerMode::OnClick : SpoilerMode(mode - SPOILER_MODES);
 }
 
-struct SettingsChanges {
-  uint64_t count = 0;  // mine, and those that the gateway told
+struct SettingsDate {
+  store::Date date;
 };
+
+bool is_news(App& app, AsOf as_of) {
+  return store::is_news(app.store(), app.state<SettingsDate>().date, as_of);
+}
 
 // The caller shows the change at once; after a refusal the service's own settings are loaded.
 void write_fields(App& app, const settings_proto::Fields& changed) {
-  ++app.state<SettingsChanges>().count;
+  is_news(app, AsOf::mine());
   auto& fields = app.state<AccountSettings>().fields;
   fields = settings_proto::merge_fields(std::move(fields), changed);
   const std::string base64 = text::base64(settings_proto::encode_fields(changed));
@@ -102,8 +107,8 @@ void apply_user_settings(App& app, settings_proto::UserSettings settings, bool t
 void reload_user_settings(App& app) {
   if (app.state<Session>().demo) return;
   request(app, routes::settings_record(routes::SettingsRecord::Account),
-          [count = app.state<SettingsChanges>().count](App& app, const ApiResult<json::Value>& answer, AsOf as_of) {
-            if (answer && app.state<SettingsChanges>().count != count) return reload_user_settings(app);
+          [](App& app, const ApiResult<json::Value>& answer, AsOf as_of) {
+            if (answer && !is_news(app, as_of)) return reload_user_settings(app);
             // Without a readable answer what is known stays.
             if (!answer || (*answer)["settings"].kind() != json::Kind::Text) return;
             if (auto settings = settings_proto::decode_user_settings_base64((*answer)["settings"].text()))
@@ -154,7 +159,7 @@ void user_settings_changed(App& app, json::Reader& data) {
   account_document_changed(app);  // another form of the same settings
   auto received = settings_proto::parse_base64(record.get<json::Value>("proto").text());
   if (!received || received->empty()) return;
-  ++app.state<SettingsChanges>().count;
+  is_news(app, AsOf::now());
   if (data.get<bool>("partial", true))
     received = settings_proto::merge_fields(app.state<AccountSettings>().fields, *received);
   auto settings = settings_proto::decode_user_settings(settings_proto::encode_fields(*received));

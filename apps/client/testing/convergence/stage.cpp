@@ -9,6 +9,7 @@
 #include "app/messages/message_actions.h"
 #include "discord/testing/edits.h"
 #include "discord/testing/permissions.h"
+#include "store/date.h"
 #include "store/messages.h"
 #include "testing/convergence/words.h"
 
@@ -154,7 +155,8 @@ void Stage::come_to_rest() {
       const store::HistoryState* list = store::history(actor.store(), entry.first);
       return list && list->ahead;
     };
-    return std::ranges::any_of(actor.store()->channels, is_ahead) ? "waits for the gateway" : "";
+    const bool waits = store::has_open_changes(actor.store()) || std::ranges::any_of(actor.store()->channels, is_ahead);
+    return waits ? "waits for the gateway" : "";
   };
   server.weather = {};
   server.gateway.hold(false);

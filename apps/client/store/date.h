@@ -1,0 +1,19 @@
+#pragma once
+
+#include <cstdint>
+
+#include "store/as_of.h"
+
+namespace store {
+
+// When something was last told of, and last changed by me. Moments are counted.
+struct Date {
+  uint32_t told = 0, mine = 0;
+};
+
+// Whether this is newer than what was told at that date, which then is the date of this. For what isn't in the store.
+bool is_news(Store&, Date&, AsOf);
+
+bool has_open_changes(const Store&);  // shown early, and not yet told by the gateway
+
+}
