@@ -56,7 +56,7 @@ int main(int count, char** texts) {
     accounts::logout_all();
     return 0;
   }
-  installation::begin_run(texts);
+  installation::begin_run(arguments.data());
   const bool demo = has("--demo");
   run_log::start();
   crash_report::install();
