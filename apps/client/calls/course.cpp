@@ -218,7 +218,7 @@ void Turn::moved(const Seat& seat) {
 }
 
 void Turn::hear(const event::ServerNamed& word) {
-  if (!wish_ || word.guild != wish_->seat.guild || told_.server == word.server) return;
+  if (!wish_ || word.guild != wish_->seat.guild || (told_.server == word.server && !wish_->is_moving)) return;
   told_.server = word.server;
   wish_->is_moving = false;
   if (attempt_of(line_) || std::holds_alternative<SentAway>(line_)) line_ = Joining{now_};

@@ -21,15 +21,22 @@ namespace testing {
 
 // What the network thread is in the real client.
 struct NetworkEnd {
-  NetworkEnd(net::StandIn server, bool is_demo)
-      : loop(is_demo ? demo::run(commands, backend::EventSender(pipe), demo::AT_ONCE)
+  NetworkEnd(Server& server, bool is_demo)
+      : server(server),
+        loop(is_demo ? demo::run(commands, backend::EventSender(pipe), demo::AT_ONCE)
                      : backend::run_command_loop(commands, backend::EventSender(pipe)),
-             std::move(server)) {}
+             server.stand_in()) {}
   ~NetworkEnd() { loop.turn(); }  // the command loop hears that the interface has gone
 
+  void take(std::optional<base::Parcel> command) {
+    if (!command || !server.takes_command || !server.takes_command(backend::EventSender(pipe), *command))
+      commands.push(std::move(command));
+  }
+
+  Server& server;
   backend::CommandQueue commands;
-  std::shared_ptr<backend::ThreadPipe> pipe = std::make_shared<backend::ThreadPipe>(
-      [this](std::optional<base::Parcel> command) { commands.push(std::move(command)); });
+  std::shared_ptr<backend::ThreadPipe> pipe =
+      std::make_shared<backend::ThreadPipe>([this](std::optional<base::Parcel> command) { take(std::move(command)); });
   net::ManualLoop loop;
 };
 
@@ -59,7 +66,7 @@ bool Server::until(const std::function<bool()>& condition, std::chrono::seconds 
 }
 
 SignedIn::SignedIn(Server& server, std::string_view name)
-    : network_(std::make_unique<NetworkEnd>(server.stand_in(), name == DEMO)),
+    : network_(std::make_unique<NetworkEnd>(server, name == DEMO)),
       app(screen.ctx(), std::make_unique<backend::Link>(network_->pipe)),
       server_(server) {
   setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);  // no login of a test belongs into anybody's keyring

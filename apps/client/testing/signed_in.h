@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "app/app.h"
+#include "backend/link.h"
 #include "discord/testing/furniture.h"
 #include "discord/testing/local_server.h"
 #include "testing/client.h"
@@ -27,6 +28,9 @@ class Server : public discord::testing::LocalServer {
 
   // For what waits for a timer, such as a retry: settles until the condition holds. False: it didn't in time.
   bool until(const std::function<bool()>& condition, std::chrono::seconds limit = std::chrono::seconds(20));
+
+  // If set: hears each client's commands first, and answers whether it has carried one out.
+  std::function<bool(const backend::EventSender& client, const base::Parcel& command)> takes_command;
 
  private:
   friend class SignedIn;

@@ -14,7 +14,9 @@
 #include "app/messages/read_marks.h"
 #include "base/json/reader.h"
 #include "base/text/characters.h"
+#include "calls/voice_call.h"
 #include "discord/testing/records.h"
+#include "discord/testing/voice_states.h"
 #include "store/apply_ready.h"
 #include "store/channel_tree.h"
 #include "store/channels.h"
@@ -232,6 +234,20 @@ void keeps_few_lists(Stage& stage, const Actor& actor) {
   if (kept > MOST) stage.found("too many lists are kept", fmt::format("{}: {}", actor.name, kept));
 }
 
+void sits_where_the_call_is(Stage& stage, const Actor& actor) {
+  const auto* seat = voice_state_of(stage.world(), actor.id);
+  const voice_call::VoiceCall* call = voice_call::current(actor.app());
+  const auto shown = call ? std::optional(call->channel) : std::nullopt;
+  const bool is_ours = seat && seat->session == actor.store()->gateway_session_id;
+  const auto held = is_ours ? std::optional(seat->channel) : std::nullopt;
+  if (shown != held)
+    stage.found(!shown ? "a seat without a call"
+                : held ? "a call shows another channel"
+                       : "a call without a seat",
+                fmt::format("{}: the client shows {}, the server has {}", actor.name, shown.value_or(Snowflake{}).value,
+                            held.value_or(Snowflake{}).value));
+}
+
 struct Comparison {
   const char* rule;
   void (*look)(Stage&, const Actor&);
@@ -248,6 +264,7 @@ constexpr Comparison COMPARISONS[] = {
     {"no file goes elsewhere", no_file_goes_elsewhere},
     {"paints what it knows", paints_what_it_knows},
     {"keeps few lists", keeps_few_lists},
+    {"sits where the call is", sits_where_the_call_is},
 };
 
 // Times, counts, the mark of new messages and mentions aside: who is only mentioned isn't asked for their nickname.
@@ -262,6 +279,7 @@ std::multiset<std::string> settled_texts(const SignedIn& client) {
 
 // The user has begun something in the open channel that a new client wouldn't show.
 bool is_busy(Stage& stage, const Actor& actor) {
+  if (voice_call::current(actor.app())) return true;
   const auto open = actor.open_channel();
   if (!open) return false;
   const app::Draft& draft = app::draft(actor.app(), *open);

@@ -7,6 +7,7 @@
 
 #include "app/account/session.h"
 #include "app/messages/message_actions.h"
+#include "calls/voice_call.h"
 #include "discord/testing/edits.h"
 #include "discord/testing/permissions.h"
 #include "store/date.h"
@@ -147,6 +148,7 @@ void Stage::come_to_rest() {
   const auto unrest = [this](const Actor& actor) -> std::string_view {
     if (actor.app().state<app::Session>().connection != app::Connection::Connected) return "isn't connected";
     if (store::is_sending(actor.store())) return "is still sending";
+    if (voice_call::current(actor.app()) && !voice_call::is_connected(actor.app())) return "is still joining a call";
     const auto open = actor.open_channel();
     const store::HistoryState* history = open ? store::history(actor.store(), *open) : nullptr;
     if (history && history->loading()) return "is still loading messages";

@@ -11,6 +11,7 @@
 
 #include "app/navigation.h"
 #include "discord/model/channel.h"
+#include "testing/made_calls.h"
 #include "testing/made_clock.h"
 #include "testing/signed_in.h"
 
@@ -98,6 +99,7 @@ class Stage {
 
   MadeClock clock;
   Server server;
+  MadeCalls calls{server};
   std::vector<std::unique_ptr<Actor>> actors;
   std::set<std::string, std::less<>> passed_on;  // every text that the server ever told anybody
   std::vector<Finding> findings;

@@ -30,7 +30,7 @@ template <std::span<const Happening> (*TABLE)()> std::string one_of(Stage& stage
 constexpr Happening ALL[] = {
     {37, user_does<doings_of_users>},    {25, user_does<doings_with_keys>},   {30, one_of<happenings_in_channels>},
     {20, one_of<happenings_in_servers>}, {13, one_of<happenings_in_weather>}, {5, user_does<doings_of_managers>},
-    {12, user_does<doings_with_pastes>},
+    {8, user_does<doings_in_calls>},     {12, user_does<doings_with_pastes>},
 };
 
 }

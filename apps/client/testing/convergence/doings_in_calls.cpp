@@ -1,0 +1,62 @@
+#include <algorithm>
+
+#include <fmt/format.h>
+
+#include "calls/voice_call.h"
+#include "discord/testing/voice_states.h"
+#include "store/permissions.h"
+#include "testing/convergence/steps.h"
+
+namespace testing::convergence {
+namespace {
+
+using namespace discord::testing;
+
+std::vector<Snowflake> voice_channels(Stage& stage, const Actor& actor) {
+  std::vector<Snowflake> all;
+  for (const auto& [id, channel] : stage.world().channels)
+    if (channel.guild && type_of(channel) == discord::model::ChannelType::Voice && stage.sees(actor.id, id))
+      all.push_back(id);
+  return all;
+}
+
+std::string joins_a_call(Stage& stage, Actor& actor, Dice& dice) {
+  auto all = voice_channels(stage, actor);
+  std::erase_if(all, [&](Snowflake id) {
+    return voice_call::is_in(actor.app(), id) || !store::can_view_channel(actor.store(), id);
+  });
+  if (all.empty()) return "";
+  const Snowflake channel = dice.one_of(all);
+  voice_call::join_voice(actor.app(), channel);
+  return fmt::format("joins the call in {}", name_of(stage.server.channel(channel)));
+}
+
+std::string hangs_up(Stage&, Actor& actor, Dice&) {
+  if (!voice_call::current(actor.app())) return "";
+  voice_call::leave_voice(actor.app());
+  return "hangs up";
+}
+
+std::string is_moved(Stage& stage, Actor& actor, Dice& dice) {
+  const VoiceState* seat = voice_state_of(stage.world(), actor.id);
+  const auto all = voice_channels(stage, actor);
+  if (!seat || !seat->guild || all.empty()) return "";
+  const Channel& channel = stage.server.channel(dice.one_of(all));
+  if (channel.guild != seat->guild) return "";
+  join_voice(stage.world(), channel, actor.id, seat->session);
+  return fmt::format("is moved to {} by a moderator", name_of(channel));
+}
+
+constexpr Doing DOINGS[] = {
+    {10, joins_a_call},
+    {5, hangs_up},
+    {4, is_moved},
+};
+
+}
+
+std::span<const Doing> doings_in_calls() {
+  return DOINGS;
+}
+
+}
