@@ -93,6 +93,14 @@ void end_unseen_test(App& app) {
   if (!was_shown && !preview_open) stop_camera_test(app);
 }
 
+// While nobody looks, nothing new is expected.
+void note_look(RemoteCameras::Look& look, bool has_new_picture) {
+  constexpr std::chrono::seconds LOOKED_AWAY{3};
+  const auto now = std::chrono::steady_clock::now();
+  if (has_new_picture || now - look.last > LOOKED_AWAY) look.new_picture = now;
+  look.last = now;
+}
+
 std::optional<voice::Picture> remote_picture(App& app, Snowflake user) {
   const auto& frames = app.state<RemoteCameras>().frames;
   return frames ? frames->latest(user.value) : std::nullopt;
@@ -117,6 +125,11 @@ void toggle_camera(App& app) {
   } else {
     send_camera(app);
   }
+}
+
+void turn_off(App& app) {
+  if (app.state<Camera>().preview_open) cancel_preview(app);
+  if (is_on(app)) toggle_camera(app);
 }
 
 void confirm_preview(App& app) {
@@ -160,7 +173,17 @@ std::optional<toolkit::Texture> user_video_texture(App& app, Snowflake user) {
   golive::await_picture(app);
   const auto picture = remote_picture(app, user);
   if (!picture) return {};
-  return upload_frame_texture(app.ctx(), app.state<RemoteCameras>().textures[user], "camera-remote", picture);
+  auto& [_, textures, looks] = app.state<RemoteCameras>();
+  golive::FrameTexture& shown = textures[user];
+  note_look(looks[user], shown.number != picture->number);
+  return upload_frame_texture(app.ctx(), shown, "camera-remote", picture);
+}
+
+bool is_frozen(App& app, Snowflake user) {
+  constexpr std::chrono::seconds PATIENCE{4};
+  const auto& looks = app.state<RemoteCameras>().looks;
+  const auto look = looks.find(user);
+  return look != looks.end() && look->second.last - look->second.new_picture >= PATIENCE;
 }
 
 bool has_video(App& app, Snowflake user) {
@@ -219,8 +242,9 @@ void update_camera(App& app, toolkit::Context& ctx) {
   notice_failures(app);
   end_unseen_test(app);
   if (is_testing(app)) ctx.request_redraw_after(SOON);  // the frame that finds it unseen
-  std::erase_if(app.state<RemoteCameras>().textures,
-                [&](const auto& shown) { return !remote_picture(app, shown.first); });
+  const auto has_ended = [&](const auto& shown) { return !remote_picture(app, shown.first); };
+  std::erase_if(app.state<RemoteCameras>().textures, has_ended);
+  std::erase_if(app.state<RemoteCameras>().looks, has_ended);
 }
 
 void camera_changed(App& app, backend::events::Camera&& change) {

@@ -29,10 +29,17 @@ struct Camera {
 struct RemoteCameras {
   std::shared_ptr<voice::RemoteVideoFrames> frames;
   std::map<Snowflake, golive::FrameTexture> textures;
+  struct Look {
+    std::chrono::steady_clock::time_point last, new_picture;
+  };
+  std::map<Snowflake, Look> looks;
 };
+
+bool is_frozen(App&, Snowflake user);  // their camera has shown nothing new for some seconds, though it was looked at
 
 bool is_on(App&);          // or starting
 void toggle_camera(App&);  // on only in a connected call; off also while it reconnects
+void turn_off(App&);       // with the preview, if it isn't on yet
 void confirm_preview(App&);
 void cancel_preview(App&);
 void choose_camera(App&, std::optional<voice::ShareSource>);  // none: the first. What runs goes on with the new one

@@ -154,6 +154,7 @@ void paint_tile(App& app, Ui& ui, const Rect& rect, const CallTile& tile, bool l
   if (const auto video = texture_of(app, tile)) {
     painter.rect(rect, CornerRadii::same(RADIUS), palette::black(255));
     paint_video(painter, rect, *video, RADIUS);
+    if (tile.video == TileVideo::Camera && camera::is_frozen(app, tile.user)) paint_frozen_notice(ui, rect, RADIUS);
   } else {
     paint_ground(ui, rect, tile);
     const bool has_still = paint_still_picture(app, ui, rect, tile);

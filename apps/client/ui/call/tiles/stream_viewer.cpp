@@ -6,6 +6,7 @@
 
 #include <fmt/format.h>
 
+#include "calls/camera.h"
 #include "calls/voice_call.h"
 #include "store/channels.h"
 #include "store/names.h"
@@ -135,6 +136,7 @@ Rect draw_spotlight(App& app, Ui& ui, const Rect& area, Snowflake channel) {
   const auto [rect, strip] = divide(area);
   const Response screen =
       draw_screen(ui, rect, Id::of("call_spotlight"), "Video in the spotlight", spotlight_texture(app, *user));
+  if (camera::is_frozen(app, *user)) paint_frozen_notice(ui, rect, 12);
   paint_name_pill(ui, rect, participant_name(app.store(), channel, *user));
 
   const Vec2 at = screen.pointer_pos().value_or(rect.center());

@@ -139,8 +139,11 @@ void draw_video_grid(App& app, Ui& ui, const palette::Palette& colours, const Re
   if (!area.positive() || is_full_screen(app)) return;
   std::vector<CallTile> tiles = build_tiles(app, channel);
   const bool shows_all = app.state<prefs::VoicePrefs>().show_non_video;
-  const size_t hidden = std::erase_if(
-      tiles, [&](const CallTile& tile) { return !shows_all && tile.video == TileVideo::None && !tile.live; });
+  // A stream's first picture may take some seconds.
+  const bool shows_streams = app.state<golive::Streams>().grid_while_watching;
+  const size_t hidden = std::erase_if(tiles, [&](const CallTile& tile) {
+    return !shows_all && tile.video == TileVideo::None && !tile.live && !(tile.watched && shows_streams);
+  });
   if (tiles.empty()) {
     // Below a large picture the notice would be untrue.
     const bool has_large_picture = focused_stream_in(app, channel);

@@ -26,6 +26,12 @@ void paint_name_pill(Ui& ui, const Rect& video, std::string_view name) {
   paint_line(ui, {pill.min.x + 8, pill.center().y}, name, font, palette::WHITE, room);
 }
 
+void paint_frozen_notice(Ui& ui, const Rect& video, float radius) {
+  ui.painter().rect(video, CornerRadii::same(radius), palette::black(140));
+  paint_centred_line(ui, video.center(), i18n::translate("Connection interrupted"), fonts::bold(13), palette::WHITE,
+                     video.width() - 16);
+}
+
 void paint_live_badge(Painter& painter, Vec2 at, Align2 anchor) {
   const std::string_view text = i18n::translate("LIVE");
   const Rect badge = Rect::anchored(at, caption_size(painter, text, fonts::bold(11)) + Vec2{10, 4}, anchor);
