@@ -94,7 +94,9 @@ VoiceFlags voice_state_flags(const Store& store, Snowflake channel, Snowflake us
           .server_muted = state->mute,
           .server_deafened = state->deaf,
           .streaming = state->self_stream,
-          .camera = state->self_video};
+          .camera = state->self_video,
+          .self_muted = state->self_mute,
+          .self_deafened = state->self_deaf};
 }
 
 std::span<const Snowflake> voice_members(const Store& store, Snowflake channel) {

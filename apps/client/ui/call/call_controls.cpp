@@ -54,7 +54,7 @@ void paint_panel(Painter& painter, Vec2 left, float width) {
 void draw_microphone(App& app, Ui& ui, Vec2 left, Snowflake channel) {
   constexpr Colour RED{218, 62, 68, 255};
   const Silence silence = app.store()->me ? silence_of(app, channel, app.store()->me->id) : Silence{};
-  const Shades fill = silence.muted ? Shades{{26, 5, 7, 31}, {46, 10, 13, 56}} : PLAIN;
+  const Shades fill = silence.by_self ? Shades{{26, 5, 7, 31}, {46, 10, 13, 56}} : PLAIN;
   const Shades ink = silence.muted ? Shades{RED, RED} : WHITE_INK;
   const auto half = [&](const Rect& rect, CornerRadii corners, const char* id, const char* icon, IconLook look) {
     const size_t behind = ui.painter().reserve();
@@ -67,7 +67,9 @@ void draw_microphone(App& app, Ui& ui, Vec2 left, Snowflake channel) {
   };
 
   const Rect mute = Rect::anchored(left, BUTTON, LEFT_CENTER);
-  const char* name = silence.by_server ? "Server Muted" : silence.muted ? "Unmute My Microphone" : "Mute My Microphone";
+  const char* name = silence.by_server ? (silence.by_self ? "Server Muted, and Muted by You" : "Server Muted")
+                     : silence.muted   ? "Unmute My Microphone"
+                                       : "Mute My Microphone";
   if (half(mute, {.nw = 8, .sw = 8}, "mute", silence.muted ? icons::MICROPHONE_OFF : icons::MICROPHONE,
            {.glyph = 20, .tooltip = name}))
     app.later(voice_call::toggle_mute);

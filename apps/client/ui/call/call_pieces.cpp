@@ -77,8 +77,8 @@ Silence silence_of(App& app, Snowflake channel, Snowflake user) {
   if (!store::is_me(app.store(), user) || !voice_call::is_in(app, channel))
     return {flags.muted, flags.deafened, flags.server_imposed};
   const auto& own = app.state<prefs::SelfVoice>();
-  return {own.self_mute || own.self_deaf || flags.server_imposed, own.self_deaf || flags.server_deafened,
-          flags.server_imposed};
+  const bool by_self = own.self_mute || own.self_deaf;
+  return {by_self || flags.server_imposed, own.self_deaf || flags.server_deafened, flags.server_imposed, by_self};
 }
 
 }

@@ -34,6 +34,7 @@ float speaking_strength(Context&, Id, bool is_speaking, double fade_seconds);
 struct Silence {
   bool muted = false, deafened = false;
   bool by_server = false;
+  bool by_self = false;  // known of the user's own
 
   const char* icon() const;  // null: they can be heard
 };

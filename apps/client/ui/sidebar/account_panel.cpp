@@ -149,17 +149,23 @@ void draw_account(App& app, Ui& ui, const Rect& panel, float right, const Plate&
 
 struct VoiceButton {
   const char *icon, *icon_off;
-  const char *turn_off, *turn_on, *imposed;
+  const char *turn_off, *turn_on, *imposed, *imposed_too;
   void (*toggle)(App&);
   const char* options;
   voice_menu::Kind menu;
 };
-constexpr VoiceButton MICROPHONE{icons::MICROPHONE,      icons::MICROPHONE_OFF,  "Mute My Microphone",
-                                 "Unmute My Microphone", "Server Muted",         voice_call::toggle_mute,
-                                 "Input Options",        voice_menu::Kind::Input};
-constexpr VoiceButton HEADPHONES{icons::HEADPHONES, icons::DEAFENED,         "Deafen",
-                                 "Undeafen",        "Server Deafened",       voice_call::toggle_deafen,
-                                 "Output Options",  voice_menu::Kind::Output};
+constexpr VoiceButton MICROPHONE{icons::MICROPHONE,       icons::MICROPHONE_OFF, "Mute My Microphone",
+                                 "Unmute My Microphone",  "Server Muted",        "Server Muted, and Muted by You",
+                                 voice_call::toggle_mute, "Input Options",       voice_menu::Kind::Input};
+constexpr VoiceButton HEADPHONES{icons::HEADPHONES,
+                                 icons::DEAFENED,
+                                 "Deafen",
+                                 "Undeafen",
+                                 "Server Deafened",
+                                 "Server Deafened, and Deafened by You",
+                                 voice_call::toggle_deafen,
+                                 "Output Options",
+                                 voice_menu::Kind::Output};
 
 struct Silenced {
   bool by_self = false, by_server = false;
@@ -169,11 +175,12 @@ struct Silenced {
 void draw_voice_group(App& app, Ui& ui, const Rect& group, const VoiceButton& button, Silenced silenced,
                       const Plate& plate) {
   const bool off = silenced.by_self || silenced.by_server;
-  const auto fill = [&](bool lit) { return off ? plate.wash(lit) : lit ? plate.hovered() : Colour{}; };
+  const auto fill = [&](bool lit) { return silenced.by_self ? plate.wash(lit) : lit ? plate.hovered() : Colour{}; };
 
   const Rect left = Rect::from_size(group.min, {BUTTON, BUTTON});
   const Response toggle = ui.interact(left, Id::of("panel_toggle", button.menu), Sense::clicks());
-  const char* what = silenced.by_server ? button.imposed : off ? button.turn_on : button.turn_off;
+  const char* imposed = silenced.by_self ? button.imposed_too : button.imposed;
+  const char* what = silenced.by_server ? imposed : off ? button.turn_on : button.turn_off;
   const bool stands_alone = group.width() <= BUTTON;
   const float right_corners = stands_alone ? 8 : 0;
   ui.painter().rect(left, {.nw = 8, .ne = right_corners, .sw = 8, .se = right_corners}, fill(is_lit(toggle)));

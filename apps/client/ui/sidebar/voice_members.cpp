@@ -32,8 +32,10 @@ struct StatusIcon {
 // The icons beside a member's name, from the row's end inwards.
 std::vector<StatusIcon> status_icons(const store::VoiceFlags& flags) {
   std::vector<StatusIcon> icons;
-  if (flags.deafened) icons.push_back({icons::DEAFENED, flags.server_deafened});
-  if (flags.muted) icons.push_back({icons::MICROPHONE_OFF, flags.server_muted});
+  if (flags.server_deafened) icons.push_back({icons::DEAFENED, true});
+  if (flags.self_deafened) icons.push_back({icons::DEAFENED, false});
+  if (flags.server_muted) icons.push_back({icons::MICROPHONE_OFF, true});
+  if (flags.self_muted) icons.push_back({icons::MICROPHONE_OFF, false});
   if (flags.camera) icons.push_back({icons::CAMERA, false});
   return icons;
 }
@@ -46,8 +48,10 @@ std::string spoken_status(const store::VoiceFlags& flags) {
     if (!status.empty()) status += ", ";
     status += i18n::translate(text);
   };
-  add(flags.muted, "Muted");
-  add(flags.deafened, "Deafened");
+  add(flags.server_muted, "Server Muted");
+  add(flags.self_muted, "Muted");
+  add(flags.server_deafened, "Server Deafened");
+  add(flags.self_deafened, "Deafened");
   add(flags.camera, "Camera");
   add(flags.streaming, "LIVE");
   return status;
