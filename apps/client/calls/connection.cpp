@@ -12,6 +12,7 @@
 #include "backend/link.h"
 #include "base/log.h"
 #include "calls/camera.h"
+#include "calls/entry.h"
 #include "calls/golive/golive.h"
 #include "calls/preferences.h"
 #include "calls/ringing.h"
@@ -70,11 +71,29 @@ void say_goodbye(App& app) {
 
 void feed(App&, const course::Event&);
 
+// What moderators decide holds for the engine, and for what is said later.
+void follow_voice_state(App& app, VoiceCall& call) {
+  const store::VoiceFlags flags = store::voice_state_flags(app.store(), call.channel, app.store()->me->id);
+  send_command(app.link(), commands::FollowVoiceState{call.channel, flags.server_muted, flags.server_deafened});
+  const auto& self = app.state<prefs::SelfVoice>();
+  if (std::exchange(call.server_muted, flags.server_muted) && !flags.server_muted)
+    app::toast(app, self.self_mute || self.self_deaf
+                        ? "The server no longer mutes you. You are still muted by yourself."
+                        : "The server no longer mutes you. Your microphone is on.");
+  if (std::exchange(call.server_deafened, flags.server_deafened) && !flags.server_deafened)
+    app::toast(app, self.self_deaf ? "The server no longer deafens you. You are still deafened by yourself."
+                                   : "The server no longer deafens you. You hear the others.");
+}
+
 // What the course of the call says is to be done.
 struct CarryOut {
   App& app;
 
   void operator()(const course::deed::Ask& ask) const {
+    if (const char* why = ask.seat.channel ? why_no_entry(app.store(), *ask.seat.channel) : nullptr) {
+      app::toast_error(app, translate_format("Couldn't join voice: {why}", {{"why", translate(why)}}));
+      return leave_voice(app);
+    }
     const auto [mute, deaf] = app.state<prefs::SelfVoice>();
     send_command(app.link(), commands::UpdateVoiceState{ask.seat.guild, ask.seat.channel, mute || deaf, deaf});
   }
@@ -117,9 +136,17 @@ struct CarryOut {
   void operator()(const course::deed::FollowMove& move) const {
     VoiceCall& call = *current(app);
     log::info(LOG, "voice: moved from channel {} to {}", call.channel.value, move.channel.value);
-    call.channel = move.channel;
+    call.moved_from = std::exchange(call.channel, move.channel);
+    follow_voice_state(app, call);  // before the camera's end is told, which names the channel, too
     if (call.first_connected_at) play_call_cue(app, SoundCue::UserMoved);
+    // Whoever is there now was not who was to see them.
     golive::stop_all_streams(app);
+    const bool had_camera = camera::is_on(app);
+    camera::turn_off(app);
+    const auto name = store::channel_name(app.store(), call.channel);
+    app::toast(app, translate_format(had_camera ? "You were moved to {channel}. Your camera is off."
+                                                : "You were moved to {channel}.",
+                                     {{"channel", name}}));
   }
 
   void operator()(const course::deed::End& end) const {
@@ -250,10 +277,8 @@ uint32_t bitrate_of(const store::Store& store, const VoiceCall& call) {
 
 void tell_of_missing_devices(App& app, VoiceCall& call) {
   const bool lacks_microphone = voice::controls().lacks_microphone, lacks_speaker = voice::controls().lacks_speaker;
-  if (!std::exchange(call.told_of_microphone, lacks_microphone) && lacks_microphone)
-    app::toast_error(app, "No microphone could be opened. You can listen, but the others can't hear you.");
-  if (!std::exchange(call.told_of_speaker, lacks_speaker) && lacks_speaker)
-    app::toast_error(app, "Your speaker is gone. Until it is back, you can't hear the others and they can't hear you.");
+  if (!std::exchange(call.lacks_microphone, lacks_microphone) && lacks_microphone) app::toast_error(app, NO_MICROPHONE);
+  if (!std::exchange(call.lacks_speaker, lacks_speaker) && lacks_speaker) app::toast_error(app, NO_SPEAKER);
 }
 
 }
@@ -273,12 +298,11 @@ void hang_up(App& app) {
 
 void own_seat_told(App& app, const course::event::SeatTold& told) {
   feed(app, told);
-  const VoiceCall* call = current(app);
+  VoiceCall* call = current(app);
   const auto& course = app.state<Current>().course;
   if (!call || !course::has_wanted_seat(course)) return;
   if (!call->attempt) log::info(LOG, "voice: own voice state after {} ms", ms_since_join(*call));
-  const store::VoiceFlags flags = store::voice_state_flags(app.store(), call->channel, app.store()->me->id);
-  send_command(app.link(), commands::FollowVoiceState{call->channel, flags.server_muted, flags.server_deafened});
+  follow_voice_state(app, *call);
 }
 
 void server_named(App& app, std::optional<Snowflake> guild, std::optional<course::VoiceServer> server) {

@@ -99,9 +99,28 @@ TEST_CASE("call: a moderator's mute reaches the engine, and leaves the user's ow
   me.connect();
   me.hear_state(ME, HANGOUT, object({{"mute", true}}));
   CHECK(me.sent<commands::FollowVoiceState>().server_muted);
-  toggle_mute(me.app);
-  CHECK(me.toasts() == "Server Muted");
-  CHECK_FALSE(me.app.state<prefs::SelfVoice>().self_mute);
+  const char* told = "The server no longer mutes you. Your microphone is on.";
+  SUBCASE("on") {}
+  SUBCASE("off") {
+    told = "The server no longer mutes you. You are still muted by yourself.";
+    toggle_mute(me.app);
+    CHECK(me.sent<commands::SetMuteDeaf>().self_mute);
+  }
+  me.hear_state(ME, HANGOUT);
+  CHECK_FALSE(me.sent<commands::FollowVoiceState>().server_muted);
+  CHECK(me.toasts() == told);
+}
+
+TEST_CASE("call: whoever is moved by somebody else is seen by nobody there before they want it") {
+  Caller me;
+  me.connect();
+  me.app.state<camera::Camera>().feed = std::make_shared<Feed<voice::CameraFeed>>();
+  me.hear_state(ME, Snowflake{17});
+  CHECK(me.sent<commands::FollowVoiceState>().channel == Snowflake{17});
+  CHECK_FALSE(me.sent<commands::SetCamera>().camera);
+  CHECK_FALSE(camera::is_on(me.app));
+  CHECK(me.toasts().ends_with("Your camera is off."));
+  CHECK(is_connected(me.app));
 }
 
 TEST_CASE("call: the echo of leaving one call doesn't end the next") {
@@ -372,7 +391,7 @@ TEST_CASE("call: when the voice server sends us away, the gateway tells what tha
     me.frame();
     CHECK(me.sent<commands::FollowVoiceState>().channel == Snowflake{99});
     CHECK(me.sent<commands::StartVoiceCall>().channel == Snowflake{99});
-    CHECK(me.toasts() == "");
+    CHECK(me.toasts().starts_with("You were moved"));
   }
   SUBCASE("joined elsewhere") {
     me.hear_state(ME, HANGOUT, object({{"session_id", "phone"}}));

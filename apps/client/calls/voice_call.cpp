@@ -10,6 +10,7 @@
 #include "backend/link.h"
 #include "base/log.h"
 #include "calls/connection.h"
+#include "calls/entry.h"
 #include "calls/golive/golive.h"
 #include "calls/preferences.h"
 #include "calls/ringing.h"
@@ -25,12 +26,6 @@ namespace {
 
 namespace commands = app::commands;
 using audio::SoundCue;
-
-store::VoiceFlags own_flags(App& app) {
-  const VoiceCall* call = current(app);
-  const auto& me = app.store()->me;
-  return call && me ? store::voice_state_flags(app.store(), call->channel, me->id) : store::VoiceFlags();
-}
 
 void apply_self_voice_state(App& app, SoundCue cue) {
   play_call_cue(app, cue);
@@ -58,6 +53,11 @@ bool is_in(App& app, Snowflake channel) {
   return call && call->channel == channel;
 }
 
+bool waits_for_gateway(App& app) {
+  const VoiceCall* call = current(app);
+  return call && !call->connected && app.state<Current>().course.gateway.is_away;
+}
+
 bool is_speaking(App& app, Snowflake user) {
   const VoiceCall* call = current(app);
   return call && call->speaking.contains(user);
@@ -67,6 +67,7 @@ void join_voice(App& app, Snowflake channel) {
   if (app.state<app::Session>().demo) return app::toast_error(app, "Voice needs a real account (this is the demo).");
   presence::note_activity();
   if (is_in(app, channel)) return show_call(app);
+  if (const char* why = why_no_entry(app.store(), channel)) return app::toast_error(app, why);
   // Its late answer would end this call.
   app.state<Ringing>().checking.reset();
 
@@ -91,9 +92,8 @@ void show_call(App& app) {
   if (const VoiceCall* call = current(app)) app::open_view(app, call->guild, call->channel);
 }
 
-// Unmuting also undeafens. Who is silenced by the server would only silence themselves too, unseen.
+// Unmuting also undeafens.
 void toggle_mute(App& app) {
-  if (own_flags(app).server_imposed) return app::toast(app, "Server Muted");
   auto& self = app.state<prefs::SelfVoice>();
   const bool was_deaf = std::exchange(self.self_deaf, false);
   self.self_mute = !self.self_mute && !was_deaf;
@@ -101,7 +101,6 @@ void toggle_mute(App& app) {
 }
 
 void toggle_deafen(App& app) {
-  if (own_flags(app).server_deafened) return app::toast(app, "Server Deafened");
   auto& self = app.state<prefs::SelfVoice>();
   self.self_deaf = !self.self_deaf;
   apply_self_voice_state(app, self.self_deaf ? SoundCue::Deafen : SoundCue::Undeafen);

@@ -23,6 +23,11 @@ using Time = std::chrono::steady_clock::time_point;
 
 constexpr size_t PINGS_KEPT = 60;
 
+inline constexpr const char* NO_MICROPHONE =
+    "No microphone could be opened. You can listen, but the others can't hear you.";
+inline constexpr const char* NO_SPEAKER =
+    "Your speaker is gone. Until it is back, you can't hear the others and they can't hear you.";
+
 struct PingSample {
   Time at;
   uint32_t milliseconds = 0;
@@ -48,7 +53,9 @@ struct VoiceCall {
   std::string server;    // its short name
   uint64_t attempt = 0;  // reports of the engine with another number are of an earlier connection
   std::optional<uint32_t> sent_bitrate;
-  bool told_of_microphone = false, told_of_speaker = false;  // that there is none
+  bool lacks_microphone = false, lacks_speaker = false;
+  bool server_muted = false, server_deafened = false;
+  std::optional<Snowflake> moved_from;  // by somebody else
 };
 
 struct Current {
@@ -59,6 +66,7 @@ struct Current {
 VoiceCall* current(App&);  // null: no call
 bool is_connected(App&);
 bool is_in(App&, Snowflake channel);     // connected or on the way
+bool waits_for_gateway(App&);            // nothing is tried before it is back
 bool is_speaking(App&, Snowflake user);  // in this call
 
 void join_voice(App&, Snowflake channel);  // the call's own channel: shows it

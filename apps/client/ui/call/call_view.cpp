@@ -55,12 +55,14 @@ float draw_header_buttons(App& app, Ui& ui, Vec2 right, const Channel& channel) 
   return right.x;
 }
 
-void paint_status(Ui& ui, Vec2 left, const voice_call::VoiceCall& call) {
+void paint_status(App& app, Ui& ui, Vec2 left) {
+  const voice_call::VoiceCall& call = *voice_call::current(app);
   const Colour muted = palette::current().text_muted;
-  const char* step = call.is_cut_off                ? "Reconnecting…"
-                     : call.status == "discovering" ? "Connecting (network)…"
-                     : call.status == "securing"    ? "Securing…"
-                                                    : "Connecting…";
+  const char* step = call.is_cut_off                      ? "Reconnecting…"
+                     : voice_call::waits_for_gateway(app) ? "Waiting for Discord…"
+                     : call.status == "discovering"       ? "Connecting (network)…"
+                     : call.status == "securing"          ? "Securing…"
+                                                          : "Connecting…";
   const bool counts = call.connected && call.first_connected_at && !call.is_cut_off;
   const std::string text =
       counts ? running_time(ui.ctx(), *call.first_connected_at) : std::string(i18n::translate(step));
@@ -83,7 +85,7 @@ void draw_header(App& app, Ui& ui, const Rect& rect, const Channel& channel) {
     paint_icon(ui.painter(), {start + 12, middle}, icons::CHEVRON_RIGHT, 10, colours.text_muted);
     draw_stream_info_bar(app, ui, colours, {{start + 24, rect.min.y}, {end, rect.max.y}}, *stream);
   } else if (is_here) {
-    paint_status(ui, {start, middle}, *voice_call::current(app));
+    paint_status(app, ui, {start, middle});
   }
 }
 

@@ -7,6 +7,7 @@
 #include "main/frame_steps.h"
 #include "store/read_states.h"
 #include "testing/clicks.h"
+#include "testing/made_clock.h"
 #include "ui/call/call_controls.h"
 #include "ui/call/call_pieces.h"
 #include "ui/call/call_view.h"
@@ -144,6 +145,44 @@ TEST_CASE_FIXTURE(StagedCall, "call view: people without video can be hidden, an
   cameras->pictures.clear();
   ana.click("Show Everyone");
   CHECK(tile("ana").positive());
+}
+
+TEST_CASE_FIXTURE(StagedCall, "call view: in the grid a watched stream has its tile before the first picture") {
+  seat("ben", json::object({{"self_stream", true}}));
+  enter();
+  ana.app.state<prefs::VoicePrefs>().show_non_video = false;
+  watch("ben");
+  streams().grid_while_watching = true;
+  CHECK(tile("ben").positive());
+  CHECK(!tile("ana").positive());
+}
+
+TEST_CASE("call view: whose camera has stood still for some seconds is told to be cut off") {
+  testing::MadeClock clock;
+  StagedCall call;
+  call.seat("ben", json::object({{"self_video", true}}));
+  call.cameras->pictures[call.id("ben").value] = ramp_picture(640, 360, 140);
+  call.enter();
+  const auto shows_it_after = [&](int seconds) {
+    for (int i = 0; i < seconds; ++i) {
+      clock.pass(std::chrono::seconds(1));
+      call.ana.frame();
+    }
+    return call.ana.screen.painted("Connection interrupted");
+  };
+  CHECK(!shows_it_after(3));
+  CHECK(shows_it_after(2));
+  call.picture("frozen");
+  ++call.cameras->pictures[call.id("ben").value].number;
+  CHECK(!shows_it_after(1));
+}
+
+TEST_CASE_FIXTURE(StagedCall, "call view: the page of a channel from which one was moved tells where one is now") {
+  enter();
+  voice_call::VoiceCall& call = *voice_call::current(ana.app);
+  call.moved_from = std::exchange(call.channel, discord::testing::GENERAL);
+  CHECK(ana.shows("You were moved to general."));
+  picture("moved");
 }
 
 TEST_CASE_FIXTURE(StagedCall, "call view: a camera goes into the spotlight and to full screen, until it ends") {

@@ -117,7 +117,8 @@ std::string status_text(App& app, Context& ctx, Snowflake channel) {
   if (!voice_call::is_in(app, channel))
     return std::string(rings_me(app, channel) ? i18n::translate("Incoming Call…") : "");
   const voice_call::VoiceCall& call = *voice_call::current(app);
-  if (!call.connected) return std::string(i18n::translate("Connecting…"));
+  if (!call.connected)
+    return std::string(i18n::translate(voice_call::waits_for_gateway(app) ? "Waiting for Discord…" : "Connecting…"));
   if (call.is_cut_off) return std::string(i18n::translate("Reconnecting…"));
   const auto is_other = [&](Snowflake user) { return !store::is_me(app.store(), user); };
   if (std::ranges::any_of(voice_call::users_being_rung(app, channel), is_other) &&

@@ -57,6 +57,11 @@ void draw_join_screen(App& app, Ui& ui, const Rect& area, const Channel& channel
   if (button_at(ui, join, Id::of("call_join"), "Join Voice", look).clicked())
     app.later([id = channel.id](App& app) { voice_call::join_voice(app, id); });
   if (const voice_call::VoiceCall* other = voice_call::current(app)) {
+    if (other->moved_from == channel.id) {
+      const std::string moved = i18n::translate_format("You were moved to {channel}.",
+                                                       {{"channel", store::channel_name(app.store(), other->channel)}});
+      paint_centred_line(ui, at(-158), moved, fonts::bold(15), colours.header_primary, area.width());
+    }
     const std::string warning =
         i18n::translate_format("You'll leave {other}.", {{"other", store::channel_name(app.store(), other->channel)}});
     paint_centred_line(ui, join.center() + Vec2{0, 37}, warning, fonts::plain(13), colours.text_muted, area.width());

@@ -29,18 +29,21 @@ constexpr float MARGIN = 6, HEAD = 44, TIMER = 16, BUTTON = 32, HEIGHT = 101;
 constexpr float ROOM_FOR_ICONS = 76;
 constexpr Colour YELLOW{240, 178, 50, 255}, RED{242, 63, 67, 255};
 
-const char* state_text(const VoiceCall& call) {
-  if (call.connected && !call.is_cut_off) return "Voice Connected";
+const char* state_text(const VoiceCall& call, bool waits_for_gateway) {
+  if (waits_for_gateway) return "Waiting for Discord…";
+  if (call.connected && !call.is_cut_off)
+    return call.lacks_speaker ? "No Speaker" : call.lacks_microphone ? "No Microphone" : "Voice Connected";
   if (call.is_cut_off || call.is_rejoining) return "Reconnecting…";
   return call.status == "securing" ? "Securing…" : "RTC Connecting…";
 }
 
 Colour state_colour(const VoiceCall& call) {
   constexpr uint32_t SLOW_MS = 150, BAD_MS = 300;
-  const Colour colour = !call.connected || call.is_cut_off ? YELLOW
-                        : call.last_ping >= BAD_MS         ? RED
-                        : call.last_ping >= SLOW_MS        ? YELLOW
-                                                           : palette::GREEN;
+  const bool is_unheard = call.lacks_microphone || call.lacks_speaker;
+  const Colour colour = !call.connected || call.is_cut_off       ? YELLOW
+                        : is_unheard || call.last_ping >= BAD_MS ? RED
+                        : call.last_ping >= SLOW_MS              ? YELLOW
+                                                                 : palette::GREEN;
   return palette::legible(colour, palette::current().bg_secondary);
 }
 
@@ -53,16 +56,21 @@ std::optional<std::string> timer_text(App& app, const VoiceCall& call) {
                                       settings->get_text("format") == "human");
 }
 
-void draw_state(Ui& ui, const Rect& head, VoiceCall& call) {
-  const std::string_view text = i18n::translate(state_text(call));
+Caption state_tooltip(const VoiceCall& call) {
+  if (call.connected && call.lacks_speaker) return voice_call::NO_SPEAKER;
+  if (call.connected && call.lacks_microphone) return voice_call::NO_MICROPHONE;
+  return call.last_ping ? Caption(std::to_string(*call.last_ping) + " ms") : Caption("Measuring ping…");
+}
+
+void draw_state(App& app, Ui& ui, const Rect& head, VoiceCall& call) {
+  const std::string_view text = i18n::translate(state_text(call, voice_call::waits_for_gateway(app)));
   const FontSpec font = fonts::bold(14);
   const float width = std::min(caption_size(ui.painter(), text, font).x + 30, head.width() - ROOM_FOR_ICONS);
   const Rect rect = Rect::from_size(head.min + Vec2{0, 1}, {width, 22});
   const Response state = ui.interact(rect, Id::of("voice_state"), Sense::clicks());
   state.hand().describe(WidgetNode::Button, text);
   if (state.clicked()) call.popout_open = !call.popout_open;
-  if (!call.popout_open)
-    tooltip(state, call.last_ping ? Caption(std::to_string(*call.last_ping) + " ms") : Caption("Measuring ping…"));
+  if (!call.popout_open) tooltip(state, state_tooltip(call));
 
   if (is_lit(state) || call.popout_open) ui.painter().rect(rect, CornerRadii::same(4), palette::current().bg_hover);
   paint_icon(ui.painter(), {rect.min.x + 12, rect.center().y}, icons::CONNECTION, 13, state_colour(call));
@@ -158,7 +166,7 @@ void draw_voice_panel(App& app, Ui& ui, const Rect& panel) {
   VoiceCall* call = voice_call::current(app);
   if (!call) return;
   const Rect head = Rect::from_size(panel.min + Vec2{MARGIN, MARGIN}, {panel.width() - 2 * MARGIN, HEAD});
-  draw_state(ui, head, *call);
+  draw_state(app, ui, head, *call);
   draw_place(app, ui, head, *call);
   draw_isolation_button(app, ui, {head.max.x - 52, head.center().y});
   draw_disconnect_button(app, ui, {head.max.x - 18, head.center().y});

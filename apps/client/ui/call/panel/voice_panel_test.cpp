@@ -9,6 +9,7 @@
 #include "testing/seated.h"
 #include "ui/call/panel/ping_chart.h"
 #include "ui/call/panel/voice_panel.h"
+#include "voice/call/controls.h"
 
 namespace {
 
@@ -39,6 +40,9 @@ TEST_CASE_FIXTURE(Lounge, "the voice panel tells how the connection fares") {
     call.last_ping = ping;
     CHECK(colour_of("Voice Connected") == colour);
   }
+  voice::controls().lacks_microphone = true;
+  CHECK(colour_of("No Microphone") == RED);
+  voice::controls().lacks_microphone = false;
   call.is_cut_off = true;
   CHECK(colour_of("Reconnecting…") == YELLOW);
   call.is_cut_off = false;

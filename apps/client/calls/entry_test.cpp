@@ -1,0 +1,39 @@
+#include <doctest/doctest.h>
+
+#include "app/toasts.h"
+#include "calls/voice_call.h"
+#include "discord/model/channel.h"
+#include "discord/testing/edits.h"
+#include "discord/testing/furniture.h"
+#include "discord/testing/voice_states.h"
+#include "testing/made_calls.h"
+
+using namespace discord::testing;
+using json::object;
+
+TEST_CASE("a voice channel that can't be entered is told of at once, and the call that one is in goes on") {
+  testing::Server server;
+  testing::MadeCalls calls{server};
+  testing::SignedIn ana{server, "ana"}, ben{server, "ben"};
+  const auto add = [&](const json::Value& more) -> const Channel& {
+    return add_channel(server.world, server.guild(KITCHEN), merged(object({{"name", "Booth"}, {"type", 2}}), more));
+  };
+  const Channel& full = add(object({{"user_limit", 1}}));
+  const Channel& locked =
+      add(object({{"permission_overwrites",
+                   json::list({object({{"id", KITCHEN}, {"type", 0}, {"allow", "0"}, {"deny", "1048576"}})})}}));
+  join_voice(server.world, full, server.person("dan").id);
+  voice_call::join_voice(ben.app, LOUNGE);
+  server.settle();
+
+  for (const auto& [channel, told] : {std::pair(full.id, "This voice channel is full."),
+                                      {locked.id, "You don't have permission to join this voice channel."}}) {
+    voice_call::join_voice(ben.app, channel);
+    CHECK(ben.app.state<app::Toasts>().list.back().text.shown() == told);
+    server.settle();
+    CHECK((voice_call::is_in(ben.app, LOUNGE) && voice_call::is_connected(ben.app)));
+  }
+  voice_call::join_voice(ana.app, full.id);  // who may move members enters all the same
+  server.settle();
+  CHECK((voice_call::is_in(ana.app, full.id) && voice_call::is_connected(ana.app)));
+}
