@@ -141,6 +141,7 @@ TEST_CASE_FIXTURE(SlowPaste,
   dan.key(Key::ArrowUp);
   dan.type(" with ");
   paste(1);
+  CHECK(dan.shows("What you pasted is on its way."));
   dan.key(Key::Enter);
   dan.type("next");
   CHECK(sent() == Texts{"soup"});

@@ -10,6 +10,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/sentence.h"
+#include "toolkit/text_gaps.h"
 #include "ui/chat/actions/confirm_dialog.h"
 #include "ui/widgets/input_queries.h"
 #include "ui/widgets/popout.h"
@@ -42,11 +43,15 @@ bool take_keyboard(App& app, Context& ctx, Snowflake message, Id field, const st
   return true;
 }
 
-Ending draw_hint(Ui& ui) {
+Ending draw_hint(Ui& ui, bool awaits_paste) {
   Ending ending = Ending::None;
   ui.row([&](Ui& ui) {
     constexpr float SIZE = 11.5f;
     ui.spacing().x = 0;
+    if (awaits_paste)
+      ui.label(Text(std::string(i18n::translate("What you pasted is on its way.")) + "  ")
+                   .size(SIZE)
+                   .colour(palette::current().text_normal));
     for (const auto& [text, gap] : i18n::pieces_of("escape to {cancel} • enter to {save}")) {
       if (!gap)
         ui.label(Text(text).size(SIZE).colour(palette::current().text_muted));
@@ -84,7 +89,7 @@ void draw_inline_edit(App& app, Ui& ui, const Message& message) {
         .show(ui)
         .describe(WidgetNode::TextEdit, i18n::translate("Edit Message"), typed);
   });
-  ending = std::max(ending, draw_hint(ui));
+  ending = std::max(ending, draw_hint(ui, toolkit::waiting_fields(ui.ctx()).contains(field)));
   if (ending == Ending::None) return;
   app.later([channel = message.channel_id, id = message.id, ending](App& app) { finish(app, channel, id, ending); });
 }
