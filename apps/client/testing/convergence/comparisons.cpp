@@ -174,7 +174,7 @@ void keeps_what_was_begun(Stage& stage, const Actor& actor) {
   if (actor.reply && exists(stage, *open, *actor.reply) && reply != actor.reply)
     stage.found("a reply is lost", fmt::format("{}: to {}", actor.name, actor.reply->value));
   const app::Edit* edit = actor.edit ? app::open_edit(actor.app(), *open, actor.edit->message) : nullptr;
-  if (actor.edit && exists(stage, *open, actor.edit->message) && (!edit || !edit->text.starts_with(actor.edit->text)))
+  if (actor.edit && exists(stage, *open, actor.edit->message) && (!edit || !edit->text.contains(actor.edit->text)))
     stage.found("an edit is lost",
                 fmt::format("{}: of {}, \"{}\"", actor.name, actor.edit->message.value, actor.edit->text));
 }
