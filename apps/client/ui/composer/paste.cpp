@@ -43,7 +43,7 @@ bool complete_message(App& app, const Arrival& arrival) {
     if (held == draft.held.end()) continue;
     fill(held->written, arrival.number, arrival.content ? arrival.content->text : "", held->written.text);
     if (arrival.content) {
-      for (const auto& file : arrival.content->files) held->files.push_back(upload_of(file));
+      attach(app, held->files, arrival.content->files);
       return true;
     }
     HeldMessage unsent = std::move(*held);

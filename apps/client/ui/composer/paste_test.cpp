@@ -103,10 +103,10 @@ TEST_CASE_FIXTURE(SlowPaste, "a slow paste: its message waits for it, and those 
       arrive(1, "eggs");
       CHECK(sent() == Texts{"eggs and milk", "next", "a picked GIF"});
     }
-    SUBCASE("a picture") {
-      event(Arrival{1, Paste{.files = {PICTURE}}});
+    SUBCASE("pictures, as many as a message can hold") {
+      event(Arrival{1, Paste{.files = std::vector(11, PICTURE)}});
       CHECK(sent() == Texts{"next", "a picked GIF", "and milk"});  // an upload holds up no other message
-      CHECK(server.channel(GENERAL).messages.back()["attachments"].items().size() == 1);
+      CHECK(server.channel(GENERAL).messages.back()["attachments"].items().size() == 10);
     }
     CHECK(draft(GENERAL) == "last");
   }

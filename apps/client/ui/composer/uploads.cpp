@@ -185,6 +185,12 @@ void attach(App& app, Snowflake channel, std::span<const FileInput> files) {
   }
 }
 
+void attach(App& app, std::vector<FileUpload>& sent, std::span<const FileInput> files) {
+  const size_t room = MOST_FILES - std::min(MOST_FILES, sent.size());
+  if (files.size() > room) app::toast_error(app, "You can upload up to 10 files at once.");
+  for (const FileInput& file : files.first(std::min(room, files.size()))) sent.push_back(upload_of(file));
+}
+
 std::vector<FileUpload> waiting_uploads(App& app, Snowflake channel) {
   std::vector<FileUpload> files;
   for (const AttachedFile& upload : attached(app, channel)) files.push_back(upload.file);

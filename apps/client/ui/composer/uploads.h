@@ -24,6 +24,8 @@ using discord::model::FileUpload, discord::model::Snowflake;
 void attach_files(App&, Snowflake channel, std::span<const std::filesystem::path>);
 void attach_bytes(App&, Snowflake channel, std::string name, std::shared_ptr<const std::string>);
 void attach(App&, Snowflake channel, std::span<const toolkit::FileInput>);  // pasted or dropped
+void attach(App&, std::vector<FileUpload>& sent,
+            std::span<const toolkit::FileInput>);  // to a message that waits for them
 FileUpload upload_of(const toolkit::FileInput&);
 
 std::vector<FileUpload> waiting_uploads(App&, Snowflake channel);
