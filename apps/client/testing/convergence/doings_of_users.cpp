@@ -4,6 +4,7 @@
 
 #include "app/account/account_switch.h"
 #include "app/account/session.h"
+#include "app/desktop/leaving.h"
 #include "app/messages/chat_orders.h"
 #include "app/messages/drafts.h"
 #include "app/messages/message_actions.h"
@@ -123,6 +124,27 @@ std::string goes_to_the_other_account(Stage& stage, Actor& actor, Dice&) {
   actor.client->frame();
   actor.has_changed_account();
   return "comes from the other account";
+}
+
+// Unasked, it may cost them no word.
+std::string logs_out_and_in(Stage& stage, Actor& actor, Dice& dice) {
+  stage.server.settle();
+  app::App& app = actor.app();
+  app::log_out(app);
+  const bool is_asked = app.state<app::Leaving>().is_wanted;
+  if (is_asked) {
+    const bool stays = dice.once_in(2);
+    app::answer_leaving(app, !stays);
+    if (stays) return "wants to log out, and stays when asked";
+  }
+  stage.server.settle();
+  app::login_with_token(app, stage.server.person(actor.name).token, stage.world().address);
+  auto words = std::move(actor.words);
+  actor.has_begun_anew();
+  if (!is_asked) actor.words = std::move(words);
+  std::erase_if(actor.sent, [&](const Actor::Typed& typed) { return !stage.passed_on.contains(typed.text); });
+  std::erase_if(actor.pasted, [&](const LatePaste& late) { return late.account == actor.id; });
+  return is_asked ? "logs out though asked, and in again" : "logs out and in again";
 }
 
 std::string looks_away_or_back(Stage&, Actor& actor, Dice& dice) {
@@ -297,6 +319,7 @@ constexpr Doing DOINGS[] = {
     {4, starts_anew},
     {2, reloads_the_account},
     {4, goes_to_the_other_account},
+    {3, logs_out_and_in},
     {10, looks_away_or_back},
     {30, changes_a_friendship},
     {5, mutes_the_kitchen},
