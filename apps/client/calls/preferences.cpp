@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 
+#include "app/account/session.h"
 #include "backend/commands/voice.h"
 #include "backend/link.h"
 #include "calls/golive/golive.h"
@@ -85,6 +86,12 @@ void save_voice(App& app) {
   apply_voice(app);
   const std::filesystem::path& file = app.state<VoiceFile>().path;
   if (!file.empty()) write_voice_prefs(file, app.state<VoicePrefs>());
+}
+
+void follow_server(App& app, toolkit::Context&) {
+  const auto& session = app.state<app::Session>();
+  if (!session.demo && !session.server.empty() && turn_to_server(app.state<VoicePrefs>(), session.server))
+    save_voice(app);
 }
 
 void set_device(App& app, Direction direction, std::optional<voice::AudioDevice> device) {

@@ -15,7 +15,8 @@ void load_voice(app::App&, const std::filesystem::path& file);  // before it not
 // Gives the settings to the engine, to the push-to-talk key and to the running call and streams, and doesn't save them:
 // for a slider that is dragged.
 void apply_voice(app::App&);
-void save_voice(app::App&);  // and applies
+void save_voice(app::App&);                        // and applies
+void follow_server(app::App&, toolkit::Context&);  // each frame: its people have volumes of their own
 
 enum class Direction : uint8_t { Input, Output };
 void set_device(app::App&, Direction, std::optional<voice::AudioDevice>);  // none: the system's default; saves

@@ -41,6 +41,26 @@ TEST_CASE("voice preferences: a local mute wins over the volume, which returns a
   CHECK(gain() == 1);
 }
 
+TEST_CASE("voice preferences: who is muted at one server is heard at another, where the same id is somebody else") {
+  const auto file = std::filesystem::temp_directory_path() / ("talverno-people-" + std::to_string(getpid()));
+  files::replace(file, R"({"local_mutes": [3]})");  // of an older version
+  prefs::VoicePrefs prefs = prefs::read_voice_prefs(file);
+  const auto is_muted_at = [&](const char* server) {
+    prefs::turn_to_server(prefs, server);
+    return prefs::is_locally_muted(prefs, {3});
+  };
+  CHECK(is_muted_at("https://here.example"));
+  CHECK_FALSE(is_muted_at("https://there.example"));
+  prefs.user_volumes["3"] = 50;
+  prefs::write_voice_prefs(file, prefs);
+  prefs = prefs::read_voice_prefs(file);
+  CHECK(is_muted_at("https://here.example"));
+  CHECK(prefs::user_percent(prefs, {3}) == 100);
+  CHECK_FALSE(is_muted_at("https://there.example"));
+  CHECK(prefs::user_percent(prefs, {3}) == 50);
+  files::remove_tree(file);
+}
+
 TEST_CASE("push to talk: the microphone is open while the key is held, wherever the focus is") {
   struct Case {
     uint32_t key;

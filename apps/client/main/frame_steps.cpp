@@ -23,6 +23,7 @@
 #include "calls/connection.h"
 #include "calls/golive/golive.h"
 #include "calls/last_call.h"
+#include "calls/preferences.h"
 #include "calls/ringing.h"
 #include "main/diagnostics/performance.h"
 #include "main/event_handlers.h"
@@ -71,6 +72,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     ui::message_requests::load_open_request,
     app::finish_picture_copies,
     app::open_mail,
+    prefs::follow_server,
     voice_call::update_call,
     voice_call::keep_last_call,
     voice_call::update_ringing,

@@ -6,9 +6,19 @@
 #include "base/json/record.h"
 
 namespace prefs {
+
+static bool read(json::Reader&, PeopleVolumes&);
+static void write(json::Writer&, const PeopleVolumes&);
+
 namespace {
 
 using discord::model::Snowflake, json::field;
+
+constexpr json::Fields people_fields{
+    field<&PeopleVolumes::user_volumes>("user_volumes"),
+    field<&PeopleVolumes::stream_volumes>("stream_volumes"),
+    field<&PeopleVolumes::local_mutes>("local_mutes"),
+};
 
 constexpr json::Fields voice_fields{
     field<&VoicePrefs::input_device>("input_device"),
@@ -36,6 +46,8 @@ constexpr json::Fields voice_fields{
     field<&VoicePrefs::camera_device_name>("camera_device_name"),
     field<&VoicePrefs::always_preview_video>("always_preview_video"),
     field<&VoicePrefs::video_hardware_acceleration>("video_hardware_acceleration"),
+    field<&VoicePrefs::server>("server"),
+    field<&VoicePrefs::elsewhere>("elsewhere"),
 };
 
 // A file edited by hand may say anything.
@@ -44,6 +56,13 @@ float percent_in(const std::map<std::string, float>& volumes, Snowflake user) {
   return found == volumes.end() ? 100 : std::clamp(found->second, 0.f, 200.f);
 }
 
+}
+
+static bool read(json::Reader& reader, PeopleVolumes& people) {
+  return people_fields.read(reader, people, "PeopleVolumes");
+}
+static void write(json::Writer& writer, const PeopleVolumes& people) {
+  people_fields.write(writer, people);
 }
 
 bool is_locally_muted(const VoicePrefs& prefs, Snowflake user) {
@@ -56,6 +75,22 @@ float user_percent(const VoicePrefs& prefs, Snowflake user) {
 
 float stream_percent(const VoicePrefs& prefs, Snowflake streamer) {
   return percent_in(prefs.stream_volumes, streamer);
+}
+
+bool turn_to_server(VoicePrefs& prefs, const std::string& server) {
+  if (prefs.server == server) return false;
+  const std::string before = std::exchange(prefs.server, server);
+  if (before.empty()) return true;
+  const auto swap = [&](PeopleVolumes& people) {
+    prefs.user_volumes.swap(people.user_volumes);
+    prefs.stream_volumes.swap(people.stream_volumes);
+    prefs.local_mutes.swap(people.local_mutes);
+  };
+  PeopleVolumes people;
+  if (auto known = prefs.elsewhere.extract(server)) people = std::move(known.mapped());
+  swap(people);
+  prefs.elsewhere[before] = std::move(people);
+  return true;
 }
 
 VoicePrefs read_voice_prefs(const std::filesystem::path& file) {

@@ -12,6 +12,12 @@
 
 namespace prefs {
 
+// How loud each person is, in percent by their id.
+struct PeopleVolumes {
+  std::map<std::string, float> user_volumes, stream_volumes;
+  std::vector<uint64_t> local_mutes;
+};
+
 // The file voice.json. Change it in app.state<prefs::VoicePrefs>() and call prefs::save_voice (calls/preferences.h).
 struct VoicePrefs {
   std::optional<std::string> input_device, input_name;  // none: the system's default
@@ -23,8 +29,11 @@ struct VoicePrefs {
   float input_sensitivity = -55;  // dB
   bool sounds = true;             // the cues of a call
 
-  std::map<std::string, float> user_volumes, stream_volumes;  // percent, by the user's id
+  // As in PeopleVolumes, for the people of one server. Another one has others with the same ids.
+  std::map<std::string, float> user_volumes, stream_volumes;
   std::vector<uint64_t> local_mutes;
+  std::string server;  // whose people they are; empty: an older version didn't say
+  std::map<std::string, PeopleVolumes> elsewhere;
   bool show_non_video = true;
 
   float soundboard_volume = 100;               // percent
@@ -44,6 +53,8 @@ struct VoicePrefs {
 bool is_locally_muted(const VoicePrefs&, discord::model::Snowflake user);
 float user_percent(const VoicePrefs&, discord::model::Snowflake user);  // as the slider stands, muted or not
 float stream_percent(const VoicePrefs&, discord::model::Snowflake streamer);
+
+bool turn_to_server(VoicePrefs&, const std::string& server);  // true: to another one
 
 VoicePrefs read_voice_prefs(const std::filesystem::path&);  // the defaults, if the file is missing or malformed
 void write_voice_prefs(const std::filesystem::path&, const VoicePrefs&);
