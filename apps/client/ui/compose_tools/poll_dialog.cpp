@@ -20,6 +20,7 @@
 #include "ui/expression/emoji_popout.h"
 #include "ui/widgets/check_boxes.h"
 #include "ui/widgets/choices.h"
+#include "ui/widgets/entry_ids.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/modal.h"
@@ -93,15 +94,11 @@ void pick_emoji(App& app, Snowflake channel, size_t place, Vec2 button_corner) {
       app, {.at = button_corner + Vec2{8, -200}, .channel = channel, .picked = app::while_open(app, find, take)});
 }
 
-Id answer_id(size_t place) {
-  return Id::of("poll_answer", place);
-}
-
 // Enter goes on to the next answer. It is taken before the fields are drawn, each of which it would leave.
-void step_on_enter(Context& ctx, size_t answers) {
+void step_on_enter(Context& ctx, const EntryIds& ids, size_t answers) {
   for (size_t next = 0; next <= answers; ++next)
-    if (ctx.has_focus(next == 0 ? QUESTION_FIELD : answer_id(next - 1)) && ctx.input().consume(Key::Enter))
-      ctx.request_focus(answer_id(std::min(next, answers - 1)));
+    if (ctx.has_focus(next == 0 ? QUESTION_FIELD : ids[next - 1]) && ctx.input().consume(Key::Enter))
+      ctx.request_focus(ids[std::min(next, answers - 1)]);
 }
 
 void draw_question(Ui& ui, std::string& question) {
@@ -118,10 +115,9 @@ void draw_question(Ui& ui, std::string& question) {
 }
 
 // True: it is to be removed.
-bool draw_answer(App& app, Ui& ui, Snowflake channel, size_t place, PollMedia& answer) {
+bool draw_answer(App& app, Ui& ui, Snowflake channel, size_t place, Id id, PollMedia& answer) {
   constexpr float HEIGHT = 40, BUTTON = 24, GAP = 8;
   const palette::Palette& colours = palette::current();
-  const Id id = answer_id(place);
   const Rect card = ui.allocate({ui.available_width(), HEIGHT}).rect;
   ui.painter().rect(card.grown(-1), CornerRadii::same(7), palette::black(colours.light ? 10 : 31),
                     {1, ui.ctx().has_focus(id) ? colours.text_link : palette::faint(51)});
@@ -155,22 +151,24 @@ bool draw_answer(App& app, Ui& ui, Snowflake channel, size_t place, PollMedia& a
   return icon_button_at(ui, bin, id.with("remove"), icons::DELETE, remove).clicked();
 }
 
-void draw_answers(App& app, Ui& ui, Snowflake channel, std::vector<PollMedia>& answers) {
+void draw_answers(App& app, Ui& ui, Snowflake channel, EntryIds& ids, std::vector<PollMedia>& answers) {
   field_label(ui, "Answers");
   std::optional<size_t> removed;
   for (size_t place = 0; place < answers.size(); ++place) {
     if (place > 0) ui.space(8);
-    if (draw_answer(app, ui, channel, place, answers[place])) removed = place;
+    if (draw_answer(app, ui, channel, place, ids[place], answers[place])) removed = place;
   }
-  if (removed && answers.size() > FEWEST_ANSWERS)
+  if (removed && answers.size() > FEWEST_ANSWERS) {
     answers.erase(answers.begin() + ptrdiff_t(*removed));
-  else if (removed)
+    ids.removed(*removed);
+  } else if (removed) {
     answers[*removed] = {};
+  }
 
   if (answers.size() == MOST_ANSWERS) return;
   ui.space(10);
   if (!button(ui, "Add another answer", {.kind = ButtonKind::Neutral, .icon = icons::ADD}).clicked()) return;
-  app.later([id = answer_id(answers.size())](App& app) { app.ctx().request_focus(id); });
+  app.later([id = ids[answers.size()]](App& app) { app.ctx().request_focus(id); });
   answers.emplace_back();
 }
 
@@ -187,10 +185,11 @@ void draw_footer(Ui& ui, routes::NewPoll& poll, bool is_posting) {
 
 void draw_body(App& app, Ui& ui, Snowflake channel, routes::NewPoll& poll, bool is_posting) {
   ui.spacing().y = 0;
-  step_on_enter(ui.ctx(), poll.answers.size());
+  EntryIds ids(ui, Id::of("poll_answer", channel), poll.answers.size());
+  step_on_enter(ui.ctx(), ids, poll.answers.size());
   draw_question(ui, poll.question);
   ui.space(14);
-  draw_answers(app, ui, channel, poll.answers);
+  draw_answers(app, ui, channel, ids, poll.answers);
   ui.space(16);
   field_label(ui, "Duration");
   select_box(ui, Id::of("poll_duration"), poll.duration_hours, DURATIONS,
