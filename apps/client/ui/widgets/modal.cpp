@@ -19,11 +19,6 @@ constexpr float EDGE_ROOM = 64;   // and one without a foot
 // Scroll bars of lists lie in the dialog's margin, since there are switches at the end of their rows.
 constexpr float BESIDE_LISTS = -12;
 
-struct TypedIn {
-  uint64_t pass = 0;  // the last one with such a dialog
-};
-constexpr Id TYPED_IN = Id::of("typed_in_dialog");
-
 bool is_busy(const Dialog& dialog) {
   return dialog.opening && dialog.opening->is_sending();
 }
@@ -121,7 +116,7 @@ void draw_contents(Ui& ui, const Dialog& dialog, Body body) {
 Answer show(Context& ctx, const Dialog& dialog, Body body) {
   const Id id = Id::of(dialog.id);
   const open_layers::Turn turn = open_layers::enter(ctx, id, open_layers::Kind::Dialog);
-  if (turn.is_typed_in && !dialog.keeps_words) ctx.data().set(TYPED_IN, TypedIn{ctx.frame_nr()});
+  if (turn.is_typed_in && !dialog.keeps_words) open_layers::note_words(ctx);
   const bool hears_enter =
       dialog.enter_confirms && turn.is_front && turn.is_settled && !turn.list_was_open && !ctx.focused();
   const bool can_confirm = dialog.enabled && !is_busy(dialog);
@@ -151,11 +146,6 @@ Answer show(Context& ctx, const Dialog& dialog, Body body) {
     return dialog.confirm.empty() ? Dismissed : Confirmed;
   const bool hears_click = dialog.closes_outside && !turn.is_typed_in;
   return hears_click && open_layers::closed_by_click(ctx, turn, backdrop) ? Dismissed : Open;
-}
-
-bool holds_words(Context& ctx) {
-  const auto typed = ctx.data().get<TypedIn>(TYPED_IN);
-  return typed && ctx.frame_nr() <= typed->pass + 1;
 }
 
 void confirm(Ui& ui) {

@@ -25,6 +25,7 @@ struct OpenLayers {
   std::vector<OpenLayer> stack;  // in the order of opening
   uint64_t last_press = 0;       // the pass in which it came
   bool press_taken = false;
+  uint64_t last_words = 0;  // the pass in which a dialog held some
 };
 
 // Layers that weren't drawn in the last pass count as closed.
@@ -110,6 +111,15 @@ std::optional<Id> front_window(Context& ctx) {
   const auto front =
       std::find_if(stack.rbegin(), stack.rend(), [](const auto& one) { return one.kind != Kind::Popout; });
   return front == stack.rend() ? std::nullopt : std::optional(front->id);
+}
+
+void note_words(Context& ctx) {
+  current(ctx).last_words = ctx.frame_nr();
+}
+
+bool holds_words(Context& ctx) {
+  const uint64_t pass = current(ctx).last_words;
+  return pass && ctx.frame_nr() <= pass + 1;
 }
 
 Response paint_backdrop(Context& ctx, Id id, uint8_t alpha) {

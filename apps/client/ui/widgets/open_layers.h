@@ -54,6 +54,10 @@ template <class Answer> std::optional<Answer> heard(Context& ctx, Id id) {
   return said && said->pass == ctx.frame_nr() ? std::optional(said->answer) : std::nullopt;
 }
 
+// In every pass of a dialog with words that would go with it; and whether there is one.
+void note_words(Context&);
+bool holds_words(Context&);
+
 // Black over everything that lies below.
 Response paint_backdrop(Context&, Id, uint8_t alpha);
 

@@ -96,6 +96,7 @@ bool show(Context& ctx, const Popout& popout, Body body) {
   std::vector<Rect> inside{shown.rect};
   if (popout.opener) inside.push_back(*popout.opener);
   if (open_layers::heard<Wish>(ctx, id) || open_layers::closed_by_escape(ctx, turn)) return false;
+  if (turn.is_typed_in && !popout.closes_outside) open_layers::note_words(ctx);
   if (!popout.closes_outside) return true;
   return backdrop ? !open_layers::closed_by_click(ctx, turn, *backdrop)
                   : !open_layers::closed_by_press(ctx, turn, inside);

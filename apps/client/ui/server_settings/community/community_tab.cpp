@@ -121,6 +121,7 @@ void draw_description(App& app, Ui& ui, const GuildSettings& guild, bool is_free
           .changed)
     typed = shown;
   if (text::trim(shown) == text::trim(guild.description)) return;
+  settings_frame::note_unsaved(app);
   ui.space(8);
   ui.row([&](Ui& ui) {
     if (button(ui, is_free ? "Save Changes" : "Saving…", {.kind = ButtonKind::Confirm, .enabled = is_free}).clicked())

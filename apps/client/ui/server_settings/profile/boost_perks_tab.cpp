@@ -115,6 +115,7 @@ void draw_vanity_editor(App& app, Ui& ui) {
     if (field.changed) state<VanityEdit>(app).code = typed;
     const std::string code(text::trim(typed));
     const bool is_new = !code.empty() && code != saved->code;
+    if (is_new) settings_frame::note_unsaved(app);
     const bool is_saving = settings_frame::is_sending(app, routes::set_vanity_url(target(app), code));
     const bool is_wanted = button(ui, "Save", {.enabled = is_new, .busy = is_saving}).clicked() || field.submitted;
     if (is_wanted && is_new && !is_saving) app.later([code](App& app) { save_vanity(app, code); });

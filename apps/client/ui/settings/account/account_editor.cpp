@@ -15,6 +15,7 @@
 #include "style/legible.h"
 #include "style/palette.h"
 #include "ui/settings/rows.h"
+#include "ui/settings_frame/page.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/text_fields.h"
@@ -268,6 +269,7 @@ void draw_editor(App& app, Ui& ui, Editor editor) {
                                                          draw_device};
   auto& edit = app.state<AccountEdit>();
   if (edit.editor != editor) return;
+  if (!edit.new_value.empty() || !edit.email_code.empty()) settings_frame::note_unsaved(app);
   card(ui, [&](Ui& ui) {
     (edit.challenge ? draw_verification : BODIES[size_t(editor)])(app, ui, edit);
     if (edit.opening.is_sending()) {
