@@ -197,10 +197,10 @@ struct QueueState {
 
 Task<std::shared_ptr<void>> pop_value(std::shared_ptr<QueueState> state) {
   asio::steady_timer woken = endless_timer();
-  // The task may end while it waits, and its loop with it.
+  // The task may end while it waits, and its loop with it. Another may wait in its place by then.
   const std::shared_ptr<void> leave(nullptr, [&](void*) {
     const std::lock_guard lock(state->lock);
-    state->reader = nullptr;
+    if (state->reader == &woken) state->reader = nullptr;
   });
   while (true) {
     {

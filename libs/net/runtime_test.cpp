@@ -36,6 +36,22 @@ TEST_CASE("a queue can be used on after its reader's loop has ended") {
   net::run_loop(read(numbers));
 }
 
+TEST_CASE("a queue wakes the reader that has taken the place of one that was ended") {
+  const auto main = []() -> net::Task<> {
+    net::Queue<int> numbers, seen;
+    const auto read = [](net::Queue<int> numbers, net::Queue<int> seen) -> net::Task<> {
+      seen.push(co_await numbers.pop());
+    };
+    net::Job reader = net::start(read(numbers, seen));
+    co_await net::sleep(1ms);
+    reader = net::start(read(numbers, seen));
+    co_await net::sleep(5ms);
+    numbers.push(7);
+    CHECK(co_await net::within(5s, seen.pop()) == 7);
+  };
+  net::run_loop(main());
+}
+
 TEST_CASE("a dropped job ends its task, and its turn goes to the next") {
   std::string seen;
   const auto take = [](net::Turn turn, net::Queue<char> taken, char name) -> net::Task<> {
