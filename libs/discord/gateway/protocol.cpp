@@ -137,7 +137,7 @@ milliseconds time_left(Times& times, size_t most, milliseconds window, steady_cl
 
 // The service closes the connection at 120 payloads a minute, heartbeats among them.
 milliseconds CommandWindow::wait_before(int op, steady_clock::time_point now) {
-  constexpr size_t MOST_COMMANDS = 110, MOST_HEARTBEATS = 10, MOST_PRESENCES = 5;
+  constexpr size_t MOST_COMMANDS = 100, MOST_HEARTBEATS = 20, MOST_PRESENCES = 5;
   if (op == OP_HEARTBEAT) {
     const milliseconds wait = time_left(heartbeats_, MOST_HEARTBEATS, 60s, now);
     if (wait == 0ms) heartbeats_.push_back(now);
@@ -148,6 +148,15 @@ milliseconds CommandWindow::wait_before(int op, steady_clock::time_point now) {
   if (wait > 0ms) return wait;
   commands_.push_back(now);
   if (op == OP_PRESENCE) presences_.push_back(now);
+  return 0ms;
+}
+
+milliseconds CommandWindow::wait_before_question(steady_clock::time_point now) {
+  constexpr milliseconds BETWEEN = 5s;
+  constexpr int AT_ONCE = 4;
+  const auto earliest = next_question_ - (AT_ONCE - 1) * BETWEEN;
+  if (now < earliest) return std::chrono::ceil<milliseconds>(earliest - now);
+  next_question_ = std::max(next_question_, now) + BETWEEN;
   return 0ms;
 }
 

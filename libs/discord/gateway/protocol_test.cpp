@@ -60,8 +60,12 @@ TEST_CASE("pauses grow to a minute, and commands keep to what the service allows
   const auto now = std::chrono::steady_clock::now();
   for (int i = 0; i < 5; ++i) CHECK(window.wait_before(OP_PRESENCE, now) == 0ms);
   CHECK(window.wait_before(OP_PRESENCE, now + 5s) == 15s);
-  for (int i = 0; i < 105; ++i) CHECK(window.wait_before(8, now) == 0ms);
+  for (int i = 0; i < 95; ++i) CHECK(window.wait_before(8, now) == 0ms);
   CHECK(window.wait_before(8, now + 1s) == 59s);
   CHECK(window.wait_before(OP_HEARTBEAT, now + 1s) == 0ms);
   CHECK(window.wait_before(8, now + 60s) == 0ms);
+
+  for (int i = 0; i < 4; ++i) CHECK(window.wait_before_question(now) == 0ms);
+  CHECK(window.wait_before_question(now + 1s) == 4s);
+  CHECK(window.wait_before_question(now + 5s) == 0ms);
 }

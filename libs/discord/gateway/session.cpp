@@ -386,12 +386,16 @@ net::Task<> Link::send_presence(Self link) {
 
 // Once a network has been away, TCP may stay silent for as long again.
 net::Task<> Link::answer_checks(Self link) {
+  constexpr milliseconds NAP = 100ms;  // who asks next mustn't wait for longer than the answer takes
   while (true) {
     co_await link->state_->check_bell.wait();
     link->state_->is_check_wanted = false;
     const uint64_t before = link->socket_.bytes_received();
     if (!link->beat()) continue;
-    co_await net::sleep(link->start_.time_to_answer);
+    for (milliseconds left = link->start_.time_to_answer; left > 0ms; left -= NAP) {
+      co_await net::sleep(std::min(left, NAP));
+      if (link->socket_.bytes_received() != before) break;
+    }
     if (link->socket_.bytes_received() != before) continue;
     link->trouble_ = "Discord doesn't answer any more";
     link->socket_.cut();
@@ -399,13 +403,15 @@ net::Task<> Link::answer_checks(Self link) {
 }
 
 net::Task<> Link::serve_waiting(Self link) {
-  constexpr milliseconds BETWEEN_HEARTBEATS = 10s;  // the service takes few in a minute, and the regular ones must go
   SessionState& state = *link->state_;
   for (Waiting& one : state.waiting) one.heartbeat = 0;  // that of an earlier connection
   while (true) {
     while (std::ranges::count(state.waiting, 0U, &Waiting::heartbeat)) {
-      link->beat();
-      co_await net::sleep(BETWEEN_HEARTBEATS);
+      const milliseconds wait = link->window_.wait_before_question(steady_clock::now());
+      if (wait > 0ms)
+        co_await net::sleep(wait);
+      else
+        link->beat();
     }
     co_await state.waiting_bell.wait();
   }

@@ -170,7 +170,7 @@ TEST_CASE_FIXTURE(Fixture, "who waits for what was said by now hears so behind i
   const auto main = [&]() -> net::Task<> {
     Client client(token);
     co_await client.next("READY_SUPPLEMENTAL");
-    for (const bool is_cut : {false, true}) {
+    for (const bool is_cut : {false, false, true}) {
       if (is_cut) server.drop_gateways({});
       say("before");
       client.session.when_caught_up([reports = client.reports]() mutable { reports.push(Fatal{"caught up"}); });
