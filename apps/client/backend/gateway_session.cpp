@@ -61,9 +61,11 @@ class Reporter : public std::enable_shared_from_this<Reporter> {
 
   void take(gateway::Report report) {
     if (const auto* replaced = std::get_if<gateway::TokenReplaced>(&report)) session_->api.set_token(replaced->token);
+    if (std::holds_alternative<gateway::Connecting>(report)) session_->api.set_gateway_away(true);
     if (std::holds_alternative<gateway::Disconnected>(report)) session_->is_connected = false;
     if (std::holds_alternative<gateway::Connected>(report)) {
       session_->is_connected = true;
+      session_->api.set_gateway_away(false);
       if (std::exchange(is_ready_next_, false)) return;  // the interface hears of both at once
     }
     waiting_.push_back(std::move(report));

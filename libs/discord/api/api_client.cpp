@@ -28,7 +28,7 @@ struct ClientState {
   std::string base;  // a login never follows a change of server
   std::string token;
   uint64_t token_number = 0;  // tells whether a refused token is still the one in use
-  bool refused = false;
+  bool refused = false, is_gateway_away = false;
   std::function<void()> on_refused, on_answer;
   ratelimit::RouteLimits limits;
   net::HttpClient service{"TalVerno"}, plain{"TalVerno"};
@@ -42,7 +42,7 @@ constexpr milliseconds LONG_WAIT = 5s;
 std::atomic<uint64_t> rate_limited;
 
 ApiError refusal(int status, std::string_view message, std::optional<uint64_t> code = {}) {
-  return {{fmt::format("Discord returned {}: {}", status, message)}, status, code};
+  return {{fmt::format("Discord returned {}{}{}", status, message.empty() ? "" : ": ", message)}, status, code};
 }
 
 // Null: it is no JSON.
@@ -52,10 +52,26 @@ json::Value read_body(const std::string& body) {
   return reader.finish() ? answer : json::Value();
 }
 
+bool is_web_page(std::string_view body) {
+  const size_t first = body.find_first_not_of("\xEF\xBB\xBF \t\r\n");
+  return first != body.npos && body[first] == '<';
+}
+
+// A server that is starting, or a proxy before one that is down, answers with what it has: a 404 and a page, say.
+bool is_from_service(const net::HttpAnswer& answer) {
+  constexpr int TOO_LARGE = 413;  // means the same whoever says it
+  if (answer.status == TOO_LARGE) return true;
+  if (answer.status >= 200 && answer.status <= 299) return !is_web_page(answer.body);
+  const json::Value body = read_body(answer.body);
+  return body.has("message") || body.has("code") || body.has("captcha_key");
+}
+
 ApiError read_refusal(int status, const std::string& body) {
-  constexpr size_t LONGEST = 300;  // it is shown, and a proxy answers with a whole page
+  constexpr size_t LONGEST = 300;  // it is shown
   const json::Value answer = read_body(body);
-  const std::string why = answer["message"].kind() == json::Kind::Text ? api_error_text(answer) : body;
+  const std::string why = answer["message"].kind() == json::Kind::Text ? api_error_text(answer)
+                          : is_web_page(body)                          ? ""
+                                                                       : body;
   ApiError error = refusal(status, text::shortened(why, LONGEST), model::taken<uint64_t>(answer["code"]));
   error.captcha = model::parse_captcha_request(body);
   return error;
@@ -79,7 +95,7 @@ ApiResult<UsedToken> current_token(const ClientState& client) {
 }
 
 bool is_login_refused(const net::HttpAnswer& answer) {
-  if (answer.status != 401 && answer.status != 400) return false;
+  if ((answer.status != 401 && answer.status != 400) || !is_from_service(answer)) return false;
   const uint64_t code = read_refusal(answer.status, answer.body).code.value_or(0);
   return answer.status == 401 ? code == 0 : code == model::error_code::INVALID_TOKEN;
 }
@@ -180,6 +196,9 @@ net::Task<ApiResult<net::HttpAnswer>> exchange(Sending sending, milliseconds hol
     auto answer = co_await send_once(sending, build_request(sending, used->token), held_back);
     if (!answer) co_return std::unexpected(std::move(answer).error());
     if (!*answer) continue;
+    // Nobody knows what became of the request, as without any answer.
+    if (sending.client->is_gateway_away && !is_from_service(**answer))
+      co_return failed(fmt::format("couldn't reach Discord (the server answered {})", (*answer)->status));
     if (is_login_refused(**answer)) mark_token_dead(*sending.client, *used);
     co_return std::move(**answer);
   }
@@ -279,6 +298,10 @@ void ApiClient::on_refused(std::function<void()> tell) {
 
 void ApiClient::on_answer(std::function<void()> tell) {
   state_->on_answer = std::move(tell);
+}
+
+void ApiClient::set_gateway_away(bool is_away) {
+  state_->is_gateway_away = is_away;
 }
 
 net::Task<ApiResult<json::Value>> ApiClient::send(Method method, std::string path,

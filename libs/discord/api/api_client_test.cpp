@@ -79,6 +79,38 @@ TEST_CASE_FIXTURE(Fixture, "whatever the server does, a request ends with its an
   net::run_loop(main());
 }
 
+TEST_CASE_FIXTURE(Fixture,
+                  "a page that isn't the service's own is no answer while the gateway is away, and never shown") {
+  constexpr const char* PAGE = "<html><h1>Not Found</h1></html>";
+  struct Case {
+    int status;
+    std::string message;
+    bool is_open;  // while the gateway is away
+  };
+  const auto main = [&]() -> net::Task<> {
+    for (const auto& [status, message, is_open] : {Case{404, PAGE, true},
+                                                   {401, PAGE, true},
+                                                   {200, PAGE, true},
+                                                   {413, PAGE, false},
+                                                   {404, "Unknown Channel", false}}) {
+      CAPTURE(status);
+      for (const bool is_away : {true, false}) {
+        api.set_gateway_away(is_away);
+        server.fault(CHANNEL, {.status = status, .message = message});
+        const auto answer = co_await api.send(Method::Get, CHANNEL);
+        REQUIRE_FALSE(answer);
+        CHECK(answer.error().leaves_open() == (is_open && (is_away || status == 200)));
+        CHECK_FALSE(answer.error().text.contains("<"));
+      }
+    }
+    api.set_gateway_away(true);
+    server.fault(CHANNEL, {.status = 404, .message = PAGE, .method = "POST", .times = 2});
+    const auto sent = co_await http::send_message_with_files(api, {.channel_id = {111}, .content = "hi", .nonce = "7"});
+    CHECK(sent.has_value());
+  };
+  net::run_loop(main());
+}
+
 TEST_CASE_FIXTURE(Fixture, "a request carries the login and tells the client, languages and time zone") {
   const auto main = [&]() -> net::Task<> {
     http::set_locale("de");

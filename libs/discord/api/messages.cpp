@@ -17,11 +17,6 @@ namespace {
 
 constexpr milliseconds LONGEST_EFFORT = 60s, LONGEST_PAUSE = 4s, LONGEST_SILENCE = 10s;
 
-// Nobody knows what became of the request.
-bool says_nothing(const ApiError& error) {
-  return error.status == 0 || error.status >= 500;
-}
-
 // Any 2xx means sent, whatever the body says.
 net::Task<ApiResult<Message>> post(ApiClient api, Request request) {
   const auto answer = co_await api.execute(std::move(request));
@@ -88,7 +83,7 @@ net::Task<ApiResult<Message>> send_message_with_files(ApiClient api, model::Outg
   }
   milliseconds pause = 250ms;
   auto answer = co_await post(api, request);
-  while (!answer && says_nothing(answer.error())) {
+  while (!answer && answer.error().leaves_open()) {
     // Then it only looks, once more: the machine may have slept since the answer was lost.
     const bool is_late = steady_clock::now() - written >= LONGEST_EFFORT;
     co_await net::sleep(is_late ? LONGEST_PAUSE : pause);
@@ -96,7 +91,7 @@ net::Task<ApiResult<Message>> send_message_with_files(ApiClient api, model::Outg
     auto sent = co_await find_sent(api, message.channel_id, message.nonce);
     if (sent && *sent) co_return std::move(**sent);
     if (is_late) break;
-    if (!sent && says_nothing(sent.error())) continue;
+    if (!sent && sent.error().leaves_open()) continue;
     request.body->set("enforce_nonce", true);  // in case the first one is still on its way
     answer = co_await post(api, request);
   }

@@ -100,7 +100,7 @@ net::Task<ApiResult<void>> put_file(ApiClient api, model::FileUpload file, std::
 net::Task<ApiResult<json::Value>> ask_for_slots(ApiClient api, model::Snowflake channel, json::Value entries) {
   for (Retries retries;;) {
     auto slots = co_await send(api, routes::upload_slots(channel, entries));
-    const bool is_worth_it = !slots && (slots.error().status == 0 || slots.error().status >= 500);
+    const bool is_worth_it = !slots && slots.error().leaves_open();
     if (!is_worth_it || !co_await retries.wait()) co_return slots;
   }
 }

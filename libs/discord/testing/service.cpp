@@ -46,6 +46,7 @@ bool is_error_answer(const std::optional<Fault>& fault) {
 }
 
 Answer failure(const Fault& fault) {
+  if (fault.message.starts_with('<')) return {fault.status, fault.message, "text/html"};  // a proxy's page
   if (fault.kind == Fault::Status) return error(fault.status, fault.message, fault.code);
   return {429, to_text(json::object({{"message", "You are being rate limited."}, {"retry_after", fault.seconds}}))};
 }
