@@ -24,6 +24,13 @@ bool is_asked(const store::Relationship& known) {
   return known.type == store::RelationshipType::Friend || known.type == store::RelationshipType::Outgoing;
 }
 
+// As the gateway has told by now, whatever became of the answer.
+bool has_happened(App& app, const events::FriendChangeDone& change) {
+  const store::Relationship* known = store::relationship(app.store(), change.user);
+  if (change.adds) return known && is_asked(*known);
+  return !known || !(is_asked(*known) || known->type == store::RelationshipType::Incoming);
+}
+
 }
 
 void change_friendship(App& app, Snowflake user, bool add, const char* where) {
@@ -40,8 +47,7 @@ bool is_changing_friendship(App& app, Snowflake user) {
 
 void friend_change_done(App& app, const events::FriendChangeDone& event) {
   app.state<UnderWay>().users.erase(event.user);
-  const store::Relationship* known = store::relationship(app.store(), event.user);
-  if (event.unanswered && !(known && is_asked(*known))) toast_error(app, *event.unanswered);
+  if (event.unanswered && !has_happened(app, event)) toast_error(app, *event.unanswered);
 }
 
 void request_friend(App& app, const std::string& name, std::optional<CaptchaAnswer> answer) {

@@ -163,12 +163,13 @@ net::Task<> friend_change_worker(FriendQueue queue) {
       co_await net::sleep(std::chrono::ceil<milliseconds>(wait));
     }
     std::string& location = locations.try_emplace(user_of(change), "Friends").first->second;
-    if (const auto* update = std::get_if<UpdateFriend>(&change.what)) location = update->location;
+    const auto* update = std::get_if<UpdateFriend>(&change.what);
+    if (update) location = update->location;
 
     const uint64_t rate_limits = discord::http::rate_limit_answers();
     const auto answer = co_await perform(change, location);
     pace.finished(discord::http::rate_limit_answers() != rate_limits);
-    events::FriendChangeDone done{user_of(change)};
+    events::FriendChangeDone done{.user = user_of(change), .adds = !update || update->add};
     const char* stop = nullptr;
     if (!answer && answer.error().leaves_open()) {
       done.unanswered = failure_text(change, answer.error());

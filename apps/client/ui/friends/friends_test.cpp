@@ -3,8 +3,10 @@
 #include "app/messages/message_requests.h"
 #include "app/navigation.h"
 #include "app/requests.h"
+#include "app/toasts.h"
 #include "backend/commands/relationships.h"
 #include "backend/commands/requests.h"
+#include "backend/events/relationships.h"
 #include "backend/events/requests.h"
 #include "backend/events/session.h"
 #include "testing/client.h"
@@ -122,6 +124,25 @@ TEST_CASE("a friend who is gone needs no question whether to remove them") {
       backend::events::Gateway{discord::gateway::Dispatch{"RELATIONSHIP_REMOVE", R"({"id": "1001", "type": 1})"}});
   home.frames();
   CHECK_FALSE(home.shows("Remove 'Pebble'"));
+}
+
+TEST_CASE(
+    "friends: what was sent without an answer is called failed only if the gateway hasn't told that it happened") {
+  struct Case {
+    const char* what;
+    Snowflake user;
+    bool adds, is_told;
+  };
+  for (const auto& [what, user, adds, is_told] : {Case{"they are still a friend", PEBBLE, false, true},
+                                                  {"they are a friend now", PEBBLE, true, false},
+                                                  {"their request is still there", BRISTLE, false, true},
+                                                  {"nothing is left between the two", {42}, false, false},
+                                                  {"nobody was asked", {42}, true, true}}) {
+    INFO(std::string(what));
+    Home home;
+    home.client.receive(backend::events::FriendChangeDone{user, "no answer", adds});
+    CHECK(home.client.app.state<app::Toasts>().list.size() == is_told);
+  }
 }
 
 TEST_CASE("friends: the menu leads to the profile and to the nickname") {
