@@ -184,7 +184,7 @@ void draw_members_page(App& app, Ui& ui, MemberSearch& search) {
   const float strip_height = members_strip_height(ui.available_width() - 2 * SIDE);
   const size_t card = ui.painter().reserve();
   const Rect header = next_strip(ui, strip_height);
-  if (draw_members_header(ui, header, search)) send_member_search(app, false);
+  if (draw_members_header(ui, header, search)) send_member_search(app);
   if (!search.error.empty()) draw_error(ui, search);
 
   const Rect titles = next_strip(ui, 36);
@@ -197,9 +197,15 @@ void draw_members_page(App& app, Ui& ui, MemberSearch& search) {
   }
   paint_underline(ui, titles);
 
-  const size_t first = search.page * search.page_size, end = std::min(first + search.page_size, search.members.size());
-  for (size_t i = first; i < end; ++i) draw_member(app, ui, *guild, search.members[i], search.local_fallback);
-  if (first >= end) draw_empty(ui, search);
+  const size_t first = search.page * search.page_size;
+  bool is_empty = true;
+  for (size_t i = first; i < first + search.page_size; ++i) {
+    const FoundMember* member = search.row(i);
+    if (!member) continue;
+    draw_member(app, ui, *guild, *member, search.local_fallback);
+    is_empty = false;
+  }
+  if (is_empty) draw_empty(ui, search);
 
   const Rect footer = next_strip(ui, strip_height);
   draw_members_footer(ui, footer, search);

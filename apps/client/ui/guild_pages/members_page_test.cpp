@@ -24,15 +24,28 @@ void make_community(testing::Server& server, int newcomers) {
 
 TEST_CASE("the members page loads more as it is paged, searches, and gives way to a channel") {
   testing::Server server;
-  make_community(server, 300);
+  make_community(server, 800);
   testing::SignedIn ana{server, "ana"};
   const auto& search = ana.app.state<MemberSearch>();
   ana.click("Members");
   CHECK(search.members.size() == 250);
-  ana.app.state<MemberSearch>().page = search.page_count() - 1;
-  ana.frame();
-  server.settle();
-  CHECK(search.members.size() == server.guild(KITCHEN).members.size());
+  const auto go_to = [&](size_t page) {
+    ana.app.state<MemberSearch>().page = page;
+    ana.frame();
+    server.settle();
+    ana.frame();
+  };
+  const std::string path = discord::routes::search_members(KITCHEN, {}).path;
+  const size_t asked = server.seen(path).size(), pages = search.page_count(), people = *search.total;
+  CHECK(people == server.guild(KITCHEN).members.size());
+  go_to(pages - 1);
+  CHECK(server.seen(path).size() == asked + 1);
+  REQUIRE(search.row(people - 1));
+  CHECK(search.row(people - 1)->user.username == "ana");
+  go_to(22);
+  go_to(42);
+  CHECK(search.members.size() == people);
+  CHECK(std::ranges::is_sorted(search.members, std::greater(), [](const auto& row) { return row.user.id; }));
 
   ana.click("Search by username or ID");
   ana.type("guest299");

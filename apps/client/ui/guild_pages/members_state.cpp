@@ -1,6 +1,7 @@
 #include "ui/guild_pages/members_state.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 #include "app/requests.h"
 #include "base/json/reader.h"
@@ -24,23 +25,43 @@ void teach_store(App& app, Snowflake guild, const json::Value& answer, AsOf as_o
   }
 }
 
-void take_answer(App& app, MemberSearch& search, const json::Value& answer, AsOf as_of, bool more, bool appends) {
+enum class Rows : uint8_t { First, Next, FromEnd };
+
+void append(std::vector<FoundMember>& rows, std::vector<FoundMember> found) {
+  std::unordered_set<Snowflake> known;
+  for (const FoundMember& row : rows) known.insert(row.user.id);
+  for (FoundMember& one : found)
+    if (known.insert(one.user.id).second) rows.push_back(std::move(one));
+}
+
+void end_search(MemberSearch& search) {
+  std::ranges::reverse(search.last);
+  append(search.members, std::exchange(search.last, {}));
+  search.exhausted = true;
+}
+
+void take_answer(App& app, MemberSearch& search, const json::Value& answer, AsOf as_of, Rows rows, bool appends) {
   constexpr uint64_t STILL_INDEXING = 110000;
   if (!answer.has("members") && taken<uint64_t>(answer["code"]) == STILL_INDEXING) {
     search.retry_at = app.ctx().input().time + std::clamp(taken<double>(answer["retry_after"]).value_or(5), 1., 30.);
     return;
   }
-  const size_t before = more ? search.members.size() : 0;
-  if (!appends) search.members.clear();
-  if (!more) search.page = 0;
-  teach_store(app, search.guild_id, answer, as_of);
-  for (FoundMember& found : found_members(answer)) {
-    store::remember_user(app.store(), found.user);
-    const auto is_same = [&](const FoundMember& known) { return known.user.id == found.user.id; };
-    if (std::ranges::none_of(search.members, is_same)) search.members.push_back(std::move(found));
+  if (rows == Rows::First) {
+    search.members.clear();
+    search.last.clear();
+    search.page = 0;
+    search.exhausted = false;
   }
+  teach_store(app, search.guild_id, answer, as_of);
+  std::vector<FoundMember> found = found_members(answer);
+  for (const FoundMember& one : found) store::remember_user(app.store(), one.user);
+  auto& known = rows == Rows::FromEnd ? search.last : search.members;
+  const size_t before = known.size();
+  if (!appends) known.clear();
+  append(known, std::move(found));
   search.total = taken<uint64_t>(answer["total_result_count"]);
-  search.exhausted = search.members.size() <= before || (search.total && search.members.size() >= *search.total);
+  const size_t loaded = search.members.size() + search.last.size();
+  if (known.size() <= before || (search.total && loaded >= *search.total)) end_search(search);
   search.loading = search.local_fallback = false;
 }
 
@@ -63,6 +84,50 @@ void fall_back_to_known(const store::Store& store, MemberSearch& search) {
   search.local_fallback = true;
 }
 
+void send(App& app, Rows rows) {
+  auto& search = app.state<MemberSearch>();
+  search.retry_at.reset();
+  search.loading = true;
+  constexpr uint32_t NEWEST_FIRST = routes::MemberSearch::NEWEST_FIRST,
+                     OLDEST_FIRST = routes::MemberSearch::OLDEST_FIRST;
+  routes::MemberSearch asked{.text = search.sent_query, .sort = search.sort, .limit = AT_ONCE};
+  if (rows == Rows::FromEnd) asked.sort = search.sort == NEWEST_FIRST ? OLDEST_FIRST : NEWEST_FIRST;
+  const auto& known = rows == Rows::FromEnd ? search.last : search.members;
+  const bool appends = rows != Rows::First && search.sort <= OLDEST_FIRST;
+  if (appends && !known.empty())
+    asked.last_shown = {known.back().user.id, known.back().joined_ms.value_or(0)};
+  else if (rows == Rows::Next)
+    asked.limit = std::min(uint32_t(known.size()) + AT_ONCE, AT_MOST);
+  app::request(
+      app, routes::search_members(search.guild_id, asked),
+      [rows, appends, number = ++search.request_seq](App& app, const ApiResult<json::Value>& answer, AsOf as_of) {
+        auto& search = app.state<MemberSearch>();
+        if (search.request_seq != number) return;
+        if (answer) {
+          take_answer(app, search, *answer, as_of, rows, appends);
+        } else {
+          if (rows == Rows::First) fall_back_to_known(app.store(), search);
+          search.error = answer.error().text;
+          search.last.clear();
+          search.loading = false;
+          search.exhausted = true;
+        }
+        search.page = std::min(search.page, search.page_count() - 1);
+      });
+}
+
+// The rows that the open page lacks, from the end that is nearer to them: the pager leads to the last page at once.
+std::optional<Rows> wanted_rows(const MemberSearch& search) {
+  if (search.loading || search.exhausted) return {};
+  size_t row = search.page * search.page_size;
+  const size_t end = std::min<size_t>(row + search.page_size, search.total.value_or(SIZE_MAX));
+  while (row < end && search.row(row)) ++row;
+  if (row >= end) return {};
+  const size_t from_start = row - search.members.size();
+  const bool can_go_back = search.total && search.sort <= routes::MemberSearch::OLDEST_FIRST;
+  return can_go_back && from_start >= AT_ONCE && *search.total - row < from_start ? Rows::FromEnd : Rows::Next;
+}
+
 // True once the moment has come; until then a frame is asked for it.
 bool is_due(Context& ctx, std::optional<double> moment) {
   if (moment && *moment > ctx.input().time) ctx.request_redraw_after(*moment - ctx.input().time);
@@ -76,42 +141,24 @@ size_t MemberSearch::page_count() const {
   return std::max<size_t>((rows + page_size - 1) / page_size, 1);
 }
 
+const FoundMember* MemberSearch::row(size_t index) const {
+  if (index < members.size()) return &members[index];
+  const size_t from_end = total && index < *total ? *total - index : 0;  // 1: the last
+  return from_end > 0 && from_end <= last.size() ? &last[from_end - 1] : nullptr;
+}
+
 void start_member_search(App& app, Snowflake guild) {
   auto& search = app.state<MemberSearch>();
   search = {.guild_id = guild, .request_seq = search.request_seq};
-  send_member_search(app, false);
+  send_member_search(app);
 }
 
-void send_member_search(App& app, bool more) {
+void send_member_search(App& app) {
   auto& search = app.state<MemberSearch>();
-  if (!more) {
-    search.sent_query = text::trim(search.query);
-    search.edited_at.reset();
-    search.error.clear();
-  }
-  search.retry_at.reset();
-  search.loading = true;
-  routes::MemberSearch asked{.text = search.sent_query, .sort = search.sort, .limit = AT_ONCE};
-  const bool appends = more && search.sort <= routes::MemberSearch::OLDEST_FIRST && !search.members.empty();
-  if (appends)
-    asked.last_shown = {search.members.back().user.id, search.members.back().joined_ms.value_or(0)};
-  else if (more)
-    asked.limit = std::min(uint32_t(search.members.size()) + AT_ONCE, AT_MOST);
-  app::request(
-      app, routes::search_members(search.guild_id, asked),
-      [more, appends, number = ++search.request_seq](App& app, const ApiResult<json::Value>& answer, AsOf as_of) {
-        auto& search = app.state<MemberSearch>();
-        if (search.request_seq != number) return;
-        if (answer) {
-          take_answer(app, search, *answer, as_of, more, appends);
-        } else {
-          if (!more) fall_back_to_known(app.store(), search);
-          search.error = answer.error().text;
-          search.loading = false;
-          search.exhausted = true;
-        }
-        search.page = std::min(search.page, search.page_count() - 1);
-      });
+  search.sent_query = text::trim(search.query);
+  search.edited_at.reset();
+  search.error.clear();
+  send(app, Rows::First);
 }
 
 void follow_member_search(App& app) {
@@ -119,11 +166,10 @@ void follow_member_search(App& app) {
   auto& search = app.state<MemberSearch>();
   if (search.edited_at && is_due(app.ctx(), *search.edited_at + TYPING_PAUSE)) {
     search.edited_at.reset();
-    if (text::trim(search.query) != search.sent_query) return send_member_search(app, false);
+    if (text::trim(search.query) != search.sent_query) return send_member_search(app);
   }
-  if (is_due(app.ctx(), search.retry_at)) return send_member_search(app, false);
-  if (!search.loading && !search.exhausted && search.members.size() < (search.page + 1) * search.page_size)
-    send_member_search(app, true);
+  if (is_due(app.ctx(), search.retry_at)) return send_member_search(app);
+  if (const auto rows = wanted_rows(search)) send(app, *rows);
 }
 
 }

@@ -18,7 +18,8 @@ struct MemberSearch {
   uint32_t sort = 1;
   size_t page = 0, page_size = 12;
 
-  std::vector<FoundMember> members;
+  std::vector<FoundMember> members;  // from the first row on
+  std::vector<FoundMember> last;     // from the last row backwards, once the pager has gone there
   std::optional<uint64_t> total;
   std::string error;
   bool loading = false, exhausted = false, local_fallback = false;
@@ -27,10 +28,11 @@ struct MemberSearch {
   uint64_t request_seq = 0;                   // only the last request's answer counts
 
   size_t page_count() const;
+  const FoundMember* row(size_t index) const;  // null: it isn't loaded
 };
 
 void start_member_search(App&, Snowflake guild);
-void send_member_search(App&, bool more);
+void send_member_search(App&);
 void follow_member_search(App&);  // in every frame: searches when the typing has paused, and loads what the page lacks
 
 }
