@@ -4,6 +4,7 @@
 
 #include <doctest/doctest.h>
 
+#include "base/end_program.h"
 #include "base/files.h"
 
 namespace {
@@ -37,5 +38,9 @@ int main(int argc, char** argv) {
   const int code = tests.run();
   std::error_code ignored;
   std::filesystem::remove_all(home, ignored);
-  return code;
+#if __has_feature(address_sanitizer) || __has_feature(thread_sanitizer)
+  return code;  // they tell at the usual end what they have found
+#else
+  base::end_program(code);
+#endif
 }

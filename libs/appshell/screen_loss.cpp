@@ -7,6 +7,7 @@
 
 #include <X11/Xlib.h>
 
+#include "base/end_program.h"
 #include "base/log.h"
 
 namespace appshell {
@@ -15,7 +16,7 @@ namespace {
 thread_local bool runs_window = false;
 std::function<void()> steps;
 
-// No destructors: they would talk to the X server, and other threads still run.
+// No destructors: they would talk to the X server.
 int on_screen_lost(Display*) {
   constexpr std::chrono::seconds FOR_LAST_STEPS{5};
   if (!runs_window) {
@@ -24,7 +25,7 @@ int on_screen_lost(Display*) {
     log::info("appshell", "the X server is gone");
     last_steps();
   }
-  std::_Exit(EXIT_FAILURE);
+  base::end_program(EXIT_FAILURE);
 }
 
 }

@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "appshell/shell.h"
+#include "base/end_program.h"
 #include "base/log.h"
 #include "local/data_folders.h"
 #include "local/prefs/store.h"
@@ -45,9 +46,7 @@ appshell::WindowOptions window_options(bool demo) {
           .place = [file = window_place::file(demo)](auto free) { return last_place(file, free); }};
 }
 
-}
-
-int main(int count, char** texts) {
+int run(int count, char** texts) {
   const std::span arguments(texts, size_t(count));
   const auto has = [&](std::string_view option) { return std::ranges::find(arguments, option) != arguments.end(); };
   if (has("--check")) return trial::run();
@@ -80,4 +79,10 @@ int main(int count, char** texts) {
   log::error("talverno", "TalVerno exited with an error: {}", *error);
   std::fputs((*error + "\n").c_str(), stderr);
   return 1;
+}
+
+}
+
+int main(int count, char** texts) {
+  base::end_program(run(count, texts));
 }

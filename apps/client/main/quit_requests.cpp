@@ -4,6 +4,7 @@
 #include <mutex>
 #include <string>
 
+#include "base/end_program.h"
 #include "base/log.h"
 #include "local/data_folders.h"
 #include "platform/end_signals.h"
@@ -13,7 +14,7 @@ namespace quit_requests {
 namespace {
 
 std::mutex lock;
-std::function<void(By)> quit = [](By) { std::_Exit(EXIT_SUCCESS); };
+std::function<void(By)> quit = [](By) { base::end_program(EXIT_SUCCESS); };
 instance::Running* running = nullptr;  // to the very end
 
 void asked_to_quit(By by, std::string_view name) {
