@@ -9,7 +9,6 @@
 #include "backend/tasks/keyed_requests.h"
 #include "backend/tasks/messages.h"
 #include "backend/tasks/people.h"
-#include "backend/tasks/plain_actions.h"
 #include "backend/tasks/servers.h"
 #include "backend/tasks/shop.h"
 #include "backend/tasks/spotify_player.h"
@@ -32,9 +31,7 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<queue_message>,
     on<withdraw_message>,
     on<edit_message_task>,
-    on<delete_message>,
-    on<send_typing>,
-    on<update_reaction>,
+    on<send_typing_task>,
     on<pin_task>,
     on<ack_task>,
     on<mark_unread_task>,
@@ -56,10 +53,9 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<sounds_request>,
     on<guild_profile_task>,
     on<change_role_task>,
-    on<delete_channel>,
+    on<delete_channel_task>,
     on<add_server_task>,
     on<create_invite_task>,
-    on<leave_server>,
     on<set_status>,
     on<update_presence>,
     on<update_voice_state>,

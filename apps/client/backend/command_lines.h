@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "backend/command_handlers.h"
-#include "backend/tasks/plain_actions.h"
+#include "backend/task_context.h"
 #include "base/type_name.h"
 
 // What the lines of the command table are written with.
@@ -24,11 +24,6 @@ template <class Command, void (*step)(NetworkSide&, Command&&)> struct Line<step
 template <class Command, net::Task<> (*task)(TaskContext, Command)> struct Line<task> {
   using Handled = Command;
   static void run(NetworkSide& side, Command&& command) { net::spawn(task(side.session, std::move(command))); }
-};
-
-template <class Command, PlainAction (*action)(const Command&)> struct Line<action> {
-  using Handled = Command;
-  static void run(NetworkSide& side, Command&& command) { net::spawn(run_plain_action(side.session, action(command))); }
 };
 
 template <class Command, json::Value (*payload)(const Command&)> struct Line<payload> {

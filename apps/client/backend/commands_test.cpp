@@ -74,8 +74,8 @@ TEST_CASE_FIXTURE(Network, "commands: each asks its route, and a refusal is told
   CHECK(next<events::EditDone>().error->starts_with("Discord returned 404"));
   CHECK(last("/channels/111/messages/5") == R"(PATCH /channels/111/messages/5 {"content":"new"})");
 
-  send(commands::DeleteMessage{CHANNEL, {404}});
-  CHECK(next<events::ErrorToast>().text.starts_with("Couldn't delete message: Discord returned 404"));
+  send(commands::DeleteChannel{{404}});
+  CHECK(next<events::InfoToast>().text == "Channel deleted.");  // somebody else was faster
 
   send(commands::SetMessagePinned{CHANNEL, {404}, true});
   CHECK(next<events::PinFailed>().pinned);

@@ -23,6 +23,7 @@
 #include "discord/model/guild_profile.h"
 #include "discord/model/message.h"
 #include "discord/model/profile.h"
+#include "discord/routes/reactions.h"
 #include "net/runtime.h"
 #include "store/channels.h"
 #include "store/members.h"
@@ -182,7 +183,7 @@ TEST_CASE("search, pins and later pages follow edits and deletions") {
   const auto pipe = std::make_shared<backend::ThreadPipe>([](std::optional<base::Parcel>) {});
   const auto world = std::make_shared<World>(World{.events = backend::EventSender(pipe)});
   const auto page = message_page(*world, DEV, {});
-  delete_message(world, {DEV, page.back().id});
+  delete_message(*world, DEV, page.back().id);
   edit_message(world, {DEV, page.front().id, "xylophone"});
   CHECK(message_page(*world, DEV, {}).size() == page.size() - 1);
   CHECK(find_messages(*world, "writing a plindor plugin").empty());
@@ -207,6 +208,16 @@ TEST_CASE("what the demo tells of members and friends reaches the store") {
   CHECK(store::relationship_type(store, BOT) == discord::model::RelationshipType::Friend);
   CHECK(store::relationship_type(store, QUILL) == discord::model::RelationshipType::None);
   CHECK(store::relationship(store, PEBBLE)->nickname == "Pebs");
+}
+
+TEST_CASE("reactions and deletions are requests, and show as the service would tell them") {
+  using discord::http::Method;
+  const auto reaction = discord::routes::set_own_reaction(GENERAL, {5}, {.id = {{77}}, .name = "whisk"}, true);
+  const auto told =
+      ask_demo(2, commands::HttpRequest{.key = "1", .method = Method::Put, .path = reaction.path},
+               commands::HttpRequest{.key = "2", .method = Method::Delete, .path = "/channels/12/messages/5"});
+  REQUIRE(names(told) == "MESSAGE_REACTION_ADD MESSAGE_DELETE ");
+  CHECK(to_text(told[0].data["emoji"]) == R"({"id":"77","name":"whisk"})");
 }
 
 TEST_CASE("requests are answered by their path, all others refused") {

@@ -37,19 +37,6 @@ void edit_message(const WorldRef& world, commands::EditMessage&& edit) {
   world->events.send(backend::events::EditDone{edit.message});
 }
 
-void delete_message(const WorldRef& world, commands::DeleteMessage&& deleted) {
-  forget_message(*world, deleted.channel, deleted.message);
-  dispatch(*world, "MESSAGE_DELETE",
-           object({{"id", deleted.message}, {"channel_id", deleted.channel}, {"guild_id", guild_of(deleted.channel)}}));
-}
-
-void update_reaction(const WorldRef& world, commands::UpdateReaction&& change) {
-  Value emoji =
-      object({{"id", change.emoji.id}, {"name", std::move(change.emoji.name)}, {"animated", change.emoji.animated}});
-  dispatch(*world, change.add ? "MESSAGE_REACTION_ADD" : "MESSAGE_REACTION_REMOVE",
-           reaction_data(change.channel, change.message, ME, std::move(emoji)));
-}
-
 void pin_message(const WorldRef& world, commands::SetMessagePinned&& change) {
   set_message_pinned(*world, change.channel, change.message, change.pinned);
   dispatch(*world, "MESSAGE_UPDATE",
@@ -64,6 +51,17 @@ void fetch_pins(const WorldRef& world, commands::FetchPins&& asked) {
     if (auto pin = message.as<discord::model::Message>()) pins.push_back(std::move(*pin));
   }
   world->events.send(backend::events::PinsLoaded{asked.channel, std::move(pins)});
+}
+
+void delete_message(World& world, Snowflake channel, Snowflake message) {
+  forget_message(world, channel, message);
+  dispatch(world, "MESSAGE_DELETE",
+           object({{"id", message}, {"channel_id", channel}, {"guild_id", guild_of(channel)}}));
+}
+
+void set_my_reaction(World& world, Snowflake channel, Snowflake message, Value emoji, bool reacts) {
+  dispatch(world, reacts ? "MESSAGE_REACTION_ADD" : "MESSAGE_REACTION_REMOVE",
+           reaction_data(channel, message, ME, std::move(emoji)));
 }
 
 void fetch_sound(const WorldRef& world, commands::FetchSound&& asked) {

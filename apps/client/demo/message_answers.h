@@ -14,10 +14,11 @@ namespace commands = backend::commands;
 void fetch_messages(const WorldRef&, commands::FetchMessages&&);
 void send_message(const WorldRef&, commands::SendMessage&&);
 void edit_message(const WorldRef&, commands::EditMessage&&);
-void delete_message(const WorldRef&, commands::DeleteMessage&&);
-void update_reaction(const WorldRef&, commands::UpdateReaction&&);
 void pin_message(const WorldRef&, commands::SetMessagePinned&&);
 void fetch_pins(const WorldRef&, commands::FetchPins&&);
+
+void delete_message(World&, Snowflake channel, Snowflake message);
+void set_my_reaction(World&, Snowflake channel, Snowflake message, json::Value emoji, bool reacts);
 
 void fetch_sound(const WorldRef&, commands::FetchSound&&);
 void set_status(const WorldRef&, commands::SetStatus&&);

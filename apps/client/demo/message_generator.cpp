@@ -45,7 +45,7 @@ net::Task<> message_generator_task(WorldRef world) {
     dispatch(*world, "MESSAGE_CREATE", message);
     co_await pause(world, 5s);
 
-    if (scene.then == Scene::IsDeleted) delete_message(world, {GENERAL, id});
+    if (scene.then == Scene::IsDeleted) delete_message(*world, GENERAL, id);
     if (scene.then == Scene::IsEdited) edit_message(world, {GENERAL, id, std::string(scene.edited)});
     co_await pause(world, 8s);
   }

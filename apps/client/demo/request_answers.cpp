@@ -2,7 +2,10 @@
 
 #include "backend/events/requests.h"
 #include "backend/tasks/theme_stylesheet.h"
+#include "base/text/encodings.h"
+#include "base/text/strings.h"
 #include "demo/data/stickers.h"
+#include "demo/message_answers.h"
 #include "demo/refusals.h"
 #include "discord/model/channel.h"
 #include "discord/model/relationship.h"
@@ -90,8 +93,28 @@ std::optional<AddedPerson> added_person(const backend::commands::HttpRequest& re
   return group && user ? std::optional(AddedPerson{*group, *user}) : std::nullopt;
 }
 
+// "/channels/12/messages/34" to delete it, "/channels/12/messages/34/reactions/%F0%9F%8D%B0/@me" to react or no more.
+struct ChangedMessage {
+  Snowflake channel, message;
+  std::optional<Value> emoji;
+};
+std::optional<ChangedMessage> changed_message(const backend::commands::HttpRequest& request) {
+  const auto parts = text::split(request.path, '/');
+  const bool is_reaction = parts.size() == 8 && parts[5] == "reactions" && parts[7] == "@me";
+  const bool deletes = parts.size() == 5 && request.method == backend::commands::Method::Delete;
+  if (!(is_reaction || deletes) || parts[1] != "channels" || parts[3] != "messages") return {};
+  const auto channel = discord::model::id_from(parts[2]), message = discord::model::id_from(parts[4]);
+  if (!channel || !message) return {};
+  if (deletes) return ChangedMessage{*channel, *message, {}};
+  const std::string emoji = text::percent_decode(parts[6]);  // "🍰", or "name:id"
+  const size_t end = emoji.find(':');
+  const auto id = end == emoji.npos ? std::nullopt : discord::model::id_from(std::string_view(emoji).substr(end + 1));
+  return ChangedMessage{*channel, *message, object({{"id", id}, {"name", emoji.substr(0, end)}})};
+}
+
 Result<Value> answer_to(World& world, const backend::commands::HttpRequest& request) {
   const std::string_view path = request.path;
+  if (changed_message(request)) return Value();
   if (path.contains("/reactions/")) return list({build_user(PEBBLE), build_user(QUILL), build_user(BRISTLE)});
   if (renames_friend(request) || path.ends_with("/answers/@me")) return Value();
   if (request.body && path == "/users/@me/settings-proto/1") return object({});
@@ -112,6 +135,11 @@ void answer_request(const WorldRef& world, backend::commands::HttpRequest&& requ
   world->events.send(backend::events::RequestDone{request.key, answer_to(*world, request)});
   if (const auto channel = closed_conversation(request)) {
     return dispatch(*world, "CHANNEL_DELETE", object({{"id", *channel}, {"type", int(ChannelType::Dm)}}));
+  }
+  if (const auto changed = changed_message(request)) {
+    if (!changed->emoji) return delete_message(*world, changed->channel, changed->message);
+    const bool reacts = request.method == backend::commands::Method::Put;
+    return set_my_reaction(*world, changed->channel, changed->message, *changed->emoji, reacts);
   }
   if (const auto added = added_person(request)) {
     return dispatch(*world, "CHANNEL_RECIPIENT_ADD",

@@ -1,7 +1,9 @@
 #include <doctest/doctest.h>
 
+#include "app/requests.h"
 #include "backend/commands/servers.h"
 #include "backend/link.h"
+#include "discord/routes/guilds.h"
 #include "store/guilds.h"
 #include "store/members.h"
 #include "testing/signed_in.h"
@@ -45,11 +47,15 @@ TEST_CASE("signed in: a refusal is told, and an invite brings the server") {
   send(backend::commands::AddServer{backend::commands::JoinServer{.code = "kitchen"}, {}, {}});
   CHECK(store::guild(finn.app.store(), KITCHEN));
 
+  const auto leave = [&] {
+    app::request(finn.app, discord::routes::leave_guild(KITCHEN), "Couldn't leave the server: {e}");
+    server.settle();
+  };
   server.fault("/users/@me/guilds", {.status = 403, .code = 50013, .message = "Not before the dishes"});
-  send(backend::commands::LeaveServer{KITCHEN});
+  leave();
   CHECK(std::ranges::any_of(finn.screen.texts(), [](auto& one) { return one.text.contains("Not before the dishes"); }));
 
-  send(backend::commands::LeaveServer{KITCHEN});
+  leave();
   CHECK_FALSE(store::guild(finn.app.store(), KITCHEN));
 }
 

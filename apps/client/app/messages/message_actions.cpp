@@ -20,6 +20,7 @@
 #include "base/text/characters.h"
 #include "discord/model/flags.h"
 #include "discord/routes/messages.h"
+#include "discord/routes/reactions.h"
 #include "store/channels.h"
 #include "store/messages.h"
 #include "store/users.h"
@@ -53,6 +54,10 @@ bool is_mine(const Message& message, const ReactionEmoji& emoji) {
       message.reactions, [&](const Reaction& reaction) { return reaction.me && same_emoji(reaction.emoji, emoji); });
 }
 
+void set_reaction(App& app, Snowflake channel, Snowflake message, const ReactionEmoji& emoji, bool reacts) {
+  request(app, routes::set_own_reaction(channel, message, emoji, reacts), "Couldn't update reaction: {e}");
+}
+
 }
 
 void toggle_reaction(App& app, Snowflake channel, Snowflake id, const ReactionEmoji& picked) {
@@ -60,7 +65,7 @@ void toggle_reaction(App& app, Snowflake channel, Snowflake id, const ReactionEm
   if (!message) return;
   const ReactionEmoji emoji = as_others_spell_it(message, picked);
   if (is_mine(*message, emoji))
-    send_command(app.link(), commands::UpdateReaction{channel, id, emoji, false});
+    set_reaction(app, channel, id, emoji, false);
   else
     add_reaction(app, channel, id, emoji);
 }
@@ -71,7 +76,7 @@ void add_reaction(App& app, Snowflake channel, Snowflake id, const ReactionEmoji
   if (message && is_mine(*message, emoji)) return;
   const auto key = emoji.id ? std::optional(to_string(*emoji.id)) : emoji::usage_key(emoji.name);
   if (key) note_emoji_uses(app, {*key}, EmojiUse::Reaction);
-  send_command(app.link(), commands::UpdateReaction{channel, id, emoji, true});
+  set_reaction(app, channel, id, emoji, true);
 }
 
 void vote(App& app, Snowflake channel, Snowflake id, std::vector<uint32_t> answers) {
@@ -110,7 +115,7 @@ void delete_message(App& app, Snowflake channel, Snowflake id) {
   end_edit(app, channel, id);
   const Message* message = store::message(app.store(), channel, id);
   if (!message || !(message->pending || message->failed))
-    return send_command(app.link(), commands::DeleteMessage{channel, id});
+    return request(app, routes::delete_message(channel, id), "Couldn't delete message: {e}");
   withdraw(app, message->nonce);
   remove_message(app, channel, id);
 }

@@ -15,6 +15,7 @@
 #include "backend/commands/requests.h"
 #include "backend/events/requests.h"
 #include "base/json/reader.h"
+#include "discord/routes/reactions.h"
 #include "store/messages.h"
 #include "testing/client.h"
 #include "testing/signed_in.h"
@@ -40,16 +41,21 @@ TEST_CASE("a reaction of mine goes away at the second click") {
       std::ranges::find_if(messages, [](const auto& each) { return each.content.starts_with("Welcome"); });
   REQUIRE(welcome != messages.end());
   const Snowflake id = welcome->id;
+  const auto sent = [&](std::string name, bool reacts) {
+    const auto asked = client.sent<commands::HttpRequest>();
+    const auto route = discord::routes::set_own_reaction(GENERAL, id, {.name = std::move(name)}, reacts);
+    return asked.method == route.method && asked.path == route.path;
+  };
   app::toggle_reaction(client.app, GENERAL, id, {.name = "👍"});
-  CHECK_FALSE(client.sent<commands::UpdateReaction>().add);
+  CHECK(sent("👍", false));
   app::toggle_reaction(client.app, GENERAL, id, {.name = "🐙"});
-  CHECK(client.sent<commands::UpdateReaction>().add);
+  CHECK(sent("🐙", true));
 
   SUBCASE("in whichever spelling it is picked") {
     app::toggle_reaction(client.app, GENERAL, id, {.name = "👍\uFE0F"});
-    CHECK_FALSE(client.sent<commands::UpdateReaction>().add);
+    CHECK(sent("👍", false));
     app::add_reaction(client.app, GENERAL, id, {.name = "✋\uFE0F"});
-    CHECK(client.sent<commands::UpdateReaction>().emoji.name == "✋");
+    CHECK(sent("✋", true));
   }
 }
 

@@ -8,10 +8,12 @@
 #include "app/awaited_channels.h"
 #include "app/keyboard.h"
 #include "app/messages/drafts.h"
+#include "app/requests.h"
 #include "backend/commands/messages.h"
 #include "backend/link.h"
 #include "base/text/characters.h"
 #include "discord/model/message_type.h"
+#include "discord/routes/messages.h"
 #include "store/channels.h"
 #include "store/messages.h"
 #include "text/format/local_time.h"
@@ -114,7 +116,7 @@ void post_edit(App& app, Snowflake channel, Snowflake id) {
 
 void message_arrived(App& app, Snowflake channel, std::string_view nonce, Snowflake message) {
   if (message.value && app.state<Withdrawn>().nonces.erase(std::string(nonce)))
-    send_command(app.link(), commands::DeleteMessage{channel, message});
+    request(app, routes::delete_message(channel, message), "Couldn't delete message: {e}");
   app.state<Unshown>().are_on_their_way.erase(std::string(nonce));
   forget_sent(app, nonce);
   const auto copy = discord::model::id_from(nonce);

@@ -93,6 +93,11 @@ net::Task<> fetch_messages_task(TaskContext session, commands::FetchMessages fet
         [=, events = session->events] { events.send(events::GatewayCaughtUp{fetch.channel, fetch.question}); });
 }
 
+// A command of its own, since nobody needs to hear that it is held back or refused.
+net::Task<> send_typing_task(TaskContext session, commands::SendTyping typing) {
+  co_await send_for_text(session->api, routes::typing(typing.channel));
+}
+
 net::Task<> edit_message_task(TaskContext session, commands::EditMessage edit) {
   const auto turn = co_await session->editing.take();  // or an older text of a message could overtake its newest
   const auto request = discord::http::request_of(routes::edit_message(edit.channel, edit.message, edit.content));

@@ -7,6 +7,7 @@
 namespace backend {
 
 net::Task<> fetch_messages_task(TaskContext, commands::FetchMessages);
+net::Task<> send_typing_task(TaskContext, commands::SendTyping);
 net::Task<> edit_message_task(TaskContext, commands::EditMessage);
 net::Task<> pin_task(TaskContext, commands::SetMessagePinned);
 net::Task<> pinned_messages_task(TaskContext, commands::FetchPins);

@@ -6,6 +6,7 @@
 #include "backend/commands/messages.h"
 #include "backend/commands/requests.h"
 #include "base/json/reader.h"
+#include "discord/routes/reactions.h"
 #include "main/frame_steps.h"
 #include "store/guilds.h"
 #include "store/messages.h"
@@ -191,7 +192,8 @@ TEST_CASE("any emoji can become a reaction") {
   ask_for_reaction(window.app, CHANNEL, {99}, {400, 100});
   window.frames();
   window.click("grinning");
-  CHECK(window.client.sent<commands::UpdateReaction>().emoji.name == "😀");
+  CHECK(window.client.sent<commands::HttpRequest>().path ==
+        discord::routes::set_own_reaction(CHANNEL, {99}, {.name = "😀"}, true).path);
 }
 
 }

@@ -1,6 +1,8 @@
+#include "app/requests.h"
 #include "backend/commands/servers.h"
 #include "backend/link.h"
 #include "calls/voice_call.h"
+#include "discord/routes/guilds.h"
 #include "store/channels.h"
 #include "store/guilds.h"
 #include "style/fonts.h"
@@ -45,7 +47,7 @@ void draw_leave_server_dialog(App& app, Context& ctx) {
     // Else the call would end as if somebody had thrown them out.
     if (const auto* call = voice_call::current(app); call && call->guild == guild->id)
       app.later(voice_call::leave_voice);
-    send_command(app.link(), commands::LeaveServer{guild->id});
+    app::request(app, routes::leave_guild(guild->id), "Couldn't leave the server: {e}");
   }
   if (answer != modal::Open) asked.reset();
 }

@@ -8,6 +8,8 @@
 #include "app/messages/send_message.h"
 #include "app/navigation.h"
 #include "backend/commands/messages.h"
+#include "backend/commands/requests.h"
+#include "discord/routes/reactions.h"
 #include "store/channels.h"
 #include "store/messages.h"
 #include "style/palette.h"
@@ -373,7 +375,8 @@ TEST_CASE("message list: the toolbar of the row under the pointer answers, edits
   }
   SUBCASE("react") {
     press("👍");
-    CHECK(client.sent<backend::commands::UpdateReaction>().message == mine.id);
+    CHECK(client.sent<backend::commands::HttpRequest>().path ==
+          discord::routes::set_own_reaction(CHANNEL, mine.id, {.name = "👍"}, true).path);
   }
 }
 
