@@ -51,7 +51,6 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<member_request>,
     on<member_search>,
     on<sounds_request>,
-    on<guild_profile_task>,
     on<change_role_task>,
     on<delete_channel_task>,
     on<add_server_task>,

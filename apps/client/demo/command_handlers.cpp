@@ -33,7 +33,6 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<set_ignored>,
     on<fetch_profile>,
     on<subscribe_member_list>,
-    on<fetch_guild_profile>,
     on<create_invite>,
     on<send_invite>,
     on<add_server>,

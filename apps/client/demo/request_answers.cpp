@@ -4,6 +4,7 @@
 #include "backend/tasks/theme_stylesheet.h"
 #include "base/text/encodings.h"
 #include "base/text/strings.h"
+#include "demo/data/profiles.h"
 #include "demo/data/stickers.h"
 #include "demo/message_answers.h"
 #include "demo/refusals.h"
@@ -113,6 +114,7 @@ std::optional<ChangedMessage> changed_message(const backend::commands::HttpReque
 }
 
 Result<Value> answer_to(World& world, const backend::commands::HttpRequest& request) {
+  constexpr std::string_view GUILDS = "/guilds/", PROFILE = "/profile";
   const std::string_view path = request.path;
   if (changed_message(request)) return Value();
   if (path.contains("/reactions/")) return list({build_user(PEBBLE), build_user(QUILL), build_user(BRISTLE)});
@@ -124,6 +126,10 @@ Result<Value> answer_to(World& world, const backend::commands::HttpRequest& requ
   if (path == "/read-states/ack-bulk" || added_person(request) || answers_message_request) return Value();
   if (request.body && path == "/users/@me/channels") return build_conversation(world, (*request.body)["recipients"]);
   if (!request.body && path == "/users/@me") return build_user(ME);
+  if (path.starts_with(GUILDS) && path.ends_with(PROFILE)) {
+    const std::string_view id = path.substr(GUILDS.size(), path.size() - GUILDS.size() - PROFILE.size());
+    return build_guild_profile(discord::model::id_from(id).value_or(Snowflake{}));
+  }
   if (path == "/users/@me/connections") return build_connections();
   if (path.starts_with("/stickers/") || path == "/sticker-packs") return answer_sticker_request(path);
   return std::unexpected(base::Error{needs_account()});

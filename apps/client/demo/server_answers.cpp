@@ -64,11 +64,6 @@ void subscribe_member_list(const WorldRef& world, commands::SubscribeMemberList&
   dispatch(*world, "GUILD_MEMBER_LIST_UPDATE", build_member_list(asked.guild));
 }
 
-void fetch_guild_profile(const WorldRef& world, commands::FetchGuildProfile&& asked) {
-  world->events.send(events::GuildProfileLoaded{
-      asked.guild, read_record<discord::model::GuildProfile>(build_guild_profile(asked.guild))});
-}
-
 void create_invite(const WorldRef& world, commands::CreateInvite&& asked) {
   world->events.send(
       events::InviteCreated{asked.channel, fmt::format("{}/invite/talverno-demo", discord::addresses::WEB)});

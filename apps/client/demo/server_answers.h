@@ -16,7 +16,6 @@ void set_ignored(const WorldRef&, commands::SetIgnored&&);
 void fetch_profile(const WorldRef&, commands::FetchProfile&&);
 
 void subscribe_member_list(const WorldRef&, commands::SubscribeMemberList&&);
-void fetch_guild_profile(const WorldRef&, commands::FetchGuildProfile&&);
 void create_invite(const WorldRef&, commands::CreateInvite&&);
 void send_invite(const WorldRef&, commands::SendInvite&&);
 void add_server(const WorldRef&, commands::AddServer&&);

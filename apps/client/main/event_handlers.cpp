@@ -83,7 +83,6 @@ constexpr EventHandler EVENT_HANDLERS[] = {
     on<golive::session_started>,
     on<golive::session_reported>,
     on<app::profile_loaded>,
-    on<app::guild_profile_loaded>,
     on<app::invite_created>,
     on<app::games_loaded>,
     on<app::subscriptions_loaded>,

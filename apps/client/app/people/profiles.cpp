@@ -4,7 +4,6 @@
 
 #include "app/pointer_rest.h"
 #include "backend/commands/relationships.h"
-#include "backend/commands/servers.h"
 #include "backend/link.h"
 #include "base/log.h"
 #include "store/users.h"
@@ -13,15 +12,15 @@
 namespace app {
 namespace {
 
-template <class Record> struct Asked {
-  std::optional<Result<Record>> answer;
+struct Asked {
+  std::optional<Result<UserProfile>> answer;
   bool again = false;
   double fresh_until = 0;  // these two in seconds of the toolkit's clock
   uint64_t used_in_pass = 0;
   double used_at = 0;
 
   // What was there stays when it can't be fetched anew.
-  void take(Result<Record>&& fetched) {
+  void take(Result<UserProfile>&& fetched) {
     if (fetched || !answer || has_error()) answer = std::move(fetched);
   }
   bool has_error() const { return answer && !*answer; }
@@ -33,47 +32,38 @@ template <class Record> struct Asked {
 };
 
 struct Profiles {
-  std::map<std::pair<Snowflake, std::optional<Snowflake>>, Asked<UserProfile>> of_users;
-  std::map<Snowflake, Asked<GuildProfile>> of_guilds;
+  std::map<std::pair<Snowflake, std::optional<Snowflake>>, Asked> of_users;
 };
 
 constexpr double KEPT_FOR = 5 * 60;
 
-void drop_unused(App& app, auto& known) {
-  std::erase_if(known, [&](const auto& entry) {
+void drop_unused(App& app) {
+  std::erase_if(app.state<Profiles>().of_users, [&](const auto& entry) {
     return app.ctx().input().time - entry.second.used_at > KEPT_FOR && !entry.second.is_on_screen(app);
   });
 }
 
-// Sends the command when the record was never asked for, is wanted anew, or is shown again after an error. One that has
-// changed, or is looked at for long, is asked for anew, and shows until the answer is there.
-template <class Record, class Key, class Command>
-base::Loaded<Record> load(App& app, std::map<Key, Asked<Record>>& known, const Key& key, Command command) {
-  if (!known.contains(key)) drop_unused(app, known);
-  const auto [entry, is_new] = known.try_emplace(key);
-  Asked<Record>& asked = entry->second;
+}
+
+// Asks when the profile was never asked for, is wanted anew, or is shown again after an error. One that has changed, or
+// is looked at for long, is asked for anew, and shows until the answer is there.
+base::Loaded<UserProfile> load_profile(App& app, Snowflake user, std::optional<Snowflake> guild) {
+  auto& known = app.state<Profiles>().of_users;
+  if (!known.contains({user, guild})) drop_unused(app);
+  const auto [entry, is_new] = known.try_emplace({user, guild});
+  Asked& asked = entry->second;
   const double now = app.ctx().input().time;
   if (is_new || asked.again || (asked.has_error() && !asked.is_on_screen(app))) {
     asked = {.fresh_until = now + KEPT_FOR};
-    send_command(app.link(), std::move(command));
+    send_command(app.link(), commands::FetchProfile{user, guild});
   } else if (asked.answer && now > asked.fresh_until) {
     asked.fresh_until = now + KEPT_FOR;
-    send_command(app.link(), std::move(command));
+    send_command(app.link(), commands::FetchProfile{user, guild});
   }
   asked.use(app);
-  base::Loaded<Record> loaded = base::loaded(asked.answer);
+  base::Loaded<UserProfile> loaded = base::loaded(asked.answer);
   loaded.again = &asked.again;
   return loaded;
-}
-
-}
-
-base::Loaded<UserProfile> load_profile(App& app, Snowflake user, std::optional<Snowflake> guild) {
-  return load(app, app.state<Profiles>().of_users, {user, guild}, commands::FetchProfile{user, guild});
-}
-
-base::Loaded<GuildProfile> load_guild_profile(App& app, Snowflake guild) {
-  return load(app, app.state<Profiles>().of_guilds, guild, commands::FetchGuildProfile{guild});
 }
 
 void prefetch_profile(App& app, Snowflake user, std::optional<Snowflake> guild) {
@@ -126,11 +116,7 @@ void forget_profile(App& app, Snowflake user, Snowflake guild) {
 }
 
 void forget_profile_errors(App& app) {
-  const auto ask_again = [](auto& known) {
-    for (auto& [key, asked] : known) asked.again = asked.again || asked.has_error();
-  };
-  ask_again(app.state<Profiles>().of_users);
-  ask_again(app.state<Profiles>().of_guilds);
+  for (auto& [key, asked] : app.state<Profiles>().of_users) asked.again = asked.again || asked.has_error();
 }
 
 void profile_loaded(App& app, events::ProfileLoaded&& event) {
@@ -141,10 +127,6 @@ void profile_loaded(App& app, events::ProfileLoaded&& event) {
               event.guild.has_value());
   }
   app.state<Profiles>().of_users[{event.user, event.guild}].take(std::move(event.profile));
-}
-
-void guild_profile_loaded(App& app, events::GuildProfileLoaded&& event) {
-  app.state<Profiles>().of_guilds[event.guild].take(std::move(event.profile));
 }
 
 }

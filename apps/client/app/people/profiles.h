@@ -4,18 +4,15 @@
 
 #include "app/app.h"
 #include "backend/events/relationships.h"
-#include "backend/events/servers.h"
 #include "base/loaded.h"
-#include "discord/model/guild_profile.h"
 #include "discord/model/profile.h"
 
 namespace app {
 
-using discord::model::GuildProfile, discord::model::Snowflake, discord::model::UserProfile;
+using discord::model::Snowflake, discord::model::UserProfile;
 
 // Asked for when first wanted, and kept like the answers of app::load. With a guild: as that server's members see them.
 base::Loaded<UserProfile> load_profile(App&, Snowflake user, std::optional<Snowflake> guild = {});
-base::Loaded<GuildProfile> load_guild_profile(App&, Snowflake guild);
 
 // Called while the pointer is over a name: once it has rested there, the profile loads ahead of the click.
 void prefetch_profile(App&, Snowflake user, std::optional<Snowflake> guild = {});
@@ -34,6 +31,5 @@ void forget_profile(App&, Snowflake user, Snowflake guild);  // it is asked for 
 void forget_profile_errors(App&);
 
 void profile_loaded(App&, events::ProfileLoaded&&);
-void guild_profile_loaded(App&, events::GuildProfileLoaded&&);
 
 }

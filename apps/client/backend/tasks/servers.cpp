@@ -97,9 +97,4 @@ net::Task<> create_invite_task(TaskContext session, commands::CreateInvite creat
   session->events.send(events::InviteCreated{create.channel, std::move(link)});
 }
 
-net::Task<> guild_profile_task(TaskContext session, commands::FetchGuildProfile fetch) {
-  auto profile = co_await send(session->api, routes::guild_profile(fetch.guild));
-  session->events.send(events::GuildProfileLoaded{fetch.guild, std::move(profile)});
-}
-
 }

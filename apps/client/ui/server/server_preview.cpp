@@ -6,9 +6,10 @@
 #include <string>
 
 #include "app/navigation.h"
-#include "app/people/profiles.h"
+#include "app/requests.h"
 #include "discord/addresses.h"
 #include "discord/model/tag_settings.h"
+#include "discord/routes/guilds.h"
 #include "media/image_addresses.h"
 #include "store/guilds.h"
 #include "style/colour_math.h"
@@ -156,7 +157,7 @@ void draw_details(App& app, Ui& ui, const GuildProfile& profile) {
 
 void draw_contents(App& app, Ui& ui, Snowflake guild) {
   ui.spacing() = {};
-  const auto profile = app::load_guild_profile(app, guild);
+  const auto profile = app::load(app, routes::guild_profile(guild));
   if (profile) {
     draw_banner(ui, *profile);
     const Frame room{.inner = {.left = MARGIN, .right = MARGIN, .bottom = MARGIN}};
@@ -177,7 +178,6 @@ void toggle(App& app, Snowflake guild, Vec2 at) {
   auto& preview = app.state<Preview>();
   if (preview.guild == guild) return preview.guild.reset();
   preview = {guild, at + Vec2{8, -60}};
-  if (const auto profile = app::load_guild_profile(app, guild); profile.error) *profile.again = true;
 }
 
 void draw(App& app, Context& ctx) {

@@ -1,8 +1,10 @@
 #include <doctest/doctest.h>
 
 #include "app/navigation.h"
-#include "backend/events/servers.h"
+#include "backend/commands/requests.h"
+#include "backend/events/requests.h"
 #include "demo/data/people.h"
+#include "demo/data/profiles.h"
 #include "testing/client.h"
 #include "ui/server/server_preview.h"
 
@@ -13,9 +15,11 @@ TEST_CASE("a server's card keeps its width under a long name, counts the traits 
   testing::Client client;
   const auto draw = [&](Context& ctx) { server_preview::draw(client.app, ctx); };
   server_preview::toggle(client.app, demo::CORNER, {100, 200});
-  discord::model::GuildProfile profile{.id = demo::CORNER, .name = std::string(100, 'W'), .tag = "WIDE"};
-  for (const char* trait : {"Chess", "Tea", "Maps", "Owls", "Jazz"}) profile.traits.push_back({.label = trait});
-  client.receive(events::GuildProfileLoaded{demo::CORNER, profile});
+  client.screen.frames(1, draw);
+  json::Value profile = demo::build_guild_profile(demo::CORNER);  // with five traits
+  profile.set("name", std::string(100, 'W'));
+  profile.set("tag", "WIDE");
+  client.receive(events::RequestDone{client.sent<commands::HttpRequest>().key, std::move(profile)});
   client.screen.frames(3, draw);
 
   CHECK(client.screen.ctx().area_rect(Id::of(std::string_view("server_preview")))->width() <= 302);

@@ -4,11 +4,11 @@
 #include <utility>
 #include <vector>
 
-#include "app/people/profiles.h"
 #include "app/requests.h"
 #include "base/text/strings.h"
 #include "discord/model/tag_settings.h"
 #include "discord/routes/account.h"
+#include "discord/routes/guilds.h"
 #include "media/image_addresses.h"
 #include "store/guilds.h"
 #include "store/users.h"
@@ -66,7 +66,7 @@ void paint_icon_of(Ui& ui, const Guild& guild, const Rect& box) {
 
 void draw_guild(App& app, Ui& ui, const Guild& guild, bool selected) {
   const auto& colours = palette::current();
-  const auto profile = app::load_guild_profile(app, guild.id);
+  const auto profile = app::load(app, routes::guild_profile(guild.id));
   if (profile && profile->tag.empty()) return;
   const Response row = draw_row(ui, selected, guild.name);
   const Vec2 left{row.rect.min.x, row.rect.center().y};

@@ -2,10 +2,11 @@
 
 #include <algorithm>
 
-#include "app/people/profiles.h"
+#include "app/requests.h"
 #include "app/toasts.h"
 #include "base/text/characters.h"
 #include "discord/addresses.h"
+#include "discord/routes/guilds.h"
 #include "discord/routes/server_tags.h"
 #include "store/guilds.h"
 #include "store/names.h"
@@ -48,7 +49,8 @@ void save_tag(App& app, const TagSettings&, const TagSettings& edited) {
   close_custom_colours(app);
   settings_frame::send(app, routes::set_tag_settings(target(app), edited), tell_refusal,
                        [](App& app, ManagedProfile answer) {
-                         app::guild_profile_loaded(app, {target(app), answer.profile});
+                         if (GuildProfile* shown = app::find_loaded(app, routes::guild_profile(target(app))))
+                           *shown = answer.profile;
                          if (auto* shown = app::find_loaded(app, routes::managed_profile(target(app))))
                            *shown = std::move(answer);
                        });
