@@ -147,11 +147,12 @@ net::Task<> mark_unread_task(TaskContext session, commands::MarkUnread unread) {
 
 net::Task<> fetch_sound_task(TaskContext session, commands::FetchSound fetch) {
   using Bytes = std::shared_ptr<const std::string>;
+  constexpr size_t MOST_BYTES = 2 << 20;  // four times what the service takes
   const auto tell = [&](ApiResult<Bytes> bytes) {
     session->events.send(events::SoundFetched{fetch.address, std::move(bytes)});
   };
   if (!may_be_fetched(fetch.address)) co_return tell(std::unexpected(base::Error{"the address isn't secure (https)"}));
-  auto answer = co_await session->api.plain().send({.url = fetch.address});
+  auto answer = co_await session->api.plain().send({.url = fetch.address, .most_bytes = MOST_BYTES});
   if (!answer) co_return tell(std::unexpected(base::Error{answer.error().text}));
   if (answer->status < 200 || answer->status > 299)
     co_return tell(std::unexpected(discord::http::ApiError({std::to_string(answer->status)}, answer->status)));
