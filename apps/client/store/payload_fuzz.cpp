@@ -21,7 +21,7 @@ namespace {
 
 using store::AsOf, store::Snowflake, store::Store;
 
-void ready(Store& store, json::Reader& reader, AsOf) {
+void sign_in(Store& store, json::Reader& reader, AsOf) {
   store::apply_ready(store, reader);
 }
 void member_update(Store& store, json::Reader& reader, AsOf as_of) {
@@ -51,7 +51,7 @@ void message_page(Store& store, json::Reader& reader, AsOf) {
 }
 
 constexpr void (*KINDS[])(Store&, json::Reader&, AsOf) = {
-    ready,
+    sign_in,
     store::apply_ready_supplemental,
     store::apply_guild_create,
     store::apply_guild_update,
