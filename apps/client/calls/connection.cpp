@@ -90,7 +90,7 @@ struct CarryOut {
   App& app;
 
   void operator()(const course::deed::Ask& ask) const {
-    if (const char* why = ask.seat.channel ? why_no_entry(app.store(), *ask.seat.channel) : nullptr) {
+    if (const char* why = ask.seat.channel ? why_no_entry(app.store(), ask.seat.guild, *ask.seat.channel) : nullptr) {
       app::toast_error(app, translate_format("Couldn't join voice: {why}", {{"why", translate(why)}}));
       return leave_voice(app);
     }

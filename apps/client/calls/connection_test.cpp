@@ -216,6 +216,7 @@ TEST_CASE("call: who was moved while the network was away doesn't go back") {
   me.pass(5s);
   CHECK_FALSE(me.has_sent<commands::UpdateVoiceState>());
 
+  me.hear("CHANNEL_CREATE", object({{"id", PORCH}, {"guild_id", LOUNGE}, {"type", 2}, {"name", "Porch"}}));
   me.hear_state(ME, PORCH);
   bool is_server_named = false;
   SUBCASE("to a server that is named") {

@@ -9,14 +9,17 @@
 
 namespace voice_call {
 
-const char* why_no_entry(const store::Store& store, discord::model::Snowflake id) {
+using discord::model::Snowflake;
+
+const char* why_no_entry(const store::Store& store, std::optional<Snowflake> guild, Snowflake id) {
   using discord::model::CONNECT, discord::model::MOVE_MEMBERS;
-  const store::Channel* channel = store::channel(store, id);
-  if (!channel || !channel->guild_id) return nullptr;
+  if (!guild) return nullptr;
+  if (!store::can_view_channel(store, id)) return "You can't see this voice channel any more.";
   if (!store::allows(store, id, CONNECT)) return "You don't have permission to join this voice channel.";
-  const auto is_other = [&](auto user) { return !store::is_me(store, user); };
+  const auto is_other = [&](Snowflake user) { return !store::is_me(store, user); };
   const auto others = std::ranges::count_if(store::voice_members(store, id), is_other);
-  const bool is_full = channel->user_limit > 0 && others >= channel->user_limit;
+  const uint32_t limit = store::channel(store, id)->user_limit;
+  const bool is_full = limit > 0 && others >= limit;
   return is_full && !store::allows(store, id, MOVE_MEMBERS) ? "This voice channel is full." : nullptr;
 }
 

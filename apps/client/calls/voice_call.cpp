@@ -67,11 +67,11 @@ void join_voice(App& app, Snowflake channel) {
   if (app.state<app::Session>().demo) return app::toast_error(app, "Voice needs a real account (this is the demo).");
   presence::note_activity();
   if (is_in(app, channel)) return show_call(app);
-  if (const char* why = why_no_entry(app.store(), channel)) return app::toast_error(app, why);
+  const auto guild = store::guild_of(app.store(), channel);
+  if (const char* why = why_no_entry(app.store(), guild, channel)) return app::toast_error(app, why);
   // Its late answer would end this call.
   app.state<Ringing>().checking.reset();
 
-  const auto guild = store::guild_of(app.store(), channel);
   if (guild) send_command(app.link(), commands::SubscribeToGuild{*guild});
   const auto [mute, deaf] = app.state<prefs::SelfVoice>();
   log::info(LOG, "voice: joining channel {} (mute {} deaf {})", channel.value, mute, deaf);
