@@ -27,8 +27,13 @@ set(CMAKE_C_COMPILER_LAUNCHER ${cache})
 # The precompiled standard library: one a machine, outside the worktrees, or the compiler cache would miss in all but the first.
 set(pch_flags -std=c++23 ${optimisation} ${flags})
 set(make_pch env ${large_pages} ${CMAKE_CXX_COMPILER} ${pch_flags} -Xclang -fno-pch-timestamp -fpch-instantiate-templates -x c++-header)
-file(READ ${CMAKE_SOURCE_DIR}/cmake/std.h std_h)
-string(SHA1 pch_key "${CMAKE_CXX_COMPILER} ${CMAKE_CXX_COMPILER_VERSION} ${pch_flags} ${std_h}")
+# Its name holds what the compiler compares: its own package, and the text of all headers. Both change with the system's
+# packages, which leave older times behind than the files built from them.
+set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS /var/lib/dpkg/status)
+execute_process(COMMAND ${CMAKE_CXX_COMPILER} --version OUTPUT_VARIABLE compiler COMMAND_ERROR_IS_FATAL ANY)
+execute_process(COMMAND ${CMAKE_CXX_COMPILER} ${pch_flags} -E -x c++ ${CMAKE_SOURCE_DIR}/cmake/std.h
+  COMMAND sed "/^#/d" COMMAND sha1sum OUTPUT_VARIABLE headers COMMAND_ERROR_IS_FATAL ANY)
+string(SHA1 pch_key "${CMAKE_CXX_COMPILER} ${compiler} ${pch_flags} ${headers}")
 string(SUBSTRING ${pch_key} 0 12 pch_key)
 set(pch_dir $ENV{HOME}/.cache/talverno/${pch_key})
 if(NOT EXISTS ${pch_dir}/std.pch)
@@ -39,6 +44,9 @@ if(NOT EXISTS ${pch_dir}/std.pch)
   file(WRITE ${pch_dir}/std.pch.sum ${pch_key})
   file(RENAME ${pch_dir}/std.${own} ${pch_dir}/std.pch)
 endif()
+file(CONFIGURE OUTPUT std.pch.key CONTENT "${pch_key}\n")
+list(JOIN pch_flags " " words)
+file(CONFIGURE OUTPUT takes_pch.sh CONTENT [[exec @CMAKE_CXX_COMPILER@ @words@ -fsyntax-only -x c++ /dev/null -include-pch "$1" 2>/dev/null]] @ONLY)
 set(takes_std_pch "$<AND:$<COMPILE_LANGUAGE:CXX>,$<NOT:$<BOOL:$<TARGET_PROPERTY:HAS_OWN_PCH>>>>")
 add_compile_options("$<${takes_std_pch}:SHELL:-include-pch ${pch_dir}/std.pch>")
 
@@ -47,7 +55,7 @@ add_compile_options("$<${takes_std_pch}:SHELL:-include-pch ${pch_dir}/std.pch>")
 function(precompile name)
   set(header ${CMAKE_SOURCE_DIR}/cmake/${name}.h)
   set(roots -I${CMAKE_SOURCE_DIR}/apps/client -I${CMAKE_SOURCE_DIR}/libs)
-  add_custom_command(OUTPUT ${name}.pch DEPENDS ${header} DEPFILE ${name}.pch.d VERBATIM
+  add_custom_command(OUTPUT ${name}.pch DEPENDS ${header} ${CMAKE_BINARY_DIR}/std.pch.key DEPFILE ${name}.pch.d VERBATIM
     COMMAND ${make_pch} ${roots} ${header} -MD -MF ${name}.pch.d -o ${name}.pch
     COMMAND ${CMAKE_CXX_COMPILER} ${pch_flags} ${roots} -ffile-prefix-map=${CMAKE_SOURCE_DIR}=. -E -P -x c++ ${header}
       | sha1sum > ${name}.pch.sum)

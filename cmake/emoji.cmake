@@ -7,5 +7,6 @@ endif()
 add_custom_command(OUTPUT ${emoji_tables}
   COMMAND /usr/bin/python3 ${CMAKE_SOURCE_DIR}/tools/emoji_tables.py ${emoji_data} ${emoji_tables}
   DEPENDS ${CMAKE_SOURCE_DIR}/tools/emoji_tables.py
-  COMMENT "Writing emoji tables")
+  COMMENT "Writing emoji tables"
+  VERBATIM)
 target_sources(client PRIVATE ${emoji_tables})

@@ -4,5 +4,6 @@ file(GLOB_RECURSE texts CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/apps/client/resour
 add_custom_command(OUTPUT ${packed}
   COMMAND /usr/bin/python3 ${CMAKE_SOURCE_DIR}/tools/pack_languages.py pack ${packed}
   DEPENDS ${CMAKE_SOURCE_DIR}/tools/pack_languages.py ${texts}
-  COMMENT "Packing languages")
+  COMMENT "Packing languages"
+  VERBATIM)
 target_sources(client PRIVATE ${packed})
