@@ -94,6 +94,8 @@ struct CarryOut {
       app::toast_error(app, translate_format("Couldn't join voice: {why}", {{"why", translate(why)}}));
       return leave_voice(app);
     }
+    const VoiceCall* call = current(app);
+    if (call && call->is_rejoining && ask.seat.channel) log::info(LOG, "voice: rejoining ({})", call->trouble);
     const auto [mute, deaf] = app.state<prefs::SelfVoice>();
     send_command(app.link(), commands::UpdateVoiceState{ask.seat.guild, ask.seat.channel, mute || deaf, deaf});
   }
@@ -120,6 +122,12 @@ struct CarryOut {
     VoiceCall& call = *current(app);
     forget_connection(call);
     call.is_rejoining = true;
+    const course::State& course = app.state<Current>().course;
+    if (const auto* pause = std::get_if<course::Pause>(&course.line)) {
+      call.trouble = pause->reason;
+      const auto wait = std::chrono::ceil<std::chrono::seconds>(pause->until - Time::clock::now());
+      log::info(LOG, "voice: rejoin {} in {}s: {}", course.wish->failures, wait.count(), call.trouble);
+    }
     send_command(app.link(), commands::StopVoiceCall{});
     const auto& streams = app.state<golive::Streams>();
     if (streams.own || !streams.watched.empty()) app::toast(app, "Voice reconnecting: the stream stopped.");

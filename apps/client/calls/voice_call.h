@@ -42,6 +42,7 @@ struct VoiceCall {
   bool encrypted = false;     // from end to end; known once connected
   bool is_cut_off = false;    // still connected, but the way to the server is lost for now
   bool is_rejoining = false;  // it was connected before, or tried to be
+  std::string trouble;        // why it is rejoining
   std::string status;         // the engine's last word: "connecting", "discovering", "securing" …
   std::optional<Time> first_connected_at;
   std::set<Snowflake> speaking;
