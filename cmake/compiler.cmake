@@ -19,7 +19,11 @@ endif()
 # CCACHE_DEPEND saves a run of the preprocessor at every miss; for CCACHE_PCH_EXTSUM see precompile() below.
 # Large pages save the compiler a third of its time, where touching fresh memory is slow.
 set(large_pages GLIBC_TUNABLES=glibc.malloc.hugetlb=1:glibc.malloc.top_pad=33554432)
-set(cache env ${large_pages} CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_SLOPPINESS=pch_defines,time_macros
+set(base_dir CCACHE_BASEDIR=${CMAKE_SOURCE_DIR})
+if(CMAKE_SOURCE_DIR MATCHES "[$]")
+  set(base_dir)  # ccache would look for a variable of that name
+endif()
+set(cache env ${large_pages} ${base_dir} CCACHE_NOHASHDIR=1 CCACHE_SLOPPINESS=pch_defines,time_macros
   CCACHE_DEPEND=1 CCACHE_PCH_EXTSUM=1 ccache)
 set(CMAKE_CXX_COMPILER_LAUNCHER ${cache})
 set(CMAKE_C_COMPILER_LAUNCHER ${cache})
