@@ -45,12 +45,13 @@ void make_way(const path& folder, char** arguments) {
   const path versions = folder / VERSIONS, link = versions / "current.new";
   std::error_code failure;
   const path before = fs::read_symlink(versions / "before", failure);
-  if (before.empty() || !fs::exists(versions / before / product::PROGRAM, failure)) return;
+  const path program = versions / before / product::PROGRAM;
+  if (before.empty() || !fs::exists(program, failure) || fs::equivalent(program, own_program(), failure)) return;
   files::replace(versions / FAILED, product::VERSION);
   fs::remove(link, failure);
   fs::create_directory_symlink(before, link, failure);
   if (!failure) fs::rename(link, versions / "current", failure);
-  if (!failure) execv((versions / before / product::PROGRAM).c_str(), arguments);
+  if (!failure) execv(program.c_str(), arguments);
 }
 
 path own_file(const path& folder, const char* ending) {
