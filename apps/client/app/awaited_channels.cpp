@@ -99,7 +99,7 @@ void opening_answered(App& app, Snowflake awaited, const ApiResult<json::Value>&
   json::Reader reader = json::lenient(*answer);
   const auto id = reader.get<Snowflake>("id");
   const bool is_known = store::apply_channel_update(app.store(), reader, as_of).has_value();
-  if (!is_known && store::has_newer_word(app.store(), id, as_of)) return ask_for(app, found->second.channel);
+  if (id.value && !store::channel(app.store(), id)) return ask_for(app, found->second.channel);  // it has gone since
   // The right to see it may have gone while the answer was on its way.
   if (!is_known || !store::allows(app.store(), id, discord::model::VIEW_CHANNEL)) return give_up(app, awaited);
   const auto message = found->second.message;

@@ -120,11 +120,9 @@ ListCreated threads_in(Snowflake channel) {
   };
 }
 
-std::optional<Snowflake> take_thread(App& app, const json::Value& answer) {
-  const auto id = discord::model::id_from(answer["id"]);
-  if (id && store::channel(app.store(), *id)) return id;
+std::optional<Snowflake> take_thread(App& app, const json::Value& answer, AsOf as_of) {
   json::Reader reader = json::lenient(answer);
-  return store::apply_made_channel(app.store(), reader);
+  return store::apply_channel_update(app.store(), reader, as_of);
 }
 
 }

@@ -23,6 +23,6 @@ void create(App&, const routes::Call&, std::string name, ListCreated, Answered);
 
 // My own threads and posts there, and the one that an answer tells of; none: it has gone again.
 ListCreated threads_in(discord::model::Snowflake channel);
-std::optional<discord::model::Snowflake> take_thread(App&, const json::Value& answer);
+std::optional<discord::model::Snowflake> take_thread(App&, const json::Value& answer, AsOf);
 
 }

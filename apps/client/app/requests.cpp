@@ -15,17 +15,8 @@
 namespace app {
 namespace {
 
+using discord::http::Method;
 using routes::Call;
-
-struct Question {
-  Answered answered;
-  AsOf asked;
-};
-
-// They end with the account, so a late answer finds nobody.
-struct Awaited {
-  std::map<std::string, Question> by_key;
-};
 
 // Gives every request, change and load a number of its own.
 struct Counter {
@@ -35,6 +26,30 @@ struct Counter {
 
 uint64_t next_number(App& app) {
   return ++app.state<Counter>().last;
+}
+
+struct Question {
+  Answered answered;
+  AsOf asked;
+  std::optional<uint32_t> change;  // the store's number for it
+};
+
+// They end with the account, so a late answer finds nobody.
+struct Awaited {
+  std::map<std::string, Question> by_key;
+};
+
+std::string await(App& app, Answered answered, std::optional<uint32_t> change = {}) {
+  std::string key = "request:" + std::to_string(next_number(app));
+  app.state<Awaited>().by_key.emplace(key, Question{std::move(answered), AsOf::asked(app.store()), change});
+  return key;
+}
+
+// The answer to a change of mine stands until the gateway has caught up. What is created isn't told of before it
+// exists.
+std::string await_answer(App& app, const Call& call, Answered answered) {
+  const bool changes = call.method != Method::Get && call.method != Method::Post;
+  return await(app, std::move(answered), changes ? std::optional(store::begin_change(app.store())) : std::nullopt);
 }
 
 enum class Tries : uint8_t { One, UntilAnswered };
@@ -53,7 +68,7 @@ void send(App& app, const Call& call, std::string key, Tries tries = Tries::One)
 // Changes that are shown early.
 
 struct Change {
-  uint64_t number = 0;
+  uint32_t number = 0;       // the store's
   std::string subject;       // the path, and the names of the body's fields
   std::vector<Action> undo;  // its own, then those of earlier changes that were refused while this one hid them
 };
@@ -68,7 +83,7 @@ std::string field_names(const json::Value& body) {
   return names;
 }
 
-void settle_change(App& app, uint64_t number, bool is_taken) {
+void settle_change(App& app, uint32_t number, bool is_taken) {
   auto& changes = app.state<Changes>().unanswered;
   const auto found = std::ranges::find(changes, number, &Change::number);
   const Change settled = std::move(*found);
@@ -86,11 +101,11 @@ void settle_change(App& app, uint64_t number, bool is_taken) {
 }
 
 // What the server has taken stands until the gateway tells of it, too.
-void end_change(App& app, bool is_taken) {
+void end_change(App& app, uint32_t change, bool is_taken) {
   constexpr std::chrono::seconds LONGEST{20};
-  const auto end = [](App& app, ApiResult<json::Value>&&) { store::end_change(app.store()); };
-  if (!is_taken) return store::end_change(app.store());
-  send_command(app.link(), commands::CatchUp{answer_key(app, end), LONGEST});
+  const auto end = [=](App& app) { store::end_change(app.store(), change); };
+  if (!is_taken || !store::has_written(app.store(), change)) return end(app);
+  send_command(app.link(), commands::CatchUp{answer_key(app, [=](App& app, auto&&) { end(app); }), LONGEST});
 }
 
 // Pages that load.
@@ -160,14 +175,14 @@ void request_any(App& app, const Call& call, Callback<AnyAnswer&> answered) {
       answer = read(*body);
     answered(app, answer, as_of);
   };
-  send(app, call, answer_key(app, std::move(read)));
+  send(app, call, await_answer(app, call, std::move(read)));
 }
 
 void request(App& app, const Call& call, const char* failure) {
   const auto refused = [failure](App& app, const ApiError& error) {
     if (failure) toast_failure(app, failure, error);
   };
-  if (call.method != discord::http::Method::Post) return change(app, call, {}, {}, refused);
+  if (call.method != Method::Post) return change(app, call, {}, {}, refused);
   send(app, call, answer_key(app, [refused](App& app, ApiResult<json::Value>&& answer) {
          if (!answer) refused(app, answer.error());
        }));
@@ -232,28 +247,22 @@ uint64_t load_errors_forgotten(App& app) {
 }
 
 std::string answer_key(App& app, Answered answered) {
-  std::string key = "request:" + std::to_string(next_number(app));
-  app.state<Awaited>().by_key.emplace(key, Question{std::move(answered), AsOf::asked(app.store())});
-  return key;
+  return await(app, std::move(answered));
 }
 
 std::string change_key(App& app, const Call& call, const Callback<>& apply, Callback<> undo, Refused refused) {
-  const bool shows = bool(apply);
-  if (shows) {
-    store::begin_change(app.store());
-    apply(app, AsOf::mine());
-  }
-  const uint64_t number = next_number(app);
+  const uint32_t number = store::begin_change(app.store());
+  if (apply) apply(app, AsOf::mine());
   std::string subject = call.path + (call.body ? field_names(*call.body) : "");
-  const auto take_back = [undo = std::move(undo), as_of = AsOf::taken_back(app.store())](App& app) {
-    if (undo) undo(app, as_of);
+  const auto take_back = [undo = std::move(undo), number](App& app) {
+    if (undo) undo(app, AsOf::taken_back(number));
   };
   app.state<Changes>().unanswered.push_back({number, std::move(subject), {take_back}});
-  return answer_key(app, [number, shows, refused = std::move(refused)](App& app, ApiResult<json::Value>&& answer) {
+  const auto answered = [number, refused = std::move(refused)](App& app, ApiResult<json::Value>&& answer) {
     settle_change(app, number, answer.has_value());
-    if (shows) end_change(app, answer.has_value());
     if (!answer) refused(app, answer.error());
-  });
+  };
+  return await(app, answered, number);
 }
 
 bool has_unanswered_changes(App& app) {
@@ -262,7 +271,11 @@ bool has_unanswered_changes(App& app) {
 
 void request_done(App& app, events::RequestDone&& event) {
   const auto question = app.state<Awaited>().by_key.extract(event.key);
-  if (question) question.mapped().answered(app, std::move(event.result), question.mapped().asked);
+  if (!question) return;
+  const auto& [answered, asked, change] = question.mapped();
+  const bool is_taken = event.result.has_value();
+  answered(app, std::move(event.result), change ? AsOf::taken(app.store(), *change) : asked);
+  if (change) end_change(app, *change, is_taken);
 }
 
 }

@@ -18,12 +18,14 @@ using store::AsOf;
 struct Run {
   app::App& app;
   std::string_view name;
-  json::Reader& data;
+  json::Reader data;
+  AsOf as_of;
 
-  void operator()(void (*handler)(app::App&, json::Reader&)) const { handler(app, data); }
-  void operator()(void (*change)(store::Store&, json::Reader&, AsOf)) const { change(app.store(), data, AsOf::now()); }
-  void operator()(void (*change)(store::Store&, std::string_view, json::Reader&, AsOf)) const {
-    change(app.store(), name, data, AsOf::now());
+  void operator()(void (*handler)(app::App&, json::Reader&)) { handler(app, data); }
+  void operator()(void (*handler)(app::App&, json::Reader&, AsOf)) { handler(app, data, as_of); }
+  void operator()(void (*change)(store::Store&, json::Reader&, AsOf)) { change(app.store(), data, as_of); }
+  void operator()(void (*change)(store::Store&, std::string_view, json::Reader&, AsOf)) {
+    change(app.store(), name, data, as_of);
   }
 };
 
@@ -46,8 +48,13 @@ void handle_gateway(app::App& app, backend::events::Gateway&& event) {
   const auto handlers = dispatch_handlers();
   const auto handler = std::ranges::find(handlers, dispatch->name, &DispatchHandler::name);
   if (handler == handlers.end()) return;  // the service sends much that no client of this kind needs
-  json::Reader data = json::lenient(dispatch->data);
-  std::visit(Run{app, dispatch->name, data}, handler->run);
+  const auto run = [&app, handler, data = std::move(dispatch->data)](AsOf as_of) {
+    std::visit(Run{app, handler->name, json::lenient(data), as_of}, handler->run);
+  };
+  if (handler->tells_state)
+    store::hear(app.store(), run);
+  else
+    run(AsOf::now());
 }
 
 void run_frame(app::App& app, toolkit::Context& ctx) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 
 namespace store {
 
@@ -14,23 +15,30 @@ class AsOf {
   static AsOf asked(const Store&);                               // noted with a question, for its answer
   static AsOf before_everything() { return {Kind::Before, 0}; }  // it was kept on disk
   static AsOf mine() { return {Kind::Mine, 0}; }                 // I change it, and the gateway is still to tell of it
-  static AsOf taken_back(const Store&);                          // noted with such a change, for its undo
+  static AsOf taken(Store&, uint32_t change);                    // the service has answered such a change
+  static AsOf taken_back(uint32_t change) { return {Kind::TakenBack, change}; }  // its undo
 
   bool is_now() const { return kind_ == Kind::Now; }
 
  private:
   friend struct Dates;
   friend struct Writer;
-  enum class Kind : uint8_t { Now, Asked, Before, Mine, TakenBack };
+  friend void hear(Store&, std::function<void(AsOf)> dispatch);
+  enum class Kind : uint8_t { Now, Again, Asked, Before, Mine, Taken, TakenBack };
   AsOf(Kind kind, uint32_t moment) : kind_(kind), moment_(moment) {}
 
   Kind kind_;
-  uint32_t moment_;  // of the question or the change
+  uint32_t moment_;  // of the question, the change or the dispatch
 };
 
-// Around a change of mine that shows early, until it is refused or the gateway has caught up with it. What the gateway
-// tells of the same thing meanwhile counts only then: my notifications for a server, and the roles of a member.
-void begin_change(Store&);
-void end_change(Store&);
+// Around a change of mine, from its question until it is refused or the gateway has caught up with it. What it has
+// written, early or from its answer, stands until then.
+uint32_t begin_change(Store&);  // a number for it
+void end_change(Store&, uint32_t change);
+bool has_written(const Store&, uint32_t change);
+
+// Takes a dispatch that says how something is now. What it tells of things that I am changing is heard again once those
+// changes have ended, so that the gateway's last word counts.
+void hear(Store&, std::function<void(AsOf)> dispatch);
 
 }

@@ -116,7 +116,7 @@ void turn_out_strangers(const Writer& writer, const Channel& channel) {
 
 // The channel alone, without its threads.
 void erase_one(const Writer& writer, Snowflake id) {
-  writer.is_news(writer.index.dates.channels[id]);
+  writer.is_last_word(writer.index.dates.channels[id]);
   const auto place = writer->channels.find(id);
   if (place == writer->channels.end()) return;
 
@@ -321,22 +321,6 @@ std::optional<Snowflake> apply_channel_update(Store& store, json::Reader& reader
   return channel(store, fresh.id) ? std::optional(fresh.id) : std::nullopt;
 }
 
-bool has_newer_word(const Store& store, Snowflake id, AsOf as_of) {
-  const Dates& dates = Writer::index_of(store).dates;
-  const Date* date = look_up(dates.channels, id);
-  return !dates.is_older(date ? *date : Date{}, as_of);
-}
-
-std::optional<Snowflake> apply_made_channel(Store& store, json::Reader& reader) {
-  const json::Reader payload = reader;
-  Channel fresh;
-  if (!take_or_skip(reader, fresh, "channel") || !fresh.id.value) return {};
-  if (channel(store, fresh.id)) return fresh.id;
-  const Writer writer(store, AsOf::mine());
-  if (writer.index.dates.channels[fresh.id].told) return {};  // it has gone again
-  return take_channel(writer, std::move(fresh), payload);
-}
-
 void put_back_channel(Store& store, Channel gone, AsOf as_of) {
   const Writer writer(store, as_of);
   const Snowflake id = gone.id;
@@ -348,7 +332,7 @@ void put_back_channel(Store& store, Channel gone, AsOf as_of) {
 
 void remove_channel(Store& store, Snowflake id, AsOf as_of) {
   const Writer writer(store, as_of);
-  if (!writer.is_news(writer.index.dates.channels[id])) return;
+  if (!writer.is_last_word(writer.index.dates.channels[id])) return;
   const Channel* known = channel(store, id);
   if (!known) return;
   const Channel gone{.id = id, .guild_id = known->guild_id};

@@ -9,6 +9,7 @@ namespace store {
 // When something was last told of, and last changed by me. Moments are counted.
 struct Date {
   uint32_t told = 0, mine = 0;
+  uint32_t anew = 0;  // when it had gone, or was told as a whole: older words don't bring anything back
 };
 
 // Whether this is newer than what was told at that date, which then is the date of this. For what isn't in the store.

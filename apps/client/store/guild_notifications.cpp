@@ -160,8 +160,7 @@ void apply_guild_settings_update(Store& store, json::Reader& reader, AsOf as_of)
   if (!guild_fields.read(entry, settings, "GuildNotifications")) return skipped("notification settings", entry);
   const Writer writer(store, as_of);
   const auto guild = reader.get<Snowflake>("guild_id", PRIVATE);
-  Date& date = writer.index.dates.notifications[guild];
-  if (writer.waits(date, reader, apply_guild_settings_update) || !writer.is_news(date)) return;
+  if (!writer.is_news(writer.index.dates.notifications[guild])) return;
   writer->guild_notifications[guild] = std::move(settings);
 
   erase_channel_notifications(writer, guild);

@@ -72,12 +72,16 @@ void read_guild(json::Reader& reader, Guild& guild, Parts& parts, int64_t& joine
 // Roles are told of singly, too: what is newer there stays, and what has gone since doesn't come back.
 void take_roles(const Writer& writer, Guild& guild, json::Reader& reader) {
   Guild told;
-  if (!writer.is_news(writer.index.dates.guilds[guild.id].roles) || !apply_field(told, "roles", reader)) return;
-  const auto is_news = [&](const Role& role) { return writer.is_news(writer.index.dates.roles[role.id]); };
+  Dates& dates = writer.index.dates;
+  Date& date = dates.guilds[guild.id].roles;
+  const Date before = date;
+  if (!writer.is_news(date) || !apply_field(told, "roles", reader)) return;
+  const auto is_news = [&](const Role& role) { return writer.is_news(dates.roles[role.id]); };
   std::erase_if(told.roles, std::not_fn(is_news));
   for (Role& known : guild.roles)
     if (!std::ranges::count(told.roles, known.id, &Role::id) && !is_news(known)) told.roles.push_back(std::move(known));
   guild.roles = std::move(told.roles);
+  if (writer.as_of().is_now() && dates.has_held_back) date = before;  // the rest of the list is still to be heard
 }
 
 void take_field(const Writer& writer, Guild& guild, std::string_view key, json::Reader& reader) {
@@ -177,8 +181,8 @@ void apply_guild_create(Store& store, json::Reader& reader, AsOf as_of) {
   if (!id.value) return;
   const Writer writer(store, as_of);
   GuildDates& dates = writer.index.dates.guilds[id];
-  for (Date* date : {&dates.record, &dates.roles, &dates.emojis, &dates.stickers}) writer.is_news(*date);
-  for (const Snowflake channel : writer->guild_channels[id]) writer.is_news(writer.index.dates.channels[channel]);
+  for (Date* date : {&dates.record, &dates.roles, &dates.emojis, &dates.stickers}) writer.is_last_word(*date);
+  for (const Snowflake channel : writer->guild_channels[id]) writer.is_last_word(writer.index.dates.channels[channel]);
   auto& joined = writer.index.joined_guilds;
   if (std::ranges::find(joined, id) == joined.end()) joined.insert(joined.begin(), id);
   order_guilds(writer);

@@ -133,10 +133,7 @@ void apply_member_update(Store& store, Snowflake guild, json::Reader& reader, As
   const Snowflake id = member_id(reader);
   const Writer writer(store, as_of);
   if (!id.value || (!as_of.is_now() && !writer->guilds.contains(guild))) return;
-  const auto hear = [guild](Store& store, json::Reader& reader, AsOf as_of) {
-    if (store->guilds.contains(guild)) apply_member_update(store, guild, reader, as_of);
-  };
-  if (!writer.waits(writer.index.dates.members[guild][id].roles, reader, hear)) put_member(writer, guild, id, reader);
+  put_member(writer, guild, id, reader);
 }
 
 void update_member(Store& store, Snowflake guild, Snowflake user, const PartialMember& fresh, AsOf as_of) {

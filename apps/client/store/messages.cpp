@@ -393,6 +393,7 @@ void answer_first_message(Store& store, Snowflake post, std::optional<Message> m
   const Writer writer(store, as_of);
   Index& index = writer.index;
   if (!writer.is_news(index.dates.first_messages[post])) return;
+  index.doubtful_posts.erase(post);
   HistoryState* history = look_up(index.histories, post);
   Message* listed = find_message(history, post);
   if (listed && (!history->needs_refresh() || listed->deleted)) return;
@@ -406,14 +407,15 @@ void answer_first_message(Store& store, Snowflake post, std::optional<Message> m
   index.first_messages[post] = std::move(message);
 }
 
-bool has_newer_first_message(const Store& store, Snowflake post, AsOf as_of) {
-  const Dates& dates = Writer::index_of(store).dates;
-  const Date* date = look_up(dates.first_messages, post);
-  return !dates.is_older(date ? *date : Date{}, as_of);
+void doubt_first_messages(Store& store, std::span<const Snowflake> posts, AsOf as_of) {
+  Index& index = Writer(store, as_of).index;
+  for (const Snowflake post : posts)
+    if (!index.dates.is_older(index.dates.first_messages[post], as_of)) index.doubtful_posts.insert(post);
 }
 
 bool knows_first_message(const Store& store, Snowflake post) {
   const Index& index = Writer::index_of(store);
+  if (index.doubtful_posts.contains(post)) return false;
   const HistoryState* history = look_up(index.histories, post);
   return index.first_messages.contains(post) || find_message(history, post) || (history && is_whole(*history));
 }

@@ -1,27 +1,23 @@
-#include <deque>
-#include <functional>
 #include <map>
-#include <random>
 
-#include <doctest/doctest.h>
 #include <fmt/format.h>
 
-#include "base/json/reader.h"
 #include "store/apply_ready.h"
 #include "store/channels.h"
 #include "store/messages.h"
+#include "store/stories_test.h"
 
 namespace store {
 namespace {
 
-// The posts of a forum at the server, and a client whose gateway and whose answers are late, each by itself.
-class Story {
+// The posts of a forum.
+class PostStory : public Story {
  public:
-  explicit Story(unsigned seed) : numbers_(seed) { sign_in(); }
+  explicit PostStory(unsigned seed) : Story(seed) { sign_in(); }
 
   void go_on() {
     const size_t lot = below(13);
-    if (lot < 3 && hears_late_.size()) return hear();
+    if (lot < 3 && late_dispatches_.size()) return hear();
     if (lot < 5) return ask(below(2) == 0);
     if (lot < 7) return answer();
     if (lot == 7) return below(4) ? void() : sign_in();
@@ -32,10 +28,8 @@ class Story {
     edit(id, lot == 11 ? std::optional(++texts_) : std::nullopt);
   }
 
-  // Once everything has been told and answered: empty, or what is wrong.
   std::string fault() {
-    while (!hears_late_.empty()) hear();
-    while (!answers_.empty()) answer();
+    hear_and_answer_all();
     for (const auto& [id, post] : posts_) {
       const Channel* known = channel(store_, id);
       if (!known && post.is_archived) continue;
@@ -51,8 +45,6 @@ class Story {
     return "";
   }
 
-  const std::string& told() const { return told_; }
-
  private:
   static constexpr uint64_t FIRST = 100;
   struct Post {
@@ -60,8 +52,6 @@ class Story {
     std::optional<int> text;
   };
 
-  size_t below(size_t end) { return numbers_() % end; }
-  void tell(std::string_view what) { (told_ += told_.empty() ? "" : ", ") += what; }
   static std::string text(const Post& post) { return post.text ? std::to_string(*post.text) : ""; }
   static std::string record(Snowflake id, const Post& post) {
     return fmt::format(R"({{"id": "{}", "guild_id": "10", "parent_id": "20", "type": 11, "name": "post",
@@ -72,29 +62,22 @@ class Story {
     return {.id = id, .channel_id = id, .author = {.id = {2}, .username = "ana"}, .content = text(post)};
   }
 
-  void hear() {
-    tell("hear");
-    hears_late_.front()();
-    hears_late_.pop_front();
+  static void apply_thread(Store& store, json::Reader& reader, AsOf as_of) {
+    apply_channel_update(store, reader, as_of);
   }
-  void hear_of_thread(Snowflake id) {
-    hears_late_.push_back([this, text = record(id, posts_.at(id))] {
-      json::Reader reader(text);
-      apply_channel_update(store_, reader, AsOf::now());
-    });
-  }
+  void hear_of_thread(Snowflake id) { dispatch(apply_thread, record(id, posts_.at(id))); }
 
   void write(Snowflake id) {
     tell(fmt::format("write {}", id.value));
     posts_[id] = {.text = ++texts_};
     hear_of_thread(id);
-    hears_late_.push_back(
+    late_dispatches_.push_back(
         [this, first = first_message(id, posts_.at(id))] { apply_first_message(store_, first, AsOf::now()); });
   }
   void remove(Snowflake id) {
     tell(fmt::format("remove {}", id.value));
     posts_.erase(id);
-    hears_late_.push_back([this, id] { remove_channel(store_, id, AsOf::now()); });
+    late_dispatches_.push_back([this, id] { remove_channel(store_, id, AsOf::now()); });
   }
   void archive(Snowflake id, bool is_archived) {
     tell(fmt::format("{} {}", is_archived ? "archive" : "wake", id.value));
@@ -106,8 +89,8 @@ class Story {
     if (!post.text) return;
     tell(fmt::format("{} the text of {}", text ? "edit" : "delete", id.value));
     post.text = text;
-    if (!text) return hears_late_.push_back([this, id] { remove_message(store_, id, id, AsOf::now()); });
-    hears_late_.push_back([this, id, fresh = first_message(id, post)] {
+    if (!text) return late_dispatches_.push_back([this, id] { remove_message(store_, id, id, AsOf::now()); });
+    late_dispatches_.push_back([this, id, fresh = first_message(id, post)] {
       edit_message(store_, id, id, AsOf::now()) ? replace_message(store_, fresh, AsOf::now())
                                                 : apply_first_message(store_, fresh, AsOf::now());
     });
@@ -115,7 +98,7 @@ class Story {
 
   void sign_in() {
     tell("sign in");
-    hears_late_.clear();
+    late_dispatches_.clear();
     std::string threads;
     for (const auto& [id, post] : posts_)
       if (!post.is_archived) threads += (threads.empty() ? "" : ", ") + record(id, post);
@@ -137,7 +120,7 @@ class Story {
         if (post.is_archived == archived) page.emplace(id, post);
       return page;
     };
-    answers_.push_back([this, page, asked = AsOf::asked(store_), then = page(), is_early = below(2) == 0] {
+    late_answers_.push_back([this, page, asked = AsOf::asked(store_), then = page(), is_early = below(2) == 0] {
       for (const auto& [id, post] : is_early ? then : page()) {
         const std::string text = record(id, post);
         json::Reader reader(text);
@@ -150,37 +133,15 @@ class Story {
   }
   void ask_singly(Snowflake id) { answer_with(id, posts_.at(id), AsOf::asked(store_)); }
 
-  void answer() {
-    if (answers_.empty()) return;
-    tell("answer");
-    const size_t which = below(answers_.size());
-    const auto apply = std::move(answers_[which]);
-    answers_.erase(answers_.begin() + ptrdiff_t(which));
-    apply();
-  }
-
-  std::mt19937 numbers_;
-  Store store_;
   std::map<Snowflake, Post> posts_;
   uint64_t newest_ = FIRST;
   int texts_ = 0;
-  std::deque<std::function<void()>> hears_late_;  // dispatches, which keep their order
-  std::vector<std::function<void()>> answers_;
-  std::string told_;
 };
 
 }
 
 TEST_CASE("a forum's posts are as the server has them, in whatever order dispatches and answers come") {
-  constexpr unsigned STORIES = 5000;
-  for (unsigned seed = 0; seed < STORIES; ++seed) {
-    Story story(seed);
-    for (unsigned step = 0; step < 5 + seed % 40; ++step) story.go_on();
-    const std::string fault = story.fault();
-    if (fault.empty()) continue;
-    FAIL_CHECK("seed ", seed, ": the client ", fault, " after: ", story.told());
-    return;
-  }
+  play_stories<PostStory>();
 }
 
 }

@@ -48,7 +48,7 @@ void apply_relationship(Store& store, json::Reader& reader, AsOf as_of) {
 void remove_relationship(Store& store, json::Reader& reader, AsOf as_of) {
   const Writer writer(store, as_of);
   const auto id = reader.get<Snowflake>("id");
-  if (writer.is_news(writer.index.dates.relationships[id]) && writer->relationships.erase(id)) changed(writer);
+  if (writer.is_last_word(writer.index.dates.relationships[id]) && writer->relationships.erase(id)) changed(writer);
 }
 
 void set_friend_nickname(Store& store, Snowflake user, std::string nickname, AsOf as_of) {

@@ -7,9 +7,8 @@
 namespace store {
 namespace {
 
-bool is_news(const Writer& writer, Snowflake guild, Snowflake role) {
-  Dates& dates = writer.index.dates;
-  return writer.is_news(dates.roles[role]) && dates.is_older(dates.guilds[guild].roles, writer.as_of());
+bool has_newer_list(const Writer& writer, Snowflake guild) {
+  return !writer.index.dates.is_older(writer.index.dates.guilds[guild].roles, writer.as_of());
 }
 
 }
@@ -17,7 +16,8 @@ bool is_news(const Writer& writer, Snowflake guild, Snowflake role) {
 void set_role(Store& store, Snowflake guild, Role role, AsOf as_of) {
   const Writer writer(store, as_of);
   const auto known = writer->guilds.find(guild);
-  if (known == writer->guilds.end() || !is_news(writer, guild, role.id)) return;
+  if (known == writer->guilds.end() || has_newer_list(writer, guild)) return;
+  if (!writer.is_news(writer.index.dates.roles[role.id])) return;
   std::vector<Role>& roles = known->second.roles;
   const auto place = std::ranges::find(roles, role.id, &Role::id);
   if (place == roles.end())
@@ -30,7 +30,8 @@ void set_role(Store& store, Snowflake guild, Role role, AsOf as_of) {
 void remove_role(Store& store, Snowflake guild, Snowflake role, AsOf as_of) {
   const Writer writer(store, as_of);
   const auto known = writer->guilds.find(guild);
-  if (known == writer->guilds.end() || !is_news(writer, guild, role)) return;
+  if (known == writer->guilds.end() || has_newer_list(writer, guild)) return;
+  if (!writer.is_last_word(writer.index.dates.roles[role])) return;
   std::erase_if(known->second.roles, [&](const Role& each) { return each.id == role; });
   for (auto& [user, member] : writer->members[guild]) std::erase(member.roles, role);
   writer.guild_changed(guild);

@@ -25,28 +25,71 @@ AsOf AsOf::asked(const Store& store) {
   return {Kind::Asked, Writer::index_of(store).dates.now};
 }
 
-AsOf AsOf::taken_back(const Store& store) {
-  return {Kind::TakenBack, Writer::index_of(store).dates.now};
+AsOf AsOf::taken(Store& store, uint32_t change) {
+  Dates& dates = Writer(store, mine()).index.dates;
+  if (const auto place = dates.changes.find(change); place != dates.changes.end()) place->second = ++dates.now;
+  return {Kind::Taken, change};
+}
+
+bool Dates::was_asked_before_change(AsOf news) const {
+  return std::ranges::any_of(changes, [&](const auto& change) {
+    const auto [begun, answered] = change;
+    return !answered || answered > news.moment_;
+  });
 }
 
 bool Dates::is_older(const Date& date, AsOf news) const {
+  const uint32_t told = std::max({all, date.told, date.anew});
   switch (news.kind_) {
   case AsOf::Kind::Now:
   case AsOf::Kind::Mine:
     return true;
+  case AsOf::Kind::Taken: {
+    const auto change = changes.find(news.moment_);
+    if (change == changes.end() || std::max(all, date.anew) > news.moment_) return false;
+    return date.mine <= news.moment_ || date.mine == change->second;  // changed since, but by this very answer
+  }
   case AsOf::Kind::Asked:
-    return std::max({all, date.told, date.mine}) <= news.moment_;
+    return std::max(told, date.mine) <= news.moment_ && !(is_changing(date) && was_asked_before_change(news));
+  case AsOf::Kind::Again:
   case AsOf::Kind::TakenBack:
-    return std::max(all, date.told) <= news.moment_;
+    return told <= news.moment_;
   case AsOf::Kind::Before:
-    return !all && !date.told && !date.mine;
+    return !told && !date.mine;
   }
 }
 
 bool Writer::is_news(Date& date) const {
-  if (as_of_.kind_ == AsOf::Kind::Now) date.told = ++index.dates.now;
-  if (as_of_.kind_ == AsOf::Kind::Mine) date.mine = ++index.dates.now;
-  return index.dates.is_older(date, as_of_);
+  Dates& dates = index.dates;
+  if (!dates.is_older(date, as_of_)) return false;
+  switch (as_of_.kind_) {
+  case AsOf::Kind::Now:
+  case AsOf::Kind::Again:
+    if (dates.is_changing(date)) {
+      dates.has_held_back = true;
+      return false;
+    }
+    date.told = as_of_.is_now() ? ++dates.now : as_of_.moment_;
+    return true;
+  case AsOf::Kind::Taken:
+    // What was told since the question may be older than the change, or newer.
+    if (date.told > as_of_.moment_)
+      for (Dates::Dispatch& dispatch : dates.dispatches) dispatch.is_unheard |= dispatch.as_of.moment_ > as_of_.moment_;
+    date.told = std::min(date.told, as_of_.moment_);
+    dates.last_written = date.mine = dates.changes[as_of_.moment_];
+    return true;
+  case AsOf::Kind::Mine:
+    dates.last_written = date.mine = ++dates.now;
+    return true;
+  default:
+    return true;
+  }
+}
+
+bool Writer::is_last_word(Date& date) const {
+  if (!as_of_.is_now()) return is_news(date);
+  date = {.anew = ++index.dates.now};
+  return true;
 }
 
 bool is_news(Store& store, Date& date, AsOf as_of) {
@@ -54,18 +97,37 @@ bool is_news(Store& store, Date& date, AsOf as_of) {
 }
 
 bool has_open_changes(const Store& store) {
-  return Writer::index_of(store).dates.changes > 0;
+  return !Writer::index_of(store).dates.changes.empty();
 }
 
-void begin_change(Store& store) {
+uint32_t begin_change(Store& store) {
   Dates& dates = Writer(store, AsOf::mine()).index.dates;
-  if (!dates.changes++) dates.changing_since = dates.now + 1;
+  return dates.changes.emplace(++dates.now, 0).first->first;
 }
 
-void end_change(Store& store) {
+void end_change(Store& store, uint32_t change) {
   Dates& dates = Writer(store, AsOf::mine()).index.dates;
-  if (!dates.changes || --dates.changes) return;
-  for (const auto& hear : std::exchange(dates.waiting, {})) hear(store);
+  if (!dates.changes.erase(change)) return;
+  auto dispatches = std::exchange(dates.dispatches, {});
+  for (auto& [as_of, hear, is_unheard] : dispatches) {
+    if (!is_unheard) continue;
+    dates.has_held_back = false;
+    hear(as_of);
+    is_unheard = dates.has_held_back;
+  }
+  if (!dates.changes.empty()) dates.dispatches = std::move(dispatches);
+}
+
+bool has_written(const Store& store, uint32_t change) {
+  return Writer::index_of(store).dates.last_written >= change;
+}
+
+void hear(Store& store, std::function<void(AsOf)> dispatch) {
+  Dates& dates = Writer(store, AsOf::now()).index.dates;
+  const AsOf again(AsOf::Kind::Again, ++dates.now);
+  dates.has_held_back = false;
+  dispatch(AsOf::now());
+  if (!dates.changes.empty()) dates.dispatches.push_back({again, std::move(dispatch), dates.has_held_back});
 }
 
 void Writer::guild_changed(Snowflake guild) const {

@@ -1,17 +1,15 @@
 #include <array>
-#include <deque>
-#include <functional>
-#include <random>
 
-#include <doctest/doctest.h>
 #include <fmt/format.h>
 
 #include "store/channels.h"
+#include "store/date.h"
 #include "store/guild_notifications.h"
 #include "store/guilds.h"
 #include "store/members.h"
 #include "store/names.h"
 #include "store/relationships.h"
+#include "store/stories_test.h"
 #include "store/users.h"
 
 namespace store {
@@ -84,25 +82,36 @@ std::pair<Apply, std::string> dispatch_of(Fact fact, int value) {
   }
 }
 
+enum Record : uint8_t { OfGuild, OfChannel, OfMember, OfUser, OfFriend, RECORDS };
+
+std::optional<Record> record_with(Fact fact) {
+  if (fact == Flags) return {};
+  return fact <= BakersName ? OfGuild
+         : fact <= Topic    ? OfChannel
+         : fact <= Roles    ? OfMember
+         : fact == Friend   ? OfFriend
+                            : OfUser;
+}
+
 // What a request is answered with: whole records.
-std::pair<Apply, std::string> answer_with(const Facts& facts, size_t which) {
+std::pair<Apply, std::string> answer_with(const Facts& facts, Record record) {
   std::string roles;
   for (const auto& [id, fact] : {std::pair(COOKS, CooksName), std::pair(BAKERS, BakersName)})
     if (facts[fact]) roles += (roles.empty() ? "" : ", ") + role_record(id, facts[fact]);
-  switch (which) {
-  case 0:
+  switch (record) {
+  case OfGuild:
     return {apply_guild_update,
             fmt::format(R"({{"id": "1", "name": "{}", "roles": [{}], "emojis": [{{"id": "5", "name": "{}"}}],
                                                 "stickers": [{{"id": "6", "name": "{}"}}]}})",
                         facts[Name], roles, facts[Emoji], facts[Stickers])};
-  case 1:
+  case OfChannel:
     return {apply_channel,
             fmt::format(R"({{"id": "10", "type": 0, "guild_id": "1", "position": 7, "name": "{}", "topic": "{}"}})",
                         facts[ChannelName], facts[Topic])};
-  case 2:
+  case OfMember:
     return {apply_member,
             fmt::format(R"({{"user": {{"id": "30"}}, "nick": "{}", "roles": ["{}"]}})", facts[Nick], facts[Roles])};
-  case 3:
+  case OfUser:
     return {apply_user_update, fmt::format(R"({{"id": "30", "username": "{}"}})", facts[Username])};
   default:
     return {apply_relationship, fmt::format(R"({{"id": "30", "type": 1, "nickname": "{}"}})", facts[Friend])};
@@ -128,36 +137,35 @@ Facts known_to(const Store& store) {
           int(guild_notifications(store, GUILD).flags)};
 }
 
-// A server, and a client whose gateway and whose answers are late, each by itself.
-class Story {
+class TableStory : public Story {
  public:
-  explicit Story(unsigned seed) : numbers_(seed) {
+  explicit TableStory(unsigned seed) : Story(seed) {
     facts_.fill(1);
     run(dispatch_of(Flags, 1), AsOf::now());
     run({apply_guild_create, R"({"id": "1", "channels": [{"id": "10", "type": 0, "position": 7}]})"}, AsOf::now());
-    for (size_t which = 0; which < ANSWERS; ++which) run(answer_with(facts_, which), AsOf::now());
+    for (int record = 0; record < RECORDS; ++record) run(answer_with(facts_, Record(record)), AsOf::now());
   }
 
   void go_on() {
     switch (below(6)) {
     case 0:
     case 1:
-      return change(Fact(below(FACTS)));
+      return others_change(Fact(below(FACTS)));
     case 2:
       return hear();
     case 3:
-      return ask(below(ANSWERS));
+      return ask(Record(below(RECORDS)));
     case 4:
       return answer();
     default:
-      return change_early();
+      return change(Fact(below(FACTS)), below(2) == 0);
     }
   }
 
-  // Once everything has been told and answered: empty, or what is wrong.
   std::string fault() {
-    while (!hears_late_.empty() || !answers_.empty()) hears_late_.empty() ? answer() : hear();
-    if (has_flickered_) return "has shown something else before the gateway had caught up with a change";
+    hear_and_answer_all();
+    if (!flickered_.empty()) return flickered_;
+    if (has_open_changes(store_)) return "waits for ever";
     const Facts known = known_to(store_);
     for (size_t fact = 0; fact < FACTS; ++fact)
       if (known[fact] != facts_[fact])
@@ -165,95 +173,96 @@ class Story {
     return channel(store_, CHANNEL)->position == 7 ? "" : "has moved the channel";
   }
 
-  const std::string& told() const { return told_; }
-
  private:
-  static constexpr size_t ANSWERS = 5;
+  void run(const std::pair<Apply, std::string>& news, AsOf as_of) { apply(news.first, news.second, as_of); }
+  bool is_role(Fact fact) const { return fact == CooksName || fact == BakersName; }
 
-  size_t below(size_t end) { return numbers_() % end; }
-  void tell(std::string_view what) { (told_ += told_.empty() ? "" : ", ") += what; }
-  void run(const std::pair<Apply, std::string>& news, AsOf as_of) {
-    json::Reader reader = json::lenient(news.second);
-    news.first(store_, reader, as_of);
-    has_flickered_ |= mine_ && int(guild_notifications(store_, GUILD).flags) != *mine_;
+  void become(Fact fact, int value) {
+    facts_[fact] = value;
+    const auto [function, text] = dispatch_of(fact, value);
+    const bool is_deleted = !value;
+    late_dispatches_.push_back([=, this] {
+      const auto hear = [=, this](AsOf as_of) { apply(function, text, as_of); };
+      is_deleted ? hear(AsOf::now()) : store::hear(store_, hear);
+      check_mine();
+    });
   }
-
-  void change(Fact fact) {
-    const bool is_deleted = (fact == CooksName || fact == BakersName) && below(3) == 0;
-    facts_[fact] = is_deleted ? 0 : ++last_;
-    tell(fmt::format("{} becomes {}", int(fact), facts_[fact]));
-    hears_late_.push_back(dispatch_of(fact, facts_[fact]));
-  }
-  void hear() {
-    if (hears_late_.empty()) return;
-    tell("hear");
-    const auto [apply, text] = hears_late_.front();
-    hears_late_.pop_front();
-    if (apply) return run({apply, text}, AsOf::now());
-    mine_.reset();
-    end_change(store_);
+  void others_change(Fact fact) {
+    if (!facts_[fact]) return;  // a role that has gone
+    const int value = is_role(fact) && below(3) == 0 ? 0 : ++last_;
+    if (!value && mine_ && mine_->fact == fact) mine_.reset();
+    tell(fmt::format("{} becomes {}", int(fact), value));
+    become(fact, value);
   }
 
   // Worked out anywhere between question and answer.
-  void ask(size_t which) {
-    tell(fmt::format("ask for {}", which));
-    answers_.push_back([this, which, asked = AsOf::asked(store_), then = facts_, is_early = below(2) == 0] {
-      run(answer_with(is_early ? then : facts_, which), asked);
+  void ask(Record record) {
+    tell(fmt::format("ask for {}", int(record)));
+    const bool knows_mine = mine_ && mine_->is_answered;
+    late_answers_.push_back([=, this, asked = AsOf::asked(store_), then = facts_, is_early = below(2) == 0] {
+      if (knows_mine) mine_.reset();  // so it may show something newer
+      run(answer_with(is_early ? then : facts_, record), asked);
+      check_mine();
     });
   }
-  void answer() {
-    if (answers_.empty()) return;
-    const size_t which = below(answers_.size());
-    const auto apply = std::move(answers_[which]);
-    answers_.erase(answers_.begin() + ptrdiff_t(which));
-    tell("answer");
-    apply();
-  }
 
-  // My own change shows at once, and is taken or refused later.
-  void change_early() {
-    if (mine_) return;
-    const GuildNotifications before = guild_notifications(store_, GUILD);
-    GuildNotifications after = before;
-    after.flags = *(mine_ = ++last_);
-    tell(fmt::format("set my flags to {}", after.flags));
-    begin_change(store_);
-    change_guild_notifications(store_, GUILD, after, AsOf::mine());
-    answers_.push_back([this, before, after, as_of = AsOf::taken_back(store_), is_taken = below(2) == 0] {
-      if (is_taken) {
-        facts_[Flags] = int(after.flags);
-        hears_late_.push_back(dispatch_of(Flags, facts_[Flags]));
-        return hears_late_.push_back({});  // the gateway has caught up
-      }
+  // I change something, shown at once or only with its answer. The server takes it some time before that arrives, or
+  // refuses.
+  void change(Fact fact, bool shows) {
+    const int before = known_to(store_)[fact], value = last_ + 1;
+    if (has_open_changes(store_) || !before) return;
+    tell(fmt::format("set {} to {}{}", int(fact), ++last_, shows ? " early" : ""));
+    const uint32_t change = begin_change(store_);
+    mine_ = {.fact = fact, .value = value, .shows = shows};
+    if (shows) run(dispatch_of(fact, value), AsOf::mine());
+    late_answers_.push_back([=, this] {
+      const bool is_taken = facts_[fact] && below(3);
+      tell(is_taken ? "take it" : "refuse it");
+      if (is_taken) become(fact, value);
+      late_answers_.push_back([=, this, facts = facts_] {
+        if (is_taken) return change_taken(fact, facts, change);
+        mine_.reset();
+        if (shows) run(dispatch_of(fact, before), AsOf::taken_back(change));
+        end_change(store_, change);
+      });
+    });
+  }
+  void change_taken(Fact fact, const Facts& facts, uint32_t change) {
+    const AsOf as_of = AsOf::taken(store_, change);
+    const auto record = record_with(fact);
+    if (record) run(answer_with(facts, *record), as_of);
+    if (mine_) mine_->is_answered = true;
+    if (mine_) mine_->shows |= record.has_value();
+    check_mine();
+    late_dispatches_.push_back([=, this] {  // the gateway has caught up
       mine_.reset();
-      change_guild_notifications(store_, GUILD, before, as_of);
-      end_change(store_);
+      end_change(store_, change);
     });
   }
+  void check_mine() {
+    if (!mine_ || !mine_->shows) return;
+    const int shown = known_to(store_)[mine_->fact];
+    if (shown == mine_->value || !shown || !flickered_.empty()) return;  // 0: a role that has gone
+    flickered_ = fmt::format("showed {} for fact {}, not my {}", shown, int(mine_->fact), mine_->value);
+  }
 
-  std::mt19937 numbers_;
-  Store store_;
+  // What I have changed, until the gateway has caught up with it.
+  struct Mine {
+    Fact fact;
+    int value;
+    bool shows = false, is_answered = false;
+  };
+
   Facts facts_{};
   int last_ = 1;
-  std::optional<int> mine_;  // my flags, until the gateway has caught up with them
-  bool has_flickered_ = false;
-  std::deque<std::pair<Apply, std::string>> hears_late_;  // dispatches, which keep their order; none: it has caught up
-  std::vector<std::function<void()>> answers_;
-  std::string told_;
+  std::optional<Mine> mine_;
+  std::string flickered_;
 };
 
 }
 
 TEST_CASE("each table has what the server has, in whatever order dispatches, answers and refusals come") {
-  constexpr unsigned STORIES = 5000;
-  for (unsigned seed = 0; seed < STORIES; ++seed) {
-    Story story(seed);
-    for (unsigned step = 0; step < 5 + seed % 40; ++step) story.go_on();
-    const std::string fault = story.fault();
-    if (fault.empty()) continue;
-    FAIL_CHECK("seed ", seed, ": the client ", fault, " after: ", story.told());
-    return;
-  }
+  play_stories<TableStory>();
 }
 
 }

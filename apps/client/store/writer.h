@@ -2,6 +2,7 @@
 
 #include <array>
 #include <functional>
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -54,10 +55,20 @@ struct Dates {
 
   bool is_older(const Date&, AsOf news) const;
 
-  // While changes of mine are on their way, the gateway may still tell of the time before them. That waits.
-  int changes = 0;
-  uint32_t changing_since = 0;
-  std::vector<std::function<void(Store&)>> waiting;
+  // What my changes have written stands until they end. The dispatches since the first one are kept: those that have
+  // something to say about it are heard again.
+  struct Dispatch {
+    AsOf as_of;
+    std::function<void(AsOf)> hear;
+    bool is_unheard = false;  // in part
+  };
+  std::map<uint32_t, uint32_t> changes;  // when each began, and when it was answered; 0: not yet
+  std::vector<Dispatch> dispatches;
+  uint32_t last_written = 0;  // by a change of mine
+  bool has_held_back = false;
+
+  bool is_changing(const Date& date) const { return !changes.empty() && date.mine >= changes.begin()->first; }
+  bool was_asked_before_change(AsOf) const;  // or rather: nobody knows
 };
 
 struct Index {
@@ -80,7 +91,8 @@ struct Index {
   ById<uint8_t> default_levels;                              // by guild: for members who chose no notification level
   ById<std::vector<UpcomingEvent>> upcoming_events;          // by guild
   ById<HistoryState> histories;                              // by channel
-  ById<std::optional<Message>> first_messages;  // of posts, for cards while no list holds them; none: it has gone
+  ById<std::optional<Message>> first_messages;   // of posts, for cards while no list holds them; none: it has gone
+  std::unordered_set<Snowflake> doubtful_posts;  // what is known of theirs shows, but may be wrong
   Dates dates;
   uint32_t page_questions = 0;  // numbers those for messages
   bool has_nitro_subscription = false;
@@ -99,16 +111,8 @@ struct Writer {
   // Whether what is told is newer than what was told at that date, which then is the date of this.
   bool is_news(Date&) const;
 
-  // Whether the gateway may be telling of the time before a change of mine. Then `hear` gets it later.
-  template <class Hear> bool waits(const Date& date, json::Reader news, Hear hear) const {
-    Dates& dates = index.dates;
-    if (!as_of_.is_now() || !dates.changes || date.mine < dates.changing_since) return false;
-    dates.waiting.push_back([hear, record = news.value()](Store& store) {
-      json::Reader reader = json::lenient(record);
-      hear(store, reader, AsOf::now());
-    });
-    return true;
-  }
+  // The same for what has gone or is told as a whole. That waits for no change of mine.
+  bool is_last_word(Date&) const;
   AsOf as_of() const { return as_of_; }
   Store& store() const { return store_; }
 

@@ -25,6 +25,9 @@
 #include "store/users.h"
 
 namespace app {
+
+using store::AsOf;
+
 namespace {
 
 std::optional<std::string> given(const std::string& text) {
@@ -56,7 +59,7 @@ void ready_read(App& app, backend::events::Ready&& ready) {
   // READY names no archived threads, so the open one would seem to have gone.
   const store::Channel* shown = store::channel(app.store(), place(app).channel.value_or(Snowflake{}));
   const auto thread = shown && is_thread(shown->type) ? std::optional(*shown) : std::nullopt;
-  store::take_ready(app.store(), *ready.account, store::AsOf::now());
+  store::take_ready(app.store(), *ready.account, AsOf::now());
   read_states_arrived(app);
   if (thread) reopen_thread(app, *thread);
   const store::Store& store = app.store();
@@ -82,8 +85,8 @@ void ready_read(App& app, backend::events::Ready&& ready) {
   if (!app.state<UnreadMarker>().read_to) show_unread_marker(app, *open.channel);
 }
 
-void own_user_changed(App& app, json::Reader& data) {
-  store::apply_user_update(app.store(), data, store::AsOf::now());
+void own_user_changed(App& app, json::Reader& data, AsOf as_of) {
+  store::apply_user_update(app.store(), data, as_of);
   if (app.store()->me) profile_changed(app, app.store()->me->id);
   share_own_user(app);
   save_account(app);

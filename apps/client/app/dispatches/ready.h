@@ -2,6 +2,7 @@
 
 #include "app/app.h"
 #include "backend/events/session.h"
+#include "store/as_of.h"
 
 namespace json {
 class Reader;
@@ -11,6 +12,6 @@ namespace app {
 
 void ready(App&, json::Reader&);
 void ready_read(App&, backend::events::Ready&&);
-void own_user_changed(App&, json::Reader&);  // on another device
+void own_user_changed(App&, json::Reader&, store::AsOf);  // on another device
 
 }

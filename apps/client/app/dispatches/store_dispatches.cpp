@@ -29,17 +29,16 @@ void channel_deleted(App& app, json::Reader& data) {
   if (id.value) remove_channel(app, id, AsOf::now());
 }
 
-void channel_changed(App& app, json::Reader& data) {
-  if (const auto channel = store::apply_channel_update(app.store(), data, AsOf::now()))
-    conversation_opened(app, *channel);
+void channel_changed(App& app, json::Reader& data, AsOf as_of) {
+  if (const auto channel = store::apply_channel_update(app.store(), data, as_of)) conversation_opened(app, *channel);
 }
 
-void member_changed(App& app, json::Reader& data) {
+void member_changed(App& app, json::Reader& data, AsOf as_of) {
   const auto guild = data.get<Snowflake>("guild_id");
   if (!guild.value) return;
   json::Reader user = data;
   if (user.enter("user")) profile_changed(app, user.get<Snowflake>("id"));
-  store::apply_member_update(app.store(), guild, data, AsOf::now());
+  store::apply_member_update(app.store(), guild, data, as_of);
 }
 
 void members_arrived(App& app, json::Reader& data) {

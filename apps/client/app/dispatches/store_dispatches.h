@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/app.h"
+#include "store/as_of.h"
 
 namespace json {
 class Reader;
@@ -11,8 +12,8 @@ namespace app {
 
 void guild_deleted(App&, json::Reader&);
 void channel_deleted(App&, json::Reader&);  // threads too
-void channel_changed(App&, json::Reader&);
-void member_changed(App&, json::Reader&);
+void channel_changed(App&, json::Reader&, store::AsOf);
+void member_changed(App&, json::Reader&, store::AsOf);
 void members_arrived(App&, json::Reader&);
 void presence_changed(App&, json::Reader&);
 void thread_joined(App&, json::Reader&);

@@ -80,14 +80,15 @@ bool read_bool_setting(App& app, std::string_view key, bool by_default) {
 
 void write_setting(App& app, const std::string& key, const json::Value& value, const char* failure) {
   const auto set_to = [&](const json::Value& shown) {
-    return [key, shown](App& app) {
-      app.state<AccountDocument>().settings.set(key, shown);
+    return [key, shown](App& app, AsOf as_of) {
+      auto& document = app.state<AccountDocument>();
+      if (!store::is_news(app.store(), document.date, as_of)) return;
+      document.settings.set(key, shown);
       apply_sticker_animation(app);
     };
   };
-  auto& document = app.state<AccountDocument>();
-  store::is_news(app.store(), document.date, AsOf::mine());
-  change(app, routes::change_account_setting(key, value), set_to(value), set_to(document.settings[key]), failure);
+  const json::Value& before = app.state<AccountDocument>().settings[key];
+  change(app, routes::change_account_setting(key, value), set_to(value), set_to(before), failure);
 }
 
 bool has_account_document(App& app) {

@@ -49,17 +49,18 @@ bool is_news(App& app, AsOf as_of) {
   return store::is_news(app.store(), app.state<SettingsDate>().date, as_of);
 }
 
-// The caller shows the change at once; after a refusal the service's own settings are loaded.
+// All but the language, the theme and the status.
+void apply_record(App& app, settings_proto::UserSettings& settings, AsOf as_of) {
+  store::set_guild_folders(app.store(), std::move(settings.guild_folders), as_of);
+  const bool shows_favourites = settings.favourites_shown.value_or(!settings.favourites.empty());
+  store::set_favourites(app.store(), shows_favourites, std::move(settings.favourites), as_of);
+  app.state<SpoilerMode>() = spoiler_mode(settings.fields);
+  app.state<AccountSettings>().fields = std::move(settings.fields);
+}
+
 void write_fields(App& app, const settings_proto::Fields& changed) {
-  is_news(app, AsOf::mine());
-  auto& fields = app.state<AccountSettings>().fields;
-  fields = settings_proto::merge_fields(std::move(fields), changed);
-  const std::string base64 = text::base64(settings_proto::encode_fields(changed));
-  const auto refused = [](App& app, const ApiError& error) {
-    toast_failure(app, "Couldn't save that setting: {e}", error);
-    reload_user_settings(app);
-  };
-  change(app, routes::change_settings_record(routes::SettingsRecord::Account, base64), {}, {}, refused);
+  save_user_settings(app, settings_proto::merge_fields(app.state<AccountSettings>().fields, changed),
+                     text::base64(settings_proto::encode_fields(changed)), "Couldn't save that setting: {e}");
 }
 
 void adopt_locale(App& app, const std::string& locale) {
@@ -94,13 +95,9 @@ void use_language(App& app, const std::string& locale) {
 
 void apply_user_settings(App& app, settings_proto::UserSettings settings, bool take_status, AsOf as_of) {
   if (settings.locale) adopt_locale(app, *settings.locale);
-  store::set_guild_folders(app.store(), std::move(settings.guild_folders), as_of);
-  const bool shows_favourites = settings.favourites_shown.value_or(!settings.favourites.empty());
-  store::set_favourites(app.store(), shows_favourites, std::move(settings.favourites), as_of);
   if (take_status)
     store::set_own_status(app.store(), std::move(settings.status), std::move(settings.custom_status), as_of);
-  app.state<SpoilerMode>() = spoiler_mode(settings.fields);
-  app.state<AccountSettings>().fields = std::move(settings.fields);
+  apply_record(app, settings, as_of);
   adopt_theme(app, std::move(settings.theme));
 }
 
@@ -116,13 +113,25 @@ void reload_user_settings(App& app) {
           });
 }
 
+void save_user_settings(App& app, const settings_proto::Fields& fields, const std::string& changed,
+                        const char* failure) {
+  const auto show = [&](App& app, AsOf as_of) {
+    is_news(app, as_of);
+    if (auto settings = settings_proto::decode_user_settings(settings_proto::encode_fields(fields)))
+      apply_record(app, *settings, as_of);
+  };
+  const auto refused = [failure](App& app, const ApiError& error) {
+    toast_failure(app, failure, error);
+    reload_user_settings(app);
+  };
+  change(app, routes::change_settings_record(routes::SettingsRecord::Account, changed), show, {}, refused);
+}
+
 void show_favourites(App& app, bool shown) {
-  store::set_favourites(app.store(), shown, app.store()->favourites, AsOf::mine());
   write_fields(app, settings_proto::with_favourites_shown(app.state<AccountSettings>().fields, shown));
 }
 
 void set_spoiler_mode(App& app, SpoilerMode mode) {
-  app.state<SpoilerMode>() = mode;
   write_fields(app,
                settings_proto::with_spoiler_mode(app.state<AccountSettings>().fields, SPOILER_MODES[size_t(mode)]));
 }
@@ -153,19 +162,18 @@ void connections_changed(App& app, json::Reader&) {
   watch_spotify_anew(app);
 }
 
-void user_settings_changed(App& app, json::Reader& data) {
+void user_settings_changed(App& app, json::Reader& data, AsOf as_of) {
   json::Reader record = data;
   if (!record.enter("settings") || record.get<uint64_t>("type") != uint64_t(routes::SettingsRecord::Account)) return;
   account_document_changed(app);  // another form of the same settings
   auto received = settings_proto::parse_base64(record.get<json::Value>("proto").text());
-  if (!received || received->empty()) return;
-  is_news(app, AsOf::now());
+  if (!received || received->empty() || !is_news(app, as_of)) return;
   if (data.get<bool>("partial", true))
     received = settings_proto::merge_fields(app.state<AccountSettings>().fields, *received);
   auto settings = settings_proto::decode_user_settings(settings_proto::encode_fields(*received));
   if (!settings) return;
   tell_presence(app, *settings);
-  apply_user_settings(app, std::move(*settings), true, AsOf::now());
+  apply_user_settings(app, std::move(*settings), true, as_of);
 }
 
 }

@@ -16,6 +16,9 @@ void use_language(App&, const std::string& locale);
 void apply_user_settings(App&, discord::settings_proto::UserSettings, bool take_status, store::AsOf);
 void reload_user_settings(App&);  // all but the status
 
+// Shows the fields at once; `changed` is what to send of them, in base64.
+void save_user_settings(App&, const discord::settings_proto::Fields&, const std::string& changed, const char* failure);
+
 void show_favourites(App&, bool shown);
 void set_spoiler_mode(App&, SpoilerMode);
 void choose_language(App&, const std::string& locale);  // at once, and for the account
@@ -24,7 +27,7 @@ uint32_t afk_timeout(App&);  // seconds without input until the user counts as a
 void set_afk_timeout(App&, uint32_t seconds);
 
 void user_settings(App&, events::UserSettings&&);
-void user_settings_changed(App&, json::Reader&);  // USER_SETTINGS_PROTO_UPDATE
-void connections_changed(App&, json::Reader&);    // accounts elsewhere
+void user_settings_changed(App&, json::Reader&, store::AsOf);  // USER_SETTINGS_PROTO_UPDATE
+void connections_changed(App&, json::Reader&);                 // accounts elsewhere
 
 }

@@ -73,9 +73,9 @@ std::string joined(const std::string& first, const std::string& next) {
 
 // Whoever has closed the form after Enter has sent its message all the same.
 void thread_created(App& app, Snowflake channel, app::Moment asked, const std::string& first, NewThread* form,
-                    const ApiResult<json::Value>& answer) {
+                    const ApiResult<json::Value>& answer, AsOf as_of) {
   std::optional<Snowflake> thread;
-  if (!app::failed(app, answer, "Couldn't create the thread: {error}")) thread = app::take_thread(app, *answer);
+  if (!app::failed(app, answer, "Couldn't create the thread: {error}")) thread = app::take_thread(app, *answer, as_of);
   if (!thread) {
     if (form) form->first_message.clear();
     NewThread* open = form_in(app, channel);
@@ -98,9 +98,9 @@ void create(App& app, Snowflake channel) {
   if (!form) return;  // closed in the same frame
   const std::string name = name_of(*form);
   form->first_message = text::trim(std::exchange(form->message, {}));
-  const auto answered = [=, asked = app::now(app), first = form->first_message](App& app, NewThread* form,
-                                                                                const ApiResult<json::Value>& answer) {
-    thread_created(app, channel, asked, first, form, answer);
+  const auto answered = [=, asked = app::now(app), first = form->first_message](
+                            App& app, NewThread* form, const ApiResult<json::Value>& answer, AsOf as_of) {
+    thread_created(app, channel, asked, first, form, answer, as_of);
   };
   const auto find = [=](App& app) { return form_in(app, channel); };
   app::create(app, routes::create_thread(channel, name, form->is_private), name, app::threads_in(channel),

@@ -35,16 +35,6 @@ std::vector<Message> read_messages(const json::Value& records) {
   return messages;
 }
 
-// What the gateway tells only now of a reaction may be counted in the answer already.
-void ask_again_for_doubtful(App& app, std::span<const Snowflake> posts) {
-  const auto told = [posts = std::vector(posts.begin(), posts.end())](App& app, const ApiResult<json::Value>&,
-                                                                      AsOf as_of) {
-    for (const Snowflake post : posts)
-      if (store::has_newer_first_message(app.store(), post, as_of)) ask_for_first_message(app, post);
-  };
-  send_command(app.link(), commands::CatchUp{app::answer_key(app, told), std::chrono::seconds(20)});
-}
-
 // Those that the answer doesn't name have gone.
 void take_first_messages(App& app, std::span<const Snowflake> posts, const json::Value& records, AsOf as_of) {
   store::Store& store = app.store();
@@ -56,7 +46,11 @@ void take_first_messages(App& app, std::span<const Snowflake> posts, const json:
     store::answer_first_message(store, post, first == messages.end() ? std::nullopt : std::optional(std::move(*first)),
                                 as_of);
   }
-  ask_again_for_doubtful(app, posts);
+  const auto told = [posts = std::vector(posts.begin(), posts.end())](App& app, const ApiResult<json::Value>&,
+                                                                      AsOf as_of) {
+    store::doubt_first_messages(app.store(), posts, as_of);
+  };
+  send_command(app.link(), commands::CatchUp{app::answer_key(app, told), std::chrono::seconds(20)});
 }
 
 void add_page(App& app, Feed& feed, Pages& pages, const json::Value& page, AsOf as_of) {

@@ -97,9 +97,9 @@ void drop_post(App& app, Snowflake forum) {
   if (PostBar* bar = bar_of(app, forum)) *bar = {.forum = forum};
 }
 
-void post_answered(App& app, PostBar* bar, app::Moment sent, const ApiResult<json::Value>& answer) {
+void post_answered(App& app, PostBar* bar, app::Moment sent, const ApiResult<json::Value>& answer, AsOf as_of) {
   if (app::failed(app, answer, "Couldn't create the post: {e}")) return;
-  const auto post = app::take_thread(app, *answer);
+  const auto post = app::take_thread(app, *answer, as_of);
   if (!bar) return;  // the user has given it up, and perhaps begun another
   const Snowflake forum = bar->forum;
   drop_post(app, forum);
@@ -115,17 +115,16 @@ void send_post(App& app, Snowflake id) {
                              .tags = bar->draft->tags,
                              .archive_after_minutes = forum->default_auto_archive_duration};
   const auto find = [=](App& app) { return bar_of(app, id); };
-  const auto answered = [sent = app::now(app)](App& app, PostBar* bar, const ApiResult<json::Value>& answer) {
-    post_answered(app, bar, sent, answer);
-  };
-  const auto create = [=](App& app, PostBar* bar, const ApiResult<json::Value>& attachments) {
-    if (!attachments) return answered(app, bar, attachments);
+  const auto answered = [sent = app::now(app)](App& app, PostBar* bar, const ApiResult<json::Value>& answer,
+                                               AsOf as_of) { post_answered(app, bar, sent, answer, as_of); };
+  const auto create = [=](App& app, PostBar* bar, const ApiResult<json::Value>& attachments, AsOf as_of) {
+    if (!attachments) return answered(app, bar, attachments, as_of);
     if (!bar) return;
     app::create(app, routes::create_post(id, post, *attachments), post.name, app::threads_in(id),
                 app::for_form(app, find, answered));
   };
   std::vector<FileUpload> files = composer::waiting_uploads(app, id);
-  if (files.empty()) return create(app, bar, json::Value());
+  if (files.empty()) return create(app, bar, json::Value(), AsOf::asked(app.store()));
   const auto uploaded = app::answer_key(app, app::for_form(app, find, create));
   send_command(app.link(), commands::UploadAttachments{uploaded, id, std::move(files)});
 }

@@ -217,10 +217,10 @@ std::string limit_text(const Target& target, size_t picked) {
   return i18n::translate_format("You can add {n} more people.", {{"n", left}});
 }
 
-void group_created(App& app, InviteDialog* dialog, const ApiResult<json::Value>& answer) {
+void group_created(App& app, InviteDialog* dialog, const ApiResult<json::Value>& answer, AsOf as_of) {
   if (app::failed(app, answer, "Couldn't create the group: {e}")) return;
   json::Reader channel = json::lenient(*answer);
-  const auto id = store::apply_made_channel(app.store(), channel);
+  const auto id = store::apply_channel_update(app.store(), channel, as_of);
   if (!dialog) return;
   *dialog = {};
   if (id) app::open_view(app, {}, *id);

@@ -4,11 +4,9 @@
 #include <ranges>
 
 #include "app/account/session.h"
-#include "app/requests.h"
+#include "app/settings/user_settings.h"
 #include "app/toasts.h"
-#include "discord/routes/account.h"
 #include "discord/settings_proto/settings.h"
-#include "store/guild_order.h"
 #include "store/store.h"
 
 namespace ui::guild_menu {
@@ -33,10 +31,7 @@ settings_proto::Fields fields_for(App& app, Placement placement, uint64_t target
 void finish(App& app, const settings_proto::Fields& fields, const Moved& moved, const char* unreadable) {
   if (moved.what == Move::Unreadable) app::toast_error(app, unreadable);
   if (moved.what != Move::Done) return;
-  app.state<app::AccountSettings>().fields = fields;
-  store::set_guild_folders(app.store(), settings_proto::guild_folders(fields), AsOf::mine());
-  app::change(app, routes::change_settings_record(routes::SettingsRecord::Account, moved.base64), {}, {},
-              "Couldn't save your server list: {e}");
+  app::save_user_settings(app, fields, moved.base64, "Couldn't save your server list: {e}");
 }
 
 }
