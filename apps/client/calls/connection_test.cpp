@@ -482,6 +482,10 @@ TEST_CASE("call: it ends with the account and with its channel") {
     me.hear("CHANNEL_DELETE", object({{"id", HANGOUT}}));
     me.frame();
   }
+  SUBCASE("thrown out of the server") {
+    me.hear("GUILD_DELETE", object({{"id", LOUNGE}}));
+    me.frame();
+  }
   CHECK(me.has_sent<commands::StopVoiceCall>());
   CHECK_FALSE(me.sent<commands::UpdateVoiceState>().channel);
 }

@@ -53,6 +53,11 @@ bool is_in(App& app, Snowflake channel) {
   return call && call->channel == channel;
 }
 
+bool is_in_guild(App& app, Snowflake guild) {
+  const VoiceCall* call = current(app);
+  return call && call->guild == guild;
+}
+
 bool waits_for_gateway(App& app) {
   const VoiceCall* call = current(app);
   return call && !call->connected && app.state<Current>().course.gateway.is_away;

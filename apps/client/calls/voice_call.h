@@ -66,7 +66,8 @@ struct Current {
 
 VoiceCall* current(App&);  // null: no call
 bool is_connected(App&);
-bool is_in(App&, Snowflake channel);     // connected or on the way
+bool is_in(App&, Snowflake channel);  // connected or on the way
+bool is_in_guild(App&, Snowflake guild);
 bool waits_for_gateway(App&);            // nothing is tried before it is back
 bool is_speaking(App&, Snowflake user);  // in this call
 

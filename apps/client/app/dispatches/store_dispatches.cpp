@@ -4,6 +4,7 @@
 #include "app/messages/removal.h"
 #include "app/navigation.h"
 #include "app/people/profiles.h"
+#include "app/wishes/calls.h"
 #include "base/json/reader.h"
 #include "store/channels.h"
 #include "store/guilds.h"
@@ -21,6 +22,7 @@ void guild_deleted(App& app, json::Reader& data) {
   const auto id = data.get<Snowflake>("id");
   if (!id.value) return;
   store::apply_guild_delete(app.store(), id, AsOf::now());
+  app.later(wishes::LeaveCall{id});
   leave_gone_place(app);
 }
 

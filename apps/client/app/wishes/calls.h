@@ -8,7 +8,7 @@
 namespace app::wishes {
 
 struct LeaveCall {
-  std::optional<Snowflake> only_in;  // a channel
+  std::optional<Snowflake> only_in;  // a channel, or a guild
   void operator()(App&) const;
 };
 
