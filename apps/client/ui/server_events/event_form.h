@@ -28,6 +28,7 @@ struct EventForm {
   std::string error;    // why the server refused it; empty: it didn't
 };
 
+// Who only manages those of others may not.
 bool can_create_events(const store::Store&, Snowflake guild);
 
 // The stage and voice channels that I may see, by position. Good until the store changes.
