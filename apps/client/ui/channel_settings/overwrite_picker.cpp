@@ -14,6 +14,7 @@
 #include "style/fonts.h"
 #include "style/legible.h"
 #include "style/palette.h"
+#include "toolkit/groups.h"
 #include "ui/settings_frame/paged_list.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/buttons.h"
@@ -83,16 +84,25 @@ void find_candidates(const store::Store& store, const Channel& channel, Picker& 
   picker.found = {find_roles(*guild, channel, query), find_members(store, channel, query)};
 }
 
-Response draw_choice(Ui& ui, std::string_view name, const char* tag) {
-  const Response row = list_row(ui, {.name = name, .height = ROW, .fill = Shades{.lit = palette::faint(20)}});
+// What Enter picks from the search field.
+std::optional<PermissionOverwrite> first_of(const Candidates& found) {
+  if (!found.roles.empty()) return PermissionOverwrite{.id = found.roles.front()};
+  if (!found.members.empty()) return PermissionOverwrite{.id = found.members.front(), .for_member = true};
+  return {};
+}
+
+Response draw_choice(Ui& ui, std::string_view name, const char* tag, bool enter_picks) {
+  const Colour lit = palette::faint(20);
+  const Response row = list_row(ui, {.name = name, .height = ROW, .fill = Shades{enter_picks ? lit : Colour{}, lit}});
+  if (enter_picks) speak_choice(ui.ctx(), row, name);
   ui.painter().text({row.rect.max.x - 8, row.rect.center().y}, RIGHT_CENTER, i18n::translate(tag), fonts::plain(12),
                     palette::current().text_muted);
   return row;
 }
 
-bool draw_role(Ui& ui, const Role& role) {
+bool draw_role(Ui& ui, const Role& role, bool enter_picks) {
   const palette::Palette& colours = palette::current();
-  const Response row = draw_choice(ui, role.name, "Role");
+  const Response row = draw_choice(ui, role.name, "Role", enter_picks);
   const Vec2 left{row.rect.min.x, row.rect.center().y};
   const Colour own = colour_math::from_rgb(role.color);
   ui.painter().circle(left + Vec2{14, 0}, 5, role.color ? own : colours.interactive_normal);
@@ -101,9 +111,9 @@ bool draw_role(Ui& ui, const Role& role) {
   return row.clicked();
 }
 
-bool draw_member(Ui& ui, const User& user, std::string_view name) {
+bool draw_member(Ui& ui, const User& user, std::string_view name, bool enter_picks) {
   const palette::Palette& colours = palette::current();
-  const Response row = draw_choice(ui, name, "Member");
+  const Response row = draw_choice(ui, name, "Member", enter_picks);
   const Vec2 left{row.rect.min.x + 37, row.rect.center().y};
   const float limit = row.rect.max.x - 62;
   paint_avatar(ui, Rect::around(left - Vec2{19, 0}, {22, 22}), avatar_url(user, 48), name);
@@ -124,15 +134,18 @@ void draw_section(Ui& ui, const char* title, std::span<const Snowflake> ids, Fun
 }
 
 std::optional<PermissionOverwrite> draw_candidates(const store::Store& store, Ui& ui, Snowflake guild,
-                                                   const Candidates& found) {
+                                                   const Candidates& found,
+                                                   const std::optional<PermissionOverwrite>& enters_pick) {
   std::optional<PermissionOverwrite> picked;
+  const auto enter_picks = [&](Snowflake id) { return enters_pick && enters_pick->id == id; };
   ScrollArea{.id = Id::of("overwrite_candidates"), .max_size = {1e9f, 280}, .shrink_x = false}.show(ui, [&](Ui& ui) {
     draw_section(ui, "ROLES", found.roles, [&](Ui& ui, Snowflake id) {
-      if (const Role* role = store::role(store, guild, id); role && draw_role(ui, *role)) picked = {.id = id};
+      if (const Role* role = store::role(store, guild, id); role && draw_role(ui, *role, enter_picks(id)))
+        picked = {.id = id};
     });
     draw_section(ui, "MEMBERS", found.members, [&](Ui& ui, Snowflake id) {
       const User* user = store::user(store, id);
-      if (user && draw_member(ui, *user, store::name_in(store, guild, {}, *user)))
+      if (user && draw_member(ui, *user, store::name_in(store, guild, {}, *user), enter_picks(id)))
         picked = {.id = id, .for_member = true};
     });
   });
@@ -160,9 +173,10 @@ std::optional<PermissionOverwrite> draw_body(App& app, Ui& ui, const Channel& ch
           fonts::plain(13), palette::current().text_muted);
     return {};
   }
-  const auto picked = draw_candidates(app.store(), ui, *channel.guild_id, found);
+  const auto enters_pick = query.empty() ? std::nullopt : first_of(found);
+  const auto picked = draw_candidates(app.store(), ui, *channel.guild_id, found, enters_pick);
   walk_with_arrows(ui.ctx(), ui.layer());
-  return picked;
+  return field.submitted && enters_pick ? enters_pick : picked;
 }
 
 }

@@ -271,6 +271,11 @@ TEST_CASE_FIXTURE(Settings, "channel settings: the picker works by keys, and Esc
   ana.key(Key::Enter);
 
   CHECK(server.seen("/channels/112/permissions/101").size() == 1);
+
+  ana.click("Add a role or member");
+  ana.type("coo");
+  ana.key(Key::Enter);
+  CHECK(server.seen("/channels/112/permissions/102").size() == 1);
 }
 
 TEST_CASE_FIXTURE(Settings, "channel settings: a member is added and removed without touching the others") {
