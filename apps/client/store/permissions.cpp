@@ -25,22 +25,37 @@ struct Change {
   Permissions on(Permissions before) const { return {(before.bits & ~deny.bits) | allow.bits}; }
 };
 
-bool has_role(const Member* member, Snowflake role) {
-  return member && std::ranges::find(member->roles, role) != member->roles.end();
-}
-
 const Member* my_member(const Store& store, Snowflake guild) {
   return store->me ? member(store, guild, store->me->id) : nullptr;
 }
 
-Permissions from_roles(const Store& store, const Guild& guild) {
-  if (guild.owner_id == store->me->id) return Permissions::all();
-  Permissions bits;
-  if (const Role* everyone = role(store, guild.id, guild.id)) bits = everyone->permissions;
-  if (const Member* me = my_member(store, guild.id))
-    for (const Snowflake id : me->roles)
-      if (const Role* mine = role(store, guild.id, id)) bits = bits | mine->permissions;
-  return bits.has(ADMINISTRATOR) ? Permissions::all() : bits;
+// Kept until something changes, while a timeout ends by the clock alone.
+Permissions without_timeout(const Store& store, const Guild& guild) {
+  auto& kept = guild_index(store, guild).permissions;
+  if (!kept) kept = permissions_of(guild, myself(store, guild.id));
+  return *kept;
+}
+
+std::optional<Permissions> without_timeout(const Store& store, Snowflake id) {
+  auto& kept = Writer::index_of(store).channel_permissions;
+  if (const auto* bits = look_up(kept, id)) return *bits;
+  const Channel* place = channel(store, id);
+  if (!place) return {};
+  std::optional<Permissions> bits;
+  if (const Guild* known = place->guild_id ? guild(store, *place->guild_id) : nullptr;
+      known && my_member(store, known->id))
+    bits = channel_permissions(store, *place, without_timeout(store, *known));
+  kept.emplace(id, bits);
+  return bits;
+}
+
+bool is_kept_from_acting(const Store& store, Snowflake guild, Permissions mine) {
+  return mine != Permissions::all() && store->me && is_timed_out(store, guild, store->me->id);
+}
+
+Permissions with_timeout(const Store& store, Snowflake guild, Permissions mine) {
+  constexpr uint64_t LOOKING_ON = 1ull << VIEW_CHANNEL | 1ull << READ_MESSAGE_HISTORY;
+  return is_kept_from_acting(store, guild, mine) ? Permissions{mine.bits & LOOKING_ON} : mine;
 }
 
 // Threads have no overwrites of their own.
@@ -68,10 +83,7 @@ bool has_any_in(const Store& store, Snowflake id, std::initializer_list<Permissi
 
 Permissions guild_permissions(const Store& store, Snowflake id) {
   const Guild* known = guild(store, id);
-  if (!known || !store->me) return {};
-  auto& kept = guild_index(store, *known).permissions;
-  if (!kept) kept = from_roles(store, *known);
-  return *kept;
+  return known && store->me ? with_timeout(store, id, without_timeout(store, *known)) : Permissions{};
 }
 
 std::optional<Permissions> my_guild_permissions(const Store& store, Snowflake id) {
@@ -82,33 +94,12 @@ std::optional<Permissions> my_guild_permissions(const Store& store, Snowflake id
 std::optional<Permissions> channel_permissions(const Store& store, const Channel& place, Permissions base) {
   const Channel* source = overwritten(store, place);
   if (!source || !source->guild_id || !guild(store, *source->guild_id)) return {};
-  if (base == Permissions::all()) return base;
-
-  const Member* me = my_member(store, *source->guild_id);
-  Change everyone, roles, mine;
-  for (const PermissionOverwrite& overwrite : source->permission_overwrites) {
-    if (overwrite.for_member) {
-      if (is_me(store, overwrite.id)) mine.add(overwrite);
-    } else if (overwrite.id == source->guild_id) {
-      everyone.add(overwrite);
-    } else if (has_role(me, overwrite.id)) {
-      roles.add(overwrite);
-    }
-  }
-  return mine.on(roles.on(everyone.on(base)));
+  return permissions_in(*source, source->permission_overwrites, myself(store, *source->guild_id), base);
 }
 
 std::optional<Permissions> my_channel_permissions(const Store& store, Snowflake id) {
-  auto& kept = Writer::index_of(store).channel_permissions;
-  if (const auto* bits = look_up(kept, id)) return *bits;
-  const Channel* place = channel(store, id);
-  if (!place) return {};
-  std::optional<Permissions> bits;
-  if (place->guild_id)
-    if (const auto base = my_guild_permissions(store, *place->guild_id))
-      bits = channel_permissions(store, *place, *base);
-  kept.emplace(id, bits);
-  return bits;
+  const auto bits = without_timeout(store, id);
+  return bits ? with_timeout(store, *channel(store, id)->guild_id, *bits) : bits;
 }
 
 bool allows(const Store& store, Snowflake channel, Permission permission) {
@@ -116,9 +107,29 @@ bool allows(const Store& store, Snowflake channel, Permission permission) {
   return !bits || bits->has(permission);
 }
 
+bool is_granted(const Store& store, Snowflake channel, Permission permission) {
+  const auto bits = my_channel_permissions(store, channel);
+  return bits && bits->has(permission);
+}
+
+bool can_create_channels(const Store& store, Snowflake guild, std::optional<Snowflake> category) {
+  return category ? is_granted(store, *category, MANAGE_CHANNELS)
+                  : guild_permissions(store, guild).has(MANAGE_CHANNELS);
+}
+
+std::optional<int64_t> my_timeout_end(const Store& store, Snowflake id) {
+  const auto guild = guild_of(store, id);
+  const auto mine = without_timeout(store, id);
+  if (!guild || !mine || !is_kept_from_acting(store, *guild, *mine)) return {};
+  return my_member(store, *guild)->timed_out_until;
+}
+
+// Asked for each row of each frame, and no timeout hides a channel.
 bool can_view_channel(const Store& store, Snowflake id) {
   const Channel* place = channel(store, id);
-  return place && overwritten(store, *place) && allows(store, id, VIEW_CHANNEL);
+  if (!place || !overwritten(store, *place)) return false;
+  const auto bits = without_timeout(store, id);
+  return !bits || bits->has(VIEW_CHANNEL);
 }
 
 bool can_send_messages(const Store& store, Snowflake id) {
@@ -164,6 +175,39 @@ bool outranks(const Store& store, Snowflake id, Snowflake user) {
   const Guild* known = guild(store, id);
   if (!known || is_me(store, user) || known->owner_id == user) return false;
   return my_top_role_position(store, id) > top_role_position(store, id, member(store, id, user));
+}
+
+Person myself(const Store& store, Snowflake guild) {
+  Person me{store->me ? store->me->id : Snowflake{}, {}};
+  if (const Member* known = my_member(store, guild)) me.roles = known->roles;
+  return me;
+}
+
+Permissions permissions_of(const Guild& guild, const Person& person) {
+  if (guild.owner_id == person.user) return Permissions::all();
+  Permissions bits;
+  for (const Role& role : guild.roles)
+    if (role.id == guild.id || std::ranges::count(person.roles, role.id) > 0) bits = bits | role.permissions;
+  return bits.has(ADMINISTRATOR) ? Permissions::all() : bits;
+}
+
+Permissions permissions_in(const Channel& place, std::span<const PermissionOverwrite> overwrites, const Person& person,
+                           Permissions in_guild) {
+  if (in_guild == Permissions::all()) return in_guild;
+  Change everyone, roles, own;
+  for (const PermissionOverwrite& overwrite : overwrites) {
+    if (overwrite.for_member) {
+      if (overwrite.id == person.user) own.add(overwrite);
+    } else if (overwrite.id == place.guild_id) {
+      everyone.add(overwrite);
+    } else if (std::ranges::count(person.roles, overwrite.id) > 0) {
+      roles.add(overwrite);
+    }
+  }
+  Permissions bits = own.on(roles.on(everyone.on(in_guild)));
+  if (!bits.has(VIEW_CHANNEL)) return {};
+  if (is_voice(place.type) && !bits.has(CONNECT)) bits.bits &= ~(1ull << MANAGE_CHANNELS);
+  return bits;
 }
 
 }

@@ -54,15 +54,15 @@ TEST_CASE("what I may do in a channel") {
   const Case cases[] = {
       {"everyone's bits", "", "", true, true, false},
       {"a role adds to them", "\"11\"", "", true, true, true},
-      {"hidden from everyone", "", hide, false, true, false},
+      {"hidden from everyone, so nothing can be done there", "", hide, false, false, false},
       {"but not from a role of mine", "\"11\"", hide + "," + show_11, true, true, true},
       {"a role's grant wins over another's denial, whatever their order", "\"11\", \"13\"", show_11 + "," + hide_13,
        true, true, true},
       {"and the other way round", "\"13\", \"11\"", hide_13 + "," + show_11, true, true, true},
-      {"a role I don't have says nothing", "", hide + "," + show_11, false, true, false},
-      {"my own overwrite comes last", "\"11\"", hide_me + "," + show_11, false, true, true},
+      {"a role I don't have says nothing", "", hide + "," + show_11, false, false, false},
+      {"my own overwrite comes last", "\"11\"", hide_me + "," + show_11, false, false, false},
       {"also when it grants", "\"13\"", show_me + "," + hide + "," + hide_13, true, true, false},
-      {"another member's is theirs", "", hide + "," + show_other, false, true, false},
+      {"another member's is theirs", "", hide + "," + show_other, false, false, false},
       {"read only", "", mute, true, false, false},
       {"an administrator sees all", "\"12\"", hide + "," + hide_me + "," + mute, true, true, true},
       {"so does the owner", "", hide + "," + mute, true, true, true, 1},
@@ -107,6 +107,28 @@ TEST_CASE("bits follow every change of roles, members and overwrites") {
   json::Reader deletion(R"({"guild_id": "10", "role_id": "10"})");
   apply_role_delete(store, deletion, AsOf::now());
   CHECK_FALSE(may(VIEW_CHANNEL));
+}
+
+TEST_CASE("who is timed out only looks on until it ends, unless they are an administrator") {
+  Store store = guild_with("\"11\"", "");
+  const auto time_out = [&](std::string_view until) {
+    const std::string text = fmt::format(R"({{"user": {{"id": "1"}}, "communication_disabled_until": {}}})", until);
+    json::Reader member(text);
+    apply_member_update(store, GUILD, member, AsOf::now());
+  };
+  time_out("\"2099-01-01T00:00:00+00:00\"");
+  CHECK(can_view_channel(store, CHANNEL));
+  CHECK_FALSE(can_send_messages(store, CHANNEL));
+  CHECK_FALSE(can_manage_messages(store, CHANNEL));
+  CHECK_FALSE(guild_permissions(store, GUILD).has(MANAGE_MESSAGES));
+  CHECK(my_timeout_end(store, CHANNEL) == 4070908800);
+  time_out("\"2020-01-01T00:00:00+00:00\"");
+  CHECK(can_send_messages(store, CHANNEL));
+  CHECK_FALSE(my_timeout_end(store, CHANNEL));
+  time_out("\"2099-01-01T00:00:00+00:00\"");
+  set_member_role(store, GUILD, ME, {12}, true, AsOf::now());
+  CHECK(can_send_messages(store, CHANNEL));
+  CHECK_FALSE(my_timeout_end(store, CHANNEL));
 }
 
 TEST_CASE("an archived thread needs more for a reaction, a read-only one allows none") {

@@ -49,6 +49,8 @@ Permissions permissions_in(const World& world, const Channel& channel, Snowflake
   for (const Layer& layer : layers) granted.bits = (granted.bits & ~layer.deny) | layer.allow;
   if (is_timed_out(guild.members.at(person)))
     granted.bits &= bits_of(permission_bits({VIEW_CHANNEL, READ_MESSAGE_HISTORY})).bits;
+  const bool is_for_talk = is_voice(model::ChannelType(channel.record["type"].whole().value_or(0)));
+  if (is_for_talk && !granted.has(CONNECT)) granted.bits &= ~bits_of(permission_bits({MANAGE_CHANNELS})).bits;
   return granted.has(VIEW_CHANNEL) ? granted : Permissions{};
 }
 

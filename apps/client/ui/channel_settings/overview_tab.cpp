@@ -6,6 +6,7 @@
 #include "base/text/strings.h"
 #include "base/text/utf8.h"
 #include "discord/routes/channels.h"
+#include "store/permissions.h"
 #include "ui/channel_settings/fields.h"
 #include "ui/channel_settings/forum_fields.h"
 #include "ui/channel_settings/voice_fields.h"
@@ -108,7 +109,7 @@ void draw_overview_tab(App& app, Ui& ui) {
 constexpr settings_frame::Page OVERVIEW_TAB{
     .key = "OVERVIEW",
     .title = "Overview",
-    .is_allowed = [](const store::Store& store, Snowflake id) { return may_manage(store, id, MANAGE_CHANNELS); },
+    .is_allowed = [](const store::Store& store, Snowflake id) { return store::is_granted(store, id, MANAGE_CHANNELS); },
     .draw = draw_overview_tab};
 
 }

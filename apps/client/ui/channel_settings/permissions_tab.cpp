@@ -248,7 +248,7 @@ void draw_permissions_tab(App& app, Ui& ui) {
 }
 
 bool has_own_permissions(const store::Store& store, Snowflake id) {
-  return may_manage(store, id, MANAGE_ROLES) && !is_thread(store::channel(store, id)->type);
+  return store::is_granted(store, id, MANAGE_ROLES) && !is_thread(store::channel(store, id)->type);
 }
 
 }

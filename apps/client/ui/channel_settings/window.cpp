@@ -60,7 +60,7 @@ void open(App& app, const wishes::OpenChannelSettings& wish) {
 
 constexpr settings_frame::Page DELETE_ENTRY{
     .title = "Delete Channel",
-    .is_allowed = [](const store::Store& store, Snowflake id) { return may_manage(store, id, MANAGE_CHANNELS); },
+    .is_allowed = [](const store::Store& store, Snowflake id) { return store::is_granted(store, id, MANAGE_CHANNELS); },
     .sidebar_title = delete_title,
     .run = [](App& app) { server::ask_to_delete_channel(app, settings_frame::target(app)); }};
 
@@ -72,11 +72,6 @@ void take_channel(App& app, const json::Value& channel, AsOf as_of) {
   if (id_from(channel["id"]) != settings_frame::target(app)) return;
   json::Reader reader = json::lenient(channel);
   store::apply_channel_update(app.store(), reader, as_of);
-}
-
-bool may_manage(const store::Store& store, Snowflake channel, Permission needed) {
-  const auto guild = store::guild_of(store, channel);
-  return guild && store::guild_permissions(store, *guild).has(needed);
 }
 
 }

@@ -23,7 +23,4 @@ extern const settings_frame::Page DELETE_ENTRY;
 const Channel* shown_channel(App&);                        // null: it is gone
 void take_channel(App&, const json::Value&, store::AsOf);  // the answer to a change, for the store
 
-// The server's permissions count, not the channel's own.
-bool may_manage(const store::Store&, Snowflake channel, Permission);
-
 }

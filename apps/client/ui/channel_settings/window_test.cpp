@@ -261,6 +261,34 @@ TEST_CASE_FIXTURE(Settings, "channel settings: a stage has no user limit, and at
   CHECK_FALSE(ana.shows("Save Changes"));
 }
 
+TEST_CASE("channel settings: they are offered by the rights that one has in the channel") {
+  testing::Server server;
+  const auto change_rights = [&](const char* person, uint64_t allow, uint64_t deny) {
+    const auto channels = {RECIPES, TEXT_CHANNELS};
+    for (const Snowflake channel : channels)
+      server.ask("ana", "PUT",
+                 fmt::format("/channels/{}/permissions/{}", channel.value, server.person(person).id.value),
+                 object({{"type", 1}, {"allow", std::to_string(allow)}, {"deny", std::to_string(deny)}}));
+  };
+  server.ask("ana", "PATCH", "/guilds/100/roles/101", object({{"permissions", std::to_string(1 << 10 | 1 << 4)}}));
+  change_rights("ben", 1 << 4, 0);
+  change_rights("cleo", 0, 1 << 4);
+  testing::SignedIn ben{server, "ben"}, cleo{server, "cleo"};
+
+  cleo.right_click("recipes");
+  CHECK(cleo.shows("Copy Channel ID"));
+  CHECK_FALSE(cleo.shows("Edit Channel"));
+  ben.right_click("Text Channels");
+  CHECK(ben.shows("Edit Category"));
+  ben.key(Key::Escape);
+  ben.right_click("recipes");
+  click_last(ben, "Edit Channel");
+  ben.click("Spoiler Channel");
+  ben.click("Save Changes");
+  CHECK_FALSE(ben.shows("Save Changes"));
+  CHECK(server.channel(RECIPES).record["flags"].whole() == 1u << 21);
+}
+
 TEST_CASE_FIXTURE(Settings, "channel settings: the picker works by keys, and Escape closes only the picker") {
   open(RECIPES, "PERMISSIONS");
   ana.click("Add a role or member");

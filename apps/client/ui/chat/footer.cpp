@@ -7,9 +7,11 @@
 #include "store/permissions.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "text/format/time_texts.h"
 #include "toolkit/groups.h"
 #include "ui/composer/composer.h"
 #include "ui/widgets/buttons.h"
+#include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/theme_gradient.h"
@@ -64,13 +66,20 @@ void draw_message_request(App& app, Ui& ui, const Channel& channel) {
   });
 }
 
-void draw_no_permission(App&, Ui& ui, const Channel&) {
+// Who is timed out reads until when; then the message box is back by itself.
+std::string why_no_message(App& app, const Channel& channel) {
+  const auto end = store::my_timeout_end(app.store(), channel.id);
+  if (!end) return std::string(i18n::translate("You do not have permission to send messages in this channel."));
+  app.ctx().request_redraw_after(double(*end * 1000 - format::now_ms()) / 1000);
+  return i18n::translate_format("You are timed out until {when}.", {{"when", format::event_time(*end * 1000)}});
+}
+
+void draw_no_permission(App& app, Ui& ui, const Channel& channel) {
   const auto& colours = palette::current();
   const Rect box = ui.allocate({ui.available_width(), 52}).rect;
   ui.painter().rect(box.grown(-1), CornerRadii::same(7), colours.input_bg, {1, colours.border});
-  ui.painter().text({box.min.x + 16, box.center().y}, LEFT_CENTER,
-                    i18n::translate("You do not have permission to send messages in this channel."), fonts::plain(15),
-                    colours.text_muted);
+  paint_fitted_caption(ui, {box.min.x + 16, box.center().y}, LEFT_CENTER, why_no_message(app, channel),
+                       fonts::plain(15), colours.text_muted, box.width() - 32);
 }
 
 struct Footer {

@@ -52,9 +52,7 @@ bool is_spoilered(const Message& message, const Embed& embed) {
 }
 
 bool may_remove(App& app, const Message& message) {
-  if (store::is_me(app.store(), message.author.id)) return true;
-  const auto guild = store::guild_of(app.store(), message);
-  return guild && store::guild_permissions(app.store(), *guild).has(MANAGE_MESSAGES);
+  return store::is_me(app.store(), message.author.id) || store::can_manage_messages(app.store(), message.channel_id);
 }
 
 class EmbedList {

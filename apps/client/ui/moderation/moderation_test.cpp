@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "app/messages/drafts.h"
+#include "app/navigation.h"
 #include "backend/commands/requests.h"
 #include "store/members.h"
 #include "store/users.h"
@@ -75,8 +76,9 @@ TEST_CASE("a ban needs a reason, which stands in the server's log in English") {
 TEST_CASE("a member is timed out, let off, refused a role and kicked") {
   using discord::testing::KITCHEN;
   testing::Server server;
-  testing::SignedIn ana{server, "ana"};
+  testing::SignedIn ana{server, "ana"}, timed_out{server, "ben"};
   const Snowflake ben = server.person("ben").id;
+  app::open_channel(timed_out.app, discord::testing::GENERAL);
   const auto choose = [&](std::string_view row) {
     member_menu::open(ana.app, {KITCHEN, {.id = ben, .username = "ben"}}, {200, 20});
     server.settle();
@@ -87,8 +89,10 @@ TEST_CASE("a member is timed out, let off, refused a role and kicked") {
   ana.click("1 hour");
   ana.click("Timeout");
   CHECK(ana.shows("ben timed out"));
+  CHECK(timed_out.shows("You are timed out until Today at"));
   choose("Remove timeout from ben");
   CHECK_FALSE(store::is_timed_out(ana.app.store(), KITCHEN, ben));
+  CHECK(timed_out.shows("Message #general"));
 
   choose("Roles");
   server.fault("/guilds/100/members/", {.status = 403, .code = 50013});

@@ -40,8 +40,7 @@ void copy_link(App& app, Snowflake guild, Snowflake channel) {
 }
 
 bool may(App& app, Snowflake channel, Permission permission) {
-  const auto mine = store::my_channel_permissions(app.store(), channel);
-  return mine && mine->has(permission);
+  return store::is_granted(app.store(), channel, permission);
 }
 
 MenuItem delete_item(const char* label, Snowflake channel) {
@@ -61,13 +60,15 @@ std::vector<MenuItem> sharing_items(App& app, const Channel& channel) {
 std::vector<MenuItem> managing_items(App& app, const Channel& channel) {
   if (!may(app, channel.id, MANAGE_CHANNELS)) return {};
   const bool is_for_talk = is_voice(channel.type);
-  return {{.label = "Edit Channel", .action = wishes::OpenChannelSettings{channel.id}},
-          {.label = is_for_talk ? "Create Voice Channel" : "Create Text Channel",
-           .action =
-               [is_for_talk, guild = *channel.guild_id, parent = channel.parent_id](App& app) {
-                 server::open_create_channel(app, guild, is_for_talk ? ChannelType::Voice : ChannelType::Text, parent);
-               }},
-          delete_item("Delete Channel", channel.id)};
+  std::vector<MenuItem> items{{.label = "Edit Channel", .action = wishes::OpenChannelSettings{channel.id}}};
+  if (store::can_create_channels(app.store(), *channel.guild_id, channel.parent_id))
+    items.push_back({.label = is_for_talk ? "Create Voice Channel" : "Create Text Channel",
+                     .action = [is_for_talk, guild = *channel.guild_id, parent = channel.parent_id](App& app) {
+                       server::open_create_channel(app, guild, is_for_talk ? ChannelType::Voice : ChannelType::Text,
+                                                   parent);
+                     }});
+  items.push_back(delete_item("Delete Channel", channel.id));
+  return items;
 }
 
 std::vector<MenuItem> channel_items(App& app, const Channel& channel) {

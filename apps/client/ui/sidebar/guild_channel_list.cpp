@@ -169,9 +169,9 @@ void draw_category(App& app, Ui& ui, const Rect& rect, const Channel& category, 
              collapsed ? icons::CHEVRON_RIGHT : icons::CHEVRON_DOWN, 8, colour);
   if (row.clicked()) app.later([=](App& app) { app::set_collapsed(app, id, !collapsed); });
   if (row.secondary_clicked()) channel_menu::open(app, id, menu_position(row));
-  if (!movable) return;
-  movable->add(row, category);
-  if (row_button(ui, rect, Id::of("category_add", id), icons::ADD, "Create Channel"))
+  if (movable) movable->add(row, category);
+  if (store::can_create_channels(app.store(), *category.guild_id, id) &&
+      row_button(ui, rect, Id::of("category_add", id), icons::ADD, "Create Channel"))
     server::open_create_channel(app, *category.guild_id, ChannelType::Text, id);
 }
 
@@ -205,7 +205,7 @@ void draw_channel(App& app, Ui& ui, const Rect& rect, const Channel& channel, Ch
   state.kind = channel_kind(channel.type);
   state.draggable = movable;
   const bool has_buttons = state.selected || ui.pointer_over(rect);
-  const bool can_edit = has_buttons && store::guild_permissions(store, *channel.guild_id).has(MANAGE_CHANNELS);
+  const bool can_edit = has_buttons && store::is_granted(store, channel.id, MANAGE_CHANNELS);
   const bool can_invite = has_buttons && store::allows(store, channel.id, CREATE_INSTANT_INVITE);
   state.buttons = can_edit + can_invite;
   UserLimit limit;

@@ -70,17 +70,17 @@ MenuItem stream_volume_item(App& app, Snowflake streamer) {
 
 std::vector<MenuItem> moderating_items(App& app, Snowflake user, Snowflake channel, Send send) {
   const auto guild = store::guild_of(app.store(), channel);
-  const Permissions mine = guild ? store::guild_permissions(app.store(), *guild) : Permissions{};
+  const auto may = [&](Permission permission) { return store::is_granted(app.store(), channel, permission); };
   const store::VoiceFlags flags = store::voice_state_flags(app.store(), channel, user);
   const auto sending = [send](const routes::Route<>& route, const char* failure) {
     return [=](App& app) { send(app, route, failure); };
   };
   std::vector<MenuItem> items;
-  if (mine.has(MUTE_MEMBERS))
+  if (may(MUTE_MEMBERS))
     items.push_back(check_item(app, {"Server Mute", flags.server_muted,
                                      sending(routes::set_server_mute(*guild, user, !flags.server_muted),
                                              "Couldn't change their server mute: {e}")}));
-  if (mine.has(DEAFEN_MEMBERS))
+  if (may(DEAFEN_MEMBERS))
     items.push_back(check_item(app, {"Server Deafen", flags.server_deafened,
                                      sending(routes::set_server_deafen(*guild, user, !flags.server_deafened),
                                              "Couldn't change their server deafen: {e}")}));
@@ -89,7 +89,7 @@ std::vector<MenuItem> moderating_items(App& app, Snowflake user, Snowflake chann
   const bool is_me = store::is_me(app.store(), user);
   if (is_me && voice_call::is_in(app, channel))
     items.push_back({.label = "Disconnect", .action = voice_call::leave_voice, .danger = true});
-  else if (guild && (is_me || mine.has(MOVE_MEMBERS)))
+  else if (guild && (is_me || may(MOVE_MEMBERS)))
     items.push_back({.label = "Disconnect This Person",
                      .action = sending(routes::disconnect_from_voice(*guild, user), "Couldn't disconnect them: {e}"),
                      .danger = true});

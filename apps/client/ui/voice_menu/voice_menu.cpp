@@ -56,7 +56,7 @@ bool may_stay(App& app, const VoiceMenu& open) {
 std::vector<MenuItem> call_options(App& app) {
   const voice_call::VoiceCall* call = voice_call::current(app);
   std::vector<MenuItem> inviting;
-  if (call && call->guild && store::guild_permissions(app.store(), *call->guild).has(CREATE_INSTANT_INVITE))
+  if (call && store::is_granted(app.store(), call->channel, CREATE_INSTANT_INVITE))
     inviting.push_back({.label = "Invite to Voice",
                         .action = [channel = call->channel](App& app) { invite::open_dialog(app, channel); },
                         .icon = icons::INVITE});

@@ -93,8 +93,8 @@ void draw_invites(App& app, Ui& ui, const InviteList& list, bool names_channels)
 
 bool may_see_channel_invites(const store::Store& store, Snowflake id) {
   const Channel* channel = store::channel(store, id);
-  return channel && channel->guild_id && !is_thread(channel->type) && channel->type != ChannelType::Category &&
-         has_any<MANAGE_CHANNELS>(store, *channel->guild_id);
+  return channel && !is_thread(channel->type) && channel->type != ChannelType::Category &&
+         store::is_granted(store, id, MANAGE_CHANNELS);
 }
 
 }
