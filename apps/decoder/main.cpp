@@ -3,9 +3,11 @@
 #include <ctime>
 
 #include <malloc.h>
+#include <pthread.h>
 #include <signal.h>
 #include <unistd.h>
 
+#include "decoder/film.h"
 #include "decoder/sandbox.h"
 #include "drawcore/colour.h"
 #include "imaging/decode.h"
@@ -83,7 +85,9 @@ void decode(const Job& job, Wire& wire, size_t memory) {
 
 void serve(const Wish& wish) {
   Wire wire(wish.end);
-  sandbox::enter(limit_for(wish));
+  constexpr unsigned MOST_SECONDS = 15;
+  sandbox::enter(limit_for(wish), wish.is_watched ? std::nullopt : std::optional(MOST_SECONDS));
+  if (wish.is_watched) return serve_film(wire);
   while (true) {
     wire.wait_for_turn();
     const Job job = take_job(wire);
@@ -91,6 +95,16 @@ void serve(const Wish& wish) {
     decode(job, wire, wish.memory);
     wire.pass_turn();
   }
+}
+
+// Threads map the whole of their stacks.
+void keep_stacks_small() {
+  constexpr size_t ENOUGH = 1 << 20;
+  pthread_attr_t attributes;
+  pthread_attr_init(&attributes);
+  pthread_attr_setstacksize(&attributes, ENOUGH);
+  pthread_setattr_default_np(&attributes);
+  pthread_attr_destroy(&attributes);
 }
 
 }
@@ -103,6 +117,7 @@ int main() {
   mallopt(M_MMAP_THRESHOLD, KEPT_MEMORY);
   mallopt(M_TRIM_THRESHOLD, KEPT_MEMORY);
   mallopt(M_ARENA_MAX, 1);  // each maps 64 megabytes
+  keep_stacks_small();
   signal(SIGCHLD, SIG_IGN);
   drawcore::colour_from_unmultiplied(0, 0, 0, 1);  // fills its table
   while (const auto wish = wait_at(DOOR)) {

@@ -106,11 +106,10 @@ void allow_only_computing() {
 
 }
 
-void enter(size_t most_memory) {
-  constexpr rlim_t MOST_SECONDS = 15;  // on the processor
+void enter(size_t most_memory, std::optional<unsigned> most_seconds) {
   prctl(PR_SET_PDEATHSIG, SIGKILL);
   const size_t mapped = mapped_bytes();
-  limit(RLIMIT_CPU, MOST_SECONDS);
+  if (most_seconds) limit(RLIMIT_CPU, *most_seconds);
   limit(RLIMIT_CORE, 0);
   limit(RLIMIT_FSIZE, 0);
   limit(RLIMIT_NOFILE, 0);

@@ -26,42 +26,10 @@ bool has_passed_its_start(AVFormatContext* opened) {
 
 constexpr int64_t SIZE_4K = 4096 * 2304, SIZE_8K = 8192 * 4352;
 
-// A picture's memory, which counts as used until all who share it have let it go.
-struct CountedPicture {
-  std::shared_ptr<PictureMemory> all;
-  size_t size = 0;
-  AVBufferRef* memory = nullptr;
-
-  ~CountedPicture() {
-    all->used -= size;
-    av_buffer_unref(&memory);
-  }
-};
-
-// How many pictures a decoder keeps, and how large, is up to the file, however small it is.
-int allocate_counted(AVCodecContext* decoder, AVFrame* frame, int flags, const std::shared_ptr<PictureMemory>& all) {
-  const int64_t pixels = int64_t(frame->width) * frame->height;
-  const size_t most = pixels > SIZE_4K ? 300 << 20 : 420 << 20;  // up to 4K several threads keep a dozen in the works
-  const int bytes = av_image_get_buffer_size(AVPixelFormat(frame->format), frame->width, frame->height, 1);
-  auto picture = std::make_unique<CountedPicture>(all);
-  picture->size = size_t(std::max(bytes, 0)) + size_t(pixels / 2);  // the half: how its parts have moved
-  if ((all->used += picture->size) > most) return AVERROR(ENOMEM);
-
-  if (const int code = avcodec_default_get_buffer2(decoder, frame, flags); code < 0) return code;
-  AVBufferRef*& first = frame->buf[0];
-  picture->memory = first;
-  const auto release = [](void* picture, uint8_t*) { delete static_cast<CountedPicture*>(picture); };
-  first = av_buffer_create(first->data, first->size, release, picture.get(), 0);
-  if (!first) return AVERROR(ENOMEM);
-  picture.release();
-  return 0;
-}
-
-int give_counted_picture(AVCodecContext* decoder, AVFrame* frame, int flags) {
-  if (decoder->codec_type != AVMEDIA_TYPE_VIDEO) return avcodec_default_get_buffer2(decoder, frame, flags);
-  const auto& all = *static_cast<std::shared_ptr<PictureMemory>*>(decoder->opaque);
-  const int code = allocate_counted(decoder, frame, flags, all);
-  if (code == AVERROR(ENOMEM)) all->was_short = true;  // decoders pass over it, and over the picture
+// Decoders pass over it when there is no memory, and over the picture.
+int give_picture(AVCodecContext* decoder, AVFrame* frame, int flags) {
+  const int code = avcodec_default_get_buffer2(decoder, frame, flags);
+  if (code == AVERROR(ENOMEM)) *static_cast<std::atomic<bool>*>(decoder->opaque) = true;
   return code;
 }
 
@@ -101,6 +69,12 @@ base::Error error_of(int code) {
   char text[AV_ERROR_MAX_STRING_SIZE] = {};
   av_strerror(code, text, sizeof text);
   return {text};
+}
+
+size_t picture_size(const AVCodecContext& decoder) {
+  const int bytes = av_image_get_buffer_size(decoder.pix_fmt, decoder.width, decoder.height, 1);
+  const int movement = decoder.width * decoder.height / 2;  // how its parts have moved
+  return size_t(std::max(bytes, 0) + std::max(movement, 0));
 }
 
 Input::Input() : frame(av_frame_alloc()), packet_(av_packet_alloc()) {
@@ -186,10 +160,15 @@ Result<void> Input::open(AVMediaType kind, int64_t most_pixels) {
   constexpr int SMALL = 1280 * 720, MOST_THREADS = 4;
   // Each thread keeps pictures of its own, which is too much for what is decoded without a click.
   decoder->thread_count = own_source_ || decoder->width * decoder->height <= SMALL ? 1 : MOST_THREADS;
-  if (decoder->width * decoder->height > SIZE_4K) decoder->thread_type = FF_THREAD_SLICE;  // others need more pictures
+  // Threads that share a picture need no more of them.
+  constexpr size_t LARGE = 20 << 20;
+  if (picture_size(*decoder) > LARGE) {
+    decoder->thread_type = FF_THREAD_SLICE;
+    if (codec->id == AV_CODEC_ID_AV1) decoder->thread_count = 1;  // its threads don't share
+  }
   decoder->max_pixels = most_pixels;
-  decoder->get_buffer2 = give_counted_picture;
-  decoder->opaque = &picture_memory_;
+  decoder->get_buffer2 = give_picture;
+  decoder->opaque = &lacks_memory_;
 #if FF_API_THREAD_SAFE_CALLBACKS  // later versions take it for granted
 #pragma clang diagnostic push
 #pragma clang diagnostic ignored "-Wdeprecated-declarations"
@@ -216,7 +195,7 @@ std::optional<int64_t> Input::time() const {
 Result<bool> Input::next() {
   while (true) {
     const int code = avcodec_receive_frame(decoder.get(), frame.get());
-    if (picture_memory_->was_short) return std::unexpected(error_of(AVERROR(ENOMEM)));
+    if (lacks_memory_) return std::unexpected(error_of(AVERROR(ENOMEM)));
     if (code == 0) return true;
     if (code == AVERROR_EOF) return false;
     if (code != AVERROR(EAGAIN)) return std::unexpected(error_of(code));

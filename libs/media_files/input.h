@@ -27,10 +27,7 @@ template <class T> using Owned = std::unique_ptr<T, Release>;
 
 base::Error error_of(int code);
 
-struct PictureMemory {
-  std::atomic<size_t> used = 0;  // bytes
-  std::atomic<bool> was_short = false;
-};
+size_t picture_size(const AVCodecContext&);  // in the decoder's memory
 
 class Input {
  public:
@@ -53,7 +50,7 @@ class Input {
   base::Error failure(int code) const;  // the source's own words, if it failed
   void find_start();
 
-  std::shared_ptr<PictureMemory> picture_memory_ = std::make_shared<PictureMemory>();
+  std::atomic<bool> lacks_memory_ = false;
   std::unique_ptr<Source> own_source_;
   Source* source_ = nullptr;
   std::optional<base::Error> source_failure_;

@@ -16,6 +16,9 @@ namespace {
 
 using std::chrono::microseconds;
 
+// By most decoders: later ones refer to them, or threads work on them.
+constexpr size_t PICTURES_KEPT = 12;
+
 struct ReleaseScaler {
   void operator()(SwsContext* scaler) const { sws_freeContext(scaler); }
 };
@@ -80,6 +83,7 @@ class FileReader : public VideoReader {
     if (quarter_turns_ % 2 == 1) std::swap(bounds_.width, bounds_.height);
     if (input_->format->duration > 0) duration = microseconds(input_->format->duration);
     if (input_->stream().nb_frames > 0) frame_count = uint64_t(input_->stream().nb_frames);
+    memory = PICTURES_KEPT * picture_size(*input_->decoder);
   }
 
   Result<std::optional<VideoFrame>> next(bool wanted) override {

@@ -33,6 +33,7 @@ class VideoReader {
 
   std::optional<std::chrono::microseconds> duration;
   std::optional<uint64_t> frame_count;  // if the file tells
+  size_t memory = 0;                    // that it may take, by the size of its pictures
 };
 
 // The file or the source must stay until the reader goes. Nothing in it leads to other files or the network.

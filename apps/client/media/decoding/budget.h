@@ -17,6 +17,9 @@ inline constexpr size_t FIRST_MEMORY = 96 << 20;
 // For a video that failed with that. Only trying tells what one needs.
 inline constexpr size_t FOR_LARGE_VIDEO = 224 << 20;
 
+// For a sound that plays, and for the pictures of a film in 4K: with that and its sound, another sound still plays.
+inline constexpr size_t FOR_SOUND = 12 << 20, FOR_LARGE_FILM = MOST_MEMORY - 2 * FOR_SOUND;
+
 // What a decoder takes in addition to the picture itself.
 inline constexpr size_t BESIDE_PICTURE = 24 << 20;
 

@@ -14,7 +14,8 @@ enum class Module : uint8_t { None, Media, Lottie };
 
 struct Wish {
   Module module{};
-  size_t memory = 0;  // that it may take, of the budget
+  size_t memory = 0;        // that it may take, of the budget
+  bool is_watched = false;  // its file plays for as long as the user likes; others have so much time in all
   Wire::End end;
 };
 

@@ -54,11 +54,11 @@ class Helper::Program {
     return poll(&socket, 1, 0) == 0;  // it never says anything
   }
 
-  Result<std::unique_ptr<Wire>> make_decoder(Module module, size_t memory) const {
+  Result<std::unique_ptr<Wire>> make_decoder(Module module, size_t memory, bool is_watched = false) const {
     int other_socket = -1;
     const auto end = Wire::make(other_socket);
     if (!end) return std::unexpected(end.error());
-    hand_over(process_.socket, {module, memory, {other_socket, end->memory}});
+    hand_over(process_.socket, {module, memory, is_watched, {other_socket, end->memory}});
     close(other_socket);
     return std::make_unique<Wire>(*end);
   }
@@ -233,6 +233,24 @@ Result<Picture> Helper::picture(std::string_view file) {
 
 Result<Sound> Helper::sound(std::string_view file, media::Owner owner) {
   return wait_for<Sound>({.bytes = file, .owner = owner}, {.order = {.kind = Kind::Sound}, .read = take_sound});
+}
+
+Result<std::shared_ptr<Wire>> Helper::player_decoder(size_t memory) {
+  constexpr media::Owner FILMS{1};  // whoever posted them, the user has started them
+  struct Decoder {
+    std::shared_ptr<const void> room;
+    std::shared_ptr<Program> program;
+    std::unique_ptr<Wire> wire;
+  };
+  auto room = workers_.reserve(FILMS, memory);
+  const std::lock_guard lock(mutex_);
+  auto program = running_program();
+  if (!program) return std::unexpected(program.error());
+  if (!room) return std::unexpected(base::Error{"other files take all the memory"});
+  auto wire = (*program)->make_decoder(Module::Media, memory, true);
+  if (!wire) return std::unexpected(wire.error());
+  const auto decoder = std::make_shared<Decoder>(std::move(room), std::move(*program), std::move(*wire));
+  return std::shared_ptr<Wire>(decoder, decoder->wire.get());
 }
 
 bool Helper::has_room_for(const File& file) const {

@@ -17,6 +17,7 @@
 #include "imaging/encode.h"
 #include "imaging/small_files.h"
 #include "media/decoding/door.h"
+#include "media/decoding/film.h"
 #include "media/decoding/helper.h"
 #include "media/net_images/loaders.h"
 #include "media/video/animation_decode.h"
@@ -130,6 +131,36 @@ TEST_CASE("a file that ends its decoder isn't tried again, and the others are sh
 
   kill(program, SIGKILL);  // the system does so when memory runs out
   CHECK(helper.image(photo(), 1 << 20, false));
+}
+
+TEST_CASE("a film is read outside of the client, from any place on, and its decoder ends only itself") {
+  struct File : media_files::Source {
+    const std::string_view bytes = carried_demo_animation_0_mp4.text();
+    Result<size_t> read(uint64_t place, std::span<char> into) override {
+      return bytes.copy(into.data(), into.size(), place);
+    }
+    std::optional<uint64_t> size() override { return bytes.size(); }
+  } file;
+  const auto helper = std::make_shared<Helper>();
+  offer(helper);
+  const auto film = open_video(file, {100, 100});
+  const auto own = media_files::open_video(file.bytes, {100, 100});
+  REQUIRE(film);
+  CHECK((*film)->duration == (*own)->duration);
+  for (const auto place : {0ms, 500ms}) {
+    REQUIRE((*film)->seek(place));
+    REQUIRE((*own)->seek(place));
+    for (int i = 0; i < 20; ++i) {
+      const auto frame = (*film)->next().value(), same = (*own)->next().value();
+      REQUIRE(frame.has_value() == same.has_value());
+      if (frame) CHECK((frame->time == same->time && frame->picture.rgba == same->picture.rgba));
+    }
+  }
+  CHECK(open_sound(file, {}).error().text == media_files::open_sound(file.bytes, {}).error().text);
+
+  for (const pid_t decoder : children_of(children_of(getpid()).at(0))) kill(decoder, SIGKILL);
+  CHECK((*film)->next().error().text == "the file takes too much memory or time");
+  CHECK(helper->image(photo(), 1 << 20, false));
 }
 
 TEST_CASE("closing the window doesn't wait for a picture") {

@@ -8,19 +8,6 @@
 namespace decoding {
 namespace {
 
-// True: the answer itself follows.
-template <class T> bool put_outcome(Wire& wire, const Result<T>& answer) {
-  wire.put(answer.has_value());
-  if (!answer) wire.put_list(answer.error().text);
-  return answer.has_value();
-}
-
-std::optional<base::Error> take_error(Wire& wire) {
-  constexpr size_t LONGEST = 1000;
-  if (wire.take<uint8_t>() || wire.is_broken()) return {};
-  return base::Error{text::make_utf8(wire.take_list<std::string>(LONGEST))};
-}
-
 void put_pixels(Wire& wire, const drawcore::RgbaImage& image) {
   wire.put(image.width);
   wire.put(image.height);
@@ -49,6 +36,24 @@ video::StoredFrame take_frame(Wire& wire, size_t most_bytes) {
   return frame;
 }
 
+// Whoever reckons with it comes to no number that is too large.
+std::chrono::microseconds take_time(Wire& wire) {
+  constexpr std::chrono::microseconds LONGEST = std::chrono::years(1);
+  return std::clamp(std::chrono::microseconds(wire.take<int64_t>()), -LONGEST, LONGEST);
+}
+
+template <class T> bool put_next(Wire& wire, const Result<std::optional<T>>& answer) {
+  if (!put_outcome(wire, answer)) return false;
+  wire.put(answer->has_value());
+  return answer->has_value();
+}
+
+}
+
+std::optional<base::Error> take_error(Wire& wire) {
+  constexpr size_t LONGEST = 1000;
+  if (wire.take<uint8_t>() || wire.is_broken()) return {};
+  return base::Error{text::make_utf8(wire.take_list<std::string>(LONGEST))};
 }
 
 void put_job(Wire& wire, const Order& order, std::string_view key, std::string_view file) {
@@ -92,6 +97,29 @@ void put_answer(Wire& wire, const Result<Sound>& answer) {
   if (!put_outcome(wire, answer)) return;
   wire.put(answer->form);
   wire.put_list(answer->samples);
+}
+
+void put_answer(Wire& wire, const Result<void>& answer) {
+  put_outcome(wire, answer);
+}
+
+void put_answer(Wire& wire, const Result<Duration>& answer) {
+  if (put_next(wire, answer)) wire.put((*answer)->count());
+}
+
+void put_answer(Wire& wire, const Result<FilmPicture>& answer) {
+  if (!put_next(wire, answer)) return;
+  const auto& [time, picture] = **answer;
+  wire.put(time.count());
+  wire.put(picture.width);
+  wire.put(picture.height);
+  wire.put_list(picture.rgba);
+}
+
+void put_answer(Wire& wire, const Result<FilmSound>& answer) {
+  if (!put_next(wire, answer)) return;
+  wire.put((*answer)->time.count());
+  wire.put_list((*answer)->samples);
 }
 
 Result<Image> take_image(Wire& wire, size_t most_pixels) {
@@ -142,6 +170,39 @@ Result<Sound> take_sound(Wire& wire) {
   const auto& [rate, channels] = sound.form;
   if (rate < 1 || rate > 192'000 || channels < 1 || channels > 8) wire.give_up();
   return sound;
+}
+
+Result<void> take_done(Wire& wire) {
+  if (auto error = take_error(wire)) return std::unexpected(std::move(*error));
+  return {};
+}
+
+Result<Duration> take_duration(Wire& wire) {
+  if (auto error = take_error(wire)) return std::unexpected(std::move(*error));
+  return wire.take<uint8_t>() ? Duration(take_time(wire)) : Duration();
+}
+
+Result<FilmPicture> take_film_picture(Wire& wire, media_files::Bounds bounds) {
+  if (auto error = take_error(wire)) return std::unexpected(std::move(*error));
+  if (!wire.take<uint8_t>()) return std::nullopt;
+  media_files::VideoFrame frame{.time = take_time(wire)};
+  imaging::Picture& picture = frame.picture;
+  picture.width = wire.take<uint32_t>();
+  picture.height = wire.take<uint32_t>();
+  picture.rgba = wire.take_list<std::vector<uint8_t>>(size_t(bounds.width) * bounds.height * 4);
+  const uint32_t longest = std::max(bounds.width, bounds.height);  // it may have been turned
+  const bool fits = picture.width <= longest && picture.height <= longest;
+  if (!fits || picture.rgba.size() != size_t(picture.width) * picture.height * 4) wire.give_up();
+  return frame;
+}
+
+Result<FilmSound> take_film_sound(Wire& wire) {
+  constexpr size_t MOST_SAMPLES = 4 << 20;
+  if (auto error = take_error(wire)) return std::unexpected(std::move(*error));
+  if (!wire.take<uint8_t>()) return std::nullopt;
+  media_files::SoundPiece piece{.time = take_time(wire)};
+  piece.samples = wire.take_list<std::vector<float>>(MOST_SAMPLES);
+  return piece;
 }
 
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <chrono>
 #include <cstdint>
 #include <memory>
 #include <optional>
@@ -13,6 +14,8 @@
 #include "media/decoding/wire.h"
 #include "media/net_images/decoders.h"
 #include "media/video/animation.h"
+#include "media_files/sound_reader.h"
+#include "media_files/video_reader.h"
 
 // What the client asks of a decoding process, and its answers. The client believes no answer: the file may have taken
 // the process over.
@@ -40,6 +43,14 @@ struct Job {
 void put_job(Wire&, const Order&, std::string_view key, std::string_view file);
 Job take_job(Wire&);
 
+// True: the answer itself follows.
+template <class T> bool put_outcome(Wire& wire, const Result<T>& answer) {
+  wire.put(answer.has_value());
+  if (!answer) wire.put_list(answer.error().text);
+  return answer.has_value();
+}
+std::optional<base::Error> take_error(Wire&);
+
 using Image = net_images::DecodedImage;
 using Animation = std::shared_ptr<video::Animation>;
 using Picture = imaging::Picture;
@@ -53,5 +64,19 @@ Result<Image> take_image(Wire&, size_t most_pixels);
 Result<Animation> take_animation(Wire&);
 Result<Picture> take_picture(Wire&);
 Result<Sound> take_sound(Wire&);
+
+// Of what plays. The first answer tells how long it is; none of the others is its end.
+using Duration = std::optional<std::chrono::microseconds>;
+using FilmPicture = std::optional<media_files::VideoFrame>;
+using FilmSound = std::optional<media_files::SoundPiece>;
+
+void put_answer(Wire&, const Result<void>&);
+void put_answer(Wire&, const Result<Duration>&);
+void put_answer(Wire&, const Result<FilmPicture>&);
+void put_answer(Wire&, const Result<FilmSound>&);
+Result<void> take_done(Wire&);
+Result<Duration> take_duration(Wire&);
+Result<FilmPicture> take_film_picture(Wire&, media_files::Bounds);
+Result<FilmSound> take_film_sound(Wire&);
 
 }

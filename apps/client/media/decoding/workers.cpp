@@ -1,5 +1,6 @@
 #include "media/decoding/workers.h"
 
+#include <atomic>
 #include <chrono>
 #include <condition_variable>
 #include <mutex>
@@ -64,7 +65,7 @@ struct Workers::State {
       process_memory::collect_thread_heap();
     }
     lock.lock();
-    queue.end(turn.owner, turn.room);
+    if (!turn.job.keeps_memory) queue.end(turn.owner, turn.room);
     changed.notify_all();
     const size_t weight = turn.job.weight;
     if (!is_done && !stopped) {
@@ -110,6 +111,32 @@ void Workers::add(Job job) {
     thread.detach();
   }
   state_->changed.notify_one();
+}
+
+std::shared_ptr<const void> Workers::reserve(media::Owner owner, size_t memory) {
+  struct Room {
+    std::shared_ptr<State> state;
+    media::Owner owner;
+    size_t memory;
+    std::atomic<bool> is_granted = false;
+
+    ~Room() {
+      if (!is_granted) return;
+      const std::lock_guard lock(state->mutex);
+      state->queue.end(owner, memory);
+      state->changed.notify_all();
+    }
+  };
+  constexpr std::chrono::seconds LONGEST_WAIT{20};
+  const auto room = std::make_shared<Room>(state_, owner, memory);
+  const auto grant = [room](size_t) {
+    room->is_granted = true;
+    return size_t();
+  };
+  add({.owner = owner, .memory = memory, .run = grant, .keeps_memory = true});
+  std::unique_lock lock(state_->mutex);
+  state_->changed.wait_for(lock, LONGEST_WAIT, [&] { return room->is_granted || state_->stopped; });
+  return room->is_granted ? room : nullptr;
 }
 
 bool Workers::has_room_for(media::Owner owner, size_t weight) const {

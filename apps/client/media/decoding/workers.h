@@ -22,8 +22,12 @@ class Workers {
     size_t weight = 0;                         // bytes that the job holds until it has ended
     std::function<size_t(size_t memory)> run;  // answers how much it needs: if that is more, it runs again with it
     std::function<void()> ended{};             // once those bytes are free
+    bool keeps_memory = false;                 // after it has run
   };
   void add(Job);
+
+  // Memory for as long as the answer lives, which needs no thread meanwhile. None: others have it for too long.
+  std::shared_ptr<const void> reserve(media::Owner, size_t memory);
 
   // False: this owner's jobs hold enough bytes already. Ask again when one has ended.
   bool has_room_for(media::Owner, size_t weight) const;

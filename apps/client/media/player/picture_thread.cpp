@@ -2,9 +2,9 @@
 #include <utility>
 
 #include "base/log.h"
+#include "media/decoding/film.h"
 #include "media/player/network_source.h"
 #include "media/player/playback.h"
-#include "media_files/video_reader.h"
 
 namespace player {
 namespace {
@@ -19,7 +19,7 @@ class PictureThread {
   PictureThread(Playback& playback, const Source& source) : playback_(playback), source_(source) {}
 
   void run() {
-    if (!source_.file) bytes_ = std::make_shared<NetworkSource>(source_.address, playback_.released);
+    bytes_ = source_.open(playback_.released);
     auto ended = play_it();
     if (!ended && !shown_any_ && !source_.file && !playback_.released) {
       log::info("talverno::video_player", "video: couldn't stream ({}); downloading it instead", ended.error().text);
@@ -31,16 +31,24 @@ class PictureThread {
 
  private:
   Result<void> play_it() {
-    auto opened =
-        bytes_ ? media_files::open_video_from(*bytes_, LARGEST) : media_files::open_video(*source_.file, LARGEST);
+    if (auto opened = open(); !opened) return opened;
+    seeks_ = 0;  // a new reader stands at the beginning
+    return play();
+  }
+
+  Result<void> open() {
+    auto opened = decoding::open_video(*bytes_, LARGEST);
     if (!opened) return std::unexpected(opened.error());
     reader_ = std::move(*opened);
-    seeks_ = 0;  // a new reader stands at the beginning
-    {
-      const std::lock_guard lock(playback_.mutex);
-      playback_.duration = reader_->duration;
-    }
-    return play();
+    const std::lock_guard lock(playback_.mutex);
+    playback_.duration = reader_->duration;
+    return {};
+  }
+
+  Result<void> go_on() {
+    if (reader_) return {};
+    if (auto opened = open(); !opened) return opened;
+    return reader_->seek(playback_.place());
   }
 
   Result<void> copy() {
@@ -56,6 +64,7 @@ class PictureThread {
 
   Result<void> play() {
     while (wait_for_work()) {
+      if (auto opened = go_on(); !opened) return opened;
       if (auto sought = follow_seek(); !sought) return sought;
       const auto frame = reader_->next(to_skip_ == 0);
       if (!frame) return std::unexpected(frame.error());
@@ -73,7 +82,13 @@ class PictureThread {
   // While it rests, one picture at most: that of the place sought last. False: nobody wants any more.
   bool wait_for_work() {
     std::unique_lock lock(playback_.mutex);
-    playback_.changed.wait(lock, [&] { return is_interrupted() || !playback_.rests() || needs_picture_; });
+    const auto is_due = [&] { return is_interrupted() || !playback_.rests() || needs_picture_; };
+    if (!playback_.wait_a_while(lock, is_due)) {
+      lock.unlock();
+      reader_.reset();
+      lock.lock();
+      playback_.changed.wait(lock, is_due);
+    }
     return !playback_.released;
   }
 
@@ -144,9 +159,9 @@ class PictureThread {
 
   Playback& playback_;
   const Source& source_;
-  std::shared_ptr<media_files::Source> bytes_;  // none: the file lies in memory
-  std::unique_ptr<media_files::VideoReader> reader_;
-  uint64_t seeks_ = 0;  // those it followed
+  std::shared_ptr<media_files::Source> bytes_;
+  std::unique_ptr<media_files::VideoReader> reader_;  // none after a long rest
+  uint64_t seeks_ = 0;                                // those it followed
   bool needs_picture_ = true, shown_any_ = false;
   int to_skip_ = 0;  // pictures, since it is late
 };

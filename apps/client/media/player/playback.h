@@ -22,6 +22,9 @@ using Instant = std::chrono::steady_clock::time_point;
 struct Source {
   std::string address;
   std::shared_ptr<const std::string> file;  // what lies in memory
+
+  // Whoever waits for the network returns once `given_up` is set.
+  std::shared_ptr<media_files::Source> open(const std::atomic<bool>& given_up) const;
 };
 
 // Where the playback stood at one instant. From that follows where it stands at any later one.
@@ -77,6 +80,12 @@ struct Playback {
   bool rests() const { return paused || ended; }
   void seek(Seconds);
 
+  // False after a long rest, for which nobody should hold a decoder's memory. Called with the lock held.
+  template <class Wanted> bool wait_a_while(std::unique_lock<std::mutex>& lock, Wanted wanted) {
+    constexpr std::chrono::seconds LONG{10};
+    return changed.wait_for(lock, LONG, wanted);
+  }
+
   std::optional<toolkit::Context> ctx;  // none once the player is gone: a thread may outlive the interface
 
   // Called with the lock held.
@@ -84,6 +93,8 @@ struct Playback {
     if (ctx) ctx->request_redraw();
   }
   void fail(const char* what, const std::string& why);  // without the lock
+
+  std::chrono::microseconds place();  // where it stands. Without the lock.
 
   // Where the user has sought since the seek `followed`, which then counts as followed. Without the lock.
   std::optional<Seconds> take_seek(uint64_t& followed);

@@ -14,11 +14,24 @@
 #include <unistd.h>
 
 #include "media/address_forms.h"
+#include "media/player/network_source.h"
 #include "media/player/playback.h"
 #include "platform/folders.h"
 
 namespace player {
 namespace {
+
+class InMemory : public media_files::Source {
+ public:
+  explicit InMemory(std::shared_ptr<const std::string> bytes) : bytes_(std::move(bytes)) {}
+  Result<size_t> read(uint64_t place, std::span<char> into) override {
+    return bytes_->copy(into.data(), into.size(), std::min<size_t>(place, bytes_->size()));
+  }
+  std::optional<uint64_t> size() override { return bytes_->size(); }
+
+ private:
+  const std::shared_ptr<const std::string> bytes_;
+};
 
 // Nobody waits for it: it may hang in the network for a while after the player is gone.
 void start_thread(const char* name, std::function<void()> run) {
@@ -36,6 +49,11 @@ std::optional<Source> find_source(toolkit::Context& ctx, const std::string& addr
   return bytes ? std::optional(Source{address, bytes->data}) : std::nullopt;
 }
 
+}
+
+std::shared_ptr<media_files::Source> Source::open(const std::atomic<bool>& given_up) const {
+  if (file) return std::make_shared<InMemory>(file);
+  return std::make_shared<NetworkSource>(address, given_up);
 }
 
 Copy::Copy() {
@@ -75,6 +93,11 @@ void Playback::fail(const char* what, const std::string& why) {
   clock.reset();
   changed.notify_all();
   redraw();
+}
+
+std::chrono::microseconds Playback::place() {
+  const std::lock_guard lock(mutex);
+  return std::chrono::duration_cast<std::chrono::microseconds>(position);
 }
 
 std::optional<Seconds> Playback::take_seek(uint64_t& followed) {

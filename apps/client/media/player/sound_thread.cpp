@@ -2,9 +2,8 @@
 #include <utility>
 
 #include "base/log.h"
-#include "media/player/network_source.h"
+#include "media/decoding/film.h"
 #include "media/player/playback.h"
-#include "media_files/sound_reader.h"
 #include "platform/sound_output.h"
 
 namespace player {
@@ -25,12 +24,12 @@ class SoundThread {
       : playback_(playback), source_(source), leads_(leads) {}
 
   void run() {
-    if (!source_.file) bytes_ = std::make_shared<NetworkSource>(source_.address, playback_.released);
-    auto opened = bytes_ ? media_files::open_sound_from(*bytes_, FORM) : media_files::open_sound(*source_.file, FORM);
+    bytes_ = source_.open(playback_.released);
+    auto opened = decoding::open_sound(*bytes_, FORM);
     if (!opened && !leads_ && !source_.file)
       if (const auto copy = wait_for_copy()) {
         bytes_ = copy;
-        opened = media_files::open_sound_from(*bytes_, FORM);
+        opened = decoding::open_sound(*bytes_, FORM);
       }
     if (!opened) {
       give_up("Can't play this file: {e}", opened.error());
@@ -78,14 +77,29 @@ class SoundThread {
       lock.unlock();
       output_.reset();
       lock.lock();
-      playback_.changed.wait(lock, [&] { return is_due(); });
+      if (!playback_.wait_a_while(lock, [&] { return is_due(); })) {
+        lock.unlock();
+        reader_.reset();
+        lock.lock();
+        playback_.changed.wait(lock, [&] { return is_due(); });
+      }
       heard_ = 0;
     }
     clock_ = playback_.clock;
     return !playback_.released;
   }
 
+  Result<void> go_on() {
+    if (reader_) return {};
+    auto opened = decoding::open_sound(*bytes_, FORM);
+    if (!opened) return std::unexpected(opened.error());
+    reader_ = std::move(*opened);
+    piece_.reset();
+    return reader_->seek(playback_.place());
+  }
+
   bool play() {
+    if (auto opened = go_on(); !opened) return give_up("Can't play this file: {e}", opened.error());
     if (auto sought = follow_seek(); !sought) return give_up("Can't play this file: {e}", sought.error());
     if (!piece_) {
       auto next = reader_->next();
@@ -170,8 +184,8 @@ class SoundThread {
   Playback& playback_;
   const Source& source_;
   const bool leads_;
-  std::shared_ptr<media_files::Source> bytes_;  // none: the file lies in memory
-  std::unique_ptr<media_files::SoundReader> reader_;
+  std::shared_ptr<media_files::Source> bytes_;
+  std::unique_ptr<media_files::SoundReader> reader_;  // none after a long rest
   std::unique_ptr<sound_output::Output> output_;
   std::optional<media_files::SoundPiece> piece_;  // the next to be heard
   std::optional<Anchor> clock_;
