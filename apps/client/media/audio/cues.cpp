@@ -11,6 +11,7 @@
 #include "base/log.h"
 #include "discord/api/server.h"
 #include "media/audio/speaker.h"
+#include "media/decoding/helper.h"
 
 namespace audio {
 
@@ -58,9 +59,10 @@ std::filesystem::path file_of(const std::filesystem::path& folder, std::string_v
   return folder / fmt::format("{}.mp3", name);
 }
 
+// Tried where a file can take only so much, since cues are played without such limits.
 bool is_sound(std::string_view file) {
-  const auto reader = media_files::open_sound(file, FORM);
-  return reader && (*reader)->next().value_or(std::nullopt).has_value();
+  const auto sound = decoding::shared_helper()->sound(file);
+  return sound && !sound->samples.empty();
 }
 
 // False: nothing was heard, or the device is gone.
@@ -131,7 +133,7 @@ void SoundPlayer::note_absent(std::string address) {
 void SoundPlayer::load_cue(SoundCue cue, Bytes file) {
   const std::string_view name = cue_name(cue);
   const Loaded& loaded = cues_[name] = {std::move(file)};
-  // The interface thread decodes nothing from the network. A file that is no sound plays as silence, and isn't kept.
+  // A file that is no sound plays as silence, and isn't kept.
   std::thread([name, loaded, folder = folder_] {
     *loaded.is_broken = !is_sound(*loaded.file);
     if (*loaded.is_broken)
