@@ -113,7 +113,7 @@ foreach(file ${client_test_files})
 endforeach()
 list(REMOVE_DUPLICATES test_rooms)
 foreach(room ${test_rooms})
-  add_test(NAME client/${room} COMMAND client_tests "-sf=*apps/client/${room}/*")
+  add_test(NAME client/${room} COMMAND client_tests "-sf=*apps/client/${room}/*" "-sfe=*/fast_hand_test.cpp")
   # The same tests as a program of their own, which is built much sooner: client_ui_chat_tests.
   string(REPLACE "/" "_" program client_${room}_tests)
   set(files ${client_test_files})
@@ -122,6 +122,8 @@ foreach(room ${test_rooms})
   target_link_libraries(${program} client)
   set_target_properties(${program} PROPERTIES HAS_OWN_PCH ON RUNTIME_OUTPUT_DIRECTORY ${test_dir})
 endforeach()
+# A file whose cases take minutes stands beside its room's other tests, so that they run at once.
+add_test(NAME client/fast_hand COMMAND client_tests "-sf=*/fast_hand_test.cpp")
 add_test(NAME client/real_call COMMAND client_tests --no-skip "-tc=real call:*")
 add_test(NAME client/lost_network COMMAND client_tests --no-skip "-tc=lost network:*")
 

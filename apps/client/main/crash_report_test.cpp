@@ -36,11 +36,12 @@ std::string log_of(void (*crash)(), int expected_signal) {
 TEST_CASE("crash report: the reason and a backtrace are in the log, and the system learns of the crash") {
   const std::string first = log_of([] { raise(SIGSEGV); }, SIGSEGV);
   CHECK(first.starts_with("NATIVE CRASH: SEGV at 0x"));
-  CHECK(first.find("client_tests(") != first.npos);
+  const std::string program = program_invocation_short_name;
+  CHECK(first.find(program + "(") != first.npos);
 
   const std::string second =
       log_of([] { std::thread([] { throw std::runtime_error("no tea left"); }).join(); }, SIGABRT);
-  CHECK(second.find("PANIC on thread 'client_tests': no tea left") != second.npos);
+  CHECK(second.find("PANIC on thread '" + program.substr(0, 15) + "': no tea left") != second.npos);
   CHECK(second.find("NATIVE CRASH: ABRT") != second.npos);
   CHECK(files::read(folder / "talverno-previous.log") == first);
 
