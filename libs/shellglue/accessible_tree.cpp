@@ -6,7 +6,9 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "shellglue/written_words.h"
 #include "toolkit/keyboard.h"
+#include "toolkit/translate.h"
 #include "toolkit/widget_details.h"
 
 namespace shellglue {
@@ -73,8 +75,9 @@ std::string name_of(const WidgetNode& widget) {
 // The widgets of the frame in the order of reading, as a tree.
 class Reading {
  public:
-  Reading(Context& ctx, const PlatformOutput& output, const WindowInfo& window) : ctx_(ctx), window_(window) {
-    collect(output.widgets);
+  Reading(Context& ctx, const PlatformOutput& output, const WindowInfo& window)
+      : ctx_(ctx), window_(window), widgets_(output.widgets), written_(output.widgets) {
+    collect();
   }
 
   Tree tree() {
@@ -98,18 +101,15 @@ class Reading {
 
   // Sorts the widgets by what they stand in. A widget that was described twice keeps its first place and its later
   // words.
-  void collect(const std::vector<WidgetNode>& widgets) {
+  void collect() {
     Widgets last;
-    for (const WidgetNode& widget : widgets)
+    for (const WidgetNode& widget : widgets_)
       if (!details_of(widget).is_painted) last.insert_or_assign(widget.id.value, &widget);
     std::unordered_set<uint64_t> placed;
-    for (const WidgetNode& widget : widgets) {
-      if (widget.kind == WidgetNode::Label && stands_in_row(widget, last)) continue;
+    for (const WidgetNode& widget : widgets_) {
+      if (written_.are_inside(widget)) continue;
       if (details_of(widget).is_painted) {
-        if (const WidgetNode* control = control_around(widget, last))
-          take_count(*control, widget.label);
-        else
-          children_[parent_of(widget)].push_back(&widget);
+        children_[parent_of(widget)].push_back(&widget);
       } else if (placed.insert(widget.id.value).second) {
         const WidgetNode* latest = last[widget.id.value];
         if (latest->id == latest->layer)
@@ -123,29 +123,6 @@ class Reading {
   static uint64_t parent_of(const WidgetNode& widget) {
     if (is_only_spoken(widget) || widget.id == choice_id(widget.layer)) return screen_reader::STATUS;
     return widget.group.value ? widget.group.value : widget.layer.value;
-  }
-
-  // A text in a row or a button is its name.
-  static bool stands_in_row(const WidgetNode& text, const Widgets& widgets) {
-    const auto group = widgets.find(text.group.value);
-    return group != widgets.end() && group->second->kind == WidgetNode::ListItem;
-  }
-
-  const WidgetNode* control_around(const WidgetNode& text, const Widgets& widgets) {
-    if (controls_.empty())
-      for (const auto& [id, widget] : widgets)
-        if (!is_container(*widget) && !widget->label.empty()) controls_.push_back(widget);
-    const auto found = std::ranges::find_if(controls_, [&](const WidgetNode* control) {
-      return control->layer == text.layer && control->rect.contains(text.rect.center());
-    });
-    return found == controls_.end() ? nullptr : *found;
-  }
-
-  // The badge of a button or tab is a mere number.
-  void take_count(const WidgetNode& control, std::string_view text) {
-    const bool is_number = !text.empty() && text.find_first_not_of("0123456789+") == text.npos;
-    if (is_number && !control.label.contains(text) && !control.value.contains(text))
-      counts_.emplace(control.id.value, text);
   }
 
   bool is_decoration(const WidgetNode& widget) const {
@@ -302,14 +279,31 @@ class Reading {
     else
       take_value(node, widget);
     take_caption(node, widget);
-    if (const auto count = counts_.find(widget.id.value); count != counts_.end())
-      add_sentence(node.description, count->second);
+    add_sentence(widget.kind == WidgetNode::ListItem ? node.name : node.description, written_.of(widget.id));
     add_sentence(node.description, details.words.hint);
+    if (node.is_selected && !tells_its_tick(node.role)) add_sentence(node.description, translate(ctx_, "Selected"));
+    if (widget.id == choice_id(widget.layer)) add_sentence(node.name, description_of_chosen(widget));
     if (details.range) {
       const auto& range = *details.range;
       node.range = {range.value, range.from, range.to, range.step};
     }
     return node;
+  }
+
+  static bool tells_its_tick(Role role) {
+    constexpr Role TICKED[] = {Role::Toggle, Role::CheckBox, Role::Radio, Role::CheckMenuItem, Role::RadioMenuItem};
+    return std::ranges::find(TICKED, role) != std::end(TICKED);
+  }
+
+  // A field's arrow keys choose a row: what the row says is said with its name.
+  std::string description_of_chosen(const WidgetNode& choice) const {
+    const auto row = std::ranges::find_if(widgets_, [&](const WidgetNode& widget) {
+      return is_control(widget.kind) && widget.layer == choice.layer && widget.rect == choice.rect;
+    });
+    if (row == widgets_.end() || choice.label.empty()) return {};
+    std::string said = row->value == "on" ? std::string() : row->value;
+    add_sentence(said, written_.of(row->id));
+    return said;
   }
 
   // What stands before a control. Select boxes and fields are called so: their own label is the choice or an example.
@@ -372,10 +366,10 @@ class Reading {
 
   Context& ctx_;
   const WindowInfo& window_;
+  const std::vector<WidgetNode>& widgets_;
+  WrittenWords written_;
   std::unordered_map<uint64_t, Children> children_;  // by group or layer
   Widgets layers_;                                   // that have a name
-  std::vector<const WidgetNode*> controls_;
-  std::unordered_map<uint64_t, std::string> counts_;  // by control
   bool is_menu_ = false;
 };
 

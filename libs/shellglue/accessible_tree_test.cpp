@@ -70,7 +70,7 @@ TEST_CASE_FIXTURE(Heard, "accessible tree: it reads like the window, and a contr
       ui.button("Reply");
     });
   });
-  CHECK(outline() == "Window(Servers(first second painted) ana: hello(Reply))");
+  CHECK(outline() == "Window(Servers(first second painted) ana: hello. 12:30(Reply))");
   CHECK(node("Servers").role == Role::Landmark);
   CHECK(node("first").is_focusable);
   CHECK(node("first").is_clickable);
@@ -128,19 +128,33 @@ TEST_CASE_FIXTURE(Heard,
   CHECK(node("Close").description == "");
 }
 
-TEST_CASE_FIXTURE(Heard, "accessible tree: a number in a button is told once") {
+TEST_CASE_FIXTURE(Heard, "accessible tree: what is written in a control is told with it, once, and also when chosen") {
   draw([](Ui& ui) {
-    const auto button = [&](const char* name, const char* value) {
+    const auto button = [&](const char* name, const char* value, const char* written) {
       const Response response = ui.allocate({100, 20}, Sense::clicks());
-      ui.painter().text(response.rect.center(), CENTER, "3", FontSpec{14}, {255, 255, 255, 255});
-      response.describe(WidgetNode::Button, name, value);
+      ui.painter().text(response.rect.center(), CENTER, written, FontSpec{14}, {255, 255, 255, 255});
+      return response.describe(WidgetNode::Button, name, value);
     };
-    button("Pending", "");
-    button("general", "3 mentions");
+    button("Pending", "", "3");
+    button("general", "3 mentions", "3");
+    button("Workshop", "on", "WORKSH…");
+    speak_choice(ui.ctx(), button("recipes", "", "Kitchen Table"), "recipes");
   });
-  CHECK(outline() == "Window(Pending general)");
+  screen.advance(1);
   CHECK(node("Pending").description == "3");
   CHECK(node("general").description == "3 mentions");
+  CHECK(node("Workshop").description == "Selected");
+  CHECK(node("recipes").description == "Kitchen Table");
+}
+
+TEST_CASE_FIXTURE(Heard, "accessible tree: nobody is told what lies behind a cover, nor words that aren't painted") {
+  draw([](Ui& ui) {
+    Label{.text = Text("the gardener"), .paint = false}.place(ui);
+    const Unseen unseen(ui);
+    ui.label("the butler");
+    ui.painter().text({10, 240}, LEFT_TOP, "the cook", FontSpec{14}, {255, 255, 255, 255});
+  });
+  CHECK(outline() == "Window");
 }
 
 TEST_CASE_FIXTURE(Heard, "accessible tree: a field tells its rows and caret, a password only its length") {

@@ -50,6 +50,16 @@ Group::~Group() {
   if (node_ < state.output.widgets.size()) state.output.widgets[node_].rect = ui_.min_rect();
 }
 
+Unseen::Unseen(Ui& ui)
+    : ui_(ui),
+      listed_widgets_(std::exchange(ui.region().state.lists_widgets, false)),
+      listed_texts_(std::exchange(ui.region().state.lists_texts, false)) {}
+
+Unseen::~Unseen() {
+  ui_.region().state.lists_widgets = listed_widgets_;
+  ui_.region().state.lists_texts = listed_texts_;
+}
+
 void name_next(Ui& ui, std::string_view caption, std::string_view hint) {
   ContextState& state = ui.region().state;
   if (state.lists_widgets) state.next_words = {{}, std::string(caption), std::string(hint)};

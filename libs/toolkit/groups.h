@@ -30,6 +30,18 @@ class Landmark : public Group {
   Landmark(Ui& ui, std::string_view name) : Group(ui, WidgetNode::Group, name, ui.id(), WidgetDetails::Landmark) {}
 };
 
+// While it lives, what is drawn lies behind a cover, and nobody is told of it.
+class Unseen {
+ public:
+  explicit Unseen(Ui&);
+  Unseen(const Unseen&) = delete;
+  ~Unseen();
+
+ private:
+  Ui& ui_;
+  bool listed_widgets_, listed_texts_;
+};
+
 // The text before a control. The next one that is described in this part of the window is called so if its own label is
 // the current choice or an example; a button tells it after its name.
 void name_next(Ui&, std::string_view caption, std::string_view hint = {});

@@ -20,6 +20,13 @@ bool has_words(std::string_view text) {
   return false;
 }
 
+// A text that goes on in a line begins behind the one before it, and its galley in front of both.
+Rect place_of(const drawcore::text::Galley& galley) {
+  const auto row =
+      std::ranges::find_if(galley.rows, [](const drawcore::text::Row& each) { return !each.glyphs.empty(); });
+  return row == galley.rows.end() ? galley.rect : row->rect;
+}
+
 }
 
 bool is_control(WidgetNode::Kind kind) {
@@ -35,8 +42,8 @@ void ContextState::list_text(const drawcore::Shape& shape, const Rect& clip, Lay
     for (const drawcore::Shape& member : *list) list_text(member, clip, layer);
   const auto* text = std::get_if<drawcore::shape::TextSpec>(&shape.what);
   if (!text || !text->galley || !has_words(text->galley->job->text)) return;
-  const Rect rect = text->galley->rect.moved(text->pos);
-  if (!rect.intersects(clip)) return;
+  if (!text->galley->rect.moved(text->pos).intersects(clip)) return;
+  const Rect rect = place_of(*text->galley).moved(text->pos);
   const Id in = group_layer == layer ? group : Id{};
   output.widgets.push_back({
       .id = Id::of("painted", layer.id, in, text->galley->job->text),

@@ -7,6 +7,7 @@
 #include "base/text/utf8.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/groups.h"
 #include "ui/widgets/app_logo.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/icons.h"
@@ -63,6 +64,7 @@ void paint_mini_icon(Ui& ui, const Rect& place, const MiniIcon& server) {
   }
   std::string letter;
   text::append_utf8(letter, first_character(server.initials));
+  const Unseen no_words(ui);
   ui.painter().circle(place.center(), place.width() / 2, colours.bg_primary);
   ui.painter().text(place.center(), CENTER, letter, fonts::plain(9), colours.header_primary);
 }

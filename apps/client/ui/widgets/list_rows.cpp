@@ -16,7 +16,7 @@ Response list_row(Ui& ui, const ListRow& look) {
   const Sense sense = look.enabled ? Sense::clicks() : Sense::hover();
   const Response row = look.id ? ui.interact(ui.allocate(size).rect, *look.id, sense) : ui.allocate(size, sense);
   const bool tells_state = look.kind == WidgetNode::Radio || look.kind == WidgetNode::Checkbox;
-  row.describe(look.kind, look.name, !tells_state ? "" : look.selected ? "on" : "off");
+  row.describe(look.kind, look.name, look.selected ? "on" : tells_state ? "off" : "");
   if (look.enabled) row.hand();
 
   const palette::Palette& colours = palette::current();

@@ -77,7 +77,7 @@ bool toggle_row(Ui& ui, const Caption& title, bool& on, const Caption& descripti
 Response nav_row(Ui& ui, const char* icon, const Caption& caption, bool selected, bool danger) {
   const palette::Palette& colours = palette::current();
   const Response row = ui.allocate({ui.available_width(), 34}, Sense::clicks());
-  row.hand().describe(WidgetNode::Button, caption.shown());
+  row.hand().describe(WidgetNode::Button, caption.shown(), selected ? "on" : "");
   if (!ui.is_visible(row.rect)) return row;
 
   if (selected || is_lit(row))
