@@ -82,7 +82,8 @@ Label::Output place_label(Ui& ui, const Label& label, const LabelLook& look) {
 
 Label::Output Label::place(Ui& ui) const {
   Output placed = place_label(ui, *this);
-  placed.response.describe(WidgetNode::Label, placed.galley->job->text);
+  // Words that aren't painted are nobody's to hear: whoever only wants their place says what stands there.
+  if (paint) placed.response.describe(WidgetNode::Label, placed.galley->job->text);
   return placed;
 }
 

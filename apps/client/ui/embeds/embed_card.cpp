@@ -8,6 +8,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/time_texts.h"
+#include "toolkit/groups.h"
 #include "ui/embeds/card_text.h"
 #include "ui/embeds/embed_media.h"
 #include "ui/embeds/gallery.h"
@@ -166,11 +167,10 @@ Response draw_card(App& app, Ui& ui, const Card& card) {
   CardBody body(app, card);
   const float width = std::min(body.widest(), ui.available_width());
   const Response shown = frame.show(ui, [&](Ui& ui) {
-    // What lies behind a cover is out of reach for the keyboard, too.
-    if (card.hidden)
-      ui.enabled_if(false, [&](Ui& ui) { body.draw(ui, width); });
-    else
-      body.draw(ui, width);
+    if (!card.hidden) return body.draw(ui, width);
+    // What lies behind a cover is out of reach for the keyboard and screen readers, too.
+    const Unseen unseen(ui);
+    ui.enabled_if(false, [&](Ui& ui) { body.draw(ui, width); });
   });
   if (!card.hidden)
     ui.painter().rect({shown.rect.min, {shown.rect.min.x + 4, shown.rect.max.y}}, {.nw = 4, .sw = 4},

@@ -51,6 +51,10 @@ bool is_spoilered(const Message& message, const Embed& embed) {
   }
 }
 
+uint64_t spoiler_number(const EmbedGroup& group) {
+  return rich_text::FIRST_EMBED_SPOILER + group.index;
+}
+
 bool may_remove(App& app, const Message& message) {
   return store::is_me(app.store(), message.author.id) || store::can_manage_messages(app.store(), message.channel_id);
 }
@@ -85,11 +89,7 @@ class EmbedList {
     drawn_ = true;
   }
 
-  static uint64_t spoiler_number(const EmbedGroup& group) { return rich_text::FIRST_EMBED_SPOILER + group.index; }
-
-  bool is_hidden(const EmbedGroup& group) {
-    return is_spoilered(message_, *group.first) && !rich_text::is_revealed(app_, message_.id, spoiler_number(group));
-  }
+  bool is_hidden(const EmbedGroup& group) const { return is_covered(app_, message_, group); }
 
   void reveal(const EmbedGroup& group) {
     app_.later([message = message_.id, spoiler = spoiler_number(group)](App& app) {
@@ -149,6 +149,10 @@ class EmbedList {
   bool drawn_ = false;
 };
 
+}
+
+bool is_covered(App& app, const Message& message, const EmbedGroup& group) {
+  return is_spoilered(message, *group.first) && !rich_text::is_revealed(app, message.id, spoiler_number(group));
 }
 
 void draw_embeds(App& app, Ui& ui, const Message& message) {

@@ -210,7 +210,7 @@ class SpanRow {
       ui_.painter().galley(label.pos, label.galley, colour);
     } else {
       paint_rows(ui_, label, cover_colour(is_lit(label.response)));
-      reveal_on_click(label.response, number);
+      reveal_on_click(label.response.describe(WidgetNode::Button, i18n::translate("SPOILER")), number);
     }
   }
 

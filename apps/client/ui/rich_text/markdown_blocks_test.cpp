@@ -85,7 +85,7 @@ TEST_CASE("markdown blocks: a hidden part shows once it is clicked") {
   };
   client.screen.frame(draw);
   CHECK_FALSE(client.screen.painted("the butler"));
-  client.screen.click("the butler", draw);
+  client.screen.click("SPOILER", draw);
   client.screen.frame(draw);
   CHECK(client.screen.painted("the butler"));
 }

@@ -19,6 +19,7 @@
 #include "ui/chat/list/selection.h"
 #include "ui/chat/message/message_row.h"
 #include "ui/chat/message/reply_preview.h"
+#include "ui/chat/message/spoken_message.h"
 #include "ui/moderation/member_menu.h"
 
 namespace ui::chat {
@@ -189,6 +190,13 @@ void draw_list_row(App& app, Ui& ui, const ListRow& row) {
                       format::time_of_day(row.message.timestamp), fonts::plain(10.5f), palette::current().text_muted);
   if (!selects) draw_hover_toolbar(app, ui, row.message, place);
   open_menu_on_click(app, ui, row.message, place);
+}
+
+std::string spoken_row(App& app, const ListRow& row) {
+  std::string said;
+  if (row.new_day) said += format::long_date(format::unix_ms_of(row.message.timestamp).value_or(0)) + ", ";
+  if (row.first_unread) said.append(i18n::translate("NEW")).append(", ");
+  return said + spoken_message(app, row.message);
 }
 
 }

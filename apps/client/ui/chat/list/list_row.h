@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 #include <string_view>
 
 #include "app/app.h"
@@ -19,6 +20,9 @@ struct ListRow {
 };
 
 void draw_list_row(App&, Ui&, const ListRow&);
+
+// The same for somebody who hears it.
+std::string spoken_row(App&, const ListRow&);
 
 // The message under the pointer; none in the frame after the pointer left it.
 std::optional<Snowflake> hovered_message(App&);

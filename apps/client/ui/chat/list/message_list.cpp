@@ -25,7 +25,6 @@
 #include "ui/chat/list/row_heights.h"
 #include "ui/chat/list/scroll_anchor.h"
 #include "ui/chat/message/inline_edit.h"
-#include "ui/chat/message/spoken_message.h"
 #include "ui/chat/view_notices.h"
 #include "ui/widgets/grayscale_text.h"
 #include "ui/widgets/input_queries.h"
@@ -381,7 +380,7 @@ class MessageList {
     const Id id = row_id(row.message.id);
     const Response whole = ui.child({.rect = place, .layout = Layout::column(), .id = id}, [&](Ui& ui) {
       const bool is_heard = has_listener(ui.ctx());
-      const Group item(ui, WidgetNode::ListItem, is_heard ? spoken_message(app_, row.message) : "");
+      const Group item(ui, WidgetNode::ListItem, is_heard ? spoken_row(app_, row) : "");
       draw_list_row(app_, ui, row);
       if (is_before_gap(row.message)) draw_gap(ui);
       height = height_below(place.min.y, ui);

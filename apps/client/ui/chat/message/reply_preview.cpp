@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include <fmt/format.h>
+
 #include "app/navigation.h"
 #include "base/text/shorten.h"
 #include "local/prefs/applied.h"
@@ -30,6 +32,7 @@ const Message* answered_message(App& app, const Message& reply) {
 }
 
 std::string first_words(App& app, const Message& message) {
+  if (const char* placeholder = reply_placeholder(message)) return std::string(i18n::translate(placeholder));
   return std::string(text::first_characters(rich_text::preview_line(app, message), LONGEST));
 }
 
@@ -51,12 +54,12 @@ void draw_author(App& app, Ui& ui, const Message& reply, const Message& answered
 }
 
 void draw_words(App& app, Ui& ui, const Message& reply, const Message& answered) {
-  const char* placeholder = reply_placeholder(answered);
+  const bool placeholder = reply_placeholder(answered);
   const Rect rest = Rect::from_size(ui.cursor(), {ui.available_width(), 20});
   const auto& colours = palette::current();
   const Colour ink = ui.pointer_over(rest) ? colours.header_primary : colours.text_normal;
   const FontSpec font = placeholder ? FontSpec{SIZE, fonts::emphasis_font_family(false, true)} : fonts::plain(SIZE);
-  const std::string words = placeholder ? std::string(i18n::translate(placeholder)) : first_words(app, answered);
+  const std::string words = first_words(app, answered);
   Response target =
       Label{.text = Text(words).font(font).colour(ink), .fit = Label::Cut, .sense = Sense::clicks()}.show(ui);
   if (placeholder)
@@ -87,6 +90,14 @@ Rect draw_reply_preview(App& app, Ui& ui, const Message& reply) {
   });
   ui.space(HEIGHT + 4);
   return line;
+}
+
+std::string spoken_answered(App& app, const Message& reply) {
+  const Message* answered = answered_message(app, reply);
+  if (!answered) return std::string(i18n::translate("Original message was deleted"));
+  const std::string whom =
+      i18n::translate_format("Replying to {name}", {{"name", author_name(app.store(), *answered)}});
+  return fmt::format("{}: {}", whom, first_words(app, *answered));
 }
 
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "app/app.h"
 #include "discord/model/message.h"
 #include "ui/widgets/names.h"
@@ -8,5 +10,8 @@ namespace ui::chat {
 
 // The line above a reply: whom it answers, and what. Returns its place.
 Rect draw_reply_preview(App&, Ui&, const Message&);
+
+// The same as a sentence.
+std::string spoken_answered(App&, const Message& reply);
 
 }

@@ -1,13 +1,16 @@
 #include "ui/chat/message/spoken_message.h"
 
-#include "store/messages.h"
-#include "store/names.h"
+#include "discord/model/message_type.h"
+#include "discord/model/type_numbers.h"
+#include "store/message_words.h"
 #include "text/format/time_texts.h"
-#include "text/markdown/markdown.h"
 #include "toolkit/groups.h"
 #include "ui/chat/cards/poll_card.h"
+#include "ui/chat/message/reply_preview.h"
 #include "ui/chat/notices/system_lines.h"
-#include "ui/rich_text/preview_text.h"
+#include "ui/embeds/embed_list.h"
+#include "ui/rich_text/spoilers.h"
+#include "ui/rich_text/spoken_text.h"
 #include "ui/widgets/author_look.h"
 
 namespace ui::chat {
@@ -26,51 +29,13 @@ class Sentence {
   std::string text_;
 };
 
-// What somebody reads, without the marks of its look.
-struct Words {
-  std::string text;
-
-  void operator()(const markdown::Text& span) { text += span.text; }
-  void operator()(const markdown::Link& span) { text += span.text; }
-  void operator()(const markdown::Emoji& span) { text += span.text; }
-  void operator()(const markdown::MassMention& span) { text += span.text; }
-  void operator()(const markdown::SlashCommand& span) { text += "/" + span.name; }
-  void operator()(const markdown::GuildNav& span) { text += i18n::translate(span.label); }
-  void operator()(const markdown::Timestamp& span) { text += format::timestamp_tag(span.seconds, span.style); }
-  void operator()(const auto&) {}  // names stand for the rest
-
-  void operator()(const markdown::CodeBlock& block) { text += block.code; }
-  void operator()(const markdown::Line& line) {
-    for (const markdown::Span& span : line.spans) std::visit(*this, span);
-  }
-};
-
-std::string without_marks(std::string_view written) {
-  Words words;
-  for (const markdown::Block& block : markdown::parse(written)) {
-    if (!words.text.empty()) words.text += '\n';
-    std::visit(words, block);
-  }
-  return std::move(words.text);
-}
-
-std::string answered_author(App& app, const Message& reply) {
-  const Message* answered = reply.referenced_message.get();
-  if (!answered && reply.message_reference && reply.message_reference->message_id)
-    answered = store::message(app.store(), reply.channel_id, *reply.message_reference->message_id);
-  if (!answered || !reply.message_reference) return {};
-  return i18n::translate_format("Replying to {name}", {{"name", author_name(app.store(), *answered)}});
-}
-
 // Speech has names for emoji in its own language.
 std::string spoken_reaction(const Reaction& reaction) {
   return reaction.emoji.name + " " + std::to_string(reaction.count);
 }
 
 void add_embed(App& app, Sentence& sentence, const Message& message, const Embed& embed) {
-  const auto add = [&](std::string_view written) {
-    sentence.add(without_marks(rich_text::preview_text(app, message, written)));
-  };
+  const auto add = [&](std::string_view written) { sentence.add(rich_text::spoken_text(app, message, written)); };
   if (embed.author) sentence.add(embed.author->name);
   add(embed.title);
   add(embed.description);
@@ -80,9 +45,15 @@ void add_embed(App& app, Sentence& sentence, const Message& message, const Embed
   }
 }
 
+void add_component(App& app, Sentence& sentence, const Message& message, const Component& component) {
+  if (component.type == component_type::TEXT_DISPLAY)
+    sentence.add(rich_text::spoken_text(app, message, component.content));
+  for (const Component& inside : component.components) add_component(app, sentence, message, inside);
+}
+
 void add_cards(App& app, Sentence& sentence, const Message& message) {
   for (const Attachment& file : message.attachments) {
-    const bool is_covered = file.filename.starts_with("SPOILER_");
+    const bool is_covered = file.filename.starts_with("SPOILER_") && !rich_text::is_revealed(app, file.id, 0);
     sentence.add(is_covered                 ? i18n::translate("SPOILER")
                  : file.description.empty() ? std::string_view(file.filename)
                                             : file.description);
@@ -92,20 +63,21 @@ void add_cards(App& app, Sentence& sentence, const Message& message) {
     if (!message.content.empty()) sentence.add(message.poll->question.text);  // else it was among the words
     for (const PollAnswer& answer : message.poll->answers) sentence.add(spoken_answer(*message.poll, answer));
   }
-  for (const Embed& embed : message.embeds) add_embed(app, sentence, message, embed);
+  for (const embeds::EmbedGroup& group : embeds::group_embeds(message.embeds))
+    if (!embeds::is_covered(app, message, group)) add_embed(app, sentence, message, *group.first);
+  for (const Component& component : message.components) add_component(app, sentence, message, component);
 }
 
 }
 
 std::string spoken_message(App& app, const Message& message) {
-  const std::string_view author = author_name(app.store(), message);
   Sentence sentence;
-  if (auto event = system_message_text(message, author)) {
+  if (const auto event = system_sentence(app, message)) {
     sentence.add(*event);
   } else {
-    sentence.add(author);
-    sentence.add(answered_author(app, message));
-    sentence.add(without_marks(rich_text::preview_text(app, message)));
+    sentence.add(author_name(app.store(), message));
+    if (message.type == message_type::REPLY) sentence.add(spoken_answered(app, message));
+    sentence.add(rich_text::spoken_text(app, message, store::words_of(message)));
   }
   add_cards(app, sentence, message);
   for (const Reaction& reaction : message.reactions) sentence.add(spoken_reaction(reaction));

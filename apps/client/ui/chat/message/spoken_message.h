@@ -8,7 +8,7 @@
 
 namespace ui::chat {
 
-// A message for somebody who hears it: who, what and when, in one sentence. Spoilers stay covered.
+// A message for somebody who hears it: who, what and when, in one sentence. Covered spoilers stay so.
 std::string spoken_message(App&, const discord::model::Message&);
 
 // Outside of the channel: the next control, a "Jump" or the like, is about this message.

@@ -1,7 +1,5 @@
 #include "ui/chat/notices/send_states.h"
 
-#include "discord/model/message_type.h"
-#include "store/store.h"
 #include "style/fonts.h"
 #include "style/legible.h"
 #include "style/palette.h"
@@ -11,18 +9,6 @@
 #include "ui/rich_text/inline_spans.h"
 
 namespace ui::chat {
-namespace {
-
-std::string sentence_of(App& app, const Message& message, std::string_view who) {
-  if (message.type == message_type::CALL) {
-    const auto& me = app.store()->me;
-    return call_message_text(message, who, me ? std::optional(me->id) : std::nullopt).sentence;
-  }
-  return system_message_text(message, who).value_or("");
-}
-
-}
-
 void draw_upload_line(Ui& ui, const Message& message) {
   if (message.upload_count == 0) return;
   ui.row([&](Ui& ui) {
@@ -49,7 +35,7 @@ void draw_system_line(App& app, Ui& ui, const Message& message) {
   const float size = fonts::chat_size();
   const Colour muted = palette::current().text_muted;
   const std::string_view who = author_name(app.store(), message);
-  const std::string sentence = sentence_of(app, message, who);
+  const std::string sentence = system_sentence(app, message).value_or("");
   std::string_view rest = sentence;
   ui.wrapping_row([&](Ui& ui) {
     ui.spacing() = {0, 2};

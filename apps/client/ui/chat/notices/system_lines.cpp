@@ -3,10 +3,12 @@
 #include <algorithm>
 
 #include "discord/model/message_type.h"
+#include "store/store.h"
 #include "style/legible.h"
 #include "style/palette.h"
 #include "text/format/durations.h"
 #include "text/format/local_time.h"
+#include "ui/widgets/author_look.h"
 #include "ui/widgets/icons.h"
 
 namespace ui::chat {
@@ -94,6 +96,13 @@ CallText call_message_text(const Message& message, std::string_view who, std::op
   const char* sentence = took_part ? "{who} started a call that lasted {duration}."
                                    : "You missed a call from {who} that lasted {duration}.";
   return {i18n::translate_format(sentence, {{"who", who}, {"duration", duration}}), !took_part};
+}
+
+std::optional<std::string> system_sentence(App& app, const Message& message) {
+  const std::string_view who = author_name(app.store(), message);
+  if (message.type != message_type::CALL) return system_message_text(message, who);
+  const auto& me = app.store()->me;
+  return call_message_text(message, who, me ? std::optional(me->id) : std::nullopt).sentence;
 }
 
 void paint_system_icon(Ui& ui, const Rect& cell, const Message& message, std::optional<Snowflake> me) {

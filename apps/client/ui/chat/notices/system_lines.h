@@ -16,6 +16,9 @@ bool is_system_message(const Message&);
 
 using format::system_message_text;
 
+// The whole line as it stands in the chat, with the author's name; none: the message has no such line.
+std::optional<std::string> system_sentence(App&, const Message&);
+
 struct CallText {
   std::string sentence;
   bool missed = false;

@@ -1,0 +1,65 @@
+#include <algorithm>
+
+#include <doctest/doctest.h>
+
+#include "app/events/session_events.h"
+#include "app/messages/drafts.h"
+#include "base/json/parse.h"
+#include "discord/testing/edits.h"
+#include "testing/heard.h"
+#include "toolkit/keyboard.h"
+
+namespace {
+
+using testing::heard;
+using toolkit::Key;
+namespace furniture = discord::testing;
+namespace gateway = discord::gateway;
+
+void post(testing::Server& server, const char* author, std::string_view fields) {
+  post_message(server.world, server.channel(furniture::GENERAL), server.person(author), *json::parse(fields));
+}
+
+size_t count(std::string_view text, std::string_view part) {
+  size_t found = 0;
+  for (size_t at = text.find(part); at != text.npos; at = text.find(part, at + part.size())) ++found;
+  return found;
+}
+
+// The line that begins with it.
+std::string line_of(const std::string& text, std::string_view begin) {
+  const size_t at = text.find(begin);
+  return at == text.npos ? std::string() : text.substr(at, text.find('\n', at) - at);
+}
+
+}
+
+TEST_CASE("spoilers are as covered for the ear as for the eye, and are told once they were clicked open") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  listen(ana);
+  post(server, "ben", R"({"content": "<@1> it was ||the **gardener**|| and ||https://spoil.example/x||",
+    "embeds": [{"type": "rich", "url": "https://spoil.example/x", "title": "The Butler", "description": "did it"}]})");
+  ana.settle();
+  CHECK(heard(ana).contains("it was [SPOILER] and [SPOILER]"));
+  ana.click("Inbox");
+  for (const char* hidden : {"gardener", "Butler", "did it"}) {
+    INFO(std::string(hidden));
+    CHECK_FALSE(heard(ana).contains(hidden));
+  }
+  ana.key(Key::Escape);
+  ana.click("SPOILER");
+  CHECK(heard(ana).contains("it was the gardener and [SPOILER]"));
+}
+
+TEST_CASE("a message that failed says so, and a reply whom and what it answers") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  listen(ana);
+  post(server, "ben", R"({"content": "soup or bread?"})");
+  ana.settle();
+  server.fault("/channels/111/messages", {.status = 403, .code = 50013});
+  ana.type("soup");
+  ana.key(Key::Enter);
+  CHECK(line_of(heard(ana), "ana, soup").contains("Failed to send."));
+}
