@@ -63,3 +63,17 @@ TEST_CASE("a message that failed says so, and a reply whom and what it answers")
   ana.key(Key::Enter);
   CHECK(line_of(heard(ana), "ana, soup").contains("Failed to send."));
 }
+
+TEST_CASE("what is typed beside a profile goes to nobody, and a refused shortcut says so") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  ana.click("Cleo Marsh");
+  REQUIRE(ana.shows("Message @Cleo Marsh"));
+  ana.key(Key::K, {.ctrl = true});
+  CHECK(ana.shows("Close what is open first."));
+  ana.type("general");
+  ana.key(Key::Enter);
+  CHECK(server.seen("/users/@me/channels").empty());
+  ana.key(Key::Escape);
+  CHECK(app::draft(ana.app, furniture::GENERAL).text.empty());
+}

@@ -144,15 +144,15 @@ TEST_CASE_FIXTURE(Fixture, "a click elsewhere takes the keyboard away, typing gi
   }
 }
 
-TEST_CASE_FIXTURE(Fixture, "what one types beside an open profile is for that person, not for the channel") {
+TEST_CASE_FIXTURE(Fixture, "what one types beside an open profile is for nobody") {
   const auto& messages = store::history(client.app.store(), channel)->messages;
   client.screen.ctx().surrender_focus(app::message_box(client.app, channel));
   profile::toggle_user_popout(client.app, messages.front().author, {}, {300, 100});
   frames(4);
   REQUIRE(profile::is_popout_open(client.app));
-  type("just for you");
+  type("general");
   CHECK(text().empty());
-  CHECK(client.app.state<profile::UserPopout>().message == "just for you");
+  CHECK(client.app.state<profile::UserPopout>().message.empty());
 }
 
 TEST_CASE_FIXTURE(Fixture, "files wait as cards, at most ten, and go with the next message") {

@@ -45,8 +45,6 @@ void draw_message_field(App& app, Ui& ui, const ShownPerson& shown, std::string&
   else
     ui.painter().rect(box.grown(-0.5f), CornerRadii::same(8), palette::black(31), {1, palette::current().border});
 
-  // Whoever types beside an open profile means this person, not the channel behind it.
-  if (!ui.ctx().focused() && has_typing(ui.input())) ui.ctx().request_focus(id);
   if (ui.ctx().has_focus(id) && consume_plain_enter(ui.input())) app.later(send_popout_message);
   const std::string hint =
       i18n::translate_format(answered ? "Reply to {name}'s status" : "Message @{name}", {{"name", shown.name()}});

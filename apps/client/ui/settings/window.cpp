@@ -44,8 +44,12 @@ void open(App& app, std::string_view page_key) {
   app::load_account_document(app);
 }
 
+bool is_open(App& app) {
+  return settings_frame::is_open(app, WINDOW);
+}
+
 void toggle(App& app) {
-  if (settings_frame::is_open(app, WINDOW)) return settings_frame::ask_to_close(app);
+  if (is_open(app)) return settings_frame::ask_to_close(app);
   if (quick_switcher::is_open(app))
     quick_switcher::toggle(app);
   else if (popout::any_open(app.ctx()))

@@ -11,6 +11,7 @@ std::span<const settings_frame::Entry> pages();  // the table in pages.cpp
 extern const settings_frame::Page LOG_OUT;
 
 void open(App&, std::string_view page_key = {});  // no key: the page that was shown last
-void toggle(App&);                                // opens nothing over a popout or dialog
+bool is_open(App&);
+void toggle(App&);  // opens nothing over a popout or dialog
 
 }

@@ -7,6 +7,7 @@
 #include "app/account/session.h"
 #include "app/navigation.h"
 #include "app/settings/preferences.h"
+#include "app/toasts.h"
 #include "calls/voice_call.h"
 #include "local/prefs/appearance.h"
 #include "local/prefs/notifications.h"
@@ -84,6 +85,14 @@ template <void (*toggle)(App&)> void toggle_and_tell(App& app) {
   if (done) speak(app.ctx(), i18n::translate(done));
 }
 
+bool closes_for_switcher(App& app) {
+  return quick_switcher::is_open(app) || is_overlay_open(app);
+}
+
+bool closes_for_settings(App& app) {
+  return settings::is_open(app) || closes_for_switcher(app);
+}
+
 enum class Shift : uint8_t { Up, Down, Any };
 
 struct Shortcut {
@@ -93,13 +102,14 @@ struct Shortcut {
   void (*run)(App&);
   enum When : uint8_t { SignedIn, NothingOpen, Always } when = SignedIn;  // NothingOpen: no popout or dialog either
   bool repeats = false;
+  bool (*gives_way)(App&) = nullptr;  // to NothingOpen: what is open closes for it
 };
 // clang-format off: one line each, or branches that add some side by side won't merge
 constexpr Shortcut SHORTCUTS[] = {
     {Key::ArrowLeft, false, true, Shift::Up, app::go_back, Shortcut::NothingOpen},
     {Key::ArrowRight, false, true, Shift::Up, app::go_forward, Shortcut::NothingOpen},
-    {Key::K, true, false, Shift::Up, in_place_of_overlay<quick_switcher::toggle>},
-    {Key::Comma, true, false, Shift::Up, in_place_of_overlay<settings::toggle>},
+    {Key::K, true, false, Shift::Up, in_place_of_overlay<quick_switcher::toggle>, Shortcut::NothingOpen, false, closes_for_switcher},
+    {Key::Comma, true, false, Shift::Up, in_place_of_overlay<settings::toggle>, Shortcut::NothingOpen, false, closes_for_settings},
     {Key::F, true, false, Shift::Up, focus_search},
     {Key::R, true, false, Shift::Any, reload},
     {Key::Slash, true, false, Shift::Any, toggle_overlay},
@@ -136,7 +146,9 @@ void run_global_shortcuts(App& app, Context& ctx) {
     return true;
   });
   for (const Shortcut* shortcut : pressed) {
-    if (shortcut->when != Shortcut::NothingOpen || !popout::any_open(ctx)) shortcut->run(app);
+    const bool is_refused = shortcut->when == Shortcut::NothingOpen && popout::any_open(ctx) &&
+                            !(shortcut->gives_way && shortcut->gives_way(app));
+    is_refused ? app::toast(app, "Close what is open first.") : shortcut->run(app);
   }
 }
 
