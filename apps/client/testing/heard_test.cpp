@@ -77,3 +77,21 @@ TEST_CASE("what is typed beside a profile goes to nobody, and a refused shortcut
   ana.key(Key::Escape);
   CHECK(app::draft(ana.app, furniture::GENERAL).text.empty());
 }
+
+TEST_CASE("a lost connection is told once, however often it is tried, and so is its return") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  listen(ana);
+  const auto report = [&](const gateway::Report& what) {
+    app::connection_changed(ana.app, what);
+    ana.frame();
+  };
+  for (int tries = 0; tries < 3; ++tries) {
+    report(gateway::Disconnected{"lost"});
+    report(gateway::Connecting{});
+  }
+  CHECK(count(heard(ana), "Reconnecting…") == 1);
+  report(gateway::Connected{});
+  report(gateway::Connected{});
+  CHECK(count(heard(ana), "Connected") == 1);
+}

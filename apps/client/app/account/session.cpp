@@ -18,6 +18,22 @@ constexpr uint64_t FIRST_SESSION = 1;
 
 }
 
+const char* name_of(Connection connection) {
+  switch (connection) {
+  case Connection::Connecting:
+    return "Connecting…";
+  case Connection::Connected:
+    return "Connected";
+  case Connection::Disconnected:
+    return "Reconnecting…";
+  case Connection::Failed:
+    return "Connection failed";
+  case Connection::None:
+    break;
+  }
+  return "Offline";
+}
+
 void start_session(App& app, std::optional<AccountId> account, std::string token) {
   auto& session = app.state<Session>();
   if (account) session.server = account->server;

@@ -21,6 +21,7 @@ namespace app {
 using discord::model::AccountId, discord::model::Snowflake;
 
 enum class Connection : uint8_t { None, Connecting, Connected, Disconnected, Failed };
+const char* name_of(Connection);  // as the user reads and hears it
 
 struct Session {
   std::optional<AccountId> account;  // none also until an unknown login's READY
@@ -31,6 +32,7 @@ struct Session {
   bool demo = false;
   Connection connection = Connection::None;
   std::string trouble;           // why it is disconnected or failed
+  bool loss_is_told = false;     // to somebody who doesn't see it
   bool awaits_snapshot = false;  // what the account looked like last time is still being read
   static constexpr auto lives = Lives::Program;
 };

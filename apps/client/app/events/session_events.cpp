@@ -21,6 +21,8 @@
 #include "media/net_images/bytes_cache.h"
 #include "store/apply_ready.h"
 #include "store/messages.h"
+#include "text/i18n.h"
+#include "toolkit/groups.h"
 
 namespace app {
 namespace {
@@ -70,8 +72,17 @@ struct Reported {
   void operator()(const gateway::Dispatch&) const {}
 
   void become(Connection connection, std::string trouble = {}) const {
+    tell(connection);
     session.connection = connection;
     session.trouble = std::move(trouble);
+  }
+
+  // However often it tries meanwhile, a loss is told once, and so is the return.
+  void tell(Connection connection) const {
+    const bool is_lost = connection == Connection::Disconnected, has_failed = connection == Connection::Failed;
+    if (!has_failed && (connection == Connection::Connecting || is_lost == session.loss_is_told)) return;
+    session.loss_is_told = is_lost;
+    toolkit::speak(app.ctx(), i18n::translate(name_of(connection)));
   }
 };
 

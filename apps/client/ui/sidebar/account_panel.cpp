@@ -37,20 +37,6 @@ namespace {
 constexpr float AVATAR = 32, BUTTON = 32, GROUP = 49, GAP = 8, TO_EDGE = 13;
 constexpr Colour ALERT{218, 62, 68, 255}, RED_WASH{27, 8, 8, 31}, RED_WASH_HOVERED{48, 14, 15, 56};
 
-// What stands under the name while the connection isn't there yet, or no more.
-const char* connection_text(app::Connection connection) {
-  switch (connection) {
-  case app::Connection::Connecting:
-    return "Connecting…";
-  case app::Connection::Disconnected:
-    return "Reconnecting…";
-  case app::Connection::Failed:
-    return "Connection failed";
-  default:
-    return "Offline";
-  }
-}
-
 // The colours of the account panel, which depend on the user's nameplate.
 struct Plate {
   bool is_worn = false;
@@ -95,13 +81,6 @@ void paint_own_status(Ui& ui, const store::Store& store, Vec2 at, float width) {
   paint_line(ui, at, text, fonts::medium(12), colours.interactive_normal, width);
 }
 
-void draw_connection_text(Ui& ui, Vec2 at, app::Connection connection, float width) {
-  const std::string_view text = i18n::translate(connection_text(connection));
-  const Rect place = paint_line(ui, at, text, fonts::medium(12), palette::current().interactive_normal, width);
-  if (connection != app::Connection::Connecting)
-    ui.interact(place, Id::of("connection_text"), Sense::hover()).describe(WidgetNode::Notice, text);
-}
-
 void paint_second_line(App& app, Ui& ui, Vec2 at, float width, bool hovered) {
   const store::Store& store = app.store();
   const Colour colour = palette::current().interactive_normal;
@@ -111,7 +90,7 @@ void paint_second_line(App& app, Ui& ui, Vec2 at, float width, bool hovered) {
   else if (connection == app::Connection::Connected)
     paint_own_status(ui, store, at, width);
   else
-    draw_connection_text(ui, at, connection, width);
+    paint_line(ui, at, i18n::translate(app::name_of(connection)), fonts::medium(12), colour, width);
 }
 
 void draw_account(App& app, Ui& ui, const Rect& panel, float right, const Plate& plate) {
