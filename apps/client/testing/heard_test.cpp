@@ -95,3 +95,23 @@ TEST_CASE("a lost connection is told once, however often it is tried, and so is 
   report(gateway::Connected{});
   CHECK(count(heard(ana), "Connected") == 1);
 }
+
+TEST_CASE("who may not leave the settings yet hears why, and Tab goes on to the buttons") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  listen(ana);
+  ana.click("User Settings");
+  ana.click("Profiles");
+  ana.click("Pronouns");
+  ana.type("she");
+  ana.key(Key::Escape);
+  ana.key(Key::Escape);
+  const auto focused = [&] {
+    const auto tree = heard_window(ana);
+    const auto node = std::ranges::find_if(tree.nodes, &screen_reader::Node::is_focused);
+    return node == tree.nodes.end() ? std::string() : node->name;
+  };
+  CHECK(focused() == "Careful — you have unsaved changes!");
+  ana.key(Key::Tab);
+  CHECK(focused() == "Save Changes");
+}

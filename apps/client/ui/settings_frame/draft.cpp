@@ -42,10 +42,13 @@ void draw_buttons(App& app, Ui& ui, bool alarmed) {
   if (resets.clicked()) discard_draft(app);
 }
 
+std::string_view warning_of(const AnyDraft& draft) {
+  return draft.came_back.empty() ? i18n::translate("Careful — you have unsaved changes!")
+                                 : std::string_view(draft.came_back);
+}
+
 // In a narrow window or a wordy language it takes two smaller lines.
-void paint_warning(Ui& ui, const Rect& room, const std::string& came_back, Colour ink) {
-  const std::string_view warning =
-      came_back.empty() ? i18n::translate("Careful — you have unsaved changes!") : std::string_view(came_back);
+void paint_warning(Ui& ui, const Rect& room, std::string_view warning, Colour ink) {
   const bool fits = caption_size(ui.painter(), warning, fonts::bold(15)).x < room.width();
   TextJob job{.max_width = std::max(room.width(), 1.f), .max_rows = 2};
   job.append(warning, 0, {.font = fonts::bold(fits ? 15 : 13), .colour = ink});
@@ -101,12 +104,15 @@ void draw_unsaved_bar(App& app, Ui& ui, const Rect& place) {
                     .line = {1, colours.border},
                     .shadow = {.offset = {0, 6}, .blur = 20, .colour = palette::black(120)}};
   const Rect bar = place.moved({alarmed ? shake(since) : 0, 0});
-  ui.interact(bar, Id::of("unsaved_bar"), {.click = true});  // covers the rows below it
+  // It covers the rows below it. When leaving was refused it has the focus: the warning is heard, and Tab goes on to
+  // the buttons.
+  ui.interact(bar, UNSAVED_BAR, {.click = true, .focusable = ui.ctx().has_focus(UNSAVED_BAR)})
+      .describe(WidgetNode::Other, warning_of(*open.draft));
   ui.child({.rect = bar, .id = Id::of("unsaved_bar_contents")}, [&](Ui& ui) {
     frame.show(ui, [&](Ui& ui) {
       ui.sized(ui.available(), Layout::row_from_right(), [&](Ui& ui) {
         draw_buttons(app, ui, alarmed);
-        paint_warning(ui, {{bar.min.x + 16, bar.min.y}, {ui.cursor().x - 4, bar.max.y}}, open.draft->came_back,
+        paint_warning(ui, {{bar.min.x + 16, bar.min.y}, {ui.cursor().x - 4, bar.max.y}}, warning_of(*open.draft),
                       alarmed ? palette::WHITE : colours.header_primary);
       });
     });

@@ -47,6 +47,8 @@ struct OpenWindow {
   std::shared_ptr<AnyDraft> draft_being_sent{};  // null: what is sent now saves none
 };
 
+inline constexpr Id UNSAVED_BAR = Id::of("unsaved_bar");
+
 Id window_id(Shape);
 bool is_allowed(App&, const Page&, Snowflake target);
 void select_page(App&, const Page&, std::optional<size_t> section = {});  // not while drawing

@@ -36,6 +36,7 @@ void leave_now(App& app, const app::Action& then) {
   auto& open = app.state<OpenWindow>();
   if (open.draft && open.draft->is_changed()) {
     open.refused_at = app.ctx().input().time;
+    app.ctx().request_focus(UNSAVED_BAR);
     return app.ctx().request_redraw();
   }
   if (has_unsaved_form(app))
