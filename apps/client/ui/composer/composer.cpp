@@ -3,15 +3,19 @@
 #include <algorithm>
 #include <utility>
 
+#include <fmt/format.h>
+
 #include "app/keyboard.h"
 #include "app/messages/chat_orders.h"
 #include "app/messages/drafts.h"
 #include "base/text/characters.h"
+#include "store/guilds.h"
 #include "store/names.h"
 #include "style/fonts.h"
 #include "style/legible.h"
 #include "style/palette.h"
 #include "toolkit/text_editor.h"
+#include "toolkit/widget_details.h"
 #include "ui/compose_tools/command_panel.h"
 #include "ui/compose_tools/command_suggestions.h"
 #include "ui/compose_tools/scheduled_send.h"
@@ -60,8 +64,8 @@ bool is_keyboard_in_use(Context& ctx) {
   return ctx.focused() && (!holder || holder->sense.click);
 }
 
-// An editor in use has it, and so has the message to somebody whose profile is open. A view that opened by itself
-// leaves it alone.
+// An editor in use has it. What is typed beside an open profile belongs nowhere: neither to that person nor to the
+// channel. A view that opened by itself leaves the keyboard alone.
 bool may_take_keyboard(App& app) {
   return !app.state<app::EditorInUse>().message && !profile::is_popout_open(app) && !app::keys_wait(app);
 }
@@ -97,6 +101,14 @@ std::string placeholder(const store::Store& store, const Channel& channel) {
   const std::string_view name = store::channel_display_name(store, channel);
   return channel.guild_id ? i18n::translate_format("Message #{name}", {{"name", name}})
                           : i18n::translate_format("Message @{name}", {{"name", name}});
+}
+
+// What one sees around the message box: the server, and the message that is answered.
+std::string surroundings_of(App& app, const Channel& channel) {
+  if (!has_listener(app.ctx())) return {};
+  const Guild* guild = channel.guild_id ? store::guild(app.store(), *channel.guild_id) : nullptr;
+  const std::string reply = spoken_reply(app, channel.id);
+  return fmt::format("{}{}{}", guild ? guild->name : "", guild && !reply.empty() ? ", " : "", reply);
 }
 
 // How many characters are left, once that matters.
@@ -214,9 +226,9 @@ void draw(App& app, Ui& ui, const Channel& channel) {
   }
   if (wants_keyboard_back(app, field.ctx)) field.ctx.request_focus(field.id);
   const Keys keys = take_keys(app, channel.id, field);
-  const std::string hint = placeholder(app.store(), channel);
+  const std::string hint = placeholder(app.store(), channel), surroundings = surroundings_of(app, channel);
   InputAnswer answer;
-  const Rect box = draw_box(app, ui, {channel.id, field, hint, keys.kept_selection}, has_reply, answer);
+  const Rect box = draw_box(app, ui, {channel.id, field, hint, surroundings, keys.kept_selection}, has_reply, answer);
   open_menu_on_right_click(app, answer.field, field);
   draw_text_menu(app, field);
 

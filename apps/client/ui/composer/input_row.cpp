@@ -7,6 +7,7 @@
 #include "local/prefs/chat.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/groups.h"
 #include "ui/composer/add_menu.h"
 #include "ui/composer/inline_emoji.h"
 #include "ui/composer/spelling_marks.h"
@@ -143,6 +144,7 @@ TextEdit::Output draw_field(App& app, Ui& ui, const InputRow& row, float width) 
       .frame = false,
       .margin = Margin::xy(4, beside_line),
       .layout = [&](Ui& ui, std::string_view text, float wrap) { return lay_out_with_gaps(ui, text, font, wrap); }};
+  name_next(ui, row.placeholder, row.surroundings);
   TextEdit::Output field = edit.place(ui);
   if (row.kept_selection && field.response.contains_pointer()) {
     field.selection = row.kept_selection;

@@ -17,6 +17,7 @@ struct InputRow {
   discord::model::Snowflake channel;
   DraftField draft;
   std::string_view placeholder;
+  std::string_view surroundings;                       // that a screen reader tells with the field
   std::optional<toolkit::CursorRange> kept_selection;  // a right click leaves it as it is
 };
 

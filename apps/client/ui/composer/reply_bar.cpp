@@ -1,5 +1,7 @@
 #include "ui/composer/reply_bar.h"
 
+#include <fmt/format.h>
+
 #include "app/messages/drafts.h"
 #include "store/messages.h"
 #include "store/users.h"
@@ -28,18 +30,23 @@ bool draw_close_button(Ui& ui, const Rect& bar) {
   return button.describe(WidgetNode::Button, i18n::translate("Cancel reply")).clicked();
 }
 
+std::string_view mention_text(bool mention) {
+  return i18n::translate(mention ? "@ ON" : "@ OFF");
+}
+
 void draw_mention_toggle(Ui& ui, const Rect& bar, bool& mention) {
   const palette::Palette& colours = palette::current();
   const FontSpec font = fonts::bold(14);
-  const std::string_view text = i18n::translate(mention ? "@ ON" : "@ OFF");
+  const std::string_view text = mention_text(mention);
   const float right = bar.max.x - 44;
   const Rect box{{right - text_width(ui, text, font) - 24, bar.min.y}, {right, bar.max.y}};
   const Response toggle = ui.interact(box, Id::of("reply_mention"), Sense::clicks());
   ui.painter().text(box.center(), CENTER, text, font, mention ? colours.text_link : colours.text_muted);
   ui.painter().rect({{box.max.x - 1, bar.min.y + 8}, {box.max.x, bar.max.y - 8}}, {}, colours.border);
-  tooltip(toggle.hand(), mention ? Caption("Click to disable pinging the original author.")
-                                 : Caption("Click to enable pinging the original author."));
-  if (toggle.describe(WidgetNode::Button, text).clicked()) mention = !mention;
+  const Caption next = mention ? Caption("Click to disable pinging the original author.")
+                               : Caption("Click to enable pinging the original author.");
+  tooltip(toggle.hand(), next);
+  if (toggle.describe(WidgetNode::Button, text, next.shown()).clicked()) mention = !mention;
 }
 
 }
@@ -64,6 +71,13 @@ bool draw_reply_bar(App& app, Ui& ui, Snowflake channel) {
   if (!is_mine) draw_mention_toggle(ui, bar, reply.mention);
   if (draw_close_button(ui, bar)) reply = {};
   return true;
+}
+
+std::string spoken_reply(App& app, Snowflake channel) {
+  const auto& reply = app::draft(app, channel).reply;
+  if (!reply.message) return {};
+  return fmt::format("{}, {}", i18n::translate_format("Replying to {name}", {{"name", reply.author}}),
+                     mention_text(reply.mention));
 }
 
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "app/app.h"
 #include "discord/model/snowflake.h"
 
@@ -11,5 +13,7 @@ namespace ui::composer {
 
 // Whom the next message answers. It stands directly on the message box. False: there is no reply.
 bool draw_reply_bar(App&, toolkit::Ui&, discord::model::Snowflake channel);
+
+std::string spoken_reply(App&, discord::model::Snowflake channel);  // what the bar says; empty: there is none
 
 }

@@ -15,6 +15,7 @@
 #include "store/users.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/groups.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
@@ -93,6 +94,7 @@ void draw_friend(App& app, Ui& ui, const User& user, const app::OfferedInvite& o
   ButtonLook look{
       .kind = ButtonKind::Neutral, .enabled = !offer.link.empty() && !is(Sending) && !is(Sent), .bold = false};
   if (is(Sent)) look.fill = NO_FILL;
+  name_next(ui, display_name(user));
   if (button_at(ui, place, Id::of("invite_friend", user.id), is(Sent) ? "Sent" : "Invite", look).clicked())
     app.later([id = user.id](App& app) { app::send_offered_invite(app, id); });
 }

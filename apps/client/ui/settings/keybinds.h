@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <string_view>
 
 // The keyboard shortcuts as the System page and the shortcut overlay list them.
@@ -38,5 +39,7 @@ inline constexpr Keybind DEFAULT_KEYBINDS[] = {
     {"Reload TalVerno", "CTRL R"},
     {"Close a window or menu", "ESC"},
 };
+
+std::string spoken_keybind(const Keybind&);  // "Zoom in or out: CTRL +, CTRL -"
 
 }

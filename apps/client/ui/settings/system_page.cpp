@@ -32,7 +32,7 @@ void keybind_row(Ui& ui, const Keybind& bind) {
     ui.spacing().x = 4;
     const auto keys = text::words(bind.keys);
     for (const std::string_view key : keys | std::views::reverse) key == "|" ? ui.space(4) : void(key_cap(ui, key));
-  });
+  }).describe(WidgetNode::Other, spoken_keybind(bind));
 }
 
 void draw_keybinds(App&, Ui& ui) {

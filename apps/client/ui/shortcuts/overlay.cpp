@@ -78,7 +78,10 @@ void draw_line(Ui& ui, std::span<const Keybind> binds, std::span<const float> wi
   }
   Vec2 corner = ui.allocate({ui.available_width(), height + GAP}).rect.min + Vec2{GAP, 0};
   for (size_t i = 0; i < binds.size(); ++i) {
-    ui.painter().rect(Rect::from_size(corner, {widths[i], height}), CornerRadii::same(8), palette::faint(20));
+    const Rect card = Rect::from_size(corner, {widths[i], height});
+    ui.interact(card, Id::of("shortcut", binds[i].action), Sense::hover())
+        .describe(WidgetNode::Other, settings::spoken_keybind(binds[i]));
+    ui.painter().rect(card, CornerRadii::same(8), palette::faint(20));
     Vec2 at = corner + Vec2{PADDING, PADDING};
     ui.painter().galley(at, actions[i], palette::current().text_normal);
     at.y += actions[i]->rect.height() + 8;
