@@ -10,6 +10,7 @@
 #include "app/navigation.h"
 #include "app/wishes/people.h"
 #include "base/text/characters.h"
+#include "base/text/shorten.h"
 #include "base/text/strings.h"
 #include "local/prefs/applied.h"
 #include "media/emoji_images.h"
@@ -54,6 +55,27 @@ void paint_rows(Ui& ui, const Label::Output& text, Colour fill) {
 std::string without_variation_selectors(std::string_view text) {
   return text::keep(text, [](char32_t c) { return c != 0xFE0E && c != 0xFE0F; });
 }
+
+// A text on a background of its own.
+struct Chip {
+  std::string_view text;
+  FontSpec font;
+  float height = 0;
+  float margin = 0;                    // at its left and right
+  float indent = 0;                    // before the first letter
+  std::optional<float> line_height{};  // none: that of the text around it
+  bool stays_together = false;         // where a whole line can hold it
+  Sense sense = Sense::hover();
+};
+
+struct PlacedChip {
+  struct Part {
+    std::string_view text;
+    Rect box;
+  };
+  std::vector<Part> parts;  // one in each line that it takes
+  Response response;
+};
 
 struct Pill {
   std::string text;
@@ -151,14 +173,15 @@ class SpanRow {
   }
 
   void operator()(const markdown::Timestamp& span) {
-    const GalleyRef text =
-        ui_.painter().layout(format::timestamp_tag(span.seconds, span.style), fonts::plain(look_.size), look_.colour);
-    const Vec2 size = text->rect.size() + Vec2{4, 0};
-    const Response chip = place(size);
-    const Rect box = Rect::around(chip.rect.center(), size);
-    ui_.painter().rect(box, CornerRadii::same(3), palette::faint(31));
-    ui_.painter().galley(box.min + Vec2{2, 0}, text, look_.colour);
-    if (const std::string full = format::full_time(span.seconds); !full.empty()) chip.tooltip(full);
+    const std::string text = format::timestamp_tag(span.seconds, span.style);
+    const FontSpec font = fonts::plain(look_.size);
+    const PlacedChip chip = place_chip(
+        {.text = text, .font = font, .height = ui_.ctx().row_height(font), .margin = 2, .stays_together = true});
+    for (const auto& [words, box] : chip.parts) {
+      ui_.painter().rect(box, CornerRadii::same(3), palette::faint(31));
+      ui_.painter().text(Vec2{box.min.x + 2, box.center().y}, LEFT_CENTER, words, font, look_.colour);
+    }
+    if (const std::string full = format::full_time(span.seconds); !full.empty()) chip.response.tooltip(full);
   }
 
  private:
@@ -214,41 +237,56 @@ class SpanRow {
     }
   }
 
-  // As chips that each fit into a line; long code breaks at its spaces.
-  void code(std::string_view span, Colour colour) {
-    const std::string all = without_variation_selectors(span);
-    const FontSpec font{std::round(0.85f * look_.size), {.kind = FontFamily::Monospace}};
-    std::string_view rest = all;
-    do {
-      const size_t length = piece_that_fits(rest, font);
-      code_chip(rest.substr(0, length), font, colour);
-      rest.remove_prefix(length);
-      rest.remove_prefix(std::min(rest.find_first_not_of(' '), rest.size()));
-    } while (!rest.empty());
-  }
+  // What each line holds of a chip's text. A word is split where no line has room for it.
+  std::vector<std::string_view> lines_of(const Chip& chip) {
+    constexpr float SLACK = 0.5f;
+    const float around = 2 * chip.margin + chip.indent, width = text_width(ui_, chip.text, chip.font) + around;
+    const float rest = ui_.rest_of_line().width(), whole = ui_.max_rect().width();
+    if (width <= (chip.stays_together ? whole : rest) + SLACK) return {chip.text};
 
-  size_t piece_that_fits(std::string_view text, const FontSpec& font) const {
-    const auto fits = [&](size_t length, float room) {
-      return ui_.painter().layout(text.substr(0, length), font, {})->rect.width() + 6 <= room;
-    };
-    const float line = ui_.rest_of_line().width(), full_line = ui_.max_rect().width();
-    if (fits(text.size(), line)) return text.size();
-    std::vector<size_t> spaces;
-    for (size_t at = text.find(' '); at != text.npos; at = text.find(' ', at + 1)) spaces.push_back(at);
-    for (const float room : {line, full_line}) {
-      const auto too_long = std::ranges::partition_point(spaces, [&](size_t length) { return fits(length, room); });
-      if (too_long != spaces.begin() && too_long[-1] > 0) return too_long[-1];
+    TextJob job = TextJob::single(std::string(chip.text), chip.font, drawcore::PLACEHOLDER_COLOUR);
+    job.max_width = std::max(whole - around - SLACK, 0.f);
+    job.sections.front().leading = whole - rest;
+    job.break_on_newline = false;
+    std::vector<std::string_view> lines;
+    std::string_view left = chip.text;
+    for (const auto& row : ui_.painter().layout(std::move(job))->rows) {
+      const std::string_view line = text::first_characters(left, row.glyphs.size());
+      left.remove_prefix(line.size());
+      if (const std::string_view words = text::trim(line); !words.empty()) lines.push_back(words);
     }
-    return spaces.empty() || spaces.front() == 0 ? text.size() : spaces.front();
+    if (lines.empty()) lines.emplace_back();
+    return lines;
   }
 
-  void code_chip(std::string_view text, const FontSpec& font, Colour colour) {
-    const GalleyRef galley = ui_.painter().layout(text, font, colour);
-    const Vec2 size = galley->rect.size() + Vec2{6, 2};
-    const Response chip = look_.line_height ? ui_.allocate({size.x, *look_.line_height + 1}) : place(size);
-    const Rect box = Rect::around(chip.rect.center(), size);
-    ui_.painter().rect(box, CornerRadii::same(4), CODE_FILL, {1, palette::faint(51)});
-    ui_.painter().galley(box.min + Vec2{3, 1}, galley, colour);
+  PlacedChip place_chip(const Chip& chip) {
+    PlacedChip placed;
+    Sense sense = chip.sense;
+    float indent = chip.indent;
+    for (const std::string_view line : lines_of(chip)) {
+      const bool is_first = placed.parts.empty();
+      if (!is_first) ui_.space(ui_.rest_of_line().width());
+      const Vec2 size{text_width(ui_, line, chip.font) + 2 * chip.margin + std::exchange(indent, 0), chip.height};
+      const Response part = ui_.allocate({size.x, chip.line_height.value_or(std::max(size.y, line_height()))}, sense);
+      placed.parts.push_back({line, Rect::around(part.rect.center(), size)});
+      placed.response = is_first ? part : placed.response | part;
+      sense.focusable = false;  // Tab stops at it once
+    }
+    return placed;
+  }
+
+  void code(std::string_view span, Colour colour) {
+    const std::string text = without_variation_selectors(span);
+    const FontSpec font{std::round(0.85f * look_.size), {.kind = FontFamily::Monospace}};
+    const Chip chip{.text = text,
+                    .font = font,
+                    .height = ui_.ctx().row_height(font) + 2,
+                    .margin = 3,
+                    .line_height = look_.line_height.transform([](float height) { return height + 1; })};
+    for (const auto& [words, box] : place_chip(chip).parts) {
+      ui_.painter().rect(box, CornerRadii::same(4), CODE_FILL, {1, palette::faint(51)});
+      ui_.painter().text(Vec2{box.min.x + chip.margin, box.center().y}, LEFT_CENTER, words, font, colour);
+    }
   }
 
   // A tall picture takes its place; others may reach over the line without making it higher.
@@ -262,26 +300,34 @@ class SpanRow {
   }
 
   Response pill(const Pill& pill) {
+    constexpr float MARGIN = 2;
     const float size = look_.size, icon_room = *pill.icon ? size + 2 : 0;
     const Palette& colours = palette::current();
     const FontSpec font = fonts::medium(size);
-    const float width = text_width(ui_, pill.text, font);
     float height = ui_.ctx().row_height(font);
     if (size < fonts::chat_size()) height = std::min(height, std::round(9 * size / 7));
-    const Vec2 room{width + icon_room + 4, height};
-    const Response chip = place(room, pill.clickable ? Sense::clicks() : Sense::hover());
-    const Rect box = Rect::around(chip.rect.center(), room);
+    const auto [parts, chip] = place_chip({.text = pill.text,
+                                           .font = font,
+                                           .height = height,
+                                           .margin = MARGIN,
+                                           .indent = icon_room,
+                                           .stays_together = true,
+                                           .sense = pill.clickable ? Sense::clicks() : Sense::hover()});
 
     const bool lit = pill.clickable && is_lit(chip);
     const Colour fill = pill.colour ? translucent(*pill.colour, lit ? 77 : 26)
                         : lit       ? colours.accent
                                     : translucent(colours.accent, 61);
     const Colour ink = pill.colour ? palette::legible(*pill.colour) : lit ? palette::WHITE : mention_colour();
-    ui_.painter().rect(box, CornerRadii::same(3), fill);
+    float indent = icon_room;
+    for (const auto& [words, box] : parts) {
+      ui_.painter().rect(box, CornerRadii::same(3), fill);
+      paint_line(ui_, {box.min.x + MARGIN + std::exchange(indent, 0), box.center().y}, words, font, ink);
+    }
+    const Rect& first = parts.front().box;
     if (*pill.icon)
-      ui_.painter().text({chip.rect.min.x + 2 + size / 2, chip.rect.center().y}, CENTER, pill.icon,
+      ui_.painter().text({first.min.x + MARGIN + size / 2, first.center().y}, CENTER, pill.icon,
                          fonts::icons(0.9f * size), ink);
-    paint_line(ui_, {chip.rect.min.x + 2 + icon_room, chip.rect.center().y}, pill.text, font, ink);
     if (pill.clickable) chip.hand().describe(WidgetNode::Kind::Link, pill.text);
     return chip;
   }

@@ -115,6 +115,36 @@ TEST_CASE("markdown blocks: clicks on mentions lead to people and channels") {
   CHECK(app::place(client.app).channel == Snowflake{13});
 }
 
+TEST_CASE("markdown blocks: code and names that no line can hold go on in the next") {
+  constexpr float WIDTH = 200;
+  const std::string word = "supercalifragilisticexpialidocious_and_more";
+  const Message message{.mentions = {{.id = {7}, .username = word}}};
+  ::testing::Client client;
+  for (const char* text : {"Run `{}` now", "Ask <@7> now"}) {
+    INFO(std::string(text));
+    const auto draw = [&](Context& ctx) {
+      CentralPanel{}.show(ctx, [&](Ui& ui) {
+        ui.set_width(WIDTH);
+        draw_markdown(client.app, ui, message, fmt::format(fmt::runtime(text), word));
+      });
+    };
+    client.screen.frame(draw);
+    std::string seen;
+    for (const auto& part : client.screen.texts()) {
+      CHECK(part.rect.max.x <= client.screen.texts().front().rect.min.x + WIDTH);
+      seen += part.text;
+    }
+    CHECK(seen.contains(word));
+  }
+  client.screen.click("@" + word, [&](Context& ctx) {
+    CentralPanel{}.show(ctx, [&](Ui& ui) {
+      ui.set_width(WIDTH);
+      draw_markdown(client.app, ui, message, "<@7>");
+    });
+  });
+  CHECK(client.app.state<profile::UserPopout>().user->id == Snowflake{7});
+}
+
 TEST_CASE("markdown blocks: the edited marker needs a line to stand behind") {
   ::testing::Client client;
   struct Case {

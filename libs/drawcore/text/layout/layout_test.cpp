@@ -74,6 +74,12 @@ TEST_CASE_FIXTURE(TextFixture, "rows end where a reader expects it") {
   }
 }
 
+TEST_CASE_FIXTURE(TextFixture, "a text that goes on behind a full row begins the next one with its first word") {
+  TextJob job = TextJob::single(" or two", {16}, INK, 100);
+  job.sections.front().leading = 100;
+  CHECK(to_text(*fonts.layout(job)) == " |or two");
+}
+
 TEST_CASE_FIXTURE(TextFixture, "a text that is cut ends with the overflow sign, within its width") {
   TextJob job = TextJob::single("The quick brown fox jumps over the lazy dog", {16}, INK, 100);
   job.max_rows = 1;

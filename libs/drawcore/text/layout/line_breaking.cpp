@@ -155,10 +155,11 @@ class RowBreaker {
     return galley_.elided = true;
   }
 
-  // The one space that ends a row may stand over its edge, or the next row would begin with it.
+  // The one space that ends a row may stand over its edge, or the next row would begin with it. It may also be all that
+  // a text adds to the row in which it goes on.
   bool overflows(size_t i) const {
-    const bool hangs =
-        !job_.break_anywhere && is_space(glyphs_[i].character) && i > begin_ && !is_space(glyphs_[i - 1].character);
+    const bool is_behind_word = i > begin_ ? !is_space(glyphs_[i - 1].character) : glyphs_[i].pos.x > row_x_;
+    const bool hangs = !job_.break_anywhere && is_space(glyphs_[i].character) && is_behind_word;
     return !hangs && glyphs_[i].right() - row_x_ > wrap_width(job_);
   }
 
