@@ -243,6 +243,11 @@ class Reader {
   }
 
   bool escape() {
+    constexpr Characters SHRUG = U"\\_(ツ)_/¯";  // with both arms, and nothing in it is slanted
+    if (here(SHRUG)) {
+      keep(SHRUG.size());
+      return true;
+    }
     if (at_ + 1 == line_.size() || !is_ascii_punctuation(line_[at_ + 1])) return false;
     ++at_;
     keep(1);
