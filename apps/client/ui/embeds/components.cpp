@@ -6,14 +6,17 @@
 #include "discord/model/type_numbers.h"
 #include "style/colour_math.h"
 #include "style/palette.h"
+#include "text/format/file_names.h"
 #include "ui/embeds/component_controls.h"
 #include "ui/embeds/gallery.h"
 #include "ui/embeds/media_overlays.h"
 #include "ui/embeds/pictures.h"
 #include "ui/embeds/select_menu.h"
+#include "ui/embeds/video_box.h"
 #include "ui/rich_text/markdown_blocks.h"
 #include "ui/rich_text/spoilers.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/remote_image.h"
 
 namespace ui::embeds {
 namespace {
@@ -21,14 +24,6 @@ namespace {
 bool is_select(uint8_t type) {
   return type == component_type::STRING_SELECT ||
          (type >= component_type::USER_SELECT && type <= component_type::CHANNEL_SELECT);
-}
-
-Frame card(Margin inner) {
-  return {.inner = inner,
-          .outer = Margin::same(1),  // the line's own room
-          .corners = CornerRadii::same(8),
-          .fill = palette::current().bg_window,
-          .line = {1, palette::current().border}};
 }
 
 class Components {
@@ -112,33 +107,61 @@ class Components {
     constexpr float WIDEST = 520, HIGHEST = 350;
     ui.space(4);
     const float width = std::min(ui.available_width(), WIDEST);
-    std::vector<EmbedMedia> media;
-    for (const MediaItem& item : gallery.items) media.push_back(to_media(item.media));
-    if (media.size() == 1) {
-      const Vec2 size = fitted(natural_size(media.front(), {WIDEST, 300}), {width, HIGHEST});
-      return picture(ui, media.front(), size, gallery.items.front().spoiler);
-    }
-    std::vector<const EmbedMedia*> pictures;
     const uint64_t first = next_spoiler_;
-    Covered covered;
-    for (size_t i = 0; i < std::min(media.size(), covered.size()); ++i) {
-      pictures.push_back(&media[i]);
-      covered[i] = is_hidden(next_spoiler_++, gallery.items[i].spoiler);
+    std::vector<GalleryItem> items;
+    for (const auto& [media, description, spoiler] : gallery.items)
+      items.push_back(
+          {to_media(media), is_video_url(media.url, media.content_type), is_hidden(next_spoiler_++, spoiler)});
+    if (items.size() != 1) {
+      if (const auto clicked = draw_gallery(app_, ui, items, {width, std::round(0.6f * width)}))
+        reveal(first + *clicked);
+      return;
     }
-    if (const auto clicked = draw_gallery(app_, ui, pictures, {width, std::round(0.6f * width)}, covered))
-      reveal(first + *clicked);
+    const auto& [media, is_video, is_covered] = items.front();
+    const Vec2 size = fitted(natural_size(media, {WIDEST, 300}), {width, HIGHEST});
+    if (is_covered) {
+      if (draw_spoiler_cover(ui, size, loaded_address(media))) reveal(first);
+    } else if (is_video) {
+      draw_posted_video(app_, ui, media, size);
+    } else {
+      draw_picture(app_, ui, media, size, 8);
+    }
   }
 
-  static void file(Ui& ui, const Component& component) {
+  struct Card {
+    Margin inner;
+    std::optional<uint32_t> accent{};  // at its left edge
+    bool is_spoiler = false;
+  };
+
+  void card(Ui& ui, const Card& card, Body body) {
+    constexpr float RADIUS = 8;
+    const uint64_t spoiler = next_spoiler_++;
+    const bool hidden = is_hidden(spoiler, card.is_spoiler);
+    const Frame frame{.inner = card.inner,
+                      .outer = Margin::same(1),  // the line's own room
+                      .corners = CornerRadii::same(RADIUS),
+                      .fill = palette::current().bg_window,
+                      .line = {1, palette::current().border}};
+    const Rect shown = frame.show(ui, [&](Ui& ui) { ui.enabled_if(!hidden, body); }).rect;
+    // Cut from the card's own shape: a bar is too narrow for corners that round.
+    if (card.accent)
+      ui.painter_at({shown.min, {shown.min.x + 4, shown.max.y}})
+          .rect(shown, CornerRadii::same(RADIUS), colour_math::from_rgb(*card.accent));
+    if (hidden && draw_card_cover(ui, shown, RADIUS, ui.id().with("component_spoiler", spoiler))) reveal(spoiler);
+  }
+
+  void file(Ui& ui, const Component& component) {
     if (!component.file) return;
-    const std::string_view address = component.file->url;
+    const std::string& address = component.file->url;
     const palette::Palette& colours = palette::current();
-    card(Margin::same(12)).show(ui, [&](Ui& ui) {
+    card(ui, {.inner = Margin::same(12), .is_spoiler = component.spoiler}, [&](Ui& ui) {
       ui.row([&](Ui& ui) {
         const Rect icon = ui.allocate({22, 22}).rect;
         paint_icon(ui.painter(), icon.center(), icons::DOCUMENT, 22, colours.interactive_normal);
-        ui.hyperlink(Text(address.substr(address.rfind('/') + 1)).size(15).colour(colours.text_link),
-                     std::string(address));
+        ui.column([&](Ui& ui) {
+          ui.hyperlink(Text(format::file_name_in(address)).size(15).colour(colours.text_link), address);
+        });
       });
     });
   }
@@ -158,20 +181,16 @@ class Components {
     ui.space(4);
     const float width = std::min(ui.available_width(), WIDEST);
     const Margin inner{.left = container.accent_color ? 20.f : 16.f, .right = 16, .top = 16, .bottom = 16};
-    const Response shown = card(inner).show(ui, [&](Ui& ui) {
+    card(ui, {inner, container.accent_color, container.spoiler}, [&](Ui& ui) {
       ui.set_width(width - MARGINS);
       ui.spacing().y = 4;
       draw_all(ui, container.components);
     });
-    if (!container.accent_color) return;
-    // Cut from the card's own shape: a bar is too narrow for corners that round.
-    ui.painter_at({shown.rect.min, {shown.rect.min.x + 4, shown.rect.max.y}})
-        .rect(shown.rect, CornerRadii::same(8), colour_math::from_rgb(*container.accent_color));
   }
 
   App& app_;
   const Message& message_;
-  uint64_t next_spoiler_ = rich_text::FIRST_COMPONENT_SPOILER;  // every picture takes a number
+  uint64_t next_spoiler_ = rich_text::FIRST_COMPONENT_SPOILER;  // every picture and card takes a number
 };
 
 }

@@ -20,7 +20,6 @@ namespace {
 
 constexpr Margin INSIDE{.left = 16, .right = 17, .top = 3, .bottom = 17};
 constexpr float THUMBNAIL = 80, THUMBNAIL_ROOM = 96;
-constexpr size_t MOST_PICTURES = 4;
 
 struct Footer {
   std::string text, icon;
@@ -118,9 +117,8 @@ class CardBody {
     if (plan_.video)
       return draw_embed_video(app_, ui, {card_.message.id, card_.group.index}, embed_, plan_, largest_, 4);
     if (!is_gallery_) return draw_embed_picture(app_, ui, *plan_.large, largest_, 4);
-    std::vector<const EmbedMedia*> pictures{plan_.large};
-    std::ranges::copy(card_.group.further_images, std::back_inserter(pictures));
-    pictures.resize(std::min(pictures.size(), MOST_PICTURES));
+    std::vector<GalleryItem> pictures{GalleryItem{*plan_.large}};
+    for (const EmbedMedia* further : card_.group.further_images) pictures.push_back({*further});
     draw_gallery(app_, ui, pictures, {room, largest_.y});
   }
 

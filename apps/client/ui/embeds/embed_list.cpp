@@ -100,12 +100,7 @@ class EmbedList {
   void card(const EmbedGroup& group, const MediaPlan& plan) {
     const bool hidden = is_hidden(group);
     const Rect card = draw_card(app_, ui_, {message_, group, plan, hidden}).rect;
-    if (hidden) {
-      const Response cover = ui_.interact(card, ui_.id().with("embed_spoiler", group.index), Sense::clicks());
-      ui_.painter().rect(card, CornerRadii::same(4), rich_text::cover_colour(is_lit(cover)));
-      paint_spoiler_label(ui_.painter(), card, is_lit(cover));
-      if (cover.hand().describe(WidgetNode::Button, i18n::translate("SPOILER")).clicked()) reveal(group);
-    }
+    if (hidden && draw_card_cover(ui_, card, 4, ui_.id().with("embed_spoiler", group.index))) reveal(group);
     if (may_remove_) remove_button(group, card);
   }
 

@@ -140,6 +140,32 @@ TEST_CASE("a component's pictures that are marked as spoilers are uncovered one 
   CHECK(screen.client.screen.find("tile"));
 }
 
+TEST_CASE("a card of an application that is marked as a spoiler opens with a click") {
+  Screen screen(R"({"id":"99","channel_id":"14","author":{"id":"1004","username":"bot"},"timestamp":"","components":[)"
+                R"({"type":17,"spoiler":true,"components":[{"type":1,"components":[)"
+                R"({"type":2,"style":1,"label":"Vote","custom_id":"v"}]}]},)"
+                R"({"type":13,"spoiler":true,"file":{"url":"https://a/b/the%20end.pdf?ex=1"}}]})");
+  screen.frame();
+  screen.click("Vote");  // the cover lies above
+  CHECK_FALSE(screen.client.has_sent<commands::HttpRequest>());
+  screen.click("the end.pdf");
+  screen.frame();
+  CHECK_FALSE(screen.client.screen.find("SPOILER"));
+  screen.click("Vote");
+  CHECK(screen.client.has_sent<commands::HttpRequest>());
+}
+
+TEST_CASE("a gallery shows all that it holds, and plays its videos") {
+  Screen screen(
+      R"({"id":"99","channel_id":"14","author":{"id":"1004","username":"bot"},"timestamp":"","components":[)"
+      R"({"type":12,"items":[{"media":{"url":"1"}},{"media":{"url":"2"}},{"media":{"url":"3"}},)"
+      R"({"media":{"url":"4"}},{"media":{"url":"5"}},{"media":{"url":"f.mp4","content_type":"video/mp4"}}]}]})");
+  screen.frame();
+  for (const char* picture : {"1", "2", "3", "4", "5"}) CHECK(screen.client.screen.find(picture));
+  screen.click("Play");
+  CHECK(playing_video(screen.client.app, "f.mp4"));
+}
+
 TEST_CASE("a card's author is a link for the keyboard too, and no stop for it without an address") {
   Screen screen(
       R"({"id":"99","channel_id":"14","author":{"id":"1004","username":"bot"},"timestamp":"","content":"",)"

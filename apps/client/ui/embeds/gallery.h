@@ -1,6 +1,5 @@
 #pragma once
 
-#include <bitset>
 #include <optional>
 #include <span>
 
@@ -10,9 +9,14 @@
 
 namespace ui::embeds {
 
-using Covered = std::bitset<4>;
+struct GalleryItem {
+  EmbedMedia media;
+  bool is_video = false;
+  bool is_covered = false;  // a spoiler
+};
 
-// Two to four pictures as one mosaic. Answers with the picture whose spoiler cover was clicked.
-std::optional<size_t> draw_gallery(App&, Ui&, std::span<const EmbedMedia* const>, Vec2 size, Covered = {});
+// A mosaic of two to four, in that size; of more, several below each other. Answers with the one whose spoiler cover
+// was clicked.
+std::optional<size_t> draw_gallery(App&, Ui&, std::span<const GalleryItem>, Vec2 size);
 
 }

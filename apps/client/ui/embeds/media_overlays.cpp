@@ -35,6 +35,13 @@ bool draw_spoiler_cover(Ui& ui, const Response& cover, const CornerRadii& corner
   return cover.clicked();
 }
 
+bool draw_card_cover(Ui& ui, const Rect& card, float radius, Id id) {
+  const Response cover = ui.interact(card, id, Sense::clicks());
+  ui.painter().rect(card, CornerRadii::same(radius), rich_text::cover_colour(is_lit(cover)));
+  paint_spoiler_label(ui.painter(), card, is_lit(cover));
+  return cover.hand().describe(WidgetNode::Button, i18n::translate("SPOILER")).clicked();
+}
+
 OverlayButtons draw_media_overlay_buttons(Ui& ui, Vec2 center, Id id, OverlayButtons wanted) {
   constexpr float BUTTON = 24, MARGIN = 12, STEP = 26;
   if (!wanted.play && !wanted.open) return {};

@@ -20,11 +20,6 @@ bool is_from_sketchfab(const Embed& embed) {
   return text::lower(provider(embed)).contains("sketchfab") || embed.video->url.starts_with(SKETCHFAB);
 }
 
-std::string still_of_video(const EmbedMedia& video) {
-  if (!has_size(video) || video.proxy_url.empty()) return {};
-  return video.proxy_url + (video.proxy_url.contains('?') ? "&" : "?") + "format=webp";
-}
-
 }
 
 MediaPlan plan_media(const Embed& embed) {
@@ -44,6 +39,11 @@ MediaPlan plan_media(const Embed& embed) {
   const bool has_poster = plan.thumbnail || !plan.poster.empty();
   if (has_size(video) && has_poster && can_be_loaded && !is_from_sketchfab(embed)) plan.video = &video;
   return plan;
+}
+
+std::string still_of_video(const EmbedMedia& video) {
+  if (!has_size(video) || video.proxy_url.empty()) return {};
+  return video.proxy_url + (video.proxy_url.contains('?') ? "&" : "?") + "format=webp";
 }
 
 Vec2 largest_size(const Embed& embed, const MediaPlan& plan) {

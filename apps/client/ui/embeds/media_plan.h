@@ -18,6 +18,8 @@ struct MediaPlan {
 };
 MediaPlan plan_media(const Embed&);
 
+std::string still_of_video(const EmbedMedia&);  // by the service; empty: it has none
+
 // How large its media may get.
 Vec2 largest_size(const Embed&, const MediaPlan&);
 

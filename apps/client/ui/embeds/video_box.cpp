@@ -4,6 +4,8 @@
 #include "style/palette.h"
 #include "ui/embeds/inline_video.h"
 #include "ui/embeds/media_overlays.h"
+#include "ui/embeds/media_plan.h"
+#include "ui/embeds/pictures.h"
 #include "ui/embeds/video_controls.h"
 #include "ui/embeds/web_player.h"
 #include "ui/widgets/remote_image.h"
@@ -28,6 +30,11 @@ void draw_video_box(App& app, Ui& ui, const Video& video) {
   const bool has_picture =
       (playing && paint_video(ui, *playing, box.rect, video.radius)) || paint_poster(ui, box.rect, video);
   draw_video_controls(app, ui, {box, video.address, video.radius, !has_picture});
+}
+
+void draw_posted_video(App& app, Ui& ui, const EmbedMedia& video, Vec2 size) {
+  const std::string poster = still_of_video(video);
+  draw_video_box(app, ui, {.address = loaded_address(video), .poster = poster, .size = size, .radius = 4});
 }
 
 void draw_linked_video(App& app, Ui& ui, const Video& video, web::EmbedKey key, const Embed& embed) {

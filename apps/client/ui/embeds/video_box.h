@@ -18,6 +18,7 @@ struct Video {
 
 // Plays in place.
 void draw_video_box(App&, Ui&, const Video&);
+void draw_posted_video(App&, Ui&, const EmbedMedia&, Vec2 size);  // an application's, out of its message
 
 // A video that only the provider's player plays: its poster, and the ways to play it here and in the browser.
 void draw_linked_video(App&, Ui&, const Video&, web::EmbedKey, const Embed&);

@@ -2,24 +2,12 @@
 
 #include <algorithm>
 
-#include "base/text/utf8.h"
 #include "style/palette.h"
+#include "text/format/file_names.h"
 #include "text/format/number_texts.h"
 #include "ui/widgets/icons.h"
 
 namespace ui::chat {
-namespace {
-
-// Signs that turn the direction of writing could make a program's name end like a picture's.
-std::string without_turns(std::string_view name) {
-  const auto turns = [](char32_t c) { return (c >= 0x202A && c <= 0x202E) || (c >= 0x2066 && c <= 0x2069); };
-  std::string kept;
-  for (char32_t c; (c = text::take_character(name)) != text::NO_CHARACTER;)
-    if (!turns(c)) text::append_utf8(kept, c);
-  return kept;
-}
-
-}
 
 void draw_file_frame(Ui& ui, Colour fill, Body body) {
   constexpr float WIDEST = 398;
@@ -43,7 +31,7 @@ void draw_file_header(Ui& ui, const Attachment& file, const FileIcon& icon) {
     paint_icon(ui.painter(), place.center(), icon.icon, icon.size, colours.interactive_normal);
     ui.column([&](Ui& ui) {
       ui.spacing().y = 0;
-      ui.hyperlink(Text(without_turns(file.filename)).size(16).colour(colours.text_link), file.url);
+      ui.hyperlink(Text(format::file_name(file.filename)).size(16).colour(colours.text_link), file.url);
       ui.label(Text(format::file_size(file.size)).size(12).colour(colours.text_muted));
     });
   });
