@@ -28,7 +28,7 @@ bool can_edit(const Store& store, const Message& message) {
 }
 
 bool can_delete(const Store& store, const Message& message) {
-  if (message.deleted) return false;
+  if (message.deleted || message.type == message_type::THREAD_STARTER) return false;
   if (is_me(store, message.author.id)) return true;
   return is_live(message) ? can_manage_messages(store, message.channel_id) : message.failed;
 }

@@ -3,11 +3,25 @@
 #include "base/text/characters.h"
 
 namespace store {
+namespace {
 
-std::string_view words_of(const discord::model::Message& message) {
+using discord::model::Component, discord::model::Message;
+
+std::string_view first_words(const std::vector<Component>& components) {
+  for (const Component& component : components) {
+    if (!component.content.empty()) return component.content;
+    if (const std::string_view inner = first_words(component.components); !inner.empty()) return inner;
+  }
+  return {};
+}
+
+}
+
+std::string_view words_of(const Message& message) {
   if (!text::trim(message.content).empty()) return message.content;
   if (message.poll) return message.poll->question.text;
-  return message.message_snapshots.empty() ? std::string_view() : message.message_snapshots.front().message.content;
+  return message.message_snapshots.empty() ? first_words(message.components)
+                                           : words_of(message.message_snapshots.front().message);
 }
 
 }

@@ -6,8 +6,8 @@
 
 namespace store {
 
-// What stands for a message where only its words show: its text, the question of its poll, or the text that it
-// forwards. Empty: it has files or stickers alone.
+// What stands for a message where only its words show: its text, the question of its poll, the first text
+// that an application built into it, or what it forwards. Empty: it has files or stickers alone.
 std::string_view words_of(const discord::model::Message&);
 
 }

@@ -8,6 +8,8 @@
 #include "base/text/shorten.h"
 #include "discord/api/server.h"
 #include "discord/model/lenient.h"
+#include "discord/model/message_type.h"
+#include "discord/model/type_numbers.h"
 
 namespace discord::model {
 namespace {
@@ -21,6 +23,32 @@ void cut_content(Message& message) {
   constexpr size_t LONGEST = 8000;  // letters, twice what the service takes
   message.is_cut = message.content.size() > LONGEST && text::length(message.content) > LONGEST;
   if (message.is_cut) message.content = text::shortened(message.content, LONGEST);
+}
+
+// What a copy shows can't be answered: buttons and lists belong to the original. Links go on leading somewhere.
+Component without_controls(Component component) {
+  component.disabled = component.style != button_style::LINK;
+  for (Component& part : component.components) part = without_controls(std::move(part));
+  if (component.accessory)
+    component.accessory = std::make_shared<const Component>(without_controls(*component.accessory));
+  return component;
+}
+
+// A thread that began with a message begins with a copy of it, which the service tells as an empty answer to it.
+void show_first_message(Message& starter) {
+  if (starter.type != message_type::THREAD_STARTER || !starter.referenced_message) return;
+  Message copy = *starter.referenced_message;
+  copy.id = starter.id;
+  copy.channel_id = starter.channel_id;
+  copy.guild_id = starter.guild_id;
+  copy.type = starter.type;
+  copy.flags = starter.flags;
+  copy.reactions = std::move(starter.reactions);
+  copy.pinned = starter.pinned;
+  copy.referenced_message = nullptr;
+  copy.thread = nullptr;
+  for (Component& component : copy.components) component = without_controls(std::move(component));
+  starter = std::move(copy);
 }
 
 // Text or number, so that my own copy is found again by comparing texts.
@@ -163,6 +191,7 @@ bool read(json::Reader& reader, Message& message) {
   const json::Room room(reader, MOST_ROOM);
   if (!message_fields.read(reader, message, "Message")) return false;
   cut_content(message);
+  show_first_message(message);
   return true;
 }
 
@@ -171,7 +200,9 @@ void write(json::Writer& writer, const Message& message) {
 }
 
 bool read(json::Reader& reader, MessageSnapshot& snapshot) {
-  return message_snapshot_fields.read(reader, snapshot, "MessageSnapshot");
+  if (!message_snapshot_fields.read(reader, snapshot, "MessageSnapshot")) return false;
+  for (Component& component : snapshot.message.components) component = without_controls(std::move(component));
+  return true;
 }
 
 void write(json::Writer& writer, const MessageSnapshot& snapshot) {

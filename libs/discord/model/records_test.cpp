@@ -235,6 +235,27 @@ TEST_CASE("the largest message that people can post is kept whole, with the one 
   }
 }
 
+TEST_CASE("a thread begins with the message that it is about") {
+  const json::Value first = *json::parse(MESSAGE);
+  const json::Value starter = json::object({{"id", "5"},
+                                            {"channel_id", "6"},
+                                            {"type", 21},
+                                            {"author", json::object({{"id", "1009"}})},
+                                            {"content", ""},
+                                            {"referenced_message", first}});
+  const auto message = json::parse_as<Message>(to_text(starter));
+  REQUIRE(message);
+  CHECK(message->id == Snowflake{5});
+  CHECK(message->channel_id == Snowflake{6});
+  CHECK(message->type == 21);
+  CHECK(message->author.username == "ana");
+  CHECK(message->content == first["content"].text());
+  CHECK(message->attachments.size() == 1);
+  CHECK(message->reactions.empty());
+  CHECK_FALSE(message->components[0].components[0].disabled);  // a link
+  CHECK(json::parse_as<Message>(written(*message))->content == message->content);
+}
+
 TEST_CASE("an edited message keeps what the edit doesn't name") {
   auto message = *json::parse_as<Message>(MESSAGE);
   json::Reader update(

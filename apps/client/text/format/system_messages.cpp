@@ -28,6 +28,7 @@ constexpr Event EVENTS[] = {
     {message_type::BOOSTED_TO_LEVEL_2, "{who} boosted the server! 🚀"},
     {message_type::BOOSTED_TO_LEVEL_3, "{who} boosted the server! 🚀"},
     {message_type::THREAD_STARTED, nullptr},
+    {message_type::THREAD_STARTER, nullptr},
     {message_type::POLL_RESULT, nullptr},
     {message_type::FRIEND_ACCEPTED, nullptr},
 };
@@ -35,6 +36,13 @@ constexpr Event EVENTS[] = {
 // Who was taken out stands in the mentions.
 bool has_left(const discord::model::Message& message) {
   return std::ranges::count(message.mentions, message.author.id, &discord::model::User::id) > 0;
+}
+
+// The message with which a thread began, after its deletion.
+bool is_lost_beginning(const discord::model::Message& message) {
+  return message.type == message_type::THREAD_STARTER && message.content.empty() && message.attachments.empty() &&
+         message.embeds.empty() && message.components.empty() && message.sticker_items.empty() && !message.poll &&
+         message.message_snapshots.empty();
 }
 
 }
@@ -46,6 +54,7 @@ bool is_written_by_people(uint8_t type) {
 
 std::optional<std::string> system_message_text(const discord::model::Message& message, std::string_view who) {
   if (is_written_by_people(message.type)) return {};
+  if (is_lost_beginning(message)) return std::string(i18n::translate("Original message was deleted"));
   const auto* const event = std::ranges::find(EVENTS, message.type, &Event::type);
   const bool is_known = event != std::end(EVENTS);
   if (is_known ? !event->sentence : !message.content.empty()) return {};

@@ -11,6 +11,7 @@
 #include "ui/chat/cards/attachments.h"
 #include "ui/chat/cards/stickers.h"
 #include "ui/chat/list/row_grouping.h"
+#include "ui/embeds/components.h"
 #include "ui/embeds/embed_list.h"
 #include "ui/rich_text/markdown_blocks.h"
 #include "ui/widgets/icons.h"
@@ -51,6 +52,7 @@ void draw_copy(App& app, Ui& ui, const Message& forward, const Message& copy) {
   draw_attachments(app, ui, copy);
   draw_stickers(app, ui, copy);
   embeds::draw_embeds(app, ui, copy);
+  embeds::draw_components(app, ui, copy);
   ui.label(Text(origin_of(app, forward, copy)).font(fonts::plain(12)).colour(palette::current().text_muted));
 }
 

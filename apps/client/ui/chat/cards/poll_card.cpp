@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "app/messages/message_actions.h"
+#include "discord/model/message_type.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/local_time.h"
@@ -77,7 +78,11 @@ class PollCard {
   }
 
  private:
-  bool shows_results() const { return standing_.has_voted || standing_.is_closed || choice_.shows_results; }
+  // The vote takes place where the poll was posted, not in the thread that began with it.
+  bool is_copy() const { return message_.type == message_type::THREAD_STARTER; }
+  bool shows_results() const {
+    return standing_.has_voted || standing_.is_closed || choice_.shows_results || is_copy();
+  }
 
   void row(Ui& ui, const PollAnswer& answer) {
     constexpr float LOWEST = 46, AROUND_TEXT = 4, BESIDE_OPTION = 36, BESIDE_RESULT = 120;
@@ -188,7 +193,7 @@ class PollCard {
     const std::string left = poll_time_left(poll_);
     ui.label(
         Text(left.empty() ? votes(standing_.total) : votes(standing_.total) + "  •  " + left).size(13).colour(muted));
-    if (standing_.is_closed) return;
+    if (standing_.is_closed || is_copy()) return;
     ui.label(Text("•").size(13).colour(muted));
     draw_link(ui);
   }

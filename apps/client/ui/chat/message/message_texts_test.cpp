@@ -23,6 +23,8 @@ TEST_CASE("system lines: an unknown kind shows its words, if it has some") {
   CHECK(!is_system_message({.content = "hello", .type = 99}));
   CHECK(is_system_message({.type = 99}));
   CHECK(!is_system_message({.type = 24}));
+  CHECK(!is_system_message({.attachments = {{}}, .type = 21}));
+  CHECK(system_message_text({.type = 21}, "Quill") == "Original message was deleted");
   CHECK(system_message_text({.type = 7}, "Quill") == "Quill joined the server. Say hi! 👋");
 }
 
