@@ -83,16 +83,23 @@ void add_input(ModalForm& form, const Component& parent, const Value& record) {
   else if (in_label && component.type == component_type::FILE_UPLOAD)
     field.input = upload_input(component, record["file_types"].items());
   else
-    return;
+    return void(form.is_readable = false);
   form.fields.push_back(std::move(field));
 }
 
 void add_fields(ModalForm& form, const Value& record) {
   const Component component = component_from(record);
-  if (component.type == component_type::TEXT_DISPLAY) form.fields.push_back({.input = TextDisplay{component.content}});
-  if (component.type == component_type::LABEL) add_input(form, component, record["component"]);
-  if (component.type == component_type::ACTION_ROW)
+  switch (component.type) {
+  case component_type::TEXT_DISPLAY:
+    return void(form.fields.push_back({.input = TextDisplay{component.content}}));
+  case component_type::LABEL:
+    return add_input(form, component, record["component"]);
+  case component_type::ACTION_ROW:
     for (const Value& child : record["components"].items()) add_input(form, component, child);
+    return;
+  default:
+    form.is_readable = false;
+  }
 }
 
 }

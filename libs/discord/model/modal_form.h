@@ -50,6 +50,7 @@ struct ModalForm {
   AppInfo application;
   Snowflake channel;
   std::vector<ModalField> fields;
+  bool is_readable = true;  // false: it also asks what isn't among the fields
 };
 
 bool is_valid(const ModalField&);  // may be submitted as it is

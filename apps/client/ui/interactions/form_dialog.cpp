@@ -246,6 +246,11 @@ void draw_body(App& app, Ui& ui, FormDialog& dialog) {
   ui.spacing() = {};
   draw_head(ui, *dialog.form);
   ui.space(24);
+  if (!dialog.form->is_readable) {
+    label(ui, "This form asks something that TalVerno can't show yet, so it can't be filled in here.", fonts::plain(16),
+          palette::current().text_normal);
+    return;
+  }
   const float height = std::max(ui.ctx().screen_rect().height() - 240, 160.f);
   const ScrollArea room{.id = Id::of("bot_modal_fields", dialog.number),
                         .max_size = {1e9f, height},
@@ -271,13 +276,15 @@ void draw_form(App& app, Context& ctx) {
   if (!dialog.form) return;
   give_up_on_silence(app, ctx, dialog);
   if (open_layers::front_window(ctx) == Id::of(FORM)) take_dropped_files(dialog, ctx.input());
-  const auto is_complete = [&] { return std::ranges::all_of(dialog.form->fields, is_valid); };
+  const bool is_readable = dialog.form->is_readable;
+  const auto is_complete = [&] { return is_readable && std::ranges::all_of(dialog.form->fields, is_valid); };
   const modal::Dialog look{.id = FORM,
-                           .confirm = "Submit",
+                           .confirm = is_readable ? Caption("Submit") : Caption(),
                            .width = 480,
                            .foot = modal::Foot::Halves,
                            .enabled = is_complete(),
-                           .opening = &dialog.opening};
+                           .opening = &dialog.opening,
+                           .cancel = is_readable ? Caption("Cancel") : Caption("Okay")};
   const modal::Answer answer = modal::show(ctx, look, [&](Ui& ui) { draw_body(app, ui, dialog); });
   if (dialog.opening.is_sending()) return;
   if (answer == modal::Dismissed) return close(dialog);

@@ -72,6 +72,18 @@ TEST_CASE_FIXTURE(Order, "a second form doesn't replace the one that is being fi
   CHECK_FALSE(ana.shows("Another Order"));
 }
 
+TEST_CASE_FIXTURE(Order, "a form with a question that we can't show says so, and can't be sent") {
+  ana.key(Key::Escape);
+  json::Reader form(R"({"id": "9", "custom_id": "x", "title": "Survey", "channel_id": "111", "application": {"id": "2"},
+    "components": [{"type": 18, "label": "Why?", "component": {"type": 4, "custom_id": "why", "style": 1}},
+                   {"type": 18, "label": "Which?", "component": {"type": 21, "custom_id": "which", "options": []}}]})");
+  form_arrived(ana.app, form);
+  CHECK(ana.shows("This form asks something that TalVerno can't show yet"));
+  CHECK_FALSE(ana.shows("Submit"));
+  ana.click("Okay");
+  CHECK_FALSE(is_form_open(ana.app));
+}
+
 TEST_CASE_FIXTURE(Order, "a form's select is filled in by keyboard") {
   ana.type("Stew");
   for (const Key key : {Key::Tab, Key::Enter, Key::ArrowDown, Key::ArrowDown, Key::Space, Key::ArrowDown,

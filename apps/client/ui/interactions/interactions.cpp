@@ -88,9 +88,10 @@ void interaction_accepted(App&, json::Reader&) {
 
 void form_arrived(App& app, json::Reader& dispatch) {
   const json::Value record = dispatch.value();
+  if (!id_from(record["channel_id"])) return;
+  finish(app, record["nonce"].text(), true);  // it is the answer, also where it can't be read
   auto form = modal_form_from(record);
   if (!form) return;
-  finish(app, record["nonce"].text(), true);
   if (is_form_open(app))
     return log::info("talverno::ui", "a second form was left out");  // what is typed into one stays
   open_form(app, std::move(*form));
