@@ -121,17 +121,17 @@ TEST_CASE("drafts: what was typed comes back in its place, and what was on its w
   CHECK(drafts::parse("[{\"kind\":5").empty());
 }
 
-TEST_CASE("message cache: today's messages are kept, at least fifty, and none that was never sent") {
+TEST_CASE("message cache: today's messages are kept, at least fifty, and none that the service doesn't have") {
   constexpr uint64_t TODAY = 10'000;
-  const auto kept = [](size_t count, size_t of_today, bool last_failed = false) {
+  const auto kept = [](size_t count, size_t of_today, bool Message::* mark = nullptr) {
     std::vector<Message> messages(count);
     for (size_t i = 0; i < count; ++i) messages[i].id = {TODAY + i - (count - of_today)};
-    if (last_failed) messages.back().failed = true;
+    if (mark) messages.back().*mark = true;
     return message_cache::selected(messages, {TODAY}).size();
   };
   CHECK(kept(30, 0) == 30);
   CHECK(kept(300, 80) == 80);
   CHECK(kept(300, 10) == 50);
   CHECK(kept(1500, 1500) == 1000);
-  CHECK(kept(1, 1, true) == 0);
+  for (const auto mark : {&Message::pending, &Message::failed, &Message::deleted}) CHECK(kept(1, 1, mark) == 0);
 }

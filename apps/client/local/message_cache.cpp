@@ -71,7 +71,7 @@ std::vector<Message> load(const AccountId& account, Snowflake channel) {
 std::vector<Message> selected(std::span<const Message> messages, Snowflake today) {
   std::vector<Message> kept;
   for (const Message& message : messages | std::views::reverse) {
-    if (message.pending || message.failed) continue;
+    if (message.pending || message.failed || message.deleted) continue;
     if (kept.size() == MOST || (kept.size() >= FEWEST && message.id < today)) break;
     kept.push_back(message);
   }
