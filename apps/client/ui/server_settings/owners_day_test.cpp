@@ -50,6 +50,9 @@ TEST_CASE_FIXTURE(Owner, "server settings: an owner sets a server up and finds a
   const std::string webhook(kept("webhooks").back()["name"].text());
 
   ana.click("Members");
+  ana.click("Search by username");
+  retype("eve");
+  ana.screen.advance(1);
   ana.click("More Options");
   ana.click("Ban Eve");
   ana.click("Breaking server rules");

@@ -1,6 +1,7 @@
 #include "ui/server_settings/members/members_tab.h"
 
 #include <algorithm>
+#include <map>
 
 #include "base/text/characters.h"
 #include "discord/model/lenient.h"
@@ -38,11 +39,22 @@ struct Found {
   bool is_indexed = true;
 };
 
-struct Search {
+// What the user has typed and loaded more of is there again when the window is.
+struct Wanted {
   std::string typed;
-  double edited_at = -TYPING_PAUSE;
   uint32_t limit = AT_ONCE;
+};
 
+struct WantedMembers {
+  std::map<Snowflake, Wanted> by_guild;
+};
+
+Wanted& wanted_members(App& app) {
+  return app.state<WantedMembers>().by_guild[target(app)];
+}
+
+struct Search {
+  double edited_at = -TYPING_PAUSE;
   std::optional<Question> asked;  // none: to be asked anew
   std::optional<ApiResult<Found>> answer;
   Opening opening;
@@ -70,7 +82,8 @@ void ask(App& app, Search& search, Question question) {
 }
 
 void follow_search(App& app, Search& search) {
-  Question wanted{std::string(text::trim(search.typed)), search.limit};
+  const auto& [typed, limit] = wanted_members(app);
+  Question wanted{std::string(text::trim(typed)), limit};
   if (search.opening.is_sending() || search.asked == wanted) return;
   const double pause_left = search.edited_at + TYPING_PAUSE - app.ctx().input().time;
   if (search.asked && pause_left > 0) return app.ctx().request_redraw_after(pause_left);
@@ -97,15 +110,15 @@ void draw_heading(App& app, Ui& ui) {
   });
 }
 
-void draw_footer(Ui& ui, Search& search, const Found& found) {
+void draw_footer(Ui& ui, const Search& search, uint32_t& limit, const Found& found) {
   const size_t count = found.members.size();
   ui.space(16);
   description(ui, i18n::translate_format(count == 1 ? "Showing 1 member" : "Showing {n} members", {{"n", count}}));
   ui.space(4);
   if (search.opening.is_sending())
     ui.spinner();
-  else if (found.total > count && search.limit < AT_MOST && text_link(ui, "Load more").clicked())
-    search.limit += AT_ONCE;
+  else if (found.total > count && limit < AT_MOST && text_link(ui, "Load more").clicked())
+    limit += AT_ONCE;
 }
 
 // True: "Try Again" was clicked.
@@ -121,7 +134,7 @@ bool draw_answer(App& app, Ui& ui, Search& search) {
   }
   drop_removed_members(app, *found);
   if (const Guild* guild = store::guild(app.store(), target(app))) draw_member_table(app, ui, *guild, found->members);
-  draw_footer(ui, search, *found);
+  draw_footer(ui, search, wanted_members(app).limit, *found);
   return false;
 }
 
@@ -133,14 +146,14 @@ void search_anew(App& app) {
 
 void draw_members_tab(App& app, Ui& ui) {
   auto& search = state<Search>(app);
+  auto& [typed, limit] = wanted_members(app);
   page_title(ui, "Server Members");
   draw_heading(app, ui);
   ui.space(12);
-  const TextField field{
-      .text = search.typed, .id = Id::of("member_search"), .hint = "Search by username", .limit = 100};
+  const TextField field{.text = typed, .id = Id::of("member_search"), .hint = "Search by username", .limit = 100};
   if (text_field(ui, field).changed) {
     search.edited_at = ui.input().time;
-    search.limit = AT_ONCE;
+    limit = AT_ONCE;
   }
   ui.space(16);
   if (draw_answer(app, ui, search)) search_anew(app);

@@ -32,6 +32,11 @@ TEST_CASE_FIXTURE(MembersTab, "members tab: the search goes out when the typing 
   CHECK(ana.shows("Showing 1 member"));
   CHECK(server.seen(SEARCH).back().body ==
         R"({"and_query":{"usernames":{"or_query":["dan"]}},"limit":250,"or_query":{},"sort":1})");
+
+  for (int i = 0; i < 2; ++i) ana.key(toolkit::Key::Escape);  // the first one leaves the field
+  REQUIRE_FALSE(ana.shows("Recent Members"));
+  ana.app.later(app::wishes::OpenServerSettings{KITCHEN, "MEMBERS"});
+  CHECK(ana.shows("Showing 1 member"));
 }
 
 TEST_CASE_FIXTURE(MembersTab, "members tab: a failed search can be tried again") {
