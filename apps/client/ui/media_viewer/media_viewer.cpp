@@ -79,7 +79,6 @@ void draw_fitted(App& app, Context& ctx, Viewer& viewer) {
     shown.describe(WidgetNode::Image, viewer.shown->link);
     if (picture.ready && shown.cursor(CursorShape::ZoomIn).clicked())
       viewer.zoom = std::min(std::max(2.f, 1 / picture.scale), 6.f);
-    if (picture.ready && ui.input().scroll_delta.y > 0) viewer.zoom = LEAST_ZOOM;
     draw_links(app, ui, *viewer.shown);
   });
   if (!open) viewer.shown.reset();
@@ -99,13 +98,12 @@ void draw_zoomed(Context& ctx, Viewer& viewer) {
     const Response all = ui.allocate(screen.size(), {.click = true});
     ui.painter().rect(screen, {}, palette::black(BACKDROP));
     if (const float wheel = ui.input().scroll_delta.y; wheel != 0)
-      viewer.zoom = std::min(viewer.zoom * std::exp(0.12f * wheel / ctx.line_speed()), MOST_ZOOM);
-    const Vec2 size = picture.fitted * std::max(viewer.zoom, 1.f);
+      viewer.zoom = std::clamp(viewer.zoom * std::exp(0.12f * wheel / ctx.line_speed()), LEAST_ZOOM, MOST_ZOOM);
+    const Vec2 size = picture.fitted * viewer.zoom;
     const Vec2 pointer = ui.input().pointer.latest_pos.value_or(screen.center()) - screen.min;
     const Vec2 corner{edge(screen.width(), size.x, pointer.x), edge(screen.height(), size.y, pointer.y)};
     Image{.uri = picture.address, .size = size}.paint(ui, Rect::from_size(screen.min + corner, size));
-    if (all.cursor(CursorShape::ZoomOut).clicked() || open_layers::closed_by_escape(ctx, turn) || viewer.zoom < 1.01f)
-      viewer.zoom = 0;
+    if (all.cursor(CursorShape::ZoomOut).clicked() || open_layers::closed_by_escape(ctx, turn)) viewer.zoom = 0;
   });
   motion::request(ctx, area.layer, {motion::Kind::Off});
   if (turn.makes_way) viewer.shown.reset();
