@@ -8,7 +8,6 @@
 #include "app/messages/outgoing_emoji.h"
 #include "app/messages/outgoing_mentions.h"
 #include "app/requests.h"
-#include "app/settings/plugins.h"
 #include "app/toasts.h"
 #include "discord/model/outgoing_message.h"
 #include "discord/routes/messages.h"
@@ -63,12 +62,9 @@ void schedule(App& app, Snowflake channel, const std::string& typed) {
     return app::toast_error(app, "That time has already passed.");
   }
   std::string text = app::replace_shortcodes(app.store(), channel, typed, app.state<prefs::Chat>().skin_tone);
-  discord::model::OutgoingMessage message{.channel_id = channel,
-                                          .content = app::resolve_mentions(app.store(), channel, std::move(text))};
-  if (!run_before_send_hooks(app::plugin_host(app), message)) {
-    give_back(app, channel, later);
-    return app::toast(app, "A Plindor plugin blocked this message.");
-  }
+  // Plug-ins change only what is sent at once.
+  const discord::model::OutgoingMessage message{
+      .channel_id = channel, .content = app::resolve_mentions(app.store(), channel, std::move(text))};
   draft.scheduled.push_back(later);
   app::request(app, routes::schedule_message(message, utc_timestamp(later.send_at)),
                [=, when = format::schedule_time(later.send_at)](App& app, const ApiResult<void>& answer) {

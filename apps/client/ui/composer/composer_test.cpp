@@ -224,18 +224,7 @@ TEST_CASE_FIXTURE(Fixture, "a scheduled message goes to the service with its tim
   const std::string written = to_text(*request.body);
   CHECK(written.contains(R"("content":"later")"));
   CHECK(written.contains(":00.000Z\""));
-  CHECK(written.contains(R"("flags":4096)"));
-
-  static constexpr plindor::Plugin BLOCKS{
-      .before_send = [](plindor::Plugin::Context, plindor::OutgoingMessage&) { return false; }};
-  plugins.push_back({.plugin = &BLOCKS, .enabled = true});
-  send_at = at;
-  type("blocked");
-  key(Key::Enter);
-  CHECK(text() == "blocked");
-  CHECK(send_at == at);  // or the next Enter would send it at once
-  plugins.pop_back();
-  text().clear();
+  CHECK(written.contains(R"("flags":0)"));
 
   send_at = format::now_ms() - 1;
   type("too late");
