@@ -65,6 +65,15 @@ TEST_CASE("a path is trimmed along its length, once around if need be") {
   CHECK(std::holds_alternative<BezierPath>(trimmed(*square, {true, 0, 0.9995})[0]));
 }
 
+TEST_CASE("a group is cut by its first trim that isn't hidden") {
+  constexpr std::string_view FORM = R"({{"ty": 4, "ks": {{}}, "shapes": [
+      {{"ty": "rc", "p": {{"k": [50, 25]}}, "s": {{"k": [100, 50]}}}}, {{"ty": "fl", "c": {{"k": [0, 1, 0]}}}},
+      {{"ty": "tm", "hd": {}, "e": {{"k": 100}}}}, {{"ty": "tm", "hd": {}, "e": {{"k": 0}}}}]}})";
+  CHECK(quarters(fmt::format(FORM, false, false)) == "gg  ");
+  CHECK(quarters(fmt::format(FORM, true, false)) == "    ");
+  CHECK(quarters(fmt::format(FORM, true, true)) == "gg  ");
+}
+
 TEST_CASE("the first layer lies on top; mattes and masks cut others") {
   const auto layers = [](std::string_view form) { return fmt::format(fmt::runtime(form), RED_LEFT, GREEN_TOP); };
   CHECK(quarters(layers("{0}, {1}")) == "rgr ");

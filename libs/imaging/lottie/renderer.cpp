@@ -174,12 +174,13 @@ class Group {
  public:
   Group(const Value& items, double time, const Matrix& outer, double opacity, const Trim& inherited, int depth = 0)
       : items_(items.items()), time_(time), depth_(depth) {
-    const Value* transform = first("tr");
-    const Transform own = transform ? eval_transform(*transform, time) : Transform{};
+    const auto transform = std::ranges::find_if(items_, [](const Value& item) { return item["ty"].text() == "tr"; });
+    const Transform own = transform != items_.end() ? eval_transform(*transform, time) : Transform{};
     matrix_ = outer * own.matrix;
     opacity_ = opacity * own.opacity;
-    const Value* trim = first("tm");
-    trim_ = trim && !(*trim)["hd"].truth() ? read_trim(*trim) : inherited;
+    const auto trim = std::ranges::find_if(
+        items_, [](const Value& item) { return item["ty"].text() == "tm" && !item["hd"].truth(); });
+    trim_ = trim != items_.end() ? read_trim(*trim) : inherited;
   }
 
   void draw(cairo_t* painter, const Patience& patience) const {
@@ -204,11 +205,6 @@ class Group {
   }
 
  private:
-  const Value* first(std::string_view type) const {
-    const auto found = std::ranges::find_if(items_, [&](const Value& item) { return item["ty"].text() == type; });
-    return found == items_.end() ? nullptr : &*found;
-  }
-
   Trim read_trim(const Value& item) const {
     const double a = eval_scalar(item["s"], time_) / 100, b = eval_scalar(item["e"], time_, 100) / 100;
     const double turned = eval_scalar(item["o"], time_) / 360 + std::min(a, b), start = turned - std::floor(turned);
