@@ -54,8 +54,9 @@ void gift_code_row(App& app, Ui& ui, CodeForm& form) {
 
 void gift_redeem_control(App& app, Ui& ui, const GiftCode& gift, const std::string& code) {
   const auto end = format::unix_ms_of(gift.expires_at);
-  if (gift.redeemed) return void(description(ui, "Already redeemed"));
-  if (gift.uses >= gift.max_uses || (end && *end < format::now_ms())) return void(description(ui, "Expired"));
+  const bool is_over = end && *end < format::now_ms();
+  if (gift.redeemed && !is_over) return void(description(ui, "Already redeemed"));
+  if (is_over || gift.uses >= gift.max_uses) return void(description(ui, "Expired"));
   const auto redeem = routes::redeem_gift_code(code);
   if (!button(ui, "Redeem", {.busy = settings_frame::is_sending(app, redeem)}).clicked()) return;
   settings_frame::send(app, redeem, "Couldn't redeem that code: {e}", [code](App& app) {
