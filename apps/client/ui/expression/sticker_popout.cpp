@@ -46,6 +46,7 @@ struct Origin {
   const json::Value* details = nullptr;  // of the pack or the server, as far as the service tells them
   const Guild* guild = nullptr;          // one of mine
   Snowflake guild_id{};
+  bool is_gone = false;  // the service no longer has that pack
 };
 
 Origin pack_origin(App& app, std::string_view id) {
@@ -54,7 +55,8 @@ Origin pack_origin(App& app, std::string_view id) {
   if (!packs) return {};
   const auto list = (*packs)["sticker_packs"].items();
   const auto pack = std::ranges::find_if(list, [&](const json::Value& pack) { return pack["id"].text() == id; });
-  return {Origin::Pack, pack == list.end() ? nullptr : &*pack};
+  if (pack == list.end()) return {.kind = Origin::Pack, .is_gone = true};
+  return {Origin::Pack, &*pack};
 }
 
 Origin origin_of(App& app, Snowflake sticker) {
@@ -117,12 +119,13 @@ void draw_small_sticker(Ui& ui, const Rect& rect, const StickerItem& sticker) {
   tooltip(picture.describe(WidgetNode::Image, sticker.name), std::string_view(sticker.name));
 }
 
-void draw_pack(App& app, Ui& ui, const StickerItem& sticker, const json::Value* pack) {
+void draw_pack(App& app, Ui& ui, const StickerItem& sticker, const Origin& origin) {
   constexpr float SIDE = 80;
   const auto& colours = palette::current();
+  const json::Value* pack = origin.details;
   const std::string_view name = pack ? (*pack)["name"].text() : std::string_view();
-  const char* text =
-      pack ? "This is a {pack_name} sticker." : "This is a {pack_name} sticker. They are no longer available.";
+  const char* text = origin.is_gone ? "This is a {pack_name} sticker. They are no longer available."
+                                    : "This is a {pack_name} sticker.";
   draw_text(ui, std::string_view(sticker.name), fonts::bold(16), colours.header_primary);
   ui.space(2);
   draw_text(ui, i18n::translate_format(text, {{"pack_name", name.empty() ? "Discord" : name}}), fonts::plain(14),
@@ -229,7 +232,7 @@ void draw_contents(App& app, Ui& ui, StickerPopout& popout) {
   case Origin::Unreadable:
     return draw_info(ui, *popout.sticker, Caption(format::sticker_info(false, {})));
   case Origin::Pack:
-    return draw_pack(app, ui, *popout.sticker, origin.details);
+    return draw_pack(app, ui, *popout.sticker, origin);
   case Origin::Server:
     return draw_server(app, ui, *popout.sticker, origin, popout.shows_more);
   }
