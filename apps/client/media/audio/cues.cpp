@@ -80,17 +80,24 @@ bool write_sound(sound_output::Output& output, std::string_view file, float volu
   return was_heard;
 }
 
-// Plays the file once, or again and again until it is stopped. The desktop mixes what plays at the same time.
+// Plays the file once, or again and again until it is stopped, and then also on a device that comes later. The desktop
+// mixes what plays at the same time.
 std::shared_ptr<Playing> start_playing(SoundPlayer::Bytes file, float volume, bool loops) {
   const auto playing = std::make_shared<Playing>();
   std::thread([=, file = std::move(file), volume = std::clamp(volume, 0.f, 2.f)] {
+    constexpr std::chrono::seconds BETWEEN_DEVICES{1};
     pthread_setname_np(pthread_self(), "talverno-cue");
-    const auto output = open_chosen_speaker(FORM, "Notification");
-    bool was_heard = output != nullptr;
-    while (was_heard && (was_heard = write_sound(*output, *file, volume, *playing)) && loops) {
+    while (true) {
+      const auto output = open_chosen_speaker(FORM, "Notification");
+      bool was_heard = output != nullptr;
+      while (was_heard && (was_heard = write_sound(*output, *file, volume, *playing)) && loops) {
+      }
+      playing->begins = false;
+      if (was_heard) std::this_thread::sleep_for(output->delay());
+      if (!loops || playing->is_stopped || !is_sound(*file)) return;
+      std::this_thread::sleep_for(BETWEEN_DEVICES);
+      if (playing->is_stopped) return;
     }
-    playing->begins = false;
-    if (was_heard) std::this_thread::sleep_for(output->delay());
   }).detach();
   return playing;
 }

@@ -2,6 +2,7 @@
 #include <thread>
 
 #include <doctest/doctest.h>
+#include <poll.h>
 #include <sys/socket.h>
 #include <sys/un.h>
 #include <unistd.h>
@@ -44,13 +45,14 @@ struct DeafServer {
   const std::filesystem::path folder = mkdtemp(std::string("/tmp/cues-XXXXXX").data());
   const int socket = ::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
 
-  DeafServer() {
+  explicit DeafServer(bool listens = true) {
     sockaddr_un address{.sun_family = AF_UNIX};
     (folder / "socket").string().copy(address.sun_path, sizeof address.sun_path - 1);
     REQUIRE(bind(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0);
-    REQUIRE(listen(socket, 1000) == 0);
+    if (listens) begin();
     setenv("PULSE_SERVER", ("unix:" + (folder / "socket").string()).c_str(), 1);
   }
+  void begin() const { REQUIRE(listen(socket, 1000) == 0); }
   ~DeafServer() {
     close(socket);
     unsetenv("PULSE_SERVER");
@@ -75,4 +77,19 @@ TEST_CASE("a flood of messages is one sound until that has been heard for a mome
   for (int tries = 0; tries < 2000 && !playing_cues(); ++tries)
     std::this_thread::sleep_for(std::chrono::milliseconds(10));
   CHECK(playing_cues() == 1);
+}
+
+TEST_CASE("a ring that found no sound device is heard once there is one") {
+  DeafServer server(false);
+  const std::string file = server.folder / "ring.mp3";
+  REQUIRE(std::system(("ffmpeg -v error -f lavfi -i sine=duration=1 " + file).c_str()) == 0);
+  audio::SoundPlayer player;
+  player.load_cue(audio::SoundCue::CallRinging, std::make_shared<const std::string>(files::read(file).value()));
+  player.set_looping_cue(audio::SoundCue::CallRinging, 1);
+  std::this_thread::sleep_for(std::chrono::milliseconds(300));
+
+  server.begin();
+
+  pollfd caller{server.socket, POLLIN, 0};
+  CHECK(poll(&caller, 1, 20'000) == 1);
 }
