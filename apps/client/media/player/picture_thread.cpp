@@ -23,7 +23,7 @@ class PictureThread {
     auto ended = play_it();
     if (!ended && !shown_any_ && !source_.file && !playback_.released) {
       log::info("talverno::video_player", "video: couldn't stream ({}); downloading it instead", ended.error().text);
-      if (auto copied = copy(); !copied) return playback_.fail("Couldn't load the video: {e}", copied.error().text);
+      if (auto copied = copy(); !copied) return playback_.fail(playback_.not_loaded, copied.error().text);
       ended = play_it();
     }
     if (!ended) playback_.fail("Couldn't play the video: {e}", ended.error().text);

@@ -54,7 +54,9 @@ class Copy : public media_files::Source {
 };
 
 struct Playback {
-  explicit Playback(const toolkit::Context& ctx) : ctx(ctx) {}
+  Playback(const toolkit::Context& ctx, const char* not_loaded) : not_loaded(not_loaded), ctx(ctx) {}
+
+  const char* const not_loaded;  // the error when nothing comes from its address
 
   std::mutex mutex;
   std::condition_variable changed;

@@ -49,6 +49,10 @@ std::optional<Source> find_source(toolkit::Context& ctx, const std::string& addr
   return bytes ? std::optional(Source{address, bytes->data}) : std::nullopt;
 }
 
+// In the order of Kind.
+constexpr const char* NOT_LOADED[] = {"Couldn't load the video: {e}", "Couldn't download the video: {e}",
+                                      "Can't play this file: {e}"};
+
 }
 
 std::shared_ptr<media_files::Source> Source::open(const std::atomic<bool>& given_up) const {
@@ -108,11 +112,12 @@ std::optional<Seconds> Playback::take_seek(uint64_t& followed) {
 }
 
 Player::Player(toolkit::Context& ctx, std::string address, Kind kind, Seconds start)
-    : address_(std::move(address)), playback_(std::make_shared<Playback>(ctx)), textures_(ctx.textures()) {
+    : address_(std::move(address)),
+      playback_(std::make_shared<Playback>(ctx, NOT_LOADED[size_t(kind)])),
+      textures_(ctx.textures()) {
   const auto source = find_source(ctx, address_);
   if (!source) {
-    playback_->fail(kind == Kind::Sound ? "Can't play this file: {e}" : "Couldn't load the video: {e}",
-                    "unknown address");
+    playback_->fail(playback_->not_loaded, "unknown address");
     return;
   }
   if (start > Seconds()) playback_->seek(start);

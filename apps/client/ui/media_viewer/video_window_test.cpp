@@ -56,6 +56,11 @@ TEST_CASE_FIXTURE(Watching, "a quest isn't called complete when the service refu
   CHECK_FALSE(ana.shows(COMPLETE));
 }
 
+TEST_CASE_FIXTURE(Watching, "a video that can't be fetched says so") {
+  open_video_window(ana.app, {.title = "Film", .address = "bytes://nowhere.mp4", .seconds = 12});
+  CHECK(ana.shows("Couldn't download the video: unknown address"));
+}
+
 TEST_CASE_FIXTURE(Watching, "a video without a quest tells the service nothing") {
   watch({});
   REQUIRE(server.until([&] { return ana.shows("0:12 / 0:12  ·  Picture only, no sound yet"); }));
