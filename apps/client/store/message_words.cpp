@@ -9,6 +9,7 @@ using discord::model::Component, discord::model::Message;
 
 std::string_view first_words(const std::vector<Component>& components) {
   for (const Component& component : components) {
+    if (component.spoiler) continue;
     if (!component.content.empty()) return component.content;
     if (const std::string_view inner = first_words(component.components); !inner.empty()) return inner;
   }

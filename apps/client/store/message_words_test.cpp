@@ -11,5 +11,6 @@ TEST_CASE("a poll, an application's card and a forward have words of their own, 
   CHECK(store::words_of({.content = " ", .poll = Poll{.question = {.text = "Soup?"}}}) == "Soup?");
   CHECK(store::words_of(forward) == "the soup");
   CHECK(store::words_of({.components = {{.components = {{.content = "the pie"}}}}}) == "the pie");
+  CHECK(store::words_of({.components = {{.components = {{.content = "the end"}}, .spoiler = true}}}).empty());
   CHECK(store::words_of({}).empty());
 }

@@ -54,6 +54,7 @@ constexpr json::Fields component_fields{
     json::field<&Component::min_values>("min_values"),
     json::field<&Component::max_values>("max_values"),
     json::field<&Component::component>("component"),
+    json::nullable<&Component::name>("name"),
 };
 
 bool read(json::Reader& reader, SelectOption& option) {

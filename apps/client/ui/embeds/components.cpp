@@ -154,14 +154,13 @@ class Components {
   void file(Ui& ui, const Component& component) {
     if (!component.file) return;
     const std::string& address = component.file->url;
+    const std::string name = component.name.empty() ? format::file_name_in(address) : format::file_name(component.name);
     const palette::Palette& colours = palette::current();
     card(ui, {.inner = Margin::same(12), .is_spoiler = component.spoiler}, [&](Ui& ui) {
       ui.row([&](Ui& ui) {
         const Rect icon = ui.allocate({22, 22}).rect;
         paint_icon(ui.painter(), icon.center(), icons::DOCUMENT, 22, colours.interactive_normal);
-        ui.column([&](Ui& ui) {
-          ui.hyperlink(Text(format::file_name_in(address)).size(15).colour(colours.text_link), address);
-        });
+        ui.column([&](Ui& ui) { ui.hyperlink(Text(name).size(15).colour(colours.text_link), address); });
       });
     });
   }

@@ -144,7 +144,7 @@ TEST_CASE("a card of an application that is marked as a spoiler opens with a cli
   Screen screen(R"({"id":"99","channel_id":"14","author":{"id":"1004","username":"bot"},"timestamp":"","components":[)"
                 R"({"type":17,"spoiler":true,"components":[{"type":1,"components":[)"
                 R"({"type":2,"style":1,"label":"Vote","custom_id":"v"}]}]},)"
-                R"({"type":13,"spoiler":true,"file":{"url":"https://a/b/the%20end.pdf?ex=1"}}]})");
+                R"({"type":13,"spoiler":true,"name":"the end.pdf","file":{"url":"https://a/b/the_end.pdf?ex=1"}}]})");
   screen.frame();
   screen.click("Vote");  // the cover lies above
   CHECK_FALSE(screen.client.has_sent<commands::HttpRequest>());
