@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <ctime>
 
+#include "discord/model/message_type.h"
 #include "discord/model/type_numbers.h"
 #include "store/channels.h"
 #include "store/guild_notifications.h"
@@ -23,6 +24,11 @@ using Run = HistoryState::Run;
 
 bool is_mine_alone(const Message& message) {
   return message.pending || message.failed;
+}
+
+// A thread begins with a message that everybody was told of already.
+bool is_repeated(const Message& message) {
+  return message.type == discord::model::message_type::THREAD_STARTER;
 }
 
 Snowflake oldest_confirmed(const std::vector<Message>& messages) {
@@ -195,7 +201,7 @@ Snowflake local_midnight_snowflake() {
 }
 
 bool mentions_me(const Store& store, const Message& message) {
-  if (!store->me || is_me(store, message.author.id)) return false;
+  if (!store->me || is_me(store, message.author.id) || is_repeated(message)) return false;
   const auto guild = guild_of(store, message);
   if (!guild) return true;
   if (std::ranges::find(message.mentions, store->me->id, &User::id) != message.mentions.end()) return true;
@@ -207,7 +213,8 @@ bool mentions_me(const Store& store, const Message& message) {
 }
 
 bool should_notify(const Store& store, const Message& message) {
-  if (!store->me || is_me(store, message.author.id) || channel_muted(store, message.channel_id)) return false;
+  if (!store->me || is_me(store, message.author.id) || is_repeated(message)) return false;
+  if (channel_muted(store, message.channel_id)) return false;
   const auto guild = guild_of(store, message);
   if (!guild) return true;
   if (guild_muted(store, *guild)) return false;

@@ -270,6 +270,10 @@ TEST_CASE("who is told of a message") {
   }
   CHECK(mentions_me(store, from(2, 5)));
   CHECK_FALSE(mentions_me(store, plain));
+  Message starter = from(2, 5);
+  starter.type = 21;  // the message with which a thread began
+  CHECK_FALSE(mentions_me(store, starter));
+  CHECK_FALSE(should_notify(store, starter));
   change_channel_notifications(store, DM, {.muted = true}, AsOf::now());
   CHECK_FALSE(should_notify(store, from(2, 5)));
 }

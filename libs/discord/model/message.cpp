@@ -42,6 +42,7 @@ void show_first_message(Message& starter) {
   copy.channel_id = starter.channel_id;
   copy.guild_id = starter.guild_id;
   copy.type = starter.type;
+  copy.nonce = std::move(starter.nonce);
   copy.flags = starter.flags;
   copy.reactions = std::move(starter.reactions);
   copy.pinned = starter.pinned;
