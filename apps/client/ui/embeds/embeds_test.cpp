@@ -207,6 +207,18 @@ TEST_CASE("a button asks its application once, and tells when that failed") {
   CHECK_FALSE(interactions::has_failed(screen.client.app, {99}));
 }
 
+TEST_CASE("a button waits no longer for a form that can't be read") {
+  Screen screen(R"({"id":"99","channel_id":"14","author":{"id":"1004","username":"bot"},"timestamp":"","content":"",)"
+                R"("components":[{"type":2,"style":1,"label":"Survey","custom_id":"survey"}]})");
+  screen.click("Survey");
+  const json::Value nonce = (*screen.client.sent<commands::HttpRequest>().body)["nonce"];
+  const std::string answer = to_text(json::object({{"channel_id", "14"}, {"nonce", nonce}, {"application", 5}}));
+  json::Reader form(answer);
+  interactions::form_arrived(screen.client.app, form);
+  CHECK(interactions::waiting(screen.client.app, {99}, "survey") == interactions::Waiting::No);
+  CHECK_FALSE(interactions::has_failed(screen.client.app, {99}));
+}
+
 TEST_CASE("an option of a list is sent and closes the list") {
   Screen screen(R"({"id":"99","channel_id":"14","author":{"id":"1004","username":"bot"},"timestamp":"","content":"",)"
                 R"("components":[{"type":1,"components":[{"type":3,"custom_id":"size","placeholder":"How large?",)"
