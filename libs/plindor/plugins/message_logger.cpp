@@ -1,4 +1,6 @@
 // What it remembers stands in the store's messages, so it lasts as long as they do.
+#include <algorithm>
+
 #include "discord/model/message.h"
 #include "plindor/plugins/catalogue.h"
 
@@ -34,10 +36,20 @@ bool is_ignored(const PluginContext& context, const Message& message) {
          (message.guild_id && settings.lists_id("ignoreGuilds", *message.guild_id));
 }
 
+// All versions are laid out with their message, and some bots edit theirs the whole day. The newest ones stay.
+void keep_history_short(std::vector<discord::model::MessageEdit>& history) {
+  constexpr size_t MOST_VERSIONS = 100, MOST_BYTES = 128 << 10;
+  size_t bytes = 0, kept = 0;
+  for (; kept < std::min(history.size(), MOST_VERSIONS); ++kept)
+    if ((bytes += history[history.size() - 1 - kept].content.size()) > MOST_BYTES) break;
+  history.erase(history.begin(), history.end() - ptrdiff_t(kept));
+}
+
 void remember_old_text(const PluginContext& context, const Message& old, Message& updated) {
   updated.show_edits_inline = context.settings.is_on("inlineEdits");
   if (!context.settings.is_on("logEdits") || old.content == updated.content || is_ignored(context, old)) return;
   updated.edit_history.push_back({old.content, old.edited_timestamp.empty() ? old.timestamp : old.edited_timestamp});
+  keep_history_short(updated.edit_history);
 }
 
 bool keep_deleted(const PluginContext& context, Message& message) {

@@ -108,6 +108,20 @@ TEST_CASE("AnonymiseFileNames: the spoiler mark and the ending stay") {
   CHECK(renamed({{"randomisedLength", 1e9}}, "a").size() == 64);
 }
 
+TEST_CASE("MessageLogger: of a message that is edited the whole day the newest versions stay") {
+  PluginHost host = with_only(MESSAGE_LOGGER, {});
+  for (const size_t length : {4, 4000}) {
+    Message message;
+    for (int i = 0; i < 300; ++i) {
+      const Message old = message;
+      message.content = std::to_string(i) + std::string(length, ' ');
+      run_message_update_hooks(host, old, message);
+    }
+    CHECK(message.edit_history.size() == (length == 4 ? 100 : 32));
+    CHECK(message.edit_history.back().content.starts_with("298 "));
+  }
+}
+
 TEST_CASE("MessageLogger: keeps edits and deleted messages until the menu forgets them") {
   PluginHost host = with_only(MESSAGE_LOGGER, {{"ignoreUsers", "111, 0222\n333"s}});
   Message old;
