@@ -195,22 +195,33 @@ auto image_reader(size_t most_pixels) {
 
 }
 
+template <class T> Helper::Take<T> Helper::until_forgotten(Take<T> take) {
+  return [this, take = std::move(take), since = forgotten_.load()](Result<T> answer) {
+    if (forgotten_ == since) take(std::move(answer));
+  };
+}
+
+void Helper::forget_all() {
+  ++forgotten_;
+}
+
 void Helper::image(File file, size_t most_pixels, bool with_colour, Take<Image> take) {
-  add<Image>(
-      std::move(file),
-      {.order = image_order(most_pixels, with_colour), .read = image_reader(most_pixels), .take = std::move(take)});
+  add<Image>(std::move(file), {.order = image_order(most_pixels, with_colour),
+                               .read = image_reader(most_pixels),
+                               .take = until_forgotten(std::move(take))});
 }
 
 void Helper::poster(File file, Take<Image> take) {
-  add<Image>(
-      std::move(file),
-      {.order = {.kind = Kind::Poster}, .read = image_reader(net_images::FEWEST_KEPT_PIXELS), .take = std::move(take)});
+  add<Image>(std::move(file), {.order = {.kind = Kind::Poster},
+                               .read = image_reader(net_images::FEWEST_KEPT_PIXELS),
+                               .take = until_forgotten(std::move(take))});
 }
 
 void Helper::animation(File file, std::string key, Take<Animation> take) {
-  add<Animation>(
-      std::move(file),
-      {.order = {.kind = Kind::Animation}, .key = std::move(key), .read = take_animation, .take = std::move(take)});
+  add<Animation>(std::move(file), {.order = {.kind = Kind::Animation},
+                                   .key = std::move(key),
+                                   .read = take_animation,
+                                   .take = until_forgotten(std::move(take))});
 }
 
 Result<Image> Helper::image(std::string_view file, size_t most_pixels, bool with_colour) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <chrono>
 #include <functional>
 #include <memory>
@@ -38,6 +39,7 @@ class Helper {
   void image(File, size_t most_pixels, bool with_colour, Take<Image>);
   void poster(File, Take<Image>);
   void animation(File, std::string key, Take<Animation>);
+  void forget_all();  // nobody takes the answers to these: at another server the same address is another file
 
   // These wait for it.
   Result<Image> image(std::string_view file, size_t most_pixels, bool with_colour);
@@ -78,6 +80,9 @@ class Helper {
   std::shared_ptr<Program> program_;  // none before the first file, or after a rest
   std::vector<Decoder> idle_;
   bool is_stopped_ = false;
+
+  std::atomic<uint64_t> forgotten_ = 0;  // how often
+  template <class T> Take<T> until_forgotten(Take<T>);
 
   Workers workers_;
 };

@@ -163,6 +163,32 @@ TEST_CASE("a film is read outside of the client, from any place on, and its deco
   CHECK(helper->image(photo(), 1 << 20, false));
 }
 
+TEST_CASE("a picture that one server still has decoded isn't shown for another server's with the same address") {
+  constexpr const char* ADDRESS = "bytes://upload/1.png";
+  toolkit::testing::Harness harness;
+  const net_images::Loaders loaders(harness.ctx(), net_images::NetImages::Settings{.offline = true});
+  const auto width = [&](const char* address) {
+    toolkit::TextureLoad load;
+    harness.frame([&](toolkit::Context& ctx) { load = ctx.load_texture(address); });
+    const auto* texture = std::get_if<toolkit::Texture>(&load);
+    return texture ? texture->size.x : 0;
+  };
+  harness.ctx().put_bytes("bytes://upload/0.png", photo());
+  harness.ctx().put_bytes(ADDRESS, imaging::testing::progressive_jpeg(2000, 10));
+  REQUIRE(comes_true([&] { return width("bytes://upload/0.png") > 0; }));
+  const pid_t program = children_of(getpid()).at(0);
+  CHECK(width(ADDRESS) == 0);
+  kill(program, SIGSTOP);  // the first picture takes the decoder that there is, and the second one gets none yet
+  harness.ctx().forget_all_images();
+  harness.ctx().put_bytes(ADDRESS, photo());
+  for (int i = 0; i < 40; ++i) {
+    REQUIRE(width(ADDRESS) == 0);
+    std::this_thread::sleep_for(20ms);
+  }
+  kill(program, SIGCONT);
+  CHECK(comes_true([&] { return width(ADDRESS) == 60; }));
+}
+
 TEST_CASE("closing the window doesn't wait for a picture") {
   toolkit::testing::Harness harness;
   auto loaders = std::make_unique<net_images::Loaders>(harness.ctx(), net_images::NetImages::Settings{.offline = true});

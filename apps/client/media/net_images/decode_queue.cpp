@@ -144,6 +144,11 @@ toolkit::ImageLoad FastImages::load(toolkit::Context& ctx, std::string_view addr
   return toolkit::Pending{};
 }
 
+void FastImages::forget_all() {
+  helper_->forget_all();  // for all who share it
+  decoded_->forget_all();
+}
+
 void FastImages::forget(std::string_view address) {
   for (size_t pixels = FEWEST_KEPT_PIXELS; pixels <= MOST_KEPT_PIXELS; pixels *= 2)
     decoded_->forget(key_of(address, pixels));

@@ -52,7 +52,7 @@ class FastImages : public toolkit::ImageLoader {
   toolkit::ImageLoad load(toolkit::Context&, std::string_view address, toolkit::SizeHint) override;
   std::string_view id() const override { return "talverno::net_images::FastImages"; }
   void forget(std::string_view address) override;
-  void forget_all() override { decoded_->forget_all(); }
+  void forget_all() override;
   size_t byte_size() const override { return decoded_->byte_size(); }
 
  private:
