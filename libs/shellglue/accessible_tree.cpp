@@ -7,6 +7,7 @@
 #include <unordered_set>
 
 #include "shellglue/written_words.h"
+#include "toolkit/groups.h"
 #include "toolkit/keyboard.h"
 #include "toolkit/translate.h"
 #include "toolkit/widget_details.h"
@@ -72,11 +73,15 @@ std::string name_of(const WidgetNode& widget) {
   return name;
 }
 
+struct Titles {
+  std::unordered_map<uint64_t, std::string> of_dialogs;  // that were open in the last frame
+};
+
 // The widgets of the frame in the order of reading, as a tree.
 class Reading {
  public:
   Reading(Context& ctx, const PlatformOutput& output, const WindowInfo& window)
-      : ctx_(ctx), window_(window), widgets_(output.widgets), written_(output.widgets) {
+      : ctx_(ctx), window_(window), widgets_(output.widgets), written_(ctx, output.widgets) {
     collect();
   }
 
@@ -92,6 +97,7 @@ class Reading {
     for (const LayerId layer : ctx_.layer_order()) add_layer(tree, layer);
     add_spoken(tree);
     place_focus(tree);
+    tell_new_titles(tree);
     return tree;
   }
 
@@ -160,6 +166,17 @@ class Reading {
     add_children(tree, at, own->second);
     if (tree.nodes.size() == at + 1 && tree.nodes[at].name.empty()) tree.nodes.pop_back();  // a mere backdrop
     is_menu_ = false;
+  }
+
+  // Readers say the title of a dialog when the focus comes into it.
+  void tell_new_titles(const Tree& tree) {
+    auto& before = ctx_.data().get_or_insert<Titles>(Id::of("dialog_titles")).of_dialogs;
+    std::unordered_map<uint64_t, std::string> titles;
+    for (const Node& node : tree.nodes)
+      if (node.role == Role::Dialog && !node.name.empty()) titles.emplace(node.id, node.name);
+    for (const auto& [id, title] : titles)
+      if (const auto old = before.find(id); old != before.end() && old->second != title) speak(ctx_, title);
+    before = std::move(titles);
   }
 
   // Readers say what kind of thing a notice is, unless it stands in a status bar.

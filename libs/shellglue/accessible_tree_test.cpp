@@ -181,6 +181,22 @@ TEST_CASE_FIXTURE(Heard, "accessible tree: a field tells its rows and caret, a p
   CHECK(node("Password").text->content == "•••••••");
 }
 
+TEST_CASE_FIXTURE(Heard, "accessible tree: a dialog that goes on to its next step says the new title") {
+  const char* title = "Where?";
+  const auto assistant = [&](Ui& ui) {
+    Area{.id = Id::of("assistant"), .order = Order::Foreground}.show(ui.ctx(), [&](Ui& ui) {
+      name_layer(ui, WidgetDetails::Dialog, "");
+      ui.label(title);
+      ui.button("Next");
+    });
+  };
+  draw(assistant);
+  CHECK(outline() == "Window(Where?(Where? Next))");
+  title = "When?";
+  draw(assistant);
+  CHECK(outline() == "Window(When?(When? Next) (When?))");
+}
+
 TEST_CASE_FIXTURE(Heard, "accessible tree: what is spoken is there for a moment, and the menu key opens a menu") {
   bool opened = false;
   const auto page = [&](Ui& ui) { opened |= ui.button("Friend").secondary_clicked(); };

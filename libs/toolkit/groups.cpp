@@ -11,11 +11,6 @@ struct Choice {
   double since = 0;
 };
 
-struct LayerTitle {
-  std::string text;
-  uint64_t pass = 0;
-};
-
 std::shared_ptr<const WidgetDetails> details_of(WidgetDetails::Place place) {
   return place == WidgetDetails::Plain ? nullptr : std::make_shared<WidgetDetails>(WidgetDetails{.place = place});
 }
@@ -115,11 +110,6 @@ void name_layer(Ui& ui, WidgetDetails::Place place, std::string_view name) {
   ContextState& state = ui.region().state;
   if (!state.lists_widgets) return;
   state.next_words = {};
-  if (place == WidgetDetails::Dialog && !name.empty()) {
-    auto& title = ui.data().get_or_insert<LayerTitle>(ui.layer().id);
-    if (title.pass + 1 >= state.pass && !title.text.empty() && title.text != name) speak(ui.ctx(), name);
-    title = {std::string(name), state.pass};
-  }
   state.output.widgets.push_back({
       .id = ui.layer().id,
       .kind = WidgetNode::Group,

@@ -55,7 +55,8 @@ void speak(Context&, std::string_view text);
 // The row that a text field's arrow keys have chosen, while the field keeps the focus. Spoken when it changes.
 void speak_choice(const Context&, const Response& row, std::string_view name);
 
-// Of the whole layer: a dialog's title is spoken when it opens, and when it becomes another.
+// Of the whole layer; without a name it is called like its first text. A dialog's title is spoken when it opens, and
+// when it becomes another, as with the steps of an assistant.
 void name_layer(Ui&, WidgetDetails::Place, std::string_view name);
 
 }

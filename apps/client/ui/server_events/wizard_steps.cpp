@@ -9,6 +9,7 @@
 #include "style/legible.h"
 #include "style/palette.h"
 #include "text/format/local_time.h"
+#include "toolkit/groups.h"
 #include "ui/server_events/event_card.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/choices.h"
@@ -66,6 +67,7 @@ void draw_step_bars(Ui& ui, Step current) {
 }
 
 void draw_heading(Ui& ui, const StepTexts& step) {
+  name_layer(ui, WidgetDetails::Dialog, i18n::translate(step.title));
   label(ui, step.title, fonts::bold(20), palette::current().header_primary);
   ui.space(4);
   description(ui, step.subtitle);
