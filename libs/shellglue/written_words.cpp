@@ -38,13 +38,13 @@ bool says(std::string_view said, std::string_view words) {
   return false;
 }
 
-float area_of(const WidgetNode& widget) {
-  return widget.rect.width() * widget.rect.height();
+float area_of(const Rect& rect) {
+  return rect.width() * rect.height();
 }
 
 }
 
-WrittenWords::WrittenWords(const std::vector<WidgetNode>& widgets) {
+WrittenWords::WrittenWords(const Context& ctx, const std::vector<WidgetNode>& widgets) : ctx_(ctx) {
   for (const WidgetNode& widget : widgets) {
     const bool is_painted = widget.details && widget.details->is_painted;
     if (is_painted || is_part(widget) || widget.label.empty()) continue;
@@ -54,6 +54,7 @@ WrittenWords::WrittenWords(const std::vector<WidgetNode>& widgets) {
   }
   for (Holder& holder : holders_) {
     const WidgetNode& widget = *holder.widget;
+    holder.place = place_of(widget);
     holder.said = text::lower(widget.label) + "\n" + text::lower(widget.value);
     holder.said += "\n" + text::lower(text::initials(widget.label, widget.label.size()));  // in place of its picture
     if (!widget.details) continue;
@@ -69,21 +70,26 @@ std::string_view WrittenWords::of(Id widget) const {
   return place == places_.end() ? std::string_view() : std::string_view(holders_[place->second].unsaid);
 }
 
+Rect WrittenWords::place_of(const WidgetNode& widget) const {
+  return place_in_sight(ctx_, widget.id).value_or(widget.rect);
+}
+
 // It belongs to the smallest control around it, else to its row; but nothing is told twice.
 void WrittenWords::place(const WidgetNode& text) {
   const std::string words = plain(text.label);
   const bool is_painted = text.details && text.details->is_painted;
+  const Vec2 middle = is_painted ? text.rect.center() : place_of(text).center();
   Holder* holder = nullptr;
   for (Holder& around : holders_) {
     const WidgetNode& widget = *around.widget;
     const bool is_text = widget.kind == WidgetNode::Label || widget.kind == WidgetNode::Notice;
     if (widget.kind == WidgetNode::ListItem || (is_text && !is_painted)) continue;
-    if (widget.layer != text.layer || !widget.rect.contains(text.rect.center())) continue;
+    if (widget.layer != text.layer || !around.place.contains(middle)) continue;
     if (says_all(widget) || says(around.said, words)) {
       inside_.insert(&text);
       return;
     }
-    if (!is_text && (!holder || area_of(widget) < area_of(*holder->widget))) holder = &around;
+    if (!is_text && (!holder || area_of(around.place) < area_of(holder->place))) holder = &around;
   }
   if (const auto row = places_.find(text.group.value); row != places_.end()) {
     Holder& group = holders_[row->second];

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/text/characters.h"
-#include "base/text/utf8.h"
+#include "base/text/strings.h"
 #include "toolkit/inside.h"
 
 namespace toolkit {
@@ -11,20 +11,29 @@ namespace toolkit {
 namespace {
 
 // Icons are letters of the private areas.
-bool has_words(std::string_view text) {
-  while (!text.empty()) {
-    const char32_t letter = text::take_character(text);
-    const bool is_private = (letter >= 0xE000 && letter < 0xF900) || letter >= 0xF0000;
-    if (!is_private && !text::is_white_space(letter)) return true;
-  }
-  return false;
+bool is_icon(char32_t letter) {
+  return (letter >= 0xE000 && letter < 0xF900) || letter >= 0xF0000;
 }
 
-// A text that goes on in a line begins behind the one before it, and its galley in front of both.
-Rect place_of(const drawcore::text::Galley& galley) {
-  const auto row =
-      std::ranges::find_if(galley.rows, [](const drawcore::text::Row& each) { return !each.glyphs.empty(); });
-  return row == galley.rows.end() ? galley.rect : row->rect;
+// The first row in sight: a text that goes on in a line begins behind the one before it, and its galley in front of
+// both.
+Rect place_in_sight(const drawcore::text::Galley& galley, Vec2 pos, const Rect& clip) {
+  for (const drawcore::text::Row& row : galley.rows) {
+    const Rect seen = row.rect.moved(pos).intersect(clip);
+    if (!row.glyphs.empty() && seen.positive() && 2 * seen.height() > row.rect.height()) return seen;
+  }
+  return Rect::nothing();
+}
+
+// Icons are left out, and what stands apart is a word of its own.
+std::string words_of(const drawcore::text::TextJob& job) {
+  std::string words;
+  for (const drawcore::text::TextSection& section : job.sections) {
+    if (section.leading > 0 && !words.empty()) words += ' ';
+    words += text::keep(std::string_view(job.text).substr(section.begin, section.end - section.begin),
+                        [](char32_t letter) { return !is_icon(letter); });
+  }
+  return words;
 }
 
 }
@@ -41,14 +50,15 @@ void ContextState::list_text(const drawcore::Shape& shape, const Rect& clip, Lay
   if (const auto* list = std::get_if<drawcore::shape::List>(&shape.what))
     for (const drawcore::Shape& member : *list) list_text(member, clip, layer);
   const auto* text = std::get_if<drawcore::shape::TextSpec>(&shape.what);
-  if (!text || !text->galley || !has_words(text->galley->job->text)) return;
-  if (!text->galley->rect.moved(text->pos).intersects(clip)) return;
-  const Rect rect = place_of(*text->galley).moved(text->pos);
+  if (!text || !text->galley) return;
+  const Rect rect = place_in_sight(*text->galley, text->pos, clip);
+  std::string words = rect.positive() ? words_of(*text->galley->job) : std::string();
+  if (text::trim(words).empty()) return;
   const Id in = group_layer == layer ? group : Id{};
   output.widgets.push_back({
-      .id = Id::of("painted", layer.id, in, text->galley->job->text),
+      .id = Id::of("painted", layer.id, in, std::string_view(words)),
       .kind = WidgetNode::Label,
-      .label = text->galley->job->text,
+      .label = std::move(words),
       .rect = rect,
       .layer = layer.id,
       .group = in,
@@ -84,6 +94,11 @@ Id choice_id(Id layer) {
 std::optional<Sense> sense_of(const Context& ctx, Id id) {
   const WidgetRecord* record = state_of(ctx).now.find(id);
   return record ? std::optional(record->sense) : std::nullopt;
+}
+
+std::optional<Rect> place_in_sight(const Context& ctx, Id id) {
+  const WidgetRecord* record = state_of(ctx).now.find(id);
+  return record ? std::optional(record->rect.intersect(record->clip)) : std::nullopt;
 }
 
 bool is_in_reach(const Context& ctx, Id id) {

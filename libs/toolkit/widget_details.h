@@ -73,6 +73,7 @@ void add_range(const Context&, Id, const WidgetDetails::Range&);
 // Of a widget of the last frame.
 Id choice_id(Id layer);  // of what speak_choice() says there
 std::optional<Sense> sense_of(const Context&, Id);
-bool is_in_reach(const Context&, Id);  // there, enabled and not below a dialog
+std::optional<Rect> place_in_sight(const Context&, Id);  // of a text in a line its first row
+bool is_in_reach(const Context&, Id);                    // there, enabled and not below a dialog
 
 }

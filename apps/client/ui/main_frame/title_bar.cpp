@@ -11,7 +11,6 @@
 #include "store/guilds.h"
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "toolkit/groups.h"
 #include "ui/inbox/inbox.h"
 #include "ui/settings/updates.h"
 #include "ui/widgets/app_logo.h"
@@ -70,9 +69,8 @@ void paint_guild(Ui& ui, const Rect& box, const Guild& guild) {
   if (const std::string icon = media::guild_icon_url(guild, 32); !icon.empty())
     return void(paint_image_fit(ui, box, icon, corners));
   const auto& colours = palette::current();
-  const Unseen no_words(ui);
   ui.painter().rect(box, corners, colours.light ? colours.bg_selected : Colour{43, 40, 36, 255});
-  ui.painter().text(box.center(), CENTER, initials(guild.name), fonts::medium(6), colours.text_normal);
+  paint_initials(ui, box.center(), initials(guild.name), fonts::medium(6), colours.text_normal);
 }
 
 void paint_place(Ui& ui, const Place& place) {

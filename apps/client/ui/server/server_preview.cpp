@@ -73,7 +73,7 @@ void draw_banner(Ui& ui, const GuildProfile& profile) {
   const std::string address = media::guild_icon_url({.id = profile.id, .icon = profile.icon_hash}, 128);
   if (address.empty()) {
     ui.painter().rect(icon, CornerRadii::same(16), palette::legible(brand, palette::WHITE));
-    ui.painter().text(icon.center(), CENTER, initials(profile.name), fonts::bold(20), palette::WHITE);
+    paint_initials(ui, icon.center(), initials(profile.name), fonts::bold(20), palette::WHITE);
   } else {
     paint_image_fit(ui, icon, media::still_image_url(address), CornerRadii::same(16));
   }

@@ -14,6 +14,7 @@
 #include "store/users.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "ui/widgets/avatar.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
@@ -60,8 +61,7 @@ void paint_icon_of(Ui& ui, const Guild& guild, const Rect& box) {
   const std::string icon = media::guild_icon_url(guild, 48);
   if (!icon.empty() && paint_image_fit(ui, box, icon, CornerRadii::same(7))) return;
   ui.painter().rect(box, CornerRadii::same(7), palette::faint(41));
-  ui.painter().text(box.center(), CENTER, text::initials(guild.name, 2), fonts::plain(9),
-                    palette::current().text_normal);
+  paint_initials(ui, box.center(), text::initials(guild.name, 2), fonts::plain(9), palette::current().text_normal);
 }
 
 void draw_guild(App& app, Ui& ui, const Guild& guild, bool selected) {

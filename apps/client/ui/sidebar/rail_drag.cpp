@@ -78,7 +78,7 @@ void paint_ghost(Ui& ui, const store::Store& store, const Dragged& item, const R
   const std::string icon = media::guild_icon_url(guild, icon_pixels(ui, TILE));
   if (!icon.empty() && paint_squircle_image(ui, tile, icon)) return;
   paint_squircle(ui.painter(), tile, colours.accent);
-  ui.painter().text(tile.center(), CENTER, initials(guild.name), fonts::medium(16), palette::WHITE);
+  paint_initials(ui, tile.center(), initials(guild.name), fonts::medium(16), palette::WHITE);
 }
 
 // Above everything, under the pointer's hand.

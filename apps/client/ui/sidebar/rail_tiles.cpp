@@ -7,7 +7,6 @@
 #include "base/text/utf8.h"
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "toolkit/groups.h"
 #include "ui/widgets/app_logo.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/icons.h"
@@ -40,7 +39,7 @@ bool is_glyph(std::string_view label) {
 void paint_label(Ui& ui, const Rect& tile, std::string_view label, Colour colour) {
   if (label == icons::BUBBLE) return paint_app_logo(ui, Rect::around(tile.center(), {24, 24}), colour);
   const FontSpec font = is_glyph(label) ? fonts::icons(20) : fonts::medium(text::length(label) < 3 ? 16 : 14);
-  ui.painter().text(tile.center(), CENTER, label, font, colour);
+  paint_initials(ui, tile.center(), label, font, colour);
 }
 
 // Badges are cut out of their tile.
@@ -64,9 +63,8 @@ void paint_mini_icon(Ui& ui, const Rect& place, const MiniIcon& server) {
   }
   std::string letter;
   text::append_utf8(letter, first_character(server.initials));
-  const Unseen no_words(ui);
   ui.painter().circle(place.center(), place.width() / 2, colours.bg_primary);
-  ui.painter().text(place.center(), CENTER, letter, fonts::plain(9), colours.header_primary);
+  paint_initials(ui, place.center(), letter, fonts::plain(9), colours.header_primary);
 }
 
 }

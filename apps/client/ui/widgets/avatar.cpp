@@ -8,6 +8,7 @@
 #include "media/image_addresses.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/groups.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/remote_image.h"
 #include "ui/widgets/squircle.h"
@@ -73,7 +74,7 @@ void paint_avatar(Ui& ui, Rect rect, std::string_view address, std::string_view 
     return;
   }
   ui.painter().circle(rect.center(), rect.width() / 2, letter_colour(name));
-  ui.painter().text(rect.center(), CENTER, first_letter(name), fonts::plain(rect.width() * 0.45f), palette::WHITE);
+  paint_initials(ui, rect.center(), first_letter(name), fonts::plain(rect.width() * 0.45f), palette::WHITE);
 }
 
 void paint_avatar_decoration(Ui& ui, Rect avatar, const User& user, bool moving) {
@@ -93,13 +94,18 @@ void paint_server_icon(Ui& ui, Rect rect, std::string_view address, std::string_
     ui.painter().rect(rect, CornerRadii::same(radius), palette::faint(41));
   // While its picture is on the way, the letters would only flash up.
   if (address.empty())
-    ui.painter().text(rect.center(), CENTER, initials(name), fonts::bold(rect.width() * 0.3f),
-                      palette::current().header_primary);
+    paint_initials(ui, rect.center(), initials(name), fonts::bold(rect.width() * 0.3f),
+                   palette::current().header_primary);
 }
 
 std::string initials(std::string_view name) {
   const std::string letters = text::initials(name, 4);
   return letters.empty() ? "?" : letters;
+}
+
+void paint_initials(Ui& ui, Vec2 center, std::string_view letters, const FontSpec& font, Colour colour) {
+  const Unseen no_words(ui);
+  ui.painter().text(center, CENTER, letters, font, colour);
 }
 
 Colour status_colour(std::string_view status) {

@@ -35,7 +35,7 @@ void paint_server(Ui& ui, const ShownPerson& shown, const Rect& box, const Guild
   const std::string icon = media::guild_icon_url(guild, 32);
   if (!icon.empty() && paint_image_fit(ui, box, icon, CornerRadii::same(4))) return;
   ui.painter().rect(box, CornerRadii::same(4), palette::faint(41));
-  ui.painter().text(box.center(), CENTER, text::initials(guild.name, 1), fonts::plain(8), shown.colours.text_normal);
+  paint_initials(ui, box.center(), text::initials(guild.name, 1), fonts::plain(8), shown.colours.text_normal);
 }
 
 void draw_group(App& app, Ui& ui, const ShownPerson& shown, const Group& group, float text_size, float height,

@@ -12,6 +12,7 @@
 #include "ui/profile/profile_body.h"
 #include "ui/profile/sections/roles_panel.h"
 #include "ui/widgets/app_logo.h"
+#include "ui/widgets/avatar.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/remote_image.h"
 #include "ui/widgets/tooltips.h"
@@ -35,7 +36,7 @@ void draw_server_date(Ui& ui, const ShownPerson& shown, const Guild& guild, int6
   const std::string icon = media::guild_icon_url(guild, 32);
   if (icon.empty() || !paint_image_fit(ui, box, icon, CornerRadii::same(4))) {
     ui.painter().rect(box, CornerRadii::same(4), palette::faint(41));
-    ui.painter().text(box.center(), CENTER, text::initials(guild.name, 2), fonts::plain(9), shown.colours.text_normal);
+    paint_initials(ui, box.center(), text::initials(guild.name, 2), fonts::plain(9), shown.colours.text_normal);
   }
   tooltip(cell, Caption(guild.name));
   draw_date(ui, shown, format::short_date(joined));

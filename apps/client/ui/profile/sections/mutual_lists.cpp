@@ -68,7 +68,7 @@ void draw_server(App& app, Ui& ui, const ShownPerson& shown, const Guild& guild,
   const std::string icon = media::guild_icon_url(guild, 80);
   if (icon.empty() || !paint_image_fit(ui, row.picture, icon, CornerRadii::same(12))) {
     ui.painter().rect(row.picture, CornerRadii::same(12), palette::faint(41));
-    ui.painter().text(row.picture.center(), CENTER, initials(guild.name), fonts::plain(13), shown.colours.text_normal);
+    paint_initials(ui, row.picture.center(), initials(guild.name), fonts::plain(13), shown.colours.text_normal);
   }
   paint_line(ui, row.text - Vec2{0, nick.empty() ? 0.f : 8.f}, guild.name, fonts::plain(16), shown.colours.text_normal,
              row.width);

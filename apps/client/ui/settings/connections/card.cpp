@@ -8,9 +8,11 @@
 #include "discord/routes/connections.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/groups.h"
 #include "ui/connections/platforms.h"
 #include "ui/settings/rows.h"
 #include "ui/settings_frame/question.h"
+#include "ui/widgets/avatar.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 
@@ -102,6 +104,7 @@ void draw_switch_row(App& app, Ui& ui, const Linked& linked, const Value& connec
 
 void draw_connection_card(App& app, Ui& ui, const Value& connection) {
   const Linked linked{std::string(connection["type"].text()), std::string(connection["id"].text())};
+  const Group card(ui, WidgetNode::Group, platform_name(linked.type), Id::of("connection", linked.type, linked.id));
   draw_header(app, ui, linked, connection["name"].text());
   ui.space(20);
   const auto lines = ui::connections::metadata_lines(connection["revoked"].truth() ? Value() : connection["metadata"]);
@@ -120,8 +123,8 @@ void paint_platform_icon(Ui& ui, const Rect& place, std::string_view type) {
   if (!mark.empty()) return void(Image{.uri = mark, .fit = Image::Inside, .spinner = false}.paint(ui, place));
   if (type == "domain")
     return paint_icon(ui.painter(), place.center(), icons::LINK, place.height(), colours.header_primary);
-  ui.painter().text(place.center(), CENTER, text::initials(platform_name(type), 1), fonts::bold(place.height() * 0.8f),
-                    colours.header_primary);
+  paint_initials(ui, place.center(), text::initials(platform_name(type), 1), fonts::bold(place.height() * 0.8f),
+                 colours.header_primary);
 }
 
 }
