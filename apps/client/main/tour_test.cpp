@@ -13,6 +13,7 @@
 #include "testing/cage.h"
 #include "testing/demo_account.h"
 #include "testing/every_list.h"
+#include "testing/heard.h"
 #include "testing/look.h"
 #include "testing/nameless.h"
 #include "testing/seated.h"
@@ -44,6 +45,7 @@ void visit(const Sight& sight, std::string_view account, const testing::Look& lo
   testing::Server server;
   furnish_for_sights(server);
   SignedIn client{server, account};
+  listen(client);
   const testing::WebViews pages{client.app};
   put_on(client, look);
   const std::string sign = with_cast(sight.sign, is_demo);
@@ -66,6 +68,8 @@ void visit(const Sight& sight, std::string_view account, const testing::Look& lo
     CHECK_MESSAGE(ctx.screen_rect().contains(*area), "the window cuts it off");
   const std::string nameless = testing::nameless_controls(client);
   CHECK_MESSAGE(nameless.empty(), nameless);
+  const std::string alike = testing::alike_controls(client);
+  CHECK_MESSAGE(alike.empty(), alike);
   const std::string unreadable = look_at(client, look, "tour-" + std::string(account));
   CHECK_MESSAGE(unreadable.empty(), unreadable);
   open_every_list(client, layer);

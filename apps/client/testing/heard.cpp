@@ -1,9 +1,22 @@
 #include "testing/heard.h"
 
+#include <algorithm>
+#include <optional>
+#include <set>
+#include <tuple>
+
+#include <fmt/format.h>
+
 #include "shellglue/accessible_tree.h"
 #include "toolkit/widget_details.h"
 
 namespace testing {
+namespace {
+
+// Two ways to the same, in a window about one thing.
+constexpr std::string_view OFTEN_TWICE[] = {"Close", "Message", "More", "View Full Profile", "Add Reaction"};
+
+}
 
 void listen(SignedIn& client) {
   toolkit::set_listener(client.screen.ctx(), true);
@@ -23,6 +36,21 @@ std::string heard(SignedIn& client) {
     all += '\n';
   }
   return all;
+}
+
+std::string alike_controls(SignedIn& client) {
+  using screen_reader::Node, screen_reader::Role;
+  const auto nodes = heard_window(client).nodes;
+  // A message or a part of the window tells what its buttons are about.
+  std::set<std::tuple<uint32_t, Role, std::string, std::string, std::optional<bool>>> known;
+  std::string faults;
+  for (const Node& node : nodes) {
+    const bool does_the_same = node.role == Role::Link || node.role == Role::Image;  // where it is called the same
+    if (!node.is_clickable || !node.is_enabled || does_the_same || std::ranges::count(OFTEN_TWICE, node.name)) continue;
+    if (!known.emplace(node.parent, node.role, node.name, node.description, node.is_expanded).second)
+      faults += fmt::format("\n\"{}\" ({}) in \"{}\"", node.name, node.description, nodes[node.parent].name);
+  }
+  return faults;
 }
 
 }

@@ -16,4 +16,7 @@ screen_reader::Tree heard_window(SignedIn&);
 // All of it in one text, a line for each object.
 std::string heard(SignedIn&);
 
+// Controls side by side that say the same: nobody who only hears them could tell which is which. Empty: none.
+std::string alike_controls(SignedIn&);
+
 }

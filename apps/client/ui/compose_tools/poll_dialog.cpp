@@ -17,6 +17,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/emoji/emoji.h"
+#include "toolkit/groups.h"
 #include "ui/expression/emoji_popout.h"
 #include "ui/widgets/check_boxes.h"
 #include "ui/widgets/choices.h"
@@ -118,6 +119,7 @@ void draw_question(Ui& ui, std::string& question) {
 bool draw_answer(App& app, Ui& ui, Snowflake channel, size_t place, Id id, PollMedia& answer) {
   constexpr float HEIGHT = 40, BUTTON = 24, GAP = 8;
   const palette::Palette& colours = palette::current();
+  const Group part(ui, WidgetNode::Group, std::to_string(place + 1), id.with("answer"));
   const Rect card = ui.allocate({ui.available_width(), HEIGHT}).rect;
   ui.painter().rect(card.grown(-1), CornerRadii::same(7), palette::black(colours.light ? 10 : 31),
                     {1, ui.ctx().has_focus(id) ? colours.text_link : palette::faint(51)});

@@ -9,6 +9,7 @@
 #include "media/image_addresses.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/groups.h"
 #include "toolkit/keyboard.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/emoji_text.h"
@@ -164,6 +165,7 @@ void draw_header(Ui& ui, const Section& section, const Rect& rect, Id id, std::s
 void draw_cells(Ui& ui, const SectionGrid& grid, size_t number, float cell, Vec2 origin, float top, const Rect& visible,
                 Cells& cells, FunctionRef<void(Ui&, const GridCell&)> draw_cell) {
   const Section& section = grid.sections[number];
+  const Group list(ui, WidgetNode::Group, section.name, grid.id.with("cells", section.key));
   const auto row_at = [&](float y) { return size_t(std::max(0.f, (y - top) / cell)); };
   const size_t first = section.begin + row_at(visible.min.y) * grid.columns;
   const size_t end = std::min(section.end, section.begin + (row_at(visible.max.y) + 1) * grid.columns);

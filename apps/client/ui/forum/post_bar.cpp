@@ -18,6 +18,7 @@
 #include "store/permissions.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/groups.h"
 #include "ui/composer/uploads.h"
 #include "ui/forum/tags.h"
 #include "ui/widgets/buttons.h"
@@ -259,6 +260,7 @@ void draw_post_bar(App& app, Ui& ui, const Channel& forum) {
                   .fill = colours.gradient ? Colour{} : colours.bg_secondary_alt,
                   .line = {1, colours.border}};
   box.show(ui, [&](Ui& ui) {
+    const Group part(ui, WidgetNode::Group, i18n::translate("New Post"));
     draw_search_row(app, ui, bar, may_create);
     if (bar.draft) draw_composer(app, ui, forum, bar);
   });

@@ -8,6 +8,7 @@
 #include "style/colour_math.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/groups.h"
 #include "ui/friends/activity_line.h"
 #include "ui/friends/friend_menu.h"
 #include "ui/friends/names.h"
@@ -101,6 +102,7 @@ class Row {
   }
 
   bool clicked(int number, const Button& button) {
+    name_next(ui_, display_name(user_));
     return draw_round_button(ui_, button_center(number), Id::of("friend_btn", id_, number), button).clicked();
   }
 

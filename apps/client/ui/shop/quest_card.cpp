@@ -10,6 +10,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/local_time.h"
+#include "toolkit/groups.h"
 #include "ui/media_viewer/video_window.h"
 #include "ui/shop/page_frame.h"
 #include "ui/shop/quest_texts.h"
@@ -164,6 +165,7 @@ void draw_main_button(App& app, Ui& ui, const Rect& rect, const Quest& quest) {
 
 void draw_quest_card(App& app, Ui& ui, const Rect& card, const Quest& quest) {
   constexpr float BETWEEN_BUTTONS = 10;
+  const Group part(ui, WidgetNode::Group, quest.config.messages.quest_name, Id::of("quest", quest.id));
   if (ui.is_visible(card)) paint_contents(ui, card, quest, store::has_nitro(app.store()));
   const float width = (card.width() - 2 * MARGIN - BETWEEN_BUTTONS) / 2;
   const Rect first = Rect::from_size(card.min + Vec2{MARGIN, 280}, {width, 36});

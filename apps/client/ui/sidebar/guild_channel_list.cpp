@@ -20,6 +20,7 @@
 #include "style/fonts.h"
 #include "style/legible.h"
 #include "style/palette.h"
+#include "toolkit/groups.h"
 #include "ui/guild_menu/notification_items.h"
 #include "ui/guild_pages/guild_pages.h"
 #include "ui/invite/invite_dialog.h"
@@ -170,8 +171,9 @@ void draw_category(App& app, Ui& ui, const Rect& rect, const Channel& category, 
   if (row.clicked()) app.later([=](App& app) { app::set_collapsed(app, id, !collapsed); });
   if (row.secondary_clicked()) channel_menu::open(app, id, menu_position(row));
   if (movable) movable->add(row, category);
-  if (store::can_create_channels(app.store(), *category.guild_id, id) &&
-      row_button(ui, rect, Id::of("category_add", id), icons::ADD, "Create Channel"))
+  if (!store::can_create_channels(app.store(), *category.guild_id, id)) return;
+  name_next(ui, name);
+  if (row_button(ui, rect, Id::of("category_add", id), icons::ADD, "Create Channel"))
     server::open_create_channel(app, *category.guild_id, ChannelType::Text, id);
 }
 

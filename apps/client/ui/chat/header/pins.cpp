@@ -84,6 +84,7 @@ void draw_row_buttons(App& app, Ui& ui, const Rect& row, const Message& message)
       app.later([=](App& app) { chat::ask_to_pin(app, channel, id, false); });
     right -= UNPIN + GAP;
   }
+  chat::tell_message_with_next(app, ui, message);
   const Rect jump{{right - JUMP, corner.y}, {right, corner.y + HEIGHT}};
   if (row_button(ui, jump, jump_id, "", "Jump")) {
     app.later([=](App& app) { app::jump_to_message(app, channel, id); });

@@ -87,7 +87,7 @@ std::string spoken_message(App& app, const Message& message) {
 }
 
 void tell_message_with_next(App& app, Ui& ui, const Message& message) {
-  if (has_listener(ui.ctx())) name_next(ui, i18n::translate("Jump"), spoken_message(app, message));
+  if (has_listener(ui.ctx())) name_next(ui, spoken_message(app, message));
 }
 
 }

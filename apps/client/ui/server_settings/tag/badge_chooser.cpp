@@ -170,6 +170,7 @@ void draw_locked_packs(App& app, Ui& ui, const std::vector<const BadgePack*>& lo
 
 void draw_colour_column(Ui& ui, const char* name, std::optional<uint32_t>& colour, uint32_t unset) {
   ui.column([&](Ui& ui) {
+    const Group part(ui, WidgetNode::Group, i18n::translate(name), Id::of("tag_colours", name));
     ui.set_width(150);
     uint32_t rgb = colour.value_or(unset);
     const Rect swatch = ui.allocate({150, 50}).rect;
