@@ -52,6 +52,20 @@ TEST_CASE("spoilers are as covered for the ear as for the eye, and are told once
   CHECK(heard(ana).contains("it was the gardener and [SPOILER]"));
 }
 
+TEST_CASE("what an application built is told once, and behind its covers only when they were clicked") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  listen(ana);
+  post(server, "ben", R"({"components": [{"type": 10, "content": "Soup of the day"},
+    {"type": 17, "spoiler": true, "components": [{"type": 10, "content": "The butler"}]}]})");
+  ana.settle();
+  const auto message = [&] { return line_of(heard(ana), "ben, Soup"); };
+  CHECK(count(message(), "Soup of the day") == 1);
+  CHECK_FALSE(heard(ana).contains("The butler"));
+  ana.click("SPOILER");
+  CHECK(message().contains("The butler"));
+}
+
 TEST_CASE("a message that failed says so, and a reply whom and what it answers") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};

@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "discord/model/type_numbers.h"
 #include "style/colour_math.h"
 #include "style/palette.h"
 #include "text/format/file_names.h"
+#include "toolkit/groups.h"
 #include "ui/embeds/component_controls.h"
 #include "ui/embeds/gallery.h"
 #include "ui/embeds/media_overlays.h"
@@ -26,11 +28,44 @@ bool is_select(uint8_t type) {
          (type >= component_type::USER_SELECT && type <= component_type::CHANNEL_SELECT);
 }
 
+// The covers of a component and of what it shows are numbered in the order in which all are drawn.
+class SpoilerNumbers {
+ public:
+  uint64_t take(const Component& component) { return std::exchange(next_, next_ + 1 + component.items.size()); }
+
+ private:
+  uint64_t next_ = rich_text::FIRST_COMPONENT_SPOILER;
+};
+
+bool is_covered(App& app, const Message& message, uint64_t spoiler, bool is_marked) {
+  return is_marked && !rich_text::is_revealed(app, message.id, spoiler);
+}
+
+class Texts {
+ public:
+  Texts(App& app, const Message& message) : app_(app), message_(message) {}
+
+  void add(const Component& component, bool is_hidden = false) {
+    is_hidden |= is_covered(app_, message_, numbers_.take(component), component.spoiler);
+    if (component.type == component_type::TEXT_DISPLAY && !is_hidden) found.push_back(component.content);
+    for (const Component& inside : component.components) add(inside, is_hidden);
+    if (component.accessory) add(*component.accessory, is_hidden);
+  }
+
+  std::vector<std::string_view> found;
+
+ private:
+  App& app_;
+  const Message& message_;
+  SpoilerNumbers numbers_;
+};
+
 class Components {
  public:
   Components(App& app, const Message& message) : app_(app), message_(message) {}
 
   void draw(Ui& ui, const Component& component) {
+    const uint64_t spoiler = numbers_.take(component);
     if (is_select(component.type)) return draw_select_menu(app_, ui, message_, component);
     switch (component.type) {
     case component_type::ACTION_ROW:
@@ -47,16 +82,16 @@ class Components {
       rich_text::draw_markdown(app_, ui, message_, component.content, {.size = 16, .line_height = 21});
       break;
     case component_type::THUMBNAIL:
-      if (component.media) picture(ui, to_media(*component.media), {85, 85}, component.spoiler);
+      if (component.media) picture(ui, to_media(*component.media), {85, 85}, {spoiler, component.spoiler});
       break;
     case component_type::MEDIA_GALLERY:
-      return gallery(ui, component);
+      return gallery(ui, component, spoiler);
     case component_type::FILE:
-      return file(ui, component);
+      return file(ui, component, spoiler);
     case component_type::SEPARATOR:
       return separator(ui, component);
     case component_type::CONTAINER:
-      return container(ui, component);
+      return container(ui, component, spoiler);
     default:
       break;
     }
@@ -89,29 +124,30 @@ class Components {
     });
   }
 
-  bool is_hidden(uint64_t spoiler, bool is_marked) const {
-    return is_marked && !rich_text::is_revealed(app_, message_.id, spoiler);
-  }
+  struct Spoiler {
+    uint64_t number = 0;
+    bool is_marked = false;
+  };
+
+  bool is_hidden(const Spoiler& spoiler) const { return is_covered(app_, message_, spoiler.number, spoiler.is_marked); }
 
   void reveal(uint64_t spoiler) const {
     app_.later([message = message_.id, spoiler](App& app) { rich_text::reveal_spoiler(app, message, spoiler); });
   }
 
-  void picture(Ui& ui, const EmbedMedia& media, Vec2 size, bool is_spoiler) {
-    const uint64_t spoiler = next_spoiler_++;
-    if (!is_hidden(spoiler, is_spoiler)) return draw_picture(app_, ui, media, size, 8);
-    if (draw_spoiler_cover(ui, size, loaded_address(media))) reveal(spoiler);
+  void picture(Ui& ui, const EmbedMedia& media, Vec2 size, const Spoiler& spoiler) {
+    if (!is_hidden(spoiler)) return draw_picture(app_, ui, media, size, 8);
+    if (draw_spoiler_cover(ui, size, loaded_address(media))) reveal(spoiler.number);
   }
 
-  void gallery(Ui& ui, const Component& gallery) {
+  void gallery(Ui& ui, const Component& gallery, uint64_t first) {
     constexpr float WIDEST = 520, HIGHEST = 350;
     ui.space(4);
     const float width = std::min(ui.available_width(), WIDEST);
-    const uint64_t first = next_spoiler_;
     std::vector<GalleryItem> items;
     for (const auto& [media, description, spoiler] : gallery.items)
       items.push_back(
-          {to_media(media), is_video_url(media.url, media.content_type), is_hidden(next_spoiler_++, spoiler)});
+          {to_media(media), is_video_url(media.url, media.content_type), is_hidden({first + items.size(), spoiler})});
     if (items.size() != 1) {
       if (const auto clicked = draw_gallery(app_, ui, items, {width, std::round(0.6f * width)}))
         reveal(first + *clicked);
@@ -131,32 +167,37 @@ class Components {
   struct Card {
     Margin inner;
     std::optional<uint32_t> accent{};  // at its left edge
-    bool is_spoiler = false;
+    Spoiler spoiler;
   };
 
   void card(Ui& ui, const Card& card, Body body) {
     constexpr float RADIUS = 8;
-    const uint64_t spoiler = next_spoiler_++;
-    const bool hidden = is_hidden(spoiler, card.is_spoiler);
+    const bool hidden = is_hidden(card.spoiler);
     const Frame frame{.inner = card.inner,
                       .outer = Margin::same(1),  // the line's own room
                       .corners = CornerRadii::same(RADIUS),
                       .fill = palette::current().bg_window,
                       .line = {1, palette::current().border}};
-    const Rect shown = frame.show(ui, [&](Ui& ui) { ui.enabled_if(!hidden, body); }).rect;
+    const auto contents = [&](Ui& ui) {
+      if (!hidden) return body(ui);
+      const Unseen unseen(ui);
+      ui.enabled_if(false, body);
+    };
+    const Rect shown = frame.show(ui, contents).rect;
     // Cut from the card's own shape: a bar is too narrow for corners that round.
     if (card.accent)
       ui.painter_at({shown.min, {shown.min.x + 4, shown.max.y}})
           .rect(shown, CornerRadii::same(RADIUS), colour_math::from_rgb(*card.accent));
-    if (hidden && draw_card_cover(ui, shown, RADIUS, ui.id().with("component_spoiler", spoiler))) reveal(spoiler);
+    const uint64_t number = card.spoiler.number;
+    if (hidden && draw_card_cover(ui, shown, RADIUS, ui.id().with("component_spoiler", number))) reveal(number);
   }
 
-  void file(Ui& ui, const Component& component) {
+  void file(Ui& ui, const Component& component, uint64_t spoiler) {
     if (!component.file) return;
     const std::string& address = component.file->url;
     const std::string name = component.name.empty() ? format::file_name_in(address) : format::file_name(component.name);
     const palette::Palette& colours = palette::current();
-    card(ui, {.inner = Margin::same(12), .is_spoiler = component.spoiler}, [&](Ui& ui) {
+    card(ui, {.inner = Margin::same(12), .spoiler = {spoiler, component.spoiler}}, [&](Ui& ui) {
       ui.row([&](Ui& ui) {
         const Rect icon = ui.allocate({22, 22}).rect;
         paint_icon(ui.painter(), icon.center(), icons::DOCUMENT, 22, colours.interactive_normal);
@@ -175,12 +216,12 @@ class Components {
     ui.space(gap);
   }
 
-  void container(Ui& ui, const Component& container) {
+  void container(Ui& ui, const Component& container, uint64_t spoiler) {
     constexpr float WIDEST = 600, MARGINS = 36;
     ui.space(4);
     const float width = std::min(ui.available_width(), WIDEST);
     const Margin inner{.left = container.accent_color ? 20.f : 16.f, .right = 16, .top = 16, .bottom = 16};
-    card(ui, {inner, container.accent_color, container.spoiler}, [&](Ui& ui) {
+    card(ui, {inner, container.accent_color, {spoiler, container.spoiler}}, [&](Ui& ui) {
       ui.set_width(width - MARGINS);
       ui.spacing().y = 4;
       draw_all(ui, container.components);
@@ -189,7 +230,7 @@ class Components {
 
   App& app_;
   const Message& message_;
-  uint64_t next_spoiler_ = rich_text::FIRST_COMPONENT_SPOILER;  // every picture and card takes a number
+  SpoilerNumbers numbers_;
 };
 
 }
@@ -204,6 +245,12 @@ void draw_components(App& app, Ui& ui, const Message& message) {
       ui.space(3);
     components.draw(ui, component);
   }
+}
+
+std::vector<std::string_view> texts_in_sight(App& app, const Message& message) {
+  Texts texts(app, message);
+  for (const Component& component : message.components) texts.add(component);
+  return std::move(texts.found);
 }
 
 }

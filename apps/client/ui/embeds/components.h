@@ -1,5 +1,8 @@
 #pragma once
 
+#include <string_view>
+#include <vector>
+
 #include "app/app.h"
 #include "discord/model/message.h"
 #include "ui/widgets/names.h"
@@ -8,5 +11,7 @@ namespace ui::embeds {
 
 // Buttons, lists, texts and pictures that an application built into its message.
 void draw_components(App&, Ui&, const Message&);
+
+std::vector<std::string_view> texts_in_sight(App&, const Message&);  // those of them that no cover hides
 
 }

@@ -1,13 +1,13 @@
 #include "ui/chat/message/spoken_message.h"
 
 #include "discord/model/message_type.h"
-#include "discord/model/type_numbers.h"
 #include "store/message_words.h"
 #include "text/format/time_texts.h"
 #include "toolkit/groups.h"
 #include "ui/chat/cards/poll_card.h"
 #include "ui/chat/message/reply_preview.h"
 #include "ui/chat/notices/system_lines.h"
+#include "ui/embeds/components.h"
 #include "ui/embeds/embed_list.h"
 #include "ui/rich_text/spoilers.h"
 #include "ui/rich_text/spoken_text.h"
@@ -45,12 +45,6 @@ void add_embed(App& app, Sentence& sentence, const Message& message, const Embed
   }
 }
 
-void add_component(App& app, Sentence& sentence, const Message& message, const Component& component) {
-  if (component.type == component_type::TEXT_DISPLAY)
-    sentence.add(rich_text::spoken_text(app, message, component.content));
-  for (const Component& inside : component.components) add_component(app, sentence, message, inside);
-}
-
 void add_cards(App& app, Sentence& sentence, const Message& message) {
   for (const Attachment& file : message.attachments) {
     const bool is_covered = file.filename.starts_with("SPOILER_") && !rich_text::is_revealed(app, file.id, 0);
@@ -65,7 +59,9 @@ void add_cards(App& app, Sentence& sentence, const Message& message) {
   }
   for (const embeds::EmbedGroup& group : embeds::group_embeds(message.embeds))
     if (!embeds::is_covered(app, message, group)) add_embed(app, sentence, message, *group.first);
-  for (const Component& component : message.components) add_component(app, sentence, message, component);
+  const char* const told = store::words_of(message).data();
+  for (const std::string_view text : embeds::texts_in_sight(app, message))
+    if (text.data() != told) sentence.add(rich_text::spoken_text(app, message, text));
 }
 
 }
