@@ -24,10 +24,11 @@ constexpr uint32_t MACHINE = AUDIT_ARCH_X86_64;
 constexpr uint32_t MACHINE = AUDIT_ARCH_AARCH64;
 #endif
 
+// The sanitizers map terabytes, and try by a pipe whether memory can be read.
 #if __has_feature(address_sanitizer) || __has_feature(thread_sanitizer)
-constexpr bool CAN_LIMIT_MEMORY = false;  // the sanitizers map terabytes
+constexpr bool IS_SANITIZED = true;
 #else
-constexpr bool CAN_LIMIT_MEMORY = true;
+constexpr bool IS_SANITIZED = false;
 #endif
 
 // Memory, threads, time, and the sockets that are open.
@@ -89,10 +90,12 @@ void allow_only_computing() {
       answer(REFUSED),
       load(offsetof(seccomp_data, nr)),
   };
-  for (const uint32_t call : ALLOWED) {
+  const auto allow = [&](uint32_t call) {
     program.push_back(skip_unless(call, 1));
     program.push_back(answer(SECCOMP_RET_ALLOW));
-  }
+  };
+  for (const uint32_t call : ALLOWED) allow(call);
+  if (IS_SANITIZED) allow(SYS_pipe2);
   // Threads, for videos, but no processes.
   program.push_back(skip_unless(SYS_clone, 3));
   program.push_back(load(offsetof(seccomp_data, args[0])));
@@ -112,8 +115,8 @@ void enter(size_t most_memory, std::optional<unsigned> most_seconds) {
   if (most_seconds) limit(RLIMIT_CPU, *most_seconds);
   limit(RLIMIT_CORE, 0);
   limit(RLIMIT_FSIZE, 0);
-  limit(RLIMIT_NOFILE, 0);
-  if (CAN_LIMIT_MEMORY) limit(RLIMIT_AS, mapped + most_memory);
+  limit(RLIMIT_NOFILE, IS_SANITIZED ? 16 : 0);
+  if (!IS_SANITIZED) limit(RLIMIT_AS, mapped + most_memory);
   allow_only_computing();
 }
 

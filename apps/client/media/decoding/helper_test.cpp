@@ -104,9 +104,9 @@ TEST_CASE("a decoder has neither files nor connections nor the client's environm
     return !decoder.empty() && text_at(decoder / "status").contains("Seccomp:\t2");
   }));
   const std::string limits = text_at(decoder / "limits");
-  CHECK(limits.contains("Max open files            0 "));
   CHECK(limits.contains("Max cpu time              15 "));
 #if !__has_feature(address_sanitizer) && !__has_feature(thread_sanitizer)
+  CHECK(limits.contains("Max open files            0 "));
   CHECK_FALSE(limits.contains("Max address space         unlimited"));
 #endif
   CHECK(text_at(decoder / "environ").empty());
