@@ -113,6 +113,15 @@ TEST_CASE_FIXTURE(Lounge, "a preview stays on this machine, and is downloaded on
   CHECK(server.seen("/cdn/soundboard-sounds/3").size() == 1);
 }
 
+TEST_CASE_FIXTURE(Lounge,
+                  "who plays a hundred sounds at once has three of them fetched, and keeps no other person's away") {
+  for (uint64_t id = 1000; id < 1100; ++id) play_sound(ben.app, {id}, 1, media::Owner{7});
+  play_sound(ben.app, {2000}, 1, media::Owner{8});
+  server.settle();
+  CHECK(server.seen("/cdn/soundboard-sounds/10").size() == 3);
+  CHECK(server.seen("/cdn/soundboard-sounds/2000").size() == 1);
+}
+
 TEST_CASE_FIXTURE(Lounge, "other servers' sounds need Nitro, which also moves them up") {
   CHECK(titles(ana) == Names{"Kitchen Table", "Discord", "Workshop"});
   CHECK(titles(ana, "RIL") == Names{"Workshop"});

@@ -13,7 +13,8 @@
 namespace ui::soundboard {
 namespace {
 
-constexpr size_t MOST_KEPT = 64;  // of at most half a megabyte each
+constexpr size_t MOST_KEPT = 16 << 20;  // bytes
+constexpr int MOST_AWAITED = 3;         // of one person's, as many as are heard at once
 
 // Both by address.
 struct Downloads {
@@ -22,6 +23,7 @@ struct Downloads {
     media::Owner by{};
   };
   std::map<std::string, SoundFile> files;
+  size_t bytes = 0;  // of these files
   std::map<std::string, Wish> pending;
 };
 
@@ -32,6 +34,8 @@ void play_sound(App& app, discord::model::Snowflake sound, float volume, media::
   const std::string address = discord::server::media_url(sound_address(sound));
   if (const auto file = downloads.files.find(address); file != downloads.files.end())
     return play_file(app, file->second, volume, by);
+  const auto is_theirs = [by](const auto& each) { return each.second.by == by; };
+  if (by != media::Owner::Me && std::ranges::count_if(downloads.pending, is_theirs) >= MOST_AWAITED) return;
   downloads.pending[address] = {volume, by};
   send_command(app.link(), commands::FetchSound{address});
 }
@@ -47,7 +51,10 @@ void sound_fetched(App& app, const events::SoundFetched& event) {
   const auto pending = downloads.pending.extract(event.address);
   if (!pending) return;
   if (!event.bytes) return log::warn("talverno::ui::soundboard", "soundboard: couldn't download {}", event.address);
-  if (downloads.files.size() >= MOST_KEPT) downloads.files.clear();
+  if ((downloads.bytes += (*event.bytes)->size()) > MOST_KEPT) {
+    downloads.files.clear();
+    downloads.bytes = (*event.bytes)->size();
+  }
   downloads.files[event.address] = *event.bytes;
   play_file(app, *event.bytes, pending.mapped().volume, pending.mapped().by);
 }
