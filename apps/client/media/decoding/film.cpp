@@ -23,7 +23,7 @@ class Film {
     order.size = source_.size();
     for (const size_t memory : {first, more}) {
       wire_.reset();  // gives its memory back
-      auto wire = helper_->player_decoder(memory);
+      auto wire = helper_->player_decoder(memory, order.is_sound);
       if (!wire) return std::unexpected(wire.error());
       wire_ = std::move(*wire);
       order.memory = memory;

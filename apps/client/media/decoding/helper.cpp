@@ -246,14 +246,14 @@ Result<Sound> Helper::sound(std::string_view file, media::Owner owner) {
   return wait_for<Sound>({.bytes = file, .owner = owner}, {.order = {.kind = Kind::Sound}, .read = take_sound});
 }
 
-Result<std::shared_ptr<Wire>> Helper::player_decoder(size_t memory) {
-  constexpr media::Owner FILMS{1};  // whoever posted them, the user has started them
+Result<std::shared_ptr<Wire>> Helper::player_decoder(size_t memory, bool is_sound) {
+  constexpr media::Owner FILMS{1}, SOUNDS{2};  // whoever posted them, the user has started them
   struct Decoder {
     std::shared_ptr<const void> room;
     std::shared_ptr<Program> program;
     std::unique_ptr<Wire> wire;
   };
-  auto room = workers_.reserve(FILMS, memory);
+  auto room = workers_.reserve(is_sound ? SOUNDS : FILMS, memory);
   const std::lock_guard lock(mutex_);
   auto program = running_program();
   if (!program) return std::unexpected(program.error());

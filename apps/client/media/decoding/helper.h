@@ -49,7 +49,7 @@ class Helper {
   Result<Sound> sound(std::string_view file, media::Owner = {});
 
   // For what plays: has its memory for as long as it lives. Waits for that.
-  Result<std::shared_ptr<Wire>> player_decoder(size_t memory);
+  Result<std::shared_ptr<Wire>> player_decoder(size_t memory, bool is_sound);
 
   bool has_room_for(const File&) const;  // false: ask again when one of that owner's has ended
   void when_idle(std::function<void()>);

@@ -13,7 +13,8 @@
 namespace media {
 
 // Hands out room, of whatever kind, to those who wait for it. One owner never gets all of it: the reserve stays for the
-// others. Next is whoever has the least room now, then whoever had their turn longest ago, with their lightest job.
+// others. Nor do several: whoever has some gets no more than half of what the others leave. Next is whoever has the
+// least room now, then whoever had their turn longest ago, with their lightest job.
 template <class Job> class FairQueue {
  public:
   FairQueue(size_t room, size_t reserve) : room_(room), most_of_one_(room - reserve) {}
@@ -36,7 +37,7 @@ template <class Job> class FairQueue {
     typename Waiting::iterator place;
     for (auto& [owner, lane] : lanes_) {
       if (chosen && std::pair(chosen->taken, chosen->served) <= std::pair(lane.taken, lane.served)) continue;
-      const size_t free = std::min(room_ - taken_, most_of_one_ - lane.taken);
+      const size_t free = std::min(room_ - taken_, std::max(most_for(lane), lane.taken) - lane.taken);
       const auto fitting =
           std::ranges::find_if(lane.waiting, [&](const auto& each) { return each.second.room <= free; });
       if (fitting == lane.waiting.end()) continue;
@@ -79,6 +80,11 @@ template <class Job> class FairQueue {
     size_t taken = 0;
     uint64_t served = 0;
   };
+
+  size_t most_for(const Lane& lane) const {
+    const size_t left = room_ - (taken_ - lane.taken);
+    return lane.taken == 0 ? most_of_one_ : std::min(most_of_one_, (left + 1) / 2);
+  }
 
   const size_t room_, most_of_one_;
   std::map<Owner, Lane> lanes_;  // of those who wait or have room

@@ -28,15 +28,24 @@ struct Line {
 TEST_CASE("a hundred files of one person never take the places that the others need") {
   Line line;
   for (int i = 0; i < 100; ++i) line.wait(ANA, "a");
-  CHECK(line.served() == "a a a a ");
+  CHECK(line.served() == "a a a ");
   line.wait(BEN, "b");
   line.wait(CLEO, "c");
   line.wait(BEN, "b");
   CHECK(line.served() == "b c ");
   line.queue.end(ANA, 1);
   line.queue.end(ANA, 1);
-  CHECK(line.served() == "b a ");
-  CHECK(line.queue.size() == 95);
+  CHECK(line.served() == "a b ");
+  CHECK(line.queue.size() == 96);
+}
+
+TEST_CASE("three people with a hundred files each still leave a place for a fourth") {
+  FairQueue<std::string> downloads{12, 6};
+  for (const Owner owner : {ANA, BEN, CLEO})
+    for (int i = 0; i < 100; ++i) downloads.add({.owner = owner, .job = "slow"});
+  while (downloads.next()) continue;
+  downloads.add({.owner = Owner{4}, .job = "friend"});
+  CHECK(downloads.next().has_value());
 }
 
 TEST_CASE("who needs much room waits for it alone, and the lightest of one's jobs comes first") {
@@ -47,7 +56,7 @@ TEST_CASE("who needs much room waits for it alone, and the lightest of one's job
   line.wait(BEN, "large", 3, 9);
   line.wait(BEN, "heavy", 1, 5);
   line.wait(BEN, "light", 1, 1);
-  CHECK(line.served() == "light heavy ");
+  CHECK(line.served() == "light ");
   line.queue.end(ANA, 4);
   CHECK(line.served() == "big ");
 }
