@@ -12,9 +12,9 @@ namespace {
 
 using std::chrono::days, std::chrono::months, std::chrono::years;
 using std::chrono::sys_days, std::chrono::weekday, std::chrono::year_month, std::chrono::year_month_day;
+using text::DateLength;
 
 constexpr float CELL = 32;
-constexpr const char* WEEKDAYS[] = {"Mo", "Tu", "We", "Th", "Fr", "Sa", "Su"};
 
 // Open while it is there: the month to see.
 struct Calendar {
@@ -22,23 +22,12 @@ struct Calendar {
 };
 
 struct DateLanguage {
-  std::string locale;  // empty: English
+  std::string locale = "en";
 };
 
-const std::string& language(Ui& ui) {
-  return ui.data().get_or_insert<DateLanguage>(Id::of("date_language")).locale;
-}
-
-// By strftime's format in English, else by ICU's fields.
-std::string formatted(Ui& ui, const year_month_day& date, const char* format, const char* fields) {
-  if (!language(ui).empty()) return text::localised_date(language(ui), fields, std::chrono::local_days(date));
-  std::tm time{};
-  time.tm_year = int(date.year()) - 1900;
-  time.tm_mon = int(unsigned(date.month())) - 1;
-  time.tm_mday = int(unsigned(date.day()));
-  time.tm_wday = int(weekday(sys_days(date)).c_encoding());
-  char text[100];
-  return {text, std::strftime(text, sizeof text, format, &time)};
+std::string written(Ui& ui, const year_month_day& date, DateLength length) {
+  const std::string& locale = ui.data().get_or_insert<DateLanguage>(Id::of("date_language")).locale;
+  return text::date(locale, length, std::chrono::local_days(date));
 }
 
 year_month_day today() {
@@ -63,7 +52,7 @@ void draw_header(Ui& ui, year_month& shown) {
     if (draw_arrow(ui, "«", translate(ui.ctx(), "Previous year"))) shown -= years(1);
     if (draw_arrow(ui, "‹", translate(ui.ctx(), "Previous month"))) shown -= months(1);
     const Rect title = ui.allocate({3 * CELL, CELL}).rect;
-    ui.painter().text(title.center(), CENTER, formatted(ui, shown / 1, "%B %Y", "yMMMM"), {14},
+    ui.painter().text(title.center(), CENTER, written(ui, shown / 1, DateLength::MonthAndYear), {14},
                       ui.region().style->visuals.noninteractive.foreground.colour);
     if (draw_arrow(ui, "›", translate(ui.ctx(), "Next month"))) shown += months(1);
     if (draw_arrow(ui, "»", translate(ui.ctx(), "Next year"))) shown += years(1);
@@ -85,7 +74,7 @@ bool draw_day(Ui& ui, const year_month_day& day, const year_month& shown, const 
   const Colour plain = is_weekend && day != chosen ? visuals.hyperlink : visuals.noninteractive.foreground.colour;
   const std::string number = std::to_string(unsigned(day.day()));
   ui.painter().text(cell.rect.center(), CENTER, number, {13}, is_outside ? plain.scaled(0.75f) : plain);
-  return cell.hand().describe(WidgetNode::Button, formatted(ui, day, "%-d %B %Y", "yMMMMd")).clicked();
+  return cell.hand().describe(WidgetNode::Button, written(ui, day, DateLength::Long)).clicked();
 }
 
 // Six weeks from Monday on, so that the calendar keeps its height.
@@ -97,7 +86,7 @@ bool draw_calendar(Ui& ui, year_month& shown, year_month_day& date) {
   ui.row([&](Ui& ui) {
     for (int i = 0; i < 7; ++i)
       ui.painter().text(ui.allocate({CELL, 24}).rect.center(), CENTER,
-                        formatted(ui, day + days(i), WEEKDAYS[i], "EEEEEE"), {12},
+                        written(ui, day + days(i), DateLength::WeekdayOverCalendar), {12},
                         ui.region().style->visuals.noninteractive.foreground.colour.scaled(0.7f));
   });
   bool chosen = false;
@@ -115,11 +104,11 @@ bool draw_calendar(Ui& ui, year_month& shown, year_month_day& date) {
 }
 
 void set_date_language(Context& ctx, std::string_view locale) {
-  ctx.data().set(Id::of("date_language"), DateLanguage{std::string(locale.starts_with("en") ? "" : locale)});
+  ctx.data().set(Id::of("date_language"), DateLanguage{std::string(locale)});
 }
 
 Response DateButton::show(Ui& ui) const {
-  Response button = Button{.text = formatted(ui, date, format.c_str(), "yMMMd"), .min_size = min_size}.show(ui);
+  Response button = Button{.text = written(ui, date, DateLength::Short), .min_size = min_size}.show(ui);
   button.hand();
   Store& store = ui.data();
   const Id popup = (id.value ? id : button.id).with("calendar");

@@ -1,7 +1,5 @@
 #include "discord/commerce/shop.h"
 
-#include <algorithm>
-
 #include <fmt/format.h>
 
 #include "base/json/record.h"
@@ -47,39 +45,6 @@ constexpr json::Fields shop_category_fields{
 };
 
 constexpr json::Fields shop_fields{json::field<&Shop::categories>("categories")};
-
-namespace {
-
-struct Currency {
-  std::string_view code, before, after;
-};
-constexpr Currency CURRENCIES[] = {
-    {"usd", "$", ""}, {"gbp", "£", ""}, {"eur", "€", ""}, {"jpy", "¥", ""}, {"discord_orb", "", " Orbs"},
-};
-
-std::string in_case(std::string text, char from, char to) {
-  for (char& c : text)
-    if (c >= from && c <= to) c = char(c ^ 0x20);
-  return text;
-}
-
-std::string amount_text(const Money& money) {
-  constexpr uint32_t MOST_DECIMALS = 18;
-  const uint32_t decimals = std::min(money.exponent, MOST_DECIMALS);
-  if (decimals == 0) return std::to_string(money.amount);
-  uint64_t unit = 1;
-  for (uint32_t i = 0; i < decimals; ++i) unit *= 10;
-  return fmt::format("{}.{:0{}}", money.amount / unit, money.amount % unit, decimals);
-}
-
-}
-
-std::string format(const Money& money) {
-  const std::string amount = amount_text(money);
-  const auto currency = std::ranges::find(CURRENCIES, in_case(money.currency, 'A', 'Z'), &Currency::code);
-  if (currency == std::end(CURRENCIES)) return fmt::format("{} {}", amount, in_case(money.currency, 'a', 'z'));
-  return fmt::format("{}{}{}", currency->before, amount, currency->after);
-}
 
 std::string image_url(const ShopItem& item) {
   using namespace collectible_type;

@@ -16,7 +16,7 @@ constexpr double KILOBYTE = 1024, MEGABYTE = 1024 * KILOBYTE;
 struct Sign {
   std::string_view currency, sign;
 };
-constexpr Sign SIGNS[] = {{"USD", "$"}, {"EUR", "€"}, {"GBP", "£"}};
+constexpr Sign SIGNS[] = {{"USD", "$"}, {"EUR", "€"}, {"GBP", "£"}, {"JPY", "¥"}};
 
 constexpr std::string_view NO_BREAK = "\u00a0";  // a space that keeps its line
 
@@ -44,6 +44,15 @@ const Notation& notation() {
   return found == std::end(NOTATIONS) ? USUAL : *found;
 }
 
+std::string amount_text(const discord::commerce::Money& money) {
+  constexpr uint32_t MOST_DECIMALS = 18;
+  const uint32_t decimals = std::min(money.exponent, MOST_DECIMALS);
+  uint64_t unit = 1;
+  for (uint32_t i = 0; i < decimals; ++i) unit *= 10;
+  const std::string whole = thousands(money.amount / unit);
+  return decimals == 0 ? whole : fmt::format("{}{}{:0{}}", whole, notation().decimals, money.amount % unit, decimals);
+}
+
 }
 
 std::string file_size(uint64_t bytes) {
@@ -64,21 +73,20 @@ std::string thousands(uint64_t count) {
   return text;
 }
 
-std::string price(uint64_t hundredths, std::string_view currency) {
-  const std::string code = text::upper(currency);
-  const Notation& written = notation();
-  const std::string amount = fmt::format("{}{}{:02}", thousands(hundredths / 100), written.decimals, hundredths % 100);
+std::string price(const discord::commerce::Money& money) {
+  const std::string code = text::upper(money.currency);
+  if (code == "DISCORD_ORB") return i18n::translate_format("{n} Orbs", {{"n", amount_text(money)}});
   const auto sign = std::ranges::find(SIGNS, code, &Sign::currency);
-  if (sign == std::end(SIGNS)) return amount + " " + code;
-  switch (written.sign) {
+  if (sign == std::end(SIGNS)) return amount_text(money) + " " + code;
+  switch (notation().sign) {
   case SignPlace::Before:
-    return std::string(sign->sign) + amount;
+    return std::string(sign->sign) + amount_text(money);
   case SignPlace::BeforeApart:
-    return fmt::format("{}{}{}", sign->sign, NO_BREAK, amount);
+    return fmt::format("{}{}{}", sign->sign, NO_BREAK, amount_text(money));
   case SignPlace::Behind:
-    return fmt::format("{}{}{}", amount, NO_BREAK, sign->sign);
+    return fmt::format("{}{}{}", amount_text(money), NO_BREAK, sign->sign);
   }
-  return amount;
+  return {};
 }
 
 }

@@ -2,14 +2,15 @@
 
 #include <cstdint>
 #include <string>
-#include <string_view>
+
+#include "discord/commerce/shop.h"
 
 // In the notation of the language that is shown.
 namespace format {
 
-std::string file_size(uint64_t bytes);                              // "900 bytes", "1.5 KB"
-std::string decimal(double);                                        // one place: "1.5"
-std::string thousands(uint64_t count);                              // "1,234,567"
-std::string price(uint64_t hundredths, std::string_view currency);  // "$19.99", "19.99 CHF"
+std::string file_size(uint64_t bytes);               // "900 bytes", "1.5 KB"
+std::string decimal(double);                         // one place: "1.5"
+std::string thousands(uint64_t count);               // "1,234,567"
+std::string price(const discord::commerce::Money&);  // "$19.99", "19.99 CHF", "700 Orbs"
 
 }

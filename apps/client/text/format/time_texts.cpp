@@ -4,7 +4,6 @@
 
 #include <fmt/format.h>
 
-#include "base/text/dates.h"
 #include "local/prefs/applied.h"
 #include "text/format/durations.h"
 #include "text/i18n.h"
@@ -16,30 +15,16 @@ using namespace std::chrono;
 using i18n::translate;
 using i18n::translate_format;
 
-constexpr std::string_view MONTHS[] = {"January", "February", "March",     "April",   "May",      "June",
-                                       "July",    "August",   "September", "October", "November", "December"};
-constexpr std::string_view WEEKDAYS[] = {"Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday"};
-
 // A local time taken apart.
 struct Moment {
   explicit Moment(local_seconds time) : day(floor<days>(time)), date(day), clock(time - day) {}
 
-  int year() const { return int(date.year()); }
-  unsigned month() const { return unsigned(date.month()); }
-  unsigned day_of_month() const { return unsigned(date.day()); }
-  std::string_view month_name() const { return MONTHS[month() - 1]; }
-  std::string_view weekday_name() const { return WEEKDAYS[weekday(day).c_encoding()]; }
+  std::string written(DateLength length) const { return text::date(i18n::current_locale(), length, day); }
 
   local_days day;
   year_month_day date;
   hh_mm_ss<seconds> clock;
 };
-
-// Every other language has its own names and order, which ICU knows by these fields.
-std::string in_words(const Moment& m, std::string_view fields, std::string english) {
-  const std::string_view locale = i18n::current_locale();
-  return locale.starts_with("en") ? english : text::localised_date(locale, fields, m.day);
-}
 
 std::optional<Moment> moment_at(int64_t unix_ms) {
   const auto local = to_local(unix_ms);
@@ -73,8 +58,8 @@ std::string clock_text_with_seconds(const Moment& m) {
   return fmt::format("{}:{:02}:{:02} {}", make12(hour).count(), minute, second, is_pm(hour) ? "PM" : "AM");
 }
 
-std::string numeric(const Moment& m) {
-  return fmt::format("{:02}/{:02}/{:04}", m.day_of_month(), m.month(), m.year());
+Moment on_a_day(uint32_t minutes_after_midnight) {
+  return Moment(local_days{} + minutes(minutes_after_midnight < 1440 ? minutes_after_midnight : 0));
 }
 
 int days_before(const Moment& m, int64_t now) {
@@ -90,7 +75,12 @@ std::string time_of_day(std::string_view timestamp) {
 }
 
 std::string clock_time(uint32_t minutes_after_midnight) {
-  return clock_text(Moment(local_days{} + minutes(minutes_after_midnight < 1440 ? minutes_after_midnight : 0)));
+  return clock_text(on_a_day(minutes_after_midnight));
+}
+
+std::string padded_clock_time(uint32_t minutes_after_midnight) {
+  const std::string text = clock_text(on_a_day(minutes_after_midnight), "am", "pm");
+  return text.find(':') == 1 ? "0" + text : text;
 }
 
 std::string message_time(std::string_view timestamp, int64_t now) {
@@ -103,7 +93,7 @@ std::string message_time(std::string_view timestamp, int64_t now) {
   case 1:
     return translate_format("Yesterday at {time}", {{"time", time}});
   default:
-    return numeric(*m) + ", " + time;
+    return m->written(DateLength::Numbers) + ", " + time;
   }
 }
 
@@ -117,7 +107,7 @@ std::string timestamp_label(std::string_view timestamp, int64_t now) {
   case 1:
     return translate_format("Yesterday at {time}", {{"time", time}});
   default:
-    return numeric(*m) + " " + time;
+    return m->written(DateLength::Numbers) + " " + time;
   }
 }
 
@@ -135,10 +125,9 @@ std::string log_time(int64_t unix_ms, int64_t now) {
   case 4:
   case 5:
   case 6:
-    return translate_format("Last {day} at {time}",
-                            {{"day", in_words(*m, "EEEE", std::string(m->weekday_name()))}, {"time", time}});
+    return translate_format("Last {day} at {time}", {{"day", m->written(DateLength::Weekday)}, {"time", time}});
   default:
-    return numeric(*m);
+    return m->written(DateLength::Numbers);
   }
 }
 
@@ -152,9 +141,7 @@ std::string event_time(int64_t unix_ms, int64_t now) {
     case -1:
       return std::string(translate("Tomorrow"));
     default:
-      return in_words(
-          *m, "MMMEd",
-          fmt::format("{} {} {}", m->weekday_name().substr(0, 3), m->day_of_month(), m->month_name().substr(0, 3)));
+      return m->written(DateLength::ShortWithWeekday);
     }
   };
   return translate_format("{day} at {time}", {{"day", day()}, {"time", clock_text(*m)}});
@@ -164,23 +151,19 @@ std::string muted_until(std::string_view timestamp, int64_t now) {
   const auto m = moment_of(timestamp);
   if (!m) return {};
   const std::string time = with_24_hours(*m);
-  return translate_format("Muted until {when}", {{"when", days_before(*m, now) ? numeric(*m) + ", " + time : time}});
+  return translate_format("Muted until {when}",
+                          {{"when", days_before(*m, now) ? m->written(DateLength::Numbers) + ", " + time : time}});
 }
 
 std::string full_time(int64_t seconds) {
   const auto m = moment_at_seconds(seconds);
-  if (!m) return {};
-  const std::string day = fmt::format("{}, {} {} {}", m->weekday_name(), m->day_of_month(), m->month_name(), m->year());
-  return in_words(*m, "yMMMMEEEEd", day) + " " + with_24_hours(*m);
+  return m ? m->written(DateLength::Full) + " " + with_24_hours(*m) : "";
 }
 
 std::string timestamp_tag(int64_t seconds, char32_t style, int64_t now) {
   const auto m = moment_at_seconds(seconds);
   if (!m) return std::to_string(seconds);
 
-  const auto long_date = [&] {
-    return in_words(*m, "yMMMMd", fmt::format("{} {}, {}", m->month_name(), m->day_of_month(), m->year()));
-  };
   switch (style) {
   case U'R':
     return relative_time(seconds - now / 1000);
@@ -189,54 +172,19 @@ std::string timestamp_tag(int64_t seconds, char32_t style, int64_t now) {
   case U'T':
     return clock_text_with_seconds(*m);
   case U'd':
-    return in_words(*m, "yMMdd", fmt::format("{:02}/{:02}/{:04}", m->month(), m->day_of_month(), m->year()));
+    return m->written(DateLength::MessageNumbers);
   case U'D':
-    return long_date();
+    return m->written(DateLength::MessageLong);
   case U'F':
-    return in_words(*m, "yMMMMEEEEd", fmt::format("{}, {}", m->weekday_name(), long_date())) + " " + clock_text(*m);
+    return m->written(DateLength::MessageFull) + " " + clock_text(*m);
   default:
-    return long_date() + " " + clock_text(*m);
+    return m->written(DateLength::MessageLong) + " " + clock_text(*m);
   }
 }
 
-std::string date(int64_t unix_ms) {
+std::string date(int64_t unix_ms, DateLength length) {
   const auto m = moment_at(unix_ms);
-  return m ? in_words(*m, "yMMMd", fmt::format("{} {} {}", m->day_of_month(), m->month_name().substr(0, 3), m->year()))
-           : "";
-}
-
-std::string long_date(int64_t unix_ms) {
-  const auto m = moment_at(unix_ms);
-  return m ? in_words(*m, "yMMMMd", fmt::format("{} {} {}", m->day_of_month(), m->month_name(), m->year())) : "";
-}
-
-std::string month_and_year(int64_t unix_ms) {
-  const auto m = moment_at(unix_ms);
-  return m ? in_words(*m, "yMMMM", fmt::format("{} {}", m->month_name(), m->year())) : "";
-}
-
-std::string short_date(int64_t unix_ms) {
-  const auto m = moment_at(unix_ms);
-  if (!m) return {};
-  const std::string_view month = m->month_name().substr(0, 3);
-  if (i18n::current_locale() == "en-GB")
-    return fmt::format("{} {} {}", m->day_of_month(), month == "Sep" ? "Sept" : month, m->year());
-  return in_words(*m, "yMMMd", fmt::format("{} {}, {}", month, m->day_of_month(), m->year()));
-}
-
-std::string short_month_and_year(int64_t unix_ms) {
-  const auto m = moment_at(unix_ms);
-  return m ? in_words(*m, "yMMM", fmt::format("{} {}", m->month_name().substr(0, 3), m->year())) : "";
-}
-
-std::string numeric_date(std::string_view timestamp) {
-  const auto m = moment_of(timestamp);
-  return m ? fmt::format("{:02}/{:02}/{:02}", m->day_of_month(), m->month(), m->year() % 100) : "";
-}
-
-std::string day_and_month(int64_t unix_ms) {
-  const auto m = moment_at(unix_ms);
-  return m ? fmt::format("{:02}/{:02}", m->day_of_month(), m->month()) : "";
+  return m ? m->written(length) : "";
 }
 
 std::string day_label(int64_t unix_ms, int64_t now) {
@@ -248,7 +196,7 @@ std::string day_label(int64_t unix_ms, int64_t now) {
   case 1:
     return std::string(translate("Yesterday"));
   default:
-    return numeric(*m);
+    return m->written(DateLength::Numbers);
   }
 }
 
@@ -286,8 +234,8 @@ std::vector<SchedulePreset> schedule_presets(int64_t now) {
 std::string schedule_time(int64_t unix_ms) {
   const auto m = moment_at(unix_ms);
   if (!m) return {};
-  const std::string date = in_words(*m, "MMMMd", fmt::format("{} {}", m->day_of_month(), m->month_name()));
-  return translate_format("{date} at {time}", {{"date", date}, {"time", clock_text(*m, "am", "pm")}});
+  return translate_format("{date} at {time}",
+                          {{"date", m->written(DateLength::LongWithoutYear)}, {"time", clock_text(*m, "am", "pm")}});
 }
 
 }

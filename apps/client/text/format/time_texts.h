@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "base/text/dates.h"
 #include "discord/model/snowflake.h"
 #include "text/format/local_time.h"
 
@@ -14,8 +15,11 @@
 // A `timestamp` is the service's text; one that can't be read gives an empty text.
 namespace format {
 
-std::string time_of_day(std::string_view timestamp);      // "3:07 PM", "15:07"
-std::string clock_time(uint32_t minutes_after_midnight);  // the same, of a timetable
+using text::DateLength;
+
+std::string time_of_day(std::string_view timestamp);             // "3:07 PM", "15:07"
+std::string clock_time(uint32_t minutes_after_midnight);         // the same, of a timetable
+std::string padded_clock_time(uint32_t minutes_after_midnight);  // "03:07 pm", "15:07"
 std::string message_time(std::string_view timestamp,
                          int64_t now = now_ms());  // "3:07 PM", "Yesterday at …", "07/03/2024, …"
 std::string timestamp_label(std::string_view timestamp,
@@ -28,14 +32,8 @@ std::string muted_until(std::string_view timestamp, int64_t now = now_ms());
 std::string timestamp_tag(int64_t seconds, char32_t style, int64_t now = now_ms());
 std::string full_time(int64_t seconds);  // "Thursday, 7 March 2024 15:07"
 
-std::string date(int64_t unix_ms);                               // "7 Mar 2024"
-std::string long_date(int64_t unix_ms);                          // "7 March 2024"
-std::string month_and_year(int64_t unix_ms);                     // "March 2024"
-std::string short_date(int64_t unix_ms);                         // "Mar 7, 2024", with the day first in Britain
-std::string short_month_and_year(int64_t unix_ms);               // "Mar 2024"
-std::string numeric_date(std::string_view timestamp);            // "07/03/24"
-std::string day_and_month(int64_t unix_ms);                      // "07/03"
-std::string day_label(int64_t unix_ms, int64_t now = now_ms());  // "Today", "Yesterday", "07/03/2024"
+std::string date(int64_t unix_ms, DateLength = DateLength::Short);  // "7 Mar 2024"
+std::string day_label(int64_t unix_ms, int64_t now = now_ms());     // "Today", "Yesterday", "07/03/2024"
 
 std::optional<std::chrono::year_month_day> local_date_of(std::string_view timestamp);
 std::optional<discord::model::Snowflake> date_to_snowflake(std::chrono::year_month_day);  // the first id of that day

@@ -1,3 +1,4 @@
+#include <array>
 #include <cstdlib>
 #include <ctime>
 
@@ -104,25 +105,35 @@ TEST_CASE("time texts: dates") {
   const Zone zone;
   const int64_t now = at("2024-03-07T12:00:00Z");
   CHECK(date(now) == "7 Mar 2024");
-  CHECK(short_date(at("2025-09-07T12:00:00Z")) == "Sep 7, 2025");
-  CHECK(numeric_date("2024-03-07T23:30:00Z") == "08/03/24");
-  CHECK(day_and_month(now) == "07/03");
   CHECK(day_label(now - DAY * 1000, now) == "Yesterday");
   CHECK(local_date_of("2024-03-07T23:30:00+00:00") == 2024y / March / 8);
   CHECK(clock_time(785) == "1:05 PM");
   CHECK(clock_time(1440) == "12:00 AM");
+  CHECK(padded_clock_time(555) == "09:15 am");
   CHECK(event_time(at("2024-03-08T09:00:00Z"), now) == "Tomorrow at 11:00 AM");
   CHECK(event_time(at("2024-03-12T09:00:00Z"), now) == "Tue 12 Mar at 11:00 AM");
   CHECK(muted_until("2024-03-07T18:00:00Z", now) == "Muted until 20:00");
   CHECK(muted_until("2024-03-07T23:00:00Z", now) == "Muted until 08/03/2024, 01:00");
 }
 
-TEST_CASE("time texts: other languages name and order a date their own way") {
-  const int64_t noon = *format::unix_ms_of("2024-03-07T12:00:00Z");
-  for (const auto [locale, written] :
-       {std::pair{"de", "7. März 2024"}, {"ru", "7 марта 2024"}, {"ja", "2024年3月7日"}}) {
-    i18n::set_language(locale);
-    CHECK(format::long_date(noon).starts_with(written));
+TEST_CASE("time texts: a language has one order of day, month and year for all lengths") {
+  const int64_t noon = at("2024-03-07T12:00:00Z");
+  static constexpr DateLength LENGTHS[] = {DateLength::DayAndMonth, DateLength::TwoDigitYear, DateLength::Numbers,
+                                           DateLength::Short,       DateLength::Long,         DateLength::Full};
+  struct Case {
+    const char* locale;
+    std::array<const char*, std::size(LENGTHS)> written;
+  };
+  constexpr Case CASES[] = {
+      {"en-US", {"07/03", "07/03/24", "07/03/2024", "7 Mar 2024", "7 March 2024", "Thursday, 7 March 2024"}},
+      {"en-GB", {"07/03", "07/03/24", "07/03/2024", "7 Mar 2024", "7 March 2024", "Thursday, 7 March 2024"}},
+      {"de", {"07.03.", "07.03.24", "07.03.2024", "7. März 2024", "7. März 2024", "Donnerstag, 7. März 2024"}},
+      {"el", {"07/03", "07/03/24", "07/03/2024", "7 Μαρ 2024", "7 Μαρτίου 2024", "Πέμπτη 7 Μαρτίου 2024"}},
+      {"ja", {"03/07", "24/03/07", "2024/03/07", "2024年3月7日", "2024年3月7日", "2024年3月7日木曜日"}},
+  };
+  for (const Case& language : CASES) {
+    i18n::set_language(language.locale);
+    for (size_t i = 0; i < std::size(LENGTHS); ++i) CHECK(date(noon, LENGTHS[i]) == language.written[i]);
   }
   i18n::set_language("en-US");
 }
@@ -233,7 +244,7 @@ TEST_CASE("numbers and prices are written as the language does") {
   for (const auto& [locale, number, price] : CASES) {
     i18n::set_language(locale);
     CHECK(format::thousands(1450) == number);
-    CHECK(format::price(499, "eur") == price);
+    CHECK(format::price({499, "eur", 2}) == price);
   }
   i18n::set_language("ru");
   CHECK(i18n::translate_format("{n} Followers", {{"n", format::thousands(1452)}}) == "1\u00a0452 подписчика");
@@ -263,11 +274,19 @@ TEST_CASE("number texts") {
     const char* text;
   };
   const Case cases[] = {
-      {file_size(1023), "1023 bytes"},   {file_size(1536), "1.5 KB"},
-      {file_size(1 << 20), "1.0 MB"},    {thousands(0), "0"},
-      {thousands(999), "999"},           {thousands(1000), "1,000"},
-      {thousands(1234567), "1,234,567"}, {price(1999, "USD"), "$19.99"},
-      {price(1905, "chf"), "19.05 CHF"},
+      {file_size(1023), "1023 bytes"},
+      {file_size(1536), "1.5 KB"},
+      {file_size(1 << 20), "1.0 MB"},
+      {thousands(0), "0"},
+      {thousands(999), "999"},
+      {thousands(1000), "1,000"},
+      {thousands(1234567), "1,234,567"},
+      {price({1999, "USD", 2}), "$19.99"},
+      {price({1905, "chf", 2}), "19.05 CHF"},
+      {price({5, "gbp", 2}), "£0.05"},
+      {price({1200, "jpy", 0}), "¥1,200"},
+      {price({1450, "discord_orb", 0}), "1,450 Orbs"},
+      {price({1, "eur", 20}), "€0.000000000000000001"},
   };
   for (const auto& [shown, text] : cases) CHECK(shown == text);
 }

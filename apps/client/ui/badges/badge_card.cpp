@@ -1,14 +1,11 @@
 #include "ui/badges/badge_card.h"
 
 #include <algorithm>
-#include <chrono>
-
-#include <fmt/format.h>
 
 #include "style/fonts.h"
 #include "style/legible.h"
 #include "style/palette.h"
-#include "text/format/local_time.h"
+#include "text/format/time_texts.h"
 #include "ui/widgets/app_logo.h"
 #include "ui/widgets/whole_image.h"
 
@@ -70,14 +67,6 @@ void show(Ui& ui, const Rect& icon, Id id, Body body) {
   });
 }
 
-// "07/03/2024"; nothing beyond the calendar.
-std::string day_of(int64_t unix_seconds) {
-  const auto local = format::to_local(unix_seconds * 1000);
-  if (!local) return {};
-  const std::chrono::year_month_day day(std::chrono::floor<std::chrono::days>(*local));
-  return fmt::format("{:02}/{:02}/{}", unsigned(day.day()), unsigned(day.month()), int(day.year()));
-}
-
 struct ClientTier {
   int64_t before;  // who began until then has it for good
   const char* name;
@@ -107,7 +96,8 @@ void show_badge_card(Ui& ui, const Rect& icon, const Badge& badge) {
 void show_client_card(Ui& ui, const Rect& icon, const app::ClientUser& user) {
   constexpr Colour ACTIVE{67, 162, 90, 255};
   const int64_t now = format::now_ms() / 1000;
-  const std::string since = i18n::translate_format("User since {since}", {{"since", day_of(user.since)}});
+  const std::string day = format::date(user.since * 1000, format::DateLength::Numbers);
+  const std::string since = i18n::translate_format("User since {since}", {{"since", day}});
   show(ui, icon, Id::of("badge_tooltip", "client"), [&](Ui& ui) {
     const Rect box = ui.allocate({WIDTH, PICTURE.y}).rect;
     paint_app_logo(ui, Rect::around(box.center(), PICTURE), palette::current().accent);

@@ -69,9 +69,10 @@ std::vector<std::string> facts_of(const Badge& badge) {
   std::vector<std::string> facts;
   if (!badge.info_label.empty()) facts.push_back(badge.info_label);
   const BadgeTier* tier = current_tier(badge);
-  const std::string date =
-      format::numeric_date(tier ? tier->obtained_at.value_or(badge.obtained_at) : badge.obtained_at);
-  if (badge.owned && !date.empty()) facts.push_back(i18n::translate_format("Unlocked {date}", {{"date", date}}));
+  const auto since = format::unix_ms_of(tier ? tier->obtained_at.value_or(badge.obtained_at) : badge.obtained_at);
+  if (badge.owned && since)
+    facts.push_back(
+        i18n::translate_format("Unlocked {date}", {{"date", format::date(*since, format::DateLength::TwoDigitYear)}}));
   return facts;
 }
 

@@ -79,8 +79,8 @@ void draw_row(App& app, Ui& ui, const Rect& row, Snowflake guild, const Booster&
   const auto* member = store::member(app.store(), guild, booster.user.id);
   const std::string_view name = member && !member->nick.empty() ? member->nick : booster.user.username;
   const Vec2 left{row.min.x + 22, y};
-  const std::string event =
-      i18n::translate_format(sentence_of(booster), {{"date", format::day_and_month(booster.ending_at)}});
+  const std::string event = i18n::translate_format(
+      sentence_of(booster), {{"date", format::date(booster.ending_at, format::DateLength::DayAndMonth)}});
   const Rect written =
       paint_named_line(ui, left, event, {fonts::plain(16), colours.text_normal}, name,
                        {fonts::bold(16), name_ink(app.store(), guild, member)}, date.min.x - 8 - left.x);

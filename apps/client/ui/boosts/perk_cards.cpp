@@ -67,7 +67,9 @@ std::string cost_label(uint32_t cost, bool or_more) {
 }
 
 std::string perk_status_text(const PerkState& state) {
-  if (state.ends_at) return translate_format("Expires {date}", {{"date", format::day_and_month(*state.ends_at)}});
+  if (state.ends_at)
+    return translate_format("Expires {date}",
+                            {{"date", format::date(*state.ends_at, format::DateLength::DayAndMonth)}});
   if (!state.is_on()) return {};
   return std::string(translate(state.kind == PerkState::IncludedInLevel3 ? "Included in Level 3" : "Enabled"));
 }

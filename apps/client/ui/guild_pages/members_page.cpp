@@ -68,8 +68,8 @@ void draw_time(Ui& ui, const Rect& cell, Id id, std::optional<int64_t> unix_ms) 
   write(ui, cell, format::age(uint64_t(std::max<int64_t>(format::now_ms() - *unix_ms, 0) / 1000)), fonts::plain(13.5f),
         palette::current().text_normal);
   if (const Response area = ui.interact(cell, id, Sense::hover()); area.hovered())
-    area.tooltip(
-        fmt::format("{}, {}", format::long_date(*unix_ms), format::time_of_day(format::timestamp_of(*unix_ms))));
+    area.tooltip(fmt::format("{}, {}", format::date(*unix_ms, format::DateLength::Long),
+                             format::time_of_day(format::timestamp_of(*unix_ms))));
 }
 
 void draw_join_method(Ui& ui, const Rect& cell, const FoundMember& member) {

@@ -161,8 +161,8 @@ bool draw_product(Ui& ui, const Rect& card, Id id, const ShopListing& product) {
   paint_text_block(ui, {card.min + Vec2{14, 164}, card.max - Vec2{14, 38}},
                    text::first_characters(product.description, 140));
   if (product.price)
-    paint_line(ui, {card.min.x + 14, card.max.y - 22}, format::price(*product.price, product.currency), fonts::bold(15),
-               colours.header_primary, card.width() - 106);
+    paint_line(ui, {card.min.x + 14, card.max.y - 22}, format::price({*product.price, product.currency, 2}),
+               fonts::bold(15), colours.header_primary, card.width() - 106);
   const Rect view{card.max - Vec2{84, 36}, card.max - Vec2{12, 8}};
   ui.painter().rect(view, CornerRadii::same(6), RUST.when(is_lit(area)));
   ui.painter().text(view.center(), CENTER, i18n::translate("View"), fonts::bold(13), palette::WHITE);

@@ -143,8 +143,8 @@ void draw_details(App& app, Ui& ui, const GuildProfile& profile) {
   draw_name(ui, profile);
   draw_counts(ui, profile);
   label(ui,
-        i18n::translate_format("Est. {date}",
-                               {{"date", format::short_month_and_year(discord::model::created_ms(profile.id))}}),
+        i18n::translate_format("Est. {date}", {{"date", format::date(discord::model::created_ms(profile.id),
+                                                                     format::DateLength::ShortMonthAndYear)}}),
         fonts::plain(13), colours.text_muted);
   if (!profile.description.empty()) label(ui, profile.description, fonts::plain(14), colours.text_normal);
   if (!profile.traits.empty()) draw_traits(ui, profile.traits);

@@ -148,10 +148,11 @@ bool draw_info_step(Ui& ui, EventForm& form) {
                         .required = true};
   const bool is_submitted = text_field(ui, topic).submitted;
   date_time_fields(ui, Id::of("event_start"), form.start,
-                   {"Start Date", "Start Time", CONTROL_HEIGHT, CONTROL_TEXT, false});
+                   {"Start Date", "Start Time", CONTROL_HEIGHT, CONTROL_TEXT, false, false});
   if (!is_in_channel(form.place)) {
     ui.space(14);
-    date_time_fields(ui, Id::of("event_end"), form.end, {"End Date", "End Time", CONTROL_HEIGHT, CONTROL_TEXT, false});
+    date_time_fields(ui, Id::of("event_end"), form.end,
+                     {"End Date", "End Time", CONTROL_HEIGHT, CONTROL_TEXT, false, false});
   }
   ui.space(16);
   field_label(ui, "Description");

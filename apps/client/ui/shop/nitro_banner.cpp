@@ -33,8 +33,8 @@ void paint_subscription(Ui& ui, Vec2 corner, float width, const Subscription& su
   paint_line(ui, corner + Vec2{0, 62}, renewal_line(subscription), fonts::plain(15), BRIGHT, width);
   const auto since = format::unix_ms_of(subscription.created_at);
   if (!since) return;
-  const std::string line =
-      i18n::translate_format("Subscriber since {date}", {{"date", format::month_and_year(*since)}});
+  const std::string line = i18n::translate_format("Subscriber since {date}",
+                                                  {{"date", format::date(*since, format::DateLength::MonthAndYear)}});
   paint_line(ui, corner + Vec2{0, 86}, line, fonts::plain(13), QUIET, width);
 }
 
@@ -58,7 +58,8 @@ std::string renewal_line(const Subscription& subscription) {
   const auto end = format::unix_ms_of(subscription.current_period_end);
   if (!end) return std::string(i18n::translate("Active"));
   const bool ends = !subscription.canceled_at.empty() || subscription.status == CANCELLED;
-  return i18n::translate_format(ends ? "Ends on {date}" : "Renews on {date}", {{"date", format::long_date(*end)}});
+  return i18n::translate_format(ends ? "Ends on {date}" : "Renews on {date}",
+                                {{"date", format::date(*end, format::DateLength::Long)}});
 }
 
 void draw_nitro_banner(Ui& ui, const Subscription* subscription, float width) {

@@ -7,6 +7,7 @@
 #include "discord/addresses.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "text/format/number_texts.h"
 #include "ui/friends/page_header.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
@@ -66,7 +67,7 @@ void paint_card(Painter& painter, const Rect& card, bool is_lit) {
 void draw_orb_balance(App& app, Ui& ui) {
   const auto orbs = app.state<app::HomePageAnswers>().orbs;
   if (!orbs) return;
-  const std::string digits = std::to_string(*orbs);
+  const std::string digits = format::thousands(*orbs);
   const Vec2 size{caption_size(ui.painter(), digits, fonts::bold(14)).x + 42, 30};
   if (size.x > ui.available_width()) return;
   ui.space(ui.available_width() - size.x);

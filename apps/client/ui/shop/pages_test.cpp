@@ -45,7 +45,7 @@ TEST_CASE_FIXTURE(Shopping, "the orbs in one's own popout lead out of the server
   CHECK_FALSE(app::place(client.app).guild);
   CHECK_FALSE(app::place(client.app).channel);
   CHECK(client.shows("Stargazer Bundle"));
-  CHECK(client.shows("1450"));
+  CHECK(client.shows("1,450"));
   CHECK_FALSE(client.shows("Switch Accounts"));
 }
 

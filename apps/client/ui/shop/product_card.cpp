@@ -6,6 +6,7 @@
 #include "base/text/characters.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "text/format/number_texts.h"
 #include "ui/shop/page_frame.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/emoji_text.h"
@@ -39,7 +40,7 @@ const char* kind_name(const ShopProduct& product) {
 std::string price_for(const ShopProduct& product, const char* group) {
   const auto price = product.prices.find(group);
   if (price == product.prices.end() || price->second.country_prices.prices.empty()) return {};
-  return discord::commerce::format(price->second.country_prices.prices[0]);
+  return format::price(price->second.country_prices.prices[0]);
 }
 
 void paint_decoration(Ui& ui, const Rect& square, const std::string& picture, const User& user) {

@@ -4,6 +4,7 @@
 
 #include <fmt/format.h>
 
+#include "text/format/number_texts.h"
 #include "text/format/time_texts.h"
 #include "text/i18n.h"
 
@@ -22,7 +23,7 @@ int rank(const Quest* quest) {
 }
 
 std::string orbs(uint64_t count) {
-  return i18n::translate_format("{n} Orbs", {{"n", count}});
+  return i18n::translate_format("{n} Orbs", {{"n", ::format::thousands(count)}});
 }
 
 std::string task_line(const Quest& quest, const std::string& reward) {
@@ -68,7 +69,7 @@ std::string expiry_line(const Quest& quest, int64_t now_ms) {
   if (!end) return {};
   if (const int64_t hours = (*end - now_ms) / HOUR_MS; hours >= 0 && hours < 48)
     return i18n::translate_format("Ends in {hours}h", {{"hours", std::max<int64_t>(hours, 1)}});
-  return i18n::translate_format("Ends {date}", {{"date", ::format::day_and_month(*end)}});
+  return i18n::translate_format("Ends {date}", {{"date", ::format::date(*end, ::format::DateLength::DayAndMonth)}});
 }
 
 bool is_video_quest(const Quest& quest) {

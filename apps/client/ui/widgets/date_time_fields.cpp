@@ -14,11 +14,14 @@ namespace {
 
 constexpr uint32_t QUARTER = 15, DAY = 24 * 60;  // minutes
 
-std::vector<Choice<uint32_t>> quarters_of_a_day() {
+std::string time_text(uint32_t minutes, const DateTimeLook& look) {
+  return look.has_padded_hours ? format::padded_clock_time(minutes) : format::clock_time(minutes);
+}
+
+std::vector<Choice<uint32_t>> quarters_of_a_day(const DateTimeLook& look) {
   std::vector<Choice<uint32_t>> quarters;
   quarters.reserve(DAY / QUARTER);
-  for (uint32_t minutes = 0; minutes < DAY; minutes += QUARTER)
-    quarters.push_back({minutes, format::clock_time(minutes)});
+  for (uint32_t minutes = 0; minutes < DAY; minutes += QUARTER) quarters.push_back({minutes, time_text(minutes, look)});
   return quarters;
 }
 
@@ -45,11 +48,11 @@ void draw_date(Ui& ui, Id id, std::chrono::year_month_day& date, const DateTimeL
 
 void draw_time(Ui& ui, Id id, uint32_t& minutes, const DateTimeLook& look) {
   field_label(ui, look.time_label, true);
-  select_box(ui, id, minutes, quarters_of_a_day(),
+  select_box(ui, id, minutes, quarters_of_a_day(look),
              {.list_height = 260,
               .button_height = look.height,
               .text_size = look.text_size,
-              .placeholder = format::clock_time(minutes)});
+              .placeholder = time_text(minutes, look)});
 }
 
 }

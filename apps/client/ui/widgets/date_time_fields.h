@@ -24,6 +24,7 @@ struct DateTimeLook {
   float height = 40;
   float text_size = 15;
   bool has_calendar_icon = true;
+  bool has_padded_hours = true;  // "09:15 am", else "9:15 AM"
 };
 
 // A button with a calendar and a list of the quarter hours share the region's width. Both are marked as required.

@@ -57,8 +57,8 @@ void draw_day(Ui& ui, const ListRow& row) {
   const Colour band = row.first_unread ? red : palette::current().bg_hover;
 
   const auto sent = format::unix_ms_of(row.message.timestamp);
-  const Rect text = ui.painter().text({(left + right) / 2, middle + 0.5f}, CENTER, format::long_date(sent.value_or(0)),
-                                      fonts::bold(12), ink);
+  const Rect text = ui.painter().text({(left + right) / 2, middle + 0.5f}, CENTER,
+                                      format::date(sent.value_or(0), format::DateLength::Long), fonts::bold(12), ink);
   ui.painter().rect({{left, middle}, {text.min.x - 4, middle + 1}}, {}, band);
   ui.painter().rect({{text.max.x + 4, middle}, {right, middle + 1}}, {}, band);
   if (row.first_unread) paint_new_marker(ui.painter(), {right, middle});
@@ -194,7 +194,8 @@ void draw_list_row(App& app, Ui& ui, const ListRow& row) {
 
 std::string spoken_row(App& app, const ListRow& row) {
   std::string said;
-  if (row.new_day) said += format::long_date(format::unix_ms_of(row.message.timestamp).value_or(0)) + ", ";
+  if (row.new_day)
+    said += format::date(format::unix_ms_of(row.message.timestamp).value_or(0), format::DateLength::Long) + ", ";
   if (row.first_unread) said.append(i18n::translate("NEW")).append(", ");
   return said + spoken_message(app, row.message);
 }

@@ -40,9 +40,9 @@ NewMessages count_new(App& app, const store::HistoryState& history, Snowflake re
 
 std::string bar_text(const NewMessages& found) {
   const int64_t since = created_ms(found.since);
-  const std::string date = format::long_date(since);
+  const std::string date = format::date(since, format::DateLength::Long);
   std::string time = format::time_of_day(format::timestamp_of(since));
-  if (date != format::long_date(format::now_ms()))
+  if (date != format::date(format::now_ms(), format::DateLength::Long))
     time = i18n::translate_format("{time} on {date}", {{"time", time}, {"date", date}});
   const char* sentence = found.are_more     ? "{count}+ new messages since {time}"
                          : found.count == 1 ? "1 new message since {time}"

@@ -116,7 +116,8 @@ void draw_link(Ui& ui, const ServerTemplate& saved) {
   ui.space(8);
   const char* const usage =
       saved.usage_count == 1 ? "Used 1 time. Last synced {synced}." : "Used {uses} times. Last synced {synced}.";
-  const std::string synced = format::unix_ms_of(saved.updated_at).transform(format::date).value_or("");
+  const auto updated = format::unix_ms_of(saved.updated_at);
+  const std::string synced = updated ? format::date(*updated) : "";
   description(ui, i18n::translate_format(usage, {{"uses", saved.usage_count}, {"synced", synced}}));
   ui.space(16);
 }

@@ -93,7 +93,7 @@ void draw_payments(App& app, Ui& ui) {
   for (const Payment& payment : *payments)
     setting_row(ui, payment.description.empty() ? Caption("Payment") : payment.description, date_of(payment.created_at),
                 [&](Ui& ui) {
-                  label(ui, format::price(payment.amount, payment.currency), fonts::medium(15),
+                  label(ui, format::price({payment.amount, payment.currency, 2}), fonts::medium(15),
                         palette::current().header_primary);
                   ui.space(8);
                   draw_status(ui, PAYMENT_STATUSES, payment.status, fonts::plain(13));
