@@ -1,38 +1,53 @@
 #include "ui/badges/badge_order.h"
 
 #include <algorithm>
+#include <iterator>
+#include <tuple>
 
 namespace ui::badges {
 
 BadgeOrder BadgeOrder::of(std::span<const discord::model::Badge> badges) {
   BadgeOrder order;
-  for (const auto& badge : badges)
-    if (badge.owned && badge.id != discord::model::badge_id::STAFF)
-      (badge.hidden ? order.hidden : order.shown).push_back(badge.id);
+  for (const auto& badge : badges) {
+    if (!badge.owned || badge.id == discord::model::badge_id::STAFF) continue;
+    order.ids.push_back(badge.id);
+    if (badge.hidden) order.hidden.insert(badge.id);
+  }
   return order;
 }
 
-bool BadgeOrder::is_hidden(uint32_t id) const {
-  return std::ranges::count(hidden, id) > 0;
+std::vector<uint32_t> BadgeOrder::those(bool are_hidden) const {
+  std::vector<uint32_t> found;
+  std::ranges::copy_if(ids, std::back_inserter(found), [&](uint32_t id) { return is_hidden(id) == are_hidden; });
+  return found;
 }
 
-void BadgeOrder::move(uint32_t id, size_t place) {
-  if (std::erase(shown, id)) shown.insert(shown.begin() + ptrdiff_t(std::min(place, shown.size())), id);
+void BadgeOrder::drop(uint32_t id, size_t place) {
+  std::vector<uint32_t> shown = shown_ids();
+  if (!std::erase(shown, id)) return;
+  shown.insert(shown.begin() + ptrdiff_t(std::min(place, shown.size())), id);
+  if (shown == shown_ids()) return;
+  std::ranges::copy(hidden_ids(), std::back_inserter(shown));
+  ids = std::move(shown);
+}
+
+void BadgeOrder::move_to_front(uint32_t id) {
+  if (std::erase(ids, id)) ids.insert(ids.begin(), id);
+}
+
+void BadgeOrder::move_to_back(uint32_t id) {
+  if (std::erase(ids, id)) ids.push_back(id);
+}
+
+void BadgeOrder::toggle_hidden(uint32_t id) {
+  if (!hidden.erase(id)) hidden.insert(id);
 }
 
 void BadgeOrder::apply(std::vector<discord::model::Badge>& badges) const {
   for (auto& badge : badges) badge.hidden = is_hidden(badge.id);
   std::ranges::stable_sort(badges, {}, [&](const discord::model::Badge& badge) {
-    const auto place = [&](const std::vector<uint32_t>& ids) { return std::ranges::find(ids, badge.id) - ids.begin(); };
-    return std::tuple(badge.id != discord::model::badge_id::STAFF, place(shown), place(hidden));
+    return std::tuple(badge.id != discord::model::badge_id::STAFF, std::ranges::find(ids, badge.id) - ids.begin());
   });
-}
-
-void BadgeOrder::toggle_hidden(uint32_t id) {
-  if (std::erase(hidden, id))
-    shown.push_back(id);
-  else if (std::erase(shown, id))
-    hidden.push_back(id);
 }
 
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <set>
 #include <span>
 #include <vector>
 
@@ -8,16 +9,26 @@
 
 namespace ui::badges {
 
-// The owned badges as the profile is to show them, by id. The staff's is always first, and isn't in these lists.
+// The owned badges as the profile is to show them, by id. The staff's is always first, and isn't in here.
 struct BadgeOrder {
-  std::vector<uint32_t> shown, hidden;
+  std::vector<uint32_t> ids;  // a hidden one keeps its place among them
+  std::set<uint32_t> hidden;
 
   static BadgeOrder of(std::span<const discord::model::Badge>);
-  bool is_hidden(uint32_t id) const;
-  void move(uint32_t id, size_t place);  // among the shown ones; past their end: last
+  bool is_hidden(uint32_t id) const { return hidden.contains(id); }
+  std::vector<uint32_t> shown_ids() const { return those(false); }
+  std::vector<uint32_t> hidden_ids() const { return those(true); }
+
+  void drop(uint32_t id, size_t place);  // among the shown ones; the hidden ones follow them then
+  void move_to_front(uint32_t id);
+  void move_to_back(uint32_t id);
   void toggle_hidden(uint32_t id);
+
   void apply(std::vector<discord::model::Badge>&) const;  // so that of() gives this
   bool operator==(const BadgeOrder&) const = default;
+
+ private:
+  std::vector<uint32_t> those(bool are_hidden) const;
 };
 
 }

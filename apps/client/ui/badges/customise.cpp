@@ -37,7 +37,7 @@ struct Customiser {
 void save(App& app) {
   auto& page = app.state<BadgePage>();
   if (!page.edited) return;
-  const auto route = routes::arrange_badges(page.edited->shown, page.edited->hidden);
+  const auto route = routes::arrange_badges(page.edited->shown_ids(), page.edited->hidden_ids());
   app::send<BadgePage>(app, route, [sent = *page.edited](App& app, BadgePage*, const ApiResult<void>& answer) {
     if (app::failed(app, answer, "Couldn't save your badges: {e}")) return;
     app::toast(app, "Badges saved.");
@@ -61,9 +61,9 @@ void Customiser::follow_drag(Ui& ui, const Badge& badge, const Response& tile) {
       return std::hypot(way.x, way.y);
     };
     size_t nearest = 0;
-    for (size_t place = 1; place < order.shown.size(); ++place)
+    for (size_t place = 1; place < order.shown_ids().size(); ++place)
       if (distance(place) < distance(nearest)) nearest = place;
-    return order.move(badge.id, nearest);
+    return order.drop(badge.id, nearest);
   }
   tile.cursor(CursorShape::Grabbing);
   ui.painter().rect(tile.rect, CornerRadii::same(8), {}, {1, palette::faint(40)});
@@ -112,7 +112,7 @@ void Customiser::draw_body(Ui& ui) {
   std::vector<uint32_t> ids;
   if (const Badge* staff = find_badge(badges, badge_id::STAFF); staff && staff->owned) ids.push_back(staff->id);
   pinned = ids.size();
-  for (const auto* run : {&order.shown, &order.hidden}) ids.insert(ids.end(), run->begin(), run->end());
+  for (const auto& run : {order.shown_ids(), order.hidden_ids()}) ids.insert(ids.end(), run.begin(), run.end());
   const size_t rows = std::max<size_t>((ids.size() + COLUMNS - 1) / COLUMNS, 1);
   corner = ui.allocate({WIDTH, float(rows) * TILE_STEP - (TILE_STEP - TILE)}).rect.min;
   for (size_t i = 0; i < ids.size(); ++i)
@@ -142,8 +142,8 @@ void Customiser::draw_menu(Context& ctx) {
   items.back().tooltip = always;
   const auto outcome = menu::show(ctx, {.id = "badge_menu", .at = page.menu->second}, items);
   if (!outcome.open) page.menu.reset();
-  if (outcome.chosen == ToFront || outcome.chosen == ToBack)
-    order.move(badge->id, outcome.chosen == ToFront ? 0 : SIZE_MAX);
+  if (outcome.chosen == ToFront) order.move_to_front(badge->id);
+  if (outcome.chosen == ToBack) order.move_to_back(badge->id);
   if (outcome.chosen == Toggle) order.toggle_hidden(badge->id);
   if (outcome.chosen != Details) return;
   page.mode = BadgePage::Browsing;

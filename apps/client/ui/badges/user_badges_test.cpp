@@ -3,6 +3,7 @@
 #include "base/json/parse.h"
 #include "base/json/reader.h"
 #include "ui/badges/badge_card.h"
+#include "ui/badges/badge_order.h"
 #include "ui/badges/user_badges.h"
 
 namespace ui::badges {
@@ -29,6 +30,23 @@ TEST_CASE("badges: what isn't one is left out; a tier's picture goes first") {
   CHECK(current_tier(list->badges[0])->name == "Gold");
   CHECK(icon_url(list->badges[1]) == "plain");
   CHECK_FALSE(current_tier(list->badges[1]));
+}
+
+TEST_CASE("badges: one that is hidden and shown again keeps its place") {
+  using Ids = std::vector<uint32_t>;
+  BadgeOrder order{.ids = {5, 7, 9}};
+  const BadgeOrder before = order;
+  order.toggle_hidden(7);
+  CHECK(order.shown_ids() == Ids{5, 9});
+  CHECK(order.hidden_ids() == Ids{7});
+  order.toggle_hidden(7);
+  CHECK(order == before);
+
+  order.toggle_hidden(5);
+  order.drop(9, 1);
+  CHECK(order.ids == Ids{5, 7, 9});  // it fell where it was
+  order.drop(9, 0);
+  CHECK(order.ids == Ids{9, 7, 5});
 }
 
 TEST_CASE("client badge: the first ones keep their names, the others rise with time") {
