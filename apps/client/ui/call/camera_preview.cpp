@@ -30,7 +30,6 @@ void draw_camera_preview(App& app, Context& ctx) {
                              .title = "Camera Preview",
                              .confirm = "Turn On Camera",
                              .width = PICTURE.x + 48,
-                             .foot = modal::Foot::Row,
                              .enabled = !camera::test_error(app),
                              .subtitle = "This is what others in the call will see.",
                              .enter_confirms = true};

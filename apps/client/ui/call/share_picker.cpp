@@ -129,14 +129,6 @@ void draw_audio_switch(Ui& ui, bool& shares_audio) {
   });
 }
 
-void draw_buttons(Ui& ui, bool has_choice) {
-  ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
-    ui.spacing().x = 8;
-    if (button(ui, "Go Live", {.enabled = has_choice, .min_size = {96, 38}}).clicked()) modal::confirm(ui);
-    if (button(ui, "Cancel", {.kind = ButtonKind::Neutral, .min_size = {96, 38}}).clicked()) modal::dismiss(ui);
-  });
-}
-
 void draw_body(App& app, Ui& ui, GoLiveDialog& dialog) {
   ui.spacing() = {};
   if (!voice::desktop_picks_source()) {
@@ -149,8 +141,6 @@ void draw_body(App& app, Ui& ui, GoLiveDialog& dialog) {
   draw_quality(app, ui, dialog);
   ui.space(16);
   draw_audio_switch(ui, dialog.share_audio);
-  ui.space(16);
-  draw_buttons(ui, golive::share_choice(dialog).has_value());
 }
 
 }
@@ -168,8 +158,12 @@ const char* quality_refusal(StreamRights rights, uint32_t height, uint32_t frame
 void draw_share_picker(App& app, Context& ctx) {
   GoLiveDialog* dialog = golive::go_live_dialog(app);
   if (!dialog) return;
-  const modal::Dialog window{
-      .id = "share_picker", .title = "Screen Share", .width = WIDTH + 48, .foot = modal::Foot::None};
+  const modal::Dialog window{.id = "share_picker",
+                             .title = "Screen Share",
+                             .confirm = "Go Live",
+                             .width = WIDTH + 48,
+                             .has_close_button = true,
+                             .enabled = golive::share_choice(*dialog).has_value()};
   const modal::Answer answer = modal::show(ctx, window, [&](Ui& ui) { draw_body(app, ui, *dialog); });
   if (answer == modal::Dismissed) return app.later(golive::close_go_live_dialog);
   if (answer == modal::Confirmed)

@@ -89,7 +89,6 @@ void draw_quick_dialog(App& app, Context& ctx) {
                             .title = "Channel Settings",
                             .confirm = "Save Changes",
                             .width = 488,
-                            .foot = modal::Foot::Row,
                             .opening = &dialog.opening,
                             .closes_outside = dialog.edited == dialog.saved && !dialog.confirming_delete,
                             .dim = modal::LIGHT_DIM};

@@ -178,7 +178,7 @@ void draw_notification_settings(App& app, Context& ctx) {
   const modal::Dialog look{.id = "server_notifications",
                            .title = "Notification Settings",
                            .width = 608,
-                           .foot = modal::Foot::Halves,
+                           .has_close_button = true,
                            .subtitle = guild->name,
                            .cancel = "Done",
                            .dim = modal::LIGHT_DIM};

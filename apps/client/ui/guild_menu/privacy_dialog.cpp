@@ -59,7 +59,7 @@ void draw_privacy_settings(App& app, Context& ctx) {
   const modal::Dialog look{.id = "server_privacy",
                            .title = i18n::translate_format("Privacy Settings—{name}", {{"name", guild->name}}),
                            .width = 488,
-                           .foot = modal::Foot::Halves,
+                           .has_close_button = true,
                            .cancel = "Done",
                            .dim = modal::LIGHT_DIM};
   if (modal::show(ctx, look, [&](Ui& ui) { draw_body(app, ui, guild->id); }) != modal::Open) shown.reset();

@@ -100,7 +100,7 @@ void draw_security_actions(App& app, Context& ctx) {
                            .title = "Security Actions",
                            .confirm = "Save",
                            .width = 488,
-                           .foot = modal::Foot::Halves,
+                           .has_close_button = true,
                            .enabled = dialog.actions.has_value(),
                            .opening = &dialog.opening,
                            .dim = modal::LIGHT_DIM};
@@ -123,7 +123,7 @@ void draw_raid_report(App& app, Context& ctx) {
                            .title = "Report a Raid",
                            .confirm = "Submit",
                            .width = 488,
-                           .foot = modal::Foot::Halves,
+                           .has_close_button = true,
                            .subtitle =
                                "Which behaviour best describes how this raid is currently disrupting your server?",
                            .dim = modal::LIGHT_DIM};

@@ -93,7 +93,7 @@ std::string reason_of(const BanForm& ban) {
 // The titles, buttons and bodies of the four dialogs.
 
 modal::Dialog look(const Member&, const Nickname&) {
-  return {.title = "Change Nickname", .confirm = "Save", .foot = modal::Foot::Row};
+  return {.title = "Change Nickname", .confirm = "Save"};
 }
 modal::Dialog look(const Member& member, const Timeout&) {
   return {.title = with_name("Timeout {name}", member), .confirm = "Timeout", .kind = ButtonKind::Danger};
@@ -221,7 +221,6 @@ void draw_dialogs(App& app, Context& ctx) {
   const Member member = *dialog.member;
   modal::Dialog frame = std::visit([&](const auto& step) { return look(member, step); }, dialog.step);
   frame.id = "moderation";
-  frame.foot = modal::Foot::Row;
   frame.opening = &dialog.opening;
   const auto answer =
       modal::show(ctx, frame, [&](Ui& ui) { std::visit([&](auto& step) { draw(ui, member, step); }, dialog.step); });

@@ -20,15 +20,10 @@ struct Questions {
 
 modal::Answer ask(Context& ctx, std::string_view id, const Caption& title, const Caption& text,
                   const Caption& confirm) {
-  return modal::show(ctx,
-                     {.id = id,
-                      .title = title,
-                      .confirm = confirm,
-                      .kind = ButtonKind::Danger,
-                      .width = 488,
-                      .foot = modal::Foot::Row,
-                      .dim = modal::LIGHT_DIM},
-                     [&](Ui& ui) { label(ui, text, fonts::plain(16), palette::current().text_normal); });
+  return modal::show(
+      ctx,
+      {.id = id, .title = title, .confirm = confirm, .kind = ButtonKind::Danger, .width = 488, .dim = modal::LIGHT_DIM},
+      [&](Ui& ui) { label(ui, text, fonts::plain(16), palette::current().text_normal); });
 }
 
 }

@@ -101,7 +101,6 @@ void draw_server_profile_dialog(App& app, Context& ctx) {
                                    .title = "Edit Per-server Profile",
                                    .confirm = "Save",
                                    .width = 488,
-                                   .foot = modal::Foot::Row,
                                    .opening = &dialog.opening,
                                    .closes_outside = dialog.edited == dialog.before,
                                    .dim = modal::LIGHT_DIM},

@@ -88,6 +88,7 @@ void draw_delete_server_dialog(App& app, Context& ctx) {
                              .title = i18n::translate_format("Delete '{name}'", {{"name", guild->name}}),
                              .confirm = "Delete Server",
                              .kind = ButtonKind::Danger,
+                             .foot = modal::Foot::Strip,
                              .enabled = is_name_typed(),
                              .opening = &deletion.opening};
   const auto answer = modal::show(ctx, dialog, [&](Ui& ui) {

@@ -19,7 +19,10 @@ namespace ui::settings {
 namespace {
 
 void ask_to_log_out(App& app) {
-  settings_frame::ask(app, {"Log Out", "Are you sure you want to log out?", "Log Out"}, app::log_out);
+  settings_frame::ask(
+      app,
+      {.title = "Log Out", .text = "Are you sure you want to log out?", .confirm = "Log Out", .foot = modal::Foot::Row},
+      app::log_out);
 }
 
 void draw_version(App&, Ui& ui) {

@@ -40,7 +40,9 @@ void leave_now(App& app, const app::Action& then) {
     return app.ctx().request_redraw();
   }
   if (has_unsaved_form(app))
-    return ask(app, {.title = "Careful — you have unsaved changes!", .confirm = "Discard Changes"}, then);
+    return ask(app,
+               {.title = "Careful — you have unsaved changes!", .confirm = "Discard Changes", .foot = modal::Foot::Row},
+               then);
   if (open.draft && open.draft->is_saving()) open.draft.reset();
   then(app);
 }

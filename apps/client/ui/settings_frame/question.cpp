@@ -7,7 +7,6 @@
 #include "style/palette.h"
 #include "ui/settings_frame/requests.h"
 #include "ui/widgets/label.h"
-#include "ui/widgets/modal.h"
 
 namespace ui::settings_frame {
 namespace {
@@ -34,6 +33,7 @@ void draw_question(App& app, Context& ctx) {
                              .title = question.title,
                              .confirm = question.confirm,
                              .kind = question.kind,
+                             .foot = question.foot,
                              .enter_confirms = true};
   const auto answer = modal::show(ctx, dialog, [&](Ui& ui) {
     if (!question.text.empty()) label(ui, question.text, fonts::plain(15), palette::current().text_normal);

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/app.h"
-#include "ui/widgets/buttons.h"
+#include "ui/widgets/modal.h"
 
 namespace ui::settings_frame {
 
@@ -9,6 +9,7 @@ struct Question {
   Caption title, text{};
   Caption confirm = "Okay";
   ButtonKind kind = ButtonKind::Danger;
+  modal::Foot foot = modal::Foot::Strip;  // that of server settings
 };
 
 // A yes/no dialog, for any room. `confirmed` runs after the dialog has closed. One that a settings window

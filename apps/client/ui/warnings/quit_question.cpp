@@ -43,12 +43,13 @@ void draw_quit_question(App& app, Context& ctx) {
   const app::Losses& lost = leaving.asked;
   if (!lost.any()) return;
   const bool logs_out = leaving.account.has_value();
-  const modal::Dialog dialog{.id = "quit_question",
-                             .title = logs_out ? "Log out anyway?" : "Quit anyway?",
-                             .confirm = logs_out ? "Log Out" : "Quit",
-                             .kind = ButtonKind::Danger,
-                             .width = 398,
-                             .foot = modal::Foot::Halves};
+  const modal::Dialog dialog{
+      .id = "quit_question",
+      .title = logs_out ? "Log out anyway?" : "Quit anyway?",
+      .confirm = logs_out ? "Log Out" : "Quit",
+      .kind = ButtonKind::Danger,
+      .width = 398,
+  };
   const modal::Answer answer = modal::show(ctx, dialog, [&](Ui& ui) {
     const auto& colours = palette::current();
     for (const auto& [is_lost, text] : LOSSES) {

@@ -28,7 +28,7 @@ ButtonLook confirm_look(const Dialog& dialog) {
 }
 
 bool has_close_button(const Dialog& dialog) {
-  return dialog.foot == Foot::Halves || dialog.foot == Foot::None;
+  return dialog.has_close_button || dialog.foot == Foot::Halves || dialog.foot == Foot::None;
 }
 
 void draw_head(Ui& ui, const Dialog& dialog) {

@@ -117,6 +117,7 @@ void draw(App& app, Context& ctx) {
   const modal::Dialog dialog{.id = "sound",
                              .title = saved ? "Edit Sound" : "Upload Sound",
                              .confirm = saved ? (is_busy ? "Saving…" : "Save") : (is_busy ? "Uploading…" : "Upload"),
+                             .foot = modal::Foot::Strip,
                              .enabled = !is_busy && (saved || editor.file) && is_valid(editor.form, custom_emoji(app))};
   const auto answer = modal::show(ctx, dialog, [&](Ui& ui) {
     ui.spacing().y = 0;

@@ -112,6 +112,7 @@ void draw(App& app, Context& ctx) {
   const modal::Dialog dialog{.id = "sticker",
                              .title = saved ? "Edit Sticker" : "Upload Sticker",
                              .confirm = saved ? (is_busy ? "Saving…" : "Save") : (is_busy ? "Uploading…" : "Upload"),
+                             .foot = modal::Foot::Strip,
                              .enabled = !is_busy && (saved || editor.file) && is_valid(editor.form)};
   const auto answer = modal::show(ctx, dialog, [&](Ui& ui) {
     ui.spacing().y = 0;

@@ -71,7 +71,8 @@ void revoke(App& app, Snowflake user) {
 void draw_details(App& app, Context& ctx) {
   std::optional<Ban>& ban = state<Details>(app).ban;
   if (!ban) return;
-  const modal::Dialog dialog{.id = "ban_details", .title = display_name(*ban->user), .cancel = "Done"};
+  const modal::Dialog dialog{
+      .id = "ban_details", .title = display_name(*ban->user), .foot = modal::Foot::Strip, .cancel = "Done"};
   const auto answer = modal::show(ctx, dialog, [&](Ui& ui) {
     const Caption reason = text::trim(ban->reason).empty() ? Caption("No reason provided.") : Caption(ban->reason);
     field_label(ui, "BAN REASON");

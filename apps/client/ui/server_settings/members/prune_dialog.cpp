@@ -69,7 +69,6 @@ void draw_prune_dialog(App& app, Context& ctx, void (*pruned)(App&)) {
                             .title = "Prune Members",
                             .confirm = "Prune",
                             .kind = ButtonKind::Danger,
-                            .foot = modal::Foot::Row,
                             .enabled = count > 0,
                             .opening = &dialog.opening};
   const auto answer = modal::show(ctx, frame, [&](Ui& ui) {

@@ -84,7 +84,6 @@ void draw_handle_dialog(App& app, Context& ctx) {
   const modal::Dialog frame{.id = "conn_handle_modal",
                             .title = "Connect your Bluesky Account",
                             .confirm = "Next",
-                            .foot = modal::Foot::Row,
                             .enabled = format::looks_like_domain(dialog.handle),
                             .opening = &dialog.opening,
                             .subtitle = "Verify your Bluesky account and show it off on your profile!",

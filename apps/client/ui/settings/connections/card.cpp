@@ -58,10 +58,12 @@ void ask_to_unlink(App& app, const Linked& linked) {
   const i18n::Gap platform{"platform", platform_name(linked.type)};
   const char* warning = "You will no longer be able to access features of the \"{platform}\" connection on your "
                         "Discord account. You will also be removed from servers that require it.";
-  settings_frame::ask(
-      app,
-      {i18n::translate_format("Unlink {platform}", {platform}), i18n::translate_format(warning, {platform}), "Unlink"},
-      [linked](App& app) { unlink(app, linked); });
+  settings_frame::ask(app,
+                      {.title = i18n::translate_format("Unlink {platform}", {platform}),
+                       .text = i18n::translate_format(warning, {platform}),
+                       .confirm = "Unlink",
+                       .foot = modal::Foot::Row},
+                      [linked](App& app) { unlink(app, linked); });
 }
 
 void draw_header(App& app, Ui& ui, const Linked& linked, std::string_view name) {

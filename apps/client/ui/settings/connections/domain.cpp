@@ -122,7 +122,6 @@ void draw_domain_dialog(App& app, Context& ctx) {
   const modal::Dialog frame{.id = "conn_domain_modal",
                             .title = "Connect your Domain",
                             .confirm = has_proof ? "Verify" : "Next",
-                            .foot = modal::Foot::Row,
                             .opening = &dialog.opening,
                             .subtitle =
                                 has_proof ? "" : "Verify ownership of your domain and show it off on your profile!",
