@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "style/accent.h"
 #include "style/colour_math.h"
 
 namespace palette {
@@ -123,7 +124,6 @@ constexpr Theme THEMES[] = {
     },
 };
 
-constexpr uint32_t ACCENT = 0xC4511F;
 constexpr uint32_t DANGER = 0xE5484D;
 
 constexpr Colour solid(uint32_t rgb) {
@@ -156,7 +156,7 @@ Palette build(const Theme& theme) {
       .interactive_hover = solid(theme.interactive_hover),
       .interactive_active = solid(theme.interactive_hover),
       .interactive_muted = faint(uint8_t(theme.pressed + 38)),
-      .accent = solid(ACCENT),
+      .accent = ACCENT,
       .danger = solid(DANGER),
       .danger_text = solid(theme.danger_text),
       .green_bg = solid(theme.green_bg),

@@ -5,6 +5,7 @@
 #include "base/text/characters.h"
 #include "local/prefs/applied.h"
 #include "local/prefs/chat.h"
+#include "style/accent.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/groups.h"
@@ -81,8 +82,8 @@ Response draw_send_button(Ui& ui, bool filled) {
   const Response button = ui.allocate(BUTTON, Sense::clicks());
   const Vec2 c = button.rect.center();
   const Colour fill = !filled          ? Colour{78, 32, 12, 102}
-                      : is_lit(button) ? Colour{169, 69, 25, 255}
-                                       : Colour{196, 81, 31, 255};
+                      : is_lit(button) ? palette::ACCENT_LIT
+                                       : palette::ACCENT;
   const Colour arrow = filled ? palette::WHITE : Colour{120, 120, 120, 120};
   ui.painter().rect(Rect::around(c, {32, 32}), CornerRadii::same(8), fill);
   ui.painter().polygon({c + Vec2{8, 0}, c + Vec2{-7, -7}, c + Vec2{-4, 0}}, arrow);

@@ -4,6 +4,7 @@
 #include <string_view>
 #include <vector>
 
+#include "style/accent.h"
 #include "style/fonts.h"
 #include "style/legible.h"
 #include "style/palette.h"
@@ -16,7 +17,7 @@
 namespace ui::friends {
 namespace {
 
-constexpr Colour ACCENT_HOVERED{169, 69, 25, 255}, ACCENT_FAINT{31, 13, 5, 40}, ACCENT_TEXT{242, 148, 92, 255};
+constexpr Colour ACCENT_FAINT{31, 13, 5, 40}, ACCENT_TEXT{242, 148, 92, 255};
 
 FontSpec caption_font() {
   return fonts::plain(16);
@@ -29,7 +30,7 @@ TabLook look_of(const Tab& tab) {
   look.fill = {.lit = palette::faint(31)};
   look.selected_fill = palette::faint(51);
   if (!tab.stands_out) return look;
-  look.fill = {colours.accent, ACCENT_HOVERED};
+  look.fill = {colours.accent, palette::ACCENT_LIT};
   look.ink = {palette::WHITE, palette::WHITE};
   look.selected_fill = ACCENT_FAINT;
   look.selected_ink = palette::legible(ACCENT_TEXT);

@@ -12,6 +12,7 @@
 #include "discord/routes/server_shop.h"
 #include "store/guilds.h"
 #include "store/permissions.h"
+#include "style/accent.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/number_texts.h"
@@ -27,7 +28,7 @@ namespace {
 using Listings = std::span<const ShopListing>;
 
 constexpr float GAP = 14;
-constexpr Shades RUST{{196, 81, 31, 255}, {172, 71, 27, 255}};
+constexpr Shades RUST{palette::ACCENT, {172, 71, 27, 255}};
 
 struct FirstProduct {
   const char *icon, *title, *text;

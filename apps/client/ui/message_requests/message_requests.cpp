@@ -13,6 +13,7 @@
 #include "discord/model/snowflake.h"
 #include "store/channels.h"
 #include "store/names.h"
+#include "style/accent.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/durations.h"
@@ -65,10 +66,9 @@ void answer(App& app, Snowflake channel, bool accept) {
 }
 
 Response draw_answer_button(Ui& ui, const Rect& rect, Id id, const char* text, bool accepts) {
-  constexpr Colour ACCENT_HOVERED{169, 69, 25, 255};
   const auto& colours = palette::current();
   if (!accepts) return button_at(ui, rect, id, text, {.kind = ButtonKind::Neutral});
-  return button_at(ui, rect, id, text, {.fill = Shades{colours.accent, ACCENT_HOVERED}});
+  return button_at(ui, rect, id, text, {.fill = Shades{colours.accent, palette::ACCENT_LIT}});
 }
 
 void draw_texts(Ui& ui, const Channel& channel, const Rect& room, std::string_view first_line) {

@@ -2,6 +2,7 @@
 
 #include "base/text/characters.h"
 #include "platform/product.h"
+#include "style/accent.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/settings/updates.h"
@@ -13,11 +14,10 @@ namespace ui::settings {
 namespace {
 
 void about_header(Ui& ui) {
-  constexpr Colour BRAND{196, 81, 31, 255};
   const auto& colours = palette::current();
   ui.row([&](Ui& ui) {
     const Rect badge = ui.allocate({64, 64}).rect;
-    ui.painter().rect(badge, CornerRadii::same(16), BRAND);
+    ui.painter().rect(badge, CornerRadii::same(16), palette::ACCENT);
     paint_app_logo(ui, badge.grown(-12), palette::WHITE);
     ui.space(12);
     ui.column([&](Ui& ui) {

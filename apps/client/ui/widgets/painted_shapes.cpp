@@ -6,6 +6,7 @@
 
 #include "drawcore/paths.h"
 #include "local/prefs/applied.h"
+#include "style/accent.h"
 #include "style/colour_math.h"
 #include "style/palette.h"
 #include "ui/widgets/icons.h"
@@ -89,7 +90,7 @@ void paint_seal_badge(Ui& ui, Vec2 center, Seal seal) {
   } LOOKS[] = {{palette::WHITE, palette::WHITE, {78, 80, 88, 255}, icons::HOUSE},
                {{201, 121, 242, 255}, {245, 144, 190, 255}, palette::WHITE, icons::HOUSE},
                {palette::GREEN, palette::GREEN, palette::WHITE, icons::CHECK},
-               {{196, 81, 31, 255}, {196, 81, 31, 255}, palette::WHITE, icons::PEOPLE}};
+               {palette::ACCENT, palette::ACCENT, palette::WHITE, icons::PEOPLE}};
   const auto& look = LOOKS[size_t(seal)];
   std::vector<Vec2> outline;
   for (uint32_t i = 0; i < POINTS; ++i) {

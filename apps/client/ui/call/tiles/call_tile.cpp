@@ -14,6 +14,7 @@
 #include "store/names.h"
 #include "store/users.h"
 #include "store/voice_states.h"
+#include "style/accent.h"
 #include "style/colour_math.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -125,7 +126,7 @@ void paint_tile_avatar(App& app, Ui& ui, const Rect& rect, const CallTile& tile,
 
 // Only painted: the whole tile takes the click.
 void paint_watch_button(Ui& ui, const Rect& rect, bool lit) {
-  constexpr Shades FILL{{196, 81, 31, 255}, {212, 94, 40, 255}};
+  constexpr Shades FILL{palette::ACCENT, {212, 94, 40, 255}};
   const bool is_tall = rect.height() >= TALL;
   if (!is_tall && !lit) return;
   const Caption caption = is_tall ? "Watch Stream" : "Watch";

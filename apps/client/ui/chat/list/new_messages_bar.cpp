@@ -6,6 +6,7 @@
 #include "app/messages/read_marks.h"
 #include "app/settings/plugin_effects.h"
 #include "store/users.h"
+#include "style/accent.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/local_time.h"
@@ -18,7 +19,7 @@ namespace ui::chat {
 namespace {
 
 constexpr float HEIGHT = 34, TEXT_SIZE = 13.33f;
-constexpr Colour FILL{196, 81, 31, 255}, BUTTON_HOVERED{25, 24, 23, 41};
+constexpr Colour BUTTON_HOVERED{25, 24, 23, 41};
 
 struct NewMessages {
   size_t count = 0;
@@ -67,7 +68,7 @@ void draw_bar(App& app, Ui& ui, Snowflake channel, const Rect& bar, std::string_
     ui.painter().rect(bar.moved({0, 2}), corners, palette::black(10));
     ui.painter().rect(bar.moved({0, 1}), corners, palette::black(51));
   }
-  ui.painter().rect(bar, corners, FILL);
+  ui.painter().rect(bar, corners, palette::ACCENT);
   ui.painter().rect(bar.grown(-1), CornerRadii::same(7), {}, {1, palette::faint(31)});
   if (is_lit(read)) ui.painter().rect(button.moved(shift), corners, BUTTON_HOVERED);
   ui.painter().galley(Vec2{button.min.x + 8, middle - caption->rect.height() / 2} + shift, caption, palette::WHITE);

@@ -8,6 +8,7 @@
 #include "store/channels.h"
 #include "store/message_rights.h"
 #include "store/names.h"
+#include "style/accent.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/emoji/emoji.h"
@@ -27,7 +28,7 @@ struct ChipLook {
 };
 constexpr ChipLook PLAIN{{19, 18, 17, 31}, {}, {171, 172, 178, 255}};
 constexpr ChipLook HOVERED{{25, 24, 23, 41}, {6, 6, 6, 10}, {251, 251, 251, 255}};
-constexpr ChipLook MINE{{47, 19, 7, 61}, {196, 81, 31, 255}, {185, 200, 255, 255}};
+constexpr ChipLook MINE{{47, 19, 7, 61}, palette::ACCENT, {185, 200, 255, 255}};
 
 // The plain colours are made for dark themes; on a light one the numbers would vanish.
 Colour count_colour(const ChipLook& look, bool mine) {
