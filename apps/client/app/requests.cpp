@@ -4,6 +4,7 @@
 #include <map>
 #include <vector>
 
+#include "app/demo_notice.h"
 #include "app/toasts.h"
 #include "app/unanswered_changes.h"
 #include "backend/commands/requests.h"
@@ -189,6 +190,7 @@ void request(App& app, const Call& call, const char* failure) {
 }
 
 void toast_failure(App& app, const char* failure, const base::Error& error) {
+  if (tell_demo_notice(app, error)) return;
   toast_error(app, i18n::translate_format(failure, {{"e", error.text}, {"error", error.text}}));
 }
 

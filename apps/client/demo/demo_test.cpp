@@ -106,19 +106,22 @@ TEST_CASE("a sent file comes back as an attachment, a picture with its size") {
   std::string bytes = "GIF89a";
   bytes += {'\x20', '\x01', '\x10', '\0'};
   bytes.resize(40);
-  message.message.attachments = {{"a.gif", std::make_shared<const std::string>(bytes)}, {"b", "/no/such/file"}};
+  message.message.attachments = {{"a.gif", std::make_shared<const std::string>(bytes)},
+                                 {"b", "/no/such/file"},
+                                 {"a.gif", std::make_shared<const std::string>("other")}};
   const auto told = ask_demo(1, message);
   const auto files = told.at(0).data["attachments"].items();
-  REQUIRE(files.size() == 2);
+  REQUIRE(files.size() == 3);
   CHECK(files[0]["width"].whole() == 288);
   CHECK(files[0]["url"].text() == "bytes://demo-upload/99/a.gif");
   CHECK(files[1]["size"].whole() == 0);
   CHECK(files[1]["width"].is_null());
+  CHECK(files[2]["url"].text() != files[0]["url"].text());
 }
 
 TEST_CASE("every message of every channel can be read, newest first; three pages back there are no more") {
   std::unordered_set<Snowflake> ids;
-  for (const uint64_t channel : {12, 13, 14, 17, 18, 19, 22, 23, 30, 31, 32, 33, 34}) {
+  for (const uint64_t channel : {12, 13, 14, 17, 18, 22, 23, 30, 31, 32, 33, 34}) {
     CAPTURE(channel);
     const auto page = build_channel_history({channel}, {});
     REQUIRE_FALSE(page.empty());

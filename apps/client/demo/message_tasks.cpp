@@ -48,7 +48,10 @@ Value upload_files(World& world, std::string_view nonce, const std::vector<FileU
   for (const FileUpload& file : files) {
     const auto loaded = load_bytes(file);
     const auto bytes = loaded ? *loaded : std::make_shared<const std::string>();
-    const std::string address = fmt::format("bytes://demo-upload/{}/{}", nonce, file.name);
+    std::string address = fmt::format("bytes://demo-upload/{}/{}", nonce, file.name);
+    // Two pasted pictures have one name.
+    if (world.uploads.contains(address))
+      address = fmt::format("bytes://demo-upload/{}/{}/{}", nonce, attachments.items().size(), file.name);
     world.uploads.insert_or_assign(address, bytes);
     world.events.send(backend::events::BytesServed{address, bytes});
     const std::optional<PictureSize> size = picture_size(*bytes);

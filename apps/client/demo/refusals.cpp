@@ -15,14 +15,14 @@ std::unexpected<base::Error> refusal(std::string_view text) {
   return std::unexpected(base::Error{std::string(text)});
 }
 
-void refuse(const World& world, std::string&& key) {
-  world.events.send(events::RequestDone{std::move(key), refusal(needs_account())});
+void refuse_change(const World& world, std::string&& key) {
+  world.events.send(events::RequestDone{std::move(key), refusal(nothing_changed())});
 }
 
 }
 
 std::string nothing_changed() {
-  return std::string(translate("Demo mode: nothing is changed on Discord."));
+  return std::string(translate(events::DEMO_CHANGES_NOTHING));
 }
 
 std::string needs_account() {
@@ -35,23 +35,23 @@ void change_no_role(const WorldRef& world, commands::ChangeMemberRole&& change) 
 }
 
 void refuse_raw_request(const WorldRef& world, commands::HttpRequestRaw&& command) {
-  refuse(*world, std::move(command.request.key));
+  refuse_change(*world, std::move(command.request.key));
 }
 
 void refuse_request_with_reason(const WorldRef& world, commands::HttpRequestWithReason&& command) {
-  refuse(*world, std::move(command.request.key));
+  refuse_change(*world, std::move(command.request.key));
 }
 
 void refuse_request_with_mfa(const WorldRef& world, commands::HttpRequestWithMfa&& command) {
-  refuse(*world, std::move(command.request.key));
+  refuse_change(*world, std::move(command.request.key));
 }
 
 void refuse_upload(const WorldRef& world, commands::MultipartUpload&& command) {
-  refuse(*world, std::move(command.key));
+  refuse_change(*world, std::move(command.key));
 }
 
 void refuse_attachments(const WorldRef& world, commands::UploadAttachments&& command) {
-  refuse(*world, std::move(command.key));
+  refuse_change(*world, std::move(command.key));
 }
 
 void refuse_gifs(const WorldRef& world, commands::FetchGifs&& asked) {

@@ -132,7 +132,8 @@ Result<Value> answer_to(World& world, const backend::commands::HttpRequest& requ
   }
   if (path == "/users/@me/connections") return build_connections();
   if (path.starts_with("/stickers/") || path == "/sticker-packs") return answer_sticker_request(path);
-  return std::unexpected(base::Error{needs_account()});
+  const bool only_asks = request.method == backend::commands::Method::Get || path.ends_with("/members-search");
+  return std::unexpected(base::Error{only_asks ? needs_account() : nothing_changed()});
 }
 
 }

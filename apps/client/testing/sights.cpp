@@ -39,11 +39,9 @@ constexpr Role CAST[] = {
     {"message", "Say…", "Is there any left?"},
     {"reaction", ":octopus:", ":octopus:"},
     {"reactor", "Pebble", "ben"},
-    {"picture", "bytes://demo/flower.png", "https://example.org/loaf.png…"},
     {"sticker", "stickers > DogChamp", "Fresh Loaf"},
     {"link", "🔗・links > SoundCloud", "masked link"},
     {"with_video", "🔗・links", "general"},
-    {"with_files", "meetup", "general"},
     {"status", "Edit Custom Status", "Add Status"},
     {"shared", "2 Mutual Servers", "1 Mutual Server"},
     {"tag", "HIVE", "YUM"},
@@ -162,6 +160,7 @@ constexpr Scene DOUBTED{"it takes every friend request", doubt_the_request};
 constexpr Scene CAPTCHAS{"it takes everybody for a human", demand_captchas};
 constexpr Scene FROM_SERVICE{"what leads there is fetched from the service, and the page says so"};
 constexpr Scene FORUM{"it has no forum"}, THREADS{"its only thread is archived"}, APPS{"its bot has no commands"};
+constexpr Scene FILES{"its newest messages have no menu and no picture"};
 constexpr Scene SERVER_TAG{"its servers offer no tag"};
 constexpr Scene MUSIC{.arrange = play_music}, AS_GUEST{.arrange = give_the_workshop_away};
 constexpr Scene VIDEO{.arrange = post_a_video}, SPAMMING{.arrange = spam}, FELLOW_USER{.arrange = find_dan_registered};
@@ -258,7 +257,7 @@ constexpr Sight SIGHTS[] = {
     {"Threads", "Threads"},
     {"Notification Settings", "Mute Channel"},
     {"Pinned Messages", "Pinned Messages"},
-    {"{with_files} > Search {server} > type a > press Enter > Pinned Messages", "Pinned Messages"},
+    {"Search {server} > type a > press Enter > Pinned Messages", "Pinned Messages"},
     {"Search {server}", "From a specific user"},
 
     // Its messages
@@ -269,10 +268,10 @@ constexpr Sight SIGHTS[] = {
     {"hover {message} > Add Reaction", "Find the perfect reaction"},
     {"right-click {reaction} > View Reactions", "{reactor}"},
     {"{sticker}", "This sticker is from…"},
-    {"{with_files} > How do you get there?", "By bike"},
+    {"How do you get there?", "By bike", FILES},
     {"{link}", "Leaving TalVerno"},
-    {"{with_files} > {picture}", "Copy Image"},
-    {"{with_files} > right-click {picture}", "Save Image"},
+    {"https://example.org/loaf.png…", "Copy Image", FILES},
+    {"right-click https://example.org/loaf.png…", "Save Image", FILES},
     {"{with_video} > Play > await Full Screen > Full Screen", "Exit Full Screen", VIDEO},
 
     // Writing

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <span>
 
-#include "demo/data/meetup.h"
 #include "demo/data/messages.h"
 
 namespace demo {
@@ -12,7 +11,6 @@ namespace {
 struct Line {
   Snowflake author;
   std::string_view text;
-  void (*add)(json::Value& message, const json::Value& previous) = nullptr;
 };
 
 constexpr Line GENERAL[] = {
@@ -76,16 +74,6 @@ constexpr Line STICKERS[] = {
     {QUILL, "[[sticker:1317593362869522502:4:TurtleDance]]"},
     {BRISTLE, "[[sticker:823974530686648440:3:Screaming]]"},
 };
-constexpr Line MEETUP[] = {
-    {PEBBLE, "Everything for Saturday is in here.", meetup::add_files},
-    {QUILL, "Low tide is at half past twelve, so don't be late."},
-    {PEBBLE, "", meetup::pin_previous},
-    {BRISTLE, "", meetup::join},
-    {BOT, "", meetup::add_sign_up},
-    {QUILL, "", meetup::boost},
-    {PEBBLE, "One thing is still open:", meetup::add_poll},
-    {BRISTLE, "anything but calamari", meetup::answer_previous},
-};
 constexpr Line PLUGIN_IDEAS[] = {
     {BRISTLE, "one that fixes my typos before anybody sees them"},
     {QUILL, "A reminder to drink water. Every ten minutes."},
@@ -116,9 +104,8 @@ struct Conversation {
   std::span<const Line> lines;  // oldest first
 };
 constexpr Conversation CONVERSATIONS[] = {
-    {{12}, GENERAL},   {{13}, PLINDOR_DEV}, {{14}, LINKS},   {{17}, GIFS},       {{18}, STICKERS},
-    {{19}, MEETUP},    {{22}, CHAT},        {{23}, THEMES},  {{30}, PEBBLES_DM}, {{31}, PARTY},
-    {{32}, QUILLS_DM}, {{33}, SERVICE_DM},  {{34}, REQUEST},
+    {{12}, GENERAL}, {{13}, PLINDOR_DEV}, {{14}, LINKS}, {{17}, GIFS},      {{18}, STICKERS},   {{22}, CHAT},
+    {{23}, THEMES},  {{30}, PEBBLES_DM},  {{31}, PARTY}, {{32}, QUILLS_DM}, {{33}, SERVICE_DM}, {{34}, REQUEST},
 };
 
 constexpr Line SMALL_TALK[] = {
@@ -171,10 +158,6 @@ std::vector<json::Value> build_channel_history(Snowflake channel, std::optional<
     // Channels speak at the same times, and the message store goes by id alone.
     const Snowflake id{discord::model::snowflake_at(time).value + (channel.value << 8) + i};
     page.push_back(build_message(id, channel, line.author, line.text));
-  }
-  for (size_t i = 0; i < lines.size(); ++i) {
-    const size_t place = lines.size() - 1 - i;
-    if (lines[i].add) lines[i].add(page[place], i > 0 ? page[place + 1] : json::Value());
   }
   return page;
 }

@@ -31,7 +31,6 @@ constexpr ChannelRow LOUNGE_CHANNELS[] = {
     {{14}, ChannelType::Text, "🔗・links", Snowflake{11}, 2},
     {{17}, ChannelType::Text, "gifs", Snowflake{11}, 3},
     {{18}, ChannelType::Text, "stickers", Snowflake{11}, 4},
-    {{19}, ChannelType::Text, "meetup", Snowflake{11}, 5},
     {{15}, ChannelType::Category, "Voice Channels", {}, 1},
     {{16}, ChannelType::Voice, "Hangout", Snowflake{15}, 0},
 };

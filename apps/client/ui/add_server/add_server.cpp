@@ -1,5 +1,6 @@
 #include "ui/add_server/add_server.h"
 
+#include "app/demo_notice.h"
 #include "app/file_choice.h"
 #include "app/forms.h"
 #include "app/keyboard.h"
@@ -55,7 +56,7 @@ void add(App& app, AddServerState& state, const commands::AddServerRequest& requ
     if (answer) {
       app.state<AddedServer>() = {discord::model::id_from((*answer)["id"]), asked};
       if (state) *state = {};
-    } else if (!answer.error().captcha) {
+    } else if (!answer.error().captcha && !app::tell_demo_notice(app, answer.error())) {
       log::warn(LOG, "add server: {}", answer.error().text);
       if (!state) return app::toast_error(app, answer.error().text);
       state->error = answer.error().text;

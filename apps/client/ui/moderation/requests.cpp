@@ -19,13 +19,9 @@ struct LookedUp {
 
 }
 
-void tell_failure(App& app, const char* failure, const base::Error& error) {
-  app::toast_error(app, i18n::translate_format(failure, {{"e", error.text}}));
-}
-
 void run(App& app, const routes::Route<>& route, const char* failure, std::string success) {
   app::request(app, route, [=](App& app, const ApiResult<void>& answer) {
-    if (!answer) return tell_failure(app, failure, answer.error());
+    if (!answer) return app::toast_failure(app, failure, answer.error());
     if (!success.empty()) app::toast(app, success);
   });
 }
@@ -34,7 +30,7 @@ void edit_member(App& app, Snowflake guild, const routes::Route<json::Value>& ro
                  std::string success, Answered answered) {
   app::request(app, route, [=](App& app, const ApiResult<json::Value>& answer, AsOf as_of) {
     if (answered) answered(app, answer.has_value());
-    if (!answer) return tell_failure(app, failure, answer.error());
+    if (!answer) return app::toast_failure(app, failure, answer.error());
     apply_member(app, guild, *answer, as_of);
     app::toast(app, success);
   });
@@ -45,7 +41,7 @@ void remove_member(App& app, const Member& member, const routes::Route<>& route,
   app::request(app, route, [=](App& app, const ApiResult<void>& answer) {
     const bool is_removed = answer || routes::is_gone_already(route, answer.error());
     answered(app, is_removed);
-    if (!is_removed) return tell_failure(app, failure, answer.error());
+    if (!is_removed) return app::toast_failure(app, failure, answer.error());
     app.state<Removed>().members.push_back(member);
     app::toast(app, success);
   });

@@ -17,7 +17,6 @@ struct Member {
 };
 
 // `failure` has a gap for the reason: "Couldn't kick them: {e}".
-void tell_failure(App&, const char* failure, const base::Error&);
 
 // Sends the request, and tells the user how it ended; an empty `success` needs no toast.
 void run(App&, const routes::Route<>&, const char* failure, std::string success = {});

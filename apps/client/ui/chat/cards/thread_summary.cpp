@@ -42,8 +42,10 @@ Rect draw_thread_summary(App& app, Ui& ui, std::optional<Snowflake> thread, std:
   const GalleyRef count = lay_out(count_text(channel), fonts::bold(14), colours.text_link);
   const GalleyRef title = lay_out_before(count, name, fonts::bold(14), colours.header_primary);
   const GalleyRef age = lay_out(age_text(thread, channel), fonts::plain(14), colours.text_muted);
-  const GalleyRef note = lay_out_before(age, i18n::translate("There are no recent messages in this thread."),
-                                        fonts::plain(14), colours.text_normal);
+  const bool has_messages = channel && channel->message_count > 0;
+  const GalleyRef note =
+      lay_out_before(age, has_messages ? "" : i18n::translate("There are no recent messages in this thread."),
+                     fonts::plain(14), colours.text_normal);
 
   const auto width_of = [](const GalleyRef& a, const GalleyRef& b) { return a->rect.width() + b->rect.width() + GAP; };
   const float width = std::max(width_of(title, count), width_of(note, age)) + 2 * MARGIN;
@@ -57,7 +59,10 @@ Rect draw_thread_summary(App& app, Ui& ui, std::optional<Snowflake> thread, std:
     inside.galley({left + first->rect.width() + GAP, y - second->rect.height() / 2}, second, {});
   };
   paint_row(18, title, count);
-  paint_row(38, note, age);
+  if (has_messages)
+    paint_row(38, age, note);
+  else
+    paint_row(38, note, age);
 
   if (!thread) return card.rect;
   card.hand().describe(WidgetNode::Button, name);
