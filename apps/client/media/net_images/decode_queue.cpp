@@ -8,6 +8,7 @@
 #include "media/avatar_colours.h"
 #include "media/decoding/helper.h"
 #include "media/net_images/decoders.h"
+#include "media/net_images/default_avatars.h"
 #include "toolkit/context.h"
 
 namespace net_images {
@@ -138,7 +139,8 @@ toolkit::ImageLoad FastImages::load(toolkit::Context& ctx, std::string_view addr
   job.ended = [ctx] { ctx.request_redraw(); };
   helper_->image(std::move(job), most_pixels, address.contains("/avatars/"),
                  [key, address = std::string(address), decoded = decoded_](const Result<DecodedImage>& image) {
-                   if (image && image->colour) media::remember_avatar_colour(address, *image->colour);
+                   if (image && image->colour)
+                     media::remember_avatar_colour(address, default_avatar_colour(address).value_or(*image->colour));
                    decoded->answer(key, to_load(address, image));
                  });
   return toolkit::Pending{};

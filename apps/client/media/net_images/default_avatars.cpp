@@ -45,23 +45,32 @@ std::string draw(const Rgb& background) {
   return imaging::encode_png(SIDE, covered, palette).value();
 }
 
-}
-
-std::optional<std::shared_ptr<const std::string>> default_avatar(std::string_view address) {
+std::optional<size_t> number_in(std::string_view address) {
   constexpr std::string_view FOLDER = "/embed/avatars/";
   const size_t at = address.find(FOLDER);
   if (at == address.npos) return {};
   address.remove_prefix(at + FOLDER.size());
   const auto number = video::parse_count(address.substr(0, address.find_first_of(".?/")));
+  return number ? std::optional(*number % COUNT) : std::nullopt;
+}
+
+}
+
+std::optional<std::shared_ptr<const std::string>> default_avatar(std::string_view address) {
+  const auto number = number_in(address);
   if (!number) return {};
   static struct {
     std::once_flag once;
     std::shared_ptr<const std::string> file;
   } drawn[COUNT];
-  auto& avatar = drawn[*number % COUNT];
-  const Rgb& background = BACKGROUNDS[*number % COUNT];
-  std::call_once(avatar.once, [&] { avatar.file = std::make_shared<const std::string>(draw(background)); });
+  auto& avatar = drawn[*number];
+  std::call_once(avatar.once, [&] { avatar.file = std::make_shared<const std::string>(draw(BACKGROUNDS[*number])); });
   return avatar.file;
+}
+
+std::optional<std::array<uint8_t, 3>> default_avatar_colour(std::string_view address) {
+  const auto number = number_in(address);
+  return number ? std::optional(BACKGROUNDS[*number]) : std::nullopt;
 }
 
 }

@@ -16,6 +16,7 @@
 
 #include "discord/api/server.h"
 #include "imaging/encode.h"
+#include "media/avatar_colours.h"
 #include "media/net_images/bytes_cache.h"
 #include "media/net_images/decoders.h"
 #include "media/net_images/disk_cache.h"
@@ -167,8 +168,10 @@ TEST_CASE("what can't be had is told, and offline nothing is asked") {
   toolkit::testing::Harness harness;
   const Loaders loaders(harness.ctx(), {.offline = true});
   harness.frame([&](toolkit::Context& ctx) { ctx.load_texture(base + "/icons/1.png"); });
-  CHECK(std::holds_alternative<toolkit::Texture>(shown(harness, "https://cdn.discordapp.com/embed/avatars/3.png")));
-  std::this_thread::sleep_for(200ms);  // for a request that shouldn't come
+  const char* grey = "https://cdn.discordapp.com/embed/avatars/1.png";
+  CHECK(std::holds_alternative<toolkit::Texture>(shown(harness, grey)));
+  CHECK(media::avatar_colour(grey) == toolkit::Colour{110, 102, 95, 255});  // and not that of its bubble
+  std::this_thread::sleep_for(200ms);                                       // for a request that shouldn't come
   CHECK_FALSE(std::holds_alternative<toolkit::Texture>(harness.ctx().load_texture(base + "/icons/1.png")));
   CHECK(server.requests == before);
 }
