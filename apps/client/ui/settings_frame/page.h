@@ -36,8 +36,6 @@ struct Page {
 
   bool (*holds)(std::string_view query) =
       nullptr;  // for the search, where rows have no section; the query is lower case
-
-  float widest = 740;  // the column that it gets in a large window
 };
 
 // A line of a window's table: a page, or the title of the group of pages that follows it.

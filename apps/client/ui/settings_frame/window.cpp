@@ -18,7 +18,7 @@
 namespace ui::settings_frame {
 namespace {
 
-constexpr float NARROWEST_COLUMN = 240, TO_COLUMN = 40;
+constexpr float NARROWEST_COLUMN = 240, WIDEST_COLUMN = 740, TO_COLUMN = 40;
 constexpr float BELOW_PAGE = 140;  // keeps the last rows clear of the unsaved-changes bar
 constexpr float CARD_HEADER = 50, CARD_RADIUS = 12;
 
@@ -38,14 +38,14 @@ struct Geometry {
   float column_left, column_width, above_page;
 };
 
-Geometry card_in(const Rect& screen, float widest) {
+Geometry card_in(const Rect& screen) {
   constexpr float WIDEST = 1220, SIDEBAR = 252, NARROWEST_SIDEBAR = 160;
   const float margin = screen.width() >= 900 ? 40 : 16;
   const Rect window = screen.grown(-std::round(std::max((screen.width() - WIDEST) / 2, margin)), -margin);
   // A window of the least size, zoomed to 200 %, is 470 wide.
   const float sidebar = std::clamp(window.width() - NARROWEST_COLUMN - 32, NARROWEST_SIDEBAR, SIDEBAR);
   const Rect content{window.min + Vec2{sidebar, CARD_HEADER}, window.max};
-  const float column = std::clamp(content.width() - 2 * TO_COLUMN, NARROWEST_COLUMN, widest);
+  const float column = std::clamp(content.width() - 2 * TO_COLUMN, NARROWEST_COLUMN, WIDEST_COLUMN);
   return {.window = window,
           .sidebar = {window.min, {content.min.x, window.max.y}},
           .content = content,
@@ -57,7 +57,7 @@ Geometry card_in(const Rect& screen, float widest) {
           .above_page = 32};
 }
 
-Geometry sheet_in(const Rect& screen, float widest) {
+Geometry sheet_in(const Rect& screen) {
   constexpr float TITLE_BAR = 32;
   const Rect window{screen.min + Vec2{0, TITLE_BAR}, screen.max};
   const float extra = std::round(std::max(0.f, screen.width() - 1018) / 2);
@@ -69,7 +69,7 @@ Geometry sheet_in(const Rect& screen, float widest) {
           .sidebar_width = 192,
           .sidebar_margin = 60,
           .column_left = content.min.x + std::clamp((content.width() - NARROWEST_COLUMN) / 2, 0.f, TO_COLUMN),
-          .column_width = std::clamp(content.width() - 140, NARROWEST_COLUMN, widest),
+          .column_width = std::clamp(content.width() - 140, NARROWEST_COLUMN, WIDEST_COLUMN),
           .above_page = 60};
 }
 
@@ -278,8 +278,7 @@ void draw(App& app, Context& ctx) {
 
   constexpr uint8_t DIM = 170;
   const bool is_card = open.window->shape == Shape::Card;
-  const float widest = open.page ? open.page->widest : Page{}.widest;
-  const Geometry at = is_card ? card_in(ctx.screen_rect(), widest) : sheet_in(ctx.screen_rect(), widest);
+  const Geometry at = is_card ? card_in(ctx.screen_rect()) : sheet_in(ctx.screen_rect());
   const Id id = window_id(open.window->shape);
   open_layers::Turn turn = open_layers::enter(ctx, id, open_layers::Kind::Cover);
   if (std::exchange(turn.makes_way, false)) make_way(app);

@@ -168,7 +168,6 @@ constexpr settings_frame::Page MEMBERS_TAB{
     .title = "Members",
     .is_allowed = has_any<KICK_MEMBERS, BAN_MEMBERS, MANAGE_GUILD, MANAGE_ROLES, MODERATE_MEMBERS>,
     .draw = draw_members_tab,
-    .left = search_anew,
-    .widest = 1100};
+    .left = search_anew};
 
 }
