@@ -160,13 +160,15 @@ void draw_level_card(App& app, Ui& ui, const BoostCatalogue& catalogue, const Re
   paint_progress(ui, hover.rect, catalogue, index);
   paint_node(ui, hover, card, index);
   paint_line(ui, hover.rect.min + Vec2{INSET, 81}, card.title, fonts::bold(16), ink, room);
+  const Id cards = Id::of("gp_boost_levels_captions");  // beside each other they have one size
   Vec2 line = hover.rect.min + Vec2{INSET, 116};
   for (const auto& [icon, text] : LEVEL_HIGHLIGHTS[shown_level]) {
     paint_icon(ui.painter(), line + Vec2{9, 0}, icon, 18, ink);
-    paint_fitted_caption(ui, line + Vec2{26, 0}, LEFT_CENTER, i18n::translate(text), fonts::plain(14), ink, room - 14);
+    paint_fitted_caption(ui, line + Vec2{26, 0}, LEFT_CENTER, i18n::translate(text), fonts::plain(14), ink, room - 14,
+                         cards);
     line.y += 26;
   }
-  paint_fitted_caption(ui, line, LEFT_CENTER, i18n::translate("...and more!"), fonts::plain(14), ink, room);
+  paint_fitted_caption(ui, line, LEFT_CENTER, i18n::translate("...and more!"), fonts::plain(14), ink, room, cards);
   const bool has_footer = classify_powerup_sku(catalogue, level.sku_id).kind != PerkState::IncludedByOverride;
   if (has_footer ? draw_card_footer(app, ui, catalogue, hover, card) : hover.response.clicked())
     show_level_dialog(app, shown_level);

@@ -16,7 +16,7 @@ struct List {
   float needed = wanted;  // by the longest caption of this pass
 };
 
-// All lists that begin there. What is subordinate, and so wants to be smaller, never becomes the larger one.
+// All lists of one column. What is subordinate, and so wants to be smaller, never becomes the larger one.
 struct Column {
   std::vector<List> lists;
   uint64_t pass = 0;
@@ -32,8 +32,7 @@ struct Column {
   }
 };
 
-float size_in_list(Ui& ui, float x, float wanted, float own) {
-  const Id id = Id::of("fitted_captions", ui.layer().id, std::round(x));
+float size_in_list(Ui& ui, Id id, float wanted, float own) {
   if (own == wanted && !ui.data().has<Column>(id)) return wanted;
   Column& column = ui.data().get_or_insert<Column>(id);
   column.begin(ui.ctx().frame_nr());
@@ -48,13 +47,14 @@ float size_in_list(Ui& ui, float x, float wanted, float own) {
 }
 
 Rect paint_fitted_caption(Ui& ui, Vec2 at, Align2 corner, std::string_view text, FontSpec font, Colour colour,
-                          float room) {
+                          float room, std::optional<Id> list) {
   constexpr float SLACK = 0.5f;
   const auto fits = [&] { return caption_size(ui.painter(), text, font).x <= room + SLACK; };
   const float wanted = font.size, smallest = smallest_fitted_size(wanted);
   // In whole points, since each size has glyphs of its own in the atlas.
   while (!fits() && font.size - 1 >= smallest) --font.size;
-  font.size = size_in_list(ui, at.x, wanted, font.size);
+  const Id column = list.value_or(Id::of("fitted_captions", ui.layer().id, std::round(at.x)));
+  font.size = size_in_list(ui, column, wanted, font.size);
   return ui.painter().text(at, corner, fits() ? text : cut_to_width(ui, text, font, room), font, colour);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string_view>
 
 #include "ui/widgets/names.h"
@@ -8,7 +9,9 @@ namespace ui {
 
 // The program's own words in a place of fixed width. A translation that is longer than `room` is set a little smaller,
 // with all captions above and below it, and cut with "…" only if that isn't enough. Else as Painter::text.
-Rect paint_fitted_caption(Ui&, Vec2 at, Align2, std::string_view, FontSpec, Colour, float room);
+// `list` names those that shrink together where they don't begin at the same place across.
+Rect paint_fitted_caption(Ui&, Vec2 at, Align2, std::string_view, FontSpec, Colour, float room,
+                          std::optional<Id> list = {});
 
 float smallest_fitted_size(float wanted);  // how far captions of that size shrink
 

@@ -87,11 +87,12 @@ Response row(Ui& ui, const Caption& caption, const RowLook& look) {
   }
   const bool has_mark = look.mark != Mark::None || look.opens;
   const float room = row.rect.max.x - (has_mark ? ICON_ROOM : INSET) - x;
+  const Id menu = ui.layer().id.with("captions");  // with and without icons they have one size
   paint_fitted_caption(ui, {x, look.description.empty() ? middle : row.rect.min.y + 17}, LEFT_CENTER, caption.shown(),
-                       fonts::medium(14), shown.text, room);
+                       fonts::medium(14), shown.text, room, menu);
   if (!look.description.empty())
     paint_fitted_caption(ui, {x, row.rect.min.y + 35}, LEFT_CENTER, look.description.shown(), fonts::plain(12),
-                         colours.text_muted, room);
+                         colours.text_muted, room, menu);
 
   const Vec2 mark{row.rect.max.x - TO_MARK, middle};
   const Colour lit = colours.light ? colours.header_primary : palette::WHITE;
