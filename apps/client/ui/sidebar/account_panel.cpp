@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "app/account/own_status.h"
 #include "app/account/session.h"
 #include "app/settings/account_document.h"
 #include "app/settings/plugins.h"
@@ -111,7 +112,8 @@ void draw_account(App& app, Ui& ui, const Rect& panel, float right, const Plate&
   const Vec2 name{avatar.max.x + 8, middle - 8.5f}, second{name.x, middle + 11.5f};
   const float width = area.max.x - name.x;
   if (store->me) {
-    const std::string_view status = store->own_status.empty() ? "online" : std::string_view(store->own_status);
+    const bool is_connected = app.state<app::Session>().connection == app::Connection::Connected;
+    const std::string status = is_connected ? app::own_status(app) : "offline";
     paint_avatar(ui, avatar, *store->me, {.moving = hovered});
     paint_avatar_decoration(ui, avatar, *store->me, hovered);
     if (voice_call::is_speaking(app, store->me->id)) paint_speaking_ring(ui.painter(), avatar);

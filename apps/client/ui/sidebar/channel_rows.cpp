@@ -1,10 +1,10 @@
 #include "ui/sidebar/channel_rows.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include <fmt/format.h>
 
-#include "drawcore/bezier.h"
 #include "local/prefs/applied.h"
 #include "style/fonts.h"
 #include "style/legible.h"
@@ -80,13 +80,17 @@ void LimitPill::paint(Painter& painter, float right, float middle) const {
 
 // From the channel above down to this thread and, unless it is the last, on to the next.
 void paint_branch(Painter& painter, const Rect& row, bool is_last) {
+  constexpr float BEND = 6, STEPS = 6;
   const LineStyle line{2, palette::current().interactive_muted};
-  const float x = row.min.x + ICON_CENTRE, middle = row.center().y;
-  painter.segment({x, row.min.y - 1}, {x, middle - 6}, line);
-  painter.add({drawcore::bezier::QuadraticBezier{.points = {Vec2{x, middle - 6}, {x, middle}, {x + 6, middle}},
-                                                 .outline = {line.width, line.colour}}});
-  painter.segment({x + 6, middle}, {x + 8, middle}, line);
-  if (!is_last) painter.segment({x, middle - 6}, {x, row.max.y + 1}, line);
+  const float x = std::round(row.min.x + ICON_CENTRE), middle = std::round(row.center().y);
+  std::vector<Vec2> way{{x, row.min.y - 1}};
+  for (float step = 0; step <= STEPS; ++step) {
+    const float down = step / STEPS, up = 1 - down;
+    way.push_back({x + BEND * down * down, middle - BEND * up * up});
+  }
+  way.push_back({x + 8, middle});
+  painter.polyline(std::move(way), line);
+  if (!is_last) painter.segment({x, middle - BEND}, {x, row.max.y + 1}, line);
 }
 
 Response place_row(Ui& ui, const Rect& rect, Id id, const RowState& state) {

@@ -90,7 +90,8 @@ void paint_rail_tile(Ui& ui, const Response& place, const RailTile& look) {
   const bool lit = look.selected || is_lit(place);
   if (look.icon.empty() || !paint_squircle_image(ui, tile, look.icon)) {
     paint_squircle(ui.painter(), tile, lit ? colours.accent : Colour{29, 27, 26, 46});
-    paint_label(ui, tile, look.label, lit ? palette::WHITE : colours.text_normal);
+    // While a picture is on the way, initials would only flash up.
+    if (look.icon.empty()) paint_label(ui, tile, look.label, lit ? palette::WHITE : colours.text_normal);
   }
 
   if (const float half = look.selected ? 20 : is_lit(place) ? 10 : look.unread ? 4 : 0; half > 0)
