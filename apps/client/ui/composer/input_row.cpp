@@ -26,7 +26,18 @@ constexpr float BESIDE_BUTTON = 8, LEFT = 11, BEFORE_TEXT = 16, RIGHT = 12;
 constexpr float LEAST_WIDTH = 60;
 constexpr float MOST_OF_WINDOW = 0.45f;  // a longer text scrolls
 
+// The buttons are as high as the box, so the ring of their focus lies inside them.
+struct WithinButton {
+  explicit WithinButton(Ui& ui) : ui(ui), before(ui.clip_rect()) {
+    ui.set_clip_rect(before.intersect(Rect::from_size(ui.cursor(), BUTTON)));
+  }
+  ~WithinButton() { ui.set_clip_rect(before); }
+  Ui& ui;
+  Rect before;
+};
+
 Response draw_attach_button(App& app, Ui& ui) {
+  const WithinButton clip(ui);
   const palette::Palette& colours = palette::current();
   return icon_button(ui, icons::ADD,
                      {.size = BUTTON,
@@ -52,6 +63,7 @@ void paint_gif_letters(Ui& ui, Vec2 center, Colour colour) {
 }
 
 Response draw_picker_button(App& app, Ui& ui, const PickerButton& picker) {
+  const WithinButton clip(ui);
   const palette::Palette& colours = palette::current();
   const bool is_open = expression::is_picker_open(app, picker.tab);
   const Shades ink{colours.interactive_normal, colours.interactive_hover};
@@ -69,6 +81,7 @@ Response draw_picker_button(App& app, Ui& ui, const PickerButton& picker) {
 }
 
 Response draw_apps_button(Ui& ui) {
+  const WithinButton clip(ui);
   const palette::Palette& colours = palette::current();
   return icon_button(ui, icons::APPS,
                      {.size = BUTTON,
@@ -79,11 +92,10 @@ Response draw_apps_button(Ui& ui) {
 }
 
 Response draw_send_button(Ui& ui, bool filled) {
+  const WithinButton clip(ui);
   const Response button = ui.allocate(BUTTON, Sense::clicks());
   const Vec2 c = button.rect.center();
-  const Colour fill = !filled          ? Colour{78, 32, 12, 102}
-                      : is_lit(button) ? palette::ACCENT_LIT
-                                       : palette::ACCENT;
+  const Colour fill = !filled ? Colour{78, 32, 12, 102} : is_lit(button) ? palette::ACCENT_LIT : palette::ACCENT;
   const Colour arrow = filled ? palette::WHITE : Colour{120, 120, 120, 120};
   ui.painter().rect(Rect::around(c, {32, 32}), CornerRadii::same(8), fill);
   ui.painter().polygon({c + Vec2{8, 0}, c + Vec2{-7, -7}, c + Vec2{-4, 0}}, arrow);

@@ -83,8 +83,11 @@ void draw_link_box(Ui& ui, const app::OfferedInvite& offer, std::optional<double
   const auto& colours = palette::current();
   const Rect box = ui.allocate({ui.available_width(), 40}).rect;
   ui.painter().rect(box, CornerRadii::same(8), palette::black(31), {1, palette::faint(51)});
+  constexpr Caption COPY = "Copy", DONE = "Copied";
+  const ButtonLook size{.min_size = {73, 30}, .bold = false};
+  const float button = std::max(button_width(ui, COPY, size), button_width(ui, DONE, size));
   const auto write = [&](std::string_view text, Colour colour) {
-    paint_line(ui, {box.min.x + 11, box.center().y}, text, fonts::plain(16), colour, box.width() - 98);
+    paint_line(ui, {box.min.x + 11, box.center().y}, text, fonts::plain(16), colour, box.width() - button - 25);
   };
   if (!offer.link.empty())
     write(offer.link, colours.text_normal);
@@ -99,8 +102,8 @@ void draw_link_box(Ui& ui, const app::OfferedInvite& offer, std::optional<double
     look.fill = Shades{COPIED, COPIED};
     ui.ctx().request_redraw_after(left);
   }
-  const Rect place = Rect::from_size({box.max.x - 78, box.min.y + 5}, {73, 30});
-  if (!button_at(ui, place, Id::of("invite_copy"), left > 0 ? "Copied" : "Copy", look).clicked()) return;
+  const Rect place = Rect::from_size({box.max.x - 5 - button, box.min.y + 5}, {button, size.min_size.y});
+  if (!button_at(ui, place, Id::of("invite_copy"), left > 0 ? DONE : COPY, look).clicked()) return;
   ui.ctx().copy_text(offer.link);
   copied_at = ui.input().time;
 }

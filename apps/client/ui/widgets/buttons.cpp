@@ -15,7 +15,7 @@ namespace ui {
 
 namespace {
 
-constexpr float LEAST_PADDING = 4, DISABLED = 0.5f;
+constexpr float LEAST_PADDING = 8, DISABLED = 0.5f;
 
 struct ButtonColours {
   Shades fill;
@@ -142,7 +142,7 @@ Response text_link(Ui& ui, const Caption& caption, std::optional<Colour> colour,
   const Colour shown = palette::legible(colour.value_or(palette::current().text_link));
   const FontSpec font = fonts::bold(text_size);
   const Vec2 text = caption_size(ui.painter(), caption.shown(), font);
-  const Response response = ui.allocate(text + Vec2{8, 12}, Sense::clicks());
+  const Response response = ui.allocate(text + Vec2{0, 12}, Sense::clicks());
   const Rect painted = ui.painter().text(response.rect.center(), CENTER, caption.shown(), font, shown);
   if (is_lit(response)) paint_underline(ui.painter(), painted, shown);
   return response.hand().describe(WidgetNode::Link, caption.shown());

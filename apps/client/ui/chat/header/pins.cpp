@@ -119,6 +119,7 @@ void draw_nothing(App& app, Ui& ui, Snowflake channel) {
   ui.space(32);
   const Frame box{.inner = Margin::xy(16, 26), .corners = CornerRadii::same(8), .fill = palette::faint(31)};
   box.show(ui, [&](Ui& ui) {
+    ui.set_min_width(ui.available_width());
     ui.centered_column([&](Ui& ui) {
       label(ui, "Protip:", fonts::bold(14), palette::legible({69, 196, 107, 255}));
       label(ui,

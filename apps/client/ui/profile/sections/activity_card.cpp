@@ -49,7 +49,9 @@ void draw_picture(App& app, Ui& ui, const Activity& activity, float side, const 
     if (const AppInfo* game = app::find_application(app, *activity.application_id)) large = application_icon_url(*game);
   if (large.empty()) {
     ui.painter().rect(box.rect, CornerRadii::same(6), palette::faint(41));
-    paint_icon(ui.painter(), box.rect.center(), icons::GAME, 0.4f * side, colours.interactive_normal);
+    paint_icon(ui.painter(), box.rect.center(),
+               activity.type == ActivityType::Listening ? icons::LISTENING : icons::GAME, 0.4f * side,
+               colours.interactive_normal);
     return;
   }
   Image{.uri = large, .corners = CornerRadii::same(6), .spinner = false}.paint(ui, box.rect);
