@@ -76,7 +76,7 @@ float paint_status(Painter& painter, const Rect& row, const store::VoiceFlags& f
     paint_icon(painter, {x, middle}, icon.glyph, 14, icon.imposed ? colours.danger : colours.interactive_normal);
     x -= STEP;
   }
-  return flags.streaming ? paint_live_pill(painter, x + 8, middle) : x + 8;
+  return flags.streaming ? paint_live_pill(painter, x + 8, middle) : x + 4;
 }
 
 }
