@@ -52,10 +52,11 @@ void draw_foot_row(Ui& ui, const Dialog& dialog) {
       return;
     }
     if (button(ui, dialog.confirm, confirm_look(dialog)).clicked()) confirm(ui);
+    if (dialog.cancel.empty()) return;
     const bool plain = dialog.foot == Foot::Strip;
     const Response cancel = plain ? text_link(ui, dialog.cancel, palette::current().text_normal)
                                   : button(ui, dialog.cancel, {.kind = ButtonKind::Neutral, .min_size = {96, 38}});
-    if (cancel.clicked()) dismiss(ui);
+    if (cancel.clicked()) open_layers::say(ui, dialog.goes_back ? Back : Dismissed);
   });
 }
 

@@ -119,18 +119,6 @@ void finish(App& app, const CommunitySetup& setup, const GuildSettings& guild) {
   if (setup.remove_mod_perms) take_moderation_from_everyone(app, target(app));
 }
 
-void draw_buttons(Ui& ui, CommunitySetup& setup, bool is_saving) {
-  const bool is_last = setup.step + 1 == std::size(STEPS);
-  ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
-    ui.spacing().x = 8;
-    const Caption forward = !is_last ? "Next" : is_saving ? "Saving…" : "Finish Setup";
-    if (button(ui, forward, {.enabled = !is_saving && STEPS[setup.step].is_complete(setup), .min_size = {96, 38}})
-            .clicked())
-      modal::confirm(ui);
-    if (setup.step > 0 && text_link(ui, "Back", palette::current().text_normal).clicked() && !is_saving) --setup.step;
-  });
-}
-
 }
 
 void open_community_setup(App& app, const GuildSettings& guild) {
@@ -149,7 +137,18 @@ void draw_community_setup(App& app, Context& ctx, const GuildSettings& guild) {
   CommunitySetup& setup = state<CommunitySetup>(app);
   if (!setup.is_open) return;
   const bool is_saving = is_changing_guild(app);
-  const auto answer = modal::show(ctx, {.id = "community_setup", .width = 480, .foot = modal::Foot::None}, [&](Ui& ui) {
+  const bool is_last = setup.step + 1 == std::size(STEPS);
+  const modal::Dialog look{.id = "community_setup",
+                           .confirm = !is_last    ? "Next"
+                                      : is_saving ? "Saving…"
+                                                  : "Finish Setup",
+                           .width = 480,
+                           .foot = modal::Foot::Strip,
+                           .has_close_button = true,
+                           .enabled = !is_saving && STEPS[setup.step].is_complete(setup),
+                           .cancel = setup.step > 0 ? "Back" : "",
+                           .goes_back = true};
+  const auto answer = modal::show(ctx, look, [&](Ui& ui) {
     const palette::Palette& colours = palette::current();
     ui.spacing().y = 0;
     name_layer(ui, WidgetDetails::Dialog, i18n::translate(STEPS[setup.step].title));
@@ -158,15 +157,15 @@ void draw_community_setup(App& app, Context& ctx, const GuildSettings& guild) {
     label(ui, STEPS[setup.step].title, fonts::bold(20), colours.header_primary);
     ui.space(6);
     ui.scope(Id::of("community_step", setup.step), [&](Ui& ui) { STEPS[setup.step].draw(app, ui, setup, guild); });
-    ui.space(8);
-    draw_buttons(ui, setup, is_saving);
   });
   if (is_saving || answer == modal::Open) return;
   if (answer == modal::Dismissed) return close_community_setup(app);
-  if (setup.step + 1 < std::size(STEPS))
-    ++setup.step;
-  else
+  if (answer == modal::Back)
+    --setup.step;
+  else if (is_last)
     finish(app, setup, guild);
+  else
+    ++setup.step;
 }
 
 }
