@@ -126,7 +126,8 @@ void keep_focus_above_bar(App& app, Ui& page, const Rect& bar) {
   const std::optional<Id> focused = open.draft && open.draft->is_changed() ? page.ctx().focused() : std::nullopt;
   if (std::exchange(open.focus_above_bar, focused) == focused || !focused) return;
   const auto control = page.ctx().last_response(*focused);
-  if (!control || control->layer != page.layer() || std::ranges::count(open.bar_buttons, *focused) > 0) return;
+  const bool is_on_bar = focused == UNSAVED_BAR || std::ranges::count(open.bar_buttons, *focused) > 0;
+  if (!control || control->layer != page.layer() || is_on_bar) return;
   if (control->rect.max.y <= bar.min.y || control->rect.min.x < bar.min.x) return;
   page.scroll_to({control->rect.min, control->rect.max + Vec2{0, page.clip_rect().max.y - bar.min.y + GAP}});
 }
