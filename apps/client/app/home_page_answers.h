@@ -6,7 +6,10 @@
 #include <vector>
 
 #include "app/navigation.h"
-#include "backend/events/shop.h"
+#include "discord/api/error.h"
+#include "discord/commerce/quests.h"
+#include "discord/commerce/shop.h"
+#include "discord/commerce/subscriptions.h"
 
 // What the Nitro, Shop and Quests pages show, and how it gets here.
 namespace app {
@@ -15,9 +18,9 @@ inline constexpr uint8_t NITRO_SUBSCRIPTION = 1;  // a subscription's type
 
 // What the service has answered so far. None: it is on its way, or was never asked for.
 struct HomePageAnswers {
-  std::optional<ApiResult<std::vector<events::Subscription>>> subscriptions;
-  std::optional<ApiResult<std::vector<events::ShopCategory>>> shop;
-  std::optional<ApiResult<std::vector<events::Quest>>> quests;
+  std::optional<ApiResult<std::vector<discord::commerce::Subscription>>> subscriptions;
+  std::optional<ApiResult<discord::commerce::Shop>> shop;
+  std::optional<ApiResult<discord::commerce::QuestList>> quests;
   std::optional<uint64_t> orbs;
   std::set<Snowflake> quests_being_accepted;
 };
@@ -25,9 +28,5 @@ struct HomePageAnswers {
 void load_home_page(App&, HomePage);  // what is missing or has failed; quests always, since they move on elsewhere
 void reload_quests(App&);             // the old list stays meanwhile
 void accept_quest(App&, Snowflake quest);
-
-void subscriptions_loaded(App&, events::SubscriptionsLoaded&&);
-void shop_loaded(App&, events::ShopLoaded&&);
-void quests_loaded(App&, events::QuestsLoaded&&);
 
 }

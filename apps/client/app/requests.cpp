@@ -11,6 +11,7 @@
 #include "backend/events/requests.h"
 #include "backend/link.h"
 #include "discord/api/form.h"
+#include "discord/routes/gone.h"
 #include "toolkit/context.h"
 
 namespace app {
@@ -32,6 +33,7 @@ uint64_t next_number(App& app) {
 struct Question {
   Answered answered;
   AsOf asked;
+  std::optional<Call> call;        // none: a command that isn't a route
   std::optional<uint32_t> change;  // the store's number for it
 };
 
@@ -40,9 +42,10 @@ struct Awaited {
   std::map<std::string, Question> by_key;
 };
 
-std::string await(App& app, Answered answered, std::optional<uint32_t> change = {}) {
+std::string await(App& app, Answered answered, std::optional<Call> call = {}, std::optional<uint32_t> change = {}) {
   std::string key = "request:" + std::to_string(next_number(app));
-  app.state<Awaited>().by_key.emplace(key, Question{std::move(answered), AsOf::asked(app.store()), change});
+  app.state<Awaited>().by_key.emplace(key,
+                                      Question{std::move(answered), AsOf::asked(app.store()), std::move(call), change});
   return key;
 }
 
@@ -50,7 +53,8 @@ std::string await(App& app, Answered answered, std::optional<uint32_t> change = 
 // exists.
 std::string await_answer(App& app, const Call& call, Answered answered) {
   const bool changes = call.method != Method::Get && call.method != Method::Post;
-  return await(app, std::move(answered), changes ? std::optional(store::begin_change(app.store())) : std::nullopt);
+  return await(app, std::move(answered), call,
+               changes ? std::optional(store::begin_change(app.store())) : std::nullopt);
 }
 
 enum class Tries : uint8_t { One, UntilAnswered };
@@ -60,10 +64,9 @@ void send(App& app, const Call& call, std::string key, Tries tries = Tries::One)
     commands::FormFile file{form->file_name, form->file, form->content_type};
     return send_command(app.link(), commands::MultipartUpload{key, call.path, form->fields, std::move(file)});
   }
-  commands::HttpRequest request{std::move(key), call.method, call.path, {}, tries == Tries::UntilAnswered};
-  if (call.body) request.body = *call.body;
-  if (call.reason.empty()) return send_command(app.link(), std::move(request));
-  send_command(app.link(), commands::HttpRequestWithReason{std::move(request), call.reason});
+  commands::HttpRequest request = command_for(call, std::move(key));
+  request.is_repeated = tries == Tries::UntilAnswered;
+  send_command(app.link(), std::move(request));
 }
 
 // Changes that are shown early.
@@ -109,6 +112,30 @@ void end_change(App& app, uint32_t change, bool is_taken) {
   send_command(app.link(), commands::CatchUp{answer_key(app, [=](App& app, auto&&) { end(app); }), LONGEST});
 }
 
+// Each may be null.
+Answered toast_for(const char* failure, const char* success) {
+  return [=](App& app, const ApiResult<json::Value>& answer) {
+    if (!answer && failure) toast_failure(app, failure, answer.error());
+    if (answer && success) toast(app, success);
+  };
+}
+
+// Has `apply` and `undo` done when it is time, and `answered` hear of either end.
+void send_change(App& app, const Call& call, const Callback<>& apply, Callback<> undo, Answered answered) {
+  const uint32_t number = store::begin_change(app.store());
+  if (apply) apply(app, AsOf::mine());
+  std::string subject = call.path + (call.body ? field_names(*call.body) : "");
+  const auto take_back = [undo = std::move(undo), number](App& app) {
+    if (undo) undo(app, AsOf::taken_back(number));
+  };
+  app.state<Changes>().unanswered.push_back({number, std::move(subject), {take_back}});
+  const auto settle = [=](App& app, ApiResult<json::Value>&& answer, AsOf as_of) {
+    settle_change(app, number, answer.has_value());
+    answered(app, std::move(answer), as_of);
+  };
+  send(app, call, await(app, settle, call, number), Tries::UntilAnswered);
+}
+
 // Pages that load.
 
 struct PageKey {
@@ -119,7 +146,8 @@ struct PageKey {
 
 struct Page {
   std::optional<AnyAnswer> answer;
-  uint64_t request = 0;  // the number of the latest; answers to older ones are dropped
+  bool has_failed = false;  // the latest request: an older answer may still be there
+  uint64_t request = 0;     // the number of the latest; answers to older ones are dropped
   uint64_t version = 0;
   bool again = true;
   uint64_t used_in_pass = 0;
@@ -129,7 +157,7 @@ struct Page {
 };
 
 struct Pages {
-  uint64_t errors_forgotten = 0;
+  uint64_t gateway_returns = 0;
   std::map<PageKey, Page> by_key;
 };
 
@@ -155,15 +183,27 @@ void drop_unused_pages(App& app) {
 
 void ask(App& app, const Call& call, const PageKey& key, Page& page) {
   if (page.has_error()) page.answer.reset();
-  page.again = false;
+  page.again = page.has_failed = false;
   page.request = next_number(app);
   request_any(app, call, [key, request = page.request](App& app, AnyAnswer& answer) {
     auto& pages = app.state<Pages>().by_key;
     const auto page = pages.find(key);
-    if (page != pages.end() && page->second.request == request) page->second.answer = std::move(answer);
+    if (page == pages.end() || page->second.request != request) return;
+    page->second.has_failed = !answer;
+    const bool keeps_old = !answer && answer.error().leaves_open() && page->second.answer;
+    if (!keeps_old) page->second.answer = std::move(answer);
   });
 }
 
+}
+
+commands::HttpRequest command_for(const Call& call, std::string key) {
+  return {.key = std::move(key),
+          .method = call.method,
+          .path = call.path,
+          .body = call.body ? std::optional(*call.body) : std::nullopt,
+          .reason = call.reason,
+          .context = call.context};
 }
 
 void request_any(App& app, const Call& call, Callback<AnyAnswer&> answered) {
@@ -179,14 +219,9 @@ void request_any(App& app, const Call& call, Callback<AnyAnswer&> answered) {
   send(app, call, await_answer(app, call, std::move(read)));
 }
 
-void request(App& app, const Call& call, const char* failure) {
-  const auto refused = [failure](App& app, const ApiError& error) {
-    if (failure) toast_failure(app, failure, error);
-  };
-  if (call.method != Method::Post) return change(app, call, {}, {}, refused);
-  send(app, call, answer_key(app, [refused](App& app, ApiResult<json::Value>&& answer) {
-         if (!answer) refused(app, answer.error());
-       }));
+void request(App& app, const Call& call, const char* failure, const char* success) {
+  if (call.method == Method::Post) return send(app, call, answer_key(app, toast_for(failure, success)));
+  send_change(app, call, {}, {}, toast_for(failure, success));
 }
 
 void toast_failure(App& app, const char* failure, const base::Error& error) {
@@ -194,13 +229,15 @@ void toast_failure(App& app, const char* failure, const base::Error& error) {
   toast_error(app, i18n::translate_format(failure, {{"e", error.text}, {"error", error.text}}));
 }
 
-void change(App& app, const Call& call, const Callback<>& apply, Callback<> undo, const char* failure) {
-  change(app, call, apply, std::move(undo),
-         [failure](App& app, const ApiError& error) { toast_failure(app, failure, error); });
+void change(App& app, const Call& call, const Callback<>& apply, Callback<> undo, const char* failure,
+            const char* success) {
+  send_change(app, call, apply, std::move(undo), toast_for(failure, success));
 }
 
 void change(App& app, const Call& call, const Callback<>& apply, Callback<> undo, Refused refused) {
-  send(app, call, change_key(app, call, apply, std::move(undo), std::move(refused)), Tries::UntilAnswered);
+  send_change(app, call, apply, std::move(undo), [refused](App& app, const ApiResult<json::Value>& answer) {
+    if (!answer) refused(app, answer.error());
+  });
 }
 
 AnyLoaded load_any(App& app, const Call& call, const char* type, uint64_t version) {
@@ -208,8 +245,8 @@ AnyLoaded load_any(App& app, const Call& call, const char* type, uint64_t versio
   const PageKey key = key_of(call, type);
   if (!pages.contains(key)) drop_unused_pages(app);
   Page& page = pages[key];
-  const bool is_reopened_after_error = page.has_error() && !is_on_screen(app, page);
-  if (page.again || page.version != version || is_reopened_after_error) ask(app, call, key, page);
+  const bool is_reopened_after_failure = page.has_failed && !is_on_screen(app, page);
+  if (page.again || page.version != version || is_reopened_after_failure) ask(app, call, key, page);
   page.version = version;
   page.used_in_pass = app.ctx().frame_nr();
   page.used_at = app.ctx().input().time;
@@ -218,17 +255,24 @@ AnyLoaded load_any(App& app, const Call& call, const char* type, uint64_t versio
   return {.value = page.answer->value().get(), .again = &page.again};
 }
 
-void* find_any(App& app, const Call& call, const char* type) {
-  auto& pages = app.state<Pages>().by_key;
-  const auto found = pages.find(key_of(call, type));
-  if (found == pages.end() || !found->second.answer || found->second.has_error()) return nullptr;
-  return found->second.answer->value().get();
+std::vector<void*> find_any(App& app, const Call& call, const char* type, bool whatever_query) {
+  const PageKey wanted = key_of(call, type);
+  std::vector<void*> found;
+  for (auto& [key, page] : app.state<Pages>().by_key) {
+    const bool is_it = whatever_query ? key.type == type && is_same_but_for_query(key.path, call.path) : key == wanted;
+    if (!is_it || !page.answer || !*page.answer) continue;
+    page.used_at = app.ctx().input().time;
+    found.push_back((*page.answer)->get());
+  }
+  return found;
 }
 
 void reload(App& app, const Call& call) {
-  for (auto& [key, page] : app.state<Pages>().by_key)
-    if (is_same_but_for_query(key.path, call.path)) page.again = true;
-  app.ctx().request_redraw();
+  for (auto& [key, page] : app.state<Pages>().by_key) {
+    if (!is_same_but_for_query(key.path, call.path)) continue;
+    page.again = true;
+    if (is_on_screen(app, page)) app.ctx().request_redraw();
+  }
 }
 
 void forget(App& app, const Call& call) {
@@ -238,33 +282,17 @@ void forget(App& app, const Call& call) {
   });
 }
 
-void forget_load_errors(App& app) {
-  for (auto& [key, page] : app.state<Pages>().by_key)
-    if (page.has_error()) page.again = true;
-  ++app.state<Pages>().errors_forgotten;
+void gateway_returned(App& app) {
+  for (auto& [key, page] : app.state<Pages>().by_key) page.again |= page.has_failed;
+  ++app.state<Pages>().gateway_returns;
 }
 
-uint64_t load_errors_forgotten(App& app) {
-  return app.state<Pages>().errors_forgotten;
+uint64_t gateway_returns(App& app) {
+  return app.state<Pages>().gateway_returns;
 }
 
 std::string answer_key(App& app, Answered answered) {
   return await(app, std::move(answered));
-}
-
-std::string change_key(App& app, const Call& call, const Callback<>& apply, Callback<> undo, Refused refused) {
-  const uint32_t number = store::begin_change(app.store());
-  if (apply) apply(app, AsOf::mine());
-  std::string subject = call.path + (call.body ? field_names(*call.body) : "");
-  const auto take_back = [undo = std::move(undo), number](App& app) {
-    if (undo) undo(app, AsOf::taken_back(number));
-  };
-  app.state<Changes>().unanswered.push_back({number, std::move(subject), {take_back}});
-  const auto answered = [number, refused = std::move(refused)](App& app, ApiResult<json::Value>&& answer) {
-    settle_change(app, number, answer.has_value());
-    if (!answer) refused(app, answer.error());
-  };
-  return await(app, answered, number);
 }
 
 bool has_unanswered_changes(App& app) {
@@ -274,7 +302,8 @@ bool has_unanswered_changes(App& app) {
 void request_done(App& app, events::RequestDone&& event) {
   const auto question = app.state<Awaited>().by_key.extract(event.key);
   if (!question) return;
-  const auto& [answered, asked, change] = question.mapped();
+  const auto& [answered, asked, call, change] = question.mapped();
+  if (!event.result && call && routes::is_gone_already(*call, event.result.error())) event.result = json::Value();
   const bool is_taken = event.result.has_value();
   answered(app, std::move(event.result), change ? AsOf::taken(app.store(), *change) : asked);
   if (change) end_change(app, *change, is_taken);

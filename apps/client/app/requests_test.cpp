@@ -66,9 +66,15 @@ TEST_CASE_FIXTURE(Requests, "a request is answered once, and never after a chang
 
 TEST_CASE_FIXTURE(Requests, "an audit reason goes along unless it is blank") {
   app::request(app, routes::ban(GUILD, USER, 0, " \n"));
-  CHECK(sent<HttpRequest>().path == "/guilds/10/bans/7");
+  CHECK(sent<HttpRequest>().reason.empty());
   app::request(app, routes::ban(GUILD, USER, 0, " rude "));
-  CHECK(sent<backend::commands::HttpRequestWithReason>().reason == "rude");
+  CHECK(sent<HttpRequest>().reason == "rude");
+}
+
+TEST_CASE_FIXTURE(Requests, "deleting what somebody else has deleted meanwhile succeeds") {
+  app::request(app, routes::remove_ban(GUILD, USER), "Couldn't revoke the ban: {e}", "Ban revoked.");
+  answer(asked(), refusal());
+  CHECK(app.state<app::Toasts>().list.back().text.shown() == "Ban revoked.");
 }
 
 TEST_CASE_FIXTURE(Requests, "a route with a form goes out as a multipart upload") {
@@ -145,7 +151,7 @@ TEST_CASE("of changes shown early, the last one that the server took remains") {
     std::string keys[3];
     for (const int change : {1, 2}) {
       app::change(
-          client.app, routes::remove_ban(GUILD, USER), [&](App&) { shown = change; },
+          client.app, routes::ban(GUILD, USER, 0, ""), [&](App&) { shown = change; },
           [&, before = shown](App&) { shown = before; }, "Couldn't vote: {error}");
       keys[change] = client.asked();
     }

@@ -6,11 +6,11 @@
 #include "backend/presence_commands.h"
 #include "backend/queued_commands.h"
 #include "backend/sessions.h"
+#include "backend/tasks/games.h"
 #include "backend/tasks/keyed_requests.h"
 #include "backend/tasks/messages.h"
 #include "backend/tasks/people.h"
 #include "backend/tasks/servers.h"
-#include "backend/tasks/shop.h"
 #include "backend/tasks/spotify_player.h"
 #include "backend/tasks/voice_calls.h"
 #include "backend/tasks/theme_stylesheet.h"
@@ -32,29 +32,21 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<withdraw_message>,
     on<edit_message_task>,
     on<send_typing_task>,
-    on<pin_task>,
     on<ack_task>,
     on<mark_unread_task>,
-    on<pinned_messages_task>,
     on<search_task>,
-    on<mentions_task>,
-    on<fetch_profile_task>,
     on<queue_friend_change<commands::UpdateFriend>>,
     on<queue_friend_change<commands::AcceptFriendRequest>>,
     on<queue_friend_change<commands::FriendCaptchaAnswer>>,
     on<queue_invite>,
     on<load_message_request_previews_task>,
     on<send_friend_request_task>,
-    on<set_user_ignored_task>,
     on<member_list_subscription>,
     on<guild_subscription>,
     on<member_request>,
     on<member_search>,
     on<sounds_request>,
-    on<change_role_task>,
-    on<delete_channel_task>,
     on<add_server_task>,
-    on<create_invite_task>,
     on<set_status>,
     on<update_presence>,
     on<update_voice_state>,
@@ -74,18 +66,13 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<set_stream_paused>,
     on<http_request_task>,
     on<raw_request_task>,
-    on<http_request_with_reason_task>,
     on<catch_up_task>,
     on<mfa_request_task>,
     on<multipart_request_task>,
     on<upload_attachments_task>,
     on<fetch_sound_task>,
-    on<gifs_task>,
     on<load_theme_source>,
     on<load_game_info_task>,
-    on<load_quests_task>,
-    on<load_shop_task>,
-    on<subscriptions_task>,
     on<announce_to_registry>,
     on<ask_registry>,
     on<set_rpc_user>,

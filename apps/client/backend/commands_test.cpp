@@ -13,7 +13,6 @@
 #include "backend/events/messages.h"
 #include "backend/events/relationships.h"
 #include "backend/events/requests.h"
-#include "backend/events/servers.h"
 #include "backend/events/session.h"
 #include "backend/thread_pipe.h"
 #include "discord/testing/chat_server.h"
@@ -73,12 +72,6 @@ TEST_CASE_FIXTURE(Network, "commands: each asks its route, and a refusal is told
   send(commands::EditMessage{CHANNEL, MESSAGE, "new"});
   CHECK(next<events::EditDone>().error->starts_with("Discord returned 404"));
   CHECK(last("/channels/111/messages/5") == R"(PATCH /channels/111/messages/5 {"content":"new"})");
-
-  send(commands::DeleteChannel{{404}});
-  CHECK(next<events::InfoToast>().text == "Channel deleted.");  // somebody else was faster
-
-  send(commands::SetMessagePinned{CHANNEL, {404}, true});
-  CHECK(next<events::PinFailed>().pinned);
 
   send(commands::AddServer{commands::JoinServer{.code = "../users/@me"}, {}, "join"});
   const auto added = next<events::RequestDone>();

@@ -188,7 +188,7 @@ void take(App& app, const course::Event& event) {
 // Whatever happens is judged by what the gateway is now.
 void feed(App& app, const course::Event& event) {
   const course::Gateway gateway{.is_away = is_gateway_away(app),
-                                .returns = app::load_errors_forgotten(app),  // they are forgotten whenever it returns
+                                .returns = app::gateway_returns(app),
                                 .session = app.store()->gateway_session_id};
   if (gateway != app.state<Current>().course.gateway) take(app, gateway);
   take(app, event);

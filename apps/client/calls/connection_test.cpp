@@ -313,7 +313,7 @@ TEST_CASE("call: a hang-up that nobody heard is repeated when the gateway is bac
     CHECK_FALSE(me.sent<commands::UpdateVoiceState>().channel);
     me.forget_sent();
     me.hear_state(ME, {});
-    app::forget_load_errors(me.app);
+    app::gateway_returned(me.app);
     me.frame();
   }
   SUBCASE("a new one") {
@@ -342,7 +342,7 @@ TEST_CASE("call: a join is repeated, too, when the gateway was away between two 
   join_voice(me.app, HANGOUT);
   me.frame();
   me.forget_sent();
-  app::forget_load_errors(me.app);  // as whenever it returns
+  app::gateway_returned(me.app);  // as whenever it returns
   me.frame();
   CHECK(me.sent<commands::UpdateVoiceState>().channel == HANGOUT);
 }

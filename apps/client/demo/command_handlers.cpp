@@ -1,6 +1,7 @@
 // clang-format off: this file merges by union, so it holds its table, one line an entry, and nothing else
 #include "demo/command_handlers.h"
 
+#include "backend/commands/games.h"
 #include "backend/commands/session.h"
 #include "backend/commands/soundboard.h"
 #include "backend/commands/streams.h"
@@ -21,19 +22,13 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<fetch_messages>,
     on<send_message>,
     on<edit_message>,
-    on<pin_message>,
-    on<fetch_pins>,
     on<fetch_sound>,
     on<set_status>,
     on<search_messages>,
-    on<fetch_mentions>,
     on<update_friend>,
     on<accept_friend_request>,
     on<send_friend_request>,
-    on<set_ignored>,
-    on<fetch_profile>,
     on<subscribe_member_list>,
-    on<create_invite>,
     on<send_invite>,
     on<add_server>,
     on<answer_request>,
@@ -43,18 +38,11 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<announce_user>,
     on<look_up_users>,
     on<refuse_raw_request>,
-    on<refuse_request_with_reason>,
     on<refuse_request_with_mfa>,
     on<refuse_upload>,
     on<refuse_attachments>,
-    on<refuse_gifs>,
-    on<refuse_quests>,
-    on<refuse_shop>,
-    on<show_no_subscriptions>,
     on<refuse_voice>,
     on<refuse_listening_along>,
-    on<change_no_role>,
-    on<change_nothing<commands::DeleteChannel>>,
     ignored<commands::ConnectNow>,
     ignored<commands::WithdrawMessage>,
     ignored<commands::LogOut>,

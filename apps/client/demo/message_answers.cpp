@@ -37,20 +37,11 @@ void edit_message(const WorldRef& world, commands::EditMessage&& edit) {
   world->events.send(backend::events::EditDone{edit.message});
 }
 
-void pin_message(const WorldRef& world, commands::SetMessagePinned&& change) {
-  set_message_pinned(*world, change.channel, change.message, change.pinned);
-  dispatch(*world, "MESSAGE_UPDATE",
-           object({{"id", change.message}, {"channel_id", change.channel}, {"pinned", change.pinned}}));
-  dispatch(*world, "CHANNEL_PINS_UPDATE",
-           object({{"channel_id", change.channel}, {"last_pin_timestamp", format::timestamp_of(now_ms())}}));
-}
-
-void fetch_pins(const WorldRef& world, commands::FetchPins&& asked) {
-  std::vector<discord::model::Message> pins;
-  for (const Value& message : pinned_messages(*world, asked.channel)) {
-    if (auto pin = message.as<discord::model::Message>()) pins.push_back(std::move(*pin));
-  }
-  world->events.send(backend::events::PinsLoaded{asked.channel, std::move(pins)});
+void pin_message(World& world, Snowflake channel, Snowflake message, bool pinned) {
+  set_message_pinned(world, channel, message, pinned);
+  dispatch(world, "MESSAGE_UPDATE", object({{"id", message}, {"channel_id", channel}, {"pinned", pinned}}));
+  dispatch(world, "CHANNEL_PINS_UPDATE",
+           object({{"channel_id", channel}, {"last_pin_timestamp", format::timestamp_of(now_ms())}}));
 }
 
 void delete_message(World& world, Snowflake channel, Snowflake message) {

@@ -14,9 +14,8 @@ namespace commands = backend::commands;
 void fetch_messages(const WorldRef&, commands::FetchMessages&&);
 void send_message(const WorldRef&, commands::SendMessage&&);
 void edit_message(const WorldRef&, commands::EditMessage&&);
-void pin_message(const WorldRef&, commands::SetMessagePinned&&);
-void fetch_pins(const WorldRef&, commands::FetchPins&&);
 
+void pin_message(World&, Snowflake channel, Snowflake message, bool pinned);
 void delete_message(World&, Snowflake channel, Snowflake message);
 void set_my_reaction(World&, Snowflake channel, Snowflake message, json::Value emoji, bool reacts);
 

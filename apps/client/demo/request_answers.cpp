@@ -7,9 +7,12 @@
 #include "demo/data/profiles.h"
 #include "demo/data/stickers.h"
 #include "demo/message_answers.h"
+#include "demo/message_store.h"
 #include "demo/refusals.h"
+#include "demo/search_answers.h"
 #include "discord/model/channel.h"
 #include "discord/model/relationship.h"
+#include "text/i18n.h"
 
 namespace demo {
 namespace {
@@ -94,23 +97,50 @@ std::optional<AddedPerson> added_person(const backend::commands::HttpRequest& re
   return group && user ? std::optional(AddedPerson{*group, *user}) : std::nullopt;
 }
 
-// "/channels/12/messages/34" to delete it, "/channels/12/messages/34/reactions/%F0%9F%8D%B0/@me" to react or no more.
+// "/channels/12/messages/34" to delete it, "/channels/12/messages/34/reactions/%F0%9F%8D%B0/@me" to react or no more,
+// "/channels/12/pins/34" to pin it or no more.
 struct ChangedMessage {
   Snowflake channel, message;
   std::optional<Value> emoji;
+  bool is_pin = false;
 };
 std::optional<ChangedMessage> changed_message(const backend::commands::HttpRequest& request) {
   const auto parts = text::split(request.path, '/');
   const bool is_reaction = parts.size() == 8 && parts[5] == "reactions" && parts[7] == "@me";
   const bool deletes = parts.size() == 5 && request.method == backend::commands::Method::Delete;
-  if (!(is_reaction || deletes) || parts[1] != "channels" || parts[3] != "messages") return {};
+  const bool is_pin = parts.size() == 5 && parts[3] == "pins";
+  if (!(is_reaction || deletes || is_pin) || parts[1] != "channels" || (!is_pin && parts[3] != "messages")) return {};
   const auto channel = discord::model::id_from(parts[2]), message = discord::model::id_from(parts[4]);
   if (!channel || !message) return {};
-  if (deletes) return ChangedMessage{*channel, *message, {}};
+  if (is_pin || deletes) return ChangedMessage{.channel = *channel, .message = *message, .is_pin = is_pin};
   const std::string emoji = text::percent_decode(parts[6]);  // "🍰", or "name:id"
   const size_t end = emoji.find(':');
   const auto id = end == emoji.npos ? std::nullopt : discord::model::id_from(std::string_view(emoji).substr(end + 1));
   return ChangedMessage{*channel, *message, object({{"id", id}, {"name", emoji.substr(0, end)}})};
+}
+
+// "/users/1001/profile?with_mutual_guilds=true&guild_id=10"
+std::optional<Value> find_profile(std::string_view path) {
+  constexpr std::string_view USERS = "/users/", PROFILE = "/profile?", GUILD = "guild_id=";
+  const size_t end = path.find(PROFILE), guild = path.find(GUILD);
+  if (!path.starts_with(USERS) || end == path.npos) return {};
+  const auto user = discord::model::id_from(path.substr(USERS.size(), end - USERS.size()));
+  if (!user) return {};
+  return build_profile(*user,
+                       guild == path.npos ? std::nullopt : discord::model::id_from(path.substr(guild + GUILD.size())));
+}
+
+// What only a real account has, and what would change something at the service.
+std::string refusal(const backend::commands::HttpRequest& request) {
+  constexpr std::pair<std::string_view, const char*> PAGES[] = {
+      {"/gifs/", "GIFs come from Discord, so they need a real account (this is the demo)."},
+      {"/quests/@me", "Quests come from Discord, so they need a real account (this is the demo)."},
+      {"/collectibles-shop", "The Shop comes from Discord, so it needs a real account (this is the demo)."},
+  };
+  for (const auto& [path, text] : PAGES)
+    if (request.path.starts_with(path)) return std::string(i18n::translate(text));
+  const bool only_asks = request.method == backend::commands::Method::Get || request.path.ends_with("/members-search");
+  return only_asks ? needs_account() : nothing_changed();
 }
 
 Result<Value> answer_to(World& world, const backend::commands::HttpRequest& request) {
@@ -131,9 +161,15 @@ Result<Value> answer_to(World& world, const backend::commands::HttpRequest& requ
     return build_guild_profile(discord::model::id_from(id).value_or(Snowflake{}));
   }
   if (path == "/users/@me/connections") return build_connections();
+  if (path == "/users/@me/billing/subscriptions") return list();
+  if (path.starts_with("/users/@me/mentions")) return build_mentions(world);
+  if (path.contains("/messages/pins?"))
+    return pinned_messages(world, discord::model::id_from(text::split(path, '/')[2]).value_or(Snowflake{}));
+  if (path.starts_with(RELATIONSHIPS) && path.ends_with("/ignore")) return Value();
+  if (request.body && path.ends_with("/invites")) return object({{"code", "talverno-demo"}});
+  if (auto profile = find_profile(path)) return std::move(*profile);
   if (path.starts_with("/stickers/") || path == "/sticker-packs") return answer_sticker_request(path);
-  const bool only_asks = request.method == backend::commands::Method::Get || path.ends_with("/members-search");
-  return std::unexpected(base::Error{only_asks ? needs_account() : nothing_changed()});
+  return std::unexpected(base::Error{refusal(request)});
 }
 
 }
@@ -144,9 +180,10 @@ void answer_request(const WorldRef& world, backend::commands::HttpRequest&& requ
     return dispatch(*world, "CHANNEL_DELETE", object({{"id", *channel}, {"type", int(ChannelType::Dm)}}));
   }
   if (const auto changed = changed_message(request)) {
+    const bool puts = request.method == backend::commands::Method::Put;
+    if (changed->is_pin) return pin_message(*world, changed->channel, changed->message, puts);
     if (!changed->emoji) return delete_message(*world, changed->channel, changed->message);
-    const bool reacts = request.method == backend::commands::Method::Put;
-    return set_my_reaction(*world, changed->channel, changed->message, *changed->emoji, reacts);
+    return set_my_reaction(*world, changed->channel, changed->message, *changed->emoji, puts);
   }
   if (const auto added = added_person(request)) {
     return dispatch(*world, "CHANNEL_RECIPIENT_ADD",

@@ -13,13 +13,14 @@ namespace {
 
 namespace events = backend::events;
 using discord::model::Message;
+using json::Value;
 
 constexpr size_t MOST_RESULTS = 25;
 
 // Newest first, each once.
-std::vector<Message> read_results(const std::vector<json::Value>& found, auto&& wanted) {
+std::vector<Message> read_results(const std::vector<Value>& found, auto&& wanted) {
   std::vector<Message> messages;
-  for (const json::Value& message : found) {
+  for (const Value& message : found) {
     if (auto record = message.as<Message>(); record && wanted(*record)) messages.push_back(std::move(*record));
   }
   std::ranges::sort(messages, std::ranges::greater(), &Message::id);
@@ -42,15 +43,18 @@ void search_messages(const WorldRef& world, backend::commands::SearchMessages&& 
   world->events.send(events::SearchResults{std::move(search.key), std::move(found)});
 }
 
-void fetch_mentions(const WorldRef& world, backend::commands::FetchMentions&&) {
+Value build_mentions(const World& world) {
   constexpr Snowflake GENERAL{12};
-  std::vector<json::Value> mentions = find_mentions(*world);
-  std::vector<json::Value> history = build_channel_history(GENERAL, {});
-  bring_up_to_date(*world, history);
-  for (json::Value& message : history) {
+  std::vector<Value> mentions = find_mentions(world), history = build_channel_history(GENERAL, {});
+  bring_up_to_date(world, history);
+  for (Value& message : history)
     if (mentions_user(message)) mentions.push_back(std::move(message));
-  }
-  world->events.send(events::MentionsLoaded{read_results(mentions, [](const Message&) { return true; })});
+  const auto id = [](const Value& message) { return discord::model::id_from(message["id"]); };
+  std::ranges::sort(mentions, std::ranges::greater(), id);
+  const auto [twice, end] = std::ranges::unique(mentions, {}, id);
+  mentions.erase(twice, end);
+  mentions.resize(std::min(mentions.size(), MOST_RESULTS));
+  return mentions;
 }
 
 }

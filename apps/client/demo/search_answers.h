@@ -6,6 +6,6 @@
 namespace demo {
 
 void search_messages(const WorldRef&, backend::commands::SearchMessages&&);
-void fetch_mentions(const WorldRef&, backend::commands::FetchMentions&&);
+json::Value build_mentions(const World&);  // newest first
 
 }

@@ -2,11 +2,9 @@
 
 #include "backend/events/relationships.h"
 #include "backend/events/requests.h"
-#include "backend/events/servers.h"
 #include "base/json/reader.h"
 #include "demo/data/profiles.h"
 #include "demo/refusals.h"
-#include "discord/addresses.h"
 #include "discord/model/channel.h"
 #include "discord/model/relationship.h"
 
@@ -15,23 +13,9 @@ namespace {
 
 namespace events = backend::events;
 using json::list, json::object, json::Value;
-using namespace std::chrono_literals;
 
 Value friendship(Snowflake user) {
   return object({{"id", user}, {"type", int(RelationshipType::Friend)}, {"user", build_user(user)}});
-}
-
-template <class Record> Result<Record> read_record(const Value& value) {
-  json::Reader reader(value);
-  Record record;
-  if (read(reader, record)) return record;
-  return std::unexpected(base::Error{reader.error()});
-}
-
-net::Task<> fetch_profile_task(WorldRef world, commands::FetchProfile asked) {
-  co_await pause(world, 200ms);
-  world->events.send(events::ProfileLoaded{
-      asked.user, asked.guild, read_record<discord::model::UserProfile>(build_profile(asked.user, asked.guild))});
 }
 
 }
@@ -52,21 +36,8 @@ void send_friend_request(const WorldRef& world, commands::SendFriendRequestByNam
   world->events.send(events::FriendRequestSent{std::move(request.name)});
 }
 
-void set_ignored(const WorldRef& world, commands::SetIgnored&& change) {
-  world->events.send(events::RequestDone{std::move(change.key), {}});
-}
-
-void fetch_profile(const WorldRef& world, commands::FetchProfile&& asked) {
-  net::spawn(fetch_profile_task(world, std::move(asked)));
-}
-
 void subscribe_member_list(const WorldRef& world, commands::SubscribeMemberList&& asked) {
   dispatch(*world, "GUILD_MEMBER_LIST_UPDATE", build_member_list(asked.guild));
-}
-
-void create_invite(const WorldRef& world, commands::CreateInvite&& asked) {
-  world->events.send(
-      events::InviteCreated{asked.channel, fmt::format("{}/invite/talverno-demo", discord::addresses::WEB)});
 }
 
 void send_invite(const WorldRef& world, commands::SendInvite&& sent) {

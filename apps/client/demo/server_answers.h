@@ -12,11 +12,8 @@ namespace commands = backend::commands;
 void update_friend(const WorldRef&, commands::UpdateFriend&&);
 void accept_friend_request(const WorldRef&, commands::AcceptFriendRequest&&);
 void send_friend_request(const WorldRef&, commands::SendFriendRequestByName&&);
-void set_ignored(const WorldRef&, commands::SetIgnored&&);
-void fetch_profile(const WorldRef&, commands::FetchProfile&&);
 
 void subscribe_member_list(const WorldRef&, commands::SubscribeMemberList&&);
-void create_invite(const WorldRef&, commands::CreateInvite&&);
 void send_invite(const WorldRef&, commands::SendInvite&&);
 void add_server(const WorldRef&, commands::AddServer&&);
 

@@ -7,11 +7,9 @@
 #include "app/events/message_events.h"
 #include "app/events/session_events.h"
 #include "app/events/toast_events.h"
-#include "app/home_page_answers.h"
 #include "app/people/applications.h"
 #include "app/people/friend_changes.h"
 #include "app/people/invites.h"
-#include "app/people/profiles.h"
 #include "app/people/registry.h"
 #include "app/people/shared_activities.h"
 #include "app/requests.h"
@@ -22,11 +20,8 @@
 #include "calls/golive/stream_sessions.h"
 #include "main/dispatch_handlers.h"
 #include "main/event_lines.h"
-#include "ui/chat/header/pins.h"
-#include "ui/expression/gif_picker.h"
 #include "ui/friends/add_friend.h"
 #include "ui/friends/stranger_dialog.h"
-#include "ui/inbox/inbox.h"
 #include "ui/message_requests/message_requests.h"
 #include "app/settings/css_theme.h"
 #include "app/sounds.h"
@@ -59,11 +54,7 @@ constexpr EventHandler EVENT_HANDLERS[] = {
     on<app::message_sent>,
     on<app::send_failed>,
     on<app::edit_done>,
-    on<ui::pins::pin_failed>,
-    on<ui::pins::pins_loaded>,
     on<ui::search::results_arrived>,
-    on<ui::inbox::mentions_loaded>,
-    on<ui::expression::gifs_loaded>,
     on<app::theme_imported>,
     on<app::friend_request_sent>,
     on<app::friend_change_done>,
@@ -82,12 +73,7 @@ constexpr EventHandler EVENT_HANDLERS[] = {
     on<camera::camera_changed>,
     on<golive::session_started>,
     on<golive::session_reported>,
-    on<app::profile_loaded>,
-    on<app::invite_created>,
     on<app::games_loaded>,
-    on<app::subscriptions_loaded>,
-    on<app::shop_loaded>,
-    on<app::quests_loaded>,
     on<app::registry_answered>,
     on<app::local_activity_changed>,
     on<ui::spotify_player::state_arrived>,

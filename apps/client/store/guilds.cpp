@@ -73,15 +73,12 @@ void read_guild(json::Reader& reader, Guild& guild, Parts& parts, int64_t& joine
 void take_roles(const Writer& writer, Guild& guild, json::Reader& reader) {
   Guild told;
   Dates& dates = writer.index.dates;
-  Date& date = dates.guilds[guild.id].roles;
-  const Date before = date;
-  if (!writer.is_news(date) || !apply_field(told, "roles", reader)) return;
+  if (!writer.is_news(dates.guilds[guild.id].roles) || !apply_field(told, "roles", reader)) return;
   const auto is_news = [&](const Role& role) { return writer.is_news(dates.roles[role.id]); };
   std::erase_if(told.roles, std::not_fn(is_news));
   for (Role& known : guild.roles)
     if (!std::ranges::count(told.roles, known.id, &Role::id) && !is_news(known)) told.roles.push_back(std::move(known));
   guild.roles = std::move(told.roles);
-  if (writer.as_of().is_now() && dates.has_held_back) date = before;  // the rest of the list is still to be heard
 }
 
 void take_field(const Writer& writer, Guild& guild, std::string_view key, json::Reader& reader) {

@@ -124,9 +124,9 @@ bool has_written(const Store& store, uint32_t change) {
 
 void hear(Store& store, std::function<void(AsOf)> dispatch) {
   Dates& dates = Writer(store, AsOf::now()).index.dates;
-  const AsOf again(AsOf::Kind::Again, ++dates.now);
   dates.has_held_back = false;
   dispatch(AsOf::now());
+  const AsOf again(AsOf::Kind::Again, ++dates.now);  // so that it is no older than what it has told already
   if (!dates.changes.empty()) dates.dispatches.push_back({again, std::move(dispatch), dates.has_held_back});
 }
 

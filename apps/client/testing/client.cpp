@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <optional>
+#include <ranges>
 #include <vector>
 
 #include "app/account/session.h"
 #include "app/frame.h"
 #include "app/navigation.h"
 #include "backend/events/messages.h"
+#include "backend/events/requests.h"
 #include "backend/events/session.h"
 #include "backend/link.h"
 #include "backend/thread_pipe.h"
@@ -79,6 +81,21 @@ Client::~Client() = default;
 
 void Client::forget_sent() {
   recorder_->commands.clear();
+}
+
+std::optional<backend::commands::HttpRequest> Client::asked(std::string_view path) {
+  for (base::Parcel& command : recorder_->commands | std::views::reverse) {
+    if (command.key() != &base::type_key<backend::commands::HttpRequest>) continue;
+    const auto& request = command.look<backend::commands::HttpRequest>();
+    if (request.path.contains(path)) return request;
+  }
+  return {};
+}
+
+void Client::answer(std::string_view path, ApiResult<json::Value> answer) {
+  const auto request = asked(path);
+  if (!request) throw std::logic_error("nobody has asked for that");
+  receive(backend::events::RequestDone{request->key, std::move(answer)});
 }
 
 void Client::open_channel(Snowflake channel) {

@@ -56,18 +56,6 @@ void read_hits(json::Reader& reader, std::vector<Message>& hits) {
   }
 }
 
-// Messages of a list, or of its items' "message".
-std::vector<Message> read_pins(json::Reader& reader) {
-  std::vector<Message> messages;
-  for (json::Items item(reader); item.next();) {
-    json::Reader inner = reader;
-    Message message;
-    if (inner.enter("message") ? read_leniently(inner, message) : read_leniently(reader, message))
-      messages.push_back(std::move(message));
-  }
-  return messages;
-}
-
 }
 
 net::Task<ApiResult<Message>> send_message_with_files(ApiClient api, model::OutgoingMessage message,
@@ -108,23 +96,6 @@ net::Task<ApiResult<SearchPage>> search_messages(ApiClient api, std::optional<Sn
   read_hits(reader, page.hits);
   if (reader.failed()) co_return failed(reader.error());
   co_return page;
-}
-
-net::Task<ApiResult<std::vector<Message>>> pinned_messages(ApiClient api, Snowflake channel) {
-  const auto answer = co_await send_for_text(api, routes::pins(channel));
-  if (answer) {
-    json::Reader reader = json::lenient(*answer);
-    if (reader.enter("items")) {
-      auto messages = read_pins(reader);
-      if (!reader.failed()) co_return messages;
-    }
-  }
-  const auto list = co_await send_for_text(api, routes::legacy_pins(channel));
-  if (!list) co_return std::unexpected(list.error());
-  json::Reader reader = json::lenient(*list);
-  auto messages = read_pins(reader);
-  if (reader.failed()) co_return failed(reader.error());
-  co_return messages;
 }
 
 }

@@ -3,6 +3,7 @@
 #include <cassert>
 
 #include "base/text/encodings.h"
+#include "discord/api/fingerprint.h"
 
 namespace discord::http {
 
@@ -10,7 +11,7 @@ Request request_of(const routes::Call& call, Headers headers) {
   assert(!call.form);  // ApiClient::post_multipart sends those
   Request request{call.method, call.path, {}, std::move(headers)};
   if (call.body) request.body = *call.body;
-  if (!call.reason.empty()) request.headers.push_back(audit_reason_header(call.reason));
+  add_headers(request, call.reason, call.context);
   return request;
 }
 
@@ -18,8 +19,9 @@ net::Task<ApiResult<std::string>> send_for_text(const ApiClient& api, const rout
   return api.execute(request_of(call, std::move(headers)));
 }
 
-Header audit_reason_header(std::string_view reason) {
-  return {"X-Audit-Log-Reason", text::header_encode(reason)};
+void add_headers(Request& request, std::string_view reason, std::string_view context) {
+  if (!reason.empty()) request.headers.push_back({"X-Audit-Log-Reason", text::header_encode(reason)});
+  if (!context.empty()) request.headers.push_back(context_properties_header(context));
 }
 
 }

@@ -23,6 +23,6 @@ template <class T> net::Task<ApiResult<T>> send(ApiClient api, routes::Route<T> 
     co_return read_answer<T>(text);
 }
 
-Header audit_reason_header(std::string_view reason);
+void add_headers(Request&, std::string_view reason, std::string_view context);  // those of a Call
 
 }

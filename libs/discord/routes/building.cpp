@@ -86,7 +86,11 @@ Value null_if_empty(std::string_view text) {
 
 Call make_call(http::Method method, Path path, Body body, std::string_view reason) {
   assert(!body.form || method == Post);
-  return {method, std::move(path.text), std::move(body.value), std::move(body.form), std::string(text::trim(reason))};
+  return {.method = method,
+          .path = std::move(path.text),
+          .body = std::move(body.value),
+          .form = std::move(body.form),
+          .reason = std::string(text::trim(reason))};
 }
 
 }

@@ -24,11 +24,11 @@ Route<json::Value> gif_categories() {
   return {Get, path("/gifs/trending?provider=tenor&locale=en-US&media_format=mp4")};
 }
 
-Route<json::Value> trending_gifs() {
+Route<std::vector<Gif>> trending_gifs() {
   return {Get, path("/gifs/trending-gifs?media_format=mp4&provider=tenor&locale=en-US")};
 }
 
-Route<json::Value> search_gifs(std::string_view query) {
+Route<std::vector<Gif>> search_gifs(std::string_view query) {
   return {Get, path("/gifs/search?q={}&media_format=mp4&provider=tenor&locale=en-US", query)};
 }
 

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <vector>
+
+#include "discord/model/gif.h"
 #include "discord/routes/route.h"
 
 namespace discord::routes {
@@ -9,7 +12,7 @@ Route<json::Value> sticker(Snowflake sticker);
 Route<json::Value> sticker_guild(Snowflake sticker);
 Route<json::Value> sticker_packs();
 Route<json::Value> gif_categories();
-Route<json::Value> trending_gifs();
-Route<json::Value> search_gifs(std::string_view query);
+Route<std::vector<Gif>> trending_gifs();
+Route<std::vector<Gif>> search_gifs(std::string_view query);
 
 }

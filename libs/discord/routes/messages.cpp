@@ -8,7 +8,7 @@ Route<json::Value> messages(Snowflake channel, const PageQuestion& question) {
   return {Get, path("/channels/{}/messages?limit=50&before={}&after={}", channel, question.before, question.after)};
 }
 
-Route<json::Value> mentions() {
+Route<MessageList> mentions() {
   return {Get, path("/users/@me/mentions?limit=25&roles=true&everyone=true")};
 }
 
@@ -22,11 +22,11 @@ Route<json::Value> search_messages(std::optional<Snowflake> guild, Snowflake cha
                filter.author_type)};
 }
 
-Route<json::Value> pins(Snowflake channel) {
+Route<MessageList> pins(Snowflake channel) {
   return {Get, path("/channels/{}/messages/pins?limit=50", channel)};
 }
 
-Route<json::Value> legacy_pins(Snowflake channel) {
+Route<MessageList> legacy_pins(Snowflake channel) {
   return {Get, path("/channels/{}/pins", channel)};
 }
 

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <vector>
 
+#include "discord/model/message_list.h"
 #include "discord/model/outgoing_message.h"
 #include "discord/model/page_question.h"
 #include "discord/model/search_filter.h"
@@ -10,13 +11,11 @@
 
 namespace discord::routes {
 
-// Lists of messages are read by their callers, so that one unreadable message costs only itself.
-
 Route<json::Value> messages(Snowflake channel, const PageQuestion& = {});
-Route<json::Value> mentions();
+Route<MessageList> mentions();
 Route<json::Value> search_messages(std::optional<Snowflake> guild, Snowflake channel, const SearchFilter& filter);
-Route<json::Value> pins(Snowflake channel);
-Route<json::Value> legacy_pins(Snowflake channel);  // for servers that don't know the route above
+Route<MessageList> pins(Snowflake channel);
+Route<MessageList> legacy_pins(Snowflake channel);  // for servers that don't know the route above
 
 Route<json::Value> send_message(const OutgoingMessage& message);  // without its files
 Route<> send_sticker(const OutgoingMessage& message, Snowflake sticker);

@@ -40,7 +40,9 @@ Route<> remove_relationship(Snowflake user) {
 }
 
 Route<> set_ignored(Snowflake user, bool ignored) {
-  return {ignored ? Put : Delete, path("/users/@me/relationships/{}/ignore", user)};
+  Route<> route(ignored ? Put : Delete, path("/users/@me/relationships/{}/ignore", user));
+  route.context = "User Profile";
+  return route;
 }
 
 }

@@ -26,6 +26,7 @@ struct Call {
   std::shared_ptr<const json::Value> body;  // null: none is sent
   std::shared_ptr<const http::Form> form;   // a multipart upload in place of the body
   std::string reason;                       // for the server's audit log; empty: none
+  std::string context;                      // where the user did it: "User Profile"; empty: not told
   Result<std::shared_ptr<void>> (*read_answer)(const json::Value&) = nullptr;  // null: the answer is of no interest
 };
 

@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "backend/commands/requests.h"
 #include "backend/link.h"
 
 namespace app {
@@ -10,10 +11,6 @@ namespace {
 struct LatestRequest {
   std::optional<commands::HttpRequest> request;
 };
-
-commands::HttpRequest command_for(const routes::Call& call, std::string key = {}) {
-  return {std::move(key), call.method, call.path, call.body ? std::optional(*call.body) : std::nullopt};
-}
 
 void send(App& app, std::optional<commands::MfaAnswer> typed, Answered answered) {
   const auto& latest = app.state<LatestRequest>();

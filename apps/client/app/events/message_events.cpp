@@ -105,12 +105,4 @@ void edit_done(App& app, const events::EditDone& event) {
   stay_after_failure(app);
 }
 
-void pin_failed(App& app, const events::PinFailed& event) {
-  if (Message* message = store::edit_message(app.store(), event.channel, event.message, store::AsOf::mine()))
-    message->pinned = !event.pinned;
-  store::read_anew(app.store(), event.channel);  // the answer alone may have been lost
-  const char* text = event.pinned ? "Couldn't pin the message: {error}" : "Couldn't unpin the message: {error}";
-  toast_error(app, i18n::translate_format(text, {{"error", event.error}}));
-}
-
 }

@@ -7,7 +7,6 @@
 #include "app/memory_trims.h"
 #include "app/messages/drafts.h"
 #include "app/navigation.h"
-#include "app/people/profiles.h"
 #include "app/process_clock.h"
 #include "app/remembered_place.h"
 #include "app/requests.h"
@@ -41,9 +40,8 @@ struct Reported {
   void operator()(const gateway::Connected&) const {
     log::info(LOG, "gateway: connected");
     if (const auto channel = place(app).channel) store::clear_load_error(app.store(), *channel);
-    forget_load_errors(app);
+    gateway_returned(app);
     net_images::forget_failures();
-    forget_profile_errors(app);
     become(Connection::Connected);
     ask_for_awaited(app);
   }

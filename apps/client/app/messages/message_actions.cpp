@@ -15,8 +15,6 @@
 #include "app/settings/expression_settings.h"
 #include "app/settings/plugins.h"
 #include "app/toasts.h"
-#include "backend/commands/messages.h"
-#include "backend/link.h"
 #include "base/text/characters.h"
 #include "discord/model/flags.h"
 #include "discord/routes/messages.h"
@@ -121,8 +119,18 @@ void delete_message(App& app, Snowflake channel, Snowflake id) {
 }
 
 void pin_message(App& app, Snowflake channel, Snowflake id, bool pinned) {
-  if (Message* message = store::edit_message(app.store(), channel, id, AsOf::mine())) message->pinned = pinned;
-  send_command(app.link(), commands::SetMessagePinned{channel, id, pinned});
+  const auto show = [=](bool is_pinned) {
+    return [=](App& app, AsOf as_of) {
+      if (Message* message = store::edit_message(app.store(), channel, id, as_of)) message->pinned = is_pinned;
+    };
+  };
+  const auto refused = [=](App& app, const ApiError& error) {
+    toast_failure(app, pinned ? "Couldn't pin the message: {error}" : "Couldn't unpin the message: {error}", error);
+    store::read_anew(app.store(), channel);  // the answer alone may have been lost
+    reload(app, routes::pins(channel));
+    reload(app, routes::legacy_pins(channel));
+  };
+  change(app, routes::set_pinned(channel, id, pinned), show(pinned), show(!pinned), refused);
 }
 
 bool next_click_suppresses(App& app, Snowflake message) {

@@ -158,13 +158,3 @@ TEST_CASE("the jump to what is unread skips my own messages") {
   app::jump_to_unread(client.app);
   CHECK(client.app.state<app::ListOrders>().jump == expected);
 }
-
-TEST_CASE("a profile is asked for once") {
-  testing::Client client;
-  CHECK_FALSE(app::load_profile(client.app, {1001}));
-  CHECK(client.has_sent<commands::FetchProfile>());
-  client.forget_sent();
-  client.receive(backend::events::ProfileLoaded{{1001}, {}, discord::model::UserProfile{.premium_since = "x"}});
-  CHECK(app::load_profile(client.app, {1001})->premium_since == "x");
-  CHECK_FALSE(client.has_sent<commands::FetchProfile>());
-}

@@ -4,7 +4,7 @@
 #include <unordered_set>
 #include <utility>
 
-#include "backend/commands/shop.h"
+#include "backend/commands/games.h"
 #include "backend/link.h"
 
 namespace app {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/app.h"
-#include "backend/events/shop.h"
+#include "backend/events/games.h"
 #include "discord/model/application.h"
 
 namespace app {

@@ -87,12 +87,12 @@ void unblock_user(App& app, Snowflake user) {
 }
 
 void set_ignored(App& app, Snowflake user, bool ignored) {
-  const auto answered = [=](App& app, const ApiResult<json::Value>& answer, AsOf as_of) {
-    if (failed(app, answer, ignored ? "Couldn't ignore them: {e}" : "Couldn't stop ignoring them: {e}")) return;
-    store::set_user_ignored(app.store(), user, ignored, as_of);
-    toast(app, ignored ? "You're ignoring them now." : "You're no longer ignoring them.");
+  const auto show = [=](bool is_ignored) {
+    return [=](App& app, AsOf as_of) { store::set_user_ignored(app.store(), user, is_ignored, as_of); };
   };
-  send_command(app.link(), commands::SetIgnored{user, ignored, answer_key(app, answered)});
+  change(app, routes::set_ignored(user, ignored), show(ignored), show(!ignored),
+         ignored ? "Couldn't ignore them: {e}" : "Couldn't stop ignoring them: {e}",
+         ignored ? "You're ignoring them now." : "You're no longer ignoring them.");
 }
 
 }

@@ -1,28 +1,34 @@
 #include "app/people/invites.h"
 
-#include <algorithm>
-#include <vector>
-
 #include "app/messages/send_message.h"
+#include "app/requests.h"
 #include "app/toasts.h"
 #include "backend/commands/relationships.h"
-#include "backend/commands/servers.h"
 #include "backend/link.h"
+#include "discord/api/server.h"
+#include "discord/routes/invites.h"
 #include "store/channel_tree.h"
 #include "store/channels.h"
 
 namespace app {
 namespace {
 
-struct Awaited {
-  Snowflake channel;
-  std::optional<Snowflake> user;  // none: it is for the offer
+struct Invites {
+  std::optional<OfferedInvite> offer;
+  uint32_t offers = 0;
 };
 
-struct Invites {
-  std::vector<Awaited> awaited;
-  std::optional<OfferedInvite> offer;
-};
+// `created` gets its link; empty: a toast has told why there is none.
+void create_invite(App& app, Snowflake channel, const LinkSettings& settings,
+                   std::function<void(App&, const std::string& link)> created) {
+  request(app, routes::create_invite(channel, settings.max_age, settings.max_uses, settings.temporary),
+          [created = std::move(created)](App& app, const ApiResult<json::Value>& invite) {
+            const std::string_view code = invite ? (*invite)["code"].text() : "";
+            const ApiError none({"Discord didn't return an invite code"});
+            if (code.empty()) toast_failure(app, "Couldn't create an invite: {error}", invite ? none : invite.error());
+            created(app, code.empty() ? "" : fmt::format("{}/invite/{}", discord::server::base_url(), code));
+          });
+}
 
 void send_link(App& app, Snowflake user, const std::string& link) {
   const discord::model::Channel* conversation = store::direct_message_with(app.store(), user);
@@ -38,15 +44,22 @@ void send_link(App& app, Snowflake user, const std::string& link) {
 void invite_user(App& app, Snowflake guild, Snowflake user) {
   const auto channel = store::first_text_channel(app.store(), guild);
   if (!channel) return;
-  app.state<Invites>().awaited.push_back({*channel, user});
-  send_command(app.link(), commands::CreateInvite{.channel = *channel});
+  constexpr uint32_t WEEK = 7 * 24 * 3600;
+  create_invite(app, *channel, {.max_age = WEEK}, [user](App& app, const std::string& link) {
+    if (link.empty()) return;
+    send_link(app, user, link);
+    toast(app, "Invite sent.");
+  });
 }
 
 void offer_invite(App& app, Snowflake channel, const LinkSettings& settings) {
-  auto& invites = app.state<Invites>();
-  invites.offer = {.channel = channel, .settings = settings};
-  invites.awaited.push_back({channel, {}});
-  send_command(app.link(), commands::CreateInvite{channel, settings.max_age, settings.max_uses, settings.temporary});
+  app.state<Invites>().offer = {.channel = channel, .settings = settings};
+  create_invite(app, channel, settings, [number = ++app.state<Invites>().offers](App& app, const std::string& link) {
+    auto& [offer, offers] = app.state<Invites>();
+    if (!offer || offers != number) return;  // one with other settings has been asked for since
+    offer->link = link;
+    offer->failed = link.empty();
+  });
 }
 
 const OfferedInvite* offered_invite(App& app) {
@@ -63,28 +76,6 @@ void send_offered_invite(App& app, Snowflake user) {
 
 void end_invite_offer(App& app) {
   app.state<Invites>().offer.reset();
-}
-
-void invite_created(App& app, const events::InviteCreated& event) {
-  auto& [awaited, offer] = app.state<Invites>();
-  const auto found = std::ranges::find(awaited, event.channel, &Awaited::channel);
-  const auto user = found == awaited.end() ? std::nullopt : found->user;
-  if (found != awaited.end()) awaited.erase(found);
-
-  if (!user && offer && offer->channel == event.channel) {
-    // A link that was asked for with earlier settings isn't the one that the dialog describes.
-    const auto is_newer = [&](const Awaited& one) { return one.channel == event.channel && !one.user; };
-    if (std::ranges::any_of(awaited, is_newer)) return;
-    offer->link = event.link.value_or("");
-    offer->failed = !event.link;
-  }
-  if (!event.link) {
-    toast_error(app,
-                i18n::translate_format("Couldn't create an invite: {error}", {{"error", event.link.error().text}}));
-  } else if (user) {
-    send_link(app, *user, *event.link);
-    toast(app, "Invite sent.");
-  }
 }
 
 void invite_sent(App& app, const events::InviteSent& event) {

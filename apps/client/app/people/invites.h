@@ -5,7 +5,6 @@
 
 #include "app/app.h"
 #include "backend/events/relationships.h"
-#include "backend/events/servers.h"
 #include "discord/model/snowflake.h"
 
 namespace app {
@@ -37,7 +36,6 @@ const OfferedInvite* offered_invite(App&);
 void send_offered_invite(App&, Snowflake user);
 void end_invite_offer(App&);
 
-void invite_created(App&, const events::InviteCreated&);
 void invite_sent(App&, const events::InviteSent&);
 
 }

@@ -2,17 +2,15 @@
 
 #include <optional>
 
-#include "app/app.h"
-#include "backend/events/relationships.h"
-#include "base/loaded.h"
+#include "app/requests.h"
 #include "discord/model/profile.h"
 
 namespace app {
 
 using discord::model::Snowflake, discord::model::UserProfile;
 
-// Asked for when first wanted, and kept like the answers of app::load. With a guild: as that server's members see them.
-base::Loaded<UserProfile> load_profile(App&, Snowflake user, std::optional<Snowflake> guild = {});
+// Like app::load. With a guild: as that server's members see them.
+Loaded<UserProfile> load_profile(App&, Snowflake user, std::optional<Snowflake> guild = {});
 
 // Called while the pointer is over a name: once it has rested there, the profile loads ahead of the click.
 void prefetch_profile(App&, Snowflake user, std::optional<Snowflake> guild = {});
@@ -27,9 +25,6 @@ void edit_profiles(App&, Snowflake user, const std::function<void(UserProfile&)>
 void set_profile_role(App&, Snowflake guild, Snowflake user, Snowflake role, bool has);
 
 void profile_changed(App&, Snowflake user);  // the gateway says so; what shows is fetched anew, and stays meanwhile
-void forget_profile(App&, Snowflake user, Snowflake guild);  // it is asked for anew when next shown
-void forget_profile_errors(App&);
-
-void profile_loaded(App&, events::ProfileLoaded&&);
+void forget_profile(App&, Snowflake user);   // it is asked for anew when next shown
 
 }

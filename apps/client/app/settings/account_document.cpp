@@ -20,7 +20,7 @@ struct AccountDocument {
   json::Value settings;
   store::Date date;
   bool is_outdated = false;
-  std::optional<uint64_t> failed;  // load_errors_forgotten() when it couldn't be renewed
+  std::optional<uint64_t> failed;  // gateway_returns() when it couldn't be renewed
   std::optional<base::Error> error;
 };
 
@@ -43,7 +43,7 @@ void account_document_changed(App& app) {
 
 void renew_account_document(App& app, toolkit::Context&) {
   const auto& document = app.state<AccountDocument>();
-  const bool waits = document.failed == load_errors_forgotten(app) || has_unanswered_changes(app);
+  const bool waits = document.failed == gateway_returns(app) || has_unanswered_changes(app);
   if (document.is_outdated && !waits) load_account_document(app);
 }
 
@@ -56,7 +56,7 @@ void load_account_document(App& app) {
     if (!answer || answer->kind() != json::Kind::Object) {
       document.error = base::Error{answer ? "the answer can't be read" : answer.error().text};
       document.is_outdated = true;
-      document.failed = load_errors_forgotten(app);
+      document.failed = gateway_returns(app);
       return;
     }
     const bool may_be_older = has_account_document(app) && has_unanswered_changes(app);

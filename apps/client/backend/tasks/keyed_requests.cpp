@@ -19,17 +19,12 @@ void answer(const SessionState& session, std::string& key, ApiResult<Value> resu
 }
 
 // Whoever changes something waits for the answer; a page that loads says so itself.
-Request build_request(const TaskContext& session, commands::HttpRequest command, discord::http::Headers headers = {}) {
-  Request request{command.method, std::move(command.path), std::move(command.body), std::move(headers)};
+Request build_request(const TaskContext& session, commands::HttpRequest command) {
+  Request request{command.method, std::move(command.path), std::move(command.body), {}};
+  discord::http::add_headers(request, command.reason, command.context);
   if (command.method != discord::http::Method::Get)
     request.on_long_wait = [session](std::chrono::seconds time) { session->events.send(events::LongWait{time}); };
   return request;
-}
-
-net::Task<> perform(TaskContext session, std::string key, Request request, bool is_repeated) {
-  const auto text =
-      is_repeated ? co_await carry_out(session, std::move(request)) : co_await session->api.execute(std::move(request));
-  answer(*session, key, discord::http::read_answer<Value>(text));
 }
 
 std::unexpected<discord::http::ApiError> error_of(const RawAnswer& refusal) {
@@ -72,18 +67,13 @@ net::Task<ApiResult<Value>> send_confirmed(TaskContext session, commands::HttpRe
 
 }
 
-net::Task<> http_request_task(TaskContext session, commands::HttpRequest request) {
-  std::string key = request.key;
-  const bool is_repeated = request.is_repeated;
-  return perform(session, std::move(key), build_request(session, std::move(request)), is_repeated);
-}
-
-net::Task<> http_request_with_reason_task(TaskContext session, commands::HttpRequestWithReason command) {
-  std::string key = command.request.key;
-  const bool is_repeated = command.request.is_repeated;
-  Request request =
-      build_request(session, std::move(command.request), {discord::http::audit_reason_header(command.reason)});
-  return perform(session, std::move(key), std::move(request), is_repeated);
+net::Task<> http_request_task(TaskContext session, commands::HttpRequest command) {
+  std::string key = command.key;
+  const bool is_repeated = command.is_repeated;
+  Request request = build_request(session, std::move(command));
+  const auto text =
+      is_repeated ? co_await carry_out(session, std::move(request)) : co_await session->api.execute(std::move(request));
+  answer(*session, key, discord::http::read_answer<Value>(text));
 }
 
 net::Task<> catch_up_task(TaskContext session, commands::CatchUp command) {

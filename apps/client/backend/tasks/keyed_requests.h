@@ -7,7 +7,6 @@
 namespace backend {
 
 net::Task<> http_request_task(TaskContext, commands::HttpRequest);
-net::Task<> http_request_with_reason_task(TaskContext, commands::HttpRequestWithReason);
 net::Task<> catch_up_task(TaskContext, commands::CatchUp);
 net::Task<> raw_request_task(TaskContext, commands::HttpRequestRaw);
 net::Task<> mfa_request_task(TaskContext, commands::HttpRequestWithMfa);

@@ -110,17 +110,6 @@ net::Task<> edit_message_task(TaskContext session, commands::EditMessage edit) {
   session->events.for_session(0).send(events::EditDone{edit.message, error, answer.value_or("")});
 }
 
-net::Task<> pin_task(TaskContext session, commands::SetMessagePinned pin) {
-  const auto call = routes::set_pinned(pin.channel, pin.message, pin.pinned);
-  const auto answer = co_await carry_out(session, discord::http::request_of(call));
-  if (!answer) session->events.send(events::PinFailed{pin.channel, pin.message, pin.pinned, answer.error().text});
-}
-
-net::Task<> pinned_messages_task(TaskContext session, commands::FetchPins fetch) {
-  auto pins = co_await discord::http::pinned_messages(session->api, fetch.channel);
-  session->events.send(events::PinsLoaded{fetch.channel, std::move(pins)});
-}
-
 net::Task<> search_task(TaskContext session, commands::SearchMessages search) {
   auto page = co_await discord::http::search_messages(session->api, search.guild, search.channel, search.filter);
   if (!page && page.error().text == discord::http::STILL_INDEXING)
@@ -129,12 +118,6 @@ net::Task<> search_task(TaskContext session, commands::SearchMessages search) {
     return events::FoundMessages{page.total, std::move(page.hits)};
   });
   session->events.send(events::SearchResults{std::move(search.key), std::move(found)});
-}
-
-net::Task<> mentions_task(TaskContext session, commands::FetchMentions) {
-  size_t unreadable = 0;
-  auto mentions = read_messages(co_await send_for_text(session->api, routes::mentions()), unreadable);
-  session->events.send(events::MentionsLoaded{std::move(mentions)});
 }
 
 net::Task<> ack_task(TaskContext session, commands::AckMessage ack) {

@@ -1,23 +1,15 @@
 #include "backend/tasks/people.h"
 
 #include "backend/events/relationships.h"
-#include "backend/events/requests.h"
 #include "backend/tasks/id_batches.h"
 #include "backend/tasks/repeated_requests.h"
 #include "base/log.h"
 #include "discord/routes/channels.h"
-#include "discord/routes/members.h"
-#include "discord/routes/profiles.h"
 #include "discord/routes/relationships.h"
 #include "text/i18n.h"
 
 namespace backend {
 namespace {
-
-net::Task<> load_profile(TaskContext session, Snowflake user, std::optional<Snowflake> guild) {
-  auto profile = co_await send(session->api, routes::user_profile(user, guild));
-  session->events.send(events::ProfileLoaded{user, guild, std::move(profile)});
-}
 
 std::vector<events::MessageRequestPreview> read_previews(std::string_view answer) {
   std::vector<events::MessageRequestPreview> previews;
@@ -35,20 +27,6 @@ std::vector<events::MessageRequestPreview> read_previews(std::string_view answer
   return previews;
 }
 
-}
-
-net::Task<> fetch_profile_task(TaskContext session, commands::FetchProfile fetch) {
-  return load_profile(std::move(session), fetch.user, fetch.guild);
-}
-
-// The profile follows, since an open one shows the roles.
-net::Task<> change_role_task(TaskContext session, commands::ChangeMemberRole change) {
-  const auto call = routes::set_member_role(change.guild, change.user, change.role, change.add);
-  const auto answer = co_await carry_out(session, discord::http::request_of(call));
-  events::RequestDone done{change.key, {}};
-  if (!answer) done.result = std::unexpected(answer.error());
-  session->events.send(std::move(done));
-  if (answer) co_await load_profile(session, change.user, change.guild);
 }
 
 net::Task<> load_message_request_previews_task(TaskContext session, commands::FetchMessageRequestData fetch) {
@@ -76,13 +54,6 @@ net::Task<> send_friend_request_task(TaskContext session, commands::SendFriendRe
   const std::string text =
       error.captcha ? std::string(i18n::translate("Discord didn't accept the captcha. Try again.")) : error.text;
   session->events.send(events::FriendRequestSent{std::move(friend_request.name), base::Error{text}});
-}
-
-net::Task<> set_user_ignored_task(TaskContext session, commands::SetIgnored ignore) {
-  const auto request = discord::http::request_of(routes::set_ignored(ignore.user, ignore.ignored),
-                                                 {discord::http::context_properties_header("User Profile")});
-  session->events.send(
-      events::RequestDone{ignore.key, discord::http::read_answer<json::Value>(co_await carry_out(session, request))});
 }
 
 }

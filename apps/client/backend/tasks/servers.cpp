@@ -1,15 +1,8 @@
 #include "backend/tasks/servers.h"
 
-#include <fmt/format.h>
-
 #include "backend/events/requests.h"
-#include "backend/events/servers.h"
-#include "backend/tasks/repeated_requests.h"
 #include "base/json/parse.h"
 #include "base/text/encodings.h"
-#include "discord/api/server.h"
-#include "discord/routes/channels.h"
-#include "discord/routes/gone.h"
 #include "discord/routes/guilds.h"
 #include "discord/routes/invites.h"
 #include "text/i18n.h"
@@ -77,24 +70,6 @@ net::Task<> add_server_task(TaskContext session, commands::AddServer add) {
   if (!guild) guild.error().text = short_text(guild.error().text);
   session->events.send(events::RequestDone{
       std::move(add.key), for_event(std::move(guild), [](Snowflake id) { return json::object({{"id", id}}); })});
-}
-
-net::Task<> delete_channel_task(TaskContext session, commands::DeleteChannel gone) {
-  const auto call = routes::delete_channel(gone.channel);
-  const auto answer = co_await carry_out(session, discord::http::request_of(call));
-  if (!answer && !routes::is_gone_already(call, answer.error()))
-    co_return tell_failure(*session, "Couldn't delete the channel: {e}", answer.error());
-  session->events.send(events::InfoToast{std::string(translate("Channel deleted."))});
-}
-
-net::Task<> create_invite_task(TaskContext session, commands::CreateInvite create) {
-  auto invite = co_await send(session->api,
-                              routes::create_invite(create.channel, create.max_age, create.max_uses, create.temporary));
-  if (invite && (*invite)["code"].kind() != json::Kind::Text) invite = failed("Discord didn't return an invite code");
-  auto link = for_event(std::move(invite), [](const json::Value& invite) {
-    return fmt::format("{}/invite/{}", discord::server::base_url(), invite["code"].text());
-  });
-  session->events.send(events::InviteCreated{create.channel, std::move(link)});
 }
 
 }

@@ -6,7 +6,5 @@
 namespace backend {
 
 net::Task<> add_server_task(TaskContext, commands::AddServer);
-net::Task<> delete_channel_task(TaskContext, commands::DeleteChannel);
-net::Task<> create_invite_task(TaskContext, commands::CreateInvite);
 
 }

@@ -2,8 +2,7 @@
 
 #include "app/forms.h"
 #include "app/toasts.h"
-#include "backend/commands/servers.h"
-#include "backend/link.h"
+#include "discord/routes/channels.h"
 #include "store/channels.h"
 #include "style/fonts.h"
 #include "style/legible.h"
@@ -99,7 +98,8 @@ void draw_quick_dialog(App& app, Context& ctx) {
     draw_fields(ui, dialog.edited, holds_messages(channel->type) && !is_group);
     deletes = !is_group && draw_deletion(ui, dialog.confirming_delete);
   });
-  if (deletes) send_command(app.link(), commands::DeleteChannel{channel->id});
+  if (deletes)
+    app::request(app, routes::delete_channel(channel->id), "Couldn't delete the channel: {e}", "Channel deleted.");
   if (answer == modal::Confirmed) app.later(save);
   if (deletes || answer == modal::Dismissed) dialog = {};
 }

@@ -128,7 +128,7 @@ void draw_failure(App& app, Ui& ui, const Search& search) {
   ui.space(8);
   if (button(ui, "Try Again", {.kind = ButtonKind::Neutral}).clicked())
     search_again(app, search, true);
-  else if (search.errors_forgotten != app::load_errors_forgotten(app))
+  else if (search.gateway_returns != app::gateway_returns(app))
     search_again(app, search, false);
 }
 

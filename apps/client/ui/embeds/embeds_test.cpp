@@ -94,7 +94,7 @@ TEST_CASE("a video that failed can be started again with the next connection") {
   play_video(client.app, "nowhere");
   frames();
   REQUIRE(playing_video(client.app, "nowhere"));
-  app::forget_load_errors(client.app);
+  app::gateway_returned(client.app);
   frames();
   CHECK_FALSE(playing_video(client.app, "nowhere"));
 }

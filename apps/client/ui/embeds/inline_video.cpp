@@ -16,9 +16,9 @@ namespace {
 // A video that failed can be started again with the next connection.
 void forget_failed_video(App& app, InlineVideo& video) {
   if (!video.player->status().error) return;
-  const uint64_t now = app::load_errors_forgotten(app);
-  if (video.errors_forgotten.value_or(now) != now) app.later([](App& app) { app.state<InlineVideo>() = {}; });
-  video.errors_forgotten = now;
+  const uint64_t now = app::gateway_returns(app);
+  if (video.gateway_returns.value_or(now) != now) app.later([](App& app) { app.state<InlineVideo>() = {}; });
+  video.gateway_returns = now;
 }
 
 }

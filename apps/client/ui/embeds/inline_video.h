@@ -16,7 +16,7 @@ namespace ui::embeds {
 struct InlineVideo {
   std::unique_ptr<player::Player> player;
   bool muted = false, full_screen = false;
-  std::optional<uint64_t> errors_forgotten;  // when it failed
+  std::optional<uint64_t> gateway_returns;  // when it failed
   static constexpr auto lives = app::Lives::Channel;
 };
 

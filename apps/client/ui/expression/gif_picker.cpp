@@ -9,8 +9,6 @@
 #include "app/requests.h"
 #include "app/settings/account_document.h"
 #include "app/settings/expression_settings.h"
-#include "backend/commands/media.h"
-#include "backend/link.h"
 #include "base/json/value.h"
 #include "base/text/characters.h"
 #include "discord/routes/expressions.h"
@@ -33,7 +31,6 @@ struct FoundGif {
   FavoriteGif gif;
   std::string still;  // empty: its first frame
 };
-using FoundGifs = std::vector<FoundGif>;
 
 enum class View : uint8_t { Home, Favourites, Trending };
 
@@ -42,15 +39,9 @@ struct GifPicker {
   View view{};
   uint64_t turned = 0;  // the pass in which this view was opened
   std::string search, favourites_filter;
-  std::optional<std::string> asked;               // what was searched for last; none: trending ones
+  std::optional<std::string> asked;               // what is searched for; none: trending ones
   std::optional<steady_clock::time_point> typed;  // and not searched for yet
-  std::optional<Result<FoundGifs>> found;         // none: on their way
-  uint64_t errors_forgotten = 0;                  // when the last search failed
   static constexpr auto lives = app::Lives::Channel;
-};
-
-struct TrendingGifs {
-  std::optional<FoundGifs> list;
 };
 
 bool is_moving_file(std::string_view address, std::string_view ending) {
@@ -70,27 +61,14 @@ FoundGif found_gif(const Gif& gif) {
           .still = has_still ? gif.preview : ""};
 }
 
-void ask(App& app, std::optional<std::string> query) {
-  auto& picker = app.state<GifPicker>();
-  picker.asked = query;
-  picker.found.reset();
-  picker.typed.reset();
-  send_command(app.link(), commands::FetchGifs{std::move(query)});
+app::Loaded<std::vector<Gif>> load_gifs(App& app, const GifPicker& picker) {
+  return app::load(app, picker.asked ? routes::search_gifs(*picker.asked) : routes::trending_gifs());
 }
 
-void show_trending(App& app) {
-  const auto& known = app.state<TrendingGifs>().list;
-  if (!known) return ask(app, {});
+void search(App& app, std::optional<std::string> query) {
   auto& picker = app.state<GifPicker>();
-  picker.asked.reset();
+  picker.asked = std::move(query);
   picker.typed.reset();
-  picker.found = *known;
-}
-
-// What failed is tried again with a new connection.
-void search_again(App& app, GifPicker& picker) {
-  if (picker.found && !*picker.found && picker.errors_forgotten != app::load_errors_forgotten(app))
-    ask(app, std::optional(picker.asked));
 }
 
 // Debounces the GIF search: it starts once nobody has typed for a moment.
@@ -98,11 +76,9 @@ void search_when_due(App& app, GifPicker& picker) {
   using namespace std::chrono_literals;
   if (!picker.typed) return;
   if (steady_clock::now() - *picker.typed < 350ms) return app.ctx().request_redraw_after(0.12);
-  picker.typed.reset();
   const std::string_view typed = text::trim(picker.search);
-  auto query = typed.empty() ? std::nullopt : std::optional(std::string(typed));
-  const bool has_failed = picker.found && !*picker.found;
-  if (query != picker.asked || has_failed) ask(app, std::move(query));
+  search(app, typed.empty() ? std::nullopt : std::optional(std::string(typed)));
+  if (const auto gifs = load_gifs(app, picker); gifs.error) *gifs.again = true;
 }
 
 void open_view(App& app, View view) {
@@ -116,7 +92,7 @@ void go_back(App& app) {
   auto& picker = app.state<GifPicker>();
   if (picker.view != View::Favourites && (picker.asked || !picker.search.empty())) {
     picker.search.clear();
-    show_trending(app);
+    search(app, {});
   }
   picker.favourites_filter.clear();
   open_view(app, View::Home);
@@ -203,10 +179,13 @@ void draw_favourites(App& app, Ui& ui, const Rect& room, std::string_view filter
 }
 
 void draw_found(App& app, Ui& ui, const Rect& room, const GifPicker& picker) {
-  if (!picker.found) return draw_waiting(ui, room);
-  if (!*picker.found) return draw_notice(ui, room, picker.found->error().text);
+  const auto gifs = load_gifs(app, picker);
+  if (gifs.error) return draw_notice(ui, room, gifs.error->text);
+  if (!gifs) return draw_waiting(ui, room);
+  std::vector<FoundGif> found;
+  for (const Gif& gif : *gifs) found.push_back(found_gif(gif));
   std::vector<GifTile> tiles;
-  for (const FoundGif& found : **picker.found) tiles.push_back({&found.gif, found.still});
+  for (const FoundGif& one : found) tiles.push_back({&one.gif, one.still});
   if (tiles.empty()) return draw_notice(ui, room, i18n::translate("No GIFs found. Try another search."));
   draw_tiles(app, ui, room, picker.asked.value_or(""), tiles);
 }
@@ -216,9 +195,10 @@ std::vector<GifTopic> topics(App& app) {
                                {GifTopic::Trending, std::string(i18n::translate("Trending GIFs"))}};
   const app::FrecencySettings* account = app::expression_settings(app);
   if (account && !account->favourite_gifs.empty()) topics[0].source = account->favourite_gifs.front().src;
-  if (const auto& trending = app.state<TrendingGifs>().list; trending && !trending->empty()) {
-    topics[1].source = trending->front().gif.src;
-    topics[1].still = trending->front().still;
+  if (const auto trending = app::load(app, routes::trending_gifs()); trending && !trending->empty()) {
+    const FoundGif first = found_gif(trending->front());
+    topics[1].source = first.gif.src;
+    topics[1].still = first.still;
   }
   if (app.state<app::Session>().demo) return topics;
   const auto answer = app::load(app, routes::gif_categories());
@@ -236,7 +216,7 @@ void draw_home(App& app, Ui& ui, const Rect& room) {
   app.later([topic = shown[*clicked]](App& app) {
     if (topic.kind == GifTopic::Search) {
       app.state<GifPicker>().search = topic.name;
-      return ask(app, topic.name);
+      return search(app, topic.name);
     }
     open_view(app, topic.kind == GifTopic::Favourites ? View::Favourites : View::Trending);
   });
@@ -245,10 +225,8 @@ void draw_home(App& app, Ui& ui, const Rect& room) {
 }
 
 void open_gifs(App& app, Snowflake channel) {
-  auto& picker = app.state<GifPicker>();
-  picker = {.channel = channel};
-  ask(app, {});
-  if (const auto& known = app.state<TrendingGifs>().list) picker.found = *known;
+  app.state<GifPicker>() = {.channel = channel};
+  app::reload(app, routes::trending_gifs());
 }
 
 void close_gifs(App& app) {
@@ -258,28 +236,11 @@ void close_gifs(App& app) {
 void draw_gifs(App& app, Ui& ui, const Places& places) {
   auto& picker = app.state<GifPicker>();
   search_when_due(app, picker);
-  search_again(app, picker);
   draw_header(app, ui, places, picker);
   const Rect room{places.body.min + Vec2{12, 8}, places.body.max - Vec2{6, 6}};
   if (picker.view == View::Favourites) return draw_favourites(app, ui, room, picker.favourites_filter);
   if (picker.view == View::Trending || is_searching(picker)) return draw_found(app, ui, room, picker);
   draw_home(app, ui, room);
-}
-
-void gifs_loaded(App& app, events::GifsLoaded&& event) {
-  std::optional<Result<FoundGifs>> found;
-  if (event.gifs) {
-    FoundGifs list;
-    for (const Gif& gif : *event.gifs) list.push_back(found_gif(gif));
-    if (!event.query) app.state<TrendingGifs>().list = list;
-    found = std::move(list);
-  } else {
-    found = std::unexpected(event.gifs.error());
-  }
-  auto& picker = app.state<GifPicker>();
-  if (!picker.channel || picker.asked != event.query) return;
-  picker.found = std::move(found);
-  picker.errors_forgotten = app::load_errors_forgotten(app);
 }
 
 }

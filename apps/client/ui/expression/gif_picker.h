@@ -1,7 +1,6 @@
 #pragma once
 
 #include "app/app.h"
-#include "backend/events/media.h"
 #include "discord/model/snowflake.h"
 #include "ui/expression/places.h"
 
@@ -11,6 +10,5 @@ namespace ui::expression {
 void open_gifs(App&, Snowflake channel);
 void close_gifs(App&);
 void draw_gifs(App&, Ui&, const Places&);
-void gifs_loaded(App&, events::GifsLoaded&&);
 
 }

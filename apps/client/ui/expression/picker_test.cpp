@@ -2,7 +2,6 @@
 
 #include "app/messages/drafts.h"
 #include "app/requests.h"
-#include "backend/commands/media.h"
 #include "backend/commands/messages.h"
 #include "backend/commands/requests.h"
 #include "base/json/reader.h"
@@ -80,14 +79,12 @@ TEST_CASE("the picker closes on Escape, on its button and with its channel") {
   CHECK_FALSE(is_picker_open(window.app, Tab::Gifs));
 }
 
-TEST_CASE("a GIF is sent as its address; answers to older searches are dropped") {
+TEST_CASE("a GIF is sent as its address") {
   Window window;
   window.click("Open GIF picker");
-  window.client.receive(
-      events::GifsLoaded{{}, std::vector{Gif{.url = "https://gifs/dance", .width = 200, .height = 100}}});
+  window.client.answer("/gifs/trending-gifs",
+                       json::list({json::object({{"url", "https://gifs/dance"}, {"width", 200}, {"height", 100}})}));
   window.click("Trending GIFs");
-  window.client.receive(events::GifsLoaded{"cat", std::vector<Gif>{}});
-  window.frames();
   window.click("https://gifs/dance");
   CHECK(window.client.sent<commands::SendMessage>().message.content == "https://gifs/dance");
   CHECK_FALSE(is_picker_open(window.app, Tab::Gifs));
@@ -96,15 +93,15 @@ TEST_CASE("a GIF is sent as its address; answers to older searches are dropped")
 TEST_CASE("a GIF search that failed is repeated with the next connection") {
   Window window;
   window.click("Open GIF picker");
-  window.client.receive(events::GifsLoaded{{}, std::unexpected(base::Error{"no network"})});
+  window.client.answer("/gifs/trending-gifs", std::unexpected(base::Error{"no network"}));
   window.click("Trending GIFs");
   CHECK(window.client.screen.painted("no network"));
   window.client.forget_sent();
   window.frames();
-  CHECK_FALSE(window.client.has_sent<commands::FetchGifs>());
-  app::forget_load_errors(window.app);
+  CHECK_FALSE(window.client.asked("/gifs/"));
+  app::gateway_returned(window.app);
   window.frames();
-  CHECK(window.client.has_sent<commands::FetchGifs>());
+  CHECK(window.client.asked("/gifs/"));
 }
 
 TEST_CASE("without Nitro only the server's own stickers can be sent") {

@@ -186,7 +186,7 @@ void follow_forum(App& app, const Channel& forum, std::string_view search_text) 
   const routes::PostFilter filter{view.by_creation, view.match_all, feed.chosen_tags};
   const bool has_failed =
       !feed.active.error.empty() || !feed.archived.error.empty() || (feed.search && !feed.search->found.error.empty());
-  const bool may_retry = has_failed && feed.errors_forgotten != app::load_errors_forgotten(app);
+  const bool may_retry = has_failed && feed.gateway_returns != app::gateway_returns(app);
   if (is_new || may_retry || filter != feed.filter || feed.session != session_of(app.store(), forum.id)) {
     feed.filter = filter;
     reload_posts(app);
@@ -202,7 +202,7 @@ void reload_posts(App& app) {
   feed.search.reset();
   feed.asked_singly.clear();
   feed.session = session_of(app.store(), feed.forum);
-  feed.errors_forgotten = app::load_errors_forgotten(app);
+  feed.gateway_returns = app::gateway_returns(app);
   fetch_page(app, &Feed::archived);
   fetch_page(app, &Feed::active);
 }

@@ -40,7 +40,7 @@ struct Feed {
 
   // Of the gateway, and when I joined the server: what is new begins with a store that lacks archived posts.
   std::pair<std::string, Snowflake> session;
-  uint64_t errors_forgotten = 0;
+  uint64_t gateway_returns = 0;
   uint32_t round = 0;     // an answer to an earlier round is dropped
   uint32_t revision = 0;  // grows whenever listed_posts may answer otherwise
 };

@@ -150,7 +150,7 @@ TEST_CASE("friends: the menu leads to the profile and to the nickname") {
   home.frames();
   home.click("More");
   home.click("Profile");
-  CHECK(home.client.sent<commands::FetchProfile>().user == PEBBLE);
+  CHECK(home.client.asked(fmt::format("/users/{}/profile", PEBBLE.value)));
   home.client.screen.key(Key::Escape);
   home.frames();
   home.click("More");

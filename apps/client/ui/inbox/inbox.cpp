@@ -6,12 +6,11 @@
 #include <utility>
 #include <vector>
 
-#include "app/fetched.h"
 #include "app/messages/message_actions.h"
 #include "app/messages/message_copies.h"
 #include "app/navigation.h"
-#include "backend/commands/messages.h"
-#include "backend/link.h"
+#include "app/requests.h"
+#include "discord/routes/messages.h"
 #include "store/read_states.h"
 #include "style/fonts.h"
 #include "style/legible.h"
@@ -29,12 +28,12 @@ constexpr float WIDTH = 560;
 
 struct Inbox {
   std::optional<Rect> button;  // none: closed
-  app::Fetched<app::MessageCopies> mentions;
-  uint32_t unread = 0;  // mentions, in the last frame
+  uint32_t unread = 0;         // mentions, in the last frame
 };
 
-void fetch(App& app) {
-  send_command(app.link(), commands::FetchMentions{});
+app::MessageCopies* loaded(App& app) {
+  MessageList* mentions = app::find_loaded(app, routes::mentions());
+  return mentions ? &mentions->messages : nullptr;
 }
 
 void draw_title(Ui& ui) {
@@ -80,11 +79,11 @@ void draw_mentions(App& app, Ui& ui, std::span<const Message> mentions) {
   }
 }
 
-void draw_contents(App& app, Ui& ui, Inbox& inbox) {
-  const auto mentions = look_at(app, inbox.mentions, fetch);
+void draw_contents(App& app, Ui& ui) {
+  const auto mentions = app::load(app, routes::mentions());
   if (not_loaded(ui, mentions)) return ui.space(16);
-  if (mentions->empty()) return draw_nothing(ui);
-  draw_mentions(app, ui, *mentions);
+  if (mentions->messages.empty()) return draw_nothing(ui);
+  draw_mentions(app, ui, mentions->messages);
 }
 
 }
@@ -92,9 +91,9 @@ void draw_contents(App& app, Ui& ui, Inbox& inbox) {
 void toggle(App& app, const Rect& button) {
   auto& inbox = app.state<Inbox>();
   if (inbox.button) return void(inbox = {});
-  inbox = {.button = button, .mentions = {}, .unread = store::unread_mention_count(app.store())};
-  app::keep_up_to_date(app, [](App& app) { return app.state<Inbox>().mentions.value(); });
-  fetch(app);
+  inbox = {.button = button, .unread = store::unread_mention_count(app.store())};
+  app::keep_up_to_date(app, loaded);
+  app::reload(app, routes::mentions());
 }
 
 bool is_open(App& app) {
@@ -106,7 +105,7 @@ void draw(App& app, Context& ctx) {
   auto& inbox = app.state<Inbox>();
   if (!inbox.button) return;
   const uint32_t unread = store::unread_mention_count(app.store());
-  if (std::exchange(inbox.unread, unread) < unread) app.later(fetch);  // another has arrived
+  if (std::exchange(inbox.unread, unread) < unread) app::reload(app, routes::mentions());
   Frame frame = frames::popout();
   frame.fill = palette::current().bg_window;  // the cards stand out from it
   const popout::Popout place{.id = "inbox",
@@ -119,14 +118,10 @@ void draw(App& app, Context& ctx) {
     draw_title(ui);
     const ScrollArea area{.id = Id::of("inbox_list"), .max_size = {WIDTH, MOST_HEIGHT}, .shrink_x = false};
     area.show(ui, [&](Ui& ui) {
-      Frame{.inner = {.left = 16, .right = 16, .top = 16}}.show(ui, [&](Ui& ui) { draw_contents(app, ui, inbox); });
+      Frame{.inner = {.left = 16, .right = 16, .top = 16}}.show(ui, [&](Ui& ui) { draw_contents(app, ui); });
     });
   });
   if (!open) inbox = {};
-}
-
-void mentions_loaded(App& app, events::MentionsLoaded&& event) {
-  if (auto& inbox = app.state<Inbox>(); inbox.button) inbox.mentions.answer = std::move(event.mentions);
 }
 
 }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "app/app.h"
-#include "backend/events/messages.h"
 #include "toolkit/types.h"
 
 // The newest messages that mention the user, below a button of the title bar.
@@ -10,6 +9,5 @@ namespace ui::inbox {
 void toggle(App&, const toolkit::Rect& button);
 bool is_open(App&);
 void draw(App&, toolkit::Context&);
-void mentions_loaded(App&, events::MentionsLoaded&&);
 
 }

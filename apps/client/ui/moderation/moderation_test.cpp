@@ -63,14 +63,12 @@ TEST_CASE("a ban needs a reason, which stands in the server's log in English") {
   office.client.forget_sent();
   office.click("Ban");
   CHECK(office.client.screen.painted("Ban reason must be provided"));
-  CHECK_FALSE(office.client.has_sent<backend::commands::HttpRequestWithReason>());
+  CHECK_FALSE(office.client.asked("/bans/"));
 
   office.click("Breaking server rules");
   CHECK_FALSE(office.client.screen.painted("Ban reason must be provided"));
   office.click("Ban");
-  const auto sent = office.client.sent<backend::commands::HttpRequestWithReason>();
-  CHECK(sent.request.path == "/guilds/10/bans/1001");
-  CHECK(sent.reason == "Breaking server rules");
+  CHECK(office.client.asked("/guilds/10/bans/1001")->reason == "Breaking server rules");
 }
 
 TEST_CASE("a member is timed out, let off, refused a role and kicked") {

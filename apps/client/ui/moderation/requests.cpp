@@ -5,7 +5,6 @@
 
 #include "app/toasts.h"
 #include "base/json/reader.h"
-#include "discord/routes/gone.h"
 #include "store/members.h"
 
 namespace ui::moderation {
@@ -39,9 +38,8 @@ void edit_member(App& app, Snowflake guild, const routes::Route<json::Value>& ro
 void remove_member(App& app, const Member& member, const routes::Route<>& route, const char* failure,
                    std::string success, Answered answered) {
   app::request(app, route, [=](App& app, const ApiResult<void>& answer) {
-    const bool is_removed = answer || routes::is_gone_already(route, answer.error());
-    answered(app, is_removed);
-    if (!is_removed) return app::toast_failure(app, failure, answer.error());
+    answered(app, answer.has_value());
+    if (!answer) return app::toast_failure(app, failure, answer.error());
     app.state<Removed>().members.push_back(member);
     app::toast(app, success);
   });

@@ -5,8 +5,8 @@
 #include "backend/commands/relationships.h"
 #include "backend/commands/requests.h"
 #include "backend/commands/servers.h"
+#include "backend/events/games.h"
 #include "backend/events/requests.h"
-#include "backend/events/shop.h"
 #include "base/json/parse.h"
 #include "demo/data/people.h"
 #include "demo/data/profiles.h"
@@ -45,16 +45,16 @@ struct Profiles {
     frames(3);
   }
   void toggle(Snowflake user) { toggle_user_popout(app, *store::user(app.store(), user), demo::LOUNGE, AT); }
-  void receive(UserProfile profile) {
-    client.receive(events::ProfileLoaded{profile.user.id, demo::LOUNGE, std::move(profile)});
+  static std::string path(Snowflake user) { return fmt::format("/users/{}/profile", user.value); }
+  void receive(Snowflake user) {
+    client.answer(path(user), demo::build_profile(user, demo::LOUNGE));
     frames(3);
   }
   void open(Snowflake user) {
     toggle(user);
     frames(2);
-    receive(profile_of(user));
+    receive(user);
   }
-  static UserProfile profile_of(Snowflake user) { return *demo::build_profile(user, demo::LOUNGE).as<UserProfile>(); }
   void rest_on(Vec2 point) {
     client.screen.move(point);
     for (int i = 0; i < 3; ++i) {
@@ -62,10 +62,8 @@ struct Profiles {
       client.screen.advance(1);
     }
   }
-  void answer(std::string_view path_end, std::string_view body) {
-    const auto asked = client.sent<commands::HttpRequest>();
-    REQUIRE(asked.path.ends_with(path_end));
-    client.receive(events::RequestDone{asked.key, *json::parse(body)});
+  void answer(std::string_view path, std::string_view body) {
+    client.answer(path, *json::parse(body));
     frames(3);
   }
   bool painted(std::string_view text) { return client.screen.painted(text); }
@@ -78,11 +76,12 @@ TEST_CASE("profile popout: asks for the profile once and tells what it says") {
   Profiles profiles;
   profiles.toggle(demo::QUILL);
   profiles.frames(3);
-  CHECK(profiles.client.sent<commands::FetchProfile>().guild == demo::LOUNGE);
+  CHECK(profiles.client.asked(Profiles::path(demo::QUILL))->path.ends_with(to_string(demo::LOUNGE)));
   CHECK(profiles.painted("Quill"));
+  profiles.receive(demo::QUILL);
   profiles.client.forget_sent();
-  profiles.receive(Profiles::profile_of(demo::QUILL));
-  CHECK_FALSE(profiles.client.has_sent<commands::FetchProfile>());
+  profiles.frames(3);
+  CHECK_FALSE(profiles.client.asked(Profiles::path(demo::QUILL)));
   for (const char* text : {"quill", "he/him", "2 Mutual Servers", "Feather"}) CHECK(profiles.painted(text));
 }
 
@@ -94,9 +93,7 @@ TEST_CASE("profile popout: a long look fetches the profile anew, and keeps the o
     profiles.client.screen.advance(60);
     profiles.frames(1);
   }
-  REQUIRE(profiles.client.has_sent<commands::FetchProfile>());
-  profiles.client.receive(
-      events::ProfileLoaded{demo::PEBBLE, demo::LOUNGE, std::unexpected(discord::http::ApiError({"lost"}))});
+  profiles.client.answer(Profiles::path(demo::PEBBLE), std::unexpected(base::Error{"lost"}));
   CHECK(app::find_profile(profiles.app, demo::PEBBLE, demo::LOUNGE));
 }
 
@@ -187,19 +184,22 @@ TEST_CASE("profile popout: a role that is taken away is gone at once, and back w
   Profiles profiles;
   profiles.open(demo::QUILL);
   profiles.click("Remove role");
-  const auto change = profiles.client.sent<commands::ChangeMemberRole>();
-  CHECK(change.user == demo::QUILL);
-  CHECK_FALSE(change.add);
+  const std::string path = fmt::format("/guilds/{}/members/{}/roles/", demo::LOUNGE.value, demo::QUILL.value);
+  const auto change = profiles.client.asked(path);
+  REQUIRE(change);
+  CHECK(change->method == commands::Method::Delete);
   CHECK_FALSE(profiles.painted("Feather"));
   profiles.click("Add Role");
   CHECK(profiles.painted("Feather"));
   CHECK_FALSE(profiles.painted("@everyone"));
 
-  const auto& roles = store::member(profiles.client.app.store(), change.guild, change.user)->roles;
-  CHECK(std::ranges::count(roles, change.role) == 0);
-  profiles.client.receive(events::RequestDone{change.key, std::unexpected(base::Error{"Missing Permissions"})});
-  CHECK(std::ranges::count(store::member(profiles.client.app.store(), change.guild, change.user)->roles, change.role) ==
-        1);
+  const auto role = discord::model::id_from(std::string_view(change->path).substr(path.size()));
+  const auto has_role = [&] {
+    return std::ranges::count(store::member(profiles.app.store(), demo::LOUNGE, demo::QUILL)->roles, role) > 0;
+  };
+  CHECK_FALSE(has_role());
+  profiles.client.answer(path, std::unexpected(discord::http::ApiError({"Missing Permissions"}, 403)));
+  CHECK(has_role());
 }
 
 TEST_CASE("full profile: has what the popout leaves out, and saves a note when it changed") {
@@ -229,10 +229,10 @@ TEST_CASE("full profile: has what the popout leaves out, and saves a note when i
 
 TEST_CASE("full profile: applications have a card of their own") {
   Profiles profiles;
-  open_full_profile(profiles.app, Profiles::profile_of(demo::BOT).user, demo::LOUNGE);
+  open_full_profile(profiles.app, {.id = demo::BOT, .username = "bot", .bot = true}, demo::LOUNGE);
   profiles.frames(2);
   CHECK_FALSE(profiles.painted("Member Since"));
-  profiles.receive(Profiles::profile_of(demo::BOT));
+  profiles.receive(demo::BOT);
   CHECK(profiles.painted("Bio"));
   CHECK(profiles.painted("Member Since"));
   CHECK(profiles.painted("Add App"));
@@ -244,8 +244,9 @@ TEST_CASE("full profile: a recent song has a menu that plays it, and the small p
     {"type": 0, "name": "Chess", "application_id": "7",
      "assets": {"large_image": "1", "large_text": "The board", "small_image": "2", "small_text": "A pawn"}}]})"));
   store::apply_presence(profiles.app.store(), presence, store::AsOf::now());
-  open_full_profile(profiles.app, Profiles::profile_of(demo::QUILL).user, demo::LOUNGE, Section::Activity);
-  profiles.receive(Profiles::profile_of(demo::QUILL));
+  open_full_profile(profiles.app, *store::user(profiles.app.store(), demo::QUILL), demo::LOUNGE, Section::Activity);
+  profiles.frames(2);
+  profiles.receive(demo::QUILL);
   profiles.answer("/outbox", R"({"entries": [{"id": "5", "extra": {"type": "listened_session_extra",
     "entries": [{"media": {"title": "Blue", "external_id": "abc"}}]}}]})");
 
@@ -270,15 +271,17 @@ TEST_CASE("full profile: a recent song has a menu that plays it, and the small p
 
 TEST_CASE("own popout: the games that have no tile are counted and named") {
   Profiles profiles;
-  UserProfile mine = Profiles::profile_of(demo::ME);
-  mine.widgets = {{{"favorite_games", {}}}};
+  app::load_profile(profiles.app, demo::ME);
+  profiles.receive(demo::ME);
   events::GameInfoLoaded games;
-  for (uint64_t id = 1; id <= 6; ++id) {
-    mine.widgets[0].data.games.push_back({.game_id = {id}});
-    games.games.push_back({.id = {id}, .name = fmt::format("Game {}", id)});
-  }
+  app::edit_profiles(profiles.app, demo::ME, [&](UserProfile& mine) {
+    mine.widgets = {{{"favorite_games", {}}}};
+    for (uint64_t id = 1; id <= 6; ++id) {
+      mine.widgets[0].data.games.push_back({.game_id = {id}});
+      games.games.push_back({.id = {id}, .name = fmt::format("Game {}", id)});
+    }
+  });
   accounts::own_popout::toggle(profiles.app, {{8, 740}, {360, 790}});
-  profiles.client.receive(events::ProfileLoaded{demo::ME, {}, std::move(mine)});
   profiles.client.receive(std::move(games));
   profiles.frames(3);
   const auto texts = profiles.client.screen.texts();
@@ -304,20 +307,22 @@ TEST_CASE("profile colours: both go the way that the first one needs") {
 
 TEST_CASE("profiles: what is known of somebody serves where nothing better is") {
   Profiles profiles;
-  const auto receive = [&](std::optional<Snowflake> guild, Result<UserProfile> profile) {
-    profiles.client.receive(events::ProfileLoaded{demo::QUILL, guild, std::move(profile)});
+  const auto receive = [&](std::optional<Snowflake> guild, const char* since) {
+    app::load_profile(profiles.app, demo::QUILL, guild);
+    json::Value profile = demo::build_profile(demo::QUILL, guild);
+    profile.set("premium_since", since);
+    profiles.client.answer(Profiles::path(demo::QUILL), std::move(profile));
   };
   const auto known = [&](std::optional<Snowflake> guild) -> std::string {
     const UserProfile* profile = app::find_profile(profiles.app, demo::QUILL, guild);
     return profile ? profile->premium_since : "none";
   };
-  receive({}, std::unexpected(base::Error{"no"}));
   CHECK(known(demo::LOUNGE) == "none");
-  receive(demo::CORNER, UserProfile{.premium_since = "corner"});
+  receive(demo::CORNER, "corner");
   CHECK(known(demo::LOUNGE) == "corner");
-  receive({}, UserProfile{.premium_since = "account"});
+  receive({}, "account");
   CHECK(known(demo::LOUNGE) == "account");
-  receive(demo::LOUNGE, UserProfile{.premium_since = "lounge"});
+  receive(demo::LOUNGE, "lounge");
   CHECK(known(demo::LOUNGE) == "lounge");
 }
 

@@ -44,7 +44,7 @@ void start_search(App& app, discord::model::Snowflake channel_id, std::string qu
                                               .guild = channel->guild_id,
                                               .channel = channel_id,
                                               .number = ++last.count,
-                                              .errors_forgotten = app::load_errors_forgotten(app)});
+                                              .gateway_returns = app::gateway_returns(app)});
   auto filter = resolve_query(app.store(), *channel, query);
   search.was_sent = filter.has_value();
   if (!filter) return void(search.found = std::unexpected(filter.error()));

@@ -16,7 +16,7 @@ struct Search {
   std::optional<Result<events::FoundMessages>> found{};  // none: still searching
   uint32_t number = 0;                                   // tells it from earlier ones, also of the same query
   size_t listed = 0;                                     // hits of the answer, with those deleted since
-  uint64_t errors_forgotten = 0;
+  uint64_t gateway_returns = 0;
   bool was_sent = false;  // no: the query makes no sense
 };
 

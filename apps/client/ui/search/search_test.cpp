@@ -102,7 +102,7 @@ TEST_CASE("search: after a failure it is tried again, and the hits follow edits 
   SUBCASE("by itself, when a lost connection is back") {
     ana.app.ctx().request_focus(app::message_box(ana.app, GENERAL));
     server.settle();
-    app::forget_load_errors(ana.app);
+    app::gateway_returned(ana.app);
     server.settle();
     CHECK(ana.app.ctx().has_focus(app::message_box(ana.app, GENERAL)));
   }

@@ -1,7 +1,6 @@
 #include "app/requests.h"
-#include "backend/commands/servers.h"
-#include "backend/link.h"
 #include "calls/voice_call.h"
+#include "discord/routes/channels.h"
 #include "discord/routes/guilds.h"
 #include "store/channels.h"
 #include "store/guilds.h"
@@ -62,7 +61,8 @@ void draw_delete_channel_dialog(App& app, Context& ctx) {
       ask(ctx, "delete_channel", title,
           i18n::translate_format("Are you sure you want to delete {what}? This cannot be undone.", {{"what", what}}),
           title);
-  if (answer == modal::Confirmed) send_command(app.link(), commands::DeleteChannel{channel->id});
+  if (answer == modal::Confirmed)
+    app::request(app, routes::delete_channel(channel->id), "Couldn't delete the channel: {e}", "Channel deleted.");
   if (answer != modal::Open) asked.reset();
 }
 

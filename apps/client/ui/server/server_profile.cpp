@@ -46,7 +46,7 @@ void save(App& app) {
                                              if_changed(&Texts::bio)};
   const auto saved = [=](App& app, ServerProfileDialog* dialog, const ApiResult<void>& answer) {
     if (app::failed(app, answer, "Couldn't save your server profile: {e}")) return;
-    app::forget_profile(app, me, guild);
+    app::forget_profile(app, me);
     app::toast(app, "Server profile saved.");
     if (dialog) *dialog = {};
   };
@@ -57,7 +57,7 @@ void draw_line(Ui& ui, const TextField& field) {
   if (text_field(ui, field).submitted) modal::confirm(ui);
 }
 
-void draw_body(Ui& ui, ServerProfileDialog& dialog, bool may_rename, const base::Loaded<UserProfile>& profile) {
+void draw_body(Ui& ui, ServerProfileDialog& dialog, bool may_rename, const app::Loaded<UserProfile>& profile) {
   ui.spacing().y = 8;
   Texts& texts = dialog.edited;
   draw_line(ui, {.text = texts.nick,

@@ -51,7 +51,7 @@ template <class Item> class PagedList {
   explicit PagedList(const ListKind<Item>& kind) : kind_(kind) {}
 
   void draw(App& app, Ui& ui) {
-    if (const uint64_t count = app::load_errors_forgotten(app); std::exchange(errors_forgotten_, count) != count)
+    if (const uint64_t count = app::gateway_returns(app); std::exchange(gateway_returns_, count) != count)
       loaded_->paging.error.reset();
     const std::vector<Item>& items = loaded_->items;
     const auto matches = [&](std::string_view query, size_t i) {
@@ -94,7 +94,7 @@ template <class Item> class PagedList {
   }
 
   const ListKind<Item>& kind_;
-  uint64_t errors_forgotten_ = 0;
+  uint64_t gateway_returns_ = 0;
   std::shared_ptr<Loaded> loaded_ = std::make_shared<Loaded>();  // shared, since an answer may outlive the window
 };
 

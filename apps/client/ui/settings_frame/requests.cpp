@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "app/toasts.h"
-#include "discord/routes/gone.h"
 #include "ui/settings_frame/open_window.h"
 
 namespace ui::settings_frame {
@@ -34,7 +33,6 @@ void send_any(App& app, const routes::Call& call, app::Refused refused, app::Cal
   if (saved_draft) ++saved_draft->unanswered;
   // A save of several steps goes on after the window has closed, in a copy that shares the states of the pages.
   app::request_any(app, call, [=, window = open](App& app, app::AnyAnswer& answer, AsOf as_of) mutable {
-    if (!answer && routes::is_gone_already(call, answer.error())) answer = nullptr;
     if (!answer) refused(app, answer.error());
     auto& open = app.state<OpenWindow>();
     const bool has_closed = open.visit != window.visit;

@@ -73,7 +73,7 @@ void draw_contents(App& app, Ui& ui) {
                            {.loading = "Loading Quests…", .failure = "Couldn't load Quests."});
   const QuestTab tab = app.state<QuestsPage>().tab;
   const bool shows_claimed = tab == QuestTab::Claimed;
-  const auto listed = listed_quests(*quests, tab, ::format::now_ms());
+  const auto listed = listed_quests(quests->quests, tab, ::format::now_ms());
   ui.space(20);
   if (!shows_claimed) {
     draw_orbs_banner(app, ui);

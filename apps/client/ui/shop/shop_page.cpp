@@ -77,11 +77,11 @@ void draw_contents(App& app, Ui& ui) {
                            {.loading = "Loading the Shop…", .failure = "Couldn't load the Shop."});
   const User nobody;
   const Shopper shopper{app.store()->me ? *app.store()->me : nobody, store::has_nitro(app.store())};
-  for (const ShopCategory& collection : *collections) {
+  for (const ShopCategory& collection : collections->categories) {
     ui.space(20);
     draw_collection(ui, collection, shopper);
   }
-  if (collections->empty()) friends::draw_empty_page(ui, "Nothing is on show right now. Check back soon!");
+  if (collections->categories.empty()) friends::draw_empty_page(ui, "Nothing is on show right now. Check back soon!");
   ui.space(8);
   draw_footer(ui);
   ui.space(24);

@@ -37,6 +37,13 @@ struct Window {
     client.receive(backend::events::Gateway{discord::gateway::Dispatch{name, std::move(data)}});
     frames();
   }
+  void answer_with_old_pin() {
+    client.answer("/messages/pins", json::list({json::object({{"id", OLD_PIN},
+                                                              {"channel_id", GENERAL},
+                                                              {"content", "of old"},
+                                                              {"author", json::object({{"id", 2}})}})}));
+    frames();
+  }
   bool shows(std::string_view text) { return client.screen.painted(text); }
 };
 
@@ -79,9 +86,7 @@ TEST_CASE("what is unpinned leaves the open list before the service answers") {
   Window window(GENERAL);
   window.frames();
   window.click("Pinned Messages");
-  pins::pins_loaded(window.client.app,
-                    {GENERAL, std::vector{Message{.id = OLD_PIN, .channel_id = GENERAL, .content = "of old"}}});
-  window.frames();
+  window.answer_with_old_pin();
   CHECK(window.shows("of old"));
   chat::ask_to_pin(window.client.app, GENERAL, OLD_PIN, false);
   window.frames();
@@ -94,9 +99,7 @@ TEST_CASE("Tab leads to a pin's buttons, which show only then") {
   Window window(GENERAL);
   window.frames();
   window.click("Pinned Messages");
-  pins::pins_loaded(window.client.app,
-                    {GENERAL, std::vector{Message{.id = OLD_PIN, .channel_id = GENERAL, .content = "of old"}}});
-  window.frames();
+  window.answer_with_old_pin();
   CHECK_FALSE(window.shows("Jump"));
   window.client.screen.key(Key::Tab, {.shift = true});
   window.frames();

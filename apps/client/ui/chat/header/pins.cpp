@@ -5,13 +5,11 @@
 #include <utility>
 #include <vector>
 
-#include "app/events/message_events.h"
-#include "app/fetched.h"
 #include "app/messages/message_copies.h"
 #include "app/navigation.h"
-#include "backend/commands/messages.h"
-#include "backend/link.h"
+#include "app/requests.h"
 #include "base/json/reader.h"
+#include "discord/routes/messages.h"
 #include "store/channels.h"
 #include "store/permissions.h"
 #include "style/fonts.h"
@@ -33,7 +31,6 @@ constexpr float WIDTH = 420;
 
 struct PinsPopout {
   std::optional<Snowflake> channel;
-  app::Fetched<app::MessageCopies> pins;
   static constexpr auto lives = app::Lives::Channel;
 };
 
@@ -41,8 +38,23 @@ struct PinsButton {
   Rect rect;
 };
 
-void fetch(App& app, Snowflake channel) {
-  send_command(app.link(), commands::FetchPins{channel});
+// Some servers don't know the newer route.
+app::Loaded<MessageList> load(App& app, Snowflake channel) {
+  const auto pins = app::load(app, routes::pins(channel));
+  return pins.error ? app::load(app, routes::legacy_pins(channel)) : pins;
+}
+
+app::MessageCopies* loaded(App& app) {
+  const auto channel = app.state<PinsPopout>().channel;
+  if (!channel) return nullptr;
+  MessageList* pins = app::find_loaded(app, routes::pins(*channel));
+  if (!pins) pins = app::find_loaded(app, routes::legacy_pins(*channel));
+  return pins ? &pins->messages : nullptr;
+}
+
+void reload(App& app, Snowflake channel) {
+  app::reload(app, routes::pins(channel));
+  app::reload(app, routes::legacy_pins(channel));
 }
 
 void draw_title(Ui& ui) {
@@ -131,8 +143,8 @@ void draw_nothing(App& app, Ui& ui, Snowflake channel) {
 }
 
 void draw_contents(App& app, Ui& ui, PinsPopout& popout) {
-  const auto pins = look_at(app, popout.pins, [channel = *popout.channel](App& app) { fetch(app, channel); });
-  if (pins && !pins->empty()) return draw_pins(app, ui, *pins);
+  const auto pins = load(app, *popout.channel);
+  if (pins && !pins->messages.empty()) return draw_pins(app, ui, pins->messages);
   if (pins) return draw_nothing(app, ui, *popout.channel);
   Frame{.inner = {.left = 16, .right = 16, .bottom = 16}}.show(ui, [&](Ui& ui) { not_loaded(ui, pins); });
 }
@@ -145,8 +157,8 @@ void note_button(App& app, const Rect& rect) {
 
 void open(App& app, Snowflake channel) {
   app.state<PinsPopout>() = {.channel = channel};
-  app::keep_up_to_date(app, [](App& app) { return app.state<PinsPopout>().pins.value(); });
-  fetch(app, channel);
+  app::keep_up_to_date(app, loaded);
+  reload(app, channel);
 }
 
 void toggle(App& app, Snowflake channel) {
@@ -178,30 +190,19 @@ void draw(App& app, Context& ctx) {
 }
 
 void drop(App& app, Snowflake message) {
-  if (auto* pins = app.state<PinsPopout>().pins.value())
-    std::erase_if(*pins, [=](const Message& pin) { return pin.id == message; });
+  if (auto* pins = loaded(app)) std::erase_if(*pins, [=](const Message& pin) { return pin.id == message; });
 }
 
 const Message* find(App& app, Snowflake message) {
-  const auto* pins = app.state<PinsPopout>().pins.value();
+  const auto* pins = loaded(app);
   if (!pins) return nullptr;
   const auto found = std::ranges::find(*pins, message, &Message::id);
   return found == pins->end() ? nullptr : &*found;
 }
 
-void pin_failed(App& app, const events::PinFailed& event) {
-  app::pin_failed(app, event);
-  if (app.state<PinsPopout>().channel == event.channel) fetch(app, event.channel);
-}
-
-void pins_loaded(App& app, events::PinsLoaded&& event) {
-  if (auto& popout = app.state<PinsPopout>(); popout.channel == event.channel)
-    popout.pins.answer = std::move(event.pins);
-}
-
 void pins_changed(App& app, json::Reader& reader) {
   const auto channel = id_from(reader.value()["channel_id"]);
-  if (channel && app.state<PinsPopout>().channel == channel) fetch(app, *channel);
+  if (channel) reload(app, *channel);
 }
 
 }

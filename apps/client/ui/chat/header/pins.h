@@ -1,8 +1,7 @@
 #pragma once
 
 #include "app/app.h"
-#include "backend/events/messages.h"
-#include "discord/model/snowflake.h"
+#include "discord/model/message.h"
 #include "toolkit/types.h"
 
 namespace json {
@@ -20,8 +19,6 @@ void draw(App&, toolkit::Context&);
 
 void drop(App&, discord::model::Snowflake message);                            // the user has unpinned it
 const discord::model::Message* find(App&, discord::model::Snowflake message);  // in the open list
-void pin_failed(App&, const events::PinFailed&);
-void pins_loaded(App&, events::PinsLoaded&&);
-void pins_changed(App&, json::Reader&);  // somebody pinned or unpinned one
+void pins_changed(App&, json::Reader&);                                        // somebody pinned or unpinned one
 
 }

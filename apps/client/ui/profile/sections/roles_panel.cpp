@@ -6,8 +6,6 @@
 
 #include "app/people/profiles.h"
 #include "app/requests.h"
-#include "backend/commands/servers.h"
-#include "backend/link.h"
 #include "discord/routes/members.h"
 #include "media/image_addresses.h"
 #include "store/guilds.h"
@@ -50,13 +48,9 @@ void change_role(App& app, const ShownPerson& shown, Snowflake role, bool add) {
       app::set_profile_role(app, guild, user, role, has);
     };
   };
-  const auto refused = [](App& app, const app::ApiError& error) {
-    app::toast_failure(app, "Couldn't change the role: {e}", error);
-  };
   app.later([=](App& app) {
-    const auto call = routes::set_member_role(guild, user, role, add);
-    std::string key = app::change_key(app, call, show(add), show(!add), refused);
-    send_command(app.link(), commands::ChangeMemberRole{guild, user, role, add, std::move(key)});
+    app::change(app, routes::set_member_role(guild, user, role, add), show(add), show(!add),
+                "Couldn't change the role: {e}");
   });
 }
 

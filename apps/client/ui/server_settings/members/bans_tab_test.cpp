@@ -61,7 +61,7 @@ TEST_CASE_FIXTURE(BansTab, "bans: a list that failed to load is asked for again 
   server.fault("/guilds/100/bans", {.status = 403, .code = 50013});
   REQUIRE(cleo.shows("Try Again"));
 
-  app::forget_load_errors(cleo.app);
+  app::gateway_returned(cleo.app);
 
   CHECK(cleo.shows("Mallory"));
 }

@@ -88,7 +88,7 @@ TEST_CASE_FIXTURE(AppearancePage, "appearance: what another device of the accoun
   server.fault("/users/@me/settings", {.status = 502, .method = "GET"});
   change_elsewhere("render_embeds", true);
   CHECK_FALSE(app::read_bool_setting(ana.app, "render_embeds", false));
-  app::forget_load_errors(ana.app);  // the gateway is back
+  app::gateway_returned(ana.app);  // the gateway is back
   server.settle();
   CHECK(app::read_bool_setting(ana.app, "render_embeds", false));
 }
