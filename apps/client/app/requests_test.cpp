@@ -7,6 +7,7 @@
 #include "backend/events/session.h"
 #include "discord/routes/bans.h"
 #include "discord/routes/building.h"
+#include "store/guilds.h"
 #include "testing/client.h"
 
 namespace {
@@ -75,6 +76,24 @@ TEST_CASE_FIXTURE(Requests, "deleting what somebody else has deleted meanwhile s
   app::request(app, routes::remove_ban(GUILD, USER), "Couldn't revoke the ban: {e}", "Ban revoked.");
   answer(asked(), refusal());
   CHECK(app.state<app::Toasts>().list.back().text.shown() == "Ban revoked.");
+}
+
+TEST_CASE_FIXTURE(Requests, "what a save has changed stands until the gateway has caught up with it") {
+  const auto tell = [&](const char* name) {
+    const std::string guild = to_text(json::object({{"id", GUILD}, {"name", name}}));
+    receive(backend::events::Gateway{discord::gateway::Dispatch{"GUILD_UPDATE", guild}});
+    return store::guild(app.store(), GUILD)->name;
+  };
+  const routes::Route<json::Value> save(routes::Patch, routes::path("/guilds/{}", GUILD), json::object({}));
+  app::request(app, save, [](App& app, const ApiResult<json::Value>& guild, app::AsOf as_of) {
+    json::Reader reader(*guild);
+    store::apply_guild_update(app.store(), reader, as_of);
+  });
+  CHECK(tell("older") == "older");
+  answer(asked(), json::object({{"id", GUILD}, {"name", "mine"}}));
+  CHECK(tell("newer") == "mine");
+  answer(sent<backend::commands::CatchUp>().key, json::Value());
+  CHECK(store::guild(app.store(), GUILD)->name == "newer");
 }
 
 TEST_CASE_FIXTURE(Requests, "a route with a form goes out as a multipart upload") {

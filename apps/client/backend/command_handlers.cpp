@@ -34,7 +34,6 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<send_typing_task>,
     on<ack_task>,
     on<mark_unread_task>,
-    on<search_task>,
     on<queue_friend_change<commands::UpdateFriend>>,
     on<queue_friend_change<commands::AcceptFriendRequest>>,
     on<queue_friend_change<commands::FriendCaptchaAnswer>>,

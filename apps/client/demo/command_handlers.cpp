@@ -11,7 +11,6 @@
 #include "demo/music_player.h"
 #include "demo/refusals.h"
 #include "demo/request_answers.h"
-#include "demo/search_answers.h"
 #include "demo/server_answers.h"
 
 namespace demo {
@@ -24,7 +23,6 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<edit_message>,
     on<fetch_sound>,
     on<set_status>,
-    on<search_messages>,
     on<update_friend>,
     on<accept_friend_request>,
     on<send_friend_request>,

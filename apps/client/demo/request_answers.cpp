@@ -163,6 +163,7 @@ Result<Value> answer_to(World& world, const backend::commands::HttpRequest& requ
   if (path == "/users/@me/connections") return build_connections();
   if (path == "/users/@me/billing/subscriptions") return list();
   if (path.starts_with("/users/@me/mentions")) return build_mentions(world);
+  if (path.contains("/messages/search?")) return search_messages(world, path.substr(path.find('?') + 1));
   if (path.contains("/messages/pins?"))
     return pinned_messages(world, discord::model::id_from(text::split(path, '/')[2]).value_or(Snowflake{}));
   if (path.starts_with(RELATIONSHIPS) && path.ends_with("/ignore")) return Value();

@@ -2,45 +2,48 @@
 
 #include <algorithm>
 
-#include "backend/events/messages.h"
-#include "base/json/reader.h"
 #include "base/text/characters.h"
+#include "base/text/encodings.h"
+#include "base/text/strings.h"
 #include "demo/data/history.h"
 #include "demo/message_store.h"
 
 namespace demo {
 namespace {
 
-namespace events = backend::events;
-using discord::model::Message;
-using json::Value;
-
-constexpr size_t MOST_RESULTS = 25;
+using json::list, json::object, json::Value;
 
 // Newest first, each once.
-std::vector<Message> read_results(const std::vector<Value>& found, auto&& wanted) {
-  std::vector<Message> messages;
-  for (const Value& message : found) {
-    if (auto record = message.as<Message>(); record && wanted(*record)) messages.push_back(std::move(*record));
-  }
-  std::ranges::sort(messages, std::ranges::greater(), &Message::id);
-  const auto [twice, end] = std::ranges::unique(messages, {}, &Message::id);
+void tidy(std::vector<Value>& messages) {
+  constexpr size_t MOST = 25;
+  const auto id = [](const Value& message) { return discord::model::id_from(message["id"]); };
+  std::ranges::sort(messages, std::ranges::greater(), id);
+  const auto [twice, end] = std::ranges::unique(messages, {}, id);
   messages.erase(twice, end);
-  messages.resize(std::min(messages.size(), MOST_RESULTS));
-  return messages;
+  messages.resize(std::min(messages.size(), MOST));
+}
+
+// "content=hot%20soup&author_id=1001&author_id=1002": what a name stands for.
+std::vector<std::string> values_of(std::string_view query, std::string_view name) {
+  std::vector<std::string> values;
+  for (const std::string_view part : text::split(query, '&'))
+    if (const size_t end = part.find('='); end != part.npos && part.substr(0, end) == name)
+      values.push_back(text::percent_decode(part.substr(end + 1)));
+  return values;
 }
 
 }
 
-void search_messages(const WorldRef& world, backend::commands::SearchMessages&& search) {
-  const auto& authors = search.filter.author_id;
-  const auto by_author = [&](const Message& message) {
-    return authors.empty() || std::ranges::find(authors, message.author.id) != authors.end();
-  };
-  events::FoundMessages found;
-  found.messages = read_results(find_messages(*world, text::lower(search.filter.content)), by_author);
-  found.total = found.messages.size();
-  world->events.send(events::SearchResults{std::move(search.key), std::move(found)});
+Value search_messages(const World& world, std::string_view query) {
+  const auto content = values_of(query, "content"), authors = values_of(query, "author_id");
+  std::vector<Value> found = find_messages(world, content.empty() ? "" : text::lower(content.front()));
+  std::erase_if(found, [&](const Value& message) {
+    return !authors.empty() && !std::ranges::count(authors, message["author"]["id"].text());
+  });
+  tidy(found);
+  Value groups = list();
+  for (Value& message : found) groups.push(list({std::move(message)}));
+  return object({{"total_results", found.size()}, {"messages", std::move(groups)}});
 }
 
 Value build_mentions(const World& world) {
@@ -49,11 +52,7 @@ Value build_mentions(const World& world) {
   bring_up_to_date(world, history);
   for (Value& message : history)
     if (mentions_user(message)) mentions.push_back(std::move(message));
-  const auto id = [](const Value& message) { return discord::model::id_from(message["id"]); };
-  std::ranges::sort(mentions, std::ranges::greater(), id);
-  const auto [twice, end] = std::ranges::unique(mentions, {}, id);
-  mentions.erase(twice, end);
-  mentions.resize(std::min(mentions.size(), MOST_RESULTS));
+  tidy(mentions);
   return mentions;
 }
 

@@ -1,11 +1,12 @@
 #pragma once
 
-#include "backend/commands/messages.h"
+#include <string_view>
+
 #include "demo/world.h"
 
 namespace demo {
 
-void search_messages(const WorldRef&, backend::commands::SearchMessages&&);
-json::Value build_mentions(const World&);  // newest first
+json::Value search_messages(const World&, std::string_view query);  // that of the path
+json::Value build_mentions(const World&);                           // newest first
 
 }

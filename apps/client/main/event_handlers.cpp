@@ -26,7 +26,6 @@
 #include "app/settings/css_theme.h"
 #include "app/sounds.h"
 #include "ui/login/captcha_prompt.h"
-#include "ui/search/search.h"
 #include "ui/soundboard/sounds.h"
 #include "ui/spotify_player/player.h"
 #include "ui/spotify_player/popouts.h"
@@ -54,7 +53,6 @@ constexpr EventHandler EVENT_HANDLERS[] = {
     on<app::message_sent>,
     on<app::send_failed>,
     on<app::edit_done>,
-    on<ui::search::results_arrived>,
     on<app::theme_imported>,
     on<app::friend_request_sent>,
     on<app::friend_change_done>,

@@ -40,22 +40,6 @@ net::Task<ApiResult<std::optional<Message>>> find_sent(ApiClient api, Snowflake 
   co_return found;
 }
 
-// Each group holds a message that was found, with those around it. Only the found one is taken.
-void read_hits(json::Reader& reader, std::vector<Message>& hits) {
-  for (json::Items group(reader); group.next();) {
-    std::optional<Message> found;
-    bool is_hit = false;
-    for (json::Items item(reader); item.next();) {
-      const bool hit = reader.get<bool>("hit");
-      Message message;
-      if (!read_leniently(reader, message) || is_hit || (found && !hit)) continue;
-      found = std::move(message);
-      is_hit = hit;
-    }
-    if (found) hits.push_back(std::move(*found));
-  }
-}
-
 }
 
 net::Task<ApiResult<Message>> send_message_with_files(ApiClient api, model::OutgoingMessage message,
@@ -84,18 +68,6 @@ net::Task<ApiResult<Message>> send_message_with_files(ApiClient api, model::Outg
     answer = co_await post(api, request);
   }
   co_return answer;
-}
-
-net::Task<ApiResult<SearchPage>> search_messages(ApiClient api, std::optional<Snowflake> guild, Snowflake channel,
-                                                 model::SearchFilter filter) {
-  const auto answer = co_await send_for_text(api, routes::search_messages(guild, channel, filter));
-  if (!answer) co_return std::unexpected(answer.error());
-  json::Reader reader = json::lenient(*answer);
-  SearchPage page{.total = reader.get<uint64_t>("total_results")};
-  if (!reader.enter("messages")) co_return failed(STILL_INDEXING);
-  read_hits(reader, page.hits);
-  if (reader.failed()) co_return failed(reader.error());
-  co_return page;
 }
 
 }

@@ -11,6 +11,17 @@ struct MessageList {
   std::vector<Message> messages;
 };
 
+// What a search answers with.
+struct FoundMessages {
+  uint64_t total = 0;
+  std::vector<Message> messages;
+};
+
+// The error while the service builds its index.
+inline constexpr char STILL_INDEXING[] =
+    "Discord is still indexing this server's messages. Try again in a few seconds.";
+
 bool read(json::Reader&, MessageList&);
+bool read(json::Reader&, FoundMessages&);
 
 }

@@ -12,7 +12,7 @@ Route<MessageList> mentions() {
   return {Get, path("/users/@me/mentions?limit=25&roles=true&everyone=true")};
 }
 
-Route<json::Value> search_messages(std::optional<Snowflake> guild, Snowflake channel, const SearchFilter& filter) {
+Route<FoundMessages> search_messages(std::optional<Snowflake> guild, Snowflake channel, const SearchFilter& filter) {
   const auto content = filter.content.empty() ? std::nullopt : std::optional(filter.content);
   return {Get,
           path("/{}/{}/messages/search?content={}&author_id={}&mentions={}&has={}&channel_id={}&max_id={}&min_id={}"

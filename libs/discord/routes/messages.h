@@ -13,7 +13,7 @@ namespace discord::routes {
 
 Route<json::Value> messages(Snowflake channel, const PageQuestion& = {});
 Route<MessageList> mentions();
-Route<json::Value> search_messages(std::optional<Snowflake> guild, Snowflake channel, const SearchFilter& filter);
+Route<FoundMessages> search_messages(std::optional<Snowflake> guild, Snowflake channel, const SearchFilter& filter);
 Route<MessageList> pins(Snowflake channel);
 Route<MessageList> legacy_pins(Snowflake channel);  // for servers that don't know the route above
 

@@ -110,16 +110,6 @@ net::Task<> edit_message_task(TaskContext session, commands::EditMessage edit) {
   session->events.for_session(0).send(events::EditDone{edit.message, error, answer.value_or("")});
 }
 
-net::Task<> search_task(TaskContext session, commands::SearchMessages search) {
-  auto page = co_await discord::http::search_messages(session->api, search.guild, search.channel, search.filter);
-  if (!page && page.error().text == discord::http::STILL_INDEXING)
-    page.error().text = i18n::translate(discord::http::STILL_INDEXING);
-  auto found = for_event(std::move(page), [](discord::http::SearchPage page) {
-    return events::FoundMessages{page.total, std::move(page.hits)};
-  });
-  session->events.send(events::SearchResults{std::move(search.key), std::move(found)});
-}
-
 net::Task<> ack_task(TaskContext session, commands::AckMessage ack) {
   return keep_sending(std::move(session), {ack.channel, ack.message, {}});
 }

@@ -9,7 +9,6 @@ namespace backend {
 net::Task<> fetch_messages_task(TaskContext, commands::FetchMessages);
 net::Task<> send_typing_task(TaskContext, commands::SendTyping);
 net::Task<> edit_message_task(TaskContext, commands::EditMessage);
-net::Task<> search_task(TaskContext, commands::SearchMessages);
 net::Task<> ack_task(TaskContext, commands::AckMessage);
 net::Task<> mark_unread_task(TaskContext, commands::MarkUnread);
 net::Task<> fetch_sound_task(TaskContext, commands::FetchSound);

@@ -3,13 +3,14 @@
 #include "app/messages/message_copies.h"
 #include "app/navigation.h"
 #include "app/requests.h"
-#include "backend/commands/messages.h"
-#include "backend/link.h"
+#include "discord/routes/messages.h"
 #include "store/channels.h"
 #include "ui/search/filters.h"
 
 namespace ui::search {
 namespace {
+
+using discord::model::STILL_INDEXING;
 
 struct LastSearch {
   std::optional<Search> search;
@@ -48,20 +49,20 @@ void start_search(App& app, discord::model::Snowflake channel_id, std::string qu
   auto filter = resolve_query(app.store(), *channel, query);
   search.was_sent = filter.has_value();
   if (!filter) return void(search.found = std::unexpected(filter.error()));
-  send_command(app.link(),
-               commands::SearchMessages{search.guild, channel_id, std::move(*filter), std::to_string(search.number)});
+  app::request(app, routes::search_messages(search.guild, channel_id, *filter),
+               [number = search.number](App& app, ApiResult<discord::model::FoundMessages> found) {
+                 auto& search = app.state<LastSearch>().search;
+                 if (!search || search->number != number) return;
+                 if (!found && found.error().text == STILL_INDEXING)
+                   found.error().text = i18n::translate(STILL_INDEXING);
+                 search->listed = found ? found->messages.size() : 0;
+                 search->found = std::move(found);
+               });
   app::keep_up_to_date(app, hits);
 }
 
 void close_search(App& app) {
   app.state<LastSearch>().search.reset();
-}
-
-void results_arrived(App& app, events::SearchResults&& results) {
-  auto& search = app.state<LastSearch>().search;
-  if (!search || std::to_string(search->number) != results.key) return;
-  search->found.emplace(std::move(results.found));
-  if (const auto* messages = hits(app)) search->listed = messages->size();
 }
 
 }

@@ -2,11 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
 #include "base/text/characters.h"
 #include "ui/widgets/label.h"
-#include "ui/widgets/load_placeholder.h"
 #include "ui/widgets/text_fields.h"
 
 namespace ui::settings_frame {
@@ -36,34 +34,24 @@ bool visible_rows(Ui& ui, size_t count, float row_height, FunctionRef<void(Ui&, 
   return end == count;
 }
 
-void ListPaging::page_arrived(std::optional<Snowflake> last_id, bool is_full) {
-  is_complete = !is_full || !last_id || last_id == last;
-  last = last_id;
-  has_page = true;
-  found.reset();
-}
-
-bool ListPaging::draw(Ui& ui, const ListTexts& texts, size_t count, float row_height,
+bool ListPaging::draw(Ui& ui, const ListTexts& texts, size_t count, bool is_complete, float row_height,
                       FunctionRef<bool(std::string_view, size_t)> matches, FunctionRef<void(Ui&, size_t)> draw_item) {
-  if (text_field(ui, {.text = search, .id = ui.id().with("search"), .hint = texts.search_hint, .limit = 100}).changed)
-    found.reset();
+  text_field(ui, {.text = search_, .id = ui.id().with("search"), .hint = texts.search_hint, .limit = 100});
   ui.space(16);
-  if (!found) found = find_rows(search, count, matches);
-  if (has_page) field_label(ui, i18n::translate_format(texts.count, {{"n", std::to_string(count)}}));
+  if (found_for_ != std::pair(search_, count)) {
+    found_ = find_rows(search_, count, matches);
+    found_for_ = {search_, count};
+  }
+  if (count || is_complete) field_label(ui, i18n::translate_format(texts.count, {{"n", std::to_string(count)}}));
 
   const bool end_shows =
-      visible_rows(ui, found->size(), row_height, [&](Ui& ui, size_t row) { draw_item(ui, (*found)[row]); });
-  if (is_complete) {
-    if (count == 0)
-      empty_notice(ui, texts.empty_title, texts.empty_text);
-    else if (found->empty())
-      description(ui, texts.no_match);
-    return false;
-  }
-  bool again = false;
-  if (end_shows) not_loaded(ui, error ? &*error : nullptr, &again);
-  if (again) error.reset();
-  return end_shows && !error && !std::exchange(is_loading, true);
+      visible_rows(ui, found_.size(), row_height, [&](Ui& ui, size_t row) { draw_item(ui, found_[row]); });
+  if (!is_complete) return end_shows;
+  if (count == 0)
+    empty_notice(ui, texts.empty_title, texts.empty_text);
+  else if (found_.empty())
+    description(ui, texts.no_match);
+  return false;
 }
 
 }

@@ -1,12 +1,14 @@
 #pragma once
 
-#include <memory>
 #include <optional>
+#include <set>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "app/requests.h"
 #include "ui/settings_frame/page.h"
+#include "ui/widgets/load_placeholder.h"
 
 namespace ui::settings_frame {
 
@@ -31,71 +33,63 @@ template <class Item> struct ListKind {
 };
 
 // What PagedList does whatever its items are.
-struct ListPaging {
-  std::string search;
-  std::optional<std::vector<size_t>> found;  // the rows, as places among the items; none: to be searched anew
-  std::optional<Snowflake> last;             // the next page begins behind it
-  std::optional<base::Error> error;
-  bool has_page = false, is_loading = false, is_complete = false;
+class ListPaging {
+ protected:
+  // True: the end shows, so one more page is wanted.
+  bool draw(Ui&, const ListTexts&, size_t count, bool is_complete, float row_height,
+            FunctionRef<bool(std::string_view, size_t)> matches, FunctionRef<void(Ui&, size_t)> draw_item);
 
-  void page_arrived(std::optional<Snowflake> last_id, bool is_full);
-  // True: the next page is to be asked for.
-  bool draw(Ui&, const ListTexts&, size_t count, float row_height, FunctionRef<bool(std::string_view, size_t)> matches,
-            FunctionRef<void(Ui&, size_t)> draw_item);
+  size_t pages_ = 1;  // that are wanted
+
+ private:
+  std::string search_;
+  std::vector<size_t> found_;                               // the rows, as places among the items
+  std::pair<std::string, size_t> found_for_{"", SIZE_MAX};  // that search among so many items
 };
 
 // A search field above a list that the service hands out in pages; the next one is asked for when the end of the list
 // comes into view. It belongs into a settings_frame::state.
-template <class Item> class PagedList {
+template <class Item> class PagedList : ListPaging {
  public:
   explicit PagedList(const ListKind<Item>& kind) : kind_(kind) {}
 
   void draw(App& app, Ui& ui) {
-    if (const uint64_t count = app::gateway_returns(app); std::exchange(gateway_returns_, count) != count)
-      loaded_->paging.error.reset();
-    const std::vector<Item>& items = loaded_->items;
+    std::vector<const Item*> items;
+    std::optional<Snowflake> last;
+    app::Loaded<std::vector<Item>> page;
+    bool is_complete = false;
+    for (size_t i = 0; i < pages_ && !is_complete; ++i) {
+      page = app::load(app, kind_.page(target(app), last));
+      if (!page) break;
+      const auto before = last;
+      for (const Item& item : *page) {
+        const auto id = kind_.id(item);
+        if (id) last = id;
+        if (!id || !removed_.contains(*id)) items.push_back(&item);
+      }
+      is_complete = page->size() < kind_.page_size || last == before;
+    }
     const auto matches = [&](std::string_view query, size_t i) {
-      return kind_.id(items[i]) && kind_.matches(query, items[i]);
+      return kind_.id(*items[i]) && kind_.matches(query, *items[i]);
     };
-    const auto draw_item = [&](Ui& ui, size_t i) { kind_.draw_row(app, ui, items[i]); };
-    if (loaded_->paging.draw(ui, kind_.texts, items.size(), kind_.row_height, matches, draw_item)) load_page(app);
+    const auto draw_item = [&](Ui& ui, size_t i) { kind_.draw_row(app, ui, *items[i]); };
+    if (!ListPaging::draw(ui, kind_.texts, items.size(), is_complete, kind_.row_height, matches, draw_item)) return;
+    if (not_loaded(ui, page)) return;
+    ++pages_;
+    ui.ctx().request_redraw();
   }
 
-  void remove(Snowflake id) {  // not while drawing
-    std::erase_if(loaded_->items, [&](const Item& item) { return kind_.id(item) == id; });
-    loaded_->paging.found.reset();
-  }
+  void remove(Snowflake id) { removed_.insert(id); }
 
-  void forget() {  // not while drawing; it is loaded anew, and the search stays
-    const auto old = std::exchange(loaded_, std::make_shared<Loaded>());
-    loaded_->paging.search = old->paging.search;
+  void forget(App& app) {  // it is loaded anew, and the search stays
+    app::forget(app, kind_.page(target(app), {}));
+    removed_.clear();
+    pages_ = 1;
   }
 
  private:
-  struct Loaded {
-    std::vector<Item> items;
-    ListPaging paging;
-  };
-
-  void load_page(App& app) {
-    const auto answered = [&kind = kind_, list = std::weak_ptr(loaded_)](App&, ApiResult<std::vector<Item>> page) {
-      const auto loaded = list.lock();
-      if (!loaded) return;
-      loaded->paging.is_loading = false;
-      if (!page) return void(loaded->paging.error = page.error());
-      std::optional<Snowflake> last;
-      for (Item& item : *page) {
-        if (const auto id = kind.id(item)) last = id;
-        loaded->items.push_back(std::move(item));
-      }
-      loaded->paging.page_arrived(last, page->size() >= kind.page_size);
-    };
-    app::request(app, kind_.page(target(app), loaded_->paging.last), answered);
-  }
-
   const ListKind<Item>& kind_;
-  uint64_t gateway_returns_ = 0;
-  std::shared_ptr<Loaded> loaded_ = std::make_shared<Loaded>();  // shared, since an answer may outlive the window
+  std::set<Snowflake> removed_;
 };
 
 }

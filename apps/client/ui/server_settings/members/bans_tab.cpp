@@ -96,7 +96,7 @@ void draw_bans_tab(App& app, Ui& ui) {
 
 constexpr settings_frame::Page BANS_TAB{
     .key = "BANS", .title = "Bans", .is_allowed = has_any<BAN_MEMBERS>, .draw = draw_bans_tab, .left = [](App& app) {
-      state<Bans>(app).list.forget();
+      state<Bans>(app).list.forget(app);
     }};
 
 }
