@@ -131,6 +131,14 @@ bool mentions(const Value& message, const Channel& channel, Snowflake person) {
 
 }
 
+void change_user(World& world, Person& person, const Value& fields) {
+  person.user = merged(person.user, fields);
+  world.tell(person.id, "USER_UPDATE", user_record(person));
+  for (const auto& [id, guild] : world.guilds)
+    if (guild.members.contains(person.id))
+      world.tell_guild(guild, "GUILD_MEMBER_UPDATE", with_guild(member_record(world, guild, person.id), guild));
+}
+
 Guild& add_guild(World& world, const Value& fields) {
   const Snowflake id = given_or_new_id(fields);
   Guild& guild = world.guilds[id] = {.id = id, .record = merged(*json::parse(NEW_GUILD), fields)};

@@ -9,6 +9,8 @@
 // arranges its scene. `fields` are those of the wire; what they leave out gets its default, an id too.
 namespace discord::testing {
 
+void change_user(World&, Person&, const json::Value& fields);  // of the record that others see, too
+
 Guild& add_guild(World&, const json::Value& fields);  // with @everyone and no member yet
 void tell_guild_changed(World&, const Guild&);
 void remove_guild(World&, Guild&);

@@ -69,6 +69,39 @@ TEST_CASE_FIXTURE(Kitchen, "test server: a dispatch reaches only those who may s
   CHECK(heard["GUILD_DELETE"] == Texts{"ben"});
 }
 
+TEST_CASE_FIXTURE(Kitchen, "test server: a ban takes back the messages that it asks for") {
+  const auto write = [&](int64_t seconds_ago) {
+    const Value message = post_message(world, channel(GENERAL), person("ben"), object({{"content", "boo"}}));
+    channel(GENERAL).messages.back().set("timestamp", timestamp(-seconds_ago));
+    return message["id"];
+  };
+  const Value old = write(7200), fresh = write(60);
+  ask("ana", "PUT", "/guilds/100/bans/" + id("ben"), object({{"delete_message_seconds", 3600}}));
+  const auto is_kept = [&](const Value& id) {
+    return std::ranges::any_of(channel(GENERAL).messages, [&](const Value& each) { return each["id"] == id; });
+  };
+  CHECK(is_kept(old));
+  CHECK_FALSE(is_kept(fresh));
+  CHECK(heard["MESSAGE_DELETE_BULK"].size() > 2);
+}
+
+TEST_CASE_FIXTURE(Kitchen, "test server: a channel takes the entries of the category that it is made in") {
+  const auto make = [&](const Value& fields) {
+    return ask("ana", "POST", "/guilds/100/channels", merged(object({{"name", "larder"}}), fields)).body;
+  };
+  const Value entries = json::list({object({{"id", KITCHEN}, {"type", 0}, {"allow", "0"}, {"deny", "1024"}})});
+  const Value category = make(object({{"type", 4}, {"permission_overwrites", entries}}))["id"];
+  CHECK(make(object({{"parent_id", category}}))["permission_overwrites"] == entries);
+  CHECK(make(object({{"parent_id", category}, {"permission_overwrites", json::list()}}))["permission_overwrites"] ==
+        json::list());
+}
+
+TEST_CASE_FIXTURE(Kitchen, "test server: a new display name reaches one's own clients and those in one's servers") {
+  ask("ben", "PATCH", "/users/@me", object({{"global_name", "Benedict"}}));
+  CHECK(heard["USER_UPDATE"] == Texts{"ben"});
+  CHECK(std::ranges::count(heard["GUILD_MEMBER_UPDATE"], "ana") > 0);
+}
+
 TEST_CASE_FIXTURE(Kitchen, "test server: bans are paged and searched") {
   CHECK(banned("?limit=2") == Texts{"mallory", "trudy"});
   CHECK(banned("?after=" + id("trudy")) == Texts{"oscar"});

@@ -63,6 +63,14 @@ TEST_CASE_FIXTURE(Voices,
   CHECK(dismissals == 2);
 }
 
+TEST_CASE_FIXTURE(Voices, "test server: a moderator moves a member to another voice channel") {
+  const Snowflake cellar = add_channel(world, guild(KITCHEN), object({{"type", 2}, {"name", "Cellar"}})).id;
+  join("ben", LOUNGE);
+  ask("ana", "PATCH", fmt::format("/guilds/100/members/{}", person("ben").id.value), object({{"channel_id", cellar}}));
+  CHECK(voice_state_of(world, person("ben").id)->channel == cellar);
+  CHECK(last["ben"]["VOICE_STATE_UPDATE"]["channel_id"] == Value(cellar));
+}
+
 TEST_CASE_FIXTURE(Voices, "test server: a call rings until it is taken or declined, and ends with its last member") {
   const Value others = json::list({person("ben").id, person("cleo").id});
   const Snowflake group = id_of(ask("ana", "POST", "/users/@me/channels", object({{"recipients", others}})).body["id"]);

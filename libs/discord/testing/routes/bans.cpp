@@ -25,12 +25,30 @@ Value ban_record(const Person& person, std::string_view reason) {
   return json::object({{"user", user_record(person)}, {"reason", reason.empty() ? Value() : Value(reason)}});
 }
 
+void remove_messages_of(World& world, const Guild& guild, Snowflake person, int64_t seconds) {
+  const std::string since = timestamp(-seconds);
+  for (auto& [id, channel] : world.channels) {
+    if (channel.guild != guild.id) continue;
+    Value ids = json::list();
+    std::erase_if(channel.messages, [&](const Value& message) {
+      const bool goes = id_of(message["author"]["id"]) == person && message["timestamp"].text() >= since;
+      if (goes) ids.push(message["id"]);
+      return goes;
+    });
+    if (ids.items().empty()) continue;
+    world.tell_channel(channel, "MESSAGE_DELETE_BULK",
+                       json::object({{"ids", ids}, {"channel_id", id}, {"guild_id", guild.id}}));
+  }
+}
+
 Answer ban(Call& call) {
   Guild& guild = call.guild(BAN_LIST.needs);
   const Person& person = call.person(1);
   require(!guild.members.contains(person.id) || rank(guild, call.me->id) > rank(guild, person.id));
   if (find_record(guild, BAN_LIST, to_string(person.id))) return done();
   add_record(call, guild, BAN_LIST, ban_record(person, call.reason()));
+  if (const uint64_t seconds = call.body["delete_message_seconds"].whole().value_or(0))
+    remove_messages_of(call.world, guild, person.id, int64_t(seconds));
   remove_member(call.world, guild, person.id);
   return done();
 }

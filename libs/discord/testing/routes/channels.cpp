@@ -39,10 +39,18 @@ Answer list(Call& call) {
   return ok(channel_records(call.world, call.guild()));
 }
 
+// In a category its permissions count, and its entries unless others are sent.
 Answer create(Call& call) {
-  Guild& guild = call.guild(MANAGE_CHANNELS);
+  const auto parent = call.world.channels.find(id_of(call.body["parent_id"]));
+  const Channel* const category = parent != call.world.channels.end() ? &parent->second : nullptr;
+  Guild& guild = category ? call.guild() : call.guild(MANAGE_CHANNELS);
+  require(!category ||
+          (category->guild == guild.id && permissions_in(call.world, *category, call.me->id).has(MANAGE_CHANNELS)));
   require_text(call.body, "name", 1, 100);
-  const Channel& channel = add_channel(call.world, guild, fields_in_body(call));
+  Value fields = fields_in_body(call);
+  if (category && !fields.has("permission_overwrites"))
+    fields.set("permission_overwrites", category->record["permission_overwrites"]);
+  const Channel& channel = add_channel(call.world, guild, fields);
   audit(call, guild, {.action = AUDIT_CREATE, .target = channel.id, .after = channel.record});
   return ok(channel.record, 201);
 }

@@ -78,8 +78,7 @@ Answer wear_tag(Call& call) {
     if (tag.is_null()) refuse_field("identity_guild_id", "This server has no tag.");
     worn = merged(tag, only(call.body, {"identity_guild_id", "identity_enabled"}));
   }
-  call.me->user.set("primary_guild", worn);
-  call.world.tell(call.me->id, "USER_UPDATE", user_record(*call.me));
+  change_user(call.world, *call.me, json::object({{"primary_guild", worn}}));
   return ok(user_record(*call.me));
 }
 

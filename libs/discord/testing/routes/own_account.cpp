@@ -1,6 +1,7 @@
 // Name, e-mail address, password, profile and devices. The authenticator app of whoever has one (cleo, in the furnished
 // world) always shows 123456, and the code of every e-mail is 654321.
 #include "base/text/strings.h"
+#include "discord/testing/edits.h"
 #include "discord/testing/records.h"
 #include "discord/testing/routes.h"
 
@@ -57,6 +58,7 @@ Answer change_login(Call& call) {
     require_text(call.body, "username", 2, 32);
     if (call.world.person_by_name(call.body["username"].text())) refuse_field("username", "Username is unavailable.");
     me.name = call.body["username"].text();
+    change_user(call.world, me, {});
   }
   if (call.body.has("email")) {
     if (!uses_up(me.documents["email_token"], call.body["email_token"].text()))
@@ -76,8 +78,7 @@ Answer change_own_record(Call& call) {
   if (call.body.has("username") || call.body.has("email") || call.body.has("new_password")) return change_login(call);
   Value fields = only(call.body, {"global_name", "avatar"});
   keep_picture(call.world, fields, "avatar", "avatars/" + to_string(call.me->id));
-  call.me->user = merged(call.me->user, fields);
-  call.world.tell(call.me->id, "USER_UPDATE", user_record(*call.me));
+  change_user(call.world, *call.me, fields);
   return own_record(call);
 }
 

@@ -34,6 +34,12 @@ Answer list(Call& call) {
   return ok(role_records(call.guild()));
 }
 
+Answer get(Call& call) {
+  const Guild& guild = call.guild();
+  const auto role = guild.roles.find(call.id(1));
+  return role == guild.roles.end() ? error(404, "Unknown Role", 10011) : ok(role->second);
+}
+
 Answer count_members(Call& call) {
   const Guild& guild = call.guild();
   Value counts = object({});
@@ -113,6 +119,7 @@ constexpr Route ROUTES[] = {
     {"POST", "/guilds/:/roles", create},
     {"PATCH", "/guilds/:/roles", reorder},
     {"GET", "/guilds/:/roles/member-counts", count_members},
+    {"GET", "/guilds/:/roles/:", get},
     {"PATCH", "/guilds/:/roles/:", change},
     {"DELETE", "/guilds/:/roles/:", remove},
     {"PUT", "/guilds/:/members/:/roles/:", assign},

@@ -11,7 +11,7 @@ namespace {
 using json::object, json::Value;
 
 constexpr int AUDIT_GUILD_UPDATE = 1;
-constexpr char FORM[] = "member_verification";
+constexpr char FORM[] = "member_verification", GATE[] = "MEMBER_VERIFICATION_GATE_ENABLED";
 
 void set_feature(Guild& guild, std::string_view name, bool is_on) {
   Value features = json::list();
@@ -37,9 +37,11 @@ Answer change_form(Call& call) {
   form = merged(form, only(call.body, {"form_fields", "description"}));
   form.set("version", timestamp());
 
-  const bool is_enabled = call.body["enabled"].truth();
+  const Value& enabled = call.body["enabled"];
+  const bool is_enabled =
+      enabled.is_null() ? std::ranges::count(guild.record["features"].items(), Value(GATE)) > 0 : enabled.truth();
   const auto is_question = [](const Value& field) { return field["field_type"].text() != "TERMS"; };
-  set_feature(guild, "MEMBER_VERIFICATION_GATE_ENABLED", is_enabled);
+  set_feature(guild, GATE, is_enabled);
   set_feature(guild, "MEMBER_VERIFICATION_MANUAL_APPROVAL",
               is_enabled && std::ranges::any_of(form["form_fields"].items(), is_question));
   audit(call, guild, {AUDIT_GUILD_UPDATE, guild.id, before, state()});
