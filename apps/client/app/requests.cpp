@@ -1,6 +1,7 @@
 #include "app/requests.h"
 
 #include <algorithm>
+#include <deque>
 #include <map>
 #include <vector>
 
@@ -59,7 +60,52 @@ std::string await_answer(App& app, const Call& call, Answered answered) {
 
 enum class Tries : uint8_t { One, UntilAnswered };
 
-void send(App& app, const Call& call, std::string key, Tries tries = Tries::One) {
+void send(App&, const Call&, std::string key, Tries = Tries::One);
+
+// Saves that are laid over what the service has by then. Those of one path go one after the other, since each has to
+// see what the one before it did.
+struct Rebasing {
+  Call call;
+  std::string key;
+  Tries tries;
+};
+struct RebasingByPath {
+  std::map<std::string, std::deque<Rebasing>> waiting;  // the first is on its way
+};
+
+void send_first_rebased(App&, const std::string& path);
+
+void end_rebased(App& app, const std::string& path, ApiResult<json::Value>&& answer) {
+  auto& waiting = app.state<RebasingByPath>().waiting;
+  const std::string key = std::move(waiting[path].front().key);
+  waiting[path].pop_front();
+  waiting[path].empty() ? void(waiting.erase(path)) : send_first_rebased(app, path);
+  request_done(app, {key, std::move(answer)});
+}
+
+void send_first_rebased(App& app, const std::string& path) {
+  const Rebasing& first = app.state<RebasingByPath>().waiting[path].front();
+  const auto told = [path](App& app, ApiResult<json::Value>&& newest) {
+    // Where a server doesn't tell it, the change is laid over what its user saw.
+    if (!newest && newest.error().status != 404) return end_rebased(app, path, std::move(newest));
+    auto& [call, key, tries] = app.state<RebasingByPath>().waiting[path].front();
+    call.body = std::make_shared<json::Value>(std::exchange(call.rebase, {})->body(newest ? *newest : json::Value()));
+    const auto answered = [path](App& app, ApiResult<json::Value>&& answer) {
+      end_rebased(app, path, std::move(answer));
+    };
+    send(app, call, answer_key(app, answered), tries);
+  };
+  send(app, {.method = discord::http::Method::Get, .path = first.call.rebase->path}, answer_key(app, told),
+       first.tries);
+}
+
+void send(App& app, const Call& call, std::string key, Tries tries) {
+  if (call.rebase) {
+    auto& waiting = app.state<RebasingByPath>().waiting[call.rebase->path];
+    waiting.emplace_back(call, std::move(key), tries);
+    if (waiting.size() == 1) send_first_rebased(app, std::string(call.rebase->path));
+    return;
+  }
   if (const discord::http::Form* form = call.form.get()) {
     commands::FormFile file{form->file_name, form->file, form->content_type};
     return send_command(app.link(), commands::MultipartUpload{key, call.path, form->fields, std::move(file)});

@@ -8,7 +8,7 @@
 namespace discord::http {
 
 Request request_of(const routes::Call& call, Headers headers) {
-  assert(!call.form);  // ApiClient::post_multipart sends those
+  assert(!call.form && !call.rebase);  // ApiClient::post_multipart and app::request send those
   Request request{call.method, call.path, {}, std::move(headers)};
   if (call.body) request.body = *call.body;
   add_headers(request, call.reason, call.context);

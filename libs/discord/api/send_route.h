@@ -7,7 +7,7 @@
 #include "discord/api/api_client.h"
 #include "discord/routes/route.h"
 
-// Sends the routes of discord/routes from the network thread.
+// Sends the routes of discord/routes from the network thread, but for saves that have a Rebase.
 namespace discord::http {
 
 Request request_of(const routes::Call&, Headers = {});

@@ -11,15 +11,15 @@ Route<json::Value> settings_record(SettingsRecord record) {
 Route<json::Value> change_settings_record(SettingsRecord record, std::string_view base64,
                                           std::optional<uint64_t> data_version) {
   return {Patch, path("/users/@me/settings-proto/{}", int(record)),
-          without_nulls(object({{"settings", base64}, {"required_data_version", data_version}}))};
+          given_fields({{"settings", base64}, {"required_data_version", data_version}})};
 }
 
 Route<json::Value> account_settings() {
   return {Get, path("/users/@me/settings")};
 }
 
-Route<> change_account_setting(std::string_view key, const Value& value) {
-  return {Patch, path("/users/@me/settings"), object({{std::string(key), value}})};
+Route<> change_account_setting(std::string_view key, const Value& before, const Value& after) {
+  return {Patch, path("/users/@me/settings"), changed_fields(object({{key, before}}), object({{key, after}}))};
 }
 
 Route<json::Value> connections() {

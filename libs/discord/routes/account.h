@@ -16,7 +16,7 @@ Route<json::Value> change_settings_record(SettingsRecord record, std::string_vie
                                           std::optional<uint64_t> data_version = {});
 
 Route<json::Value> account_settings();  // the older form of the settings, as JSON
-Route<> change_account_setting(std::string_view key, const json::Value& value);
+Route<> change_account_setting(std::string_view key, const json::Value& before, const json::Value& after);
 Route<json::Value> connections();
 Route<> wear_server_tag(std::optional<Snowflake> guild);  // none: no tag
 

@@ -35,26 +35,34 @@ Value metadata_of(const AutoModAction& action) {
   }
 }
 
+Value fields_of(const AutoModRule& rule) {
+  Value actions = list();
+  for (const AutoModAction& action : rule.actions)
+    actions.push(object({{"type", action.type}, {"metadata", metadata_of(action)}}));
+  return object({{"name", rule.name},
+                 {"trigger_metadata", metadata_of(rule)},
+                 {"actions", std::move(actions)},
+                 {"enabled", rule.enabled},
+                 {"exempt_roles", rule.exempt_roles},
+                 {"exempt_channels", rule.exempt_channels}});
+}
+
 }
 
 Route<std::vector<AutoModRule>> automod_rules(Snowflake guild) {
   return {Get, path("/guilds/{}/auto-moderation/rules", guild)};
 }
 
-Route<AutoModRule> save_automod_rule(Snowflake guild, const AutoModRule& rule) {
-  Value actions = list();
-  for (const AutoModAction& action : rule.actions)
-    actions.push(object({{"type", action.type}, {"metadata", metadata_of(action)}}));
-  Value body = object({{"name", rule.name},
-                       {"event_type", MESSAGE_SENT},
-                       {"trigger_metadata", metadata_of(rule)},
-                       {"actions", std::move(actions)},
-                       {"enabled", rule.enabled},
-                       {"exempt_roles", rule.exempt_roles},
-                       {"exempt_channels", rule.exempt_channels}});
-  if (rule.id) return {Patch, path("/guilds/{}/auto-moderation/rules/{}", guild, *rule.id), std::move(body)};
+Route<AutoModRule> create_automod_rule(Snowflake guild, const AutoModRule& rule) {
+  Value body = fields_of(rule);
+  body.set("event_type", MESSAGE_SENT);
   body.set("trigger_type", rule.trigger);
   return {Post, path("/guilds/{}/auto-moderation/rules", guild), std::move(body)};
+}
+
+Route<AutoModRule> change_automod_rule(Snowflake guild, const AutoModRule& before, const AutoModRule& after) {
+  return {Patch, path("/guilds/{}/auto-moderation/rules/{}", guild, *after.id),
+          changed_fields(fields_of(before), fields_of(after))};
 }
 
 Route<> delete_automod_rule(Snowflake guild, Snowflake rule) {

@@ -66,11 +66,12 @@ Body::Body(Value value) : value(std::make_shared<Value>(std::move(value))) {}
 
 Body::Body(http::Form form) : form(std::make_shared<http::Form>(std::move(form))) {}
 
-Value changed_fields(const Value& before, const Value& after) {
-  Value changes = object({});
-  for (const auto& [key, value] : after.members())
-    if (!before.has(key) || before[key] != value) changes.set(key, value);
-  return changes;
+Body::Body(Rebase rebase)
+    : value(std::make_shared<Value>(rebase.body({}))), rebase(std::make_shared<Rebase>(std::move(rebase))) {}
+
+Body body_of(const Path& record, Changes changes) {
+  if (!changes.needs_newest()) return changes.fields();
+  return Rebase{record.text, [changes = std::move(changes)](const Value& newest) { return changes.on(newest); }};
 }
 
 Value without_nulls(const Value& fields) {
@@ -90,7 +91,8 @@ Call make_call(http::Method method, Path path, Body body, std::string_view reaso
           .path = std::move(path.text),
           .body = std::move(body.value),
           .form = std::move(body.form),
-          .reason = std::string(text::trim(reason))};
+          .reason = std::string(text::trim(reason)),
+          .rebase = std::move(body.rebase)};
 }
 
 }

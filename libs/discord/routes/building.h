@@ -10,12 +10,14 @@
 #include "base/json/reader.h"
 #include "base/json/value.h"
 #include "discord/api/form.h"
+#include "discord/routes/changes.h"
 #include "discord/routes/route.h"
 
 // What routes are written with. Only the .cpp files of this folder include it.
 namespace discord::routes {
 
-using enum http::Method;
+using http::Method::Get, http::Method::Post, http::Method::Put, http::Method::Delete;
+inline constexpr PatchMethod Patch;  // takes nothing but Changes
 using json::list, json::object, json::Value;
 
 // Goes into a path as it is.
@@ -59,13 +61,12 @@ struct Body {
   Body() = default;
   Body(Value value);
   Body(http::Form form);
+  Body(Rebase rebase);
 
   std::shared_ptr<const Value> value;
   std::shared_ptr<const http::Form> form;
+  std::shared_ptr<const Rebase> rebase;
 };
-
-// For the PATCH of a draft: the members of the object `after` that `before` lacks or has otherwise.
-Value changed_fields(const Value& before, const Value& after);
 
 Value without_nulls(const Value& fields);    // for fields that are only sent when their optional is given
 Value null_if_empty(std::string_view text);  // the service clears a text by null
@@ -73,6 +74,16 @@ Value null_if_empty(std::string_view text);  // the service clears a text by nul
 Call make_call(http::Method, Path, Body, std::string_view reason);
 
 template <class Answer> Route<Answer>::Route(http::Method method, Path path) : Route(method, std::move(path), {}) {}
+
+Body body_of(const Path&, Changes);
+
+template <class Answer>
+Route<Answer>::Route(PatchMethod, Path path, Changes changes, std::string_view reason)
+    : Route(http::Method::Patch, path, body_of(path, std::move(changes)), reason) {}
+
+template <class Answer>
+Route<Answer>::Route(PatchMethod, Path path, Rebase rebase)
+    : Route(http::Method::Patch, std::move(path), Body(std::move(rebase))) {}
 
 template <class Answer>
 Route<Answer>::Route(http::Method method, Path path, Body body, std::string_view reason)

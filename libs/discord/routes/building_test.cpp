@@ -21,9 +21,3 @@ TEST_CASE("routes: a query leaves out what isn't given and repeats a list") {
   CHECK(path("/bans?before={}&limit={}&after={}", none, 50, after).text == "/bans?limit=50&after=7");
   CHECK(path("/games?id={}&all={}", std::vector<Snowflake>{{1}, {2}}, true).text == "/games?id=1&id=2&all=true");
 }
-
-TEST_CASE("routes: a draft's PATCH holds the changed fields only, cleared ones as null") {
-  const Value saved = object({{"name", "a"}, {"topic", "t"}, {"icon", nullptr}});
-  const Value draft = object({{"name", "a"}, {"topic", null_if_empty("")}, {"icon", nullptr}, {"banner", nullptr}});
-  CHECK(to_text(changed_fields(saved, draft)) == R"({"banner":null,"topic":null})");
-}

@@ -1,7 +1,9 @@
 #include "discord/routes/channel_settings.h"
 
 #include "base/json/record.h"
+#include "base/merged.h"
 #include "base/text/characters.h"
+#include "discord/model/lenient.h"
 #include "discord/model/type_numbers.h"
 #include "discord/routes/building.h"
 
@@ -36,6 +38,13 @@ Value fields_of(const ChannelEdit& channel) {
                  {"default_reaction_emoji", reaction.empty() ? Value() : fields_of(reaction)}});
 }
 
+Value fields_of(const ForumTagEdit& tag) {
+  Value fields = fields_of(tag.emoji);
+  fields.set("name", text::trim(tag.name));
+  fields.set("moderated", tag.moderated);
+  return fields;
+}
+
 Value fields_of(const PermissionOverwrite& overwrite) {
   return object({{"id", overwrite.id},
                  {"type", int(overwrite.for_member)},
@@ -63,9 +72,9 @@ ChannelEdit edit_of(const Channel& channel) {
 }
 
 Route<json::Value> modify_channel(Snowflake channel, const ChannelEdit& saved, const ChannelEdit& edited) {
-  Value changes = changed_fields(fields_of(saved), fields_of(edited));
-  if (changes.has("name")) changes.set("name", text::trim(edited.name));
-  if (changes.has("topic")) changes.set("topic", text::trim(edited.topic));
+  Changes changes = changed_fields(fields_of(saved), fields_of(edited));
+  changes.replace("name", text::trim(edited.name));
+  changes.replace("topic", text::trim(edited.topic));
   return {Patch, path("/channels/{}", channel), std::move(changes)};
 }
 
@@ -77,26 +86,59 @@ Route<std::vector<VoiceRegion>> voice_regions() {
   return {Get, path("/voice/regions")};
 }
 
-Route<> set_overwrite(Snowflake channel, const PermissionOverwrite& overwrite) {
-  return {Put, path("/channels/{}/permissions/{}", channel, overwrite.id), fields_of(overwrite)};
+PermissionOverwrite merged_overwrite(const PermissionOverwrite& before, const PermissionOverwrite& edited,
+                                     const PermissionOverwrite& now) {
+  // Who allows something takes back its denial, too.
+  const uint64_t changed = (before.allow.bits ^ edited.allow.bits) | (before.deny.bits ^ edited.deny.bits);
+  const auto merge = [changed](Permissions mine, Permissions theirs) {
+    return Permissions{(mine.bits & changed) | (theirs.bits & ~changed)};
+  };
+  return {edited.id, edited.for_member, merge(edited.allow, now.allow), merge(edited.deny, now.deny)};
+}
+
+Route<> set_overwrite(Snowflake channel, const PermissionOverwrite& before, const PermissionOverwrite& edited) {
+  const auto merge = [before, edited](const Value& newest) {
+    if (newest.is_null()) return fields_of(edited);
+    PermissionOverwrite now;
+    for (const Value& each : newest["permission_overwrites"].items())
+      if (auto overwrite = taken<PermissionOverwrite>(each); overwrite && overwrite->id == edited.id) now = *overwrite;
+    return fields_of(merged_overwrite(before, edited, now));
+  };
+  return {Put, path("/channels/{}/permissions/{}", channel, edited.id),
+          Rebase{path("/channels/{}", channel).text, merge}};
 }
 
 Route<> remove_overwrite(Snowflake channel, Snowflake target) {
   return {Delete, path("/channels/{}/permissions/{}", channel, target)};
 }
 
-Route<json::Value> replace_overwrites(Snowflake channel, const std::vector<PermissionOverwrite>& overwrites) {
-  Value all = list();
-  for (const PermissionOverwrite& overwrite : overwrites) all.push(fields_of(overwrite));
-  return {Patch, path("/channels/{}", channel), object({{"permission_overwrites", std::move(all)}})};
+Route<json::Value> sync_overwrites(Snowflake channel, const Channel& category) {
+  Value seen = list();
+  for (const PermissionOverwrite& overwrite : category.permission_overwrites) seen.push(fields_of(overwrite));
+  const auto copy = [seen = std::move(seen)](const Value& newest) {
+    return object({{"permission_overwrites", newest.is_null() ? seen : newest["permission_overwrites"]}});
+  };
+  return {Patch, path("/channels/{}", channel), Rebase{path("/channels/{}", category.id).text, copy}};
 }
 
-Route<json::Value> save_forum_tag(Snowflake channel, const ForumTagEdit& tag) {
-  Value body = fields_of(tag.emoji);
-  body.set("name", text::trim(tag.name));
-  body.set("moderated", tag.moderated);
-  if (!tag.id) return {Post, path("/channels/{}/tags", channel), std::move(body)};
-  return {Put, path("/channels/{}/tags/{}", channel, *tag.id), std::move(body)};
+ForumTagEdit edit_of(const ForumTag& tag) {
+  return {tag.id, tag.name, {tag.emoji_id, tag.emoji_name}, tag.moderated};
+}
+
+Route<json::Value> create_forum_tag(Snowflake channel, const ForumTagEdit& tag) {
+  return {Post, path("/channels/{}/tags", channel), fields_of(tag)};
+}
+
+Route<json::Value> change_forum_tag(Snowflake channel, const ForumTagEdit& before, const ForumTagEdit& edited) {
+  const auto merge = [before, edited](const Value& newest) {
+    ForumTagEdit now = before;
+    for (const Value& each : newest["available_tags"].items())
+      if (const auto tag = taken<ForumTag>(each); tag && tag->id == edited.id) now = edit_of(*tag);
+    return fields_of(ForumTagEdit{edited.id, base::merged(before.name, edited.name, now.name),
+                                  base::merged(before.emoji, edited.emoji, now.emoji),
+                                  base::merged(before.moderated, edited.moderated, now.moderated)});
+  };
+  return {Put, path("/channels/{}/tags/{}", channel, *edited.id), Rebase{path("/channels/{}", channel).text, merge}};
 }
 
 Route<> delete_forum_tag(Snowflake channel, Snowflake tag) {

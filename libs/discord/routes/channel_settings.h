@@ -44,9 +44,12 @@ struct VoiceRegion {
 bool read(json::Reader&, VoiceRegion&);
 Route<std::vector<VoiceRegion>> voice_regions();
 
-Route<> set_overwrite(Snowflake channel, const PermissionOverwrite&);
+// Done to the entry as it is by then; a new one begins empty.
+Route<> set_overwrite(Snowflake channel, const PermissionOverwrite& before, const PermissionOverwrite& edited);
+PermissionOverwrite merged_overwrite(const PermissionOverwrite& before, const PermissionOverwrite& edited,
+                                     const PermissionOverwrite& now);
 Route<> remove_overwrite(Snowflake channel, Snowflake target);
-Route<json::Value> replace_overwrites(Snowflake channel, const std::vector<PermissionOverwrite>&);
+Route<json::Value> sync_overwrites(Snowflake channel, const Channel& category);
 
 struct ForumTagEdit {
   std::optional<Snowflake> id;  // none: a new one
@@ -54,7 +57,9 @@ struct ForumTagEdit {
   EmojiChoice emoji;
   bool moderated = false;
 };
-Route<json::Value> save_forum_tag(Snowflake channel, const ForumTagEdit&);
+ForumTagEdit edit_of(const ForumTag&);
+Route<json::Value> create_forum_tag(Snowflake channel, const ForumTagEdit&);
+Route<json::Value> change_forum_tag(Snowflake channel, const ForumTagEdit& before, const ForumTagEdit& edited);
 Route<> delete_forum_tag(Snowflake channel, Snowflake tag);
 
 }

@@ -32,7 +32,7 @@ Route<> reorder_channels(Snowflake guild, const std::vector<Snowflake>& siblings
         id == adopted ? object({{"id", id}, {"lock_permissions", false}, {"parent_id", parent}, {"position", position}})
                       : object({{"id", id}, {"position", position}}));
   }
-  return {Patch, path("/guilds/{}/channels", guild), Value(std::move(places))};
+  return {Patch, path("/guilds/{}/channels", guild), fields_together(std::move(places))};
 }
 
 Route<> delete_channel(Snowflake channel) {

@@ -5,7 +5,7 @@
 namespace discord::routes {
 
 Route<> change_connection(std::string_view type, std::string_view id, std::string_view key, const Value& value) {
-  return {Patch, path("/users/@me/connections/{}/{}", type, id), object({{key, value}})};
+  return {Patch, path("/users/@me/connections/{}/{}", type, id), one_field(key, value)};
 }
 
 Route<> remove_connection(std::string_view type, std::string_view id) {

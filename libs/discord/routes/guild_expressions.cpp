@@ -28,7 +28,7 @@ Route<UploadedEmoji> upload_emoji(Snowflake guild, std::string_view name, std::s
 }
 
 Route<UploadedEmoji> rename_emoji(Snowflake guild, Snowflake emoji, std::string_view name) {
-  return {Patch, path("/guilds/{}/emojis/{}", guild, emoji), object({{"name", name}})};
+  return {Patch, path("/guilds/{}/emojis/{}", guild, emoji), one_field("name", name)};
 }
 
 Route<> delete_emoji(Snowflake guild, Snowflake emoji) {
@@ -66,8 +66,9 @@ Route<SoundboardSound> upload_sound(Snowflake guild, const SoundboardSound& soun
   return {Post, path("/guilds/{}/soundboard-sounds", guild), std::move(body)};
 }
 
-Route<SoundboardSound> change_sound(Snowflake guild, const SoundboardSound& sound) {
-  return {Patch, path("/guilds/{}/soundboard-sounds/{}", guild, sound.id), fields_of(sound)};
+Route<SoundboardSound> change_sound(Snowflake guild, const SoundboardSound& before, const SoundboardSound& after) {
+  return {Patch, path("/guilds/{}/soundboard-sounds/{}", guild, after.id),
+          changed_fields(fields_of(before), fields_of(after))};
 }
 
 Route<> delete_sound(Snowflake guild, Snowflake sound) {

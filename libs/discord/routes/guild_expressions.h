@@ -30,7 +30,7 @@ Route<> delete_sticker(Snowflake guild, Snowflake sticker);
 // Of the sound, these send the name, the volume and the emoji.
 Route<UploadedSounds> guild_sounds(Snowflake guild);
 Route<SoundboardSound> upload_sound(Snowflake guild, const SoundboardSound&, std::string_view data_address);
-Route<SoundboardSound> change_sound(Snowflake guild, const SoundboardSound&);
+Route<SoundboardSound> change_sound(Snowflake guild, const SoundboardSound& before, const SoundboardSound& after);
 Route<> delete_sound(Snowflake guild, Snowflake sound);
 
 }

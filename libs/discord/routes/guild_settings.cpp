@@ -28,6 +28,10 @@ Value fields_of(const GuildSettings& settings) {
                  {"premium_progress_bar_enabled", settings.premium_progress_bar_enabled}});
 }
 
+Value fields_of(const WidgetSettings& widget) {
+  return object({{"enabled", widget.enabled}, {"channel_id", widget.channel_id}});
+}
+
 }
 
 Route<GuildSettings> guild_settings(Snowflake guild) {
@@ -36,10 +40,10 @@ Route<GuildSettings> guild_settings(Snowflake guild) {
 
 // Texts are compared as typed and sent trimmed.
 Route<Value> change_guild(Snowflake guild, const GuildSettings& before, const GuildSettings& after) {
-  Value fields = changed_fields(fields_of(before), fields_of(after));
-  if (fields.has("name")) fields.set("name", text::trim(after.name));
-  if (fields.has("description")) fields.set("description", null_if_empty(text::trim(after.description)));
-  return {Patch, path("/guilds/{}", guild), std::move(fields)};
+  Changes changes = changed_fields(fields_of(before), fields_of(after));
+  changes.replace("name", text::trim(after.name));
+  changes.replace("description", null_if_empty(text::trim(after.description)));
+  return {Patch, path("/guilds/{}", guild), std::move(changes)};
 }
 
 Route<> delete_guild(Snowflake guild) {
@@ -58,9 +62,8 @@ Route<WidgetSettings> widget_settings(Snowflake guild) {
   return {Get, path("/guilds/{}/widget", guild)};
 }
 
-Route<WidgetSettings> change_widget(Snowflake guild, const WidgetSettings& widget) {
-  return {Patch, path("/guilds/{}/widget", guild),
-          object({{"enabled", widget.enabled}, {"channel_id", widget.channel_id}})};
+Route<WidgetSettings> change_widget(Snowflake guild, const WidgetSettings& before, const WidgetSettings& after) {
+  return {Patch, path("/guilds/{}/widget", guild), changed_fields(fields_of(before), fields_of(after))};
 }
 
 std::string widget_json_address(Snowflake guild) {
@@ -72,7 +75,7 @@ Route<VanityUrl> vanity_url(Snowflake guild) {
 }
 
 Route<VanityUrl> set_vanity_url(Snowflake guild, std::string_view code) {
-  return {Patch, path("/guilds/{}/vanity-url", guild), object({{"code", code}})};
+  return {Patch, path("/guilds/{}/vanity-url", guild), one_field("code", code)};
 }
 
 }

@@ -13,7 +13,7 @@ Route<> delete_guild_by_post(Snowflake guild);  // the older way
 Route<GuildCounts> guild_counts(Snowflake guild);
 
 Route<WidgetSettings> widget_settings(Snowflake guild);
-Route<WidgetSettings> change_widget(Snowflake guild, const WidgetSettings&);
+Route<WidgetSettings> change_widget(Snowflake guild, const WidgetSettings& before, const WidgetSettings& after);
 std::string widget_json_address(Snowflake guild);  // public, for other people's web pages
 
 Route<VanityUrl> vanity_url(Snowflake guild);

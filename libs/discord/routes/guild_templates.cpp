@@ -4,6 +4,7 @@
 
 #include <fmt/format.h>
 
+#include "base/text/characters.h"
 #include "discord/model/channel.h"
 #include "discord/routes/building.h"
 
@@ -54,6 +55,10 @@ Plan plan_of(GuildTemplate from) {
   return {"2TffvPucqHkN", {}};
 }
 
+Value fields_of(const TemplateTexts& texts) {
+  return object({{"name", text::trim(texts.name)}, {"description", text::trim(texts.description)}});
+}
+
 std::vector<Value> club_roles() {
   return {object({{"id", "00"}, {"name", "@everyone"}, {"permissions", "1720707884502593"}}),
           object({{"id", "01"},
@@ -95,13 +100,13 @@ Route<std::vector<ServerTemplate>> server_templates(Snowflake guild) {
   return {Get, path("/guilds/{}/templates", guild)};
 }
 
-Route<ServerTemplate> create_template(Snowflake guild, std::string_view name, std::string_view description) {
-  return {Post, path("/guilds/{}/templates", guild), object({{"name", name}, {"description", description}})};
+Route<ServerTemplate> create_template(Snowflake guild, const TemplateTexts& texts) {
+  return {Post, path("/guilds/{}/templates", guild), fields_of(texts)};
 }
 
-Route<ServerTemplate> change_template(Snowflake guild, std::string_view code, std::string_view name,
-                                      std::string_view description) {
-  return {Patch, path("/guilds/{}/templates/{}", guild, code), object({{"name", name}, {"description", description}})};
+Route<ServerTemplate> change_template(Snowflake guild, std::string_view code, const TemplateTexts& before,
+                                      const TemplateTexts& after) {
+  return {Patch, path("/guilds/{}/templates/{}", guild, code), changed_fields(fields_of(before), fields_of(after))};
 }
 
 Route<ServerTemplate> sync_template(Snowflake guild, std::string_view code) {

@@ -22,9 +22,12 @@ Route<json::Value> create_guild(const NewGuild&);
 
 // A guild has at most one template of its own.
 Route<std::vector<ServerTemplate>> server_templates(Snowflake guild);
-Route<ServerTemplate> create_template(Snowflake guild, std::string_view name, std::string_view description);
-Route<ServerTemplate> change_template(Snowflake guild, std::string_view code, std::string_view name,
-                                      std::string_view description);
+struct TemplateTexts {
+  std::string name, description;
+};
+Route<ServerTemplate> create_template(Snowflake guild, const TemplateTexts&);
+Route<ServerTemplate> change_template(Snowflake guild, std::string_view code, const TemplateTexts& before,
+                                      const TemplateTexts& after);
 Route<ServerTemplate> sync_template(Snowflake guild, std::string_view code);
 Route<> delete_template(Snowflake guild, std::string_view code);
 

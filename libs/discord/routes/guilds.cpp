@@ -16,13 +16,20 @@ Route<json::Value> guild(Snowflake guild) {
   return {Get, path("/guilds/{}", guild)};
 }
 
-Route<> take_incident_actions(Snowflake guild, const IncidentActions& actions, std::string_view until) {
-  const auto end_of = [&](bool paused) { return paused ? Value(until) : Value(); };
-  return {Put, path("/guilds/{}/incident-actions", guild),
-          object({{"invites_disabled_until", end_of(actions.pause_invites)},
-                  {"dms_disabled_until", end_of(actions.pause_dms)},
-                  {"lockdown_duration_hours",
-                   actions.pause_invites || actions.pause_dms ? Value(actions.hours) : Value()}})};
+Route<> take_incident_actions(Snowflake guild, const IncidentActions& actions) {
+  const auto body_on = [actions](const Value& newest) {
+    Value body = object({});
+    const auto set = [&](const char* field, const Value& changed) {
+      body.set(field, changed.is_null() ? newest["incidents_data"][field] : changed);
+    };
+    set("invites_disabled_until", actions.pause_invites_until);
+    set("dms_disabled_until", actions.pause_dms_until);
+    set("lockdown_duration_hours", actions.hours);
+    for (const char* field : {"invites_disabled_until", "dms_disabled_until"})
+      if (body[field].text().empty()) body.set(field, nullptr);
+    return body;
+  };
+  return {Put, path("/guilds/{}/incident-actions", guild), Rebase{path("/guilds/{}", guild).text, body_on}};
 }
 
 Route<> report_raid(Snowflake guild) {

@@ -10,11 +10,12 @@ Route<> leave_guild(Snowflake guild);
 
 Route<json::Value> guild(Snowflake guild);
 
+// What isn't given stays as it is, such as the pause that another moderator began.
 struct IncidentActions {
-  bool pause_invites = false, pause_dms = false;
-  uint32_t hours = 0;
+  std::optional<std::string> pause_invites_until{}, pause_dms_until{};  // a timestamp; empty ends the pause
+  std::optional<uint32_t> hours{};                                      // how long a new pause lasts
 };
-Route<> take_incident_actions(Snowflake guild, const IncidentActions&, std::string_view until_timestamp);
+Route<> take_incident_actions(Snowflake guild, const IncidentActions&);
 Route<> report_raid(Snowflake guild);
 
 }

@@ -14,7 +14,7 @@ Route<Webhook> create_webhook(Snowflake channel, std::string_view name) {
 
 Route<Webhook> change_webhook(Snowflake webhook, const WebhookChange& change) {
   return {Patch, path("/webhooks/{}", webhook),
-          without_nulls(object({{"name", change.name}, {"channel_id", change.channel}, {"avatar", change.avatar}}))};
+          given_fields({{"name", change.name}, {"channel_id", change.channel}, {"avatar", change.avatar}})};
 }
 
 Route<> delete_webhook(Snowflake webhook) {

@@ -24,16 +24,16 @@ Route<json::Value> member(Snowflake guild, Snowflake user) {
 }
 
 Route<json::Value> set_nickname(Snowflake guild, std::optional<Snowflake> user, std::string_view nick) {
-  return {Patch, path("/guilds/{}/members/{}", guild, user_or_me(user)), object({{"nick", null_if_empty(nick)}})};
+  return {Patch, path("/guilds/{}/members/{}", guild, user_or_me(user)), one_field("nick", null_if_empty(nick))};
 }
 
 Route<json::Value> time_out(Snowflake guild, Snowflake user, std::string_view until_timestamp,
                             std::string_view reason) {
-  return {Patch, member_path(guild, user), object({{"communication_disabled_until", until_timestamp}}), reason};
+  return {Patch, member_path(guild, user), one_field("communication_disabled_until", until_timestamp), reason};
 }
 
 Route<json::Value> end_timeout(Snowflake guild, Snowflake user) {
-  return {Patch, member_path(guild, user), object({{"communication_disabled_until", nullptr}})};
+  return {Patch, member_path(guild, user), one_field("communication_disabled_until", nullptr)};
 }
 
 Route<> kick(Snowflake guild, Snowflake user, std::string_view reason) {
@@ -45,15 +45,15 @@ Route<> set_member_role(Snowflake guild, Snowflake user, Snowflake role, bool ha
 }
 
 Route<> set_server_mute(Snowflake guild, Snowflake user, bool muted) {
-  return {Patch, member_path(guild, user), object({{"mute", muted}})};
+  return {Patch, member_path(guild, user), one_field("mute", muted)};
 }
 
 Route<> set_server_deafen(Snowflake guild, Snowflake user, bool deafened) {
-  return {Patch, member_path(guild, user), object({{"deaf", deafened}})};
+  return {Patch, member_path(guild, user), one_field("deaf", deafened)};
 }
 
 Route<> disconnect_from_voice(Snowflake guild, Snowflake user) {
-  return {Patch, member_path(guild, user), object({{"channel_id", nullptr}})};
+  return {Patch, member_path(guild, user), one_field("channel_id", nullptr)};
 }
 
 Route<json::Value> search_members(Snowflake guild, const MemberSearch& search) {
@@ -70,7 +70,7 @@ Route<json::Value> search_members(Snowflake guild, const MemberSearch& search) {
 Route<> change_server_profile(Snowflake guild, const ServerProfileChanges& changes) {
   Value body = without_nulls(object({{"pronouns", changes.pronouns}, {"bio", changes.bio}}));
   if (changes.nick) body.set("nick", null_if_empty(*changes.nick));
-  return {Patch, path("/guilds/{}/members/@me", guild), std::move(body)};
+  return {Patch, path("/guilds/{}/members/@me", guild), fields_together(std::move(body))};
 }
 
 }

@@ -64,11 +64,11 @@ Route<json::Value> upload_slots(Snowflake channel, const json::Value& files) {
 }
 
 Route<> edit_message(Snowflake channel, Snowflake message, std::string_view content) {
-  return {Patch, path("/channels/{}/messages/{}", channel, message), object({{"content", content}})};
+  return {Patch, path("/channels/{}/messages/{}", channel, message), one_field("content", content)};
 }
 
 Route<> set_message_flags(Snowflake channel, Snowflake message, uint64_t flags) {
-  return {Patch, path("/channels/{}/messages/{}", channel, message), object({{"flags", flags}})};
+  return {Patch, path("/channels/{}/messages/{}", channel, message), one_field("flags", flags)};
 }
 
 Route<> delete_message(Snowflake channel, Snowflake message) {

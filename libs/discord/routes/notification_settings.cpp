@@ -39,12 +39,12 @@ Value fields_of(const GuildNotificationChanges& changes) {
 Route<> change_guild_notifications(const std::map<Snowflake, GuildNotificationChanges>& by_guild) {
   Value guilds;
   for (const auto& [guild, changes] : by_guild) guilds.set(to_string(guild), fields_of(changes));
-  return {Patch, path("/users/@me/guilds/settings"), object({{"guilds", guilds}})};
+  return {Patch, path("/users/@me/guilds/settings"), one_field("guilds", guilds)};
 }
 
 Route<> change_conversation_notifications(Snowflake channel, const ChannelNotificationChanges& changes) {
   return {Patch, path("/users/@me/guilds/@me/settings"),
-          fields_of(GuildNotificationChanges{.channels = {{channel, changes}}})};
+          fields_together(fields_of(GuildNotificationChanges{.channels = {{channel, changes}}}))};
 }
 
 }

@@ -13,7 +13,7 @@ Route<DeviceSessions> device_sessions() {
 }
 
 Route<> change_username(std::string_view name, std::string_view password) {
-  return {Patch, path("/users/@me"), object({{"username", name}, {"password", password}})};
+  return {Patch, path("/users/@me"), fields_together(object({{"username", name}, {"password", password}}))};
 }
 
 Route<> send_email_code() {
@@ -25,11 +25,12 @@ Route<> verify_email_code(std::string_view code) {
 }
 
 Route<> change_email(std::string_view email, std::string_view email_token, std::string_view password) {
-  return {Patch, path("/users/@me"), object({{"email", email}, {"email_token", email_token}, {"password", password}})};
+  return {Patch, path("/users/@me"),
+          fields_together(object({{"email", email}, {"email_token", email_token}, {"password", password}}))};
 }
 
 Route<> change_password(std::string_view password, std::string_view new_password) {
-  return {Patch, path("/users/@me"), object({{"password", password}, {"new_password", new_password}})};
+  return {Patch, path("/users/@me"), fields_together(object({{"password", password}, {"new_password", new_password}}))};
 }
 
 Route<> log_out_device(std::string_view id_hash) {
@@ -37,15 +38,15 @@ Route<> log_out_device(std::string_view id_hash) {
 }
 
 Route<User> set_display_name(std::string_view name) {
-  return {Patch, path("/users/@me"), object({{"global_name", null_if_empty(name)}})};
+  return {Patch, path("/users/@me"), one_field("global_name", null_if_empty(name))};
 }
 
 Route<User> set_avatar(std::string_view data_address) {
-  return {Patch, path("/users/@me"), object({{"avatar", data_address}})};
+  return {Patch, path("/users/@me"), one_field("avatar", data_address)};
 }
 
 Route<> change_own_profile(std::optional<std::string> pronouns, std::optional<std::string> bio) {
-  return {Patch, path("/users/@me/profile"), without_nulls(object({{"pronouns", pronouns}, {"bio", bio}}))};
+  return {Patch, path("/users/@me/profile"), given_fields({{"pronouns", pronouns}, {"bio", bio}})};
 }
 
 Route<> request_own_data(const std::vector<std::string>& backends) {

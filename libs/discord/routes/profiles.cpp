@@ -15,7 +15,8 @@ Route<BadgeList> badges(std::optional<Snowflake> user) {
 }
 
 Route<> arrange_badges(const std::vector<uint32_t>& shown, const std::vector<uint32_t>& hidden) {
-  return {Patch, path("/users/@me/badges/settings"), object({{"display_order", shown}, {"hidden_badges", hidden}})};
+  return {Patch, path("/users/@me/badges/settings"),
+          fields_together(object({{"display_order", shown}, {"hidden_badges", hidden}}))};
 }
 
 Route<RecentActivities> recent_activities(Snowflake user) {

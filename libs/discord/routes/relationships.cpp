@@ -28,7 +28,7 @@ Route<> add_friend_by_name(std::string_view name) {
 }
 
 Route<> set_friend_nickname(Snowflake user, std::string_view nickname) {
-  return {Patch, relationship_path(user), object({{"nickname", null_if_empty(nickname)}})};
+  return {Patch, relationship_path(user), one_field("nickname", null_if_empty(nickname))};
 }
 
 Route<> block(Snowflake user) {

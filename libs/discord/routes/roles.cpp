@@ -33,8 +33,8 @@ Route<Role> create_role(Snowflake guild) {
 }
 
 Route<Role> modify_role(Snowflake guild, const RoleEdit& saved, const RoleEdit& edited) {
-  Value changes = changed_fields(fields_of(saved), fields_of(edited));
-  if (changes.has("name")) changes.set("name", text::trim(edited.name));
+  Changes changes = changed_fields(fields_of(saved), fields_of(edited));
+  changes.replace("name", text::trim(edited.name));
   return {Patch, path("/guilds/{}/roles/{}", guild, edited.id), std::move(changes)};
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -19,6 +20,13 @@ namespace discord::routes {
 
 using namespace model;
 
+// What the service takes only whole, such as a set of permissions, is laid over what it has by then: `path` is asked
+// first, and `body` makes of its answer what is sent. Null: the service didn't tell.
+struct Rebase {
+  std::string path;
+  std::function<json::Value(const json::Value& newest)> body;
+};
+
 // A request, whatever the type of its answer.
 struct Call {
   http::Method method{};
@@ -27,11 +35,14 @@ struct Call {
   std::shared_ptr<const http::Form> form;   // a multipart upload in place of the body
   std::string reason;                       // for the server's audit log; empty: none
   std::string context;                      // where the user did it: "User Profile"; empty: not told
+  std::shared_ptr<const Rebase> rebase;     // null: `body` is sent as it is
   Result<std::shared_ptr<void>> (*read_answer)(const json::Value&) = nullptr;  // null: the answer is of no interest
 };
 
 struct Path;
 struct Body;
+class Changes;
+struct PatchMethod {};
 
 // `Answer` is a record with a read(), or a vector of them. Route<> ignores the answer. Route<json::Value> is for an
 // answer that is handed on to the store as it is, or of which one place reads a field or two.
@@ -39,6 +50,8 @@ template <class Answer = void> struct Route : Call {
   // Defined in building.h, so that only the route's own file compiles the reading of its answer.
   Route(http::Method, Path);
   Route(http::Method, Path, Body, std::string_view reason = {});
+  Route(PatchMethod, Path, Changes, std::string_view reason = {});
+  Route(PatchMethod, Path, Rebase);
 };
 
 }

@@ -1,5 +1,7 @@
 #include "discord/routes/screening.h"
 
+#include "base/merged.h"
+#include "discord/model/lenient.h"
 #include "discord/routes/building.h"
 
 namespace discord::routes {
@@ -28,12 +30,18 @@ Route<ScreeningForm> screening_form(Snowflake guild) {
   return {Get, path("/guilds/{}/member-verification?with_guild=false", guild)};
 }
 
-Route<ScreeningForm> save_screening_form(Snowflake guild, const ScreeningForm& form, bool enabled) {
-  Value fields = list();
-  if (!form.rules.empty()) fields.push(terms_field(form.rules));
-  for (const FormQuestion& question : form.questions) fields.push(question_field(question));
-  return {Patch, path("/guilds/{}/member-verification", guild),
-          object({{"form_fields", std::move(fields)}, {"enabled", enabled}})};
+Route<ScreeningForm> save_screening_form(Snowflake guild, const ScreeningForm& before, const ScreeningForm& edited,
+                                         std::optional<bool> enabled) {
+  const auto body_on = [=](const Value& newest) {
+    const ScreeningForm now = taken<ScreeningForm>(newest).value_or(before);
+    const auto rules = base::merged_list(before.rules, edited.rules, now.rules);
+    Value fields = list();
+    if (!rules.empty()) fields.push(terms_field(rules));
+    for (const FormQuestion& question : base::merged_list(before.questions, edited.questions, now.questions))
+      fields.push(question_field(question));
+    return without_nulls(object({{"form_fields", std::move(fields)}, {"enabled", enabled}}));
+  };
+  return {Patch, path("/guilds/{}/member-verification", guild), Rebase{screening_form(guild).path, body_on}};
 }
 
 }

@@ -6,6 +6,6 @@
 namespace discord::routes {
 
 Route<ManagedProfile> managed_profile(Snowflake guild);
-Route<ManagedProfile> set_tag_settings(Snowflake guild, const TagSettings&);
+Route<ManagedProfile> change_tag_settings(Snowflake guild, const TagSettings& before, const TagSettings& after);
 
 }

@@ -87,8 +87,8 @@ void write_setting(App& app, const std::string& key, const json::Value& value, c
       apply_sticker_animation(app);
     };
   };
-  const json::Value& before = app.state<AccountDocument>().settings[key];
-  change(app, routes::change_account_setting(key, value), set_to(value), set_to(before), failure);
+  const json::Value before = app.state<AccountDocument>().settings[key];
+  change(app, routes::change_account_setting(key, before, value), set_to(value), set_to(before), failure);
 }
 
 bool has_account_document(App& app) {

@@ -24,12 +24,14 @@ constexpr size_t MOST_TAGS = 20, LONGEST_NAME = 20;
 
 struct TagEditor {
   std::optional<ForumTagEdit> tag;  // none: closed
+  ForumTagEdit before{};
   Opening opening{};
 };
 
 void save_tag(App& app, const TagEditor& editor) {
-  settings_frame::send_form<TagEditor>(app, routes::save_forum_tag(target(app), *editor.tag),
-                                       "Couldn't save the tag: {e}",
+  const auto route = editor.tag->id ? routes::change_forum_tag(target(app), editor.before, *editor.tag)
+                                    : routes::create_forum_tag(target(app), *editor.tag);
+  settings_frame::send_form<TagEditor>(app, route, "Couldn't save the tag: {e}",
                                        [](App& app, TagEditor* editor, const json::Value& channel, AsOf as_of) {
                                          take_channel(app, channel, as_of);
                                          if (editor) *editor = {};
@@ -111,7 +113,7 @@ void draw_pill(App& app, Ui& ui, const ForumTag& tag) {
                     {1, colours.border});
   paint_emoji_choice(ui, Rect::around(left + Vec2{20, 0}, {16, 16}), emoji);
   paint_line(ui, left + Vec2{indent, 0}, tag.name, fonts::bold(14), colours.header_primary);
-  if (pill.clicked()) state<TagEditor>(app) = {ForumTagEdit{tag.id, tag.name, emoji, tag.moderated}};
+  if (pill.clicked()) state<TagEditor>(app) = {routes::edit_of(tag), routes::edit_of(tag)};
 }
 
 Response draw_create_button(Ui& ui) {

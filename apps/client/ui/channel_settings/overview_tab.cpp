@@ -42,13 +42,13 @@ void save_channel(App& app, const ChannelEdit& saved, const ChannelEdit& edited)
 ChannelEdit merge_channel(const ChannelEdit& before, const ChannelEdit& edited, const ChannelEdit& now) {
   ChannelEdit result;
   const auto merge = [&](auto... fields) {
-    ((result.*fields = settings_frame::merged(before.*fields, edited.*fields, now.*fields)), ...);
+    ((result.*fields = base::merged(before.*fields, edited.*fields, now.*fields)), ...);
   };
   using E = ChannelEdit;
   merge(&E::name, &E::topic, &E::rate_limit_per_user, &E::nsfw, &E::bitrate, &E::user_limit, &E::rtc_region,
         &E::default_thread_rate_limit_per_user, &E::default_auto_archive_duration, &E::default_forum_layout,
         &E::default_sort_order, &E::matches_all_tags, &E::default_reaction_emoji);
-  result.flags = settings_frame::merged_bits(before.flags, edited.flags, now.flags);
+  result.flags = base::merged_bits(before.flags, edited.flags, now.flags);
   return result;
 }
 

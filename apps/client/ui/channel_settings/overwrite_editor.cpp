@@ -28,7 +28,7 @@ constexpr Segment SEGMENTS[] = {{Ruling::Deny, "Deny {permission}", {.nw = 6, .s
                                 {Ruling::Inherit, "Inherit {permission}", {}},
                                 {Ruling::Allow, "Allow {permission}", {.ne = 6, .se = 6}}};
 
-Ruling ruling_of(const OverwriteEdit& edit, Permission permission) {
+Ruling ruling_of(const PermissionOverwrite& edit, Permission permission) {
   return edit.allow.has(permission) ? Ruling::Allow : edit.deny.has(permission) ? Ruling::Deny : Ruling::Inherit;
 }
 
@@ -48,7 +48,7 @@ void paint_segment(Painter& painter, const Response& button, const Segment& segm
   paint_icon(painter, middle, allows ? icons::CHECK : icons::CLOSE, 12, is_current ? palette::WHITE : colour);
 }
 
-void draw_ruling(Ui& ui, OverwriteEdit& edit, Permission permission, const char* label) {
+void draw_ruling(Ui& ui, PermissionOverwrite& edit, Permission permission, const char* label) {
   const Rect whole = ui.allocate({3 * SEGMENT.x, SEGMENT.y}).rect;
   const Ruling current = ruling_of(edit, permission);
   for (const Segment& segment : SEGMENTS) {
@@ -72,7 +72,7 @@ const char* title_of(const PermissionGroup& group, bool is_category) {
 
 }
 
-void draw_overwrite_rows(Ui& ui, OverwriteEdit& edit, ChannelType type, Permissions mine) {
+void draw_overwrite_rows(Ui& ui, PermissionOverwrite& edit, ChannelType type, Permissions mine) {
   const bool is_category = type == ChannelType::Category;
   const PermissionScope scope = is_category      ? PermissionScope::AnyChannel
                                 : is_voice(type) ? PermissionScope::VoiceOnly

@@ -5,15 +5,7 @@
 
 namespace ui::channel_settings {
 
-// A role's or a member's overwrite, as a draft.
-struct OverwriteEdit {
-  Snowflake id;
-  bool for_member = false;
-  Permissions allow, deny;
-  bool operator==(const OverwriteEdit&) const = default;
-};
-
 // A row for each permission of that kind of channel. Only those that are `mine` can be changed.
-void draw_overwrite_rows(Ui&, OverwriteEdit&, ChannelType, Permissions mine);
+void draw_overwrite_rows(Ui&, PermissionOverwrite&, ChannelType, Permissions mine);
 
 }

@@ -46,17 +46,13 @@ struct Selection {
   std::optional<Snowflake> added;   // the last one, whose answer may still be on its way
 };
 
-OverwriteEdit overwrite_for(const Channel& channel, Snowflake id) {
+PermissionOverwrite overwrite_for(const Channel& channel, Snowflake id) {
   const auto found = std::ranges::find(channel.permission_overwrites, id, &PermissionOverwrite::id);
-  if (found == channel.permission_overwrites.end()) return {.id = id};
-  return {id, found->for_member, found->allow, found->deny};
+  return found == channel.permission_overwrites.end() ? PermissionOverwrite{.id = id} : *found;
 }
 
 bool is_synced(const Channel& channel, const Channel& category) {
-  const auto fields = [](const PermissionOverwrite& each) {
-    return std::tuple(each.id, each.for_member, each.allow, each.deny);
-  };
-  return std::ranges::is_permutation(channel.permission_overwrites, category.permission_overwrites, {}, fields, fields);
+  return std::ranges::is_permutation(channel.permission_overwrites, category.permission_overwrites);
 }
 
 Holder holder_of(const store::Store& store, Snowflake guild, const PermissionOverwrite& overwrite) {
@@ -84,28 +80,23 @@ std::vector<Holder> holders_of(const store::Store& store, const Channel& channel
   return holders;
 }
 
-void put_overwrite(App& app, const OverwriteEdit& edit, const char* failure, app::Action then = {}) {
-  const PermissionOverwrite overwrite{edit.id, edit.for_member, edit.allow, edit.deny};
-  settings_frame::send(app, routes::set_overwrite(target(app), overwrite), failure, [=](App& app, AsOf as_of) {
-    store::set_overwrite(app.store(), target(app), overwrite, as_of);
+void put_overwrite(App& app, const PermissionOverwrite& before, const PermissionOverwrite& edited, const char* failure,
+                   app::Action then = {}) {
+  settings_frame::send(app, routes::set_overwrite(target(app), before, edited), failure, [=](App& app, AsOf as_of) {
+    if (const Channel* channel = shown_channel(app)) {
+      const auto merged = routes::merged_overwrite(before, edited, overwrite_for(*channel, edited.id));
+      store::set_overwrite(app.store(), channel->id, merged, as_of);
+    }
     if (then) then(app);
   });
 }
 
 bool is_putting(App& app, Snowflake holder) {
-  return settings_frame::is_sending(app, routes::set_overwrite(target(app), {.id = holder}));
+  return settings_frame::is_sending(app, routes::set_overwrite(target(app), {}, {.id = holder}));
 }
 
-void save_overwrite(App& app, const OverwriteEdit&, const OverwriteEdit& edited) {
-  put_overwrite(app, edited, "Couldn't save the permissions: {e}");
-}
-
-OverwriteEdit merge_overwrite(const OverwriteEdit& before, const OverwriteEdit& edited, const OverwriteEdit& now) {
-  const uint64_t changed = (before.allow.bits ^ edited.allow.bits) | (before.deny.bits ^ edited.deny.bits);
-  const auto merge = [changed](Permissions mine, Permissions theirs) {
-    return Permissions{(mine.bits & changed) | (theirs.bits & ~changed)};
-  };
-  return {now.id, now.for_member, merge(edited.allow, now.allow), merge(edited.deny, now.deny)};
+void save_overwrite(App& app, const PermissionOverwrite& before, const PermissionOverwrite& edited) {
+  put_overwrite(app, before, edited, "Couldn't save the permissions: {e}");
 }
 
 void select_holder(App& app, Snowflake holder) {
@@ -114,7 +105,7 @@ void select_holder(App& app, Snowflake holder) {
 
 void add_holder(App& app, const PermissionOverwrite& empty) {
   state<Selection>(app).added = empty.id;
-  put_overwrite(app, {.id = empty.id, .for_member = empty.for_member}, "Couldn't add the role or member: {e}",
+  put_overwrite(app, empty, empty, "Couldn't add the role or member: {e}",
                 [id = empty.id](App& app) { select_holder(app, id); });
 }
 
@@ -148,29 +139,33 @@ void draw_sync_card(App& app, Ui& ui, const Channel& channel, const Channel& cat
   ui.space(20);
   if (synced) return;
 
-  const bool busy = settings_frame::is_sending(app, routes::replace_overwrites(channel.id, {}));
+  const bool busy = settings_frame::is_sending(app, routes::sync_overwrites(channel.id, category));
   const Rect place = Rect::anchored({card.max.x - 16, middle}, {button_width, 36}, RIGHT_CENTER);
   if (button_at(ui, place, Id::of("sync_permissions"), busy ? "Syncing…" : "Sync Now", {.enabled = !busy}).clicked())
-    settings_frame::send(app, routes::replace_overwrites(channel.id, category.permission_overwrites),
-                         "Couldn't sync the permissions: {e}", take_channel);
+    settings_frame::send(app, routes::sync_overwrites(channel.id, category), "Couldn't sync the permissions: {e}",
+                         take_channel);
 }
 
 // Who isn't an administrator gets an entry of her own first, as in a private channel that she makes. Afterwards she
 // couldn't see it any more, nor switch it back.
 void set_private(App& app, const Channel& channel, bool is_private, Permissions mine) {
   constexpr char FAILURE[] = "Couldn't change who can see the channel: {e}";
-  const auto allow_view = [](OverwriteEdit edit, bool allowed, bool denied) {
-    server_settings::set_permission(edit.allow, VIEW_CHANNEL, allowed);
-    server_settings::set_permission(edit.deny, VIEW_CHANNEL, denied);
-    return edit;
+  const auto with_view = [](PermissionOverwrite entry, bool allowed, bool denied) {
+    server_settings::set_permission(entry.allow, VIEW_CHANNEL, allowed);
+    server_settings::set_permission(entry.deny, VIEW_CHANNEL, denied);
+    return entry;
   };
-  OverwriteEdit everyone = allow_view(overwrite_for(channel, *channel.guild_id), false, is_private);
-  everyone.for_member = false;
-  const auto change_everyone = [=](App& app) { put_overwrite(app, everyone, FAILURE); };
+  // Sent even if the entry says so already: the server's may not.
+  const auto put_view = [=](App& app, const PermissionOverwrite& entry, bool allowed, bool denied, app::Action then) {
+    put_overwrite(app, with_view(entry, false, !denied), with_view(entry, allowed, denied), FAILURE, std::move(then));
+  };
+  const auto change_everyone = [=, everyone = overwrite_for(channel, *channel.guild_id)](App& app) {
+    put_view(app, everyone, false, is_private, {});
+  };
   if (!is_private || mine.has(ADMINISTRATOR)) return change_everyone(app);
-  OverwriteEdit me = allow_view(overwrite_for(channel, app.store()->me->id), true, false);
+  PermissionOverwrite me = overwrite_for(channel, app.store()->me->id);
   me.for_member = true;
-  put_overwrite(app, me, FAILURE, change_everyone);
+  put_view(app, me, true, false, change_everyone);
 }
 
 void draw_private_switch(App& app, Ui& ui, const Channel& channel, Permissions mine) {
@@ -208,8 +203,8 @@ void draw_holder(App& app, Ui& ui, const Channel& channel, const Holder& holder,
   });
   ui.space(4);
   description(ui, "✗ denies a permission, / leaves it to the server's role settings, ✓ allows it.");
-  OverwriteEdit& edit =
-      settings_frame::merged_draft(app, overwrite_for(channel, holder.id), save_overwrite, merge_overwrite, holder.id);
+  PermissionOverwrite& edit = settings_frame::merged_draft(app, overwrite_for(channel, holder.id), save_overwrite,
+                                                           routes::merged_overwrite, holder.id);
   draw_overwrite_rows(ui, edit, channel.type, mine);
 }
 

@@ -224,6 +224,26 @@ TEST_CASE_FIXTURE(Settings, "channel settings: saving @everyone's overwrite does
   CHECK(last_body() == R"({"allow":"0","deny":"1040","id":"100","type":0})");
 }
 
+TEST_CASE_FIXTURE(Settings,
+                  "channel settings: an entry and a sync take what the server has, though the gateway is late") {
+  const auto set_entry = [&](Snowflake channel, const char* allow, const char* deny) {
+    const json::Value entry = object({{"id", KITCHEN}, {"type", 0}, {"allow", allow}, {"deny", deny}});
+    change_channel(server.world, server.channel(channel), object({{"permission_overwrites", json::list({entry})}}));
+  };
+  set_entry(RECIPES, "2048", "0");
+  open(RECIPES, "PERMISSIONS");
+  server.world.tell = [](auto&&...) {};
+  set_entry(RECIPES, "0", "2048");
+  ana.click("Deny Manage Channel");
+  ana.click("Save Changes");
+  CHECK(last_body() == R"({"allow":"0","deny":"2064","id":"100","type":0})");
+
+  const Snowflake category = id_of(record(RECIPES)["parent_id"]);
+  set_entry(category, "0", "1024");
+  ana.click("Sync Now");
+  CHECK(record(RECIPES)["permission_overwrites"] == record(category)["permission_overwrites"]);
+}
+
 TEST_CASE_FIXTURE(Settings, "channel settings: Tab keeps the focused control above the unsaved-changes bar") {
   open(RECIPES, "PERMISSIONS");
   ana.click("Deny Manage Channel");

@@ -109,6 +109,33 @@ TEST_CASE_FIXTURE(Kitchen, "paused invites show as paused when the dialog is ope
   CHECK_FALSE(incidents["dms_disabled_until"].is_null());
 }
 
+TEST_CASE_FIXTURE(Kitchen, "a pause that another moderator has begun keeps its end, whatever I save") {
+  const std::string tomorrow = discord::testing::timestamp(24 * 3600);
+  const auto pause_invites = [&] {
+    server.guild(guild).record.set("incidents_data", json::object({{"invites_disabled_until", tomorrow}}));
+  };
+  const auto saved = [&](const char* field) { return server.guild(guild).record["incidents_data"][field]; };
+  SUBCASE("before I opened the dialog") {
+    pause_invites();
+    open(open_security_actions);
+    CHECK(ana.shows("Until "));
+  }
+  SUBCASE("while it was open") {
+    open(open_security_actions);
+    pause_invites();
+  }
+  ana.click("Pause DMs");
+  ana.click("Save");
+  CHECK(saved("invites_disabled_until") == tomorrow);
+  CHECK_FALSE(saved("dms_disabled_until").is_null());
+
+  open(open_security_actions);
+  ana.click("Pause Invites");
+  ana.click("Save");
+  CHECK(saved("invites_disabled_until").is_null());
+  CHECK_FALSE(saved("dms_disabled_until").is_null());
+}
+
 TEST_CASE_FIXTURE(Kitchen, "my nickname and pronouns in a server are saved and shown again") {
   open(ui::server::open_server_profile);
   ana.type("Chef");

@@ -6,6 +6,7 @@
 #include "discord/routes/guilds.h"
 #include "store/guilds.h"
 #include "text/format/local_time.h"
+#include "text/format/time_texts.h"
 #include "toolkit/groups.h"
 #include "ui/guild_menu/dialogs.h"
 #include "ui/widgets/check_boxes.h"
@@ -18,9 +19,17 @@
 namespace ui::guild_menu {
 namespace {
 
+constexpr uint32_t AS_RUNNING = 0;  // for as long as what is paused already
+
+struct Pauses {
+  bool invites = false, dms = false;
+  uint32_t hours = AS_RUNNING;
+  std::string running_until{};  // a timestamp; empty: nothing is paused for a time
+};
+
 struct SecurityActions {
   std::optional<Snowflake> guild;
-  std::optional<routes::IncidentActions> actions;  // none until the server's record is there
+  std::optional<Pauses> before{}, edited{};  // none until the server's record is there
   Opening opening{};
 };
 
@@ -37,33 +46,55 @@ bool lies_ahead(const json::Value& timestamp) {
   return format::unix_ms_of(timestamp.text()).value_or(0) > format::now_ms();
 }
 
-routes::IncidentActions in_force(const Guild& guild, const json::Value& incidents) {
-  return {.pause_invites = lies_ahead(incidents["invites_disabled_until"]) || has_feature(guild, "INVITES_DISABLED"),
-          .pause_dms = lies_ahead(incidents["dms_disabled_until"]),
-          .hours = 2};
+Pauses in_force(const Guild& guild, const json::Value& incidents) {
+  const json::Value &invites = incidents["invites_disabled_until"], &dms = incidents["dms_disabled_until"];
+  Pauses pauses{.invites = lies_ahead(invites) || has_feature(guild, "INVITES_DISABLED"), .dms = lies_ahead(dms)};
+  for (const json::Value* until : {&dms, &invites})
+    if (lies_ahead(*until)) pauses.running_until = until->text();
+  if (pauses.running_until.empty()) pauses.hours = 2;
+  return pauses;
 }
 
-void draw_actions(Ui& ui, const Guild& guild, routes::IncidentActions& actions) {
+// A pause that was neither switched nor given another duration may be another moderator's, and stays.
+routes::IncidentActions changed_actions(const Pauses& before, const Pauses& edited) {
+  const bool is_switched = before.invites != edited.invites || before.dms != edited.dms;
+  const bool is_prolonged = !is_switched && before.hours != edited.hours;
+  const std::string end = edited.hours == AS_RUNNING
+                              ? edited.running_until
+                              : format::timestamp_of(format::now_ms() + int64_t(edited.hours) * 3'600'000);
+  const auto change = [&](bool was_on, bool is_on) -> std::optional<std::string> {
+    if (was_on == is_on && !(is_on && is_prolonged)) return {};
+    return is_on ? end : "";
+  };
+  routes::IncidentActions changes{change(before.invites, edited.invites), change(before.dms, edited.dms)};
+  if (edited.hours != AS_RUNNING && (edited.invites || edited.dms)) changes.hours = edited.hours;
+  return changes;
+}
+
+void draw_actions(Ui& ui, const Guild& guild, Pauses& actions) {
   std::vector<Choice<uint32_t>> durations{{1, "1 hour"}};
   for (const uint32_t hours : {2, 4, 6, 12, 24})
     durations.push_back({hours, i18n::translate_format("{h} hours", {{"h", std::to_string(hours)}})});
   ui.spacing().y = 10;
+  const std::string running_until = format::time_of_day(actions.running_until);
   name_next(ui, i18n::translate("Duration"));
-  select_box<uint32_t>(ui, Id::of("security_hours"), actions.hours, durations, {.width = ui.available_width()});
+  select_box<uint32_t>(ui, Id::of("security_hours"), actions.hours, durations,
+                       {.width = ui.available_width(),
+                        .placeholder = i18n::translate_format("Until {time}", {{"time", running_until}})});
   if (has_feature(guild, "INVITES_DISABLED"))
     description(ui, "Invites to this server are currently permanently disabled.");
-  toggle_row(ui, "Pause Invites", actions.pause_invites,
+  toggle_row(ui, "Pause Invites", actions.invites,
              "Temporarily stop new members from joining this server via invite or vanity links.");
-  toggle_row(ui, "Pause DMs", actions.pause_dms,
+  toggle_row(ui, "Pause DMs", actions.dms,
              "Temporarily stop new direct messages from being sent between members in your server. Friends can still "
              "DM each other, moderators can still DM members and your Apps can still DM members.");
 }
 
 void save(App& app) {
   const auto& dialog = app.state<SecurityActions>();
-  if (!dialog.guild || !dialog.actions) return;
-  const std::string until = format::timestamp_of(format::now_ms() + int64_t(dialog.actions->hours) * 3'600'000);
-  app::send<SecurityActions>(app, routes::take_incident_actions(*dialog.guild, *dialog.actions, until),
+  if (!dialog.guild || !dialog.edited) return;
+  const routes::IncidentActions changes = changed_actions(*dialog.before, *dialog.edited);
+  app::send<SecurityActions>(app, routes::take_incident_actions(*dialog.guild, changes),
                              [](App& app, SecurityActions* dialog, const ApiResult<void>& answer) {
                                if (!app::failed(app, answer, "Couldn't save the security actions: {e}") && dialog)
                                  *dialog = {};
@@ -93,19 +124,19 @@ void draw_security_actions(App& app, Context& ctx) {
   if (!guild) return dialog.guild.reset();
   const auto record = app::load(app, routes::guild(guild->id));
   if (!record)
-    dialog.actions.reset();
-  else if (!dialog.actions)
-    dialog.actions = in_force(*guild, (*record.value)["incidents_data"]);
+    dialog.edited.reset();
+  else if (!dialog.edited)
+    dialog.before = dialog.edited = in_force(*guild, (*record.value)["incidents_data"]);
   const modal::Dialog look{.id = "security_actions",
                            .title = "Security Actions",
                            .confirm = "Save",
                            .width = 488,
                            .has_close_button = true,
-                           .enabled = dialog.actions.has_value(),
+                           .enabled = dialog.edited.has_value(),
                            .opening = &dialog.opening,
                            .dim = modal::LIGHT_DIM};
   const auto answer = modal::show(ctx, look, [&](Ui& ui) {
-    if (!not_loaded(ui, record)) draw_actions(ui, *guild, *dialog.actions);
+    if (!not_loaded(ui, record)) draw_actions(ui, *guild, *dialog.edited);
   });
   if (answer == modal::Confirmed) app.later(save);
   if (answer == modal::Dismissed) dialog = {};

@@ -6,7 +6,6 @@
 #include "discord/routes/guild_settings.h"
 #include "store/guilds.h"
 #include "ui/server_settings/text_limits.h"
-#include "ui/settings_frame/merged_draft.h"
 #include "ui/settings_frame/requests.h"
 
 namespace ui::server_settings {
@@ -18,7 +17,7 @@ struct Followed {
   std::optional<std::vector<std::string>> features;  // the store's, when last looked at
 };
 
-// The features are sent as a whole list, so an old copy would undo what somebody else has switched meanwhile.
+// What somebody else switches meanwhile shows at once.
 void follow_features(App& app, GuildSettings& loaded) {
   const Guild* guild = store::guild(app.store(), target(app));
   auto& seen = settings_frame::state<Followed>(app).features;
@@ -56,16 +55,7 @@ void send_guild_change(App& app, const routes::Route<json::Value>& route, const 
 void save_guild_settings(App& app, const GuildSettings& before, const GuildSettings& edited) {
   if (!trimmed_length_within(edited.name, 2, 100))
     return app::toast_error(app, "Server names must be between 2 and 100 characters long.");
-  if (edited.system_channel_flags == before.system_channel_flags)
-    return send_guild_change(app, routes::change_guild(target(app), before, edited));
-  // Its switches are sent as one number, and somebody else may have changed another one.
-  settings_frame::send(app, routes::guild_settings(target(app)), SAVING_GUILD_FAILED,
-                       [before, edited](App& app, const GuildSettings& now) {
-                         GuildSettings merged = edited;
-                         merged.system_channel_flags = settings_frame::merged_bits(
-                             before.system_channel_flags, edited.system_channel_flags, now.system_channel_flags);
-                         send_guild_change(app, routes::change_guild(target(app), before, merged));
-                       });
+  send_guild_change(app, routes::change_guild(target(app), before, edited));
 }
 
 bool is_changing_guild(App& app) {

@@ -16,16 +16,6 @@ namespace {
 
 constexpr double ALARM_SECONDS = 0.9;
 
-void save(App& app) {
-  auto& open = app.state<OpenWindow>();
-  if (!open.draft || open.draft->is_saving()) return;
-  open.draft->is_refused = false;
-  open.draft->came_back.clear();
-  open.draft_being_sent = open.draft;
-  open.draft->save(app);
-  open.draft_being_sent.reset();
-}
-
 float shake(double seconds) {
   if (prefs::applied().reduces_motion()) return 0;
   return float((1 - seconds / ALARM_SECONDS) * 7 * std::sin(45 * seconds));
@@ -38,7 +28,7 @@ void draw_buttons(App& app, Ui& ui, bool alarmed) {
       button(ui, saving ? "Saving…" : "Save Changes", {.kind = ButtonKind::Confirm, .enabled = !saving});
   const Response resets = text_link(ui, "Reset", alarmed ? palette::WHITE : palette::current().text_normal);
   app.state<OpenWindow>().bar_buttons = {saves.id, resets.id};
-  if (saves.clicked()) app.later(save);
+  if (saves.clicked()) app.later(save_draft);
   if (resets.clicked()) discard_draft(app);
 }
 
@@ -56,6 +46,16 @@ void paint_warning(Ui& ui, const Rect& room, std::string_view warning, Colour in
   ui.painter().galley({room.min.x, std::round(room.center().y - lines->rect.height() / 2)}, lines, ink);
 }
 
+}
+
+void save_draft(App& app) {
+  auto& open = app.state<OpenWindow>();
+  if (!open.draft || open.draft->is_saving()) return;
+  open.draft->is_refused = false;
+  open.draft->came_back.clear();
+  open.draft_being_sent = open.draft;
+  open.draft->save(app);
+  open.draft_being_sent.reset();
 }
 
 void discard_draft(App& app) {

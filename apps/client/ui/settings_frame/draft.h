@@ -19,6 +19,7 @@ template <class Record> using Save = void (*)(App&, const Record& before, const 
 template <class Record>
 Record& draft(App&, const Record& saved, std::type_identity_t<Save<Record>>, Snowflake subject = {});
 
+void save_draft(App&);     // what "Save Changes" does; not while drawing
 void discard_draft(App&);  // at the end of this pass; what is on its way is saved all the same
 
 struct AnyDraft {

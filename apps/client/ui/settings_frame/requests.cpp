@@ -33,13 +33,12 @@ void send_any(App& app, const routes::Call& call, app::Refused refused, app::Cal
   if (saved_draft) ++saved_draft->unanswered;
   // A save of several steps goes on after the window has closed, in a copy that shares the states of the pages.
   app::request_any(app, call, [=, window = open](App& app, app::AnyAnswer& answer, AsOf as_of) mutable {
-    if (!answer) refused(app, answer.error());
     auto& open = app.state<OpenWindow>();
     const bool has_closed = open.visit != window.visit;
     if (has_closed) std::swap(open, window);
     open.sending.erase(std::ranges::find(open.sending, sent));
     open.draft_being_sent = saved_draft;
-    if (answer) succeeded(app, answer->get(), as_of);
+    answer ? succeeded(app, answer->get(), as_of) : refused(app, answer.error());
     open.draft_being_sent.reset();
     if (has_closed) std::swap(open, window);
     if (saved_draft) note_save_answered(app, window, saved_draft, answer ? nullptr : &answer.error());

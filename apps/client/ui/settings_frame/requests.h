@@ -11,8 +11,8 @@ template <class T> app::Loaded<T> load(App&, const routes::Route<T>&);
 
 // A refusal becomes a toast: `failure` with the error in its "{e}"; an app::Refused in its place finds
 // its own words. `succeeded` is called as (App&, T, AsOf), of which it may leave out each but the first. If the window
-// has closed meanwhile, target() and state() still are those of then, and what it sends is sent: a save doesn't end
-// halfway.
+// has closed meanwhile, both still find the target() and the state() of then, and what they send is sent: a save
+// doesn't end halfway.
 template <class T, class Failure, class Succeeded> void send(App&, const routes::Route<T>&, Failure failure,
                                                              Succeeded succeeded);
 

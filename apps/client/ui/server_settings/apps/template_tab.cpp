@@ -48,6 +48,10 @@ TemplateForm form_of(const ServerTemplate& saved) {
   return {saved.code, saved.name, saved.description};
 }
 
+routes::TemplateTexts texts_of(const TemplateForm& form) {
+  return {form.title, form.description};
+}
+
 bool is_valid(const TemplateForm& form) {
   return trimmed_length_within(form.title, 1, LONGEST_TITLE);
 }
@@ -160,8 +164,7 @@ void draw_template(App& app, Ui& ui, const ServerTemplate& saved, TemplateForm& 
   separator(ui, 14);
   draw_fields(ui, form);
   if (form != form_of(saved)) {
-    const auto save =
-        routes::change_template(target(app), saved.code, text::trim(form.title), text::trim(form.description));
+    const auto save = routes::change_template(target(app), saved.code, {saved.name, saved.description}, texts_of(form));
     const SaveRow clicked = save_row(ui, is_valid(form), is_sending(app, save));
     if (clicked.saved) send_form(app, save, "Couldn't save the template: {e}");
     if (clicked.reset) form = form_of(saved);
@@ -172,7 +175,7 @@ void draw_template(App& app, Ui& ui, const ServerTemplate& saved, TemplateForm& 
 
 void draw_new_template(App& app, Ui& ui, TemplateForm& form) {
   draw_fields(ui, form);
-  const auto create = routes::create_template(target(app), text::trim(form.title), text::trim(form.description));
+  const auto create = routes::create_template(target(app), texts_of(form));
   const bool is_generating = is_sending(app, create);
   const ButtonLook look{.enabled = !is_generating && is_valid(form)};
   if (button(ui, is_generating ? "Generating…" : "Generate Template", look).clicked())

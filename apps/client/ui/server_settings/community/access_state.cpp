@@ -36,24 +36,25 @@ AccessState read_access_state(const GuildSettings& guild, const ScreeningForm& f
   return {mode, has_feature(guild, feature::RULES_GATE), form};
 }
 
-Result<AccessSavePlan, Caption> plan_access_save(const GuildSettings& guild, const AccessState& before,
-                                                 const AccessState& edited) {
+Result<AccessSavePlan, Caption> plan_access_save(const AccessState& before, const AccessState& edited) {
   AccessSavePlan plan;
   const bool discoverable = edited.join_mode == JoinMode::Discoverable;
-  if (discoverable != has_feature(guild, feature::DISCOVERABLE)) plan.discoverable = discoverable;
+  if (discoverable != (before.join_mode == JoinMode::Discoverable)) plan.discoverable = discoverable;
 
   const std::vector<std::string> rules = without_blanks(edited.form.rules);
   if (edited.join_mode == JoinMode::ApplyToJoin) {
     auto questions = checked_questions(edited.form.questions);
     if (!questions) return std::unexpected(questions.error());
-    return AccessSavePlan{plan.discoverable, ScreeningForm{rules, std::move(*questions)}, true};
+    plan.form = ScreeningForm{rules, std::move(*questions)};
+    if (!before.rules_required) plan.form_enabled = true;
+    return plan;
   }
   if (edited.rules_required && rules.empty()) return std::unexpected(Caption("You need to add one or more rules."));
   // Applications end by saving the form without its questions.
   if (rules != without_blanks(before.form.rules) || edited.rules_required != before.rules_required ||
       before.join_mode == JoinMode::ApplyToJoin)
     plan.form = ScreeningForm{.rules = rules};
-  plan.form_enabled = edited.rules_required;
+  if (edited.rules_required != before.rules_required) plan.form_enabled = edited.rules_required;
   return plan;
 }
 

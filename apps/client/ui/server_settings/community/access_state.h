@@ -25,13 +25,12 @@ struct AccessState {
 struct AccessSavePlan {
   std::optional<bool> discoverable;
   std::optional<ScreeningForm> form;
-  bool form_enabled = false;
+  std::optional<bool> form_enabled;
 };
 
 AccessState read_access_state(const GuildSettings&, const ScreeningForm&);
 
 // The error tells what is still missing.
-Result<AccessSavePlan, Caption> plan_access_save(const GuildSettings&, const AccessState& before,
-                                                 const AccessState& edited);
+Result<AccessSavePlan, Caption> plan_access_save(const AccessState& before, const AccessState& edited);
 
 }

@@ -11,7 +11,7 @@
 #include "ui/server_settings/headings.h"
 #include "ui/server_settings/option_cards.h"
 #include "ui/server_settings/rights.h"
-#include "ui/settings_frame/merged_draft.h"
+#include "ui/settings_frame/draft.h"
 #include "ui/settings_frame/requests.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/load_placeholder.h"
@@ -24,7 +24,6 @@ using settings_frame::state, settings_frame::target;
 
 struct Tab {
   std::optional<ScreeningForm> form;  // none: not loaded yet
-  bool is_first_form = false;
   std::string new_rule;
 };
 
@@ -36,38 +35,20 @@ void form_saved(App& app, ScreeningForm form, bool is_enabled) {
     set_feature(*guild, feature::MANUAL_APPROVAL, is_enabled && !form.questions.empty());
   }
   app::reload(app, route);
-  state<Tab>(app).is_first_form = false;
   state<Tab>(app).form = std::move(form);
 }
 
-constexpr char SAVING_FAILED[] = "Couldn't save the join settings: {e}";
-
-void send_form(App& app, const ScreeningForm& form, bool is_enabled) {
-  settings_frame::send(app, routes::save_screening_form(target(app), form, is_enabled), SAVING_FAILED,
-                       [is_enabled](App& app, ScreeningForm form) { form_saved(app, std::move(form), is_enabled); });
-}
-
-// The form is sent whole, so what somebody else has saved meanwhile is asked for first.
 void send_form(App& app, const AccessState& before, const AccessSavePlan& plan) {
-  using settings_frame::merged, settings_frame::merged_list;
   if (!plan.form) return;
-  const GuildSettings* guild = app::find_loaded(app, routes::guild_settings(target(app)));
-  const bool is_enabled = guild && has_feature(*guild, feature::RULES_GATE);
-  // Asking for a form that was never made is refused. A server that has rules by now got one since it was opened here.
-  if (state<Tab>(app).is_first_form && !is_enabled) return send_form(app, *plan.form, plan.form_enabled);
-  settings_frame::send(
-      app, routes::screening_form(target(app)), SAVING_FAILED, [=](App& app, const ScreeningForm& now) {
-        send_form(app,
-                  {.rules = merged_list(before.form.rules, plan.form->rules, now.rules),
-                   .questions = merged_list(before.form.questions, plan.form->questions, now.questions)},
-                  merged(before.rules_required, plan.form_enabled, is_enabled));
-      });
+  const auto saved = [enabled = plan.form_enabled.value_or(before.rules_required)](App& app, ScreeningForm form) {
+    form_saved(app, std::move(form), enabled);
+  };
+  settings_frame::send(app, routes::save_screening_form(target(app), before.form, *plan.form, plan.form_enabled),
+                       "Couldn't save the join settings: {e}", saved);
 }
 
 void save_access(App& app, const AccessState& before, const AccessState& edited) {
-  const GuildSettings* guild = app::find_loaded(app, routes::guild_settings(target(app)));
-  if (!guild) return;
-  const auto plan = plan_access_save(*guild, before, edited);
+  const auto plan = plan_access_save(before, edited);
   if (!plan) return app::toast_error(app, plan.error());
   if (!plan->discoverable && !plan->form) return settings_frame::discard_draft(app);
   if (!plan->discoverable) return send_form(app, before, *plan);
@@ -102,7 +83,6 @@ bool load_form(App& app, Ui& ui, std::optional<ScreeningForm>& form) {
   if (form) return true;
   const auto loaded = settings_frame::load(app, routes::screening_form(target(app)));
   if (loaded.error && loaded.error->status == NEVER_HAD_ONE) {
-    state<Tab>(app).is_first_form = true;
     form.emplace();
   } else if (!not_loaded(ui, loaded)) {
     form = *loaded;
@@ -118,7 +98,7 @@ void draw_access_tab(App& app, Ui& ui) {
 
   AccessState& access = settings_frame::draft(app, read_access_state(*guild, *tab.form), save_access);
   const bool is_saving =
-      is_changing_guild(app) || settings_frame::is_sending(app, routes::save_screening_form(target(app), {}, false));
+      is_changing_guild(app) || settings_frame::is_sending(app, routes::save_screening_form(target(app), {}, {}, {}));
   ui.enabled_if(!is_saving, [&](Ui& ui) {
     draw_join_mode(ui, access, has_feature(*guild, feature::COMMUNITY));
     if (access.join_mode == JoinMode::ApplyToJoin) {

@@ -20,8 +20,7 @@ TEST_CASE("access: a save that lacks something says what") {
       {{ApplyToJoin, false, {.questions = {{"MULTIPLE_CHOICE", "Tea?", {" "}}}}}, "Give each multiple choice question"},
       {{InviteOnly, true, {.rules = {" "}}}, "You need to add one or more rules."},
   };
-  for (const auto& [edited, missing] : CASES)
-    CHECK(plan_access_save({}, {}, edited).error().shown().starts_with(missing));
+  for (const auto& [edited, missing] : CASES) CHECK(plan_access_save({}, edited).error().shown().starts_with(missing));
 }
 
 TEST_CASE_FIXTURE(Owner,
@@ -44,7 +43,7 @@ TEST_CASE_FIXTURE(Owner,
 
   click("Invite Only");
   ana.click("Save Changes");
-  CHECK(last_body("PATCH", FORM) == object({{"form_fields", list({terms})}, {"enabled", true}}));
+  CHECK(last_body("PATCH", FORM) == object({{"form_fields", list({terms})}}));
   CHECK_FALSE(ana.shows(UNSAVED));
 }
 

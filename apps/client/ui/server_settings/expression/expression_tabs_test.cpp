@@ -169,6 +169,7 @@ TEST_CASE_FIXTURE(SoundboardTab, "soundboard: a sound is uploaded, edited and de
   ana.type(":teapot:");
   ana.click("Save");
   CHECK(kept("soundboard_sounds").back()["emoji_id"] == kept("emojis").front()["id"]);
+  CHECK_FALSE(json::parse(server.seen("/guilds/100/soundboard-sounds/").back().body)->has("volume"));
   CHECK(last_audit_action() == 131);
 
   ana.click("Timer: Delete");

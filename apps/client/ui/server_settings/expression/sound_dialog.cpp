@@ -53,8 +53,8 @@ void submit(App& app, const Editor& editor) {
     settings_frame::send_form<Editor>(app, routes::upload_sound(target(app), sound, editor.file->data_address()),
                                       "Couldn't upload the sound: {e}", taken);
   else if (editor.form != form_of(*editor.saved, custom_emoji(app)))
-    settings_frame::send_form<Editor>(app, routes::change_sound(target(app), sound), "Couldn't save the sound: {e}",
-                                      taken);
+    settings_frame::send_form<Editor>(app, routes::change_sound(target(app), *editor.saved, sound),
+                                      "Couldn't save the sound: {e}", taken);
   else
     close(app);
 }

@@ -94,7 +94,7 @@ void change_widget(App& app, Snowflake guild, const WidgetSettings& before, cons
       if (WidgetSettings* shown = app::find_loaded(app, routes::widget_settings(guild))) *shown = widget;
     };
   };
-  app::change(app, routes::change_widget(guild, after), show(after), show(before),
+  app::change(app, routes::change_widget(guild, before, after), show(after), show(before),
               "Couldn't save the widget settings: {e}");
 }
 

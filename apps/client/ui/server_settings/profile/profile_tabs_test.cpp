@@ -99,7 +99,7 @@ TEST_CASE_FIXTURE(Owner, "engagement: a switch changes its own bit alone, and un
 TEST_CASE_FIXTURE(Owner, "engagement: the widget is saved at once, and a refusal takes the change back") {
   open("ENGAGEMENT");
   scroll_and_click(ana, "Enable Server Widget");
-  CHECK(last_patch("/guilds/100/widget") == R"({"channel_id":null,"enabled":true})");
+  CHECK(last_patch("/guilds/100/widget") == R"({"enabled":true})");
   CHECK(ana.shows("/api/guilds/100/widget.json"));
   CHECK_FALSE(ana.shows("Save Changes"));
 

@@ -33,13 +33,12 @@ void save_role(App& app, const RoleEdit& saved, const RoleEdit& edited) {
 }
 
 RoleEdit merge_role(const RoleEdit& before, const RoleEdit& edited, const RoleEdit& now) {
-  using settings_frame::merged;
+  using base::merged;
   if (now.id != before.id) return now;
   return {.id = now.id,
           .name = merged(before.name, edited.name, now.name),
           .color = merged(before.color, edited.color, now.color),
-          .permissions = {settings_frame::merged_bits(before.permissions.bits, edited.permissions.bits,
-                                                      now.permissions.bits)},
+          .permissions = {base::merged_bits(before.permissions.bits, edited.permissions.bits, now.permissions.bits)},
           .hoist = merged(before.hoist, edited.hoist, now.hoist),
           .mentionable = merged(before.mentionable, edited.mentionable, now.mentionable)};
 }

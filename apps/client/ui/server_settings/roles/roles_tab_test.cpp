@@ -3,6 +3,7 @@
 #include "app/wishes/settings.h"
 #include "discord/testing/audit.h"
 #include "discord/testing/edits.h"
+#include "testing/clicks.h"
 #include "testing/signed_in.h"
 #include "ui/server_settings/permission_catalogue.h"
 #include "ui/server_settings/roles/role_display.h"
@@ -96,6 +97,18 @@ TEST_CASE_FIXTURE(RolesTab, "roles: a save keeps unknown bits and what somebody 
   me.click("Save Changes");
 
   CHECK(permissions_of(KITCHEN) == (bit(47) | bit(CONNECT) | bit(MANAGE_CHANNELS)));
+}
+
+TEST_CASE_FIXTURE(RolesTab, "roles: a save doesn't give back a right that was just taken, though the gateway is late") {
+  set_permissions(COOKS, bit(SPEAK) | bit(BAN_MEMBERS));
+  me.click("Cooks");
+  me.click("Permissions");
+  scroll_and_click(me, "Manage Channels");
+  server.world.tell = [](auto&&...) {};
+  set_permissions(COOKS, bit(SPEAK));
+  me.click("Save Changes");
+  CHECK(permissions_of(COOKS) == (bit(SPEAK) | bit(MANAGE_CHANNELS)));
+  CHECK_FALSE(me.shows("Save Changes"));
 }
 
 TEST_CASE_FIXTURE(RolesTab, "roles: the editor of a role that is deleted elsewhere closes with its edits") {

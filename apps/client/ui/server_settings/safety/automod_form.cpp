@@ -6,7 +6,6 @@
 
 #include "base/text/characters.h"
 #include "base/text/strings.h"
-#include "ui/settings_frame/merged_draft.h"
 
 namespace ui::server_settings {
 namespace {
@@ -107,26 +106,6 @@ Result<AutoModRule, Caption> checked_rule(const AutoModRuleForm& form) {
   if (const char* missing = take_trigger(rule, form)) return std::unexpected(Caption(missing));
   if (const char* missing = take_actions(rule, form)) return std::unexpected(Caption(missing));
   return rule;
-}
-
-AutoModRule merge_rule(const AutoModRule& before, const AutoModRule& edited, const AutoModRule& now) {
-  using settings_frame::merged, settings_frame::merged_list;
-  // The form puts some lists in an order of its own, which is no change.
-  const AutoModRule untouched = checked_rule(rule_form(before)).value_or(before);
-  return {.id = edited.id,
-          .name = merged(before.name, edited.name, now.name),
-          .trigger = edited.trigger,
-          .enabled = merged(before.enabled, edited.enabled, now.enabled),
-          .keywords = merged_list(before.keywords, edited.keywords, now.keywords),
-          .patterns = merged_list(before.patterns, edited.patterns, now.patterns),
-          .allow_list = merged_list(before.allow_list, edited.allow_list, now.allow_list),
-          .presets = merged_list(before.presets, edited.presets, now.presets),
-          .mention_limit = merged(before.mention_limit, edited.mention_limit, now.mention_limit),
-          .protects_from_mention_raids = merged(before.protects_from_mention_raids, edited.protects_from_mention_raids,
-                                                now.protects_from_mention_raids),
-          .actions = merged(untouched.actions, edited.actions, now.actions),
-          .exempt_roles = merged_list(before.exempt_roles, edited.exempt_roles, now.exempt_roles),
-          .exempt_channels = merged_list(before.exempt_channels, edited.exempt_channels, now.exempt_channels)};
 }
 
 }

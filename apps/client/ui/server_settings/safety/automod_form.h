@@ -28,7 +28,4 @@ bool can_time_out(const AutoModRule&);
 
 Result<AutoModRule, Caption> checked_rule(const AutoModRuleForm&);  // the error tells what is still missing
 
-// What was edited of `before`, laid over the rule as it is saved now.
-AutoModRule merge_rule(const AutoModRule& before, const AutoModRule& edited, const AutoModRule& now);
-
 }

@@ -45,12 +45,11 @@ constexpr Card AUTOMOD_CARDS[] = {
 struct Editor {
   std::optional<AutoModRuleForm> form;  // none: closed
   AutoModRuleForm opened_as{};
-  AutoModRule before{};  // the rule, as it was when the editor opened
   bool asks_to_delete = false;
 };
 
-Editor editor_of(const AutoModRuleForm& form, const AutoModRule& before = {}) {
-  return {form, form, before};
+Editor editor_of(const AutoModRuleForm& form) {
+  return {form, form};
 }
 
 bool is_editing(App& app, std::optional<Snowflake> rule, uint8_t trigger) {
@@ -63,25 +62,19 @@ void close_editor_of(App& app, std::optional<Snowflake> rule, uint8_t trigger) {
   if (is_editing(app, rule, trigger)) state<Editor>(app) = {};
 }
 
-constexpr char SAVING_FAILED[] = "Couldn't save the rule: {e}";
-
-void send_rule(App& app, const AutoModRule& rule) {
-  settings_frame::send(app, routes::save_automod_rule(target(app), rule), SAVING_FAILED,
-                       [id = rule.id, trigger = rule.trigger](App& app, const AutoModRule& saved) {
-                         close_editor_of(app, id, trigger);
-                         put_loaded(app, routes::automod_rules(target(app)), saved);
-                       });
+routes::Route<AutoModRule> save_route(Snowflake guild, const AutoModRule& before, const AutoModRule& edited) {
+  return edited.id ? routes::change_automod_rule(guild, before, edited) : routes::create_automod_rule(guild, edited);
 }
 
-// A rule's lists are sent whole, so what somebody else has saved meanwhile is asked for first.
 void save_rule(App& app, const Editor& editor) {
   const auto rule = checked_rule(*editor.form);
   if (!rule) return app::toast(app, rule.error());
-  if (!rule->id) return send_rule(app, *rule);
-  settings_frame::send(app, routes::automod_rules(target(app)), SAVING_FAILED,
-                       [before = editor.before, edited = *rule](App& app, const std::vector<AutoModRule>& rules) {
-                         const auto now = std::ranges::find(rules, edited.id, &AutoModRule::id);
-                         send_rule(app, now == rules.end() ? edited : merge_rule(before, edited, *now));
+  // The form puts some lists in an order of its own, which is no change.
+  const AutoModRule before = checked_rule(editor.opened_as).value_or(editor.opened_as.rule);
+  settings_frame::send(app, save_route(target(app), before, *rule), "Couldn't save the rule: {e}",
+                       [id = rule->id, trigger = rule->trigger](App& app, const AutoModRule& saved) {
+                         close_editor_of(app, id, trigger);
+                         put_loaded(app, routes::automod_rules(target(app)), saved);
                        });
 }
 
@@ -94,8 +87,7 @@ void delete_rule(App& app, Snowflake id, uint8_t trigger) {
 }
 
 bool is_busy(App& app, std::optional<Snowflake> rule) {
-  return settings_frame::is_sending(app, routes::automod_rules(target(app))) ||
-         settings_frame::is_sending(app, routes::save_automod_rule(target(app), {.id = rule})) ||
+  return settings_frame::is_sending(app, save_route(target(app), {}, {.id = rule})) ||
          (rule && settings_frame::is_sending(app, routes::delete_automod_rule(target(app), *rule)));
 }
 
@@ -149,7 +141,7 @@ void draw_card_button(Ui& ui, Editor& editor, const Card& card, const Rules& rul
     if (button(ui, "Set Up", {.enabled = !editor.form}).clicked())
       editor = editor_of(new_rule_form(card.title, card.trigger));
   } else if (button(ui, "Edit", {.kind = ButtonKind::Neutral, .enabled = !editor.form}).clicked()) {
-    editor = editor_of(rule_form(*rules.front()), *rules.front());
+    editor = editor_of(rule_form(*rules.front()));
   }
 }
 
@@ -175,7 +167,7 @@ void draw_rule_row(Ui& ui, Editor& editor, const AutoModRule& rule, bool is_open
   draw_split_row(ui, words, [&](Ui& ui) {
     if (!is_custom || is_open) return;
     ui.enabled_if(!editor.form, [&](Ui& ui) {
-      if (text_link(ui, "Edit", colours.text_link).clicked()) editor = editor_of(rule_form(rule), rule);
+      if (text_link(ui, "Edit", colours.text_link).clicked()) editor = editor_of(rule_form(rule));
     });
   });
 }

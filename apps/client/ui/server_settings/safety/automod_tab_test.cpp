@@ -45,18 +45,17 @@ TEST_CASE("automod: a form that lacks something says what") {
 }
 
 TEST_CASE("automod: saving an untouched rule keeps what the form can't show") {
-  json::Value record =
+  const json::Value record =
       *json::parse(R"({"id": "7", "name": "Bot's", "event_type": 1, "trigger_type": 1, "enabled": false,
     "trigger_metadata": {"keyword_filter": ["well, well"], "regex_patterns": [" a+ "], "allow_list": []},
     "actions": [{"type": 2, "metadata": {"channel_id": "5"}}, {"type": 2, "metadata": {"channel_id": "6"}},
                 {"type": 3, "metadata": {"duration_seconds": 77}}, {"type": 4, "metadata": {"new": true}}],
     "exempt_roles": ["8"], "exempt_channels": ["9"]})");
-  const auto route =
-      discord::routes::save_automod_rule(KITCHEN, *checked_rule(rule_form(*record.as<ui::AutoModRule>())));
+  const ui::AutoModRule rule = *record.as<ui::AutoModRule>();
+  const auto route = discord::routes::change_automod_rule(KITCHEN, rule, *checked_rule(rule_form(rule)));
 
   CHECK(route.path == std::string(RULES) + "/7");
-  for (const char* key : {"id", "trigger_type"}) record.remove(key);
-  CHECK(to_text(*route.body) == to_text(record));
+  CHECK(to_text(*route.body) == "{}");
 }
 
 TEST_CASE_FIXTURE(Owner, "automod: a new rule outlives a refusal, is listed and stands in the audit log") {
@@ -113,7 +112,7 @@ TEST_CASE_FIXTURE(Owner, "automod: a save keeps what another administrator has c
     click("Save");
   }
   SUBCASE("and has closed the settings before the first answer") {
-    server.fault(std::string(RULES), {.kind = discord::testing::Fault::Stall});
+    server.fault(std::string(RULES) + "/" + std::string(rule()["id"].text()), {.kind = discord::testing::Fault::Stall});
     click("Save");
     ana.key(toolkit::Key::Escape);
     server.release();

@@ -45,9 +45,9 @@ void tell_refusal(App& app, const app::ApiError& error) {
   app::toast_failure(app, "Couldn't save the Server Tag: {e}", error);
 }
 
-void save_tag(App& app, const TagSettings&, const TagSettings& edited) {
+void save_tag(App& app, const TagSettings& before, const TagSettings& edited) {
   close_custom_colours(app);
-  settings_frame::send(app, routes::set_tag_settings(target(app), edited), tell_refusal,
+  settings_frame::send(app, routes::change_tag_settings(target(app), before, edited), tell_refusal,
                        [](App& app, ManagedProfile answer) {
                          if (GuildProfile* shown = app::find_loaded(app, routes::guild_profile(target(app))))
                            *shown = answer.profile;

@@ -37,7 +37,7 @@ TEST_CASE_FIXTURE(TagTab, "server tag: switched off, nothing below reacts and th
   ana.click("Enable Server Tag");
   scroll_and_click(ana, "HEART");
 
-  CHECK(save() == R"({"badge":3,"badge_color_primary":null,"badge_color_secondary":null,"tag":null})");
+  CHECK(save() == R"({"tag":null})");
   CHECK_FALSE(ana.shows("Adopt Tag"));
 }
 
@@ -51,7 +51,7 @@ TEST_CASE_FIXTURE(TagTab, "server tag: a colour can be typed, the second one onl
   REQUIRE(ana.shows("Primary"));
   CHECK_FALSE(ana.shows("Accent"));
 
-  CHECK(save() == R"({"badge":4,"badge_color_primary":null,"badge_color_secondary":"#00000a","tag":"YUM"})");
+  CHECK(save() == R"({"badge":4,"badge_color_secondary":"#00000a"})");
 }
 
 TEST_CASE_FIXTURE(TagTab, "server tag: only the badges of an unlocked pack can be chosen") {
@@ -63,7 +63,7 @@ TEST_CASE_FIXTURE(TagTab, "server tag: only the badges of an unlocked pack can b
   scroll_and_click(ana, "Show all badges");
   scroll_and_click(ana, "BEE");
 
-  CHECK(save().starts_with(R"({"badge":34,)"));
+  CHECK(save() == R"({"badge":34})");
 }
 
 TEST_CASE_FIXTURE(TagTab, "server tag: too many saves are told in plain words, and the edits stay") {

@@ -60,7 +60,7 @@ void save_profile(App& app, const ProfileTexts& before, const ProfileTexts& edit
 }
 
 ProfileTexts merge_texts(const ProfileTexts& before, const ProfileTexts& edited, const ProfileTexts& now) {
-  const auto merge = [&](auto text) { return settings_frame::merged(before.*text, edited.*text, now.*text); };
+  const auto merge = [&](auto text) { return base::merged(before.*text, edited.*text, now.*text); };
   return {merge(&ProfileTexts::display_name), merge(&ProfileTexts::pronouns), merge(&ProfileTexts::bio)};
 }
 
