@@ -24,6 +24,7 @@ Route<json::Value> create_guild(const NewGuild&);
 Route<std::vector<ServerTemplate>> server_templates(Snowflake guild);
 struct TemplateTexts {
   std::string name, description;
+  bool operator==(const TemplateTexts&) const = default;
 };
 Route<ServerTemplate> create_template(Snowflake guild, const TemplateTexts&);
 Route<ServerTemplate> change_template(Snowflake guild, std::string_view code, const TemplateTexts& before,

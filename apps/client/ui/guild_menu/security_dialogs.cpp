@@ -76,11 +76,11 @@ void draw_actions(Ui& ui, const Guild& guild, Pauses& actions) {
   for (const uint32_t hours : {2, 4, 6, 12, 24})
     durations.push_back({hours, i18n::translate_format("{h} hours", {{"h", std::to_string(hours)}})});
   ui.spacing().y = 10;
-  const std::string running_until = format::time_of_day(actions.running_until);
   name_next(ui, i18n::translate("Duration"));
-  select_box<uint32_t>(ui, Id::of("security_hours"), actions.hours, durations,
-                       {.width = ui.available_width(),
-                        .placeholder = i18n::translate_format("Until {time}", {{"time", running_until}})});
+  const std::string end = format::event_time(format::unix_ms_of(actions.running_until).value_or(0));
+  select_box<uint32_t>(
+      ui, Id::of("security_hours"), actions.hours, durations,
+      {.width = ui.available_width(), .placeholder = i18n::translate_format("Ends {date}", {{"date", end}})});
   if (has_feature(guild, "INVITES_DISABLED"))
     description(ui, "Invites to this server are currently permanently disabled.");
   toggle_row(ui, "Pause Invites", actions.invites,

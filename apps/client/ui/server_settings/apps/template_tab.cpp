@@ -22,7 +22,7 @@
 namespace ui::server_settings {
 namespace {
 
-using settings_frame::is_sending, settings_frame::state, settings_frame::target;
+using routes::TemplateTexts, settings_frame::is_sending, settings_frame::state, settings_frame::target;
 
 constexpr size_t LONGEST_TITLE = 100, LONGEST_DESCRIPTION = 120;
 
@@ -40,20 +40,15 @@ constexpr CopyList COPY_LISTS[] = {
 
 struct TemplateForm {
   std::string code{};  // of the template that it was read from
-  std::string title{}, description{};
-  bool operator==(const TemplateForm&) const = default;
+  TemplateTexts before{}, edited{};
+
+  bool is_changed() const { return edited != before; }
+  bool is_valid() const { return trimmed_length_within(edited.name, 1, LONGEST_TITLE); }
 };
 
 TemplateForm form_of(const ServerTemplate& saved) {
-  return {saved.code, saved.name, saved.description};
-}
-
-routes::TemplateTexts texts_of(const TemplateForm& form) {
-  return {form.title, form.description};
-}
-
-bool is_valid(const TemplateForm& form) {
-  return trimmed_length_within(form.title, 1, LONGEST_TITLE);
+  const TemplateTexts texts{saved.name, saved.description};
+  return {saved.code, texts, texts};
 }
 
 void keep_template(App& app, const ServerTemplate& answer) {
@@ -61,10 +56,13 @@ void keep_template(App& app, const ServerTemplate& answer) {
 }
 
 void send_form(App& app, const routes::Route<ServerTemplate>& route, const char* failure) {
-  settings_frame::send(app, route, failure, [sent = state<TemplateForm>(app)](App& app, const ServerTemplate& answer) {
-    keep_template(app, answer);
-    if (state<TemplateForm>(app) == sent) state<TemplateForm>(app) = form_of(answer);
-  });
+  settings_frame::send(app, route, failure,
+                       [sent = state<TemplateForm>(app).edited](App& app, const ServerTemplate& answer) {
+                         keep_template(app, answer);
+                         TemplateForm& form = state<TemplateForm>(app);
+                         form.code = answer.code;
+                         form.before = sent;
+                       });
 }
 
 void delete_template(App& app, const std::string& code) {
@@ -137,10 +135,10 @@ void draw_sync_notice(App& app, Ui& ui, const ServerTemplate& saved) {
   ui.space(16);
 }
 
-void draw_fields(Ui& ui, TemplateForm& form) {
+void draw_fields(Ui& ui, TemplateTexts& texts) {
   text_field(ui,
-             {.text = form.title, .id = Id::of("template_title"), .label = "Template Title*", .limit = LONGEST_TITLE});
-  text_field(ui, {.text = form.description,
+             {.text = texts.name, .id = Id::of("template_title"), .label = "Template Title*", .limit = LONGEST_TITLE});
+  text_field(ui, {.text = texts.description,
                   .id = Id::of("template_description"),
                   .label = "Template Description",
                   .rows = 3,
@@ -162,10 +160,10 @@ void draw_template(App& app, Ui& ui, const ServerTemplate& saved, TemplateForm& 
   draw_link(ui, saved);
   if (saved.is_dirty) draw_sync_notice(app, ui, saved);
   separator(ui, 14);
-  draw_fields(ui, form);
-  if (form != form_of(saved)) {
-    const auto save = routes::change_template(target(app), saved.code, {saved.name, saved.description}, texts_of(form));
-    const SaveRow clicked = save_row(ui, is_valid(form), is_sending(app, save));
+  draw_fields(ui, form.edited);
+  if (form.is_changed()) {
+    const auto save = routes::change_template(target(app), saved.code, form.before, form.edited);
+    const SaveRow clicked = save_row(ui, form.is_valid(), is_sending(app, save));
     if (clicked.saved) send_form(app, save, "Couldn't save the template: {e}");
     if (clicked.reset) form = form_of(saved);
   }
@@ -174,10 +172,10 @@ void draw_template(App& app, Ui& ui, const ServerTemplate& saved, TemplateForm& 
 }
 
 void draw_new_template(App& app, Ui& ui, TemplateForm& form) {
-  draw_fields(ui, form);
-  const auto create = routes::create_template(target(app), texts_of(form));
+  draw_fields(ui, form.edited);
+  const auto create = routes::create_template(target(app), form.edited);
   const bool is_generating = is_sending(app, create);
-  const ButtonLook look{.enabled = !is_generating && is_valid(form)};
+  const ButtonLook look{.enabled = !is_generating && form.is_valid()};
   if (button(ui, is_generating ? "Generating…" : "Generate Template", look).clicked())
     send_form(app, create, "Couldn't generate the template: {e}");
 }
@@ -197,8 +195,8 @@ void draw_template_tab(App& app, Ui& ui) {
   if (not_loaded(ui, templates)) return;
   const ServerTemplate saved = templates->empty() ? ServerTemplate{} : templates->front();
   TemplateForm& form = state<TemplateForm>(app);
-  if (form.code != saved.code) form = form_of(saved);
-  if (form != form_of(saved)) settings_frame::note_unsaved(app);
+  if (form.code != saved.code || !form.is_changed()) form = form_of(saved);
+  if (form.is_changed()) settings_frame::note_unsaved(app);
   templates->empty() ? draw_new_template(app, ui, form) : draw_template(app, ui, saved, form);
 }
 
