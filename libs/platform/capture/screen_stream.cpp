@@ -1,11 +1,11 @@
 #include <algorithm>
-#include <thread>
 
 #include <poll.h>
 #include <sys/mman.h>
 #include <unistd.h>
 #include <xcb/composite.h>
 #include <xcb/damage.h>
+#include <xcb/shape.h>
 #include <xcb/shm.h>
 #include <xcb/xfixes.h>
 
@@ -21,6 +21,7 @@ using x11::Connection;
 
 constexpr auto POINTER_LOOKED_AT_EVERY = 16ms;  // its moves damage nothing
 constexpr auto TIME_TO_REPAINT = 50ms;
+constexpr auto TIME_TO_PAINT_ANEW = 300ms;  // for a program whose window has a new size, or is shown again
 constexpr uint32_t LARGEST_POINTER = 512;
 
 // Fetches pixels through memory that the server shares, or from a server elsewhere through the socket.
@@ -97,11 +98,17 @@ class ScreenStream final : public Stream {
     // The extensions refuse everything until they are told a version.
     x_.ask(xcb_xfixes_query_version, xcb_xfixes_query_version_reply, 4, 0);
     x_.ask(xcb_damage_query_version, xcb_damage_query_version_reply, 1, 1);
-    const uint32_t events = XCB_EVENT_MASK_STRUCTURE_NOTIFY;
-    xcb_change_window_attributes(x_, window_, XCB_CW_EVENT_MASK, &events);
+    if (screen_.is_window) x_.ask(xcb_composite_query_version, xcb_composite_query_version_reply, 0, 4);
+
+    xcb_grab_server(x_);  // nobody paints or looks in between
     xcb_damage_create(x_, damage_, window_, XCB_DAMAGE_REPORT_LEVEL_BOUNDING_BOX);
-    if (with_pointer_) xcb_xfixes_select_cursor_input(x_, x_.root(), XCB_XFIXES_CURSOR_NOTIFY_MASK_DISPLAY_CURSOR);
     if (screen_.is_window) uncover();
+    xcb_ungrab_server(x_);
+    xcb_flush(x_);
+
+    const uint32_t events = XCB_EVENT_MASK_STRUCTURE_NOTIFY | XCB_EVENT_MASK_VISIBILITY_CHANGE;
+    xcb_change_window_attributes(x_, window_, XCB_CW_EVENT_MASK, &events);
+    if (with_pointer_) xcb_xfixes_select_cursor_input(x_, x_.root(), XCB_XFIXES_CURSOR_NOTIFY_MASK_DISPLAY_CURSOR);
     return {};
   }
 
@@ -112,9 +119,9 @@ class ScreenStream final : public Stream {
     for (;;) {
       if (with_pointer_) follow_pointer();
       xcb_flush(x_);
-      while (const x11::Owned<xcb_generic_event_t> event{xcb_poll_for_event(x_)}) hear(*event);
+      hear_all();
       if (xcb_connection_has_error(x_)) return std::unexpected(base::Error{"the X server is gone"});
-      if (has_changed_) return grab(take);
+      if (has_changed_ && is_painted()) return grab(take);
 
       const auto left = std::chrono::ceil<std::chrono::milliseconds>(deadline - std::chrono::steady_clock::now());
       if (left <= 0ms) return {};
@@ -133,12 +140,26 @@ class ScreenStream final : public Stream {
     return {screen_.is_window ? "Selected window is no longer available" : "Selected display is no longer available"};
   }
 
-  // Gives the window pixels of its own. Where it was covered, they are the cover's until its program has painted.
+  // Gives the window pixels of its own. Where it is covered, the server takes them from the cover. A black child that
+  // comes and goes wipes them out before anybody can look; what it bares, the window's program is asked to paint.
   void uncover() {
-    x_.ask(xcb_composite_query_version, xcb_composite_query_version_reply, 0, 4);
+    const auto [width, height] = area_.size;
+    const xcb_rectangle_t whole{.width = uint16_t(width), .height = uint16_t(height)};
+    const xcb_xfixes_region_t covered = xcb_generate_id(x_);
+    xcb_xfixes_create_region(x_, covered, 0, nullptr);
+    xcb_damage_subtract(x_, damage_, XCB_NONE, covered);  // all that shows, since it is new
+    xcb_xfixes_invert_region(x_, covered, whole, covered);
     xcb_composite_redirect_window(x_, window_, XCB_COMPOSITE_REDIRECT_AUTOMATIC);
-    xcb_flush(x_);
-    std::this_thread::sleep_for(TIME_TO_REPAINT);
+
+    const xcb_window_t wipe = xcb_generate_id(x_);
+    const uint32_t black_without_manager[]{0, true};
+    xcb_create_window(x_, XCB_COPY_FROM_PARENT, wipe, window_, 0, 0, width, height, 0, XCB_WINDOW_CLASS_INPUT_OUTPUT,
+                      XCB_COPY_FROM_PARENT, XCB_CW_BACK_PIXEL | XCB_CW_OVERRIDE_REDIRECT, black_without_manager);
+    xcb_xfixes_set_window_shape_region(x_, wipe, XCB_SHAPE_SK_BOUNDING, 0, 0, covered);
+    xcb_map_window(x_, wipe);
+    xcb_destroy_window(x_, wipe);
+    xcb_xfixes_destroy_region(x_, covered);
+    painted_at_ = std::chrono::steady_clock::now() + TIME_TO_REPAINT;
   }
 
   bool locate() {
@@ -153,6 +174,20 @@ class ScreenStream final : public Stream {
     return monitor != monitors.end();
   }
 
+  bool is_painted() const { return std::chrono::steady_clock::now() >= painted_at_; }
+
+  // A window that has another size or is shown again has new pixels, which the server takes from the screen.
+  bool brings_new_pixels(const xcb_generic_event_t& event) const {
+    if (!screen_.is_window) return false;
+    const int type = event.response_type & 0x7F;
+    const auto& now = reinterpret_cast<const xcb_configure_notify_event_t&>(event);
+    return type == XCB_VISIBILITY_NOTIFY || (type == XCB_CONFIGURE_NOTIFY && Size{now.width, now.height} != area_.size);
+  }
+
+  void hear_all() {
+    while (const x11::Owned<xcb_generic_event_t> event{xcb_poll_for_event(x_)}) hear(*event);
+  }
+
   void hear(const xcb_generic_event_t& event) {
     const int type = event.response_type & 0x7F;
     if (type == 0) return;  // an error of a request that met a window just gone; `grab` finds out
@@ -164,6 +199,7 @@ class ScreenStream final : public Stream {
       has_changed_ |= pointer_at_.has_value();
     } else {
       has_changed_ = true;  // resized, mapped or destroyed
+      if (brings_new_pixels(event)) painted_at_ = std::chrono::steady_clock::now() + TIME_TO_PAINT_ANEW;
     }
   }
 
@@ -214,7 +250,8 @@ class ScreenStream final : public Stream {
     if (!locate()) return std::unexpected(gone());
     if (!x11::is_within_capture_limit(area_.size)) return std::unexpected(base::Error{"it has grown too large"});
     const auto pixels = screen_.is_window ? read_window() : reader_.read(window_, area_);
-    if (!pixels.empty()) take({.size = area_.size, .bytes = pixels, .pointer = placed_pointer()});
+    hear_all();  // the window may have got new pixels just before
+    if (!pixels.empty() && is_painted()) take({.size = area_.size, .bytes = pixels, .pointer = placed_pointer()});
     return {};
   }
 
@@ -228,8 +265,9 @@ class ScreenStream final : public Stream {
 
   Area area_;  // on the root, or in the window's pixmap
   bool has_changed_ = true;
-  std::optional<Place> pointer_at_;  // none: elsewhere
-  std::optional<Place> hot_spot_;    // none: `pointer_` is not the present shape
+  std::chrono::steady_clock::time_point painted_at_;  // until then a window's pixels may be those of others
+  std::optional<Place> pointer_at_;                   // none: elsewhere
+  std::optional<Place> hot_spot_;                     // none: `pointer_` is not the present shape
   Pointer pointer_;
 };
 

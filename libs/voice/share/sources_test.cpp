@@ -135,6 +135,41 @@ TEST_CASE("screens: a resting window gives no pictures; the pointer's moves do, 
   CHECK(!look());
 }
 
+TEST_CASE("screens: a window whose program is late to paint shows nothing that lies over or below it") {
+  X11Desktop desktop({640, 360});
+  const uint32_t shared = desktop.open_window("Shared", {10, 10, {300, 200}}, RED);
+  desktop.stop_painting(shared);
+  const uint32_t cover = desktop.open_window("Private", {150, 0, {490, 360}}, BLUE);
+  const auto stream = capture::open_screen({.is_window = true, .id = shared}, false).value();
+  const auto look = [&](auto patience) {
+    std::vector<uint32_t> corners;
+    REQUIRE(stream->next(patience, [&](const capture::RawPicture& picture) {
+      const auto* pixels = reinterpret_cast<const uint32_t*>(picture.bytes.data());
+      const size_t last = size_t{picture.size.width} * picture.size.height - 1;
+      corners = {pixels[0] & 0xFFFFFF, pixels[last] & 0xFFFFFF};
+    }));
+    return corners;
+  };
+  CHECK(look(10s) == std::vector{RED, BLACK});
+  desktop.paint(shared, GREEN);
+  CHECK(look(10s) == std::vector{GREEN, GREEN});
+
+  const auto is_late = [&](const auto& change) {
+    desktop.stop_painting(shared);
+    change();
+    CHECK(look(0s).empty());
+    desktop.paint(shared, RED);
+    CHECK(look(10s) == std::vector{RED, RED});
+  };
+  is_late([&] { desktop.resize(shared, {400, 300}); });
+  desktop.set_mapped(cover, false);
+  is_late([&] { desktop.resize(shared, {410, 300}); });
+  is_late([&] {
+    desktop.set_mapped(shared, false);
+    desktop.set_mapped(shared, true);
+  });
+}
+
 TEST_CASE_FIXTURE(Machine,
                   "cameras: PipeWire's are listed and filmed; one that is unplugged isn't replaced by another") {
   WaylandDesktop desktop;

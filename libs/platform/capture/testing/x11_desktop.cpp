@@ -32,6 +32,12 @@ void X11Desktop::paint(uint32_t window, uint32_t rgb) {
   await(x_);
 }
 
+void X11Desktop::stop_painting(uint32_t window) {
+  const uint32_t none = XCB_BACK_PIXMAP_NONE;
+  xcb_change_window_attributes(x_, window, XCB_CW_BACK_PIXMAP, &none);
+  await(x_);
+}
+
 void X11Desktop::write(uint32_t window, int x, int y, const std::string& line) {
   const xcb_gcontext_t pen = xcb_generate_id(x_);
   const uint32_t colours[]{0, 0xFFFFFF};

@@ -15,6 +15,7 @@ class X11Desktop {
 
   uint32_t open_window(const std::string& title, const x11::Area&, uint32_t rgb);
   void paint(uint32_t window, uint32_t rgb);
+  void stop_painting(uint32_t window);                                 // until `paint`, as a program that is busy
   void write(uint32_t window, int x, int y, const std::string& line);  // black on white, in letters of 6 by 13
   void resize(uint32_t window, Size);
   void set_mapped(uint32_t window, bool);
