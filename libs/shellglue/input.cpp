@@ -7,6 +7,8 @@
 #include <SDL.h>
 #include <xkbcommon/xkbcommon.h>
 
+#include "base/text/characters.h"
+#include "base/text/utf8.h"
 #include "shellglue/frame_events.h"
 #include "shellglue/keys.h"
 #include "shellglue/paste.h"
@@ -167,7 +169,8 @@ void WindowInputState::key(const SDL_Event& event) {
   const Modifiers held = input_.modifiers = modifiers_of(event.key.keysym.mod, right_alt_writes_);
   const optional<Key> physical = key_at_place(event.key.keysym.scancode);
   const uint64_t keysym = std::exchange(keysym_, 0);
-  const optional<Key> logical = keysym ? translate_key(keysym) : std::nullopt;
+  last_key_ = {keysym ? 0 : event.key.keysym.sym, event.key.keysym.mod};
+  const optional<Key> logical = translate_key(keysym ? keysym : uint64_t(last_key_.letter));
   const optional<Key> active = logical ? logical : physical;
   if (!active) return;
   press({*active, physical, pressed, event.key.repeat != 0, held}, EventOrder::Of::Key);
@@ -188,9 +191,21 @@ void WindowInputState::paste() {
   order_.add(event::Paste{});
 }
 
+// With Wayland nothing else tells an AltGr from the second Alt of an American keyboard: that writes the plain letter.
+void WindowInputState::learn_right_alt(string_view text) {
+  constexpr uint16_t OTHERS = KMOD_LALT | KMOD_CTRL | KMOD_SHIFT;
+  const auto [letter, held] = last_key_;
+  if (!letter || !(held & KMOD_RALT) || (held & OTHERS)) return;
+  std::string plain;
+  text::append_utf8(plain, char32_t(letter));
+  right_alt_writes_ = text::lower(text) != plain;
+  input_.modifiers = modifiers_of(held, right_alt_writes_);
+}
+
 void WindowInputState::text(const SDL_Event& event) {
   const std::string text = event.text.text;
   if (composing_ && !method_) return settle(text);
+  learn_right_alt(text);
   const Modifiers held = input_.modifiers;
   if (is_printable(text) && !held.ctrl && !held.alt) order_.add(event::Text{text}, EventOrder::Of::Key);
 }

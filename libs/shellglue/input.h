@@ -46,6 +46,7 @@ class WindowInputState {
   void key(const SDL_Event&);
   void press(const toolkit::event::KeyPress&, EventOrder::Of);
   void text(const SDL_Event&);
+  void learn_right_alt(std::string_view text);
   void composition(const SDL_Event&);
   void compose(const std::string&);
   void settle(const std::string&);
@@ -78,7 +79,11 @@ class WindowInputState {
   float window_scale_ = 1;
   std::optional<toolkit::Vec2> pointer_;
   std::optional<int64_t> pointer_touch_;
-  uint64_t keysym_ = 0;            // of the key event that SDL reports next
+  uint64_t keysym_ = 0;  // of the key event that SDL reports next
+  struct {
+    int32_t letter = 0;  // that it writes by itself
+    uint16_t held = 0;
+  } last_key_;                     // where SDL alone tells of keys
   bool right_alt_writes_ = false;  // as AltGr, instead of being a modifier of shortcuts
   bool composing_ = false;
   std::optional<toolkit::CursorShape> cursor_;

@@ -97,6 +97,28 @@ TEST_CASE_FIXTURE(Fixture, "window input: text comes from keys that write, not f
   }
 }
 
+TEST_CASE_FIXTURE(Fixture, "window input: without X11, keys go by the layout's letters, and an AltGr writes") {
+  const auto press = [this](SDL_Scancode code, char letter, uint16_t held) {
+    SDL_Event event{.type = SDL_KEYDOWN};
+    event.key.keysym = {code, letter, held, 0};
+    input->translate_window_event(event);
+  };
+  press(SDL_SCANCODE_Y, 'z', KMOD_LCTRL);  // German
+  CHECK(std::get<event::KeyPress>(input->take_input().events.at(0)).key == Key::Z);
+  press(SDL_SCANCODE_Q, 'a', KMOD_LCTRL);  // French
+  CHECK(std::get<event::KeyPress>(input->take_input().events.at(0)).key == Key::A);
+
+  press(SDL_SCANCODE_Q, 'q', KMOD_RALT);
+  text("@");
+  CHECK(seen() + seen() == "key text:@ ");  // the first one might have been a shortcut
+  press(SDL_SCANCODE_MINUS, 'q', KMOD_RALT | KMOD_LSHIFT);
+  text("\u1E9E");
+  CHECK(seen() == "key text:\u1E9E ");
+  press(SDL_SCANCODE_A, 'a', KMOD_RALT);  // American
+  text("a");
+  CHECK(seen() == "key ");
+}
+
 TEST_CASE_FIXTURE(Fixture, "window input: pasted lines end with \\n, an empty clipboard an empty text") {
   SDL_SetClipboardText("a\r\nb\r");
   key(SDL_SCANCODE_V, KMOD_LCTRL);
