@@ -19,6 +19,7 @@
 #include "ui/friends/names.h"
 #include "ui/friends/page_header.h"
 #include "ui/widgets/buttons.h"
+#include "ui/widgets/focus_at_end.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/theme_gradient.h"
@@ -225,7 +226,8 @@ void draw_friends_home(App& app, Ui& ui) {
 }
 
 void focus_search(App& app) {
-  if (app.state<Page>().list != List::AddFriend) app.ctx().request_focus(search_id());
+  const auto& page = app.state<Page>();
+  if (page.list != List::AddFriend) focus_to_replace(app.ctx(), search_id(), page.search);
 }
 
 }

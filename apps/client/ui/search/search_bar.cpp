@@ -232,8 +232,9 @@ void draw_search_bar(App& app, Ui& ui, const Channel& channel) {
 void focus_search_bar(App& app) {
   const Channel* channel = store::channel(app.store(), app::place(app).channel.value_or(Snowflake{}));
   if (!channel || channel->type == ChannelType::Voice || channel->type == ChannelType::Stage) return;
-  bar_of(app, *channel).is_reached_by_tab = false;
-  app.ctx().request_focus(field_id());
+  Bar& bar = bar_of(app, *channel);
+  bar.is_reached_by_tab = false;
+  focus_to_replace(app.ctx(), field_id(), bar.query);
 }
 
 }

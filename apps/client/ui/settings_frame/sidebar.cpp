@@ -8,6 +8,7 @@
 #include "toolkit/keyboard.h"
 #include "ui/settings_frame/open_window.h"
 #include "ui/widgets/fitted_caption.h"
+#include "ui/widgets/focus_at_end.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/list_rows.h"
 #include "ui/widgets/open_layers.h"
@@ -113,7 +114,7 @@ void draw_entry(App& app, Ui& ui, const Page& page, std::string_view query) {
 void focus_search(App& app) {
   Context& ctx = app.ctx();
   if (open_layers::is_front(ctx, window_id(Shape::Card)) && !is_typing(ctx) && !ctx.any_popup_open())
-    ctx.request_focus(search_id());
+    focus_to_replace(ctx, search_id(), app.state<OpenWindow>().search);
 }
 
 void draw_sidebar(App& app, Ui& ui) {

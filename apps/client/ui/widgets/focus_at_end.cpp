@@ -11,4 +11,9 @@ void focus_at_end(Context& ctx, Id field, std::string_view text) {
   ctx.request_focus(field);
 }
 
+void focus_to_replace(Context& ctx, Id field, std::string_view text) {
+  ctx.data().set(field, TextEditState{CursorRange{0, text::length(text)}});
+  ctx.request_focus(field);
+}
+
 }
