@@ -122,9 +122,10 @@ TEST_CASE("a menu and its submenus are walked by keyboard, wherever the pointer 
   window.client.screen.move(window.client.screen.find("Copy")->rect.center());
   window.frames();
   const std::pair<Key, const char*> steps[] = {
-      {Key::ArrowDown, "Copy"}, {Key::ArrowDown, "Mute"},    {Key::ArrowRight, "For an hour"},
-      {Key::ArrowLeft, "Mute"}, {Key::Enter, "For an hour"}, {Key::ArrowUp, "For a day"},
+      {Key::ArrowDown, "Mute"},    {Key::ArrowRight, "For an hour"}, {Key::ArrowLeft, "Mute"},
+      {Key::Enter, "For an hour"}, {Key::ArrowUp, "For a day"},
   };
+  CHECK(window.focused() == "Copy");
   for (const auto& [key, expected] : steps) {
     window.press({key});
     CHECK(window.focused() == expected);
@@ -136,7 +137,7 @@ TEST_CASE("a menu and its submenus are walked by keyboard, wherever the pointer 
 
 TEST_CASE("a dialog that a menu opened gives the focus back to the menu's button") {
   Window window;
-  window.press({Key::Tab, Key::Enter, Key::ArrowDown, Key::Enter});
+  window.press({Key::Tab, Key::Enter, Key::Enter});
   REQUIRE(window.dialog_open);
   window.press({Key::Escape});
   CHECK(window.focused() == "More");

@@ -24,7 +24,7 @@ struct OpenPath {
   std::vector<size_t> rows;
   uint64_t seen = 0;
   std::optional<double> last_key;  // its time; the menu has the keyboard from the first key on
-  bool enters_submenu = false;     // opened by a key: its first row gets the focus
+  bool enters_level = false;       // the deepest one was opened by a key: its first row gets the focus
 };
 
 struct Menu {
@@ -80,7 +80,7 @@ void Menu::use_row(const Response& row, const std::vector<size_t>& path, bool op
   if (enters || (!is_open && (is_pointed_at || row.clicked() || row.gained_focus()))) {
     open.rows.resize(std::min(open.rows.size(), depth));
     if (opens && (enters || is_pointed_at || row.clicked())) open.rows.push_back(path.back());
-    open.enters_submenu = enters;
+    open.enters_level = enters;
     ctx.request_redraw();
   }
   if (row.clicked() && !opens) chosen = path;
@@ -98,7 +98,7 @@ void Menu::draw_own_row(Ui& ui, const ItemView& view, size_t depth) {
 void Menu::walk_level(Ui& ui, size_t depth) {
   if (ui.sizing_pass() || !open_layers::is_front(ctx, id)) return;
   const bool is_deepest = open.rows.size() == depth;
-  if (is_deepest && std::exchange(open.enters_submenu, false)) {
+  if (is_deepest && std::exchange(open.enters_level, false)) {
     if (const auto focused = ctx.focused()) ctx.surrender_focus(*focused);
     step_focus(ctx, ui.layer(), false);
   }
@@ -178,7 +178,11 @@ bool has_menu_key(const InputState& input) {
 PathOutcome show_items(Context& ctx, const popout::Popout& popout, size_t count, FunctionRef<ItemView(Path)> item) {
   const Id id = Id::of(popout.id);
   auto& open = ctx.data().get_or_insert<OpenPath>(id);
-  if (open.seen + 1 < ctx.frame_nr()) open = {};
+  if (open.seen + 1 < ctx.frame_nr()) {
+    open = {};
+    open.enters_level = focused_layer(ctx) && !is_typing(ctx);
+    if (open.enters_level) open.last_key = ctx.input().time;
+  }
   open.seen = ctx.frame_nr();
   if (open_layers::is_front(ctx, id) && has_menu_key(ctx.input())) open.last_key = ctx.input().time;
 
