@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "toolkit/inside.h"
+#include "toolkit/row_order.h"
 
 namespace toolkit {
 
@@ -25,6 +26,7 @@ void Focus::set(Id id) {
   std::erase(left_, id);
   arrived_ = id_ = id;
   frames_missing_ = 0;
+  note_place_in_list();
   state_.redraws.ask(0);
 }
 
@@ -45,9 +47,13 @@ bool Focus::is_trapped_in(LayerId layer) const {
   return std::ranges::find(traps_, layer, &Trap::layer) != traps_.end();
 }
 
-std::optional<LayerId> Focus::layer_of(Id id) const {
+const WidgetRecord* Focus::find(Id id) const {
   const WidgetRecord* widget = state_.now.find(id);
-  if (!widget) widget = state_.before.find(id);
+  return widget ? widget : state_.before.find(id);
+}
+
+std::optional<LayerId> Focus::layer_of(Id id) const {
+  const WidgetRecord* widget = find(id);
   return widget ? std::optional(widget->layer) : std::nullopt;
 }
 
@@ -114,24 +120,67 @@ bool Focus::may_move_to(const WidgetRecord& widget) const {
 }
 
 void Focus::move(bool backwards, std::optional<LayerId> within) {
-  const auto& widgets = state_.now.widgets;
-  const size_t count = widgets.size();
+  const std::vector<size_t> order = state_.now.in_reading_order();
+  const size_t count = order.size();
+  const auto turn_of = [&](size_t place) { return size_t(std::ranges::find(order, place) - order.begin()); };
   const uint32_t place = state_.now.places.find(id_);
   size_t at = backwards ? 0 : count - 1;
   if (place != IdIndex::NONE)
-    at = place;
-  else if (gap_)
-    at = (std::min<size_t>(*gap_, count) + (backwards ? 0 : count - 1)) % count;
+    at = turn_of(place);
+  else if (gap_ && *gap_ < count)
+    at = (turn_of(*gap_) + (backwards ? 0 : count - 1)) % count;
   for (size_t step = 0; step < count; ++step) {
     at = (at + (backwards ? count - 1 : 1)) % count;
-    if ((within && widgets[at].layer != within) || !may_move_to(widgets[at])) continue;
-    return move_to(widgets[at].id);
+    const WidgetRecord& widget = state_.now.widgets[order[at]];
+    if ((within && widget.layer != within) || !may_move_to(widget)) continue;
+    if (!widget.list.value) return move_to(widget.id);
+    if (widget.list != place_in_list_.list)
+      return move_to(row_to_enter(state_.now, widget.list, state_.store.get_or(widget.list, LeftRow{})));
+    if (widget.row == place_in_list_.row) return move_to(widget.id);
   }
 }
 
 void Focus::move_to(Id id) {
   moved_to_ = id;
   set(id);
+}
+
+// A row's own field hears them itself, and so does an open list of choices.
+void Focus::take_row_keys() {
+  const WidgetRecord* holder = state_.before.find(id_);
+  if (holder && holder->list.value && !holder->takes_text && !state_.popup.id.value)
+    std::erase_if(state_.input.events, [this](const Event& event) {
+      const auto* press = std::get_if<event::KeyPress>(&event);
+      if (!press || !press->pressed || press->modifiers.any() || !is_row_key(press->key)) return false;
+      row_keys_.push_back(press->key);
+      return true;
+    });
+  looks_for_rows_ = !row_keys_.empty() || state_.input.key_pressed(Key::Tab);
+}
+
+void Focus::walk_rows() {
+  for (const Key key : std::exchange(row_keys_, {}))
+    if (const WidgetRecord* from = state_.now.find(id_))
+      if (const Id row = row_after(state_.now, *from, key); row.value && row != from->row) move_to(row);
+  looks_for_rows_ = false;
+}
+
+void Focus::note_place_in_list() {
+  place_in_list_ = {};
+  const WidgetRecord* widget = find(id_);
+  if (!widget || !widget->list.value) return;
+  const WidgetRecord* row = find(widget->row);
+  place_in_list_ = {widget->list, widget->row, (row ? row : widget)->rect.min, widget->takes_text};
+  const auto list = std::ranges::find(state_.now.lists, widget->list, &ListRecord::id);
+  if (list != state_.now.lists.end()) state_.store.get_or_insert<LeftRow>(list->id) = {widget->row, list->current};
+}
+
+// What had the focus is gone. A button leaves it to its row, and a row to the one that took its place.
+void Focus::lose() {
+  const PlaceInList was = std::exchange(place_in_list_, {});
+  const Id heir = was.writes ? Id{} : state_.now.find(was.row) ? was.row : row_nearest_to(state_.now, was.list, was.at);
+  set(heir);
+  if (!heir.value) gap_ = place_;
 }
 
 void Focus::release_traps() {
@@ -167,6 +216,7 @@ void Focus::paint_ring() const {
 void Focus::end_pass(bool is_last_of_frame) {
   release_traps();
   paint_ring();
+  walk_rows();
   for (const Event& event : state_.input.events) {
     const auto* press = std::get_if<event::KeyPress>(&event);
     if (!press || !press->pressed || press->modifiers.ctrl || press->modifiers.alt) continue;
@@ -180,10 +230,11 @@ void Focus::end_pass(bool is_last_of_frame) {
   if (!is_last_of_frame || !id_.value) return;
   const uint32_t place = state_.now.places.find(id_);
   frames_missing_ = place != IdIndex::NONE ? 0 : frames_missing_ + 1;
-  if (place != IdIndex::NONE) place_ = place;
-  if (frames_missing_ < FRAMES_UNTIL_MISSED) return;
-  set({});
-  gap_ = place_;
+  if (place != IdIndex::NONE) {
+    place_ = place;
+    note_place_in_list();
+  }
+  if (frames_missing_ >= FRAMES_UNTIL_MISSED) lose();
 }
 
 }

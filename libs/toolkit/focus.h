@@ -4,6 +4,7 @@
 #include <optional>
 #include <vector>
 
+#include "toolkit/input.h"
 #include "toolkit/memory.h"
 #include "toolkit/types.h"
 
@@ -24,6 +25,9 @@ class Focus {
   void trap(LayerId);
   bool is_trapped_in(LayerId) const;
   std::optional<LayerId> layer_of(Id) const;
+  Id list() const { return place_in_list_.list; }
+  Id row() const { return place_in_list_.row; }            // in which the focus is, see toolkit/rows.h
+  bool looks_for_rows() const { return looks_for_rows_; }  // in this pass, also for those out of sight
   bool is_below_trap(Id) const;
 
   // True during the pass in which the widget first hears of it, whenever it was decided.
@@ -34,6 +38,7 @@ class Focus {
   bool takes_menu_key(const WidgetRecord&);    // Shift+F10, likewise
   bool takes_scroll_into_view(Id);             // once, after the keyboard moved to it
   void press_at(Vec2);                         // outside the widget it ends the focus
+  void take_row_keys();                        // before anybody else hears them
   void end_pass(bool is_last_of_frame);        // Tab and Escape, unless somebody consumed them
 
  private:
@@ -43,7 +48,17 @@ class Focus {
     uint64_t pass = 0;  // in which it was set last
   };
 
+  struct PlaceInList {
+    Id list, row;
+    Vec2 at;
+    bool writes = false;  // in a text field
+  };
+
   bool may_move_to(const WidgetRecord&) const;
+  const WidgetRecord* find(Id) const;
+  void walk_rows();
+  void note_place_in_list();
+  void lose();
   void release_traps();
   void paint_ring() const;
 
@@ -58,6 +73,9 @@ class Focus {
   int frames_missing_ = 0;
   uint32_t place_ = 0;           // of the focused widget, among those of the last pass that had it
   std::optional<uint32_t> gap_;  // where it stood, if it vanished: Tab goes on from there
+  PlaceInList place_in_list_;
+  std::vector<Key> row_keys_;
+  bool looks_for_rows_ = false;
 };
 
 }

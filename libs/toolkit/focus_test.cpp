@@ -60,6 +60,29 @@ TEST_CASE("Tab walks through the widgets in the order of their making") {
   CHECK(form.focused() == CANCEL);
 }
 
+TEST_CASE("Tab comes to the middle of a window before the panels at its right and bottom") {
+  Harness harness;
+  const auto draw = [](Context& ctx) {
+    const auto button = [](Ui& ui, const char* name) { ui.button(name); };
+    CentralPanel{}.show(ctx, [&](Ui& ui) {
+      Panel{.side = Panel::Top, .id = Id::of("head")}.show(ui, [&](Ui& ui) { button(ui, "title"); });
+      Panel{.side = Panel::Right, .id = Id::of("side")}.show(ui, [&](Ui& ui) { button(ui, "members"); });
+      Panel{.side = Panel::Bottom, .id = Id::of("foot")}.show(ui, [&](Ui& ui) { button(ui, "composer"); });
+      CentralPanel{}.show(ui, [&](Ui& ui) {
+        Panel{.side = Panel::Bottom, .id = Id::of("bar")}.show(ui, [&](Ui& ui) { button(ui, "new"); });
+        CentralPanel{}.show(ui, [&](Ui& ui) { button(ui, "messages"); });
+      });
+      button(ui, "end");
+    });
+  };
+  harness.frames(2, draw);
+  for (const char* expected : {"title", "messages", "new", "composer", "members", "end", "title"}) {
+    harness.key(Key::Tab);
+    harness.frames(2, draw);
+    CHECK(harness.find(*harness.ctx().focused())->label == expected);
+  }
+}
+
 TEST_CASE("where the focused widget vanished, Tab goes on") {
   for (const bool backwards : {false, true}) {
     Form form;

@@ -34,6 +34,7 @@ Group::Group(Ui& ui, WidgetNode::Kind kind, std::string_view name, Id id, Widget
       .focused = state.context->has_focus(id),
       .details = details_of(place),
   });
+  state.tell_place_in_list(state.output.widgets.back());
 }
 
 Group::~Group() {

@@ -1,6 +1,7 @@
 #include "toolkit/inside.h"
 
 #include "base/log.h"
+#include "toolkit/rows.h"
 
 namespace toolkit {
 
@@ -23,6 +24,7 @@ Response ContextState::respond(const WidgetRecord& widget) {
   record.sense.drag |= widget.sense.drag;
   record.sense.focusable |= widget.sense.focusable;
   record.placed = true;
+  if (rows && record.sense.focusable) rows->take(record);
 
   record.drag_delta = {};
   constexpr uint32_t MENU_KEY = CLICKED << int(PointerButton::Secondary);

@@ -77,6 +77,8 @@ struct Spoken {
   uint64_t number = 0;
 };
 
+class Rows;
+
 struct ContextState {
   ContextState();
   ContextState(const ContextState&) = delete;
@@ -100,6 +102,7 @@ struct ContextState {
   void list_text(const drawcore::Shape&, const Rect& clip, LayerId);
 
   void list_spoken();
+  void tell_place_in_list(WidgetNode&) const;
 
   // The steps of Context::run_frame.
   void begin_frame(RawInput&);
@@ -141,6 +144,7 @@ struct ContextState {
   bool lists_texts = false;            // also those that no widget stands for
   Id group;                            // what is described now stands in it
   LayerId group_layer;                 // in this layer
+  Rows* rows = nullptr;                // likewise
   WidgetDetails::Words next_words;     // by name_next()
   double shown_at = 0;                 // when the last picture came to the screen
   std::vector<Spoken> spoken;          // lately, by speak()

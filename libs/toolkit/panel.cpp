@@ -105,6 +105,15 @@ Response fill_with_frame(Region& parent, const Frame& frame, Id id, const Rect& 
   });
 }
 
+// The eye reads the middle first, but the panels around it are made before.
+void read_in_turn(Region& parent, size_t begin, bool is_last) {
+  PassRecord& pass = parent.state.now;
+  if (parent.last_panels)
+    pass.read_before.push_back({*parent.last_panels, begin, pass.widgets.size()});
+  else if (is_last)
+    parent.last_panels = begin;
+}
+
 // `room` loses what the panel takes.
 Response show_panel(const Panel& panel, Region& parent, Rect& room, Body body) {
   ContextState& state = parent.state;
@@ -167,7 +176,9 @@ Response Panel::show(Context& ctx, Body body) const {
 Response Panel::show(Ui& ui, Body body) const {
   Region& parent = ui.region();
   Rect room = parent.room();
+  const size_t begin = parent.state.now.widgets.size();
   const Response response = show_panel(*this, parent, room, body);
+  read_in_turn(parent, begin, side == Right || side == Bottom);
   parent.use(response.rect);
   parent.max = room;
   parent.cursor = parent.start();
@@ -186,8 +197,10 @@ Response CentralPanel::show(Context& ctx, Body body) const {
 
 Response CentralPanel::show(Ui& ui, Body body) const {
   Region& parent = ui.region();
+  const size_t begin = parent.state.now.widgets.size();
   const Response response = fill_with_frame(parent, frame.value_or(plain_frame(parent, Margin::same(8))),
                                             parent.next_region_id(), parent.room(), false, false, body);
+  read_in_turn(parent, begin, false);
   parent.take(response.rect);
   return response;
 }

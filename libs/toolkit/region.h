@@ -49,6 +49,7 @@ struct Region {
   Painter painter;
   bool enabled = true, sizing = false;
   uint32_t regions = 0, widgets = 0;
+  std::optional<size_t> last_panels;  // where its panels at the right and the bottom began, which are read last
 };
 
 inline Response Region::respond(const Rect& rect, Id widget, Sense sense) {

@@ -205,6 +205,7 @@ const Response& Response::describe(WidgetNode::Kind kind, std::string_view label
       .focused = has_focus(),
       .details = std::move(details),
   });
+  state_->tell_place_in_list(widgets.back());
   return *this;
 }
 

@@ -44,9 +44,11 @@ struct WidgetDetails {
   Words words{};
   std::optional<Writing> writing{};
   std::optional<Range> range{};
-  int level = 0;            // of a heading, from 1
-  Place place = Plain;      // what a Group is
-  bool is_painted = false;  // a text that no widget stands for
+  int level = 0;             // of a heading, from 1
+  size_t length = 0;         // of a list, with the rows that aren't drawn; 0: nobody knows
+  size_t place_in_list = 0;  // of a row, from 1
+  Place place = Plain;       // what a Group is
+  bool is_painted = false;   // a text that no widget stands for
 };
 
 // A part of the window or a list, which may be called like a control in it.

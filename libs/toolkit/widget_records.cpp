@@ -1,6 +1,7 @@
 #include "toolkit/widget_records.h"
 
 #include <algorithm>
+#include <numeric>
 #include <utility>
 
 #include "toolkit/layers.h"
@@ -58,10 +59,22 @@ LayerId PassRecord::touched_at(Vec2 pos) const {
   return area == areas.end() ? PANEL_LAYER : area->first;
 }
 
+// What a region holds was made in one go, so a region within another has been put in order before that moves as a
+// whole.
+std::vector<size_t> PassRecord::in_reading_order() const {
+  std::vector<size_t> order(widgets.size());
+  std::iota(order.begin(), order.end(), 0);
+  const auto at = [&](size_t place) { return order.begin() + ptrdiff_t(place); };
+  for (const auto& [panels, begin, end] : read_before) std::rotate(at(panels), at(begin), at(end));
+  return order;
+}
+
 void PassRecord::clear() {
   widgets.clear();
   places.clear();
   areas.clear();
+  lists.clear();
+  read_before.clear();
 }
 
 }

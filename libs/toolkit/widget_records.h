@@ -46,6 +46,8 @@ struct WidgetRecord {
 
   float tallest_item = 0;  // of a row, which centres all items on it in the next pass
 
+  Id list{}, row{};  // of Rows: where it stands; a row itself has its own id here
+
   bool covers(Vec2 pos) const { return placed && rect.contains(pos) && clip.contains(pos); }
   bool acts() const { return sense.click || sense.drag; }
 };
@@ -71,16 +73,32 @@ class IdIndex {
   size_t used_ = 0;
 };
 
+// A list that is one stop of Tab, see toolkit/rows.h.
+struct ListRecord {
+  Id id;
+  LayerId layer;
+  Id current;
+  bool is_history = false;
+};
+
+// What is read before the panels at the right and the bottom, though it was made after them. By places in the pass.
+struct ReadBefore {
+  size_t panels, begin, end;
+};
+
 // The widgets of one pass, in the order of their making, and the areas that the pointer can meet, from the front on.
 struct PassRecord {
   std::vector<WidgetRecord> widgets;
   IdIndex places;
   std::vector<std::pair<LayerId, Rect>> areas;
+  std::vector<ListRecord> lists;
+  std::vector<ReadBefore> read_before;
 
   WidgetRecord* find(Id);
   bool has(Id id) const { return places.find(id) != IdIndex::NONE; }
   WidgetRecord& find_or_add(Id, LayerId);
   LayerId touched_at(Vec2) const;  // no area there: the panels
+  std::vector<size_t> in_reading_order() const;
   void clear();
 };
 

@@ -61,17 +61,27 @@ class BlindUser {
     for (int i = 0; i < 4; ++i) frame();
   }
 
-  // By Tab, or along a menu. The name may go on behind what is asked for.
-  void go_to(std::string_view name, Key step = Key::Tab) {
+  // By that key, or else by Tab and along the lists, which are one stop each. The name may go on behind what is asked
+  // for.
+  void go_to(std::string_view name, std::optional<Key> step = {}) {
     std::string passed;
     for (int i = 0; i < 250; ++i) {
-      if (local_focus().starts_with(name)) return expect(name);
-      passed += " > " + local_focus();
-      press(step);
+      const std::string here = local_focus();
+      if (here.starts_with(name)) return expect(name);
+      passed += " > " + here;
+      if (step) {
+        press(*step);
+        continue;
+      }
+      const uint64_t list = list_of_focus();
+      if (list) press(Key::ArrowDown);
+      if (local_focus() != here) continue;
+      press(Key::Tab);
+      if (const uint64_t next = list_of_focus(); next && next != list) press(Key::Home);
     }
     FAIL(fmt::format("the keyboard doesn't come to \"{}\":{}", name, passed));
   }
-  void choose(std::string_view name, Key step = Key::Tab) {
+  void choose(std::string_view name, std::optional<Key> step = {}) {
     go_to(name, step);
     press(Key::Enter);
   }
@@ -97,6 +107,13 @@ class BlindUser {
     for (const auto& node : tree_.nodes)
       if (node.is_focused) return node.name;
     return {};
+  }
+
+  uint64_t list_of_focus() const {
+    auto node = std::ranges::find(tree_.nodes, true, &screen_reader::Node::is_focused);
+    for (; node != tree_.nodes.end() && node != tree_.nodes.begin(); node = tree_.nodes.begin() + node->parent)
+      if (node->role == screen_reader::Role::List) return node->id;
+    return 0;
   }
 
   furniture::ChatServer& server() { return server_; }
@@ -183,9 +200,10 @@ void spend_a_day(const char* language) {
   CHECK(ana.until([&] { return newest(server).contains("👍"); }));
 
   // Who wrote that?
-  ana.go_to("ben");
-  ana.press(Key::Enter);
-  ana.go_to("ben");
+  ana.go_to("ben, step 1,", Key::ArrowUp);  // the first of theirs shows who writes
+  ana.press(Key::Tab);
+  ana.choose("ben", Key::Tab);
+  ana.go_to("ben", Key::Tab);
   ana.press(Key::Escape);
 
   ana.choose(translate("Direct Messages"));

@@ -12,6 +12,7 @@
 #include "store/presences.h"
 #include "store/users.h"
 #include "style/palette.h"
+#include "toolkit/rows.h"
 #include "ui/group_dm/invite_dialog.h"
 #include "ui/members/member_row.h"
 #include "ui/profile/popout_host.h"
@@ -86,6 +87,7 @@ void draw_members_panel(App& app, Ui& ui, const Channel& group) {
     ui.spacing().y = 0;
     const auto members = members_of(app.store(), group);
     members::draw_group_label(ui, i18n::translate_format("Members—{n}", {{"n", members.size()}}));
+    const Rows rows(ui, {.id = Id::of("members_of", group.id), .name = i18n::translate("Members")});
     for (const User* user : members) draw_row(app, ui, group, *user);
     if (group.recipients.size() < MOST_OTHERS) draw_invite_button(app, ui, group.id);
     ui.space(36);

@@ -15,7 +15,7 @@
 #include "style/colour_math.h"
 #include "style/palette.h"
 #include "text/format/service_labels.h"
-#include "toolkit/groups.h"
+#include "toolkit/rows.h"
 #include "ui/members/member_row.h"
 #include "ui/moderation/member_menu.h"
 #include "ui/profile/popout_host.h"
@@ -28,6 +28,7 @@ struct List {
   App& app;
   Snowflake guild;
   const store::MemberList& members;
+  Rows& rows;
   std::optional<Snowflake> owner;
   float row = row_height(38);
   app::DeviceIcons devices = app::device_icons(app, "list");
@@ -62,7 +63,9 @@ std::string_view status_of(const store::UserPresence& presence) {
 
 void draw(List& list, Ui& ui, const store::ListedMember& member) {
   // Far from view a row is its height alone.
-  if (!ui.is_visible({ui.cursor(), ui.cursor() + Vec2{1, list.row}})) return draw(list, ui, std::monostate{});
+  if (list.rows.leaves_out(member_row_id(member.user.id),
+                           Rect::from_size(ui.cursor(), {ui.available_width(), list.row})))
+    return draw(list, ui, std::monostate{});
 
   std::optional<User> styled;  // their name has a style of its own in this server
   if (const store::Member* here = store::member(list.app.store(), list.guild, member.user.id);
@@ -105,6 +108,12 @@ void draw_count_header(List& list, Ui& ui) {
   ui.indent(16, [&](Ui& ui) { draw_member_counts(ui, counts, palette::current().text_muted); });
 }
 
+size_t length_of(const store::MemberList& members) {
+  size_t length = 0;
+  for (const auto& [id, count] : members.groups) length += count;
+  return length;
+}
+
 // The service hands the list out in windows of 100; the next one is asked for when its place comes into view.
 void ask_for_more(List& list, Ui& ui) {
   constexpr size_t WINDOW = 100;
@@ -131,7 +140,9 @@ void draw_member_list(App& app, Ui& ui) {
       ui.centered_column([](Ui& ui) { ui.spinner(); });
       return;
     }
-    List list{app, id->first, *members, store::owner_crown_user(app.store(), id->first)};
+    Rows rows(
+        ui, {.id = Id::of("members_of", *channel), .name = i18n::translate("Members"), .length = length_of(*members)});
+    List list{app, id->first, *members, rows, store::owner_crown_user(app.store(), id->first)};
     draw_count_header(list, ui);
     for (const store::MemberListItem& item : members->items)
       std::visit([&](const auto& what) { draw(list, ui, what); }, item);

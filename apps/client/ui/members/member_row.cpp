@@ -86,10 +86,14 @@ float row_height(float compact) {
   return compact + STEP * float(prefs::applied().appearance.ui_density);
 }
 
+Id member_row_id(Snowflake user) {
+  return Id::of("member", user);
+}
+
 Response draw_member_row(Ui& ui, float height, const Person& person) {
   constexpr float TO_NAME = 12, TO_EDGE = 12;
   const Rect place = ui.allocate({ui.available_width(), height}).rect;
-  const Response row = ui.interact(place, Id::of("member", person.user.id), Sense::clicks());
+  const Response row = ui.interact(place, member_row_id(person.user.id), Sense::clicks());
   if (!ui.is_visible(row.rect)) return row;
   const bool hovered = row.contains_pointer();
   const Rect inside = row.rect.grown(-8, -1);

@@ -23,6 +23,7 @@ struct Person {
 };
 
 float row_height(float compact);  // as the user wants rows: up to 12 higher than compact ones
+Id member_row_id(Snowflake user);
 Response draw_member_row(Ui&, float height, const Person&);
 
 Colour name_colour(const User&, std::optional<Colour> of_role);

@@ -108,6 +108,10 @@ float channel_row_height() {
   return HEIGHTS[size_t(prefs::applied().appearance.ui_density)];
 }
 
+Id channel_row_id(Snowflake channel) {
+  return Id::of("channel", channel);
+}
+
 Response channel_row(Ui& ui, const Rect& rect, Id id, const RowState& state, const char* icon, const UserLimit& limit,
                      const PluginMarks* marks) {
   const Response row = place_row(ui, rect, id, state);

@@ -12,6 +12,7 @@ namespace ui::sidebar {
 inline constexpr float ROW_BUTTON_STEP = 20;
 
 float channel_row_height();
+Id channel_row_id(Snowflake channel);  // also of a thread, a conversation, a favourite
 
 struct RowState {
   std::string_view name;

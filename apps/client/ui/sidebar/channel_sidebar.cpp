@@ -14,7 +14,7 @@
 #include "store/guilds.h"
 #include "style/palette.h"
 #include "toolkit/containers.h"
-#include "toolkit/groups.h"
+#include "toolkit/rows.h"
 #include "ui/guild_pages/guild_pages.h"
 #include "ui/sidebar/channel_rows.h"
 #include "ui/sidebar/dm_list.h"
@@ -105,11 +105,15 @@ void remember_scrolling(App& app, Ui& ui, std::optional<Snowflake> view, float o
   if (std::abs(offset - saved) > 0.5f) saved = offset;
 }
 
+Id page_row_id(guild_pages::GuildPageKind kind) {
+  return Id::of("guild_page", kind);
+}
+
 void draw_page_row(App& app, Ui& ui, Snowflake guild, guild_pages::GuildPageKind kind, const char* name,
                    const char* icon) {
   const Rect rect = ui.allocate({ui.available_width(), channel_row_height()}).rect;
   const RowState state{.name = i18n::translate(name), .selected = guild_pages::is_shown(app, kind)};
-  if (channel_row(ui, rect, Id::of("guild_page", name), state, icon).hand().clicked())
+  if (channel_row(ui, rect, page_row_id(kind), state, icon).hand().clicked())
     app.later([=](App& app) { guild_pages::open_guild_page(app, guild, kind); });
 }
 
@@ -126,18 +130,27 @@ void draw_page_rows(App& app, Ui& ui, Snowflake guild) {
   ui.painter().segment({gap.min.x + 16, gap.max.y - 0.5f}, {gap.max.x - 16, gap.max.y - 0.5f}, {1, palette::faint(31)});
 }
 
-void draw_list(App& app, Ui& ui, std::optional<Snowflake> view) {
+Id current_row(App& app) {
+  using enum guild_pages::GuildPageKind;
+  const app::Place& place = app::place(app);
+  for (const auto kind : {Members, Boosts, Shop})
+    if (guild_pages::is_shown(app, kind)) return page_row_id(kind);
+  return place.home || !place.channel ? Id{} : channel_row_id(*place.channel);
+}
+
+void draw_list(App& app, Ui& ui, std::optional<Snowflake> view, std::string_view name) {
   constexpr float HOME_TOP = 8, SERVER_TOP = 12, BOTTOM = 16;
+  Rows rows(ui, {.id = Id::of("channels_of", view), .name = name, .current = current_row(app)});
   ui.spacing() = {};
   ui.space(view && view != app::FAVOURITES ? SERVER_TOP : HOME_TOP);
   if (view) draw_page_rows(app, ui, *view);
   if (view) draw_events_row(app, ui, *view);
   if (!view)
-    draw_dm_list(app, ui);
+    draw_dm_list(app, ui, rows);
   else if (view == app::FAVOURITES)
     draw_favourites(app, ui);
   else
-    draw_guild_channel_list(app, ui, *view);
+    draw_guild_channel_list(app, ui, *view, rows);
   ui.space(BOTTOM);
 }
 
@@ -148,9 +161,10 @@ void draw_channel_sidebar(App& app, Ui& ui) {
   paint_theme_gradient(ui.ctx(), ui.painter(), all, 0, Pane::Base);
   const auto view = app::place(app).guild;
   const Guild* guild = view ? store::guild(app.store(), *view) : nullptr;
-  const Landmark landmark(ui, guild  ? std::string_view(guild->name)
-                              : view ? i18n::translate("Favourites")
-                                     : i18n::translate("Direct Messages"));
+  const std::string_view name = guild  ? std::string_view(guild->name)
+                                : view ? i18n::translate("Favourites")
+                                       : i18n::translate("Direct Messages");
+  const Landmark landmark(ui, name);
   const Id list = Id::of("channel_list", view);  // each view scrolls by itself
   const Banner banner(banner_address(guild), ui.data().get_or(list, ScrollState{}).offset.y);
   if (banner.opacity > 0) paint_scrolling_banner(ui, all, banner.address, (1 - banner.opacity) * 88);
@@ -163,7 +177,7 @@ void draw_channel_sidebar(App& app, Ui& ui) {
     const bool by_hand = ui.pointer_over(room) && ui.input().scroll_delta.y != 0;
     ScrollArea area{.id = list, .max_size = {1e9f, std::max(room.height(), 0.f)}, .shrink_x = false, .shrink_y = false};
     if (const auto to = where_to_return(app, view); to && !by_hand) area.offset = Vec2{0, *to};
-    const ScrollOutput shown = area.show(ui, [&](Ui& ui) { draw_list(app, ui, view); });
+    const ScrollOutput shown = area.show(ui, [&](Ui& ui) { draw_list(app, ui, view, name); });
     remember_scrolling(app, ui, view, shown.offset.y, by_hand);
   });
   ui.allocate_rect(all);

@@ -10,6 +10,7 @@
 #include "store/relationships.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/rows.h"
 #include "ui/group_dm/invite_dialog.h"
 #include "ui/message_requests/message_requests.h"
 #include "ui/sidebar/channel_rows.h"
@@ -100,28 +101,22 @@ void draw_header(App& app, Ui& ui) {
   if (icon_button_at(ui, plus, Id::of("dm_plus"), icons::ADD, look).clicked()) app.later(group_dm::open_new_message);
 }
 
-// Out of sight a row costs only its height.
-void draw_conversations(App& app, Ui& ui) {
-  const auto conversations = store::conversations(app.store());
-  const float height = dm_row_height(), width = ui.available_width();
-  const Vec2 start = ui.cursor();
-  const auto row_at = [&](float y) {
-    return size_t(std::clamp((y - start.y) / height, 0.f, float(conversations.size())));
-  };
-  const size_t end = std::min(row_at(ui.clip_rect().max.y) + 2, conversations.size());
-  for (size_t i = row_at(ui.clip_rect().min.y - height); i < end; ++i)
-    if (const Channel* channel = store::channel(app.store(), conversations[i]))
-      draw_dm_row(app, ui, Rect::from_size({start.x, start.y + float(i) * height}, {width, height}), *channel);
-  ui.allocate({width, float(conversations.size()) * height});
+void draw_conversations(App& app, Ui& ui, Rows& rows) {
+  const float height = dm_row_height();
+  for (const Snowflake id : store::conversations(app.store())) {
+    const Rect place = ui.allocate({ui.available_width(), height}).rect;
+    if (rows.leaves_out(channel_row_id(id), place)) continue;
+    if (const Channel* channel = store::channel(app.store(), id)) draw_dm_row(app, ui, place, *channel);
+  }
 }
 
 }
 
-void draw_dm_list(App& app, Ui& ui) {
+void draw_dm_list(App& app, Ui& ui, Rows& rows) {
   draw_home_entries(app, ui);
   draw_line(ui);
   draw_header(app, ui);
-  draw_conversations(app, ui);
+  draw_conversations(app, ui, rows);
 }
 
 void close_dm(App& app, Snowflake channel) {

@@ -16,6 +16,7 @@
 #include "style/colour_math.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/rows.h"
 #include "ui/group_dm/leave_dialog.h"
 #include "ui/sidebar/channel_rows.h"
 #include "ui/sidebar/dm_list.h"
@@ -51,9 +52,9 @@ class Row {
         selected_(!app::place(app).home && app::place(app).channel == channel.id),
         unread_(store::channel_unread(store_, channel.id)),
         pinned_(dm_menu::is_pinned(store_, channel.id)),
-        row_(ui.interact(rect, Id::of("conversation", channel.id), Sense::clicks())) {
+        row_(ui.interact(rect, channel_row_id(channel.id), Sense::clicks())) {
     if (channel.type == ChannelType::Dm && !channel.recipients.empty()) person_ = &channel.recipients.front();
-    under_pointer_ = row_.contains_pointer();
+    has_buttons_ = selected_ || row_.contains_pointer() || holds_focus(ui.ctx(), row_.id);
     lit_ = is_lit(row_);
   }
 
@@ -94,7 +95,7 @@ class Row {
   }
 
   void draw_texts() {
-    const bool has_end = selected_ || under_pointer_ || mentions_ > 0 || pinned_;
+    const bool has_end = has_buttons_ || mentions_ > 0 || pinned_;
     const Rect room{{inside_.min.x + TEXT_LEFT, inside_.min.y},
                     {inside_.max.x - (has_end ? END_ROOM : 4), inside_.max.y}};
     ui_.child({.rect = room}, [&](Ui& ui) {
@@ -137,7 +138,7 @@ class Row {
     const auto& colours = palette::current();
     const Vec2 center{inside_.max.x - FROM_END, inside_.center().y};
     if (mentions_ > 0) return paint_mention_pill(ui_.painter(), center, mentions_);
-    if (under_pointer_ || selected_) return draw_close_button(center);
+    if (has_buttons_) return draw_close_button(center);
     if (pinned_) paint_icon(ui_.painter(), center, icons::PIN, 14, colours.interactive_normal);
   }
 
@@ -167,7 +168,7 @@ class Row {
   const bool selected_, unread_, pinned_;
   const Response row_;
   const User* person_ = nullptr;  // none: a group
-  bool under_pointer_ = false;    // its own button may be hovered then
+  bool has_buttons_ = false;
   bool lit_ = false;
 };
 

@@ -47,7 +47,7 @@ void draw_row(App& app, Ui& ui, const store::Favourite& favourite) {
                        .muted = store::channel_muted(store, id)};
 
   const Rect rect = ui.allocate({ui.available_width(), channel_row_height()}).rect;
-  const Response row = channel_row(ui, rect, Id::of("favourite", id), state, channel_icon(channel->type));
+  const Response row = channel_row(ui, rect, channel_row_id(id), state, channel_icon(channel->type));
   tooltip(row.hand(), server_name(store, *channel));
   if (row.hovered() && !state.selected) prefetch_on_hover(app, id);
   if (row.clicked()) app.later([=](App& app) { app::open_channel(app, id); });

@@ -21,6 +21,7 @@
 #include "style/legible.h"
 #include "style/palette.h"
 #include "toolkit/groups.h"
+#include "toolkit/rows.h"
 #include "ui/guild_menu/notification_items.h"
 #include "ui/guild_pages/guild_pages.h"
 #include "ui/invite/invite_dialog.h"
@@ -48,6 +49,12 @@ struct PlacedRow {
   float top = 0, height = 0;
   bool is_last = false;  // thread under its channel
   Snowflake channel{};   // the one that a person is in
+
+  Id row_id() const {
+    return kind == Category ? Id::of("category", id)
+           : kind == Person ? voice_member_id(channel, id)
+                            : channel_row_id(id);
+  }
 };
 
 // Where every row stands. It is made anew only when something in it has changed, so that a frame costs as much as the
@@ -206,7 +213,8 @@ void draw_channel(App& app, Ui& ui, const Rect& rect, const Channel& channel, Ch
   RowState state = row_state(app, channel.id, name);
   state.kind = channel_kind(channel.type);
   state.draggable = movable;
-  const bool has_buttons = state.selected || ui.pointer_over(rect);
+  const Id id = channel_row_id(channel.id);
+  const bool has_buttons = state.selected || ui.pointer_over(rect) || holds_focus(ui.ctx(), id);
   const bool can_edit = has_buttons && store::is_granted(store, channel.id, MANAGE_CHANNELS);
   const bool can_invite = has_buttons && store::allows(store, channel.id, CREATE_INSTANT_INVITE);
   state.buttons = can_edit + can_invite;
@@ -216,7 +224,7 @@ void draw_channel(App& app, Ui& ui, const Rect& rect, const Channel& channel, Ch
 
   const char* icon = channel_icon(channel.type, store::is_hidden_from_everyone(store, channel));
   const PluginMarks marks = plugin_marks(app, channel, state);
-  const Response row = channel_row(ui, rect, Id::of("channel", channel.id), state, icon, limit, &marks);
+  const Response row = channel_row(ui, rect, id, state, icon, limit, &marks);
   if (!is_voice(channel.type))
     open_on_click(app, row, channel.id, state.selected);
   else if (row.hand().clicked())
@@ -234,7 +242,7 @@ void draw_channel(App& app, Ui& ui, const Rect& rect, const Channel& channel, Ch
 void draw_thread(App& app, Ui& ui, const Rect& rect, const PlacedRow& placed) {
   const std::string name(store::channel_name(app.store(), placed.id));
   const RowState state = row_state(app, placed.id, name);
-  const Response row = thread_row(ui, rect, Id::of("thread", placed.id), state, placed.is_last);
+  const Response row = thread_row(ui, rect, channel_row_id(placed.id), state, placed.is_last);
   open_on_click(app, row, placed.id, state.selected);
 }
 
@@ -254,20 +262,16 @@ void draw_row(App& app, Ui& ui, const Rect& rect, const PlacedRow& row, ChannelM
 
 }
 
-void draw_guild_channel_list(App& app, Ui& ui, Snowflake guild) {
-  constexpr float BEYOND = 40;  // so that the Tab key finds the next row
+void draw_guild_channel_list(App& app, Ui& ui, Snowflake guild, Rows& rows) {
   const Layout& layout = current_layout(app, guild);
   const Vec2 start = ui.cursor();
   const float width = ui.available_width();
-  const float from = ui.clip_rect().min.y - BEYOND - start.y, to = ui.clip_rect().max.y + BEYOND - start.y;
-
-  const auto ends_above = [=](const PlacedRow& row) { return row.top + row.height < from; };
   ChannelMarks marks;
   const bool may_arrange = store::guild_permissions(app.store(), guild).has(MANAGE_CHANNELS);
-  auto row = std::ranges::partition_point(layout.rows, ends_above);
-  for (; row != layout.rows.end() && row->top < to; ++row)
-    draw_row(app, ui, Rect::from_size({start.x, start.y + row->top}, {width, row->height}), *row,
-             may_arrange ? &marks : nullptr);
+  for (const PlacedRow& row : layout.rows) {
+    const Rect place = Rect::from_size({start.x, start.y + row.top}, {width, row.height});
+    if (!rows.leaves_out(row.row_id(), place)) draw_row(app, ui, place, row, may_arrange ? &marks : nullptr);
+  }
   run_channel_drag(app, ui, guild, marks);
   ui.allocate({width, layout.height});
 }

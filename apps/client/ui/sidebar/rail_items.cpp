@@ -55,6 +55,12 @@ void toggle_folder(App& app, uint64_t id) {
   if (!app.state<app::Session>().demo) remembered_lists::save_open_folders(open);
 }
 
+constexpr Id HOME = Id::of("rail_home"), FAVOURITES = Id::of("rail_favourites");
+
+Id server_place(Snowflake guild) {
+  return Id::of("rail_server", guild);
+}
+
 Vec2 menu_position(const Response& place) {
   return place.pointer_pos().value_or(place.rect.min);
 }
@@ -90,7 +96,7 @@ class RailItems {
   void draw_home() {
     const uint32_t waiting = store::count_relationships(store_, RelationshipType::Incoming) +
                              message_requests::count_message_requests(store_);
-    const Response place = rail_place(ui_, Id::of("rail_home"));
+    const Response place = rail_place(ui_, HOME);
     paint_rail_tile(ui_, place, {.label = icons::BUBBLE, .mentions = waiting, .selected = !place_.guild});
     place.hand().describe(WidgetNode::Button, i18n::translate("Direct Messages"));
     show_tooltip(place, "Direct Messages");
@@ -122,7 +128,7 @@ class RailItems {
       tile.unread = tile.unread || store::channel_unread(store_, favourite.channel);
     }
     if (!any) return;
-    const Response place = rail_place(ui_, Id::of("rail_favourites"));
+    const Response place = rail_place(ui_, FAVOURITES);
     paint_rail_tile(ui_, place, tile);
     place.hand().describe(WidgetNode::Button, i18n::translate("Favourites"));
     show_tooltip(place, "Favourites");
@@ -165,8 +171,8 @@ class RailItems {
   }
 
   void draw_server(Snowflake id) {
-    const bool in_reach = is_in_reach(ui_);
-    const Response place = rail_place(ui_, Id::of("rail_server", id), Sense::click_and_drag());
+    const bool in_reach = is_in_reach(ui_, server_place(id));
+    const Response place = rail_place(ui_, server_place(id), Sense::click_and_drag());
     const uint32_t mentions = store::guild_mention_count(store_, id);
     if (mentions > 0) marks_.mentions.push_back(place.rect);
     marks_.targets.push_back({DropTarget::Server, place.rect, id.value});
@@ -210,7 +216,7 @@ class RailItems {
 
   void draw_closed_folder(const RailEntry& entry) {
     const uint64_t id = uint64_t(*entry.folder->id);
-    const bool in_reach = is_in_reach(ui_);
+    const bool in_reach = is_in_reach(ui_, Id::of("rail_folder", id));
     const Response place = rail_place(ui_, Id::of("rail_folder", id), Sense::click_and_drag());
     FolderTile tile{.colour = folder_colour(*entry.folder)};
     for (const Snowflake guild : entry.guilds) tile.mentions += store::guild_mention_count(store_, guild);
@@ -275,6 +281,11 @@ const store::GuildFolder* find_rail_folder(const store::Store& store, uint64_t i
 
 Colour folder_colour(const store::GuildFolder& folder) {
   return folder.color ? colour_math::from_rgb(*folder.color) : palette::current().accent;
+}
+
+Id current_place(App& app) {
+  const auto view = app::place(app).guild;
+  return !view ? HOME : view == app::FAVOURITES ? FAVOURITES : server_place(*view);
 }
 
 void draw_rail_items(App& app, Ui& ui, RailMarks& marks) {

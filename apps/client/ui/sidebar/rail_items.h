@@ -20,6 +20,7 @@ const store::GuildFolder* find_rail_folder(const store::Store&, uint64_t id);
 Colour folder_colour(const store::GuildFolder&);
 
 // From top to bottom: home, conversations with mentions, favourites, servers and folders.
+Id current_place(App&);
 void draw_rail_items(App&, Ui&, RailMarks&);
 
 }

@@ -7,6 +7,7 @@
 #include "base/text/utf8.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/rows.h"
 #include "ui/widgets/app_logo.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/icons.h"
@@ -73,10 +74,10 @@ Rect tile_of(const Rect& place) {
   return Rect::from_size({place.center().x - TILE / 2, place.min.y}, {TILE, TILE});
 }
 
-bool is_in_reach(const Ui& ui, float height) {
+bool is_in_reach(const Ui& ui, Id place) {
   const Rect clip = ui.clip_rect();
   const float top = ui.cursor().y;
-  return top + height >= clip.min.y - REACH && top <= clip.max.y + REACH;
+  return (top + RAIL_PLACE.y >= clip.min.y - REACH && top <= clip.max.y + REACH) || holds_focus(ui.ctx(), place);
 }
 
 Response rail_place(Ui& ui, Id id, Sense sense) {

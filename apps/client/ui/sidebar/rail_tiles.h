@@ -13,8 +13,8 @@ inline constexpr Vec2 RAIL_PLACE{72, 48};
 inline constexpr float TILE = 40;
 Rect tile_of(const Rect& place);
 
-// Whether the place that comes next is near enough to the visible part to be looked at.
-bool is_in_reach(const Ui&, float height = RAIL_PLACE.y);
+// Whether the place that comes next is near enough to the visible part to be looked at, or has the keyboard.
+bool is_in_reach(const Ui&, Id place);
 
 // Takes the next place.
 Response rail_place(Ui&, Id, Sense = Sense::clicks());

@@ -6,7 +6,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/containers.h"
-#include "toolkit/groups.h"
+#include "toolkit/rows.h"
 #include "ui/sidebar/rail_drag.h"
 #include "ui/sidebar/rail_items.h"
 #include "ui/sidebar/user_panel.h"
@@ -19,7 +19,8 @@ namespace {
 float draw_new_pill(Ui& ui, const Rect& viewport, bool above, float mention_top) {
   const float top = above ? viewport.min.y + 8 : viewport.max.y - 48;
   const Rect pill = Rect::from_size({viewport.min.x + 8, top}, {56, 24});
-  const Response response = ui.interact(pill, Id::of("rail_new_pill", above), Sense::clicks());
+  const Response response =
+      ui.interact(pill, Id::of("rail_new_pill", above), {.click = true});  // keys go from server to server
   ui.painter().rect(pill.moved({0, 4}).grown(2), CornerRadii::same(14), palette::black(26));
   ui.painter().rect(pill, CornerRadii::same(12), palette::MENTION_RED, {1, palette::current().border});
   ui.painter().text(pill.center(), CENTER, i18n::translate("NEW"), fonts::bold(12), palette::WHITE);
@@ -59,6 +60,7 @@ void draw_rail(App& app, Ui& ui) {
                         .max_size = {1e9f, std::max(ui.available_height() - foot, 0.f)},
                         .bars = ScrollArea::Hidden};
   const ScrollOutput shown = area.show(ui, [&](Ui& ui) {
+    const Rows rows(ui, {.id = Id::of("servers"), .name = i18n::translate("Servers"), .current = current_place(app)});
     ui.spacing() = {};
     draw_rail_items(app, ui, marks);
   });

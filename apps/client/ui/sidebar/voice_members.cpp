@@ -85,6 +85,10 @@ void paint_speaking_ring(Painter& painter, const Rect& avatar) {
   painter.circle(avatar.center(), avatar.width() / 2 + 1, {}, {2, palette::GREEN});
 }
 
+Id voice_member_id(Snowflake channel, Snowflake user) {
+  return Id::of("voice_member", channel, user);
+}
+
 float voice_member_height() {
   constexpr float HEIGHTS[] = {26, 32, 38};
   return HEIGHTS[size_t(prefs::applied().appearance.ui_density)];
@@ -106,7 +110,7 @@ void draw_voice_member(App& app, Ui& ui, const Rect& row, Snowflake channel, Sno
   const User* user = store::user(store, id);
   const std::string name(user ? store::name_in(store, guild, channel, *user) : i18n::translate("Loading…"));
 
-  const Response response = ui.interact(row, Id::of("voice_member", channel, id), Sense::clicks());
+  const Response response = ui.interact(row, voice_member_id(channel, id), Sense::clicks());
   const store::VoiceFlags flags = store::voice_state_flags(store, channel, id);
   response.hand().describe(WidgetNode::Button, name, spoken_status(flags));
   const bool lit = is_lit(response);

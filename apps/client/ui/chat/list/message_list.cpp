@@ -11,10 +11,10 @@
 #include "app/settings/plugin_effects.h"
 #include "local/prefs/applied.h"
 #include "store/messages.h"
+#include "store/users.h"
 #include "style/colour_math.h"
 #include "style/palette.h"
-#include "toolkit/groups.h"
-#include "toolkit/keyboard.h"
+#include "toolkit/rows.h"
 #include "ui/chat/actions/message_menu.h"
 #include "ui/chat/list/arrivals.h"
 #include "ui/chat/list/history_placeholder.h"
@@ -52,17 +52,6 @@ float height_below(float top, const Ui& ui) {
   return std::ceil(ui.cursor().y - top - ROUNDING);
 }
 
-// The message that the keyboard is on.
-struct Walk {
-  Snowflake message;
-  Id link;  // or button in it, that has the focus
-  static constexpr auto lives = app::Lives::Channel;
-};
-
-Id list_id(Snowflake channel) {
-  return Id::of("message_list_of", channel);
-}
-
 class MessageList {
  public:
   MessageList(App& app, Ui& ui, const Channel& channel, const store::HistoryState& history)
@@ -84,7 +73,7 @@ class MessageList {
     lead_ = ABOVE_ALL + filler() + memory_.head;
     const float height = lead_ + rows_.total() + BELOW_ALL;
     const float end = std::max(0.f, height - view_height_);
-    take_keys();
+    if (!popout::any_open(ui_.ctx())) place_.scroll_by += float(take_page_steps(ui_.input())) * view_height_ * 0.9f;
     const float top = scrolled(end);
 
     style_scroll_bar();
@@ -95,7 +84,11 @@ class MessageList {
                           .offset = Vec2{0, top},
                           .content = Vec2{0, height}};
     const Rect whole = Rect::from_size(ui_.cursor(), {ui_.available_width(), view_height_});
-    const ScrollOutput shown = area.show_viewport(ui_, [&](Ui& ui, Rect visible) { draw_contents(ui, visible); });
+    const ScrollOutput shown = area.show_viewport(ui_, [&](Ui& ui, Rect visible) {
+      Rows list(
+          ui, {.id = Id::of("message_list_of", channel_.id), .name = i18n::translate("Messages"), .is_history = true});
+      draw_contents(ui, list, visible);
+    });
     hold_place(shown, top, height);
     dismiss_seen_bar();
     draw_new_messages_bar(app_, ui_, channel_.id, history_, whole);
@@ -135,61 +128,11 @@ class MessageList {
     row_before_gap_ = row_above(size_t(behind - history_.messages.begin()));
   }
 
-  static Id row_id(Snowflake message) { return Id::of("message", message); }
-
-  void take_keys() {
-    if (popout::any_open(ui_.ctx())) return;
-    let_focus_in();
-    walk_with_arrows();
-    place_.scroll_by += float(take_page_steps(ui_.input())) * view_height_ * 0.9f;
-  }
-
-  std::optional<size_t> focused_row() const {
-    const Snowflake message = app_.state<Walk>().message;
-    const size_t row = message.value && ui_.ctx().has_focus(row_id(message)) ? rows_.find(message) : rows_.size();
-    return row < rows_.size() ? std::optional(row) : std::nullopt;
-  }
-
-  // Tab comes to the list once, and to its newest message in view. The arrows go on from there.
-  void let_focus_in() {
-    const Rect view = Rect::from_size(ui_.cursor(), {ui_.available_width(), view_height_});
-    const Response list = ui_.interact(view, list_id(channel_.id), {.focusable = !focused_row()});
-    if (!list.gained_focus() || history_.messages.empty()) return;
-    go_to(rows_.at(place_.top + view_height_ - BELOW_ALL - lead_));
-  }
-
-  // The arrows go on from the links in a message too.
-  std::optional<size_t> row_of_focus() const {
-    const auto& [message, link] = app_.state<Walk>();
-    if (!link.value || !ui_.ctx().has_focus(link)) return focused_row();
-    const size_t row = rows_.find(message);
-    return row < rows_.size() ? std::optional(row) : std::nullopt;
-  }
-
-  void go_to(size_t row) {
-    const Snowflake message = history_.messages[row].id;
-    app_.state<Walk>() = {message, {}};
-    ui_.ctx().request_focus(row_id(message));
-  }
-
-  // From the message that has the focus to the one above or below it.
-  void walk_with_arrows() {
-    const bool up = ui_.input().key_pressed(Key::ArrowUp), down = ui_.input().key_pressed(Key::ArrowDown);
-    const auto focused = up != down ? row_of_focus() : std::nullopt;
-    if (!focused) return;
-    ui_.input().consume(up ? Key::ArrowUp : Key::ArrowDown);
-    const auto& messages = history_.messages;
-    size_t row = *focused;
-    do {
-      if (up ? row == 0 : row + 1 == messages.size()) return;
-      up ? --row : ++row;
-    } while (is_hidden(row));
-    go_to(row);
-    const float top = lead_ + rows_.top(row), bottom = top + rows_.height(row);
-    if (top < place_.top)
-      place_.scroll_by += top - place_.top;
-    else if (bottom > place_.top + view_height_)
-      place_.scroll_by += std::min(bottom - place_.top - view_height_, top - place_.top);
+  // One's own message keeps the id of the copy that stood there while it was sent.
+  Id row_id(const Message& message) const {
+    const auto copy =
+        store::is_me(app_.store(), message.author.id) ? discord::model::id_from(message.nonce) : std::nullopt;
+    return Id::of("message", copy.value_or(message.id));
   }
 
   void open_menu(Snowflake message, const Rect& row) {
@@ -225,11 +168,11 @@ class MessageList {
     style.visuals.extreme_bg = colours.gradient ? Colour{12, 12, 11, 20} : Colour{};
   }
 
-  void draw_contents(Ui& ui, const Rect& visible) {
+  void draw_contents(Ui& ui, Rows& list, const Rect& visible) {
     origin_ = ui.cursor();
     visible_ = visible;
     draw_head(ui);
-    draw_rows(ui);
+    draw_rows(ui, list);
     ui.set_min_height(drawn_height_);
   }
 
@@ -289,7 +232,7 @@ class MessageList {
   }
 
   // The anchor's row stands where it stood; rows above it that turn out higher or lower grow upwards, out of sight.
-  void draw_rows(Ui& ui) {
+  void draw_rows(Ui& ui, Rows& list) {
     constexpr float OUT_OF_SIGHT = 1 << 16;
     const size_t anchor = place_.anchor.row(rows_);
     const float anchor_top = lead_ + rows_.top(anchor);
@@ -309,21 +252,34 @@ class MessageList {
       const ListRow contents = describe(row);
       const uint64_t look = look_of(contents);
       const bool is_measured = rows_.is_measured(row, look);
-      if (is_seen || row == edited || !is_measured) {
+      if (is_seen || row == edited || !is_measured || !list.leaves_out(row_id(contents.message), place_of(row, y))) {
         if (is_seen && row < anchor && !rows_.was_drawn(row)) ui.ctx().request_discard("messages came into view");
         // Above the anchor a row is first measured out of sight: higher than it was guessed, it would reach into those
         // below it, or bring others into view with their pictures. One that was shown stays: it may have been clicked.
         const bool is_shown = is_seen && (rows_.was_drawn(row) || !ui.ctx().will_discard());
         const bool only_measured = !is_measured && row < anchor && !is_shown;
-        rows_.set(row, look, draw_row(ui, contents, only_measured ? y - OUT_OF_SIGHT : y));
+        rows_.set(row, look, draw_row(ui, list, contents, only_measured ? y - OUT_OF_SIGHT : y));
         if (contents.first_unread) unread_line_ = y + 8;
         if (is_seen && row < anchor && rows_.height(row) != height) changed_in_view_ = true;
       }
     }
     drawn_height_ = anchor_top + rows_.total() - rows_.top(anchor) + BELOW_ALL;
     rows_start_ = anchor_top - rows_.top(anchor);
-    if (edited < first || (edited >= row && edited < rows_.size()))
-      draw_row(ui, describe(edited), rows_start_ + rows_.top(edited));
+    const auto draw_out_of_sight = [&](size_t from, size_t to) {
+      for (size_t i = from; i < to; ++i)
+        if (i == edited || needs_keyboard(list, i)) draw_row(ui, list, describe(i), rows_start_ + rows_.top(i));
+    };
+    draw_out_of_sight(0, first);
+    draw_out_of_sight(row, rows_.size());
+  }
+
+  bool needs_keyboard(Rows& list, size_t row) const {
+    return list.asks_for_all() && !is_hidden(row) &&
+           !list.leaves_out(row_id(history_.messages[row]), place_of(row, rows_start_ + rows_.top(row)));
+  }
+
+  Rect place_of(size_t row, float y) const {
+    return Rect::from_size({origin_.x, origin_.y + y}, {visible_.width(), rows_.height(row)});
   }
 
   // The row whose message is being edited. It has the keyboard, so it is drawn out of sight too. size(): there is none.
@@ -374,25 +330,25 @@ class MessageList {
            uint64_t(is_being_edited(app_, row.message)) << 60;
   }
 
-  float draw_row(Ui& ui, const ListRow& row, float y) {
+  float draw_row(Ui& ui, Rows& list, const ListRow& row, float y) {
     const Rect place{{origin_.x, origin_.y + y}, {ui.max_rect().max.x, ENDLESS}};
     float height = 0;
-    const Id id = row_id(row.message.id);
-    const Response whole = ui.child({.rect = place, .layout = Layout::column(), .id = id}, [&](Ui& ui) {
+    const Id id = row_id(row.message);
+    list.begin_row(id);
+    const Response drawn = ui.child({.rect = place, .layout = Layout::column(), .id = id}, [&](Ui& ui) {
       const bool is_heard = has_listener(ui.ctx());
       const Group item(ui, WidgetNode::ListItem, is_heard ? spoken_row(app_, row) : "");
       draw_list_row(app_, ui, row);
       if (is_before_gap(row.message)) draw_gap(ui);
       height = height_below(place.min.y, ui);
     });
-    if (whole.has_focus()) {
-      app_.state<Walk>() = {row.message.id, {}};
-      if (ui.input().consume(Key::Enter)) open_menu(row.message.id, whole.rect);
-    } else if (const auto focused = ui.ctx().focused(); focused && !is_typing(ui.ctx())) {
-      const auto link = ui.ctx().last_response(*focused);
-      if (link && link->layer == whole.layer && whole.rect.contains(link->rect.center()))
-        app_.state<Walk>() = {row.message.id, *focused};
+    const Response whole = drawn.interact({.focusable = true});
+    if (place_.to_focus == row.message.id) {
+      place_.to_focus.reset();
+      whole.request_focus();
     }
+    if (whole.has_focus() && (whole.secondary_clicked() || ui.input().consume(Key::Enter)))
+      open_menu(row.message.id, whole.rect);
     paint_highlight(ui, row.message.id, {place.min, {place.max.x, place.min.y + height}});
     return height;
   }
@@ -475,7 +431,6 @@ void draw_message_list(App& app, Ui& ui, const Channel& channel) {
   if (!history) return;
   app::chat_drawn(app, channel.id);
   speak_new_messages(app, channel.id, *history);
-  const Group list(ui, WidgetNode::List, i18n::translate("Messages"), list_id(channel.id));
   set_text_grayscale(ui, true);
   MessageList(app, ui, channel, *history).draw();
   set_text_grayscale(ui, false);

@@ -45,6 +45,7 @@ struct Highlight {
 struct ListPlace {
   ScrollAnchor anchor;
   Highlight highlight;
+  std::optional<Snowflake> to_focus;   // jumped to by key or screen reader
   std::optional<app::Anchor> restore;  // waits until its message is loaded
   int pages = 0;                       // loaded for it
   float top = 0, end = 0;              // of the view, when last drawn

@@ -49,7 +49,7 @@ void draw_author(App& app, Ui& ui, const Message& reply, const Message& answered
             .fit = Label::OneLine,
             .sense = Sense::clicks()}
           .show(ui);
-  react_to_author(app, answered, label);
+  react_to_author(app, answered, label.describe(WidgetNode::Link, name));
   draw_author_tag(app, ui, author, ui.id().with("reply_tag"));
 }
 
