@@ -11,6 +11,7 @@ namespace event = toolkit::event;
 
 struct Keyboard {
   bool waits = false;
+  bool leads = false;  // no press of the pointer came since
   uint64_t deeds = 0;  // what was typed, and other views that were opened
   static constexpr auto lives = Lives::Program;
 };
@@ -18,10 +19,19 @@ struct Keyboard {
 struct Follow {
   Keyboard& keyboard;
 
-  void operator()(const event::PointerPress& press) const { turn_if(press.pressed); }
-  void operator()(const event::Activate&) const { turn_if(true); }
+  void operator()(const event::PointerPress& press) const {
+    turn_if(press.pressed);
+    keyboard.leads = false;
+  }
+  void operator()(const event::Activate&) const {
+    turn_if(true);
+    keyboard.leads = true;
+  }
   void operator()(const event::WindowFocus& focus) const { turn_if(focus.focused); }
-  void operator()(const event::KeyPress& key) const { turn_if(key.pressed && key.key == toolkit::Key::Tab); }
+  void operator()(const event::KeyPress& key) const {
+    turn_if(key.pressed && key.key == toolkit::Key::Tab);
+    keyboard.leads |= key.pressed;
+  }
   void operator()(const event::Text&) const { ++keyboard.deeds; }
   void operator()(const event::ImePreedit&) const { ++keyboard.deeds; }
   void operator()(const event::Paste&) const { ++keyboard.deeds; }
@@ -47,6 +57,10 @@ void turn_to_view(App& app) {
 
 bool keys_wait(App& app) {
   return app.state<Keyboard>().waits;
+}
+
+bool leads_by_keys(App& app) {
+  return app.state<Keyboard>().leads;
 }
 
 Moment now(App& app) {

@@ -14,6 +14,9 @@ void hold_keys(App&);     // the place where the user may be typing has gone
 void turn_to_view(App&);  // the user has opened another
 bool keys_wait(App&);     // the message box doesn't take the keyboard by itself
 
+// The user's last step was a key's or a screen reader's, not the pointer's: what it leads to gets the focus.
+bool leads_by_keys(App&);
+
 // For answers that are to open something: they come too late once the user has gone elsewhere or types.
 struct Moment {
   uint64_t deeds = 0;

@@ -6,6 +6,7 @@
 
 #include "app/account/session.h"
 #include "app/frame.h"
+#include "app/keyboard.h"
 #include "app/messages/chat_orders.h"
 #include "app/messages/chat_sight.h"
 #include "app/navigation.h"
@@ -29,6 +30,7 @@ constexpr size_t ENOUGH_OF_TODAY = 200;
 // A jump to a message that isn't loaded yet.
 struct PendingJump {
   std::optional<Snowflake> message;
+  std::optional<uint64_t> by_keys;  // since what deed of the user
   int pages = 0;
   static constexpr auto lives = Lives::Channel;
 };
@@ -72,7 +74,9 @@ void go_on_jumping(App& app, Snowflake channel) {
   auto& jump = app.state<PendingJump>();
   if (!jump.message) return;
   if (store::message(app.store(), channel, *jump.message)) {
-    app.state<ListOrders>().jump = std::exchange(jump, {}).message;
+    auto& orders = app.state<ListOrders>();
+    orders.jump_takes_focus = jump.by_keys == now(app).deeds;
+    orders.jump = std::exchange(jump, {}).message;
     app.ctx().request_redraw();
     return;
   }
@@ -116,7 +120,7 @@ void load_older_messages(App& app, Snowflake channel) {
 void jump_to_message(App& app, Snowflake channel, Snowflake message) {
   reveal_chat(app);
   load_messages(app, channel);
-  app.state<PendingJump>() = {message};
+  app.state<PendingJump>() = {message, leads_by_keys(app) ? std::optional(now(app).deeds) : std::nullopt};
   go_on_jumping(app, channel);
 }
 

@@ -11,12 +11,14 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/groups.h"
+#include "toolkit/keyboard.h"
 #include "ui/chat/message/preview_rows.h"
 #include "ui/chat/message/spoken_message.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/error_line.h"
 #include "ui/widgets/input_queries.h"
 #include "ui/widgets/label.h"
+#include "ui/widgets/popout.h"
 
 namespace ui::chat {
 namespace {
@@ -88,11 +90,12 @@ void draw_hit(App& app, Ui& ui, const Message& hit, bool is_walked_to) {
   ui.space(10);
 }
 
-// Up and Down go from hit to hit, and Escape on one closes the panel.
+// Up and Down go from hit to hit. Escape closes the panel, also from a message to which one has jumped.
 void draw_found(App& app, Ui& ui, std::span<const Message> hits) {
   std::vector<Id> jumps;
   for (const Message& hit : hits) jumps.push_back(jump_id(hit));
-  if (std::ranges::count(jumps, ui.ctx().focused()) && ui.input().consume(Key::Escape)) app.later(search::close_search);
+  const bool is_reading = ui.ctx().focused() && !is_typing(ui.ctx()) && !popout::any_open(ui.ctx());
+  if (is_reading && ui.input().consume(Key::Escape)) app.later(search::close_search);
   const auto walked_to = walk_with_arrows(ui.ctx(), jumps);
   for (size_t i = 0; i < hits.size(); ++i) draw_hit(app, ui, hits[i], walked_to == i);
 }

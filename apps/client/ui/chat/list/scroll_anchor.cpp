@@ -78,7 +78,10 @@ void follow_orders(App& app, Snowflake channel, const store::HistoryState& histo
   auto& orders = app.state<app::ListOrders>();
   const double now = app.ctx().input().time;
   if (orders.restore) place.restore = std::exchange(orders.restore, {});
-  if (orders.jump && is_in(rows, *orders.jump)) jump(app, place, rows, *std::exchange(orders.jump, {}), view_height);
+  if (orders.jump && is_in(rows, *orders.jump)) {
+    if (std::exchange(orders.jump_takes_focus, false)) place.to_focus = orders.jump;
+    jump(app, place, rows, *std::exchange(orders.jump, {}), view_height);
+  }
   if (place.restore) restore(app, place, channel, history, rows);
   if (app.state<app::StickToNewest>().until > now) place.anchor.hold_end();
   if (place.highlight.message && place.highlight.strength(now) == 0) place.highlight = {};

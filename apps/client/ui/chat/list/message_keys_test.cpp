@@ -1,0 +1,87 @@
+// The keyboard's way through the messages.
+#include <doctest/doctest.h>
+#include <fmt/format.h>
+
+#include "app/navigation.h"
+#include "base/json/writer.h"
+#include "discord/testing/edits.h"
+#include "testing/clicks.h"
+#include "testing/signed_in.h"
+#include "toolkit/widget_details.h"
+
+namespace {
+
+using discord::model::Snowflake;
+using toolkit::Key;
+namespace furniture = discord::testing;
+
+struct Chat {
+  Chat() {
+    for (int i = 1; i <= 40; ++i) post(fmt::format("step {}", i));
+    toolkit::set_listener(ana.screen.ctx(), true);
+    ana.settle();
+  }
+
+  Snowflake post(const std::string& text) {
+    return furniture::id_of(post_message(server.world, server.channel(furniture::GENERAL), server.person("ben"),
+                                         json::object({{"content", text}}))["id"]);
+  }
+  std::string focused() {
+    const auto id = ana.screen.ctx().focused();
+    const toolkit::WidgetNode* node = id ? ana.screen.find(*id) : nullptr;
+    return node ? node->label : "";
+  }
+  // From the message box.
+  void go_to_messages() {
+    for (int i = 0; i < 10 && !focused().contains("step"); ++i) ana.key(Key::Tab, {.shift = true});
+  }
+
+  ::testing::Server server;
+  ::testing::SignedIn ana{server, "ana"};
+};
+
+}
+
+TEST_CASE_FIXTURE(Chat, "Tab comes to the newest message, and the keys lead through all that are loaded") {
+  go_to_messages();
+  CHECK(focused().contains("step 40"));
+  ana.key(Key::ArrowUp);
+  CHECK(focused().contains("step 39"));
+  ana.key(Key::PageUp);
+  ana.key(Key::PageUp);
+  CHECK_FALSE(focused().contains("step 3"));
+  ana.key(Key::PageDown);
+  ana.key(Key::End);
+  CHECK(focused().contains("step 40"));
+  ana.key(Key::Home);
+  CHECK_FALSE(focused().contains("step"));
+  CHECK(focused() != "");
+}
+
+TEST_CASE_FIXTURE(Chat, "a message that was just sent keeps the focus when the server confirms it") {
+  const auto press = [this](Key key, bool shift = false) {  // while the network stands still
+    ana.screen.key(key, {.shift = shift});
+    for (int i = 0; i < 3; ++i) ana.frame();
+  };
+  ana.type("coming");
+  press(Key::Enter);
+  for (int i = 0; i < 10 && !focused().contains("coming"); ++i) press(Key::Tab, true);
+  const auto sent = ana.screen.ctx().focused();
+  CHECK(server.channel(furniture::GENERAL).messages.back()["content"].text() != "coming");
+  ana.settle();
+  CHECK(server.channel(furniture::GENERAL).messages.back()["content"].text() == "coming");
+  CHECK(focused().contains("coming"));
+  CHECK(ana.screen.ctx().focused() == sent);
+}
+
+TEST_CASE_FIXTURE(Chat, "a jump by key takes the focus along, one by the pointer doesn't") {
+  const Snowflake target = post("here");
+  for (int i = 41; i <= 60; ++i) post(fmt::format("step {}", i));
+  for (const bool by_key : {true, false}) {
+    go_to_messages();
+    if (!by_key) ana.click("general");
+    ana.app.later([&](app::App& app) { app::jump_to_message(app, furniture::GENERAL, target); });
+    ana.settle();
+    CHECK(focused().contains("here") == by_key);
+  }
+}
