@@ -11,11 +11,21 @@ namespace toolkit {
 namespace {
 
 constexpr int FRAMES_UNTIL_MISSED = 2;  // a field asked for now may be drawn only in the next frame
+constexpr size_t MOST_LENDERS = 8;
 constexpr float RING_WIDTH = 2, RING_RADIUS = 6;
 
 }
 
 void Focus::set(Id id) {
+  const Id before = id_;
+  hold(id);
+  if (!id_.value)
+    lenders_.clear();
+  else if (id_ != before)
+    note_lender(before);
+}
+
+void Focus::hold(Id id) {
   if (id.value) gap_.reset();
   if (id_ == id) return;
   if (is_below_trap(id)) {
@@ -30,6 +40,12 @@ void Focus::set(Id id) {
   state_.redraws.ask(0);
 }
 
+void Focus::note_lender(Id id) {
+  std::erase(lenders_, id);
+  if (id.value) lenders_.push_back(id);
+  if (lenders_.size() > MOST_LENDERS) lenders_.erase(lenders_.begin());
+}
+
 void Focus::trap(LayerId layer) {
   if (const auto known = std::ranges::find(traps_, layer, &Trap::layer); known != traps_.end()) {
     known->pass = state_.pass;
@@ -39,7 +55,7 @@ void Focus::trap(LayerId layer) {
   // A field of the new layer may have been given the focus before it was ever drawn.
   if (const auto holder = layer_of(id_); holder && holder != layer) {
     traps_.back().returns_to = id_;
-    set({});
+    hold({});
   }
 }
 
@@ -142,7 +158,7 @@ void Focus::move(bool backwards, std::optional<LayerId> within) {
 
 void Focus::move_to(Id id) {
   moved_to_ = id;
-  set(id);
+  hold(id);
 }
 
 // A row's own field hears them itself, and so does an open list of choices.
@@ -175,11 +191,15 @@ void Focus::note_place_in_list() {
   if (list != state_.now.lists.end()) state_.store.get_or_insert<LeftRow>(list->id) = {widget->row, list->current};
 }
 
-// What had the focus is gone. A button leaves it to its row, and a row to the one that took its place.
+// What had the focus is gone. A button leaves it to its row, a row to the one that took its place, and a form to what
+// led to it.
 void Focus::lose() {
   const PlaceInList was = std::exchange(place_in_list_, {});
-  const Id heir = was.writes ? Id{} : state_.now.find(was.row) ? was.row : row_nearest_to(state_.now, was.list, was.at);
-  set(heir);
+  Id heir = was.writes ? Id{} : state_.now.find(was.row) ? was.row : row_nearest_to(state_.now, was.list, was.at);
+  for (; !heir.value && !lenders_.empty(); lenders_.pop_back())
+    if (const WidgetRecord* lender = state_.now.find(lenders_.back()); lender && may_move_to(*lender))
+      heir = lender->id;
+  move_to(heir);
   if (!heir.value) gap_ = place_;
 }
 
@@ -192,13 +212,15 @@ void Focus::release_traps() {
     if (i < traps_.size()) {
       if (!state_.now.has(traps_[i].returns_to)) traps_[i].returns_to = ended.returns_to;
     } else if (!id_.value || (state_.before.has(id_) && !state_.now.has(id_))) {
-      set(ended.returns_to);
+      hold(ended.returns_to);
+    } else {
+      note_lender(ended.returns_to);
     }
   }
   // It was not drawn yet when it asked, so nobody knew its layer.
   if (is_below_trap(id_)) {
     traps_.back().returns_to = id_;
-    set({});
+    hold({});
   }
 }
 

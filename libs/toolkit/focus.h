@@ -22,6 +22,7 @@ class Focus {
   void set(Id);  // a widget below a focus trap gets it only when the trap ends
   void move(bool backwards, std::optional<LayerId> within = {});
   void move_to(Id);  // and scrolls it into view
+  void forget_lenders() { lenders_.clear(); }
   void trap(LayerId);
   bool is_trapped_in(LayerId) const;
   std::optional<LayerId> layer_of(Id) const;
@@ -54,6 +55,8 @@ class Focus {
     bool writes = false;  // in a text field
   };
 
+  void hold(Id);
+  void note_lender(Id);
   bool may_move_to(const WidgetRecord&) const;
   const WidgetRecord* find(Id) const;
   void walk_rows();
@@ -70,6 +73,7 @@ class Focus {
   std::vector<Id> told_loss_;  // likewise
   Id moved_to_;                // not yet scrolled into view
   std::vector<Trap> traps_;    // in the order of opening; the last one holds
+  std::vector<Id> lenders_;    // who had it when others asked for it; the latest that is there gets it back
   int frames_missing_ = 0;
   uint32_t place_ = 0;           // of the focused widget, among those of the last pass that had it
   std::optional<uint32_t> gap_;  // where it stood, if it vanished: Tab goes on from there

@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "toolkit/containers.h"
+#include "toolkit/keyboard.h"
 #include "toolkit/testing.h"
 #include "toolkit/ui.h"
 
@@ -58,6 +59,20 @@ TEST_CASE("Tab walks through the widgets in the order of their making") {
   form.before_widgets = [](Context& ctx) { ctx.input().consume(Key::Tab); };
   form.key(Key::Tab);
   CHECK(form.focused() == CANCEL);
+}
+
+TEST_CASE("a form that goes gives the focus back, unless the user has gone on to another view") {
+  for (const bool goes_on : {false, true}) {
+    Form form;
+    form.frame();
+    form.key(Key::Tab);
+    form.harness.ctx().request_focus(CANCEL);  // a form opens there
+    form.frame();
+    if (goes_on) keep_focus_from_returning(form.harness.ctx());
+    form.hidden = CANCEL;
+    for (int i = 0; i < 4; ++i) form.frame();
+    CHECK(form.focused() == (goes_on ? std::nullopt : std::optional(NAME)));
+  }
 }
 
 TEST_CASE("Tab comes to the middle of a window before the panels at its right and bottom") {

@@ -20,6 +20,10 @@ void move_focus(Context& ctx, Id id) {
   state_of(ctx).focus.move_to(id);
 }
 
+void keep_focus_from_returning(Context& ctx) {
+  state_of(ctx).focus.forget_lenders();
+}
+
 std::optional<LayerId> focused_layer(const Context& ctx) {
   Focus& focus = state_of(ctx).focus;
   return focus.layer_of(focus.id());

@@ -22,6 +22,9 @@ void step_focus(Context&, LayerId, bool backwards);
 // Likewise to this widget, which is scrolled into view.
 void move_focus(Context&, Id);
 
+// When what has the focus goes, nobody gets it back who had it before.
+void keep_focus_from_returning(Context&);
+
 // Of the widget that has the focus.
 std::optional<LayerId> focused_layer(const Context&);
 bool is_typing(const Context&);           // it is a text field

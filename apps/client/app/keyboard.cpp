@@ -3,6 +3,7 @@
 #include "app/messages/chat_sight.h"
 #include "app/navigation.h"
 #include "toolkit/context.h"
+#include "toolkit/keyboard.h"
 
 namespace app {
 namespace {
@@ -47,12 +48,14 @@ struct Follow {
 
 void hold_keys(App& app) {
   app.state<Keyboard>().waits = true;
+  keep_focus_from_returning(app.ctx());
 }
 
 void turn_to_view(App& app) {
   auto& keyboard = app.state<Keyboard>();
   keyboard.waits = false;
   ++keyboard.deeds;
+  keep_focus_from_returning(app.ctx());
 }
 
 bool keys_wait(App& app) {

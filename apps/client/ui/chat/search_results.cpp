@@ -94,8 +94,11 @@ void draw_hit(App& app, Ui& ui, const Message& hit, bool is_walked_to) {
 void draw_found(App& app, Ui& ui, std::span<const Message> hits) {
   std::vector<Id> jumps;
   for (const Message& hit : hits) jumps.push_back(jump_id(hit));
-  const bool is_reading = ui.ctx().focused() && !is_typing(ui.ctx()) && !popout::any_open(ui.ctx());
-  if (is_reading && ui.input().consume(Key::Escape)) app.later(search::close_search);
+  const auto focused = ui.ctx().focused();
+  if (focused && !is_typing(ui.ctx()) && !popout::any_open(ui.ctx()) && ui.input().consume(Key::Escape)) {
+    if (std::ranges::count(jumps, focused)) ui.ctx().surrender_focus(*focused);
+    app.later(search::close_search);
+  }
   const auto walked_to = walk_with_arrows(ui.ctx(), jumps);
   for (size_t i = 0; i < hits.size(); ++i) draw_hit(app, ui, hits[i], walked_to == i);
 }

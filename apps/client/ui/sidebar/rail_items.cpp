@@ -61,6 +61,10 @@ Id server_place(Snowflake guild) {
   return Id::of("rail_server", guild);
 }
 
+Id folder_place(uint64_t id) {
+  return Id::of("rail_folder", id);
+}
+
 Vec2 menu_position(const Response& place) {
   return place.pointer_pos().value_or(place.rect.min);
 }
@@ -201,7 +205,7 @@ class RailItems {
     const uint64_t id = uint64_t(*entry.folder->id);
     const Colour colour = folder_colour(*entry.folder);
     const size_t background = ui_.painter().reserve();
-    const Response header = rail_place(ui_, Id::of("rail_folder", id), Sense::click_and_drag());
+    const Response header = rail_place(ui_, folder_place(id), Sense::click_and_drag());
     paint_icon(ui_.painter(), tile_of(header.rect).center(), icons::FOLDER, 22, colour);
     marks_.targets.push_back({DropTarget::OpenFolder, header.rect, id, entry.guilds.front().value});
     use_folder(header, *entry.folder, "open");
@@ -216,8 +220,8 @@ class RailItems {
 
   void draw_closed_folder(const RailEntry& entry) {
     const uint64_t id = uint64_t(*entry.folder->id);
-    const bool in_reach = is_in_reach(ui_, Id::of("rail_folder", id));
-    const Response place = rail_place(ui_, Id::of("rail_folder", id), Sense::click_and_drag());
+    const bool in_reach = is_in_reach(ui_, folder_place(id));
+    const Response place = rail_place(ui_, folder_place(id), Sense::click_and_drag());
     FolderTile tile{.colour = folder_colour(*entry.folder)};
     for (const Snowflake guild : entry.guilds) tile.mentions += store::guild_mention_count(store_, guild);
     if (tile.mentions > 0) marks_.mentions.push_back(place.rect);
@@ -285,7 +289,12 @@ Colour folder_colour(const store::GuildFolder& folder) {
 
 Id current_place(App& app) {
   const auto view = app::place(app).guild;
-  return !view ? HOME : view == app::FAVOURITES ? FAVOURITES : server_place(*view);
+  if (!view) return HOME;
+  if (view == app::FAVOURITES) return FAVOURITES;
+  for (const store::GuildFolder& folder : app.store()->guild_folders)
+    if (folder.id && std::ranges::count(folder.guild_ids, *view) && !open_folders(app).contains(uint64_t(*folder.id)))
+      return folder_place(uint64_t(*folder.id));
+  return server_place(*view);
 }
 
 void draw_rail_items(App& app, Ui& ui, RailMarks& marks) {
