@@ -12,6 +12,7 @@
 #include "style/palette.h"
 #include "toolkit/groups.h"
 #include "toolkit/keyboard.h"
+#include "toolkit/rows.h"
 #include "ui/chat/message/preview_rows.h"
 #include "ui/chat/message/spoken_message.h"
 #include "ui/widgets/buttons.h"
@@ -72,7 +73,7 @@ Response jump_button(Ui& ui, const Rect& card, Id id) {
   return button.hand().describe(WidgetNode::Button, i18n::translate("Jump"));
 }
 
-void draw_hit(App& app, Ui& ui, const Message& hit, bool is_walked_to) {
+void draw_hit(App& app, Ui& ui, const Message& hit) {
   const auto& colours = palette::current();
   if (const Channel* channel = store::channel(app.store(), hit.channel_id)) {
     const std::string name = fmt::format("# {}", store::channel_display_name(app.store(), *channel));
@@ -83,24 +84,27 @@ void draw_hit(App& app, Ui& ui, const Message& hit, bool is_walked_to) {
                     .fill = colours.bg_primary,
                     .line = {1, colours.border}};
   const Rect card = frame.show(ui, [&](Ui& ui) { draw_search_hit(app, ui, hit); }).rect;
-  if (is_walked_to) ui.scroll_to({card.min - Vec2{0, 24}, card.max + Vec2{0, 12}});
   tell_message_with_next(app, ui, hit);
-  if (jump_button(ui, card, jump_id(hit)).clicked())
+  const Response jump = jump_button(ui, card, jump_id(hit));
+  if (jump.gained_focus()) ui.scroll_to({card.min - Vec2{0, 24}, card.max + Vec2{0, 12}});
+  if (jump.clicked())
     app.later([channel = hit.channel_id, id = hit.id](App& app) { app::go_to_channel(app, channel, id); });
   ui.space(10);
 }
 
-// Up and Down go from hit to hit. Escape closes the panel, also from a message to which one has jumped.
+// Escape closes the panel, also from a message to which one has jumped.
 void draw_found(App& app, Ui& ui, std::span<const Message> hits) {
-  std::vector<Id> jumps;
-  for (const Message& hit : hits) jumps.push_back(jump_id(hit));
-  const auto focused = ui.ctx().focused();
-  if (focused && !is_typing(ui.ctx()) && !popout::any_open(ui.ctx()) && ui.input().consume(Key::Escape)) {
-    if (std::ranges::count(jumps, focused)) ui.ctx().surrender_focus(*focused);
+  Context& ctx = ui.ctx();
+  const auto focused = ctx.focused();
+  if (focused && !is_typing(ctx) && !popout::any_open(ctx) && ui.input().consume(Key::Escape)) {
+    if (std::ranges::count(hits, *focused, jump_id)) ctx.surrender_focus(*focused);
     app.later(search::close_search);
   }
-  const auto walked_to = walk_with_arrows(ui.ctx(), jumps);
-  for (size_t i = 0; i < hits.size(); ++i) draw_hit(app, ui, hits[i], walked_to == i);
+  Rows rows(ui, {.id = Id::of("search_hits"), .name = i18n::translate("Messages")});
+  for (const Message& hit : hits) {
+    rows.begin_row(jump_id(hit));
+    draw_hit(app, ui, hit);
+  }
 }
 
 // The keyboard goes on at the first hit, unless the user has turned to something else while waiting.
