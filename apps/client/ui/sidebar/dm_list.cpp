@@ -102,12 +102,14 @@ void draw_header(App& app, Ui& ui) {
 }
 
 void draw_conversations(App& app, Ui& ui, Rows& rows) {
-  const float height = dm_row_height();
+  const Vec2 size{ui.available_width(), dm_row_height()};
+  Rect place = Rect::from_size(ui.cursor(), size);
   for (const Snowflake id : store::conversations(app.store())) {
-    const Rect place = ui.allocate({ui.available_width(), height}).rect;
-    if (rows.leaves_out(channel_row_id(id), place)) continue;
-    if (const Channel* channel = store::channel(app.store(), id)) draw_dm_row(app, ui, place, *channel);
+    const Channel* channel = store::channel(app.store(), id);
+    if (channel && !rows.leaves_out(channel_row_id(id), place)) draw_dm_row(app, ui, place, *channel);
+    place = place.moved({0, size.y});
   }
+  ui.allocate({size.x, place.min.y - ui.cursor().y});
 }
 
 }
