@@ -150,8 +150,10 @@ void Focus::move(bool backwards, std::optional<LayerId> within) {
     const WidgetRecord& widget = state_.now.widgets[order[at]];
     if ((within && widget.layer != within) || !may_move_to(widget)) continue;
     if (!widget.list.value) return move_to(widget.id);
-    if (widget.list != place_in_list_.list)
-      return move_to(row_to_enter(state_.now, widget.list, state_.store.get_or(widget.list, LeftRow{})));
+    if (widget.list != place_in_list_.list) {
+      const Id row = row_to_enter(state_.now, widget.list, state_.store.get_or(widget.list, LeftRow{}));
+      return move_to(row.value ? row : widget.id);
+    }
     if (widget.row == place_in_list_.row) return move_to(widget.id);
   }
 }
