@@ -90,7 +90,8 @@ TEST_CASE_FIXTURE(MembersTab, "members tab: a banned member leaves the table for
   CHECK(ana.shows("BANS — 4"));
 }
 
-TEST_CASE_FIXTURE(MembersTab, "members tab: pruning counts first, and needs somebody to kick") {
+TEST_CASE_FIXTURE(MembersTab,
+                  "members tab: pruning counts first, needs somebody to kick, and is told after a lost answer, too") {
   ana.click("Prune");
   CHECK(ana.shows("1 member not seen for 7 days"));
   ana.click("30 days");
@@ -100,6 +101,9 @@ TEST_CASE_FIXTURE(MembersTab, "members tab: pruning counts first, and needs some
 
   ana.click("1 day");
   CHECK(ana.shows("1 member not seen for 1 day "));
+  server.weather = [](const Seen& seen) {
+    return seen.method == "POST" && seen.path.ends_with("/prune") ? Fate::LostAnswer : Fate::Fine;
+  };
   click_last(ana, "Prune");
 
   CHECK(ana.shows("Pruned 1 member"));

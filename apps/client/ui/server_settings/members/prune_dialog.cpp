@@ -37,15 +37,26 @@ const char* warning_for(uint32_t days) {
 }
 
 void prune(App& app, uint32_t days, uint64_t counted, void (*pruned)(App&)) {
-  settings_frame::send_form<PruneDialog>(app, routes::prune(target(app), days), "Couldn't prune members: {e}",
-                                         [=](App& app, PruneDialog* dialog, const json::Value& answer) {
-                                           const uint64_t count = taken<uint64_t>(answer["pruned"]).value_or(counted);
-                                           const char* told =
-                                               count == 1 ? "Pruned {count} member" : "Pruned {count} members";
-                                           app::toast(app, i18n::translate_format(told, {{"count", count}}));
-                                           if (dialog) *dialog = {};
-                                           pruned(app);
-                                         });
+  const auto ended = app::for_form(app, settings_frame::form_of_page<PruneDialog>,
+                                   [pruned](App& app, PruneDialog* dialog, uint64_t count, const app::ApiError* error) {
+                                     if (error) return app::toast_failure(app, "Couldn't prune members: {e}", *error);
+                                     const char* told = count == 1 ? "Pruned {count} member" : "Pruned {count} members";
+                                     app::toast(app, i18n::translate_format(told, {{"count", count}}));
+                                     if (dialog) *dialog = {};
+                                     pruned(app);
+                                   });
+  const auto answered = [=](App& app, const json::Value& answer) {
+    ended(app, taken<uint64_t>(answer["pruned"]).value_or(counted), nullptr);
+  };
+  // Without an answer they may be gone all the same, so they are counted again.
+  const auto refused = [=](App& app, const app::ApiError& error) {
+    if (!error.leaves_open()) return ended(app, 0, &error);
+    const auto failed = [=](App& app, const app::ApiError&) { ended(app, 0, &error); };
+    settings_frame::send(app, routes::prune_count(target(app), days), failed, [=](App& app, const json::Value& left) {
+      ended(app, counted, taken<uint64_t>(left["pruned"]) == 0 ? nullptr : &error);
+    });
+  };
+  settings_frame::send(app, routes::prune(target(app), days), refused, answered);
 }
 
 }
