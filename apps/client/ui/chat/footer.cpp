@@ -71,7 +71,8 @@ std::string why_no_message(App& app, const Channel& channel) {
   const auto end = store::my_timeout_end(app.store(), channel.id);
   if (!end) return std::string(i18n::translate("You do not have permission to send messages in this channel."));
   app.ctx().request_redraw_after(double(*end * 1000 - format::now_ms()) / 1000);
-  return i18n::translate_format("You are timed out until {when}.", {{"when", format::event_time(*end * 1000)}});
+  return i18n::translate_format("You are timed out until {when}.",
+                                {{"when", format::message_time(format::timestamp_of(*end * 1000))}});
 }
 
 void draw_no_permission(App& app, Ui& ui, const Channel& channel) {

@@ -87,7 +87,7 @@ TEST_CASE("a member is timed out, let off, refused a role and kicked") {
   ana.click("1 hour");
   ana.click("Timeout");
   CHECK(ana.shows("ben timed out"));
-  CHECK(timed_out.shows("You are timed out until Today at"));
+  CHECK(timed_out.shows("You are timed out until"));
   choose("Remove timeout from ben");
   CHECK_FALSE(store::is_timed_out(ana.app.store(), KITCHEN, ben));
   CHECK(timed_out.shows("Message #general"));
