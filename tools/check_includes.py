@@ -50,7 +50,8 @@ ROOMS = {
     "web": EVERY_LIBRARY + LOWER_ROOMS + BACKEND_DOORS + ["services", "app"],
     "ui/widgets": ["base", "drawcore", "toolkit", "discord/model", "style", "text", "media", "store", "local/prefs"],
     "ui": EVERY_LIBRARY + LOWER_ROOMS + BACKEND_DOORS + ["services", "app", "calls", "web"],
-    "testing": EVERY_LIBRARY + LOWER_ROOMS + ["backend", "demo", "app", "calls", "services", "web", "main"],
+    "testing": EVERY_LIBRARY + LOWER_ROOMS + ["backend", "demo", "app", "calls", "services", "web", "main",
+                                              "ui/server/rights_guard.h"],
     "main": [""],
 }
 

@@ -197,8 +197,8 @@ class Monkey {
     if (guild == world.guilds.end()) return;
     if (lot < 7 && channel != world.channels.end()) return remove_channel(world, channel->second);
     if (lot < 9) {
-      const auto route = discord::routes::delete_role(guild->first, below(2) ? MODERATORS : COOKS);
-      return void(server_.ask("ana", "DELETE", route.path));
+      const Snowflake role = below(2) ? MODERATORS : COOKS;
+      return void(server_.ask("ana", "DELETE", fmt::format("/guilds/{}/roles/{}", guild->first.value, role.value)));
     }
     if (lot == 9) return remove_guild(world, guild->second);
     const uint64_t left_to_everyone = below(2) << discord::model::VIEW_CHANNEL;

@@ -96,7 +96,8 @@ PermissionOverwrite merged_overwrite(const PermissionOverwrite& before, const Pe
   return {edited.id, edited.for_member, merge(edited.allow, now.allow), merge(edited.deny, now.deny)};
 }
 
-Route<> set_overwrite(Snowflake channel, const PermissionOverwrite& before, const PermissionOverwrite& edited) {
+Route<> set_overwrite(Snowflake channel, const PermissionOverwrite& before, const PermissionOverwrite& edited,
+                      Weighed) {
   const auto merge = [before, edited](const Value& newest) {
     if (newest.is_null()) return fields_of(edited);
     PermissionOverwrite now;
@@ -108,11 +109,15 @@ Route<> set_overwrite(Snowflake channel, const PermissionOverwrite& before, cons
           Rebase{path("/channels/{}", channel).text, merge}};
 }
 
-Route<> remove_overwrite(Snowflake channel, Snowflake target) {
+Call any_set_overwrite(Snowflake channel, Snowflake target) {
+  return Route<>(Put, path("/channels/{}/permissions/{}", channel, target));
+}
+
+Route<> remove_overwrite(Snowflake channel, Snowflake target, Weighed) {
   return {Delete, path("/channels/{}/permissions/{}", channel, target)};
 }
 
-Route<json::Value> sync_overwrites(Snowflake channel, const Channel& category) {
+Route<json::Value> sync_overwrites(Snowflake channel, const Channel& category, Weighed) {
   Value seen = list();
   for (const PermissionOverwrite& overwrite : category.permission_overwrites) seen.push(fields_of(overwrite));
   const auto copy = [seen = std::move(seen)](const Value& newest) {

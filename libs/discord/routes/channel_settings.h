@@ -4,6 +4,7 @@
 
 #include "discord/model/channel.h"
 #include "discord/routes/route.h"
+#include "discord/routes/weighed.h"
 
 // The answers that are a json::Value hold the channel as it is now, for the store.
 namespace discord::routes {
@@ -45,11 +46,12 @@ bool read(json::Reader&, VoiceRegion&);
 Route<std::vector<VoiceRegion>> voice_regions();
 
 // Done to the entry as it is by then; a new one begins empty.
-Route<> set_overwrite(Snowflake channel, const PermissionOverwrite& before, const PermissionOverwrite& edited);
+Route<> set_overwrite(Snowflake channel, const PermissionOverwrite& before, const PermissionOverwrite& edited, Weighed);
+Call any_set_overwrite(Snowflake channel, Snowflake target);  // says nothing: to find out whether one is on its way
 PermissionOverwrite merged_overwrite(const PermissionOverwrite& before, const PermissionOverwrite& edited,
                                      const PermissionOverwrite& now);
-Route<> remove_overwrite(Snowflake channel, Snowflake target);
-Route<json::Value> sync_overwrites(Snowflake channel, const Channel& category);
+Route<> remove_overwrite(Snowflake channel, Snowflake target, Weighed);
+Route<json::Value> sync_overwrites(Snowflake channel, const Channel& category, Weighed);
 
 struct ForumTagEdit {
   std::optional<Snowflake> id;  // none: a new one

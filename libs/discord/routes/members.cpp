@@ -40,7 +40,7 @@ Route<> kick(Snowflake guild, Snowflake user, std::string_view reason) {
   return {Delete, member_path(guild, user), {}, reason};
 }
 
-Route<> set_member_role(Snowflake guild, Snowflake user, Snowflake role, bool has) {
+Route<> set_member_role(Snowflake guild, Snowflake user, Snowflake role, bool has, Weighed) {
   return {has ? Put : Delete, path("/guilds/{}/members/{}/roles/{}", guild, user, role)};
 }
 

@@ -4,6 +4,7 @@
 
 #include "discord/model/role.h"
 #include "discord/routes/route.h"
+#include "discord/routes/weighed.h"
 
 namespace discord::routes {
 
@@ -22,7 +23,7 @@ struct RoleEdit {
 RoleEdit edit_of(const Role&);
 
 Route<Role> create_role(Snowflake guild);
-Route<Role> modify_role(Snowflake guild, const RoleEdit& saved, const RoleEdit& edited);
-Route<> delete_role(Snowflake guild, Snowflake role);
+Route<Role> modify_role(Snowflake guild, const RoleEdit& saved, const RoleEdit& edited, Weighed);
+Route<> delete_role(Snowflake guild, Snowflake role, Weighed);
 
 }

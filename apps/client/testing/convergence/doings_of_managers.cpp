@@ -13,6 +13,7 @@
 #include "store/members.h"
 #include "store/roles.h"
 #include "testing/convergence/steps.h"
+#include "ui/server/rights_guard.h"
 
 // What the settings windows save, while others change the same things.
 namespace testing::convergence {
@@ -75,7 +76,8 @@ std::string renames_a_role(Stage& stage, Actor& actor, Dice& dice) {
   const routes::RoleEdit saved = routes::edit_of(role);
   routes::RoleEdit edited = saved;
   edited.name = stage.new_text("role");
-  app::request(actor.app(), routes::modify_role(KITCHEN, saved, edited),
+  const auto weighed = ui::server::weigh(actor.app(), {}, {});  // a name takes no rights from anybody
+  app::request(actor.app(), routes::modify_role(KITCHEN, saved, edited, *weighed),
                [](app::App& app, ApiResult<discord::model::Role> role, store::AsOf as_of) {
                  if (!app::failed(app, role, FAILURE)) store::set_role(app.store(), KITCHEN, std::move(*role), as_of);
                });

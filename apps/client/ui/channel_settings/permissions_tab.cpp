@@ -15,6 +15,7 @@
 #include "style/palette.h"
 #include "ui/channel_settings/overwrite_editor.h"
 #include "ui/channel_settings/overwrite_picker.h"
+#include "ui/channel_settings/permissions_changes.h"
 #include "ui/channel_settings/window.h"
 #include "ui/server_settings/permission_catalogue.h"
 #include "ui/server_settings/role_column.h"
@@ -46,11 +47,6 @@ struct Selection {
   std::optional<Snowflake> added;   // the last one, whose answer may still be on its way
 };
 
-PermissionOverwrite overwrite_for(const Channel& channel, Snowflake id) {
-  const auto found = std::ranges::find(channel.permission_overwrites, id, &PermissionOverwrite::id);
-  return found == channel.permission_overwrites.end() ? PermissionOverwrite{.id = id} : *found;
-}
-
 bool is_synced(const Channel& channel, const Channel& category) {
   return std::ranges::is_permutation(channel.permission_overwrites, category.permission_overwrites);
 }
@@ -80,41 +76,13 @@ std::vector<Holder> holders_of(const store::Store& store, const Channel& channel
   return holders;
 }
 
-void put_overwrite(App& app, const PermissionOverwrite& before, const PermissionOverwrite& edited, const char* failure,
-                   app::Action then = {}) {
-  settings_frame::send(app, routes::set_overwrite(target(app), before, edited), failure, [=](App& app, AsOf as_of) {
-    if (const Channel* channel = shown_channel(app)) {
-      const auto merged = routes::merged_overwrite(before, edited, overwrite_for(*channel, edited.id));
-      store::set_overwrite(app.store(), channel->id, merged, as_of);
-    }
-    if (then) then(app);
-  });
-}
-
-bool is_putting(App& app, Snowflake holder) {
-  return settings_frame::is_sending(app, routes::set_overwrite(target(app), {}, {.id = holder}));
-}
-
-void save_overwrite(App& app, const PermissionOverwrite& before, const PermissionOverwrite& edited) {
-  put_overwrite(app, before, edited, "Couldn't save the permissions: {e}");
-}
-
 void select_holder(App& app, Snowflake holder) {
   settings_frame::leave(app, [=](App& app) { state<Selection>(app).holder = holder; });
 }
 
 void add_holder(App& app, const PermissionOverwrite& empty) {
   state<Selection>(app).added = empty.id;
-  put_overwrite(app, empty, empty, "Couldn't add the role or member: {e}",
-                [id = empty.id](App& app) { select_holder(app, id); });
-}
-
-void remove_holder(App& app, Snowflake holder) {
-  const auto route = routes::remove_overwrite(target(app), holder);
-  if (settings_frame::is_sending(app, route)) return;
-  settings_frame::send(app, route, "Couldn't remove the permission overwrite: {e}", [holder](App& app, AsOf as_of) {
-    store::remove_overwrite(app.store(), target(app), holder, as_of);
-  });
+  add_overwrite(app, empty, [id = empty.id](App& app) { select_holder(app, id); });
 }
 
 void draw_sync_card(App& app, Ui& ui, const Channel& channel, const Channel& category) {
@@ -139,33 +107,10 @@ void draw_sync_card(App& app, Ui& ui, const Channel& channel, const Channel& cat
   ui.space(20);
   if (synced) return;
 
-  const bool busy = settings_frame::is_sending(app, routes::sync_overwrites(channel.id, category));
+  const bool busy = is_syncing(app);
   const Rect place = Rect::anchored({card.max.x - 16, middle}, {button_width, 36}, RIGHT_CENTER);
   if (button_at(ui, place, Id::of("sync_permissions"), busy ? "Syncing…" : "Sync Now", {.enabled = !busy}).clicked())
-    settings_frame::send(app, routes::sync_overwrites(channel.id, category), "Couldn't sync the permissions: {e}",
-                         take_channel);
-}
-
-// Who isn't an administrator gets an entry of her own first, as in a private channel that she makes. Afterwards she
-// couldn't see it any more, nor switch it back.
-void set_private(App& app, const Channel& channel, bool is_private, Permissions mine) {
-  constexpr char FAILURE[] = "Couldn't change who can see the channel: {e}";
-  const auto with_view = [](PermissionOverwrite entry, bool allowed, bool denied) {
-    server_settings::set_permission(entry.allow, VIEW_CHANNEL, allowed);
-    server_settings::set_permission(entry.deny, VIEW_CHANNEL, denied);
-    return entry;
-  };
-  // Sent even if the entry says so already: the server's may not.
-  const auto put_view = [=](App& app, const PermissionOverwrite& entry, bool allowed, bool denied, app::Action then) {
-    put_overwrite(app, with_view(entry, false, !denied), with_view(entry, allowed, denied), FAILURE, std::move(then));
-  };
-  const auto change_everyone = [=, everyone = overwrite_for(channel, *channel.guild_id)](App& app) {
-    put_view(app, everyone, false, is_private, {});
-  };
-  if (!is_private || mine.has(ADMINISTRATOR)) return change_everyone(app);
-  PermissionOverwrite me = overwrite_for(channel, app.store()->me->id);
-  me.for_member = true;
-  put_view(app, me, true, false, change_everyone);
+    app.later(sync_with_category);
 }
 
 void draw_private_switch(App& app, Ui& ui, const Channel& channel, Permissions mine) {
@@ -175,10 +120,11 @@ void draw_private_switch(App& app, Ui& ui, const Channel& channel, Permissions m
                     "category. Linked channels in this category will automatically match to this setting."
                   : "By making a channel private, only select members and roles will be able to view this channel.";
   bool is_private = store::is_hidden_from_everyone(app.store(), channel);
-  const bool is_changing = is_putting(app, *channel.guild_id) || is_putting(app, app.store()->me->id);
+  const bool is_changing =
+      is_changing_overwrite(app, *channel.guild_id) || is_changing_overwrite(app, app.store()->me->id);
   const bool enabled = mine.has(VIEW_CHANNEL) && !is_changing;
   if (toggle_row(ui, is_category ? "Private Category" : "Private Channel", is_private, hint, enabled))
-    set_private(app, channel, is_private, mine);
+    app.later([is_private](App& app) { set_private(app, is_private); });
 }
 
 void draw_column_head(App& app, Ui& ui, const Channel& channel) {
@@ -187,8 +133,9 @@ void draw_column_head(App& app, Ui& ui, const Channel& channel) {
                        fonts::bold(12), palette::current().header_secondary, head.width() - 28);
   const auto& added = state<Selection>(app).added;
   const Rect button{{head.max.x - 28, head.min.y}, head.max};
-  if (const auto picked = draw_overwrite_picker(app, ui, button, channel, !added || !is_putting(app, *added)))
-    add_holder(app, *picked);
+  if (const auto picked =
+          draw_overwrite_picker(app, ui, button, channel, !added || !is_changing_overwrite(app, *added)))
+    app.later([picked = *picked](App& app) { add_holder(app, picked); });
   ui.space(8);
 }
 
@@ -196,7 +143,7 @@ void draw_holder(App& app, Ui& ui, const Channel& channel, const Holder& holder,
   const palette::Palette& colours = palette::current();
   ui.sized({ui.available_width(), 28}, Layout::row_from_right(), [&](Ui& ui) {
     if (holder.id != channel.guild_id && text_link(ui, "Remove", palette::legible(colours.danger)).clicked())
-      remove_holder(app, holder.id);
+      app.later([id = holder.id](App& app) { remove_overwrite(app, id); });
     const Rect row = ui.max_rect();
     paint_line(ui, {row.min.x, row.min.y + 14}, holder.name, fonts::bold(16), colours.header_primary,
                ui.available_width());
@@ -227,7 +174,9 @@ void draw_permissions_tab(App& app, Ui& ui) {
   const Channel* channel = shown_channel(app);
   if (!channel) return;
   const bool is_category = channel->type == ChannelType::Category;
-  const Permissions mine = store::guild_permissions(app.store(), *channel->guild_id);
+  // What one has in the server or here alone, one may give and take here.
+  const Permissions here = store::my_channel_permissions(app.store(), channel->id).value_or(Permissions{});
+  const Permissions mine{store::guild_permissions(app.store(), *channel->guild_id).bits | here.bits};
   page_title(ui, is_category ? "Category Settings" : "Channel Permissions");
   description(ui, is_category ? "Use permissions to customize who can do what in this category."
                               : "Use permissions to customize who can do what in this channel.");

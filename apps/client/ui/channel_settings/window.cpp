@@ -21,7 +21,7 @@ namespace ui::channel_settings {
 namespace {
 
 bool has_channel(const store::Store& store, Snowflake channel) {
-  return store::guild_of(store, channel).has_value();
+  return store::guild_of(store, channel) && store::can_view_channel(store, channel);
 }
 
 void draw_channel_name(App& app, Ui& ui) {
@@ -53,7 +53,7 @@ constexpr settings_frame::Window WINDOW{
 }
 
 void open(App& app, const wishes::OpenChannelSettings& wish) {
-  if (!has_channel(app.store(), wish.channel)) return open_quick_dialog(app, wish.channel);
+  if (!store::guild_of(app.store(), wish.channel)) return open_quick_dialog(app, wish.channel);
   settings_frame::open(app, WINDOW, wish.channel, wish.tab);
   lead_to(app, wish.part);
 }

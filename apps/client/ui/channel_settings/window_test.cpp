@@ -210,6 +210,9 @@ TEST_CASE_FIXTURE(Settings, "channel settings: a channel is locked to a role, an
   CHECK(log.size() == logged + 3);
 
   ana.click("Sync Now");
+  CHECK(ana.shows("@everyone will be able to see recipes."));
+  CHECK_FALSE(record(RECIPES)["permission_overwrites"].items().empty());
+  ana.click("Continue");
   CHECK(record(RECIPES)["permission_overwrites"].items().empty());
   CHECK_FALSE(ana.shows("Remove"));
 }
@@ -241,6 +244,8 @@ TEST_CASE_FIXTURE(Settings,
   const Snowflake category = id_of(record(RECIPES)["parent_id"]);
   set_entry(category, "0", "1024");
   ana.click("Sync Now");
+  CHECK(ana.shows("@everyone won't be able to see recipes any more."));
+  ana.click("Continue");
   CHECK(record(RECIPES)["permission_overwrites"] == record(category)["permission_overwrites"]);
 }
 
@@ -355,6 +360,33 @@ TEST_CASE("channel settings: who makes a channel private still sees it, and can 
   CHECK(store::is_hidden_from_everyone(cleo.app.store(), *store::channel(cleo.app.store(), RECIPES)));
   cleo.click("Private Channel");
   CHECK_FALSE(store::is_hidden_from_everyone(cleo.app.store(), *store::channel(cleo.app.store(), RECIPES)));
+}
+
+TEST_CASE("channel settings: nobody locks themselves out of a channel unasked") {
+  testing::Server server;
+  const json::Value moderators = object({{"permissions", std::to_string(1 << 28 | 1 << 10 | 1 << 4)}});
+  server.ask("ana", "PATCH", "/guilds/100/roles/101", moderators);
+  testing::SignedIn cleo{server, "cleo"};
+  const auto still_sees = [&] { return store::can_view_channel(cleo.app.store(), RECIPES); };
+  cleo.app.later(OpenChannelSettings{RECIPES, "PERMISSIONS", {}});
+  server.settle();
+
+  cleo.click("Deny View Channel");
+  cleo.click("Save Changes");
+  CHECK(store::is_hidden_from_everyone(cleo.app.store(), *store::channel(cleo.app.store(), RECIPES)));
+  CHECK(still_sees());
+
+  click_last(cleo, "Cleo Marsh");
+  cleo.click("Remove");
+  CHECK(cleo.shows("You won't see recipes yourself any more"));
+  cleo.key(Key::Escape);
+  CHECK(still_sees());
+  cleo.click("Deny View Channel");
+  cleo.click("Save Changes");
+  CHECK(still_sees());
+  cleo.click("Continue");
+  CHECK_FALSE(still_sees());
+  CHECK_FALSE(cleo.shows("Nothing to see here"));
 }
 
 }

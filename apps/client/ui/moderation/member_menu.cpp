@@ -25,6 +25,7 @@
 #include "ui/moderation/dialogs.h"
 #include "ui/profile/full_profile_host.h"
 #include "ui/profile/popout_host.h"
+#include "ui/server/rights_guard.h"
 #include "ui/voice_menu/person_items.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/menu.h"
@@ -115,7 +116,10 @@ void give_role(App& app, const Member& member, Snowflake role, bool give) {
   const auto show = [=](bool has) {
     return [=](App& app, AsOf as_of) { store::set_member_role(app.store(), guild, user, role, has, as_of); };
   };
-  app::change(app, routes::set_member_role(guild, user, role, give), show(give), show(!give),
+  const auto again = [=](App& app) { give_role(app, member, role, give); };
+  const auto weighed = server::weigh(app, store::change_of_member_role(app.store(), guild, user, role, give), again);
+  if (!weighed) return;
+  app::change(app, routes::set_member_role(guild, user, role, give, *weighed), show(give), show(!give),
               give ? "Couldn't give that role: {e}" : "Couldn't remove that role: {e}");
 }
 

@@ -14,6 +14,7 @@
 #include "style/colour_math.h"
 #include "style/fonts.h"
 #include "ui/profile/profile_body.h"
+#include "ui/server/rights_guard.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
@@ -40,18 +41,22 @@ Colour role_colour(const ShownPerson& shown, const Role& role) {
   return role.color ? colour_math::from_rgb(role.color) : shown.colours.interactive_normal;
 }
 
-void change_role(App& app, const ShownPerson& shown, Snowflake role, bool add) {
-  const Snowflake guild = *shown.guild, user = shown.id();
+void set_role(App& app, Snowflake guild, Snowflake user, Snowflake role, bool add) {
   const auto show = [=](bool has) {
     return [=](App& app, AsOf as_of) {
       store::set_member_role(app.store(), guild, user, role, has, as_of);
       app::set_profile_role(app, guild, user, role, has);
     };
   };
-  app.later([=](App& app) {
-    app::change(app, routes::set_member_role(guild, user, role, add), show(add), show(!add),
-                "Couldn't change the role: {e}");
-  });
+  const auto again = [=](App& app) { set_role(app, guild, user, role, add); };
+  const auto weighed = server::weigh(app, store::change_of_member_role(app.store(), guild, user, role, add), again);
+  if (!weighed) return;
+  app::change(app, routes::set_member_role(guild, user, role, add, *weighed), show(add), show(!add),
+              "Couldn't change the role: {e}");
+}
+
+void change_role(App& app, const ShownPerson& shown, Snowflake role, bool add) {
+  app.later([=, guild = *shown.guild, user = shown.id()](App& app) { set_role(app, guild, user, role, add); });
 }
 
 std::optional<std::string> icon_of(const Role& role) {

@@ -9,6 +9,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/groups.h"
+#include "ui/server/rights_guard.h"
 #include "ui/server_settings/community/channel_setting.h"
 #include "ui/server_settings/guild_record.h"
 #include "ui/server_settings/option_cards.h"
@@ -107,8 +108,11 @@ void take_moderation_from_everyone(App& app, Snowflake guild) {
   routes::RoleEdit edited = saved;
   for (const Permission taken : MODERATION) set_permission(edited.permissions, taken, false);
   if (edited == saved) return;
+  const auto again = [guild](App& app) { take_moderation_from_everyone(app, guild); };
+  const auto weighed = server::weigh(app, store::change_of_role(app.store(), guild, guild, edited.permissions), again);
+  if (!weighed) return;
   settings_frame::send(
-      app, routes::modify_role(guild, saved, edited), "Couldn't change @everyone's permissions: {e}",
+      app, routes::modify_role(guild, saved, edited, *weighed), "Couldn't change @everyone's permissions: {e}",
       [guild](App& app, Role role, AsOf as_of) { store::set_role(app.store(), guild, std::move(role), as_of); });
 }
 

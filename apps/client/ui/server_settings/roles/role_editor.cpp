@@ -5,6 +5,7 @@
 #include "store/roles.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "ui/server/rights_guard.h"
 #include "ui/server_settings/permission_catalogue.h"
 #include "ui/server_settings/role_column.h"
 #include "ui/server_settings/roles/role_display.h"
@@ -27,8 +28,11 @@ constexpr Choice<bool> VIEWS[] = {{false, "Display"}, {true, "Permissions"}};
 
 void save_role(App& app, const RoleEdit& saved, const RoleEdit& edited) {
   if (edited.name != saved.name && text::trim(edited.name).empty()) return app::toast_error(app, "Roles need a name.");
+  const auto effect = store::change_of_role(app.store(), target(app), edited.id, edited.permissions);
+  const auto weighed = server::weigh(app, effect, settings_frame::save_draft);
+  if (!weighed) return;
   settings_frame::send(
-      app, routes::modify_role(target(app), saved, edited), "Couldn't save the role: {e}",
+      app, routes::modify_role(target(app), saved, edited, *weighed), "Couldn't save the role: {e}",
       [](App& app, Role role, AsOf as_of) { store::set_role(app.store(), target(app), std::move(role), as_of); });
 }
 
@@ -43,15 +47,19 @@ RoleEdit merge_role(const RoleEdit& before, const RoleEdit& edited, const RoleEd
           .mentionable = merged(before.mentionable, edited.mentionable, now.mentionable)};
 }
 
+void delete_role(App& app, Snowflake guild, Snowflake role) {
+  const auto again = [=](App& app) { delete_role(app, guild, role); };
+  if (const auto weighed = server::weigh(app, store::change_of_role(app.store(), guild, role, {}), again))
+    settings_frame::send(app, routes::delete_role(guild, role, *weighed), "Couldn't delete the role: {e}",
+                         [=](App& app, AsOf as_of) { store::remove_role(app.store(), guild, role, as_of); });
+}
+
 void ask_to_delete(App& app, const Role& role) {
   const settings_frame::Question question{
       .title = i18n::translate_format("Delete '{name}'", {{"name", role.name}}),
       .text = i18n::translate_format("Are you sure you want to delete the {name} role? This action cannot be undone.",
                                      {{"name", role.name}})};
-  settings_frame::ask(app, question, [guild = target(app), id = role.id](App& app) {
-    settings_frame::send(app, routes::delete_role(guild, id), "Couldn't delete the role: {e}",
-                         [=](App& app, AsOf as_of) { store::remove_role(app.store(), guild, id, as_of); });
-  });
+  settings_frame::ask(app, question, [guild = target(app), id = role.id](App& app) { delete_role(app, guild, id); });
 }
 
 // `changeable`: nobody gives or takes a permission that they don't have themselves.

@@ -161,4 +161,25 @@ TEST_CASE("roles: the catalogue offers each permission once") {
   CHECK(sum == 0xF7DFFFFFFFFFF);
 }
 
+TEST_CASE("roles: whoever takes a right from a role of their own is asked, since they can't give it back") {
+  RolesTab tab("cleo");
+  tab.set_permissions(MODERATORS, bit(MANAGE_ROLES));
+  tab.set_permissions(GUESTS, bit(KICK_MEMBERS));
+  const json::Value roles = json::list({to_string(MODERATORS), to_string(GUESTS)});
+  change_member(tab.server.world, tab.server.guild(KITCHEN), tab.server.person("cleo").id, object({{"roles", roles}}));
+  tab.me.click("Guests");
+  tab.me.click("Permissions");
+  tab.me.click("Clear permissions");
+
+  tab.me.click("Save Changes");
+  CHECK(tab.me.shows("You take permissions from yourself"));
+  tab.me.key(toolkit::Key::Escape);
+  CHECK(tab.permissions_of(GUESTS) == bit(KICK_MEMBERS));
+
+  tab.me.click("Save Changes");
+  tab.me.click("Continue");
+  CHECK(tab.permissions_of(GUESTS) == 0);
+  CHECK_FALSE(tab.me.shows("Save Changes"));
+}
+
 }

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "store/store.h"
+
+// What a change of rights would do, reckoned before it is made.
+namespace store {
+
+struct RightsChange {
+  std::optional<Snowflake> channel;              // none: it concerns the whole guild
+  Permissions lost;                              // mine, as far as I couldn't take them back by myself
+  std::vector<Snowflake> shown_to, hidden_from;  // the channel, to roles and members; the guild's id: to everyone
+  bool operator==(const RightsChange&) const = default;
+};
+
+// With these overwrites in place of the channel's own. `named`: only that role's or member's differs, so its user knows
+// who will see the channel, and the lists stay empty.
+RightsChange change_of_overwrites(const Store&, const Channel&, std::span<const PermissionOverwrite>,
+                                  std::optional<Snowflake> named = {});
+
+// With these permissions in place of the role's own; none: also when the role is deleted.
+RightsChange change_of_role(const Store&, Snowflake guild, Snowflake role, Permissions);
+
+// With one role more or less for that member.
+RightsChange change_of_member_role(const Store&, Snowflake guild, Snowflake user, Snowflake role, bool has);
+
+}

@@ -1,0 +1,157 @@
+#include "ui/channel_settings/permissions_changes.h"
+
+#include <algorithm>
+#include <functional>
+#include <optional>
+#include <vector>
+
+#include "base/json/reader.h"
+#include "base/json/value.h"
+#include "discord/routes/channel_settings.h"
+#include "discord/routes/channels.h"
+#include "store/channels.h"
+#include "store/permissions_change.h"
+#include "ui/channel_settings/window.h"
+#include "ui/server/rights_guard.h"
+#include "ui/server_settings/permission_catalogue.h"
+#include "ui/settings_frame/draft.h"
+#include "ui/settings_frame/requests.h"
+
+namespace ui::channel_settings {
+namespace {
+
+using settings_frame::target;
+using Overwrites = std::vector<PermissionOverwrite>;
+
+// One overwrite as it was seen and as it shall be.
+struct Edit {
+  PermissionOverwrite before, edited;
+};
+
+// Sent even if the overwrite says so already, since the server's may not.
+Edit let_see(const PermissionOverwrite& overwrite, bool is_allowed, bool is_denied) {
+  const auto with_view = [&](bool allow, bool deny) {
+    PermissionOverwrite changed = overwrite;
+    server_settings::set_permission(changed.allow, VIEW_CHANNEL, allow);
+    server_settings::set_permission(changed.deny, VIEW_CHANNEL, deny);
+    return changed;
+  };
+  return {with_view(false, !is_denied), with_view(is_allowed, is_denied)};
+}
+
+Overwrites without(Overwrites overwrites, Snowflake holder) {
+  std::erase_if(overwrites, [&](const PermissionOverwrite& each) { return each.id == holder; });
+  return overwrites;
+}
+
+Overwrites with(Overwrites overwrites, const PermissionOverwrite& changed) {
+  overwrites = without(std::move(overwrites), changed.id);
+  overwrites.push_back(changed);
+  return overwrites;
+}
+
+void put(App& app, const Edit& edit, routes::Weighed weighed, const char* failure, app::Action then) {
+  const auto saved = [edit, then = std::move(then)](App& app, AsOf as_of) {
+    if (const Channel* channel = shown_channel(app)) {
+      const PermissionOverwrite now = overwrite_for(*channel, edit.edited.id);
+      store::set_overwrite(app.store(), channel->id, routes::merged_overwrite(edit.before, edit.edited, now), as_of);
+    }
+    if (then) then(app);
+  };
+  settings_frame::send(app, routes::set_overwrite(target(app), edit.before, edit.edited, weighed), failure, saved);
+}
+
+// `send` makes the change. Where the user is asked first, `again` begins anew once they agree.
+void change(App& app, Overwrites after, Snowflake holder, const char* failure, app::Action again,
+            const std::function<void(App&, routes::Weighed)>& send) {
+  const store::Store& store = app.store();
+  const Channel& channel = *shown_channel(app);
+  const auto effect = [&] { return store::change_of_overwrites(store, channel, after, holder); };
+  std::optional<Edit> own;
+  if (const Snowflake me = store->me->id; holder != me && effect().lost.has(VIEW_CHANNEL)) {
+    PermissionOverwrite mine = overwrite_for(channel, me);
+    mine.for_member = true;
+    own = let_see(mine, true, false);
+    after = with(std::move(after), own->edited);
+  }
+  const auto weighed = server::weigh(app, effect(), std::move(again));
+  if (!weighed) return;
+  if (!own) return send(app, *weighed);
+  put(app, *own, *weighed, failure, [send, weighed = *weighed](App& app) { send(app, weighed); });
+}
+
+void change(App& app, const Edit& edit, const char* failure, app::Action again, app::Action then = {}) {
+  if (const Channel* channel = shown_channel(app))
+    change(app, with(channel->permission_overwrites, edit.edited), edit.edited.id, failure, std::move(again),
+           [=](App& app, routes::Weighed weighed) { put(app, edit, weighed, failure, then); });
+}
+
+constexpr char SYNC_FAILURE[] = "Couldn't sync the permissions: {e}";
+
+void copy_overwrites(App& app, const Channel& category) {
+  const Channel* channel = shown_channel(app);
+  if (!channel) return;
+  const auto effect = store::change_of_overwrites(app.store(), *channel, category.permission_overwrites);
+  if (const auto weighed = server::weigh(app, effect, sync_with_category))
+    settings_frame::send(app, routes::sync_overwrites(channel->id, category, *weighed), SYNC_FAILURE, take_channel);
+}
+
+}
+
+PermissionOverwrite overwrite_for(const Channel& channel, Snowflake holder) {
+  const auto found = std::ranges::find(channel.permission_overwrites, holder, &PermissionOverwrite::id);
+  return found == channel.permission_overwrites.end() ? PermissionOverwrite{.id = holder} : *found;
+}
+
+void save_overwrite(App& app, const PermissionOverwrite& before, const PermissionOverwrite& edited) {
+  change(app, {before, edited}, "Couldn't save the permissions: {e}", settings_frame::save_draft);
+}
+
+void add_overwrite(App& app, const PermissionOverwrite& empty, app::Action added) {
+  const auto again = [=](App& app) { add_overwrite(app, empty, added); };
+  change(app, {empty, empty}, "Couldn't add the role or member: {e}", again, added);
+}
+
+void remove_overwrite(App& app, Snowflake holder) {
+  constexpr char FAILURE[] = "Couldn't remove the permission overwrite: {e}";
+  const Channel* channel = shown_channel(app);
+  if (!channel) return;
+  const auto again = [=](App& app) { remove_overwrite(app, holder); };
+  change(app, without(channel->permission_overwrites, holder), holder, FAILURE, again,
+         [=](App& app, routes::Weighed weighed) {
+           const auto route = routes::remove_overwrite(target(app), holder, weighed);
+           if (settings_frame::is_sending(app, route)) return;
+           settings_frame::send(app, route, FAILURE, [holder](App& app, AsOf as_of) {
+             store::remove_overwrite(app.store(), target(app), holder, as_of);
+           });
+         });
+}
+
+void set_private(App& app, bool is_private) {
+  const Channel* channel = shown_channel(app);
+  if (!channel) return;
+  change(app, let_see(overwrite_for(*channel, *channel->guild_id), false, is_private),
+         "Couldn't change who can see the channel: {e}", [=](App& app) { set_private(app, is_private); });
+}
+
+// The category is asked for first: an old one could open the channel without a question.
+void sync_with_category(App& app) {
+  const Channel* channel = shown_channel(app);
+  if (!channel || !channel->parent_id) return;
+  const auto told = [id = *channel->parent_id](App& app, const json::Value& newest, AsOf as_of) {
+    json::Reader reader = json::lenient(newest);
+    store::apply_channel_update(app.store(), reader, as_of);
+    if (const Channel* category = store::channel(app.store(), id)) copy_overwrites(app, *category);
+  };
+  settings_frame::send(app, routes::channel(*channel->parent_id), SYNC_FAILURE, told);
+}
+
+bool is_changing_overwrite(App& app, Snowflake holder) {
+  return settings_frame::is_sending(app, routes::any_set_overwrite(target(app), holder));
+}
+
+bool is_syncing(App& app) {
+  return settings_frame::is_sending(app, routes::modify_channel(target(app), {}, {}));
+}
+
+}
