@@ -74,7 +74,12 @@ std::string name_of(const WidgetNode& widget) {
 }
 
 struct Titles {
-  std::unordered_map<uint64_t, std::string> of_dialogs;  // that were open in the last frame
+  struct Title {
+    std::string text;
+    bool has_focus = false;  // the dialog itself
+    double left_at = -1;     // when the focus went from it to something else
+  };
+  std::unordered_map<uint64_t, Title> of_dialogs;  // that were open in the last frame
 };
 
 // The widgets of the frame in the order of reading, as a tree.
@@ -168,14 +173,20 @@ class Reading {
     is_menu_ = false;
   }
 
-  // Readers say the title of a dialog when the focus comes into it.
+  // Readers say the title of a dialog when the focus comes into it, and a new one while it has the focus itself.
   void tell_new_titles(const Tree& tree) {
+    constexpr double JUST_NOW = 0.3;  // seconds
+    const double now = ctx_.input().time;
     auto& before = ctx_.data().get_or_insert<Titles>(Id::of("dialog_titles")).of_dialogs;
-    std::unordered_map<uint64_t, std::string> titles;
-    for (const Node& node : tree.nodes)
-      if (node.role == Role::Dialog && !node.name.empty()) titles.emplace(node.id, node.name);
-    for (const auto& [id, title] : titles)
-      if (const auto old = before.find(id); old != before.end() && old->second != title) speak(ctx_, title);
+    std::unordered_map<uint64_t, Titles::Title> titles;
+    for (const Node& node : tree.nodes) {
+      if (node.role != Role::Dialog || node.name.empty()) continue;
+      const auto old = before.find(node.id);
+      const Titles::Title last = old == before.end() ? Titles::Title{node.name} : old->second;
+      const double left_at = last.has_focus ? now : last.left_at;
+      if (last.text != node.name && !node.is_focused && now - left_at > JUST_NOW) speak(ctx_, node.name);
+      titles.emplace(node.id, Titles::Title{node.name, node.is_focused, left_at});
+    }
     before = std::move(titles);
   }
 

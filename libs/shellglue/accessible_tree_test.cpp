@@ -187,7 +187,7 @@ TEST_CASE_FIXTURE(Heard, "accessible tree: a dialog that goes on to its next ste
     Area{.id = Id::of("assistant"), .order = Order::Foreground}.show(ui.ctx(), [&](Ui& ui) {
       name_layer(ui, WidgetDetails::Dialog, "");
       ui.label(title);
-      ui.button("Next");
+      ui.button("Next").request_focus();  // else the dialog has the focus, and readers say its new name
     });
   };
   draw(assistant);

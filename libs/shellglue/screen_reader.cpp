@@ -121,6 +121,8 @@ void ScreenReader::take_requests(RawInput& input, WindowInputState& window) {
     if (!is_in_reach(ctx_, widget)) continue;
     if (edits(request, input, window)) break;  // a field has one selection in each frame
     if (request.kind == Request::Click) {
+      // As if by Enter: what opens then takes the keyboard, and gives it back to this.
+      if (sense_of(ctx_, widget).value_or(Sense{}).focusable) move_focus(ctx_, widget);
       input.events.push_back(event::Activate{widget});
       continue;
     }
