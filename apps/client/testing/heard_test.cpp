@@ -70,8 +70,13 @@ TEST_CASE("a message that failed says so, and a reply whom and what it answers")
   testing::Server server;
   testing::SignedIn ana{server, "ana"};
   listen(ana);
-  post(server, "ben", R"({"content": "soup or bread?"})");
+  const json::Value question =
+      server.ask("ben", "POST", "/channels/111/messages", json::object({{"content", "soup or bread?"}})).body;
+  const json::Value reference = json::object({{"message_id", question["id"]}});
+  server.ask("cleo", "POST", "/channels/111/messages",
+             json::object({{"content", "both"}, {"message_reference", reference}}));
   ana.settle();
+  CHECK(heard(ana).contains("Cleo Marsh, both, Replying to ben: soup or bread?"));
   server.fault("/channels/111/messages", {.status = 403, .code = 50013});
   ana.type("soup");
   ana.key(Key::Enter);

@@ -72,8 +72,9 @@ std::string spoken_message(App& app, const Message& message) {
     sentence.add(*event);
   } else {
     sentence.add(author_name(app.store(), message));
-    if (message.type == message_type::REPLY) sentence.add(spoken_answered(app, message));
     sentence.add(rich_text::spoken_text(app, message, store::words_of(message)));
+    if (message.type == message_type::REPLY)
+      sentence.add(spoken_answered(app, message));  // who walks by hears news first
   }
   add_cards(app, sentence, message);
   for (const Reaction& reaction : message.reactions) sentence.add(spoken_reaction(reaction));
