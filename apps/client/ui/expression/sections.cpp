@@ -24,16 +24,16 @@ namespace {
 constexpr float RAIL = 48, RAIL_ROW = 40;
 constexpr float HEADER = 33, BELOW_SECTION = 6, SMALLEST_CELL = 8;
 
+struct Spot {
+  size_t section = 0, place = 0;
+};
+
 struct GridMemory {
   std::set<uint64_t> folded;       // keys of sections
   size_t top = 0;                  // the section at the top of the view
   std::optional<size_t> followed;  // where the rail scrolled to
   std::optional<size_t> jump;
-  bool has_keyboard = false;  // one of the cells
-};
-
-struct Spot {
-  size_t section = 0, place = 0;
+  std::optional<Spot> focused;
 };
 
 // Among the cells that were drawn.
@@ -198,8 +198,14 @@ void draw_grid(Ui& ui, const Rect& rect, const SectionGrid& grid, GridMemory& me
     area.show_viewport(ui, [&](Ui& ui, Rect visible) {
       const Vec2 origin = ui.allocate({rect.width(), placing.height}).rect.min;
       const float width = float(grid.columns) * placing.cell;
-      // An arrow key may lead to the row beyond.
-      const Rect drawn = visible.grown(0, memory.has_keyboard ? placing.cell + HEADER + BELOW_SECTION : 0);
+      // A held arrow key is quicker than the view that scrolls after it, and may lead to the row beyond.
+      Rect drawn = visible;
+      if (const auto& focused = memory.focused; focused && focused->section < grid.sections.size()) {
+        const float row = placing.tops[focused->section] + HEADER + float(focused->place / grid.columns) * placing.cell;
+        const float beyond = placing.cell + HEADER + BELOW_SECTION;
+        drawn.min.y = std::min(drawn.min.y, row - beyond);
+        drawn.max.y = std::max(drawn.max.y, row + placing.cell + beyond);
+      }
       Cells cells;
       for (size_t i = 0; i < grid.sections.size(); ++i) {
         const float top = placing.tops[i];
@@ -212,7 +218,7 @@ void draw_grid(Ui& ui, const Rect& rect, const SectionGrid& grid, GridMemory& me
                     memory.folded);
         if (!is_folded) draw_cells(ui, grid, i, placing.cell, origin, top + HEADER, drawn, cells, draw_cell);
       }
-      memory.has_keyboard = cells.focused.has_value();
+      memory.focused = cells.focused;
       follow_arrows(ui, grid, memory.folded, cells);
     });
   });
