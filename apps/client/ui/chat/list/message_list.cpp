@@ -84,6 +84,7 @@ class MessageList {
                           .offset = Vec2{0, top},
                           .content = Vec2{0, height}};
     const Rect whole = Rect::from_size(ui_.cursor(), {ui_.available_width(), view_height_});
+    draw_new_messages_bar(app_, ui_, channel_.id, history_, whole);  // Tab comes to it before the messages
     const ScrollOutput shown = area.show_viewport(ui_, [&](Ui& ui, Rect visible) {
       Rows list(
           ui, {.id = Id::of("message_list_of", channel_.id), .name = i18n::translate("Messages"), .is_history = true});
@@ -91,7 +92,6 @@ class MessageList {
     });
     hold_place(shown, top, height);
     dismiss_seen_bar();
-    draw_new_messages_bar(app_, ui_, channel_.id, history_, whole);
   }
 
  private:
