@@ -85,15 +85,21 @@ void follow_voice_state(App& app, VoiceCall& call) {
                                    : "The server no longer deafens you. You hear the others.");
 }
 
+// The service doesn't answer a join that can't be: the call ends here, and says why.
+bool ends_without_entry(App& app, const course::Seat& seat) {
+  const char* why = seat.channel ? why_no_entry(app.store(), seat.guild, *seat.channel) : nullptr;
+  if (!why) return false;
+  app::toast_error(app, translate_format("Couldn't join voice: {why}", {{"why", translate(why)}}));
+  leave_voice(app);
+  return true;
+}
+
 // What the course of the call says is to be done.
 struct CarryOut {
   App& app;
 
   void operator()(const course::deed::Ask& ask) const {
-    if (const char* why = ask.seat.channel ? why_no_entry(app.store(), ask.seat.guild, *ask.seat.channel) : nullptr) {
-      app::toast_error(app, translate_format("Couldn't join voice: {why}", {{"why", translate(why)}}));
-      return leave_voice(app);
-    }
+    if (ends_without_entry(app, ask.seat)) return;
     const VoiceCall* call = current(app);
     if (call && call->is_rejoining && ask.seat.channel) log::info(LOG, "voice: rejoining ({})", call->trouble);
     const auto [mute, deaf] = app.state<prefs::SelfVoice>();
@@ -339,6 +345,9 @@ void handle_voice_event(App& app, backend::events::Voice&& report) {
 
 void update_call(App& app, toolkit::Context& ctx) {
   feed(app, course::event::TimePassed{});
+  const course::State& course = app.state<Current>().course;
+  const bool is_awaited = std::holds_alternative<course::Joining>(course.line) && !course::has_wanted_seat(course);
+  if (is_awaited && ends_without_entry(app, course.wish->seat)) return;  // somebody else has taken the last seat
   VoiceCall* call = current(app);
   if (!call) return;
   ctx.request_redraw_after(1);  // for the call's clock
