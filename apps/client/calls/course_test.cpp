@@ -103,7 +103,7 @@ class Round {
     if (!is_connected_) fault_ = "asks a gateway that is away";
     carry_out(deed::CheckGateway{});                                            // as each such command does
     if (others_were_last_ && !(passes() && words_.empty())) expected_.reset();  // it couldn't know of them yet
-    send([this, seat = ask.seat, session = session_] {
+    send([this, seat = ask.seat, session = session_, under_way = asked_] {
       if (session == session_) seat.channel ? take_seat(seat, session) : leave_seat(seat.guild, session);
     });
   }
@@ -300,7 +300,7 @@ class Round {
   // What others do is the account's last word only if the client had nothing under way.
   bool is_settled() const {
     return state_.wish && state_.wish->was_granted && state_.told.asked.empty() && state_.told.strays.empty() &&
-           owner_ == session_ && state_.wish->seat == seat_ && words_.empty();
+           owner_ == session_ && state_.wish->seat == seat_ && words_.empty() && asked_.use_count() == 1;
   }
 
   void user_joins(const Seat& seat) {
@@ -375,7 +375,8 @@ class Round {
   bool is_up_ = true, is_connected_ = true;
   Time down_since_, silent_until_, away_since_, last_passed_;
   uint64_t connections_ = 1;
-  std::vector<std::function<void()>> held_;  // what the client has sent
+  std::vector<std::function<void()>> held_;                     // what the client has sent
+  const std::shared_ptr<int> asked_ = std::make_shared<int>();  // each question on its way to the service has a copy
 
   std::vector<Word> words_;
   std::map<std::string, Time> last_ready_;
