@@ -48,6 +48,15 @@ bool begins_with_press(const std::vector<Event>& events) {
   return first != events.end() && is_press(*first);
 }
 
+void drop_deeds_for_missed(std::vector<Event>& events, size_t count) {
+  const auto last = events.begin() + ptrdiff_t(std::min(count, events.size()));
+  const auto end = std::find_if(events.begin(), last, is_press);  // which means something of its own
+  const auto is_deed = [](const Event& event) {
+    return std::holds_alternative<event::KeyPress>(event) && effect_of(event) == Effect::Acts;
+  };
+  events.erase(std::remove_if(events.begin(), end, is_deed), end);
+}
+
 std::vector<Event>::iterator first_of_next_frame(std::vector<Event>& events) {
   Effect before = Effect::None;
   return std::ranges::find_if(events, [&](const Event& event) {

@@ -14,6 +14,10 @@ std::vector<toolkit::Event>::iterator first_of_next_frame(std::vector<toolkit::E
 // Before anything else happens. What a press did is drawn a frame later, and the next one waits for it.
 bool begins_with_press(const std::vector<toolkit::Event>&);
 
+// A press whose target had gone leaves the keyboard elsewhere. Of what was typed for that target already, the first
+// `count` events, the words stay and Enter and its like do nothing with them.
+void drop_deeds_for_missed(std::vector<toolkit::Event>&, size_t count);
+
 // Held when the last of a frame's events happened: by now Shift may be down for the next sentence.
 toolkit::Modifiers modifiers_at(const std::vector<toolkit::Event>&, toolkit::Modifiers now);
 

@@ -353,12 +353,14 @@ RawInput WindowInputState::take_input() {
   if (width > 0 && height > 0 && !minimised) input_.screen_rect = Rect{{}, size};
   input_.window.native_pixels_per_point = window_scale_ * pixels_per_unit();
   RawInput taken = input_.take();
+  if (has_pressed_ && last_press_missed(ctx_)) drop_deeds_for_missed(taken.events, behind_press_);
   const bool waits = std::exchange(has_pressed_, false) && begins_with_press(taken.events);
   const auto next = waits ? taken.events.begin() : fill_paste(ctx_, clipboard_, taken.events);
   input_.events.assign(std::make_move_iterator(next), std::make_move_iterator(taken.events.end()));
   taken.events.erase(next, taken.events.end());
   taken.modifiers = modifiers_at(taken.events, taken.modifiers);
   has_pressed_ = begins_with_press(taken.events);
+  behind_press_ = input_.events.size();
   return taken;
 }
 

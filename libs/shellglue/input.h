@@ -76,6 +76,7 @@ class WindowInputState {
   ServerClock server_clock_;
   std::optional<double> pointer_time_;  // of the mouse event that SDL reports next; none: nobody says
   bool has_pressed_ = false;            // a button, in the last frame
+  size_t behind_press_ = 0;             // events that had arrived by then
   float window_scale_ = 1;
   std::optional<toolkit::Vec2> pointer_;
   std::optional<int64_t> pointer_touch_;

@@ -14,6 +14,8 @@
 #include "shellglue/input.h"
 #include "shellglue/keys.h"
 #include "shellglue/window_commands.h"
+#include "toolkit/containers.h"
+#include "toolkit/ui.h"
 
 using namespace toolkit;
 using capture::testing::Daemon, capture::testing::XServer;
@@ -257,6 +259,41 @@ TEST_CASE_FIXTURE(Fixture,
   key(SDL_SCANCODE_RETURN, KMOD_LSHIFT, false);
   CHECK_FALSE(input->take_input().modifiers.shift);
   CHECK(input->take_input().modifiers.shift);
+}
+
+TEST_CASE_FIXTURE(Fixture,
+                  "window input: behind a press whose target has gone the words stay, and Enter does nothing") {
+  Context ctx;
+  input.emplace(ctx, window, 4096);
+  const auto draw = [&](RawInput raw, bool has_button) {
+    ctx.run_frame(std::move(raw), [&](Context& ctx) {
+      CentralPanel{}.show(ctx, [&](Ui& ui) {
+        if (has_button) ui.interact({{}, {100, 100}}, Id::of("button"), Sense::clicks());
+      });
+    });
+  };
+  for (const bool has_gone : {true, false}) {
+    CAPTURE(has_gone);
+    draw({}, true);
+    SDL_Event click{};
+    click.button = {.type = SDL_MOUSEBUTTONDOWN, .button = SDL_BUTTON_LEFT, .state = SDL_PRESSED, .x = 10, .y = 10};
+    input->translate_window_event(click);
+    click.button.type = SDL_MOUSEBUTTONUP;
+    input->translate_window_event(click);
+    text("hello");
+    key(SDL_SCANCODE_RETURN, 0);
+    if (has_gone) draw({}, false);
+    std::string written;
+    do {
+      RawInput raw = input->take_input();
+      for (const Event& event : raw.events) {
+        if (const auto* text = std::get_if<event::Text>(&event)) written += text->text;
+        if (std::holds_alternative<event::KeyPress>(event)) written += "⏎";
+      }
+      draw(std::move(raw), !has_gone);
+    } while (input->has_more_input());
+    CHECK(written == (has_gone ? "hello" : "hello⏎"));
+  }
 }
 
 TEST_CASE_FIXTURE(Fixture, "window commands: sizes in points, absurd ones survived") {

@@ -10,6 +10,10 @@ Id seen_at(const Context& ctx, Vec2 pos, double time) {
   return state.pointer.on_top(time >= state.shown_at ? state.now : before, pos);
 }
 
+bool last_press_missed(const Context& ctx) {
+  return state_of(ctx).pointer.has_missed();
+}
+
 void picture_is_shown(Context& ctx, double time) {
   ContextState& state = state_of(ctx);
   state.shown_at = time;

@@ -81,7 +81,8 @@ bool Pointer::ignores(const event::PointerPress& press) {
   if (!press.pressed) return std::exchange(is_ignored, false);
   hand_.move(press.pos);
   const Id there = on_top(state_.before, press.pos);
-  is_ignored = press.seen.value_or(there) != there || !hand_.can_mean(there, press.button, time_of(press));
+  has_missed_ = press.seen.value_or(there) != there;
+  is_ignored = has_missed_ || !hand_.can_mean(there, press.button, time_of(press));
   return is_ignored;
 }
 

@@ -27,6 +27,7 @@ class Pointer {
   void forget_presses();  // their releases will never come
   void note_popout() { popout_has_opened_ = true; }
   void picture_is_shown(double time) { hand_.picture_is_shown(time); }
+  bool has_missed() const { return has_missed_; }  // what the last press meant had gone
 
   uint32_t answer(WidgetRecord&) const;      // what happened to it; fills in where
   bool drags(Id) const;                      // also in the pass in which it was let go
@@ -100,6 +101,7 @@ class Pointer {
   std::array<Press, 5> presses_;
   RestingHand hand_;
   bool popout_has_opened_ = false;  // in this frame
+  bool has_missed_ = false;
   Click last_click_;
   LongTouch touch_;
   Vec2 wheel_left_;  // still to be handed out
