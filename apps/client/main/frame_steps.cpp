@@ -90,7 +90,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     app::follow_system_theme,
     move_pictures_while_focused,
     ui::autoscroll::step,
-    ui::composer::hold_enter,
+    ui::composer::hold_presses,
     ui::main_frame::draw_title_bar,
     ui::main_frame::draw_main_frame,
     ui::main_frame::watch_window_edges,

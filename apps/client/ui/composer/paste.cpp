@@ -15,6 +15,7 @@
 #include "ui/compose_tools/scheduled_send.h"
 #include "ui/composer/sending.h"
 #include "ui/composer/uploads.h"
+#include "ui/widgets/held_press.h"
 #include "ui/widgets/input_queries.h"
 
 namespace ui::composer {
@@ -134,12 +135,6 @@ void forget_closed_fields(App& app, Context& ctx) {
   });
 }
 
-// An Enter that waits until its field's text is whole.
-struct WaitingEnter {
-  std::optional<toolkit::Id> field;
-  static constexpr auto lives = app::Lives::Program;
-};
-
 struct WaitingBar {
   std::optional<double> since;
   static constexpr auto lives = app::Lives::Channel;
@@ -194,25 +189,28 @@ void draw_waiting_bar(App& app, Ui& ui, Snowflake channel) {
   if (compose_tools::draw_notice_bar(ui, text, "Stop waiting")) stop_waiting(app, channel);
 }
 
-void hold_enter(App& app, Context& ctx) {
-  auto& waiting = app.state<WaitingEnter>().field;
+void hold_presses(App& app, Context& ctx) {
+  auto& [form_waits, control] = held_press(ctx);
   const auto& fields = toolkit::waiting_fields(ctx);
+  // Messages and edits wait by themselves.
+  const auto is_of_form = [&](const auto& field) { return !app::draft_of_field(app, field.first); };
+  form_waits = std::ranges::any_of(fields, is_of_form);
   const auto field = ctx.focused() ? fields.find(*ctx.focused()) : fields.end();
   const bool holds = field != fields.end() && field->second.one_line;
-  if (holds && consume_plain_enter(ctx.input())) waiting = field->first;
-  if (!waiting || fields.contains(*waiting)) return;
+  if (holds && consume_plain_enter(ctx.input())) control = field->first;
+  if (!control || form_waits) return;
   constexpr toolkit::event::KeyPress ENTER{
       .key = toolkit::Key::Enter, .physical = {}, .pressed = true, .modifiers = {}};
   auto& events = ctx.input().events;
-  if (ctx.has_focus(*waiting)) events.insert(events.begin(), ENTER);
-  waiting.reset();
+  if (ctx.has_focus(*control)) events.insert(events.begin(), ENTER);
+  control.reset();
 }
 
 void take_arrivals(App& app, Context& ctx) {
   for (const toolkit::Event& event : ctx.input().events) {
     const auto* arrival = std::get_if<Arrival>(&event);
     if (!arrival) continue;
-    if (!arrival->content) app.state<WaitingEnter>() = {};
+    if (!arrival->content) held_press(ctx).control.reset();
     deliver(app, ctx, *arrival);
   }
   forget_closed_fields(app, ctx);

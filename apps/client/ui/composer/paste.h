@@ -17,8 +17,8 @@ void take_pasted_files(App&, toolkit::Context&, Snowflake channel);
 bool hold_message(App&, Snowflake channel);
 void draw_waiting_bar(App&, toolkit::Ui&, Snowflake channel);  // nothing while the message box waits for nothing
 
-// Frame steps: before anything is drawn, as Enter in another field waits for what was pasted there, and after it.
-void hold_enter(App&, toolkit::Context&);
+// Frame steps: before anything is drawn, as forms wait for what was pasted into them, and after it.
+void hold_presses(App&, toolkit::Context&);
 void take_arrivals(App&, toolkit::Context&);
 
 }

@@ -12,7 +12,7 @@
 namespace ui::composer {
 namespace {
 
-using discord::testing::GENERAL, discord::testing::KITCHEN, discord::testing::RECIPES;
+using discord::testing::GENERAL, discord::testing::KITCHEN, discord::testing::QUESTIONS, discord::testing::RECIPES;
 using event::Arrival, event::Paste;
 using Texts = std::vector<std::string>;
 
@@ -176,6 +176,35 @@ TEST_CASE_FIXTURE(SlowPaste, "a slow paste: Enter in a search field waits for it
     arrive(1, "recipes");
     dan.key(Key::Enter);
     CHECK(app::place(dan.app).channel != RECIPES);
+  }
+}
+
+TEST_CASE_FIXTURE(SlowPaste, "a slow paste: a form's button waits for it, unless the user turns to something else") {
+  app::open_channel(dan.app, QUESTIONS);
+  dan.settle();
+  dan.type("Leeks");
+  dan.key(Key::Enter);
+  dan.type("How are ");
+  paste(1);
+  dan.type(" cleaned?");
+  dan.click("Post");
+  CHECK(app::place(dan.app).channel == QUESTIONS);
+  SUBCASE("waits") {
+    arrive(1, "leeks");
+    const auto post = app::place(dan.app).channel;
+    REQUIRE(post != QUESTIONS);
+    CHECK(server.channel(*post).messages[0]["content"].text() == "How are leeks cleaned?");
+  }
+  SUBCASE("the user writes on") {
+    dan.click("How are  cleaned?");
+    arrive(1, "leeks");
+    CHECK(app::place(dan.app).channel == QUESTIONS);
+  }
+  SUBCASE("it never comes") {
+    event(Arrival{1, {}});
+    CHECK(app::place(dan.app).channel == QUESTIONS);
+    dan.click("Post");
+    CHECK(app::place(dan.app).channel != QUESTIONS);
   }
 }
 

@@ -8,6 +8,7 @@
 #include "style/palette.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/fitted_caption.h"
+#include "ui/widgets/held_press.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/tooltips.h"
 
@@ -57,10 +58,16 @@ float contents_width(Ui& ui, const Caption& caption, const ButtonLook& look) {
   return caption_size(ui.painter(), text_of(caption, look), font_of(look)).x + (*look.icon ? look.icon_room : 0);
 }
 
-Response draw_button(Ui& ui, const Response& response, const Caption& caption, const ButtonLook& look) {
-  response.hand().describe(WidgetNode::Button, caption.shown());
-  if (!ui.is_visible(response.rect)) return response;
+// Neutral buttons send nothing. Of a click that is held the caller doesn't hear.
+Response hold_click(Ui& ui, const Response& response, ButtonKind kind) {
+  HeldPress& held = held_press(ui.ctx());
+  if (kind == ButtonKind::Neutral || !held.form_waits || !response.clicked()) return response;
+  held.control = response.id;
+  response.request_focus();
+  return ui.interact(response.rect, response.id.with("held"), Sense::hover());
+}
 
+void paint_button(Ui& ui, const Response& response, const Caption& caption, const ButtonLook& look) {
   const ButtonColours colours = colours_of(look.kind);
   const Colour fill = look.fill.value_or(colours.fill).when(response.sense.click && is_lit(response));
   ui.painter().rect(response.rect, CornerRadii::same(8), fill.scaled(look.enabled ? 1 : DISABLED), look.line);
@@ -70,7 +77,14 @@ Response draw_button(Ui& ui, const Response& response, const Caption& caption, c
   const Rect words = paint_fitted_caption(ui, center + Vec2{icon_room / 2, 0}, CENTER, text_of(caption, look),
                                           font_of(look), ink, response.rect.width() - icon_room - 2 * LEAST_PADDING);
   if (*look.icon) paint_icon(ui.painter(), {words.min.x - icon_room + 8, center.y}, look.icon, 16, ink);
-  return response;
+}
+
+Response draw_button(Ui& ui, const Response& response, const Caption& caption, ButtonLook look) {
+  response.hand().describe(WidgetNode::Button, caption.shown());
+  const Response heard = hold_click(ui, response, look.kind);
+  look.busy |= held_press(ui.ctx()).control == response.id;
+  if (ui.is_visible(response.rect)) paint_button(ui, response, caption, look);
+  return heard;
 }
 
 Response draw_icon_button(Ui& ui, const Response& response, const char* icon, const IconLook& look) {
