@@ -20,7 +20,8 @@ using discord::model::Snowflake;
 // Those without an answer. What the user has changed since is something else.
 struct Tries {
   std::map<std::pair<std::string, std::string>, Snowflake> newest_before;  // by path and body
-  std::set<Snowflake> found;  // each was made by one of them: the next of that name isn't it
+  std::set<Snowflake> found;                     // each was made by one of them: the next of that name isn't it
+  static constexpr auto lives = Lives::Program;  // a reload drops answers, too
 };
 
 // Each try gives a poll another nonce, and uploads a post's files to another place.

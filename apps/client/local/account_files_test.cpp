@@ -100,6 +100,7 @@ TEST_CASE("drafts: what was typed comes back in its place, and what was on its w
   draft.sent[0].message.allowed_mentions.emplace();
   draft.scheduled = {{"later", 1798380000000, 3}};
   draft.thread = {"Soups", "Which one?", {Snowflake{3}}};
+  draft.begun_threads = {{"Stews", "With beans?", MINE, 3}};
   const drafts::Drafts read = drafts::parse(drafts::to_text(written));
   REQUIRE(read.size() == 1);
   const drafts::Draft& again = read.at(SOUPS);
@@ -115,6 +116,7 @@ TEST_CASE("drafts: what was typed comes back in its place, and what was on its w
   CHECK(again.sent[0].message.nonce == "9");
   CHECK(again.sent[0].message.allowed_mentions);  // nobody is pinged after all
   CHECK(again.scheduled == std::vector<drafts::ScheduledText>{{"later", 1798380000000}});
+  CHECK(again.begun_threads == std::vector<drafts::BegunThread>{{"Stews", "With beans?", MINE}});
   CHECK(again.thread.name == "Soups");
   CHECK(again.thread.message == "Which one?");
   CHECK(again.thread.tags == std::vector{Snowflake{3}});

@@ -52,6 +52,14 @@ struct NewThread {
   bool empty() const { return name.empty() && message.empty(); }
 };
 
+// A thread that the service was asked for, until its first message has left the form.
+struct BegunThread {
+  std::string name, message;
+  Snowflake newest_before;  // of my threads there
+  uint64_t session = 0;     // that hears the answer
+  bool operator==(const BegunThread&) const = default;
+};
+
 // A message on its way from the message box to the service. Its nonce tells it from others.
 struct SentMessage {
   enum State : uint8_t { Waits, IsOnItsWay, Failed };  // Waits: for its channel to be made or found
@@ -85,6 +93,7 @@ struct Draft {
   std::vector<SentMessage> sent;
   std::vector<ScheduledText> scheduled;
   NewThread thread;
+  std::vector<BegunThread> begun_threads;
   std::optional<discord::routes::NewPoll> poll;  // its dialog shows with the channel
 };
 

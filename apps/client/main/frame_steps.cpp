@@ -28,6 +28,7 @@
 #include "main/diagnostics/performance.h"
 #include "main/event_handlers.h"
 #include "main/frame_upkeep.h"
+#include "ui/chat/new_thread_panel.h"
 #include "ui/composer/paste.h"
 #include "ui/interactions/interactions.h"
 #include "ui/main_frame/autoscroll.h"
@@ -69,6 +70,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     app::renew_account_document,
     app::keep_drafts,
     app::load_open_channel,
+    ui::chat::new_thread::give_back_unanswered,
     ui::message_requests::load_open_request,
     app::finish_picture_copies,
     app::open_mail,

@@ -304,7 +304,7 @@ void tidy_draft(App& app, Snowflake channel) {
   });
   if (draft.text.empty() && !awaits_paste(app, message_box(app, channel)) && draft.held.empty() &&
       !draft.reply.message && !draft.send_at && draft.files.empty() && draft.edits.empty() && draft.sent.empty() &&
-      draft.scheduled.empty() && draft.thread.empty() && !draft.poll)
+      draft.scheduled.empty() && draft.thread.empty() && draft.begun_threads.empty() && !draft.poll)
     drafts.erase(place);
 }
 
@@ -321,6 +321,7 @@ void drafts_read(App& app, const AccountId& id, Drafts read) {
     if (!known.poll) known.poll = std::move(draft.poll);
     std::ranges::move(draft.sent, std::back_inserter(known.sent));
     std::ranges::move(draft.scheduled, std::back_inserter(known.scheduled));
+    std::ranges::move(draft.begun_threads, std::back_inserter(known.begun_threads));
   }
 }
 

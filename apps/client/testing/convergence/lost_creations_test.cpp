@@ -2,6 +2,7 @@
 
 #include <doctest/doctest.h>
 
+#include "app/account/account_switch.h"
 #include "app/creations.h"
 #include "app/navigation.h"
 #include "discord/routes/channels.h"
@@ -121,6 +122,21 @@ TEST_CASE_FIXTURE(Maker, "a failure is told to whoever is cut off for long, and 
   CHECK(errors() == 1);
   CHECK(ana.shows("How long does it keep?"));
   pass(120s);
+  ana.click("Post");
+  pass(3s);
+  CHECK(threads(QUESTIONS) == 1);
+  CHECK(app::place(ana.app).channel != QUESTIONS);
+}
+
+TEST_CASE_FIXTURE(Maker, "a post that was made while the account was loaded anew isn't made by the next try") {
+  write_post();
+  server.weather = [](const Seen& request) {
+    return request.path == "/channels/113/threads" ? Fate::LateAnswer : Fate::Fine;
+  };
+  ana.click("Post");
+  app::reload_account(ana.app);
+  server.settle();
+  server.weather = {};
   ana.click("Post");
   pass(3s);
   CHECK(threads(QUESTIONS) == 1);

@@ -1,10 +1,12 @@
 #include "ui/chat/new_thread_panel.h"
 
+#include <algorithm>
 #include <map>
 #include <optional>
 #include <string>
 #include <utility>
 
+#include "app/account/session.h"
 #include "app/creations.h"
 #include "app/forms.h"
 #include "app/keyboard.h"
@@ -12,6 +14,7 @@
 #include "app/messages/outgoing_emoji.h"
 #include "app/messages/send_message.h"
 #include "app/navigation.h"
+#include "app/toasts.h"
 #include "base/text/characters.h"
 #include "base/text/shorten.h"
 #include "discord/routes/channels.h"
@@ -32,12 +35,13 @@
 namespace ui::chat::new_thread {
 namespace {
 
+using drafts::BegunThread;
+
 constexpr Id MESSAGE_FIELD = Id::of("new_thread_message");
 
 struct NewThread {
   std::string name, message;
   bool is_private = false;
-  std::string first_message{};  // on its way with the thread; what is typed from then on is the next
   Opening opening{};
 };
 
@@ -71,13 +75,25 @@ std::string joined(const std::string& first, const std::string& next) {
   return first + (first.empty() || next.empty() ? "" : " ") + next;
 }
 
+// None: it isn't known yet, or was never made.
+std::optional<Snowflake> find_made(App& app, Snowflake channel, const BegunThread& begun) {
+  for (const app::Created& thread : app::threads_in(channel)(app))
+    if (begun.newest_before < thread.id && thread.name == begun.name) return thread.id;
+  return {};
+}
+
+bool is_unanswered(App& app, const BegunThread& begun) {
+  return begun.session != app.state<app::Session>().number;
+}
+
 // Whoever has closed the form after Enter has sent its message all the same.
-void thread_created(App& app, Snowflake channel, app::Moment asked, const std::string& first, NewThread* form,
+void thread_created(App& app, Snowflake channel, app::Moment asked, const BegunThread& begun, NewThread* form,
                     const ApiResult<json::Value>& answer, AsOf as_of) {
+  std::erase(app::draft(app, channel).begun_threads, begun);
+  const std::string& first = begun.message;
   std::optional<Snowflake> thread;
   if (!app::failed(app, answer, "Couldn't create the thread: {error}")) thread = app::take_thread(app, *answer, as_of);
   if (!thread) {
-    if (form) form->first_message.clear();
     NewThread* open = form_in(app, channel);
     std::string& message = open ? open->message : app::draft(app, channel).thread.message;
     return void(message = joined(first, message));
@@ -97,10 +113,14 @@ void create(App& app, Snowflake channel) {
   NewThread* form = form_in(app, channel);
   if (!form) return;  // closed in the same frame
   const std::string name = name_of(*form);
-  form->first_message = text::trim(std::exchange(form->message, {}));
-  const auto answered = [=, asked = app::now(app), first = form->first_message](
-                            App& app, NewThread* form, const ApiResult<json::Value>& answer, AsOf as_of) {
-    thread_created(app, channel, asked, first, form, answer, as_of);
+  BegunThread begun{
+      name, std::string(text::trim(std::exchange(form->message, {}))), {}, app.state<app::Session>().number};
+  for (const app::Created& thread : app::threads_in(channel)(app))
+    begun.newest_before = std::max(begun.newest_before, thread.id);
+  app::draft(app, channel).begun_threads.push_back(begun);
+  const auto answered = [=, asked = app::now(app)](App& app, NewThread* form, const ApiResult<json::Value>& answer,
+                                                   AsOf as_of) {
+    thread_created(app, channel, asked, begun, form, answer, as_of);
   };
   const auto find = [=](App& app) { return form_in(app, channel); };
   app::create(app, routes::create_thread(channel, name, form->is_private), name, app::threads_in(channel),
@@ -179,8 +199,13 @@ bool draw_form(App& app, Ui& ui, Snowflake channel, NewThread& form) {
 }
 
 void open(App& app, Snowflake channel) {
-  const auto& begun = app::draft(app, channel).thread;
-  app.state<Forms>().by_channel.try_emplace(channel, begun.name, begun.message);
+  auto& [name, message, tags] = app::draft(app, channel).thread;
+  std::erase_if(app::draft(app, channel).begun_threads, [&](const BegunThread& begun) {
+    if (!is_unanswered(app, begun)) return false;
+    message = joined(begun.message, message);  // it was never made
+    return true;
+  });
+  app.state<Forms>().by_channel.try_emplace(channel, name, message);
   app.ctx().request_focus(MESSAGE_FIELD);
 }
 
@@ -201,8 +226,22 @@ void draw(App& app, Ui& ui) {
   foot.show(ui, [&](Ui& ui) {
     if (draw_form(app, ui, channel, form)) app.later([=](App& app) { create(app, channel); });
   });
-  app::draft(app, channel).thread = {form.name, joined(form.first_message, form.message), {}};
+  const bool has_left = form.opening.is_sending() && form.message.empty();
+  app::draft(app, channel).thread = has_left ? drafts::NewThread{} : drafts::NewThread{form.name, form.message, {}};
   if (closes) close(app, channel);
+}
+
+void give_back_unanswered(App& app, Context&) {
+  if (!app.store()->me) return;
+  for (auto& [channel, draft] : app::own_drafts(app))
+    for (const BegunThread& begun : draft.begun_threads) {
+      const auto thread = is_unanswered(app, begun) ? find_made(app, channel, begun) : std::nullopt;
+      if (!thread) continue;
+      app::give_back_draft(app, *thread, begun.message);
+      app::toast(app, "Your message wasn't sent. It will be in the message box when you open the conversation.");
+      std::erase(draft.begun_threads, BegunThread(begun));
+      return;  // the toast has another frame drawn
+    }
 }
 
 }

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "app/account/account_switch.h"
 #include "app/messages/drafts.h"
 #include "app/navigation.h"
 #include "app/settings/plugins.h"
@@ -92,6 +93,32 @@ TEST_CASE_FIXTURE(Writer, "new thread: two that are made at once get each their 
     REQUIRE(thread->second.messages.size() == 1);
     CHECK(thread->second.messages[0]["content"].text() == name);
   }
+}
+
+TEST_CASE_FIXTURE(Writer, "new thread: a first message whose answer is lost to a reload waits where it belongs") {
+  Fate fate{};
+  SUBCASE("in the thread") {
+    fate = Fate::LateAnswer;
+  }
+  SUBCASE("in the form, as long as there is none") {
+    fate = Fate::LateRequest;
+  }
+  server.weather = [=](const Seen& request) { return request.path == "/channels/111/threads" ? fate : Fate::Fine; };
+  ana.key(Key::Enter);
+  ana.key(Key::Escape);
+  app::reload_account(ana.app);
+  server.settle();
+  if (fate == Fate::LateAnswer) {
+    const Snowflake thread = server.world.channels.rbegin()->first;
+    CHECK(app::draft(ana.app, thread).text == "About rye");
+  } else {
+    new_thread::open(ana.app, GENERAL);
+    server.settle();
+    ana.type("?");
+    CHECK(ana.shows("About rye?"));
+  }
+  CHECK(times_said() == 0);
+  CHECK(app::draft(ana.app, GENERAL).begun_threads.empty());
 }
 
 TEST_CASE_FIXTURE(Writer, "new thread: its first message is sent, and who went elsewhere meanwhile stays there") {
