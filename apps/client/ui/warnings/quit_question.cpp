@@ -49,6 +49,7 @@ void draw_quit_question(App& app, Context& ctx) {
       .confirm = logs_out ? "Log Out" : "Quit",
       .kind = ButtonKind::Danger,
       .width = 398,
+      .closes_outside = false,  // it comes by itself, and the next click may be one more on the window's cross
   };
   const modal::Answer answer = modal::show(ctx, dialog, [&](Ui& ui) {
     const auto& colours = palette::current();
