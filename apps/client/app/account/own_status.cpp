@@ -2,11 +2,14 @@
 
 #include <utility>
 
+#include "app/account/session.h"
 #include "backend/commands/presence.h"
 #include "backend/link.h"
 #include "services/presence/account_status.h"
 #include "store/custom_status.h"
 #include "store/guilds.h"
+#include "store/presences.h"
+#include "store/users.h"
 
 namespace app {
 namespace {
@@ -24,6 +27,11 @@ void save(App& app, std::string status, std::optional<CustomStatus> custom) {
 std::string own_status(App& app) {
   const std::string& status = app.store()->own_status;
   return status.empty() ? "online" : status;
+}
+
+std::string_view shown_status(App& app, Snowflake user) {
+  const bool is_connected = app.state<Session>().connection == Connection::Connected;
+  return is_connected || !store::is_me(app.store(), user) ? store::status_with_mobile(app.store(), user) : "offline";
 }
 
 void set_status(App& app, std::string_view status) {

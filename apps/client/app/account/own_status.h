@@ -10,9 +10,12 @@
 
 namespace app {
 
-using discord::model::CustomStatus;
+using discord::model::CustomStatus, discord::model::Snowflake;
 
 std::string own_status(App&);  // "online", "idle", "dnd", "invisible"
+
+// What the dot beside a person shows. Mine is "offline" without a connection, whatever I have chosen.
+std::string_view shown_status(App&, Snowflake user);
 
 // Both show at once and are saved in the account's settings.
 void set_status(App&, std::string_view status);

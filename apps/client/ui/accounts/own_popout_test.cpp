@@ -30,6 +30,17 @@ TEST_CASE("own status: one that the line lost is saved all the same") {
   CHECK(server.until([&] { return app::own_status(other.app) == "dnd"; }));
 }
 
+TEST_CASE("own status: nobody is shown as online to themselves without a connection") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  const app::Snowflake me = ana.app.store()->me->id, dan = server.person("dan").id;
+  const std::string of_dan(app::shown_status(ana.app, dan));
+  CHECK(app::shown_status(ana.app, me) == "online");
+  ana.app.state<app::Session>().connection = app::Connection::Disconnected;
+  CHECK(app::shown_status(ana.app, me) == "offline");
+  CHECK(app::shown_status(ana.app, dan) == of_dan);
+}
+
 TEST_CASE("own popout: it closes when the full profile is opened from it") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};

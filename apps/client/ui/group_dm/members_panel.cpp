@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "app/account/own_status.h"
 #include "app/people/profiles.h"
 #include "base/text/characters.h"
 #include "store/custom_status.h"
@@ -59,7 +60,7 @@ void draw_invite_button(App& app, Ui& ui, Snowflake group) {
 
 void draw_row(App& app, Ui& ui, const Channel& group, const User& user) {
   constexpr float PLAIN = 36, WITH_ACTIVITY = 38;
-  const std::string_view status = store::status_with_mobile(app.store(), user.id);
+  const std::string_view status = app::shown_status(app, user.id);
   const members::Person person{.user = user,
                                .name = store::name_in(app.store(), {}, group.id, user),
                                .colour = members::name_colour(user, {}),

@@ -4,6 +4,7 @@
 
 #include <fmt/format.h>
 
+#include "app/account/own_status.h"
 #include "app/navigation.h"
 #include "app/people/member_list_subscription.h"
 #include "app/people/profiles.h"
@@ -12,6 +13,7 @@
 #include "store/guilds.h"
 #include "store/members.h"
 #include "store/names.h"
+#include "store/users.h"
 #include "style/colour_math.h"
 #include "style/palette.h"
 #include "text/format/service_labels.h"
@@ -77,7 +79,8 @@ void draw(List& list, Ui& ui, const store::ListedMember& member) {
                       .name = member.nick.empty() ? display_name(user) : std::string_view(member.nick),
                       .colour =
                           name_colour(user, role ? std::optional(colour_math::from_rgb(role->color)) : std::nullopt),
-                      .status = status_of(member.presence),
+                      .status = store::is_me(list.app.store(), user.id) ? app::shown_status(list.app, user.id)
+                                                                        : status_of(member.presence),
                       .activity = activity_summary(member.presence.activities),
                       .faded = list.offline,
                       .crown = list.owner == user.id ? "Server Owner" : nullptr,

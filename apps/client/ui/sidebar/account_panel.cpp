@@ -112,13 +112,11 @@ void draw_account(App& app, Ui& ui, const Rect& panel, float right, const Plate&
   const Vec2 name{avatar.max.x + 8, middle - 8.5f}, second{name.x, middle + 11.5f};
   const float width = area.max.x - name.x;
   if (store->me) {
-    const bool is_connected = app.state<app::Session>().connection == app::Connection::Connected;
-    const std::string status = is_connected ? app::own_status(app) : "offline";
     paint_avatar(ui, avatar, *store->me, {.moving = hovered});
     paint_avatar_decoration(ui, avatar, *store->me, hovered);
     if (voice_call::is_speaking(app, store->me->id)) paint_speaking_ring(ui.painter(), avatar);
     const Vec2 dot = avatar.max - Vec2{5, 5};
-    paint_presence_dot(ui.painter(), dot, 5, status, plate.behind(ui, panel, dot));
+    paint_presence_dot(ui.painter(), dot, 5, app::shown_status(app, store->me->id), plate.behind(ui, panel, dot));
     paint_person_name(ui, name, display_name(*store->me), fonts::medium(16), *store->me, colours.header_primary, width);
   } else {
     const std::string_view connecting = i18n::translate("Connecting…");

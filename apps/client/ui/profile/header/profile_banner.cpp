@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "app/account/own_status.h"
 #include "drawcore/paths.h"
 #include "media/avatar_colours.h"
 #include "media/image_addresses.h"
-#include "store/presences.h"
 #include "style/colour_math.h"
 #include "ui/media_viewer/media_viewer.h"
 #include "ui/profile/full_profile_host.h"
@@ -53,8 +53,8 @@ void draw_avatar(App& app, Ui& ui, const ShownPerson& shown, const Rect& avatar)
   picture.hand().describe(WidgetNode::Button, i18n::translate(is_full ? "View Avatar" : "View Full Profile"));
   if (!is_full && is_lit(picture)) ui.painter().circle(avatar.center(), side / 2, palette::black(102));
   paint_avatar_decoration(ui, avatar, shown.user, true);
-  paint_presence_dot(ui.painter(), avatar.max - Vec2{side, side} * 0.15f, side / 10,
-                     store::status_with_mobile(app.store(), shown.id()), shown.behind);
+  paint_presence_dot(ui.painter(), avatar.max - Vec2{side, side} * 0.15f, side / 10, app::shown_status(app, shown.id()),
+                     shown.behind);
   if (!picture.clicked()) return;
   if (is_full) {
     app.later([user = shown.user](App& app) { view_avatar(app, user); });
