@@ -32,7 +32,7 @@ constexpr float ROW = 60, MENU_ROOM = 48;
 
 enum Column : uint8_t { Name, MemberSince, JoinedDiscord, JoinMethod, Roles };
 constexpr const char* TITLES[] = {"NAME", "MEMBER SINCE", "JOINED DISCORD", "JOIN METHOD", "ROLES"};
-constexpr float COLUMN_STARTS[] = {0, 0.25f, 0.44f, 0.63f, 0.78f};
+constexpr float COLUMN_STARTS[] = {0, 0.23f, 0.43f, 0.63f, 0.78f};
 constexpr float NARROW = 600, NARROW_COLUMN_STARTS[] = {0, 0.36f, 0.66f, 0.66f, 0.66f};  // two are left out
 
 // By the service's "join_source_type".
@@ -51,11 +51,18 @@ Rect cell(const Rect& row, size_t column) {
           {column == Roles ? row.max.x - MENU_ROOM : start(column + 1) - 8, row.max.y}};
 }
 
-void paint_two_lines(Ui& ui, const Rect& cell, std::string_view first, std::string_view second) {
+// What the column is too narrow for shows under the pointer.
+void draw_two_lines(Ui& ui, const Rect& cell, Id id, std::string_view first, std::string_view second,
+                    std::string_view short_second = {}) {
   if (cell.width() <= 0) return;
   const Vec2 left{cell.min.x, cell.center().y};
-  paint_line(ui, left - Vec2{0, 9}, first, fonts::plain(14), palette::current().text_normal, cell.width());
-  paint_line(ui, left + Vec2{0, 9}, second, fonts::plain(12), palette::current().text_muted, cell.width());
+  const FontSpec large = fonts::plain(14), small = fonts::plain(12);
+  paint_line(ui, left - Vec2{0, 9}, first, large, palette::current().text_normal, cell.width());
+  paint_line(ui, left + Vec2{0, 9}, short_second.empty() ? second : short_second, small, palette::current().text_muted,
+             cell.width());
+  if (std::max(text_width(ui, first, large), text_width(ui, second, small)) <= cell.width()) return;
+  if (const Response area = ui.interact(cell, id, Sense::hover()); area.hovered())
+    area.tooltip(fmt::format("{}\n{}", first, second));
 }
 
 std::string date_and_time(int64_t unix_ms) {
@@ -70,17 +77,18 @@ bool has_room_for_times(Ui& ui, float room) {
   });
 }
 
-void paint_time(Ui& ui, const Rect& cell, int64_t unix_ms, bool with_time) {
-  paint_two_lines(ui, cell, format::relative_time((unix_ms - format::now_ms()) / 1000),
-                  with_time ? date_and_time(unix_ms) : format::date(unix_ms));
+void draw_time(Ui& ui, const Rect& cell, Id id, int64_t unix_ms, bool with_time) {
+  draw_two_lines(ui, cell, id, format::relative_time((unix_ms - format::now_ms()) / 1000), date_and_time(unix_ms),
+                 with_time ? "" : format::date(unix_ms));
 }
 
-void paint_join_method(Ui& ui, const Rect& cell, const FoundMember& member) {
+void draw_join_method(Ui& ui, const Rect& cell, const FoundMember& member) {
+  const Id id = Id::of("join_method", member.user.id);
   const uint64_t source = member.join_source.value_or(0);
   if (source == BY_INVITE && !member.invite_code.empty())
-    return paint_two_lines(ui, cell, member.invite_code, i18n::translate("By Invite"));
+    return draw_two_lines(ui, cell, id, member.invite_code, i18n::translate("By Invite"));
   const auto& [title, text] = JOIN_METHODS[source < std::size(JOIN_METHODS) ? source : 0];
-  paint_two_lines(ui, cell, i18n::translate(title), i18n::translate(text));
+  draw_two_lines(ui, cell, id, i18n::translate(title), i18n::translate(text));
 }
 
 void paint_name(Ui& ui, const Rect& cell, const User& user, std::string_view name, bool is_timed_out) {
@@ -134,9 +142,10 @@ void draw_row(App& app, Ui& ui, const Guild& guild, const FoundMember& found, bo
   paint_rule_below(ui, rect);
 
   paint_name(ui, cell(rect, Name), user, name, store::is_timed_out(store, guild.id, user.id));
-  if (found.joined_ms) paint_time(ui, cell(rect, MemberSince), *found.joined_ms, with_times);
-  paint_time(ui, cell(rect, JoinedDiscord), created_ms(user.id), with_times);
-  paint_join_method(ui, cell(rect, JoinMethod), found);
+  if (found.joined_ms)
+    draw_time(ui, cell(rect, MemberSince), Id::of("member_since", user.id), *found.joined_ms, with_times);
+  draw_time(ui, cell(rect, JoinedDiscord), Id::of("joined_discord", user.id), created_ms(user.id), with_times);
+  draw_join_method(ui, cell(rect, JoinMethod), found);
   if (const store::Member* member = store::member(store, guild.id, user.id))
     paint_roles(ui, cell(rect, Roles), guild, member->roles);
 
