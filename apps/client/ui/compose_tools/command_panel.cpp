@@ -116,7 +116,7 @@ Id first_stop(const SlashCommand& command) {
 void draw_header(Ui& ui, const SlashCommand& command, Wishes& wishes) {
   const palette::Palette& colours = palette::current();
   const Rect row = ui.allocate({ui.available_width(), 30}).rect;
-  const Rect send{{row.max.x - 64, row.min.y}, row.max};
+  const Rect send{{row.max.x - button_width(ui, "Send"), row.min.y}, row.max};
   const Rect cancel = Rect::from_size({send.min.x - 36, row.min.y}, {30, 30});
   const Rect title = paint_line(ui, {row.min.x, row.center().y}, command_display_name(command), fonts::bold(15),
                                 colours.header_primary, cancel.min.x - row.min.x);
