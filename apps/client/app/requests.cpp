@@ -50,12 +50,15 @@ std::string await(App& app, Answered answered, std::optional<Call> call = {}, st
   return key;
 }
 
-// The answer to a change of mine stands until the gateway has caught up. What is created isn't told of before it
-// exists.
+// It says how something shall be, so it may be repeated, and its answer stands until the gateway has caught up. What is
+// created isn't told of before it exists.
+bool is_change(const Call& call) {
+  return call.method != Method::Get && call.method != Method::Post;
+}
+
 std::string await_answer(App& app, const Call& call, Answered answered) {
-  const bool changes = call.method != Method::Get && call.method != Method::Post;
   return await(app, std::move(answered), call,
-               changes ? std::optional(store::begin_change(app.store())) : std::nullopt);
+               is_change(call) ? std::optional(store::begin_change(app.store())) : std::nullopt);
 }
 
 enum class Tries : uint8_t { One, UntilAnswered };
@@ -262,11 +265,11 @@ void request_any(App& app, const Call& call, Callback<AnyAnswer&> answered) {
       answer = read(*body);
     answered(app, answer, as_of);
   };
-  send(app, call, await_answer(app, call, std::move(read)));
+  send(app, call, await_answer(app, call, std::move(read)), is_change(call) ? Tries::UntilAnswered : Tries::One);
 }
 
 void request(App& app, const Call& call, const char* failure, const char* success) {
-  if (call.method == Method::Post) return send(app, call, answer_key(app, toast_for(failure, success)));
+  if (!is_change(call)) return send(app, call, answer_key(app, toast_for(failure, success)));
   send_change(app, call, {}, {}, toast_for(failure, success));
 }
 
