@@ -6,6 +6,8 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include <fmt/format.h>
+
 #include "shellglue/written_words.h"
 #include "toolkit/groups.h"
 #include "toolkit/keyboard.h"
@@ -284,6 +286,8 @@ class Reading {
     const WidgetDetails& details = details_of(widget);
     if (details.writing && details.writing->hidden) return Role::Password;
     if (details.place == WidgetDetails::Landmark) return Role::Landmark;
+    // Readers count the rows of a list that are there, and of a history only those in sight are.
+    if (widget.kind == WidgetNode::List && !details.length) return Role::Panel;
     const RoleOf& roles = ROLES[widget.kind];
     return is_menu_ ? roles.in_menu : roles.elsewhere;
   }
@@ -302,6 +306,12 @@ class Reading {
         .is_clickable = sense.click,
         .level = widget.kind == WidgetNode::Heading ? std::max(details.level, 1) : 0,
     };
+    if (details.length) node.name += fmt::format(", {}", details.length);
+    if (details.place_in_list) {
+      const auto list = std::ranges::find(widgets_, widget.group, &WidgetNode::id);
+      node.place = details.place_in_list;
+      if (list != widgets_.end()) node.of = details_of(*list).length;
+    }
     if (widget.kind == WidgetNode::TextEdit)
       node.text = field_text(widget);
     else

@@ -8,6 +8,7 @@
 #include "toolkit/containers.h"
 #include "toolkit/groups.h"
 #include "toolkit/keyboard.h"
+#include "toolkit/rows.h"
 #include "toolkit/testing.h"
 #include "toolkit/widgets.h"
 
@@ -179,6 +180,18 @@ TEST_CASE_FIXTURE(Heard, "accessible tree: a field tells its rows and caret, a p
   CHECK(letters[1].left > letters[0].left);
   CHECK(node("Password").role == Role::Password);
   CHECK(node("Password").text->content == "•••••••");
+}
+
+TEST_CASE_FIXTURE(Heard, "accessible tree: a list tells how many rows it has, drawn or not, and which one is open") {
+  draw([](Ui& ui) {
+    Rows members(ui, {.id = Id::of("members"), .name = "Members", .current = Id::of("ben"), .length = 240});
+    for (const char* name : {"ana", "ben"})
+      ui.interact(ui.allocate({100, 20}).rect, Id::of(name), Sense::clicks()).describe(WidgetNode::Button, name);
+  });
+  CHECK(outline() == "Window(Members, 240(ana ben))");
+  CHECK(node("ben").description == "Selected");
+  CHECK(node("ben").place == 2);
+  CHECK(node("ben").of == 240);
 }
 
 TEST_CASE_FIXTURE(Heard, "accessible tree: a dialog that goes on to its next step says the new title") {

@@ -152,12 +152,20 @@ int get_state(const Call& call) {
 }
 
 int get_attributes(const Call& call) {
-  if (call.place && call.node()->range && !call.node()->description.empty())
-    return sd_bus_reply_method_return(call.message, "a{ss}", 1, "valuetext",
-                                      sendable(call.node()->description).c_str());
-  const int level = call.place ? call.node()->level : 0;
-  if (level == 0) return sd_bus_reply_method_return(call.message, "a{ss}", 0);
-  return sd_bus_reply_method_return(call.message, "a{ss}", 1, "level", std::to_string(level).c_str());
+  const Message reply = reply_to(call.message);
+  sd_bus_message_open_container(reply.get(), 'a', "{ss}");
+  const auto add = [&](const char* name, const std::string& value) {
+    sd_bus_message_append(reply.get(), "{ss}", name, value.c_str());
+  };
+  if (call.place) {
+    const Node& node = *call.node();
+    if (node.range && !node.description.empty()) add("valuetext", sendable(node.description));
+    if (node.level > 0) add("level", std::to_string(node.level));
+    if (node.place > 0) add("posinset", std::to_string(node.place));
+    if (node.of > 0) add("setsize", std::to_string(node.of));
+  }
+  sd_bus_message_close_container(reply.get());
+  return send(reply);
 }
 
 int get_application(const Call& call) {

@@ -76,6 +76,7 @@ struct Node {
   bool is_checked = false, is_selected = false;
   std::optional<bool> is_expanded;  // none: has nothing to unfold
   int level = 0;                    // of a heading
+  size_t place = 0, of = 0;         // of a row, from 1, among all of its list; 0: not known
   std::shared_ptr<const FieldText> text;
   std::optional<Range> range;
 };
