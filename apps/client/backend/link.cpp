@@ -11,16 +11,18 @@ using std::chrono::milliseconds;
 
 // They come in crowds, and nobody waits for the single one.
 constexpr std::string_view CROWDS[] = {
-    "GUILD_MEMBERS_CHUNK",        "GUILD_MEMBER_ADD",
-    "GUILD_MEMBER_LIST_UPDATE",   "GUILD_MEMBER_UPDATE",
-    "MESSAGE_POLL_VOTE_ADD_MANY", "MESSAGE_REACTION_ADD_MANY",
-    "PASSIVE_UPDATE_V2",          "PRESENCE_UPDATE",
-    "SESSIONS_REPLACE",           "TYPING_START",
-    "USER_GUILD_SETTINGS_UPDATE", "VOICE_STATE_UPDATE",
+    "GUILD_MEMBERS_CHUNK",       "GUILD_MEMBER_ADD",    "GUILD_MEMBER_LIST_UPDATE",
+    "GUILD_MEMBER_REMOVE",       "GUILD_MEMBER_UPDATE", "MESSAGE_POLL_VOTE_ADD_MANY",
+    "MESSAGE_REACTION_ADD_MANY", "PASSIVE_UPDATE_V2",   "PRESENCE_UPDATE",
+    "SESSIONS_REPLACE",          "TYPING_START",        "USER_GUILD_SETTINGS_UPDATE",
+    "VOICE_STATE_UPDATE",
 };
 
 // The others that the interface knows.
 constexpr std::string_view SINGLE[] = {
+    "AUTO_MODERATION_RULE_CREATE",
+    "AUTO_MODERATION_RULE_DELETE",
+    "AUTO_MODERATION_RULE_UPDATE",
     "CALL_CREATE",
     "CALL_DELETE",
     "CALL_UPDATE",
@@ -30,9 +32,12 @@ constexpr std::string_view SINGLE[] = {
     "CHANNEL_RECIPIENT_ADD",
     "CHANNEL_RECIPIENT_REMOVE",
     "CHANNEL_UPDATE",
+    "GUILD_BAN_ADD",
+    "GUILD_BAN_REMOVE",
     "GUILD_CREATE",
     "GUILD_DELETE",
     "GUILD_EMOJIS_UPDATE",
+    "GUILD_INTEGRATIONS_UPDATE",
     "GUILD_ROLE_CREATE",
     "GUILD_ROLE_DELETE",
     "GUILD_ROLE_UPDATE",
@@ -45,10 +50,15 @@ constexpr std::string_view SINGLE[] = {
     "GUILD_SOUNDBOARD_SOUND_UPDATE",
     "GUILD_STICKERS_UPDATE",
     "GUILD_UPDATE",
+    "INTEGRATION_CREATE",
+    "INTEGRATION_DELETE",
+    "INTEGRATION_UPDATE",
     "INTERACTION_CREATE",
     "INTERACTION_FAILURE",
     "INTERACTION_MODAL_CREATE",
     "INTERACTION_SUCCESS",
+    "INVITE_CREATE",
+    "INVITE_DELETE",
     "MESSAGE_ACK",
     "MESSAGE_CREATE",
     "MESSAGE_DELETE",
@@ -84,6 +94,7 @@ constexpr std::string_view SINGLE[] = {
     "VOICE_CHANNEL_EFFECT_SEND",
     "VOICE_SERVER_UPDATE",
     "VOICE_STATE_UPDATE_BATCH",
+    "WEBHOOKS_UPDATE",
 };
 
 static_assert(std::ranges::is_sorted(CROWDS) && std::ranges::is_sorted(SINGLE), "redraw_for() searches by name");

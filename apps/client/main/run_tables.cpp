@@ -6,6 +6,7 @@
 #include "app/events/session_events.h"
 #include "backend/link.h"
 #include "base/json/reader.h"
+#include "main/changed_pages.h"
 #include "main/dispatch_handlers.h"
 #include "main/event_handlers.h"
 #include "main/frame_steps.h"
@@ -45,6 +46,7 @@ void handle_events(app::App& app, toolkit::Context&) {
 void handle_gateway(app::App& app, backend::events::Gateway&& event) {
   auto* dispatch = std::get_if<discord::gateway::Dispatch>(&event.report);
   if (!dispatch) return app::connection_changed(app, event.report);
+  reload_changed_pages(app, *dispatch);
   const auto handlers = dispatch_handlers();
   const auto handler = std::ranges::find(handlers, dispatch->name, &DispatchHandler::name);
   if (handler == handlers.end()) return;  // the service sends much that no client of this kind needs

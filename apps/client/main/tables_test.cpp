@@ -6,6 +6,7 @@
 #include "backend/command_handlers.h"
 #include "backend/link.h"
 #include "demo/command_handlers.h"
+#include "main/changed_pages.h"
 #include "main/dispatch_handlers.h"
 #include "main/event_handlers.h"
 #include "main/frame_steps.h"
@@ -55,7 +56,11 @@ TEST_CASE("an event that its handler takes has no other handler after it") {
   }
 }
 
-TEST_CASE("a frame follows every dispatch that has a handler") {
+TEST_CASE("a frame follows every dispatch that has a handler, or changes a page") {
+  for (const client::ChangedPage& line : client::changed_pages()) {
+    CAPTURE(line.dispatch);
+    CHECK(backend::redraw_for(line.dispatch) != backend::Redraw::None);
+  }
   for (const client::DispatchHandler& line : client::dispatch_handlers()) {
     CAPTURE(line.name);
     CHECK(backend::redraw_for(line.name) != backend::Redraw::None);

@@ -1,0 +1,68 @@
+#include "main/changed_pages.h"
+
+#include "app/requests.h"
+#include "base/json/reader.h"
+#include "discord/routes/automod.h"
+#include "discord/routes/bans.h"
+#include "discord/routes/guild_expressions.h"
+#include "discord/routes/guild_settings.h"
+#include "discord/routes/integrations.h"
+#include "discord/routes/invites.h"
+
+namespace client {
+namespace {
+
+using discord::routes::Call, discord::routes::Snowflake, json::Value;
+namespace routes = discord::routes;
+
+template <auto route> Call of_guild(const Value& data) {
+  return route(discord::model::id_from(data["guild_id"]).value_or(Snowflake{}));
+}
+
+Call bans(const Value& data) {
+  return of_guild<[](Snowflake guild) { return routes::bans(guild); }>(data);
+}
+
+Call channel_invites(const Value& data) {
+  return routes::channel_invites(discord::model::id_from(data["channel_id"]).value_or(Snowflake{}));
+}
+
+Call guild_settings(const Value& guild) {
+  return routes::guild_settings(discord::model::id_from(guild["id"]).value_or(Snowflake{}));
+}
+
+constexpr ChangedPage CHANGED_PAGES[] = {
+    {"AUTO_MODERATION_RULE_CREATE", of_guild<routes::automod_rules>},
+    {"AUTO_MODERATION_RULE_DELETE", of_guild<routes::automod_rules>},
+    {"AUTO_MODERATION_RULE_UPDATE", of_guild<routes::automod_rules>},
+    {"GUILD_BAN_ADD", bans},
+    {"GUILD_BAN_REMOVE", bans},
+    {"GUILD_EMOJIS_UPDATE", of_guild<routes::guild_emojis>},
+    {"GUILD_INTEGRATIONS_UPDATE", of_guild<routes::integrations>},
+    {"GUILD_SOUNDBOARD_SOUND_CREATE", of_guild<routes::guild_sounds>},
+    {"GUILD_SOUNDBOARD_SOUND_DELETE", of_guild<routes::guild_sounds>},
+    {"GUILD_SOUNDBOARD_SOUND_UPDATE", of_guild<routes::guild_sounds>},
+    {"GUILD_STICKERS_UPDATE", of_guild<routes::guild_stickers>},
+    {"GUILD_UPDATE", guild_settings},
+    {"INTEGRATION_CREATE", of_guild<routes::integrations>},
+    {"INTEGRATION_DELETE", of_guild<routes::integrations>},
+    {"INTEGRATION_UPDATE", of_guild<routes::integrations>},
+    {"INVITE_CREATE", of_guild<routes::guild_invites>},
+    {"INVITE_CREATE", channel_invites},
+    {"INVITE_DELETE", of_guild<routes::guild_invites>},
+    {"INVITE_DELETE", channel_invites},
+    {"WEBHOOKS_UPDATE", of_guild<routes::webhooks>},
+};
+
+}
+
+std::span<const ChangedPage> changed_pages() {
+  return CHANGED_PAGES;
+}
+
+void reload_changed_pages(app::App& app, const discord::gateway::Dispatch& dispatch) {
+  for (const ChangedPage& page : CHANGED_PAGES)
+    if (page.dispatch == dispatch.name) app::reload(app, page.route(json::lenient(dispatch.data).value()));
+}
+
+}

@@ -1,0 +1,47 @@
+#include <doctest/doctest.h>
+
+#include "main/changed_pages.h"
+#include "testing/server_settings.h"
+
+namespace {
+
+using namespace discord::testing;
+
+using Scene = testing::ServerSettingsTab;
+
+void remove_first(Scene& scene, const char* list, const std::string& path, const char* key) {
+  scene.server.ask("ana", "DELETE", path + std::string(scene.kept(list).front()[key].text()));
+}
+
+TEST_CASE("an open page of the server's settings follows what other moderators do") {
+  struct Case {
+    const char *tab, *before, *after;
+    void (*edit)(Scene&);
+  };
+  const Case CASES[] = {
+      {"GUILD_AUTOMOD", "Table manners", "Block Custom Words",
+       [](Scene& scene) { remove_first(scene, "auto_moderation_rules", "/guilds/100/auto-moderation/rules/", "id"); }},
+      {"SOUNDBOARD", "Kettle", "Dinner Bell",
+       [](Scene& scene) { remove_first(scene, "soundboard_sounds", "/guilds/100/soundboard-sounds/", "sound_id"); }},
+      {"INVITES", "potluck", "kitchen", [](Scene& scene) { scene.server.ask("ana", "DELETE", "/invites/potluck"); }},
+      {"BANS", "BANS — 3", "BANS — 4",
+       [](Scene& scene) {
+         scene.server.ask("ana", "PUT", "/guilds/100/bans/" + to_string(scene.server.person("eve").id),
+                          json::object({}));
+       }},
+      {"MEMBERS", "Showing 5 members", "Showing 4 members",
+       [](Scene& scene) {
+         scene.server.ask("ana", "DELETE", "/guilds/100/members/" + to_string(scene.server.person("eve").id));
+       }},
+  };
+  for (const auto& [tab, before, after, edit] : CASES) {
+    INFO(std::string(tab));
+    Scene scene(tab);
+    CHECK(scene.ana.shows(before));
+    edit(scene);
+    CHECK(scene.ana.shows(after));
+    CHECK_FALSE(scene.ana.shows(before));
+  }
+}
+
+}
