@@ -136,6 +136,15 @@ TEST_CASE_FIXTURE(Kitchen, "a pause that another moderator has begun keeps its e
   CHECK_FALSE(saved("dms_disabled_until").is_null());
 }
 
+TEST_CASE_FIXTURE(Kitchen, "who pauses what another moderator has paused for longer meanwhile doesn't shorten it") {
+  open(open_security_actions);
+  const std::string tomorrow = discord::testing::timestamp(24 * 3600);
+  server.guild(guild).record.set("incidents_data", json::object({{"dms_disabled_until", tomorrow}}));
+  ana.click("Pause DMs");
+  ana.click("Save");
+  CHECK(server.guild(guild).record["incidents_data"]["dms_disabled_until"] == tomorrow);
+}
+
 TEST_CASE_FIXTURE(Kitchen, "my nickname and pronouns in a server are saved and shown again") {
   open(ui::server::open_server_profile);
   ana.type("Chef");

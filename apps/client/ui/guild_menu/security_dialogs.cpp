@@ -66,7 +66,9 @@ routes::IncidentActions changed_actions(const Pauses& before, const Pauses& edit
     if (was_on == is_on && !(is_on && is_prolonged)) return {};
     return is_on ? end : "";
   };
-  routes::IncidentActions changes{change(before.invites, edited.invites), change(before.dms, edited.dms)};
+  routes::IncidentActions changes{.pause_invites_until = change(before.invites, edited.invites),
+                                  .pause_dms_until = change(before.dms, edited.dms),
+                                  .keeps_longer = is_switched};
   if (edited.hours != AS_RUNNING && (edited.invites || edited.dms)) changes.hours = edited.hours;
   return changes;
 }
