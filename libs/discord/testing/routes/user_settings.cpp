@@ -1,4 +1,5 @@
 #include "base/text/encodings.h"
+#include "discord/settings_proto/fields.h"
 #include "discord/testing/routes.h"
 
 namespace discord::testing {
@@ -7,6 +8,19 @@ namespace {
 void tell_clients(Call& call, int type, const json::Value& proto) {
   const json::Value record = json::object({{"type", type}, {"proto", proto}});
   call.world.tell(call.me->id, "USER_SETTINGS_PROTO_UPDATE", json::object({{"settings", record}, {"partial", true}}));
+}
+
+settings_proto::Fields read_fields(std::string_view base64) {
+  return settings_proto::parse_base64(base64).value_or(settings_proto::Fields());
+}
+
+std::string with_version(settings_proto::Fields record, uint64_t version) {
+  constexpr uint32_t VERSIONS = 1, DATA_VERSION = 3;
+  std::string versions, field;
+  settings_proto::append_number(versions, DATA_VERSION, version);
+  settings_proto::append_bytes(field, VERSIONS, versions);
+  record[VERSIONS] = field;
+  return text::base64(settings_proto::encode_fields(record));
 }
 
 Answer settings(Call& call) {
@@ -20,10 +34,8 @@ Answer change_settings(Call& call) {
   const auto required = call.body["required_data_version"].whole();
   if (required && *required < version) return ok(json::object({{"settings", kept}, {"out_of_date", true}}));
   ++version;
-  // Fields of the same number are merged by readers: what was written last counts.
-  const auto old = text::from_base64(kept).value_or(""),
-             added = text::from_base64(call.body["settings"].text()).value_or("");
-  kept = text::base64(old + added);
+  kept =
+      with_version(settings_proto::merge_fields(read_fields(kept), read_fields(call.body["settings"].text())), version);
   tell_clients(call, type, call.body["settings"]);
   return ok(json::object({{"settings", kept}, {"out_of_date", false}}));
 }
