@@ -71,6 +71,7 @@ struct Rebasing {
   Call call;
   std::string key;
   Tries tries;
+  int rounds = 0;
 };
 struct RebasingByPath {
   std::map<std::string, std::deque<Rebasing>> waiting;  // the first is on its way
@@ -91,12 +92,19 @@ void send_first_rebased(App& app, const std::string& path) {
   const auto told = [path](App& app, ApiResult<json::Value>&& newest) {
     // Where a server doesn't tell it, the change is laid over what its user saw.
     if (!newest && newest.error().status != 404) return end_rebased(app, path, std::move(newest));
-    auto& [call, key, tries] = app.state<RebasingByPath>().waiting[path].front();
+    Rebasing& next = app.state<RebasingByPath>().waiting[path].front();
+    Call call = next.call;
     call.body = std::make_shared<json::Value>(std::exchange(call.rebase, {})->body(newest ? *newest : json::Value()));
+    ++next.rounds;
     const auto answered = [path](App& app, ApiResult<json::Value>&& answer) {
+      constexpr int MOST_ROUNDS = 5;
+      const bool was_outrun = answer && (*answer)["out_of_date"].truth();  // by another client, so nothing was changed
+      const int rounds = app.state<RebasingByPath>().waiting[path].front().rounds;
+      if (was_outrun && rounds < MOST_ROUNDS) return send_first_rebased(app, path);
+      if (was_outrun) answer = std::unexpected(ApiError({"another client changed the settings at the same time"}, 409));
       end_rebased(app, path, std::move(answer));
     };
-    send(app, call, answer_key(app, answered), tries);
+    send(app, call, answer_key(app, answered), next.tries);
   };
   send(app, {.method = discord::http::Method::Get, .path = first.call.rebase->path}, answer_key(app, told),
        first.tries);

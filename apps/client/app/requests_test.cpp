@@ -127,6 +127,11 @@ TEST_CASE_FIXTURE(Requests, "saves of the same set of bits go one after the othe
     answer_first("GET", json::object({{"flags", 5}}));
     CHECK(to_text(*sent<HttpRequest>().body) == R"({"flags":7})");
   }
+  SUBCASE("outrun by another client") {
+    answer_first("PATCH", json::object({{"out_of_date", true}}));
+    answer_first("GET", json::object({{"flags", 8}}));
+    CHECK(to_text(*sent<HttpRequest>().body) == R"({"flags":9})");
+  }
   SUBCASE("refused") {
     answer_first("PATCH", refusal());
     answer_first("GET", std::unexpected(app::ApiError({"Missing Access"}, 403, 50001)));

@@ -46,7 +46,6 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<member_search>,
     on<sounds_request>,
     on<add_server_task>,
-    on<set_status>,
     on<update_presence>,
     on<update_voice_state>,
     on<check_gateway>,

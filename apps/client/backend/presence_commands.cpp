@@ -6,11 +6,6 @@
 
 namespace backend {
 
-void set_status(NetworkSide& side, commands::SetStatus&& set) {
-  side.presence.set_and_send(set.presence);
-  net::spawn(save_status_task(side.session, std::move(set.presence)));
-}
-
 void update_presence(NetworkSide& side, commands::UpdatePresence&& update) {
   side.presence.set_and_send(std::move(update.presence));
 }

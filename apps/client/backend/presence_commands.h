@@ -8,7 +8,6 @@
 // What others see of the user: the status, games and music, and the entry in the registry.
 namespace backend {
 
-void set_status(NetworkSide&, commands::SetStatus&&);
 void update_presence(NetworkSide&, commands::UpdatePresence&&);
 void set_rpc_user(NetworkSide&, commands::SetRpcUser&&);
 void set_activities(NetworkSide&, commands::SetActivities&&);

@@ -2,6 +2,7 @@
 #include "demo/command_handlers.h"
 
 #include "backend/commands/games.h"
+#include "backend/commands/presence.h"
 #include "backend/commands/session.h"
 #include "backend/commands/soundboard.h"
 #include "backend/commands/streams.h"
@@ -22,7 +23,6 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<send_message>,
     on<edit_message>,
     on<fetch_sound>,
-    on<set_status>,
     on<update_friend>,
     on<accept_friend_request>,
     on<send_friend_request>,

@@ -62,9 +62,4 @@ void fetch_sound(const WorldRef& world, commands::FetchSound&& asked) {
   world->events.send(std::move(answer));
 }
 
-void set_status(const WorldRef& world, commands::SetStatus&& change) {
-  dispatch(*world, "SESSIONS_REPLACE",
-           list({object({{"session_id", "all"}, {"status", std::move(change.presence.status)}})}));
-}
-
 }

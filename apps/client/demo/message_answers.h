@@ -2,7 +2,6 @@
 
 #include "backend/commands/media.h"
 #include "backend/commands/messages.h"
-#include "backend/commands/presence.h"
 #include "backend/commands/relationships.h"
 #include "demo/world.h"
 
@@ -20,6 +19,5 @@ void delete_message(World&, Snowflake channel, Snowflake message);
 void set_my_reaction(World&, Snowflake channel, Snowflake message, json::Value emoji, bool reacts);
 
 void fetch_sound(const WorldRef&, commands::FetchSound&&);
-void set_status(const WorldRef&, commands::SetStatus&&);
 
 }

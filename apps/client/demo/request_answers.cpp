@@ -149,7 +149,7 @@ Result<Value> answer_to(World& world, const backend::commands::HttpRequest& requ
   if (changed_message(request)) return Value();
   if (path.contains("/reactions/")) return list({build_user(PEBBLE), build_user(QUILL), build_user(BRISTLE)});
   if (renames_friend(request) || path.ends_with("/answers/@me")) return Value();
-  if (request.body && path == "/users/@me/settings-proto/1") return object({});
+  if (path == "/users/@me/settings-proto/1") return object({});
   if (closed_conversation(request)) return object({});
   if (auto thread = start_thread(world, request)) return std::move(*thread);
   const bool answers_message_request = path.starts_with("/channels/") && path.ends_with("/recipients/@me");

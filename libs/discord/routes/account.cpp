@@ -1,6 +1,7 @@
 #include "discord/routes/account.h"
 
 #include "discord/routes/building.h"
+#include "discord/settings_proto/settings.h"
 
 namespace discord::routes {
 
@@ -12,6 +13,18 @@ Route<json::Value> change_settings_record(SettingsRecord record, std::string_vie
                                           std::optional<uint64_t> data_version) {
   return {Patch, path("/users/@me/settings-proto/{}", int(record)),
           given_fields({{"settings", base64}, {"required_data_version", data_version}})};
+}
+
+Route<> change_status(std::string_view status, const std::optional<CustomStatus>& custom) {
+  const std::string record = settings_record(SettingsRecord::Account).path;
+  const auto body_on = [status = std::string(status), custom](const Value& newest) {
+    const auto known = settings_proto::decode_user_settings_base64(newest["settings"].text());
+    auto changed = settings_proto::status_update(known ? known->fields : settings_proto::Fields(), status, custom);
+    if (!changed) changed = settings_proto::status_update({}, status, custom);
+    const auto version = newest.has("settings") && known ? std::optional(known->data_version) : std::nullopt;
+    return given_fields({{"settings", changed.value_or("")}, {"required_data_version", version}}).fields();
+  };
+  return {Patch, Path{record}, Rebase{record, body_on}};
 }
 
 Route<json::Value> account_settings() {

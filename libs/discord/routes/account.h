@@ -2,6 +2,7 @@
 
 #include <cstdint>
 
+#include "discord/model/custom_status.h"
 #include "discord/routes/route.h"
 
 namespace discord::routes {
@@ -14,6 +15,9 @@ Route<json::Value> settings_record(SettingsRecord record);  // {"settings"}: bas
 // With `data_version`, the service drops the change and answers {"out_of_date": true} if its record is a newer one.
 Route<json::Value> change_settings_record(SettingsRecord record, std::string_view base64,
                                           std::optional<uint64_t> data_version = {});
+
+// Laid over the record as it is by then.
+Route<> change_status(std::string_view status, const std::optional<CustomStatus>&);
 
 Route<json::Value> account_settings();  // the older form of the settings, as JSON
 Route<> change_account_setting(std::string_view key, const json::Value& before, const json::Value& after);

@@ -1,10 +1,11 @@
 #include "app/account/own_status.h"
 
-#include <utility>
-
 #include "app/account/session.h"
+#include "app/requests.h"
+#include "app/settings/user_settings.h"
 #include "backend/commands/presence.h"
 #include "backend/link.h"
+#include "discord/routes/account.h"
 #include "services/presence/account_status.h"
 #include "store/custom_status.h"
 #include "store/guilds.h"
@@ -14,12 +15,10 @@
 namespace app {
 namespace {
 
-void save(App& app, std::string status, std::optional<CustomStatus> custom) {
-  store::set_own_status(app.store(), status, custom, store::AsOf::mine());
-  json::Value emoji = presence::status_emoji(custom, status_emoji(app, custom));
-  send_command(app.link(),
-               commands::SetStatus{
-                   {.status = std::move(status), .custom_status = std::move(custom), .emoji = std::move(emoji)}});
+void save(App& app, const std::string& status, const std::optional<CustomStatus>& custom) {
+  const auto show = [&](App& app, AsOf as_of) { store::set_own_status(app.store(), status, custom, as_of); };
+  change(app, routes::change_status(status, custom), show, {}, "Couldn't save your status: {e}");
+  tell_status(app);
 }
 
 }
@@ -39,7 +38,16 @@ void set_status(App& app, std::string_view status) {
 }
 
 void set_custom_status(App& app, std::optional<CustomStatus> custom) {
-  save(app, own_status(app), std::move(custom));
+  save(app, own_status(app), custom);
+}
+
+void tell_status(App& app) {
+  const auto& custom = app.store()->own_custom_status;
+  send_command(app.link(),
+               commands::UpdatePresence{{.status = own_status(app),
+                                         .custom_status = custom,
+                                         .afk_timeout_s = afk_timeout(app),
+                                         .emoji = presence::status_emoji(custom, status_emoji(app, custom))}});
 }
 
 const discord::model::GuildEmoji* status_emoji(App& app, const std::optional<CustomStatus>& status) {

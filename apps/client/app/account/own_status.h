@@ -21,6 +21,8 @@ std::string_view shown_status(App&, Snowflake user);
 void set_status(App&, std::string_view status);
 void set_custom_status(App&, std::optional<CustomStatus>);
 
+void tell_status(App&);  // what shows here, to others
+
 // None: it has no custom one, or my servers no longer have it.
 const discord::model::GuildEmoji* status_emoji(App&, const std::optional<CustomStatus>&);
 

@@ -12,8 +12,6 @@
 #include "app/settings/preferences.h"
 #include "app/settings/spoiler_mode.h"
 #include "app/settings/theme.h"
-#include "backend/commands/presence.h"
-#include "backend/link.h"
 #include "base/json/reader.h"
 #include "base/log.h"
 #include "base/text/encodings.h"
@@ -22,7 +20,6 @@
 #include "discord/settings_proto/fields.h"
 #include "discord/settings_proto/settings.h"
 #include "local/prefs/appearance.h"
-#include "services/presence/account_status.h"
 #include "store/custom_status.h"
 #include "store/date.h"
 #include "store/guild_order.h"
@@ -78,12 +75,6 @@ void adopt_theme(App& app, settings_proto::AccountTheme theme) {
               fmt::format("{}", fmt::join(theme.colors, ", ")), theme.angle);
   chosen = std::move(theme);
   apply_theme(app);
-}
-
-// Another client set the status: this one shows the same.
-void tell_presence(App& app, const settings_proto::UserSettings& settings) {
-  const auto* known = status_emoji(app, settings.custom_status);
-  send_command(app.link(), commands::UpdatePresence{presence::from_settings(settings, known)});
 }
 
 }
@@ -152,9 +143,10 @@ void set_afk_timeout(App& app, uint32_t seconds) {
 void user_settings(App& app, events::UserSettings&& event) {
   log::info("talverno::app", "settings: {} folders, status {}", event.settings.guild_folders.size(),
             event.settings.status);
-  if (status_emoji(app, event.settings.custom_status))
-    tell_presence(app, event.settings);  // the network side may not know it
+  const std::string recorded = event.settings.status;
   apply_user_settings(app, std::move(event.settings), true, AsOf::now());
+  // The network side has told others of the record. It knows neither custom emoji nor what is still being saved.
+  if (app.store()->own_status != recorded || status_emoji(app, app.store()->own_custom_status)) tell_status(app);
 }
 
 void connections_changed(App& app, json::Reader&) {
@@ -172,8 +164,8 @@ void user_settings_changed(App& app, json::Reader& data, AsOf as_of) {
     received = settings_proto::merge_fields(app.state<AccountSettings>().fields, *received);
   auto settings = settings_proto::decode_user_settings(settings_proto::encode_fields(*received));
   if (!settings) return;
-  tell_presence(app, *settings);
   apply_user_settings(app, std::move(*settings), true, as_of);
+  tell_status(app);  // another client may have set it
 }
 
 }

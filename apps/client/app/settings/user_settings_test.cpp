@@ -4,6 +4,7 @@
 #include "backend/commands/presence.h"
 #include "backend/events/local.h"
 #include "backend/events/session.h"
+#include "discord/settings_proto/settings.h"
 #include "local/prefs/appearance.h"
 #include "store/names.h"
 #include "style/palette.h"
@@ -27,11 +28,22 @@ TEST_CASE("the account's settings bring its colours and its language") {
 TEST_CASE("a custom status that has run out goes from the account's settings, too") {
   testing::Client client;
   client.receive(events::CustomStatusExpired{});
-  CHECK_FALSE(client.sent<backend::commands::SetStatus>().presence.custom_status);
+  CHECK_FALSE(client.sent<backend::commands::UpdatePresence>().presence.custom_status);
 }
 
 TEST_CASE("others get a new status with its emoji") {
   testing::Client client;
   app::set_custom_status(client.app, discord::model::CustomStatus{.emoji_name = "🐙"});
-  CHECK(client.sent<backend::commands::SetStatus>().presence.emoji["name"].text() == "🐙");
+  CHECK(client.sent<backend::commands::UpdatePresence>().presence.emoji["name"].text() == "🐙");
+}
+
+TEST_CASE("a status just chosen isn't replaced by an older one that the gateway tells late") {
+  testing::Client client;
+  app::set_status(client.app, "dnd");
+  const json::Value older =
+      json::object({{"type", 1}, {"proto", *discord::settings_proto::status_update({}, "idle", {})}});
+  client.receive(events::Gateway{discord::gateway::Dispatch{
+      "USER_SETTINGS_PROTO_UPDATE", to_text(json::object({{"settings", older}, {"partial", true}}))}});
+  CHECK(app::own_status(client.app) == "dnd");
+  CHECK(client.sent<backend::commands::UpdatePresence>().presence.status == "dnd");
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "backend/commands/presence.h"
 #include "backend/task_context.h"
 
 namespace presence {
@@ -8,9 +7,6 @@ class Presence;
 }
 
 namespace backend {
-
-// Writes status and custom status back into the account's settings.
-net::Task<> save_status_task(TaskContext, commands::PresenceUpdate);
 
 // Asks for the settings when READY came without them. A custom emoji of the status needs the interface, which looks it
 // up and sends the status once more.

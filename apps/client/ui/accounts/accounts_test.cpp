@@ -20,7 +20,7 @@ struct Own {
     client.screen.click(label, [this](Context& ctx) { main_frame::draw_frame_pieces(client.app, ctx); });
     frames(2);
   }
-  backend::commands::PresenceUpdate saved() { return client.sent<backend::commands::SetStatus>().presence; }
+  backend::commands::PresenceUpdate saved() { return client.sent<backend::commands::UpdatePresence>().presence; }
 };
 
 }
