@@ -101,7 +101,7 @@ constexpr DispatchHandler DISPATCH_HANDLERS[] = {
     {"USER_CONNECTIONS_CALLBACK", ui::settings::connections::handle_connection_callback},
     {"USER_CONNECTIONS_UPDATE", ui::compose_tools::connections_changed},
     {"USER_GUILD_SETTINGS_UPDATE", store::apply_guild_settings_update, TELLS_STATE},
-    {"USER_NOTE_UPDATE", ui::profile::note_changed},
+    {"USER_NOTE_UPDATE", ui::profile::note_changed, TELLS_STATE},
     {"USER_SETTINGS_PROTO_UPDATE", app::user_settings_changed, TELLS_STATE},
     {"USER_UPDATE", app::own_user_changed, TELLS_STATE},
     {"VOICE_SERVER_UPDATE", voice_call::voice_server_changed},

@@ -7,6 +7,7 @@
 #include "backend/commands/servers.h"
 #include "backend/events/games.h"
 #include "backend/events/requests.h"
+#include "backend/events/session.h"
 #include "base/json/parse.h"
 #include "demo/data/people.h"
 #include "demo/data/profiles.h"
@@ -22,6 +23,7 @@
 #include "ui/profile/header/status_answer.h"
 #include "ui/profile/popout_host.h"
 #include "ui/profile/profile_colours.h"
+#include "ui/profile/sections/note.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/names.h"
 
@@ -225,6 +227,11 @@ TEST_CASE("full profile: has what the popout leaves out, and saves a note when i
   const auto saved = profiles.client.sent<commands::HttpRequest>();
   CHECK(saved.path == "/users/@me/notes/1002");
   CHECK((*saved.body)["note"].text() == "likes feathers");
+
+  // The gateway tells late of what another device wrote before.
+  const std::string older = to_text(json::object({{"id", demo::QUILL}, {"note", "likes ink"}}));
+  profiles.client.receive(backend::events::Gateway{discord::gateway::Dispatch{"USER_NOTE_UPDATE", older}});
+  CHECK(note_about(profiles.app, demo::QUILL) == "likes feathers");
 }
 
 TEST_CASE("full profile: applications have a card of their own") {

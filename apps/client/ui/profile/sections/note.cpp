@@ -9,6 +9,7 @@
 #include "base/text/characters.h"
 #include "discord/routes/profiles.h"
 #include "local/prefs/privacy.h"
+#include "store/date.h"
 #include "style/fonts.h"
 #include "ui/profile/profile_body.h"
 #include "ui/widgets/load_placeholder.h"
@@ -26,12 +27,21 @@ struct NoteEditor {
 
 // The service answers nothing but an error while there is no note about somebody.
 struct WrittenNotes {
-  std::unordered_map<Snowflake, std::string> by_user;
+  struct Note {
+    std::string text;
+    store::Date date;
+  };
+  std::unordered_map<Snowflake, Note> by_user;
 };
+
+void put(App& app, Snowflake user, std::string text, AsOf as_of) {
+  auto& note = app.state<WrittenNotes>().by_user[user];
+  if (store::is_news(app.store(), note.date, as_of)) note.text = std::move(text);
+}
 
 // The note is shown at once, and stays when the service refuses it: what the user typed must not get lost.
 void save(App& app, Snowflake user, const std::string& text) {
-  const auto show = [&](App& app) { app.state<WrittenNotes>().by_user[user] = text; };
+  const auto show = [&](App& app, AsOf as_of) { put(app, user, text, as_of); };
   app::change(app, routes::set_note(user, text), show, {}, "Couldn't save the note: {e}");
 }
 
@@ -52,13 +62,14 @@ bool is_unknown(App& app, Ui& ui, Snowflake user) {
 
 }
 
-void note_changed(App& app, json::Reader& reader) {
-  app.state<WrittenNotes>().by_user[reader.get<Snowflake>("id")] = reader.get<std::string>("note");
+void note_changed(App& app, json::Reader& reader, AsOf as_of) {
+  const auto user = reader.get<Snowflake>("id");
+  put(app, user, reader.get<std::string>("note"), as_of);
 }
 
 std::string note_about(App& app, Snowflake user) {
   const auto& written = app.state<WrittenNotes>().by_user;
-  if (const auto known = written.find(user); known != written.end()) return known->second;
+  if (const auto known = written.find(user); known != written.end()) return known->second.text;
   const auto note = app::load(app, routes::note(user));
   return note ? std::string((*note)["note"].text()) : "";
 }
