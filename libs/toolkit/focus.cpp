@@ -36,6 +36,7 @@ void Focus::hold(Id id) {
   std::erase(left_, id);
   arrived_ = id_ = id;
   frames_missing_ = 0;
+  took_focus_ = false;
   note_place_in_list();
   state_.redraws.ask(0);
 }
@@ -253,12 +254,16 @@ void Focus::end_pass(bool is_last_of_frame) {
   std::erase_if(left_, [this](Id id) { return !state_.now.has(id); });
   if (!is_last_of_frame || !id_.value) return;
   const uint32_t place = state_.now.places.find(id_);
-  frames_missing_ = place != IdIndex::NONE ? 0 : frames_missing_ + 1;
-  if (place != IdIndex::NONE) {
-    place_ = place;
-    note_place_in_list();
+  if (place == IdIndex::NONE) {
+    if (++frames_missing_ >= FRAMES_UNTIL_MISSED) return lose();
+    return state_.redraws.ask(0);
   }
-  if (frames_missing_ >= FRAMES_UNTIL_MISSED) lose();
+  frames_missing_ = 0;
+  // A cover that was lifted leaves a text which only answers the pointer.
+  const bool takes_focus = state_.now.widgets[place].sense.focusable;
+  if (std::exchange(took_focus_, takes_focus) && !takes_focus) return lose();
+  place_ = place;
+  note_place_in_list();
 }
 
 }

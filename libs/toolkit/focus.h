@@ -75,6 +75,7 @@ class Focus {
   std::vector<Trap> traps_;    // in the order of opening; the last one holds
   std::vector<Id> lenders_;    // who had it when others asked for it; the latest that is there gets it back
   int frames_missing_ = 0;
+  bool took_focus_ = false;      // in the last pass its widget was one that takes it
   uint32_t place_ = 0;           // of the focused widget, among those of the last pass that had it
   std::optional<uint32_t> gap_;  // where it stood, if it vanished: Tab goes on from there
   PlaceInList place_in_list_;
