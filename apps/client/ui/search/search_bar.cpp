@@ -37,7 +37,7 @@ struct OpenList {
 struct Bar {
   std::string query;
   std::optional<OpenList> list;
-  bool is_reached_by_tab = false;  // the list stays shut until it is wanted, or it would take the next Tab
+  bool list_waits = false;  // after Tab or a search: it stays shut until it is wanted, or it would take the next Tab
   std::pair<Snowflake, std::string> last_member_query;  // guild and name
 };
 
@@ -172,11 +172,11 @@ std::optional<size_t> take_list_keys(InputState& input, OpenList& list) {
 void open_or_close_list(Context& ctx, Bar& bar, bool is_edited) {
   const InputState& input = ctx.input();
   if (ctx.has_focus(field_id())) {
-    if (is_edited || pointer_busy(input) || input.key_pressed(Key::ArrowDown)) bar.is_reached_by_tab = false;
-    if (!bar.list && !bar.is_reached_by_tab) bar.list.emplace();
+    if (is_edited || pointer_busy(input) || input.key_pressed(Key::ArrowDown)) bar.list_waits = false;
+    if (!bar.list && !bar.list_waits) bar.list.emplace();
     return;
   }
-  bar.is_reached_by_tab = input.key_pressed(Key::Tab);
+  bar.list_waits = input.key_pressed(Key::Tab);
   if (bar.list && (!pointer_busy(input) || pressed_outside(input, {bar.list->rect}))) bar.list.reset();
 }
 
@@ -220,8 +220,13 @@ void draw_search_bar(App& app, Ui& ui, const Channel& channel) {
   const std::string before = bar.query;
   const Rect field = draw_field(ui, bar.query, place_name(app.store(), channel));
 
-  if (const std::string query(text::trim(bar.query)); is_entered && !query.empty())
+  if (const std::string query(text::trim(bar.query)); is_entered && !query.empty()) {
     app.later([query, id = channel.id](App& app) { start_search(app, id, query); });
+    // Until the first hit takes the focus: in the message box the next words would be sent.
+    ui.ctx().request_focus(field_id());
+    bar.list.reset();
+    bar.list_waits = true;
+  }
   open_or_close_list(ui.ctx(), bar, bar.query != before);
   if (!bar.list) return;
   // A highlight left over from a filter's values would make Enter insert a filter, and not search.
@@ -233,7 +238,7 @@ void focus_search_bar(App& app) {
   const Channel* channel = store::channel(app.store(), app::place(app).channel.value_or(Snowflake{}));
   if (!channel || channel->type == ChannelType::Voice || channel->type == ChannelType::Stage) return;
   Bar& bar = bar_of(app, *channel);
-  bar.is_reached_by_tab = false;
+  bar.list_waits = false;
   focus_to_replace(app.ctx(), field_id(), bar.query);
 }
 

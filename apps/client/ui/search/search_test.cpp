@@ -159,7 +159,7 @@ TEST_CASE("search: the keyboard goes from the field to the hits, and Escape clos
     ana.key(Key::Escape);
     CHECK_FALSE(ui::search::shown_search(ana.app));
   }
-  SUBCASE("not when a message was begun meanwhile") {
+  SUBCASE("not when the next words were begun meanwhile, which are no message") {
     server.fault("/guilds/100/messages/search", {.kind = Fault::Stall});
     ana.key(Key::Enter);
     ana.key(Key::H);
@@ -167,7 +167,8 @@ TEST_CASE("search: the keyboard goes from the field to the hits, and Escape clos
     server.release();
     REQUIRE(ana.shows("2 Results"));
     ana.type("ello");
-    CHECK(ana.shows("Hello"));
+    CHECK(ana.shows("nettlesHello"));
+    CHECK(app::draft(ana.app, GENERAL).text.empty());
   }
 }
 
