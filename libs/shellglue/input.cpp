@@ -170,6 +170,10 @@ void WindowInputState::key(const SDL_Event& event) {
   const optional<Key> physical = key_at_place(event.key.keysym.scancode);
   const uint64_t keysym = std::exchange(keysym_, 0);
   last_key_ = {keysym ? 0 : event.key.keysym.sym, event.key.keysym.mod};
+  // The menu key does what Shift+F10 does. SDL's tables call it one or the other.
+  const SDL_Scancode place = event.key.keysym.scancode;
+  if (place == SDL_SCANCODE_APPLICATION || place == SDL_SCANCODE_MENU)
+    return press({Key::F10, Key::F10, pressed, event.key.repeat != 0, {.shift = true}}, EventOrder::Of::Key);
   const optional<Key> logical = translate_key(keysym ? keysym : uint64_t(last_key_.letter));
   const optional<Key> active = logical ? logical : physical;
   if (!active) return;

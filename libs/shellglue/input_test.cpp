@@ -110,6 +110,11 @@ TEST_CASE_FIXTURE(Fixture, "window input: without X11, keys go by the layout's l
   press(SDL_SCANCODE_Q, 'a', KMOD_LCTRL);  // French
   CHECK(std::get<event::KeyPress>(input->take_input().events.at(0)).key == Key::A);
 
+  press(SDL_SCANCODE_APPLICATION, 0, 0);
+  const auto menu = std::get<event::KeyPress>(input->take_input().events.at(0));
+  CHECK(menu.key == Key::F10);
+  CHECK(menu.modifiers.shift);
+
   press(SDL_SCANCODE_Q, 'q', KMOD_RALT);
   text("@");
   CHECK(seen() + seen() == "key text:@ ");  // the first one might have been a shortcut
