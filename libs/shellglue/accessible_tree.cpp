@@ -243,6 +243,27 @@ class Reading {
     });
   }
 
+  // Readers tell the texts of a dialog when it opens, but skip those of one or two words, and with them half of a
+  // sentence or the name of an event. So texts that follow each other are one.
+  static bool joins_text_before(Tree& tree, const Node& node) {
+    Node& before = tree.nodes.back();
+    const Node& dialog = tree.nodes[node.parent];
+    const auto is_text = [](const Node& each) { return each.role == Role::Label && !each.is_focusable; };
+    if (dialog.role != Role::Dialog || &before == &dialog || before.parent != node.parent) return false;
+    if (!is_text(before) || !is_text(node) || before.name == dialog.name) return false;
+    const Box &old = before.box, &added = node.box;
+    const bool goes_on = added.x >= old.x + old.width && added.y < old.y + old.height;
+    if (!goes_on)
+      add_sentence(before.name, node.name);
+    else
+      before.name += (before.name.ends_with(' ') ? "" : " ") + node.name;
+    const int right = std::max(old.x + old.width, added.x + added.width);
+    const int bottom = std::max(old.y + old.height, added.y + added.height);
+    const int left = std::min(old.x, added.x), top = std::min(old.y, added.y);
+    before.box = {left, top, right - left, bottom - top};
+    return true;
+  }
+
   void add_children(Tree& tree, uint32_t parent, Children& children) {
     put_in_reading_order(children);
     put_parts_in_order(children);
@@ -255,6 +276,7 @@ class Reading {
       node.parent = parent;
       if (details_of(*widget).is_painted) node.id = Id{node.id}.with(repeated[node.id]++).value;
       if (widget->kind == WidgetNode::Notice) node.id = Id{node.id}.with(widget->label).value;  // another text is news
+      if (joins_text_before(tree, node)) continue;
       tree.nodes.push_back(std::move(node));
       const auto own = children_.find(widget->id.value);
       if (own == children_.end() || !is_container(*widget)) continue;

@@ -98,6 +98,24 @@ TEST_CASE_FIXTURE(Heard,
   CHECK_FALSE(node("Really?").is_focused);
 }
 
+TEST_CASE_FIXTURE(Heard,
+                  "accessible tree: texts of a dialog that follow each other are one, or readers skip the short") {
+  draw([](Ui& ui) {
+    Area{.id = Id::of("events"), .order = Order::Foreground}.show(ui.ctx(), [](Ui& ui) {
+      name_layer(ui, WidgetDetails::Dialog, "");
+      ui.label("Events");
+      ui.row([](Ui& ui) {
+        ui.label("Starts at");
+        ui.label("noon");
+      });
+      ui.label("Market morning");
+      ui.button("Interested");
+      ui.label("Bake along");
+    });
+  });
+  CHECK(outline() == "Window(Events(Events Starts at noon. Market morning Interested Bake along))");
+}
+
 TEST_CASE_FIXTURE(Heard, "accessible tree: a select box is called by its caption, which isn't told again beside it") {
   draw([](Ui& ui) {
     ui.label("Stickers");
