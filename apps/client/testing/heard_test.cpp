@@ -32,6 +32,13 @@ std::string line_of(const std::string& text, std::string_view begin) {
   return at == text.npos ? std::string() : text.substr(at, text.find('\n', at) - at);
 }
 
+// What has the focus.
+std::string focused(testing::SignedIn& client) {
+  const auto tree = testing::heard_window(client);
+  const auto node = std::ranges::find_if(tree.nodes, &screen_reader::Node::is_focused);
+  return node == tree.nodes.end() ? std::string() : node->name;
+}
+
 }
 
 TEST_CASE("spoilers are as covered for the ear as for the eye, and are told once they were clicked open") {
@@ -48,8 +55,15 @@ TEST_CASE("spoilers are as covered for the ear as for the eye, and are told once
     CHECK_FALSE(heard(ana).contains(hidden));
   }
   ana.key(Key::Escape);
-  ana.click("SPOILER");
-  CHECK(heard(ana).contains("it was the gardener and [SPOILER]"));
+  SUBCASE("by a click") {
+    ana.click("SPOILER");
+    CHECK(heard(ana).contains("it was the gardener and [SPOILER]"));
+  }
+  SUBCASE("by a key, and the message has the focus then") {
+    ana.app.ctx().request_focus(ana.screen.find("SPOILER")->id);
+    ana.key(Key::Enter);
+    CHECK(focused(ana).contains("it was the gardener and [SPOILER]"));
+  }
 }
 
 TEST_CASE("what an application built is told once, and behind its covers only when they were clicked") {
@@ -81,6 +95,10 @@ TEST_CASE("a message that failed says so, and a reply whom and what it answers")
   ana.type("soup");
   ana.key(Key::Enter);
   CHECK(line_of(heard(ana), "ana, soup").contains("Failed to send."));
+  server.weather = [](const auto&) { return discord::testing::Fate::LateRequest; };
+  ana.type("bread");
+  ana.key(Key::Enter);
+  CHECK(line_of(heard(ana), "ana, bread").contains("Pending"));
 }
 
 TEST_CASE("what is typed beside a profile goes to nobody, and a refused shortcut says so") {
@@ -124,13 +142,7 @@ TEST_CASE("who may not leave the settings yet hears why, and Tab goes on to the 
   ana.click("Pronouns");
   ana.type("she");
   ana.key(Key::Escape);
-  ana.key(Key::Escape);
-  const auto focused = [&] {
-    const auto tree = heard_window(ana);
-    const auto node = std::ranges::find_if(tree.nodes, &screen_reader::Node::is_focused);
-    return node == tree.nodes.end() ? std::string() : node->name;
-  };
-  CHECK(focused() == "Careful — you have unsaved changes!");
+  CHECK(focused(ana) == "Careful — you have unsaved changes!");
   ana.key(Key::Tab);
-  CHECK(focused() == "Save Changes");
+  CHECK(focused(ana) == "Save Changes");
 }

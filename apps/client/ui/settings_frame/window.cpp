@@ -287,7 +287,8 @@ void draw(App& app, Context& ctx) {
   const Response shown = area.show(ctx, [&](Ui& ui) { draw_contents(app, ui, at); });
   if (backdrop) ctx.set_sublayer(backdrop->layer, shown.layer);
 
-  if (std::exchange(open.had_keyboard, is_typing(ctx)) && is_card) return;
+  const bool was_typing = std::exchange(open.had_keyboard, is_typing(ctx)) && is_card;
+  if (was_typing && !(open.draft && open.draft->is_changed())) return;  // only the field is left
   if (open_layers::closed_by_escape(ctx, turn) || (is_card && open_layers::closed_by_press(ctx, turn, {&at.window, 1})))
     ask_to_close(app);
 }

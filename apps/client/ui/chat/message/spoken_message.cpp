@@ -79,6 +79,7 @@ std::string spoken_message(App& app, const Message& message) {
   add_cards(app, sentence, message);
   for (const Reaction& reaction : message.reactions) sentence.add(spoken_reaction(reaction));
   sentence.add(format::message_time(message.timestamp));
+  if (message.pending) sentence.add(i18n::translate("Pending"));
   if (!message.edited_timestamp.empty()) sentence.add(i18n::translate("(edited)"));
   return sentence.take();
 }
