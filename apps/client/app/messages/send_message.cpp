@@ -33,8 +33,17 @@ void add_reply(App& app, OutgoingMessage& message, const ReplyTarget& reply) {
   if (!reply.mention) message.allowed_mentions.emplace();
 }
 
+// Behind those that still wait for something pasted into them.
+bool send_in_turn(App& app, Snowflake channel, drafts::HeldMessage written) {
+  if (!app.store()->me) return false;
+  auto& held = draft(app, channel).held;
+  if (held.empty()) return send_written(app, channel, std::move(written));
+  held.push_back(std::move(written));
+  return true;
+}
+
 void send_or_keep(App& app, Snowflake channel, const std::string& text) {
-  if (!text.empty() && !send_message(app, channel, text)) give_back_draft(app, channel, text);
+  if (!text.empty() && !send_without_reply(app, channel, text)) give_back_draft(app, channel, text);
 }
 
 }
@@ -52,10 +61,11 @@ bool send_message(App& app, Snowflake channel, std::string text, std::vector<Fil
   if (!app.store()->me) return false;
   drafts::HeldMessage written{.written = {std::move(text)}, .files = std::move(files)};
   if (place(app).channel == channel) written.reply = std::exchange(draft(app, channel).reply, {});
-  auto& held = draft(app, channel).held;
-  if (held.empty()) return send_written(app, channel, std::move(written));
-  held.push_back(std::move(written));
-  return true;
+  return send_in_turn(app, channel, std::move(written));
+}
+
+bool send_without_reply(App& app, Snowflake channel, std::string text) {
+  return send_in_turn(app, channel, {.written = {std::move(text)}});
 }
 
 bool send_written(App& app, Snowflake channel, drafts::HeldMessage written) {

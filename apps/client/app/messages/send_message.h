@@ -17,6 +17,9 @@ using discord::model::FileUpload, discord::model::Snowflake;
 // plug-in blocked it, and the user has been told.
 bool send_message(App&, Snowflake channel, std::string text, std::vector<FileUpload> files = {});
 
+// The same with a text that wasn't typed into the message box, and so answers nothing.
+bool send_without_reply(App&, Snowflake channel, std::string text);
+
 // The same with one whose text and reply were taken from the draft before. Waits for no other.
 bool send_written(App&, Snowflake channel, drafts::HeldMessage);
 

@@ -106,7 +106,7 @@ void thread_created(App& app, Snowflake channel, app::Moment asked, const BegunT
     if (app::place(app).channel == channel && has_waited) app::open_channel(app, *thread);
     app::give_back_draft(app, *thread, next);
   }
-  if (!app::send_message(app, *thread, first)) app::give_back_draft(app, *thread, first);
+  if (!app::send_without_reply(app, *thread, first)) app::give_back_draft(app, *thread, first);
 }
 
 void create(App& app, Snowflake channel) {

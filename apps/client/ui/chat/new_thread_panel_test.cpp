@@ -2,8 +2,11 @@
 
 #include "app/account/account_switch.h"
 #include "app/messages/drafts.h"
+#include "app/messages/send_message.h"
 #include "app/navigation.h"
 #include "app/settings/plugins.h"
+#include "discord/testing/edits.h"
+#include "discord/testing/records.h"
 #include "testing/signed_in.h"
 #include "ui/chat/new_thread_panel.h"
 #include "ui/quick_switcher/quick_switcher.h"
@@ -93,6 +96,22 @@ TEST_CASE_FIXTURE(Writer, "new thread: two that are made at once get each their 
     REQUIRE(thread->second.messages.size() == 1);
     CHECK(thread->second.messages[0]["content"].text() == name);
   }
+}
+
+TEST_CASE_FIXTURE(Writer, "new thread: its first message leaves alone what the user answers there by then") {
+  server.fault("/channels/111/threads", {.kind = Fault::Stall});
+  ana.key(Key::Enter);
+  auto& thread = server.world.channels.rbegin()->second;
+  const Snowflake said =
+      id_of(post_message(server.world, thread, server.person("ben"), json::object({{"content", "Rye?"}}))["id"]);
+  app::open_channel(ana.app, thread.id);
+  server.settle();
+  app::start_reply(ana.app, thread.id, said);
+  server.release();
+  server.settle();
+  CHECK(times_said() == 1);
+  CHECK_FALSE(thread.messages.back().has("message_reference"));
+  CHECK(app::draft(ana.app, thread.id).reply.message == said);
 }
 
 TEST_CASE_FIXTURE(Writer, "new thread: a first message whose answer is lost to a reload waits where it belongs") {
