@@ -24,8 +24,10 @@
 #include "store/messages.h"
 #include "store/names.h"
 #include "store/relationships.h"
+#include "store/users.h"
 #include "testing/convergence/facts.h"
 #include "testing/convergence/words.h"
+#include "ui/widgets/popout.h"
 
 namespace testing::convergence {
 namespace {
@@ -191,7 +193,7 @@ void stays_where_the_user_is(Stage& stage, const Actor& actor) {
   // A thread that was awaited has learnt its server.
   const bool has_moved =
       now.channel != before.channel || now.home != before.home || (!now.channel && now.guild != before.guild);
-  if (has_moved && !actor.may_be_moved)
+  if (has_moved && !actor.may_be_moved && !actor.was_kicked)
     stage.found(before.channel ? "thrown out of the open channel" : "thrown out of a server without a channel",
                 fmt::format("{}: from {} to {}", actor.name, tell_place(before), tell_place(now)));
   if (const auto open = actor.open_channel(); open && !stage.sees(actor.id, *open))
@@ -263,31 +265,39 @@ constexpr Comparison COMPARISONS[] = {
     {"every saved edit arrives", every_saved_edit_arrives},
     {"keeps what was begun", keeps_what_was_begun},
     {"every word typed stands once", every_word_stands_once},
+    {"every thread has its own first message", every_thread_has_its_first_message},
     {"no file goes elsewhere", no_file_goes_elsewhere},
     {"paints what it knows", paints_what_it_knows},
     {"keeps few lists", keeps_few_lists},
     {"sits where the call is", sits_where_the_call_is},
 };
 
-// Times, counts, the mark of new messages and mentions aside: who is only mentioned isn't asked for their nickname.
-std::multiset<std::string> settled_texts(const SignedIn& client) {
+// Times, counts, the mark of new messages and mentions aside: who is only mentioned isn't asked for their nickname. Nor
+// people in calls: they stand there as they came, which a new client doesn't know, and the list may end among them.
+std::multiset<std::string> settled_texts(SignedIn& client) {
   static const std::regex changing("since|NEW|Mark As Read|ago|[0-9]:[0-9][0-9]|^[0-9]+$|^@");
   std::multiset<std::string> texts;
   for (const auto& painted : client.screen.texts())
     if (painted.text.size() > 1 && uint8_t(painted.text[0]) < 0x80 && !std::regex_search(painted.text, changing))
       texts.insert(painted.text);
+  const store::Store& store = client.app.store();
+  for (const auto& [channel, members] : store->voice_channel_members)
+    for (const Snowflake id : members)
+      if (const store::User* user = store::user(store, id))
+        texts.erase(std::string(store::name_in(store, store::guild_of(store, channel), channel, *user)));
   return texts;
 }
 
 // The user has begun something in the open channel that a new client wouldn't show.
 bool is_busy(Stage& stage, const Actor& actor) {
-  if (voice_call::current(actor.app())) return true;
+  if (voice_call::current(actor.app()) || ui::popout::any_open(actor.app().ctx())) return true;
   const auto open = actor.open_channel();
   if (!open) return false;
   const app::Draft& draft = app::draft(actor.app(), *open);
   const store::HistoryState* history = store::history(actor.store(), *open);
   return !stage.sees(actor.id, *open) || !draft.text.empty() || !draft.files.empty() || draft.reply.message ||
-         !draft.edits.empty() || !draft.thread.empty() || actor.client->screen.painted("No posts match.") ||
+         !draft.edits.empty() || !draft.thread.empty() || !draft.begun_threads.empty() ||
+         actor.client->screen.painted("No posts match.") ||
          (history && (history->is_scrolled_up || std::ranges::any_of(history->messages, &store::Message::failed)));
 }
 
@@ -358,6 +368,7 @@ void compare(Stage& stage) {
   asks_nothing_at_rest(stage);
   for (const auto& actor : stage.actors) {
     actor->saved_edits.clear();
+    actor->was_kicked = false;
     actor->has_moved();
   }
 }

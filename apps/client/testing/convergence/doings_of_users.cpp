@@ -198,7 +198,8 @@ std::string sends_a_file(Stage& stage, Actor& actor, Dice&) {
 // Through the message box. What stands there or is still to be pasted is sent along.
 std::string types_and_sends(Stage& stage, Actor& actor, Dice&) {
   const auto open = chat_to_write_in(actor);
-  if (open && std::ranges::count(actor.pasted, *open, &LatePaste::channel)) return "";
+  const auto waits_here = [&](const LatePaste& paste) { return known_by_now(stage, actor, paste.channel) == open; };
+  if (std::ranges::any_of(actor.pasted, waits_here)) return "";
   if (!open || !app::draft(actor.app(), *open).text.empty() || actor.app().state<app::EditorInUse>().message) return "";
   if (!click_into_message_box(actor)) return "";
   const std::string text = stage.new_text("typed");

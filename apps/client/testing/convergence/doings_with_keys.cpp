@@ -10,6 +10,7 @@
 #include "store/channels.h"
 #include "testing/convergence/steps.h"
 #include "testing/convergence/words.h"
+#include "ui/chat/new_thread_panel.h"
 
 namespace testing::convergence {
 namespace {
@@ -51,6 +52,31 @@ std::string presses_escape(Stage&, Actor& actor, Dice&) {
   actor.reply = {};
   actor.edit = {};
   return presses(actor, Key::Escape);
+}
+
+// As often as not another one before the first is there.
+std::string begins_threads(Stage& stage, Actor& actor, Dice& dice) {
+  const auto open = actor.open_channel();
+  const store::Channel* channel = open ? store::channel(actor.store(), *open) : nullptr;
+  if (!channel || channel->type != discord::model::ChannelType::Text) return "";
+  std::string told;
+  for (size_t left = 1 + dice.below(2); left > 0; --left) {
+    ui::chat::new_thread::open(actor.app(), *open);
+    actor.client->frame();
+    actor.client->frame();
+    const std::string text = stage.new_text("begun") + ".";
+    actor.client->screen.type(text);
+    actor.client->frame();
+    if (!app::draft(actor.app(), *open).thread.message.contains(text)) return "opens the form of a new thread";
+    actor.first_messages.push_back({*open, text});
+    actor.client->screen.key(Key::Enter);
+    actor.client->frame();
+    actor.client->frame();
+    if (ui::chat::new_thread::is_open(actor.app())) presses_escape(stage, actor, dice);
+    told += " \"" + text + "\"";
+  }
+  actor.may_be_moved = true;
+  return "begins threads with" + told;
 }
 
 std::string clicks_into_the_message_box(Stage&, Actor& actor, Dice&) {
@@ -96,6 +122,7 @@ constexpr Doing DOINGS[] = {
     {8, writes_to_somebody},
     {6, follows_a_link_to_a_thread},
     {3, reloads},
+    {6, begins_threads},
 };
 
 }

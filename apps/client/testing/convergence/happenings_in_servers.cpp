@@ -177,6 +177,7 @@ std::string ben_is_kicked_or_comes_back(Stage& stage, Dice&) {
   const Snowflake ben = stage.server.person("ben").id;
   if (kitchen.members.contains(ben)) {
     remove_member(stage.world(), kitchen, ben);
+    for (const auto& actor : stage.actors) actor->was_kicked |= actor->id == ben || actor->other_id == ben;
     return "ben is kicked";
   }
   stage.pass(LONGER_THAN_A_SECOND);

@@ -37,6 +37,7 @@ void Actor::start_anew(Server& server) {
 
 void Actor::has_begun_anew() {
   words.clear();
+  first_messages.clear();
   saved_edits.clear();
   reply = {}, edit = {};
   has_moved();

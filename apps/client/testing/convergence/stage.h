@@ -44,6 +44,7 @@ struct Written {
     std::string text;
   };
   std::vector<Typed> sent, words, files;  // files by their names
+  std::vector<Typed> first_messages;      // of threads in that channel
   std::vector<Edit> saved_edits;
 };
 
@@ -71,6 +72,7 @@ struct Actor : Written {
   std::unique_ptr<SignedIn> client;
   app::Place left_at;
   bool may_be_moved = false;  // what they had open has gone
+  bool was_kicked = false;    // since the last rest, and may hear of it late
   Written with_other_account;
   std::optional<Edit> edit;
   std::optional<Snowflake> reply;

@@ -15,13 +15,6 @@ namespace {
 using discord::testing::id_of;
 using Places = std::set<std::string>;
 
-// A conversation that didn't exist yet went by the other's id.
-Snowflake known_by_now(Stage& stage, const Actor& actor, Snowflake channel) {
-  if (!stage.world().people.contains(channel)) return channel;
-  const store::Channel* made = store::direct_message_with(actor.store(), channel);
-  return made ? made->id : channel;
-}
-
 // Of an edit and its message only one counts.
 Places places_of(Stage& stage, const Actor& actor, const std::string& word) {
   Places places;
@@ -43,6 +36,12 @@ Places places_of(Stage& stage, const Actor& actor, const std::string& word) {
   return places;
 }
 
+}
+
+Snowflake known_by_now(Stage& stage, const Actor& actor, Snowflake channel) {
+  if (!stage.world().people.contains(channel)) return channel;
+  const store::Channel* made = store::direct_message_with(actor.store(), channel);
+  return made ? made->id : channel;
 }
 
 bool has_arrived(const Stage& stage, const std::string& text) {
@@ -126,6 +125,27 @@ void every_word_stands_once(Stage& stage, const Actor& actor) {
     const std::string meant = fmt::format("{}: ", known_by_now(stage, actor, channel).value);
     if (!places.empty() && !places.begin()->starts_with(meant))
       stage.found("a word is in the wrong channel", fmt::format("{} is in {}", what, *places.begin()));
+  }
+}
+
+void every_thread_has_its_first_message(Stage& stage, const Actor& actor) {
+  for (const auto& [channel, text] : actor.first_messages) {
+    const std::string what = fmt::format("{}: \"{}\", for a thread in {}", actor.name, text, channel.value);
+    Places places = places_of(stage, actor, text);
+    app::for_each_draft(actor.app(), [&](Snowflake, const app::Draft& draft) {
+      if (draft.thread.message.contains(text)) places.emplace("form");
+      for (const drafts::BegunThread& begun : draft.begun_threads)
+        if (begun.message.contains(text)) places.emplace("begun thread");
+    });
+    if (places.empty() && !has_arrived(stage, text)) stage.found("a first message is lost", what);
+    if (places.size() > 1)
+      stage.found("a first message stands twice",
+                  fmt::format("{}: in {} and {}", what, *places.begin(), *places.rbegin()));
+    for (const auto& [id, thread] : stage.world().channels)
+      for (const json::Value& message : thread.messages)
+        if (message["content"].text().contains(text) &&
+            !message["content"].text().starts_with(thread.record["name"].text()))
+          stage.found("a first message is in another thread", fmt::format("{} is in {}", what, name_of(thread)));
   }
 }
 

@@ -19,8 +19,11 @@ void hand_over(Stage&, Actor&, size_t paste, bool comes);
 bool click_into_message_box(Actor&);                  // false: none shows
 void forget_words_in(Actor&, std::string_view text);  // the user has thrown them away
 
+// A conversation that didn't exist yet went by the other's id.
+Snowflake known_by_now(Stage&, const Actor&, Snowflake channel);
 bool has_arrived(const Stage&, const std::string& text);  // it may have been deleted since
 void every_word_stands_once(Stage&, const Actor&);
+void every_thread_has_its_first_message(Stage&, const Actor&);
 void no_file_goes_elsewhere(Stage&, const Actor&);
 
 }
