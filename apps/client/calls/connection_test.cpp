@@ -133,6 +133,7 @@ TEST_CASE("call: the echo of leaving one call doesn't end the next") {
   CHECK(is_connected(me.app));
 
   me.pass(3s);
+  me.hear_all();  // the gateway has told of all that was asked before
   me.hear_state(ME, {});
   CHECK_FALSE(current(me.app));
   CHECK(me.toasts() == "");

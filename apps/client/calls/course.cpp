@@ -12,7 +12,8 @@ constexpr std::chrono::seconds PAUSES[] = {1s, 2s, 4s, 8s, 15s};
 constexpr auto ANSWER_PATIENCE = 2s, JOIN_PATIENCE = 20s, LEAVE_PATIENCE = 3s, STABLE_AFTER = 30s;
 constexpr auto CHECK_GATEWAY_EVERY = 4s;
 constexpr auto DISMISSAL_PATIENCE = 6s, GATEWAY_PATIENCE = 6s;  // in which one that has gone unnoticed is found out
-constexpr auto NEXT_WORD_PATIENCE = 1s;                         // for what the gateway tells together
+constexpr auto ANSWERS_PATIENCE = 20s;   // for all that was asked on a line that has failed since
+constexpr auto NEXT_WORD_PATIENCE = 1s;  // for what the gateway tells together
 using Guild = std::optional<Snowflake>;
 
 constexpr const char* GATEWAY_RENEWED = "the connection to Discord was renewed";
@@ -45,6 +46,7 @@ class Turn {
   bool has_wanted_seat() const { return course::has_wanted_seat(step_.state); }
   void lose_seat();
   void check_gateway();
+  uint64_t hear_all(std::chrono::seconds longest);  // the question, which an event answers
   void ask(Seat);
 
   Seat seat_in(Guild) const;
@@ -97,6 +99,13 @@ void Turn::check_gateway() {
   step_.deeds.push_back(deed::CheckGateway{});
 }
 
+uint64_t Turn::hear_all(std::chrono::seconds longest) {
+  const uint64_t question = ++step_.state.last_number;
+  step_.deeds.push_back(deed::HearAll{question, longest});
+  check_gateway();
+  return question;
+}
+
 void Turn::ask(Seat seat) {
   told_.asked.push_back(seat);
   told_.asked_at = now_;
@@ -130,6 +139,7 @@ void Turn::hear(const Gateway& now) {
     told_ = {};  // of this session the service knows no seat
   }
   if (has_returned) std::ranges::move(std::exchange(told_.asked, {}), std::back_inserter(told_.strays));
+  if (auto* connected = std::get_if<Connected>(&line_); connected && has_returned) connected->unheard.reset();
   const auto* connecting = std::get_if<Connecting>(&line_);
   const auto* away = std::get_if<SentAway>(&line_);
   const bool goes_on = std::holds_alternative<Connected>(line_) || (away && away->has_left) ||
@@ -226,6 +236,13 @@ void Turn::hear(const event::ServerNamed& word) {
 
 void Turn::hear(const event::AllHeard& answer) {
   if (auto* pause = std::get_if<Pause>(&line_); pause && pause->unheard == answer.question) pause->unheard.reset();
+  auto* connected = std::get_if<Connected>(&line_);
+  if (!connected || connected->unheard != answer.question) return;
+  connected->unheard.reset();
+  told_.asked.clear();
+  told_.strays.clear();
+  wish_->was_granted = true;
+  wish_->is_hasty = false;
 }
 
 // What the engine reports
@@ -267,11 +284,7 @@ void Turn::pause(std::string reason, Time until) {
   drop_line();
   step_.deeds.push_back(deed::Disconnect{});
   Pause pause{.reason = std::move(reason), .until = until};
-  if (wish_->was_granted) {
-    pause.unheard = ++step_.state.last_number;
-    step_.deeds.push_back(deed::HearAll{*pause.unheard, GATEWAY_PATIENCE});
-    check_gateway();
-  }
+  if (wish_->was_granted) pause.unheard = hear_all(GATEWAY_PATIENCE);
   line_ = std::move(pause);
 }
 
@@ -359,12 +372,9 @@ void Turn::go_on(const Connecting& connecting) {
 }
 
 void Turn::go_on(const Connected& connected) {
-  if (is_over(connected.since + LEAVE_PATIENCE) && told_.at > told_.asked_at) {
-    told_.asked.clear();
-    told_.strays.clear();
-    wish_->was_granted = true;
-    wish_->is_hasty = false;
-  }
+  const bool is_settled = wish_->was_granted && !wish_->is_hasty && told_.asked.empty() && told_.strays.empty();
+  if (!is_settled && !connected.unheard && is_over(connected.since + LEAVE_PATIENCE))
+    std::get<Connected>(line_).unheard = hear_all(ANSWERS_PATIENCE);
   if (wish_->failures > 0 && is_over(connected.since + STABLE_AFTER)) wish_->failures = 0;
 }
 

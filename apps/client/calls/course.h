@@ -70,6 +70,7 @@ struct Connecting {
 struct Connected {
   uint64_t attempt;
   Time since;
+  std::optional<uint64_t> unheard = {};  // as above, when answers to older questions may still come
 };
 struct SentAway {  // by the voice server, also when the account was moved: the gateway will tell which it is
   std::string reason;
