@@ -58,6 +58,7 @@ struct Search {
   double edited_at = -TYPING_PAUSE;
   std::optional<Question> asked;  // none: to be asked anew
   std::optional<ApiResult<Found>> answer;
+  uint64_t gateway_returns = 0;  // when it was asked
   Opening opening;
 };
 
@@ -73,6 +74,7 @@ Found take_answer(App& app, const json::Value& answer, AsOf as_of) {
 void ask(App& app, Search& search, Question question) {
   if (!search.asked || search.asked->name != question.name) search.answer.reset();
   search.asked = question;
+  search.gateway_returns = app::gateway_returns(app);
   app.state<moderation::Removed>() = {};
   const auto answered = [](App& app, Search* search, const ApiResult<json::Value>& answer, AsOf as_of) {
     if (search)
@@ -83,6 +85,8 @@ void ask(App& app, Search& search, Question question) {
 }
 
 void follow_search(App& app, Search& search) {
+  const bool has_failed = search.answer && !*search.answer;
+  if (has_failed && search.gateway_returns != app::gateway_returns(app)) search.asked.reset();
   const auto& [typed, limit] = wanted_members(app);
   Question wanted{std::string(text::trim(typed)), limit};
   if (search.opening.is_sending() || search.asked == wanted) return;

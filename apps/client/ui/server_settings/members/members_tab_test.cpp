@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "app/requests.h"
 #include "app/wishes/settings.h"
 #include "discord/testing/audit.h"
 #include "discord/testing/edits.h"
@@ -39,10 +40,15 @@ TEST_CASE_FIXTURE(MembersTab, "members tab: the search goes out when the typing 
   CHECK(ana.shows("Showing 1 member"));
 }
 
-TEST_CASE_FIXTURE(MembersTab, "members tab: a failed search can be tried again") {
+TEST_CASE_FIXTURE(MembersTab, "members tab: a failed search can be tried again, and is after a reconnect") {
   server.fault(SEARCH, {.status = 403, .code = 50013});
   REQUIRE(ana.shows("Couldn't load the members"));
-  ana.click("Try Again");
+  SUBCASE("") {
+    ana.click("Try Again");
+  }
+  SUBCASE("") {
+    app::gateway_returned(ana.app);
+  }
   CHECK(ana.shows("Showing 5 members"));
 }
 
@@ -101,10 +107,23 @@ TEST_CASE_FIXTURE(MembersTab,
 
   ana.click("1 day");
   CHECK(ana.shows("1 member not seen for 1 day "));
-  server.weather = [](const Seen& seen) {
-    return seen.method == "POST" && seen.path.ends_with("/prune") ? Fate::LostAnswer : Fate::Fine;
-  };
-  click_last(ana, "Prune");
+  bool is_cut = false;
+  SUBCASE("one answer") {
+    server.weather = [](const Seen& seen) {
+      return seen.method == "POST" && seen.path.ends_with("/prune") ? Fate::LostAnswer : Fate::Fine;
+    };
+    click_last(ana, "Prune");
+  }
+  SUBCASE("and the connection with it") {
+    server.weather = [&](const Seen& seen) {
+      is_cut |= seen.method == "POST" && seen.path.ends_with("/prune");
+      return is_cut ? Fate::LostAnswer : Fate::Fine;
+    };
+    click_last(ana, "Prune");
+    CHECK_FALSE(ana.shows("Couldn't prune"));
+    server.weather = {};
+    app::gateway_returned(ana.app);
+  }
 
   CHECK(ana.shows("Pruned 1 member"));
   CHECK(ana.shows("Showing 4 members"));
