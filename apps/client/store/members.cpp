@@ -136,6 +136,14 @@ void apply_member_update(Store& store, Snowflake guild, json::Reader& reader, As
   put_member(writer, guild, id, reader);
 }
 
+void remove_member(Store& store, Snowflake guild, Snowflake user, AsOf as_of) {
+  const Writer writer(store, as_of);
+  auto* members = look_up(writer->members, guild);
+  if (!members || (writer->me && writer->me->id == user) || !members->erase(user)) return;
+  writer.index.dates.members[guild].erase(user);
+  member_changed(writer, guild, user);
+}
+
 void update_member(Store& store, Snowflake guild, Snowflake user, const PartialMember& fresh, AsOf as_of) {
   const Writer writer(store, as_of);
   MemberDates& dates = writer.index.dates.members[guild][user];

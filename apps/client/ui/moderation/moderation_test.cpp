@@ -124,6 +124,18 @@ TEST_CASE("a refused kick keeps its dialog and the typed reason") {
   CHECK_FALSE(ana.shows("Kick ben from Server"));
 }
 
+TEST_CASE("who was kicked by somebody else has no roles here any more") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  const Snowflake ben = server.person("ben").id, kitchen = discord::testing::KITCHEN;
+  server.ask("ana", "PUT", "/guilds/100/members/" + to_string(ben) + "/roles/102");
+  server.settle();
+  REQUIRE(store::member(ana.app.store(), kitchen, ben));
+  server.ask("ana", "DELETE", "/guilds/100/members/" + to_string(ben));
+  server.settle();
+  CHECK_FALSE(store::member(ana.app.store(), kitchen, ben));
+}
+
 TEST_CASE("a nickname of spaces takes the old one away") {
   Office office;
   office.open_menu(ME);

@@ -2,11 +2,16 @@
 
 #include <functional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "app/app.h"
 #include "app/requests.h"
 #include "discord/model/user.h"
+
+namespace json {
+class Reader;
+}
 
 // Steps against or for a server's member.
 namespace ui::moderation {
@@ -28,11 +33,14 @@ using Answered = std::function<void(App&, bool succeeded)>;
 void edit_member(App&, discord::model::Snowflake guild, const routes::Route<json::Value>&, const char* failure,
                  std::string success, Answered = {});
 
-// The same for a kick or a ban. Lists of members take out who was removed.
+// The same for a kick or a ban.
 void remove_member(App&, const Member&, const routes::Route<>&, const char* failure, std::string success, Answered);
+
+// Who has left or was removed, by anybody. Lists of members take them out.
 struct Removed {
-  std::vector<Member> members;
+  std::vector<std::pair<discord::model::Snowflake, discord::model::Snowflake>> members;  // guild, user
 };
+void member_left(App&, json::Reader&, AsOf);  // a dispatch
 
 // What the service tells of a member now.
 void apply_member(App&, discord::model::Snowflake guild, const json::Value&, AsOf);

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <map>
 
-#include "base/json/reader.h"
 #include "base/text/characters.h"
 #include "discord/model/lenient.h"
 #include "discord/routes/members.h"
@@ -95,15 +94,12 @@ void follow_search(App& app, Search& search) {
   ask(app, search, std::move(wanted));
 }
 
-void drop_member(Found& found, std::optional<Snowflake> user) {
-  const auto is_them = [&](const FoundMember& member) { return member.user.id == user; };
-  if (std::erase_if(found.members, is_them) > 0 && found.total > 0) --found.total;
-}
-
 // The service's search would still find them for a while.
 void drop_removed_members(App& app, Found& found) {
-  for (const moderation::Member& removed : std::exchange(app.state<moderation::Removed>().members, {}))
-    if (removed.guild == target(app)) drop_member(found, removed.user.id);
+  for (const auto& [guild, user] : std::exchange(app.state<moderation::Removed>().members, {})) {
+    const auto is_them = [&](const FoundMember& member) { return guild == target(app) && member.user.id == user; };
+    if (std::erase_if(found.members, is_them) > 0 && found.total > 0) --found.total;
+  }
 }
 
 void draw_heading(App& app, Ui& ui) {
@@ -168,12 +164,6 @@ void draw_members_tab(App& app, Ui& ui) {
   draw_prune_dialog(app, ui.ctx(), search_anew);
 }
 
-}
-
-void member_left(App& app, json::Reader& reader) {
-  const json::Value gone = reader.value();
-  if (id_from(gone["guild_id"]) != target(app)) return;
-  if (auto& found = state<Search>(app).answer; found && *found) drop_member(**found, id_from(gone["user"]["id"]));
 }
 
 constexpr settings_frame::Page MEMBERS_TAB{
