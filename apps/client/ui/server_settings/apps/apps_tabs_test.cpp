@@ -37,6 +37,19 @@ TEST_CASE_FIXTURE(IntegrationsTab, "integrations: a new webhook opens its editor
   CHECK(last_audit_action() == 51);
 }
 
+TEST_CASE_FIXTURE(IntegrationsTab, "integrations: a renamed webhook stays where somebody else has moved it meanwhile") {
+  ana.click("View Webhooks");
+  ana.click("Oven Timer");
+  ana.click("NAME");
+  retype("Egg Timer");
+  const json::Value& webhook = kept("webhooks").front();
+  server.ask("ana", "PATCH", "/webhooks/" + std::string(webhook["id"].text()),
+             json::object({{"channel_id", discord::testing::GENERAL}}));
+  ana.click("Save Changes");
+  CHECK(webhook["name"].text() == "Egg Timer");
+  CHECK(discord::model::id_from(webhook["channel_id"]) == discord::testing::GENERAL);
+}
+
 TEST_CASE_FIXTURE(IntegrationsTab, "integrations: the copied address holds the webhook's token") {
   ana.click("View Webhooks");
   ana.click("Oven Timer");

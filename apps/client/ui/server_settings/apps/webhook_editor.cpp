@@ -35,6 +35,8 @@ struct WebhookEdit {
   std::string name{};
   std::optional<Snowflake> channel{};
   std::shared_ptr<const PickedAvatar> avatar{};
+  std::string saved_name{};  // as last seen
+  std::optional<Snowflake> saved_channel{};
   bool operator==(const WebhookEdit&) const = default;
 };
 
@@ -49,6 +51,14 @@ bool is_follower(const Webhook& webhook) {
 
 bool is_renamed(const WebhookEdit& edit, const Webhook& saved) {
   return text::trim(edit.name) != text::trim(saved.name);
+}
+
+// What wasn't edited follows what others change, so that a save doesn't take it back.
+void follow(WebhookEdit& edit, const Webhook& saved) {
+  if (edit.name == edit.saved_name) edit.name = saved.name;
+  if (edit.channel == edit.saved_channel) edit.channel = saved.channel_id;
+  edit.saved_name = saved.name;
+  edit.saved_channel = saved.channel_id;
 }
 
 void pick_avatar(App& app, Snowflake webhook) {
@@ -144,7 +154,11 @@ void draw_actions(App& app, Ui& ui, const Webhook& saved) {
 }
 
 void open(App& app, const Webhook& webhook) {
-  state<WebhookEdit>(app) = {webhook.id, webhook.name, webhook.channel_id};
+  state<WebhookEdit>(app) = {.id = webhook.id,
+                             .name = webhook.name,
+                             .channel = webhook.channel_id,
+                             .saved_name = webhook.name,
+                             .saved_channel = webhook.channel_id};
   state<Channels>(app) = {};
 }
 
@@ -158,6 +172,7 @@ std::optional<Snowflake> edited(App& app) {
 
 void draw(App& app, Ui& ui, const Webhook& saved) {
   WebhookEdit& edit = state<WebhookEdit>(app);
+  follow(edit, saved);
   draw_form(app, ui, edit, saved);
   separator(ui, 14);
   draw_actions(app, ui, saved);
