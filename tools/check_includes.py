@@ -50,8 +50,8 @@ ROOMS = {
     "web": EVERY_LIBRARY + LOWER_ROOMS + BACKEND_DOORS + ["services", "app"],
     "ui/widgets": ["base", "drawcore", "toolkit", "discord/model", "style", "text", "media", "store", "local/prefs"],
     "ui": EVERY_LIBRARY + LOWER_ROOMS + BACKEND_DOORS + ["services", "app", "calls", "web"],
-    "testing": EVERY_LIBRARY + LOWER_ROOMS + ["backend", "demo", "app", "calls", "services", "web", "main",
-                                              "ui/server/rights_guard.h"],
+    "testing": EVERY_LIBRARY + LOWER_ROOMS + ["backend", "demo", "app", "calls", "services", "web", "main"],
+    "testing/convergence": [""],  # whole clients, used as people use them
     "main": [""],
 }
 
@@ -143,7 +143,7 @@ def faults():
             if allowed is None:
                 yield f"{path}: no rule for this room"
                 break
-            voice_doors = VOICE_TEST_DOORS if proof or room == "testing" else VOICE_DOORS
+            voice_doors = VOICE_TEST_DOORS if proof or within(path, ["testing"]) else VOICE_DOORS
             if not in_libs and within(included, ["voice"]) and not within(included, voice_doors):
                 yield f"{path}: the client may not include \"{included}\""
                 continue
