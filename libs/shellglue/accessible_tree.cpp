@@ -84,6 +84,10 @@ struct Titles {
   std::unordered_map<uint64_t, Title> of_dialogs;  // that were open in the last frame
 };
 
+struct Holder {
+  bool is_control = false;  // the focus was on one in the last frame
+};
+
 // The widgets of the frame in the order of reading, as a tree.
 class Reading {
  public:
@@ -415,9 +419,12 @@ class Reading {
   }
 
   // A dialog or menu without a focused control has the focus itself, and else the window. A control that has just been
-  // given the focus may show only in the next frame: until then nothing is news.
+  // given the focus may show only in the next frame: until then nothing is news. Nor is a dialog whose field has just
+  // let go of it, since it may be closing.
   void place_focus(Tree& tree) const {
-    if (!tree.is_active || ctx_.focused()) return;
+    const bool had_control =
+        std::exchange(ctx_.data().get_or_insert<Holder>(Id::of("focus_holder")).is_control, ctx_.focused().has_value());
+    if (!tree.is_active || ctx_.focused() || had_control) return;
     const auto is_open = [](const Node& node) { return node.role == Role::Dialog || node.role == Role::Menu; };
     const auto top = std::find_if(tree.nodes.rbegin(), tree.nodes.rend(), is_open);
     Node& holder = top == tree.nodes.rend() ? tree.nodes[0] : *top;
