@@ -27,8 +27,8 @@ std::string types_words(Stage& stage, Actor& actor, Dice& dice) {
   return "types" + told;
 }
 
-std::string presses(Actor& actor, Key key) {
-  actor.client->screen.key(key);
+std::string presses(Actor& actor, Key key, toolkit::Modifiers modifiers = {}) {
+  actor.client->screen.key(key, modifiers);
   actor.client->frame();
   return fmt::format("presses {}", key == Key::Enter ? "Enter" : key == Key::Escape ? "Escape" : "Up");
 }
@@ -36,11 +36,15 @@ std::string presses(Actor& actor, Key key) {
 std::string presses_enter(Stage&, Actor& actor, Dice&) {
   actor.reply = {};
   actor.edit = {};
+  if (ui::chat::new_thread::is_open(actor.app())) actor.may_be_moved = true;
   return presses(actor, Key::Enter);
 }
 
+// And on to the end, so that what is typed later isn't amid a word.
 std::string presses_up(Stage&, Actor& actor, Dice&) {
-  return presses(actor, Key::ArrowUp);
+  const std::string told = presses(actor, Key::ArrowUp);
+  presses(actor, Key::End, {.ctrl = true, .command = true});
+  return told;
 }
 
 // What was typed into an editor goes.

@@ -8,6 +8,7 @@
 #include "app/messages/drafts.h"
 #include "discord/testing/records.h"
 #include "store/channels.h"
+#include "ui/widgets/popout.h"
 
 namespace testing::convergence {
 namespace {
@@ -51,12 +52,14 @@ bool has_arrived(const Stage& stage, const std::string& text) {
 bool click_into_message_box(Actor& actor) {
   const auto open = actor.open_channel();
   const auto* box = open ? actor.client->screen.find(app::message_box(actor.app(), *open)) : nullptr;
-  if (!box) return false;
+  if (!box || ui::popout::any_open(actor.app().ctx())) return false;  // then a click only closes that
   actor.client->screen.move(box->rect.center());
   actor.client->frame();
   actor.client->screen.press();
   actor.client->frame();
   actor.client->screen.release();
+  actor.client->frame();
+  actor.client->screen.key(toolkit::Key::End, {.ctrl = true, .command = true});  // the click may be amid a word
   actor.client->frame();
   return true;
 }
