@@ -27,6 +27,7 @@
 #include "store/users.h"
 #include "testing/convergence/facts.h"
 #include "testing/convergence/words.h"
+#include "ui/chat/new_thread_panel.h"
 #include "ui/widgets/popout.h"
 
 namespace testing::convergence {
@@ -290,7 +291,9 @@ std::multiset<std::string> settled_texts(SignedIn& client) {
 
 // The user has begun something in the open channel that a new client wouldn't show.
 bool is_busy(Stage& stage, const Actor& actor) {
-  if (voice_call::current(actor.app()) || ui::popout::any_open(actor.app().ctx())) return true;
+  if (voice_call::current(actor.app()) || ui::popout::any_open(actor.app().ctx()) ||
+      ui::chat::new_thread::is_open(actor.app()))
+    return true;
   const auto open = actor.open_channel();
   if (!open) return false;
   const app::Draft& draft = app::draft(actor.app(), *open);
