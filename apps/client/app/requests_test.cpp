@@ -1,5 +1,7 @@
 #include <doctest/doctest.h>
 
+#include "app/changes.h"
+#include "app/pages.h"
 #include "app/requests.h"
 #include "app/toasts.h"
 #include "backend/commands/requests.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/account/session.h"
+#include "app/pages.h"
 #include "app/requests.h"
 #include "app/toasts.h"
 #include "backend/commands/requests.h"

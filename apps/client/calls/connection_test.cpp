@@ -1,6 +1,6 @@
 #include "app/account/account_switch.h"
 #include "app/navigation.h"
-#include "app/requests.h"
+#include "app/pages.h"
 #include "backend/commands/requests.h"
 #include "backend/commands/servers.h"
 #include "backend/events/requests.h"

@@ -1,6 +1,6 @@
 #include "main/changed_pages.h"
 
-#include "app/requests.h"
+#include "app/pages.h"
 #include "base/json/reader.h"
 #include "discord/routes/automod.h"
 #include "discord/routes/bans.h"

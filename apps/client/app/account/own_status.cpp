@@ -1,7 +1,7 @@
 #include "app/account/own_status.h"
 
 #include "app/account/session.h"
-#include "app/requests.h"
+#include "app/changes.h"
 #include "app/settings/user_settings.h"
 #include "backend/commands/presence.h"
 #include "backend/link.h"

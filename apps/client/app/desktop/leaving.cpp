@@ -4,10 +4,10 @@
 #include <utility>
 
 #include "app/account/session.h"
+#include "app/changes.h"
 #include "app/desktop/window.h"
 #include "app/messages/drafts.h"
 #include "app/messages/outbox.h"
-#include "app/unanswered_changes.h"
 #include "backend/link.h"
 #include "store/messages.h"
 #include "toolkit/context.h"

@@ -5,12 +5,14 @@
 #include <unordered_set>
 
 #include "app/awaited_channels.h"
+#include "app/changes.h"
 #include "app/messages/chat_orders.h"
 #include "app/messages/drafts.h"
 #include "app/messages/outbox.h"
 #include "app/messages/read_marks.h"
 #include "app/messages/removal.h"
 #include "app/navigation.h"
+#include "app/pages.h"
 #include "app/requests.h"
 #include "app/settings/expression_settings.h"
 #include "app/settings/plugins.h"

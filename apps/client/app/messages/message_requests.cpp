@@ -1,8 +1,8 @@
 #include "app/messages/message_requests.h"
 
+#include "app/changes.h"
 #include "app/messages/removal.h"
 #include "app/navigation.h"
-#include "app/requests.h"
 #include "discord/routes/channels.h"
 #include "store/channels.h"
 

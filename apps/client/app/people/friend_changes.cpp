@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "app/changes.h"
 #include "app/requests.h"
 #include "app/toasts.h"
 #include "backend/commands/relationships.h"

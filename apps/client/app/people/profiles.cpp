@@ -1,5 +1,6 @@
 #include "app/people/profiles.h"
 
+#include "app/pages.h"
 #include "app/pointer_rest.h"
 #include "discord/routes/profiles.h"
 #include "toolkit/context.h"

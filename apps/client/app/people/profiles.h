@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "app/requests.h"
+#include "app/pages.h"
 #include "discord/model/profile.h"
 
 namespace app {

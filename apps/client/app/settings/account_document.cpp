@@ -3,10 +3,11 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/changes.h"
+#include "app/pages.h"
 #include "app/requests.h"
 #include "app/settings/preferences.h"
 #include "app/settings/theme.h"
-#include "app/unanswered_changes.h"
 #include "base/log.h"
 #include "discord/model/lenient.h"
 #include "discord/routes/account.h"

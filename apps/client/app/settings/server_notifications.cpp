@@ -4,8 +4,8 @@
 #include <utility>
 
 #include "app/account/session.h"
+#include "app/changes.h"
 #include "app/remembered_place.h"
-#include "app/requests.h"
 #include "app/toasts.h"
 #include "discord/model/type_numbers.h"
 #include "store/channels.h"

@@ -6,6 +6,8 @@
 
 #include "app/account/own_status.h"
 #include "app/account/session.h"
+#include "app/changes.h"
+#include "app/pages.h"
 #include "app/people/shared_activities.h"
 #include "app/requests.h"
 #include "app/settings/account_document.h"

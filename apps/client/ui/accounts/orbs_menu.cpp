@@ -1,7 +1,7 @@
 #include "ui/accounts/orbs_menu.h"
 
 #include "app/navigation.h"
-#include "app/requests.h"
+#include "app/pages.h"
 #include "base/json/value.h"
 #include "discord/routes/commerce.h"
 #include "style/fonts.h"

@@ -5,7 +5,7 @@
 
 #include "app/account/account_switch.h"
 #include "app/account/session.h"
-#include "app/requests.h"
+#include "app/pages.h"
 #include "discord/routes/commerce.h"
 #include "store/store.h"
 #include "style/fonts.h"

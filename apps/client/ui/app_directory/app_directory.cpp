@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/forms.h"
+#include "app/pages.h"
 #include "app/toasts.h"
 #include "base/text/characters.h"
 #include "discord/routes/directory.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "app/requests.h"
+#include "app/pages.h"
 #include "discord/routes/profiles.h"
 #include "local/remembered_lists.h"
 #include "style/fonts.h"

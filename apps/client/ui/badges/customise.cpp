@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "app/forms.h"
+#include "app/pages.h"
 #include "app/toasts.h"
 #include "discord/routes/profiles.h"
 #include "style/fonts.h"

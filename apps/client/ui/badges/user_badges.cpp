@@ -4,7 +4,7 @@
 #include <charconv>
 #include <optional>
 
-#include "app/requests.h"
+#include "app/pages.h"
 #include "discord/routes/profiles.h"
 #include "media/image_addresses.h"
 #include "store/users.h"

@@ -3,6 +3,7 @@
 #include <string>
 #include <utility>
 
+#include "app/pages.h"
 #include "app/toasts.h"
 #include "app/wishes/settings.h"
 #include "discord/routes/billing.h"

@@ -1,5 +1,6 @@
 #include "ui/boosts/boosts_page.h"
 
+#include "app/pages.h"
 #include "app/requests.h"
 #include "discord/routes/boosts.h"
 #include "store/guilds.h"

@@ -7,7 +7,7 @@
 
 #include <fmt/format.h>
 
-#include "app/requests.h"
+#include "app/pages.h"
 #include "discord/addresses.h"
 #include "discord/routes/billing.h"
 #include "style/fonts.h"

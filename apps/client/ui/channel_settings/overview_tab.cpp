@@ -1,5 +1,6 @@
 #include "ui/channel_settings/overview_tab.h"
 
+#include "app/pages.h"
 #include "app/toasts.h"
 #include "base/json/value.h"
 #include "base/text/characters.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
+#include "app/pages.h"
 #include "store/guilds.h"
 #include "text/format/service_labels.h"
 #include "ui/widgets/label.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/requests.h"
+#include "app/pages.h"
 #include "ui/channel_settings/fields.h"
 
 namespace ui::channel_settings {

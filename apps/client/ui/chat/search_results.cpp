@@ -5,7 +5,7 @@
 #include <fmt/format.h>
 
 #include "app/messages/message_actions.h"
-#include "app/requests.h"
+#include "app/pages.h"
 #include "store/channels.h"
 #include "store/names.h"
 #include "style/fonts.h"

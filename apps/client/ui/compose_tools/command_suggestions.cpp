@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/pages.h"
 #include "app/requests.h"
 #include "app/settings/user_settings.h"
 #include "backend/commands/music.h"

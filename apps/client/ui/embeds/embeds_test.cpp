@@ -1,6 +1,6 @@
 #include <doctest/doctest.h>
 
-#include "app/requests.h"
+#include "app/pages.h"
 #include "backend/commands/requests.h"
 #include "base/json/parse.h"
 #include "base/json/reader.h"

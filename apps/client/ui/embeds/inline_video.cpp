@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "app/requests.h"
+#include "app/pages.h"
 #include "style/palette.h"
 #include "toolkit/groups.h"
 #include "toolkit/keyboard.h"

@@ -7,7 +7,7 @@
 
 #include "app/account/session.h"
 #include "app/messages/outgoing_emoji.h"
-#include "app/requests.h"
+#include "app/pages.h"
 #include "app/settings/expression_settings.h"
 #include "base/json/value.h"
 #include "base/text/characters.h"

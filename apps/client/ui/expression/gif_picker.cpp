@@ -6,7 +6,7 @@
 
 #include "app/account/session.h"
 #include "app/messages/send_message.h"
-#include "app/requests.h"
+#include "app/pages.h"
 #include "app/settings/account_document.h"
 #include "app/settings/expression_settings.h"
 #include "base/json/value.h"

@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "app/messages/drafts.h"
-#include "app/requests.h"
+#include "app/pages.h"
 #include "backend/commands/messages.h"
 #include "backend/commands/requests.h"
 #include "base/json/reader.h"

@@ -5,7 +5,7 @@
 #include <string>
 
 #include "app/navigation.h"
-#include "app/requests.h"
+#include "app/pages.h"
 #include "base/json/value.h"
 #include "discord/model/lenient.h"
 #include "discord/model/type_numbers.h"

@@ -5,6 +5,7 @@
 #include <unordered_set>
 
 #include "app/member_requests.h"
+#include "app/pages.h"
 #include "app/requests.h"
 #include "backend/commands/requests.h"
 #include "backend/link.h"

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "app/changes.h"
 #include "app/messages/read_marks.h"
 #include "app/navigation.h"
-#include "app/requests.h"
 #include "discord/routes/read_states.h"
 #include "store/channels.h"
 #include "store/read_states.h"

@@ -2,6 +2,7 @@
 #include <vector>
 
 #include "app/forms.h"
+#include "app/pages.h"
 #include "app/toasts.h"
 #include "discord/routes/guilds.h"
 #include "store/guilds.h"

@@ -1,7 +1,7 @@
 #include "ui/guild_pages/guild_pages.h"
 
 #include "app/navigation.h"
-#include "app/requests.h"
+#include "app/pages.h"
 #include "discord/routes/server_shop.h"
 #include "store/guilds.h"
 #include "store/permissions.h"

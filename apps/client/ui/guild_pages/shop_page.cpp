@@ -6,7 +6,7 @@
 
 #include <fmt/format.h>
 
-#include "app/requests.h"
+#include "app/pages.h"
 #include "base/text/shorten.h"
 #include "discord/addresses.h"
 #include "discord/routes/server_shop.h"

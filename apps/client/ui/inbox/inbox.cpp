@@ -9,7 +9,7 @@
 #include "app/messages/message_actions.h"
 #include "app/messages/message_copies.h"
 #include "app/navigation.h"
-#include "app/requests.h"
+#include "app/pages.h"
 #include "discord/routes/messages.h"
 #include "store/read_states.h"
 #include "style/fonts.h"

@@ -5,7 +5,7 @@
 #include <unordered_set>
 #include <vector>
 
-#include "app/requests.h"
+#include "app/pages.h"
 #include "base/text/characters.h"
 #include "discord/model/lenient.h"
 #include "discord/routes/invites.h"

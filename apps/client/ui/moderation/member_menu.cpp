@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "app/changes.h"
 #include "app/messages/send_message.h"
 #include "app/people/friend_changes.h"
 #include "app/toasts.h"

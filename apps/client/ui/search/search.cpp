@@ -2,6 +2,7 @@
 
 #include "app/messages/message_copies.h"
 #include "app/navigation.h"
+#include "app/pages.h"
 #include "app/requests.h"
 #include "discord/routes/messages.h"
 #include "store/channels.h"

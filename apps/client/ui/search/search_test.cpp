@@ -2,7 +2,7 @@
 
 #include "app/messages/drafts.h"
 #include "app/navigation.h"
-#include "app/requests.h"
+#include "app/pages.h"
 #include "discord/testing/edits.h"
 #include "store/channels.h"
 #include "testing/signed_in.h"

@@ -6,7 +6,7 @@
 #include <string>
 
 #include "app/navigation.h"
-#include "app/requests.h"
+#include "app/pages.h"
 #include "discord/addresses.h"
 #include "discord/model/tag_settings.h"
 #include "discord/routes/guilds.h"

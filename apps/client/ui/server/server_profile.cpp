@@ -1,4 +1,5 @@
 #include "app/forms.h"
+#include "app/pages.h"
 #include "app/people/profiles.h"
 #include "app/toasts.h"
 #include "base/text/characters.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "app/requests.h"
+#include "app/pages.h"
 #include "discord/routes/scheduled_events.h"
 #include "store/permissions.h"
 #include "style/fonts.h"

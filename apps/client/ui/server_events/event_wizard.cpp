@@ -6,6 +6,7 @@
 #include "app/creations.h"
 #include "app/forms.h"
 #include "app/navigation.h"
+#include "app/pages.h"
 #include "app/toasts.h"
 #include "app/wishes/settings.h"
 #include "base/json/reader.h"

@@ -1,5 +1,6 @@
 #include "ui/server_settings/guild_record.h"
 
+#include "app/pages.h"
 #include "app/toasts.h"
 #include "base/json/reader.h"
 #include "discord/model/lenient.h"

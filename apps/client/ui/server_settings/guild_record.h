@@ -2,7 +2,7 @@
 
 #include <functional>
 
-#include "app/requests.h"
+#include "app/pages.h"
 #include "discord/model/guild_settings.h"
 #include "ui/widgets/names.h"
 

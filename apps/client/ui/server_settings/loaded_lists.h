@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "app/requests.h"
+#include "app/pages.h"
 
 // Keeping a list of records with ids in step with what the server has just answered.
 namespace ui::server_settings {

@@ -4,7 +4,8 @@
 #include <utility>
 #include <vector>
 
-#include "app/requests.h"
+#include "app/changes.h"
+#include "app/pages.h"
 #include "base/text/strings.h"
 #include "discord/model/tag_settings.h"
 #include "discord/routes/account.h"

@@ -6,7 +6,7 @@
 #include <utility>
 #include <vector>
 
-#include "app/requests.h"
+#include "app/pages.h"
 #include "ui/settings_frame/page.h"
 #include "ui/widgets/load_placeholder.h"
 

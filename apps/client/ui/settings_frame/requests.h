@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/forms.h"
+#include "app/pages.h"
 #include "ui/settings_frame/page.h"
 
 // Requests that belong to the open settings window.

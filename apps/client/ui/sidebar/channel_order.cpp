@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <memory>
 
-#include "app/requests.h"
+#include "app/changes.h"
 #include "discord/routes/channels.h"
 #include "store/channels.h"
 #include "ui/widgets/names.h"

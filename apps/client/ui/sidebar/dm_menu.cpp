@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "app/account/session.h"
+#include "app/changes.h"
 #include "app/messages/read_marks.h"
-#include "app/requests.h"
 #include "app/wishes/channel_settings.h"
 #include "app/wishes/people.h"
 #include "calls/ringing.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "app/requests.h"
+#include "app/pages.h"
 #include "calls/preferences.h"
 #include "calls/voice_call.h"
 #include "discord/routes/soundboard.h"

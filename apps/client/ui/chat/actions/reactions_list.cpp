@@ -4,7 +4,7 @@
 
 #include <fmt/format.h>
 
-#include "app/requests.h"
+#include "app/pages.h"
 #include "discord/routes/reactions.h"
 #include "media/emoji_images.h"
 #include "media/image_addresses.h"

@@ -7,7 +7,7 @@
 
 #include "app/messages/message_copies.h"
 #include "app/navigation.h"
-#include "app/requests.h"
+#include "app/pages.h"
 #include "base/json/reader.h"
 #include "discord/routes/messages.h"
 #include "store/channels.h"

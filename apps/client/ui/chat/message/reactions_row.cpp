@@ -3,7 +3,7 @@
 #include <fmt/format.h>
 
 #include "app/messages/message_actions.h"
-#include "app/requests.h"
+#include "app/pages.h"
 #include "discord/routes/reactions.h"
 #include "store/channels.h"
 #include "store/message_rights.h"

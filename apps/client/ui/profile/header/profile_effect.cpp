@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "app/requests.h"
+#include "app/pages.h"
 #include "discord/routes/profiles.h"
 #include "local/prefs/applied.h"
 #include "media/image_addresses.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "app/navigation.h"
-#include "app/requests.h"
+#include "app/pages.h"
 #include "app/wishes/composer.h"
 #include "discord/routes/interactions.h"
 #include "style/fonts.h"

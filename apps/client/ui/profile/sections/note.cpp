@@ -4,7 +4,8 @@
 #include <utility>
 
 #include "app/account/session.h"
-#include "app/requests.h"
+#include "app/changes.h"
+#include "app/pages.h"
 #include "base/json/value.h"
 #include "base/text/characters.h"
 #include "discord/routes/profiles.h"

@@ -5,8 +5,8 @@
 
 #include <fmt/format.h>
 
+#include "app/pages.h"
 #include "app/people/applications.h"
-#include "app/requests.h"
 #include "discord/model/lenient.h"
 #include "discord/routes/profiles.h"
 #include "style/fonts.h"

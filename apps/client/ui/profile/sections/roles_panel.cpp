@@ -4,8 +4,8 @@
 
 #include <fmt/format.h>
 
+#include "app/changes.h"
 #include "app/people/profiles.h"
-#include "app/requests.h"
 #include "discord/routes/members.h"
 #include "media/image_addresses.h"
 #include "store/guilds.h"

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/pages.h"
 #include "discord/routes/integrations.h"
 #include "style/fonts.h"
 #include "style/palette.h"

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/pages.h"
 #include "discord/routes/guild_templates.h"
 #include "style/fonts.h"
 #include "style/legible.h"

@@ -1,5 +1,6 @@
 #include "ui/server_settings/community/access_tab.h"
 
+#include "app/pages.h"
 #include "app/toasts.h"
 #include "base/text/characters.h"
 #include "discord/model/guild_features.h"

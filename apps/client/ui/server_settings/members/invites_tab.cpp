@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "app/pages.h"
 #include "discord/routes/invites.h"
 #include "store/channels.h"
 #include "style/fonts.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "app/pages.h"
 #include "base/text/characters.h"
 #include "discord/model/lenient.h"
 #include "discord/routes/members.h"

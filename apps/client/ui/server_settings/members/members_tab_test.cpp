@@ -1,6 +1,6 @@
 #include <doctest/doctest.h>
 
-#include "app/requests.h"
+#include "app/pages.h"
 #include "app/wishes/settings.h"
 #include "discord/testing/audit.h"
 #include "discord/testing/edits.h"

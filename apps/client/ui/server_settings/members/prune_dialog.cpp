@@ -4,6 +4,7 @@
 #include <optional>
 #include <utility>
 
+#include "app/pages.h"
 #include "app/toasts.h"
 #include "base/json/value.h"
 #include "discord/model/lenient.h"

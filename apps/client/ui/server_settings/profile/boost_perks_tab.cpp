@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "app/pages.h"
 #include "base/text/characters.h"
 #include "discord/addresses.h"
 #include "discord/routes/guild_settings.h"

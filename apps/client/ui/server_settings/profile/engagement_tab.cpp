@@ -1,5 +1,7 @@
 #include "ui/server_settings/profile/engagement_tab.h"
 
+#include "app/changes.h"
+#include "app/pages.h"
 #include "discord/routes/guild_settings.h"
 #include "style/fonts.h"
 #include "style/palette.h"

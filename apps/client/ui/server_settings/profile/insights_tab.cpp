@@ -1,5 +1,6 @@
 #include "ui/server_settings/profile/insights_tab.h"
 
+#include "app/pages.h"
 #include "discord/addresses.h"
 #include "discord/routes/guild_settings.h"
 #include "store/guilds.h"

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "app/pages.h"
 #include "base/json/value.h"
 #include "base/text/characters.h"
 #include "discord/model/lenient.h"

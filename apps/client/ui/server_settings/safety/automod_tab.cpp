@@ -4,6 +4,7 @@
 
 #include <fmt/ranges.h>
 
+#include "app/pages.h"
 #include "app/toasts.h"
 #include "discord/routes/automod.h"
 #include "style/fonts.h"

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/pages.h"
 #include "app/requests.h"
 #include "app/toasts.h"
 #include "base/text/characters.h"

@@ -4,6 +4,7 @@
 #include "app/account/account_switch.h"
 #include "app/account/session.h"
 #include "app/forms.h"
+#include "app/pages.h"
 #include "app/toasts.h"
 #include "base/json/reader.h"
 #include "base/text/characters.h"

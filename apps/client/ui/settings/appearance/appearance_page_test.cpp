@@ -1,6 +1,6 @@
 #include <doctest/doctest.h>
 
-#include "app/requests.h"
+#include "app/pages.h"
 #include "app/settings/account_document.h"
 #include "app/settings/spoiler_mode.h"
 #include "app/wishes/settings.h"

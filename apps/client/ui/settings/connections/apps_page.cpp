@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "app/pages.h"
 #include "discord/routes/own_account.h"
 #include "style/fonts.h"
 #include "style/palette.h"

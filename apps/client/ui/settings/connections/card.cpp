@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include "app/changes.h"
+#include "app/pages.h"
 #include "app/requests.h"
 #include "base/text/strings.h"
 #include "discord/routes/account.h"

@@ -2,6 +2,7 @@
 
 #include "app/account/account_request.h"
 #include "app/forms.h"
+#include "app/pages.h"
 #include "base/text/characters.h"
 #include "discord/api/fingerprint.h"
 #include "discord/routes/account.h"

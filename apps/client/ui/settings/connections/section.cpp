@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/account/session.h"
+#include "app/pages.h"
 #include "discord/routes/account.h"
 #include "discord/routes/applications.h"
 #include "discord/routes/connections.h"

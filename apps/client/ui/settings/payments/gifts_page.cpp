@@ -1,6 +1,7 @@
 #include "ui/settings/payments/gifts_page.h"
 
 #include "app/account/session.h"
+#include "app/pages.h"
 #include "app/toasts.h"
 #include "base/text/characters.h"
 #include "base/text/strings.h"
