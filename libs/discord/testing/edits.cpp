@@ -257,7 +257,9 @@ void open_conversation(World& world, Channel& channel, Snowflake person) {
 
 // The next one owns a group without its owner.
 void leave_group(World& world, Channel& group, Snowflake person) {
-  const Person& leaver = world.people.at(person);
+  Person& leaver = world.people.at(person);
+  leaver.last_read.erase(group.id);
+  leaver.mentions.erase(group.id);
   std::erase(group.people, person);
   world.tell(person, "CHANNEL_DELETE", conversation_record(world, group, person));
   for (const Snowflake other : group.people)
