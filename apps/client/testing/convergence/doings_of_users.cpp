@@ -237,7 +237,9 @@ std::string begins_an_edit(Stage& stage, Actor& actor, Dice& dice) {
   app::start_edit(actor.app(), actor.edit->channel, actor.edit->message);
   std::string& typed = app::draft(actor.app(), actor.edit->channel).edits.at(actor.edit->message).text;
   forget_words_in(actor, std::exchange(typed, actor.edit->text));
-  toolkit::waiting_fields(actor.app().ctx()).erase(app::edit_field(actor.edit->message));
+  // An edit that was saved before its paste had come is taken up again, unsent.
+  if (toolkit::waiting_fields(actor.app().ctx()).erase(app::edit_field(actor.edit->message)))
+    std::erase_if(actor.saved_edits, [&](const Actor::Edit& one) { return one.message == actor.edit->message; });
   return fmt::format("edits {} to \"{}\"", actor.edit->message.value, actor.edit->text);
 }
 
