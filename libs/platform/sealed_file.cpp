@@ -38,7 +38,7 @@ std::optional<Key> find_key() {
   }
   randombytes_buf(key.data(), key.size());
   std::promise<bool> is_kept;
-  secret_store::keep(entry, to_hex(key), [&](const Result<void>& kept) { is_kept.set_value(kept.has_value()); });
+  secret_store::keep(entry, to_hex(key), [&](const auto& kept) { is_kept.set_value(kept.has_value()); });
   if (!is_kept.get_future().get()) return {};
   return key;
 }

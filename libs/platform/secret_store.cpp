@@ -96,7 +96,8 @@ void keep(const Entry& entry, const std::string& secret, Answer answer) {
   desk().remember(entry, secret);
   desk().ask([=] {
     const auto secrets = desktop();
-    const Result<void> kept = secrets ? (*secrets)->store(entry, secret) : std::unexpected(secrets.error());
+    const Result<void, Refusal> kept =
+        secrets ? (*secrets)->store(entry, secret) : std::unexpected(Refusal{secrets.error()});
     if (kept) desk().release(entry, secret);
     if (answer) answer(kept);
   });

@@ -16,8 +16,13 @@ struct Entry {
   std::string server{};
 };
 
+// The secret lasts for this run only.
+struct Refusal : base::Error {
+  std::string missing_package{};  // of Debian, which would keep secrets; empty: none is missing
+};
+
 // These return at once and are done in this order.
-using Answer = std::function<void(const Result<void>&)>;  // an error: for this run only; on another thread
+using Answer = std::function<void(const Result<void, Refusal>&)>;  // on another thread
 void keep(const Entry&, const std::string& secret, Answer = {});
 void forget(const Entry&);
 void forget_everywhere(const std::string& name);  // whatever server it is for

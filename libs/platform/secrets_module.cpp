@@ -38,7 +38,7 @@ struct SessionBus {
   GDBusConnection* connection = g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, nullptr);
 };
 
-Result<void> store(const Entry& entry, const std::string& secret) {
+Result<void, Refusal> store(const Entry& entry, const std::string& secret) {
   const std::string label = std::string(product::NAME) + ": " + entry.name;
   const SessionBus bus;
   Problem problem;
@@ -46,7 +46,9 @@ Result<void> store(const Entry& entry, const std::string& secret) {
                                  &problem.error, "service", product::SECRETS, "user", entry.name.c_str(), "server",
                                  entry.server.c_str(), nullptr))
     return {};
-  return std::unexpected(base::Error{problem.error ? problem.error->message : "the desktop refused it"});
+  const bool nobody_answers = g_error_matches(problem.error, G_DBUS_ERROR, G_DBUS_ERROR_SERVICE_UNKNOWN);
+  return std::unexpected(Refusal{{problem.error ? problem.error->message : "the desktop refused it"},
+                                 nobody_answers ? "gnome-keyring" : ""});
 }
 
 std::optional<std::string> look_up(const Entry& entry) {

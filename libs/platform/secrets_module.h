@@ -6,7 +6,7 @@
 namespace secret_store {
 
 struct SecretsModule {
-  Result<void> (*store)(const Entry&, const std::string& secret);
+  Result<void, Refusal> (*store)(const Entry&, const std::string& secret);
   std::optional<std::string> (*look_up)(const Entry&);
   std::vector<std::string> (*servers)(const std::string& name);
   void (*clear)(const std::string& name, const std::optional<std::string>& server);  // none: for every server

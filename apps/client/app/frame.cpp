@@ -13,12 +13,14 @@ void drop_old_toasts(App& app, toolkit::Context&) {
   constexpr uint32_t SHORTEST = 5, LONGEST = 60;
   const std::chrono::seconds shown(std::clamp(app.state<prefs::Appearance>().toast_seconds, SHORTEST, LONGEST));
   const auto now = std::chrono::steady_clock::now();
-  std::erase_if(app.state<Toasts>().list, [=](const Toast& toast) { return now - toast.since >= shown; });
+  std::erase_if(app.state<Toasts>().list,
+                [=](const Toast& toast) { return !toast.stays && now - toast.since >= shown; });
 }
 
 void schedule_next_frame(App& app, toolkit::Context& ctx) {
   constexpr double WITH_CLOCKS = 1, IDLE = 4;
-  const bool something_runs_out = !app.state<Toasts>().list.empty() || store::anyone_typing(app.store());
+  const bool a_toast_goes = !std::ranges::all_of(app.state<Toasts>().list, &Toast::stays);
+  const bool something_runs_out = a_toast_goes || store::anyone_typing(app.store());
   ctx.request_redraw_after(something_runs_out ? WITH_CLOCKS : IDLE);
 }
 

@@ -1,23 +1,34 @@
 #include "app/toasts.h"
 
+#include <algorithm>
+
 #include "toolkit/context.h"
 
 namespace app {
 namespace {
 
-void push(App& app, i18n::Caption text, bool error) {
-  app.state<Toasts>().list.push_back({std::move(text), std::chrono::steady_clock::now(), error});
+void push(App& app, Toast toast) {
+  app.state<Toasts>().list.push_back(std::move(toast));
   app.ctx().request_redraw();
 }
 
 }
 
 void toast(App& app, i18n::Caption text) {
-  push(app, std::move(text), false);
+  push(app, {.text = std::move(text)});
 }
 
 void toast_error(App& app, i18n::Caption text) {
-  push(app, std::move(text), true);
+  push(app, {.text = std::move(text), .error = true});
+}
+
+void toast_until_closed(App& app, i18n::Caption text) {
+  close_toast(app, text);
+  push(app, {.text = std::move(text), .error = true, .stays = true});
+}
+
+void close_toast(App& app, const i18n::Caption& text) {
+  std::erase_if(app.state<Toasts>().list, [&](const Toast& toast) { return toast.text.shown() == text.shown(); });
 }
 
 }

@@ -10,6 +10,7 @@
 #include "local/accounts.h"
 #include "local/drafts.h"
 #include "platform/process_memory.h"
+#include "platform/secret_store.h"
 
 namespace backend {
 namespace {
@@ -124,7 +125,9 @@ void start_session(NetworkSide& side, commands::StartSession&& start) {
 }
 
 void keep_login(NetworkSide& side, commands::KeepLogin&& login) {
-  accounts::keep_login(login.account, login.token, [events = side.events] { events.send(events::LoginNotKept{}); });
+  accounts::keep_login(login.account, login.token, [events = side.events](const secret_store::Refusal& refusal) {
+    events.send(events::LoginNotKept{refusal.missing_package});
+  });
 }
 
 void find_login(NetworkSide& side, commands::FindLogin&& asked) {

@@ -144,12 +144,13 @@ void forget(Saved& saved, const AccountId& id) {
   save(saved);
 }
 
-void keep_login(const AccountId& id, const std::string& token, std::function<void()> refused) {
-  secret_store::keep(entry(id), token, [refused = std::move(refused)](const Result<void>& kept) {
+void keep_login(const AccountId& id, const std::string& token,
+                std::function<void(const secret_store::Refusal&)> refused) {
+  secret_store::keep(entry(id), token, [refused = std::move(refused)](const Result<void, secret_store::Refusal>& kept) {
     if (kept) return;
     log::warn("talverno::accounts", "accounts: couldn't keep the login in the OS credential store: {}",
               kept.error().text);
-    refused();
+    refused(kept.error());
   });
 }
 

@@ -13,6 +13,9 @@
 namespace discord::model {
 struct User;
 }
+namespace secret_store {
+struct Refusal;
+}
 
 // Who has signed in on this machine. Profiles lie in accounts.json; logins only with the desktop's secrets, each bound
 // to the server that gave it.
@@ -44,7 +47,7 @@ void refresh(Saved&, const AccountId&, const discord::model::User&);
 void forget(Saved&, const AccountId&);  // with its login and its files
 
 // Returns at once. `refused` is called on another thread when the login lasts for this run only.
-void keep_login(const AccountId&, const std::string& token, std::function<void()> refused);
+void keep_login(const AccountId&, const std::string& token, std::function<void(const secret_store::Refusal&)> refused);
 std::optional<std::string> login(const AccountId&);  // waits while the desktop asks for a password
 
 // Older versions noted no server, so an account may have been taken over for a wrong one. Its login tells the right

@@ -24,10 +24,10 @@ struct SavedLogins {
 
   SavedLogins() {
     accounts::save({.list = {{.id = ana}, {.id = ben}, {.id = abroad}}, .file = config / "accounts.json"});
-    accounts::keep_login(ana, server.add_user("ana", "ana"), [] {});
-    accounts::keep_login(ben, server.add_user("ben", "ben"), [] {});
-    accounts::keep_login(abroad, other.add_user("ana", "ana"), [] {});
-    accounts::keep_login(older, "token", [] {});
+    accounts::keep_login(ana, server.add_user("ana", "ana"), [](auto&) {});
+    accounts::keep_login(ben, server.add_user("ben", "ben"), [](auto&) {});
+    accounts::keep_login(abroad, other.add_user("ana", "ana"), [](auto&) {});
+    accounts::keep_login(older, "token", [](auto&) {});
     files::replace(data_folders::cache_of_account(ana) / "messages", "");
     files::replace(config / "talverno.log", "");
   }

@@ -263,7 +263,7 @@ TEST_CASE_FIXTURE(Alone, "an account that an older version had at another server
   const accounts::Saved taken_over{.list = {{.id = {server.address(), ben}}},
                                    .file = data_folders::config() / "accounts.json"};
   const discord::model::AccountId right{other.address(), ben};
-  accounts::keep_login(right, token, [] {});
+  accounts::keep_login(right, token, [](auto&) {});
   files::replace(data_folders::of_account(taken_over.list[0].id) / "file", "kept");
   client.app.state<accounts::Saved>() = taken_over;
 

@@ -231,11 +231,13 @@ void login_found(App& app, const events::LoginFound& login) {
   }
 }
 
-void login_not_kept(App& app, const events::LoginNotKept&) {
-  constexpr const char* NOT_KEPT =
-      "Talvern couldn't save your login in the system's credential store, so you'll have to log in again next time.";
-  const auto says_so = [shown = i18n::translate(NOT_KEPT)](const Toast& toast) { return toast.text.shown() == shown; };
-  if (std::ranges::none_of(app.state<Toasts>().list, says_so)) toast_error(app, NOT_KEPT);
+void login_not_kept(App& app, const events::LoginNotKept& told) {
+  std::string text(i18n::translate(
+      "Talvern couldn't save your login in the system's credential store, so you'll have to log in again next time."));
+  if (!told.missing_package.empty())
+    text += ' ' + i18n::translate_format("Install the package {package}, and the next login will be saved.",
+                                         {{"package", told.missing_package}});
+  toast_until_closed(app, text);
 }
 
 }

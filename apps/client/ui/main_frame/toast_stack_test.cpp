@@ -2,6 +2,7 @@
 
 #include "app/frame.h"
 #include "app/toasts.h"
+#include "backend/events/session.h"
 #include "testing/client.h"
 #include "ui/main_frame/toast_stack.h"
 
@@ -38,5 +39,26 @@ TEST_CASE("a toast goes when its time is over") {
   client.app.state<app::Toasts>().list[0].since -= 6s;
   draw(client);
   CHECK(!client.screen.painted("Link copied."));
+  CHECK(client.screen.painted("Created."));
+}
+
+TEST_CASE("a login that isn't kept is told until the user has closed it, with the package that would keep it") {
+  using namespace std::chrono_literals;
+  testing::Client client;
+  for (int i = 0; i < 2; ++i) client.receive(backend::events::LoginNotKept{"gnome-keyring"});
+  app::toast(client.app, "Link copied.");
+  for (app::Toast& toast : client.app.state<app::Toasts>().list) toast.since -= 1h;
+  app::toast(client.app, "Created.");
+  draw(client);
+
+  const auto texts = client.screen.texts();
+  REQUIRE(texts.size() == 3);  // with the cross
+  CHECK(texts.front().text.contains("gnome-keyring"));
+  CHECK(texts.back().text == "Created.");
+  CHECK(texts.back().rect.max.y < texts.front().rect.min.y);
+
+  client.screen.click("Close", [&](toolkit::Context& ctx) { ui::main_frame::toast_stack::draw(client.app, ctx); });
+  draw(client);
+  CHECK(!client.screen.painted("gnome-keyring"));
   CHECK(client.screen.painted("Created."));
 }
