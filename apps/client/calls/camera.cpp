@@ -257,6 +257,7 @@ void camera_changed(App& app, backend::events::Camera&& change) {
     app::toast_error(app, i18n::translate_format("Couldn't turn on your camera: {e}", {{"e", why}}));
   } else if (!*change.feed) {
     log::info(LOG, "camera: off");
+    if (is_wanted) app::toast(app, "Voice reconnecting: your camera is off.");
   } else if (is_wanted) {
     log::info(LOG, "camera: on");
     camera.feed = std::move(*change.feed);

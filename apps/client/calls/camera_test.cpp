@@ -40,6 +40,17 @@ TEST_CASE("camera: a failure is told, and leaving lets go of the camera") {
   CHECK(feed.use_count() == 1);
 }
 
+TEST_CASE("camera: one that a reconnect has ended is told") {
+  Caller me;
+  me.connect();
+  camera::toggle_camera(me.app);
+  me.receive(events::Camera{std::make_shared<CameraFeed>()});
+  me.report(voice::Ended{voice::Failure{"the network is gone"}});
+  me.receive(events::Camera{nullptr});
+  CHECK(me.toasts() == "Voice reconnecting: your camera is off.");
+  CHECK_FALSE(camera::is_on(me.app));
+}
+
 TEST_CASE("camera: choosing another while it is on sends that one") {
   Caller me;
   me.connect();
