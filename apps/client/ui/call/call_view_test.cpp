@@ -282,6 +282,14 @@ TEST_CASE_FIXTURE(StagedCall, "call view: pointing at a streamer in the sidebar 
   const Vec2 button = ana.screen.find("Watch Stream")->rect.center();
   point_at(button, 5);
   CHECK(ana.shows("Streaming Now"));
+
+  point_at(row, 5);
+  ana.screen.press(toolkit::PointerButton::Secondary);
+  ana.frame();
+  ana.screen.release(toolkit::PointerButton::Secondary);
+  server.settle();
+  CHECK(ana.shows("User Volume"));
+  CHECK_FALSE(ana.shows("Streaming Now"));
 }
 
 }

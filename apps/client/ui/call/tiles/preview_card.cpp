@@ -17,6 +17,7 @@
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/open_layers.h"
 #include "ui/widgets/popout.h"
 #include "ui/widgets/remote_image.h"
 
@@ -112,6 +113,7 @@ void point_at_stream(App& app, Snowflake streamer, Snowflake channel, const Rect
 void draw_preview_card(App& app, Context& ctx) {
   auto& card = app.state<ShownCard>().card;
   if (!card) return;
+  if (open_layers::any(ctx)) return card.reset();  // the menu of that row, for one
   const Id id = Id::of("stream_preview_card");
   const InputState& input = ctx.input();
   const auto pointer = input.pointer.latest_pos;
