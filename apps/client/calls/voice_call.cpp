@@ -68,6 +68,11 @@ bool is_speaking(App& app, Snowflake user) {
   return call && call->speaking.contains(user);
 }
 
+bool is_deafened(App& app) {
+  const VoiceCall* call = current(app);
+  return app.state<prefs::SelfVoice>().self_deaf || (call && call->server_deafened);
+}
+
 void join_voice(App& app, Snowflake channel) {
   if (app.state<app::Session>().demo) return app::toast_error(app, "Voice needs a real account (this is the demo).");
   presence::note_activity();

@@ -70,6 +70,7 @@ bool is_in(App&, Snowflake channel);  // connected or on the way
 bool is_in_guild(App&, Snowflake guild);
 bool waits_for_gateway(App&);            // nothing is tried before it is back
 bool is_speaking(App&, Snowflake user);  // in this call
+bool is_deafened(App&);                  // by the user or by the server: nothing of the call is heard
 
 void join_voice(App&, Snowflake channel);  // the call's own channel: shows it
 void leave_voice(App&);

@@ -40,6 +40,7 @@
 #include "ui/profile/sections/listen_along.h"
 #include "ui/profile/sections/note.h"
 #include "ui/shortcuts/global_shortcuts.h"
+#include "ui/soundboard/sounds.h"
 #include "ui/spotify_player/player.h"
 #include "ui/warnings/link_gate.h"
 #include "web/embed_view.h"
@@ -80,6 +81,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     voice_call::update_ringing,
     camera::update_camera,
     golive::update_streams,
+    ui::soundboard::update_volumes,
     app::drop_old_toasts,
     app::send_emoji_uses,
     ui::profile::follow_listening,

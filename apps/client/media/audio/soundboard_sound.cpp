@@ -49,15 +49,24 @@ class Heard {
   std::multiset<media::Owner> owners_;
 };
 
-void play(std::string_view file, float volume, media::Owner by) {
+void write(sound_output::Output& output, DecodedSound& sound, const std::atomic<float>& volume) {
+  const size_t moment = size_t(sound.form.rate / 50) * sound.form.channels;
+  for (std::span<float> rest = sound.samples; !rest.empty();) {
+    const auto now = rest.first(std::min(rest.size(), moment));
+    apply_volume(now, volume);
+    if (!output.write(now)) return;
+    rest = rest.subspan(now.size());
+  }
+  std::this_thread::sleep_for(output.delay());
+}
+
+void play(std::string_view file, const std::atomic<float>& volume, media::Owner by) {
   auto sound = decode_soundboard_sound(file, by);
   if (!sound)
     return log::warn(TARGET, "soundboard: can't decode the sound ({} bytes, starts \"{}\"): {}", file.size(),
                      text::printable_start(file, 12), sound.error().text);
   const auto output = open_chosen_speaker(sound->form, "Soundboard");
-  if (!output) return;
-  apply_volume(sound->samples, volume);
-  if (output->write(sound->samples)) std::this_thread::sleep_for(output->delay());
+  if (output) write(*output, *sound, volume);
 }
 
 }
@@ -70,12 +79,12 @@ Result<DecodedSound> decode_soundboard_sound(std::string_view file, media::Owner
   return sound;
 }
 
-void play_soundboard_sound(std::shared_ptr<const std::string> file, float volume, media::Owner by) {
+void play_soundboard_sound(std::shared_ptr<const std::string> file, LiveVolume volume, media::Owner by) {
   static auto& heard = *new Heard;  // the threads may outlast main
   if (!heard.begin(by)) return;
-  std::thread([file = std::move(file), volume = std::clamp(volume, 0.f, 2.f), by] {
+  std::thread([file = std::move(file), volume = std::move(volume), by] {
     pthread_setname_np(pthread_self(), "talverno-sound");
-    play(*file, volume, by);
+    play(*file, *volume, by);
     heard.end(by);
   }).detach();
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -19,8 +20,10 @@ Result<DecodedSound> decode_soundboard_sound(std::string_view file, media::Owner
 Result<DecodedSound> decode_sound(std::string_view file);  // the part of it that a decoder process does
 size_t most_samples(const media_files::SoundForm&);
 
-// Plays the sound to its end, on a thread of its own. The volume is 0 to 2. A failure is logged. One person's sounds
-// may overlap a few times; more of them aren't heard.
-void play_soundboard_sound(std::shared_ptr<const std::string> file, float volume, media::Owner by);
+using LiveVolume = std::shared_ptr<const std::atomic<float>>;  // 0 to 2; a sound follows it while it plays
+
+// Plays the sound to its end, on a thread of its own. A failure is logged. One person's sounds may overlap a few times;
+// more of them aren't heard.
+void play_soundboard_sound(std::shared_ptr<const std::string> file, LiveVolume, media::Owner by);
 
 }

@@ -20,7 +20,7 @@ std::unique_ptr<sound_output::Output> open_chosen_speaker(const media_files::Sou
   return std::move(*output);
 }
 
-void apply_volume(std::vector<float>& samples, float volume) {
+void apply_volume(std::span<float> samples, float volume) {
   for (float& sample : samples) {
     const float heard = std::isfinite(sample) ? std::clamp(sample, -1.f, 1.f) : 0.f;
     sample = std::clamp(heard * volume, -1.f, 1.f);

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <memory>
-#include <vector>
+#include <span>
 
 #include "media_files/sound_reader.h"
 #include "platform/sound_output.h"
@@ -13,6 +13,6 @@ namespace audio {
 std::unique_ptr<sound_output::Output> open_chosen_speaker(const media_files::SoundForm&, const char* purpose);
 
 // The volume is 0 to 2. A file's samples may be far beyond full scale, and are no louder for it.
-void apply_volume(std::vector<float>& samples, float volume);
+void apply_volume(std::span<float> samples, float volume);
 
 }

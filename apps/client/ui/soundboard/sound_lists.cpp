@@ -40,10 +40,6 @@ bool is_own_echo(App& app, Snowflake user, Snowflake sound) {
   return store::is_me(app.store(), user) && last.sound == sound && app.ctx().input().time - last.at < ECHO_SECONDS;
 }
 
-bool is_deafened(App& app) {
-  return app.state<prefs::SelfVoice>().self_deaf;
-}
-
 }
 
 void request_guild_sounds(App& app) {
@@ -57,12 +53,12 @@ void request_guild_sounds(App& app) {
 
 void send_sound(App& app, const SoundboardSound& sound) {
   if (!voice_call::is_connected(app)) return app::toast_error(app, "Join a voice channel to use the soundboard.");
-  if (is_deafened(app)) return app::toast_error(app, "You can't use the soundboard while deafened.");
+  if (voice_call::is_deafened(app)) return app::toast_error(app, "You can't use the soundboard while deafened.");
   app::request(app, routes::send_sound(voice_call::current(app)->channel, sound), "Couldn't play the sound: {e}");
   app.state<LastSent>() = {sound.id, app.ctx().input().time};
   ++app.state<prefs::VoicePrefs>().sound_uses[to_string(sound.id)];
   prefs::save_voice(app);
-  play_sound(app, sound.id, sound.volume);
+  play_sound(app, sound.id, sound.volume, app.store()->me->id);
 }
 
 void sounds_listed(App& app, json::Reader& reader) {
@@ -94,11 +90,11 @@ void sound_deleted(App& app, json::Reader& reader) {
 void effect_sent(App& app, json::Reader& reader) {
   const json::Value effect = reader.value();
   const auto sound = id_from(effect["sound_id"]), channel = id_from(effect["channel_id"]);
-  if (!sound || !channel || !voice_call::is_in(app, *channel) || is_deafened(app)) return;
+  if (!sound || !channel || !voice_call::is_in(app, *channel)) return;
   const auto user = id_from(effect["user_id"]);
-  if (user && (is_locally_muted(app.state<prefs::VoicePrefs>(), *user) || is_own_echo(app, *user, *sound))) return;
+  if (user && is_own_echo(app, *user, *sound)) return;
   play_sound(app, *sound, float(discord::model::taken<double>(effect["sound_volume"]).value_or(1)),
-             media::owner_of(user.value_or(*channel)));
+             user.value_or(*channel));
 }
 
 }

@@ -24,12 +24,14 @@ json::Value sound(uint64_t id, const char* name, Snowflake guild) {
 struct Listener : testing::SignedIn {
   Volumes heard;
   SoundFile last_file;
+  audio::LiveVolume last_volume;
 
   Listener(testing::Server& server, std::string_view name) : SignedIn(server, name) {
     testing::seat(server, *this, LOUNGE);
-    app.state<Loudspeaker>().play = [this](SoundFile file, float volume, media::Owner) {
-      heard.push_back(volume);
+    app.state<Loudspeaker>().play = [this](SoundFile file, audio::LiveVolume volume, media::Owner) {
+      heard.push_back(*volume);
       last_file = file;
+      last_volume = volume;
     };
   }
 };
@@ -87,6 +89,34 @@ TEST_CASE_FIXTURE(Lounge, "a sound isn't heard by who is deafened or has muted i
   CHECK(ben.heard.empty());
 }
 
+TEST_CASE_FIXTURE(Lounge, "a sound that plays follows what its listener does") {
+  struct Case {
+    const char* name;
+    std::function<void()> act;
+    float volume;
+  };
+  const Snowflake id = server.person("ben").id, sender = server.person("ana").id;
+  const auto set_deaf = [&](bool is_deaf) {
+    server.ask("ana", "PATCH", fmt::format("/guilds/100/members/{}", id.value), json::object({{"deaf", is_deaf}}));
+  };
+  ana.click("Whisk");
+  REQUIRE(ben.heard == Volumes{0.5f});
+  for (const auto& [name, act, volume] :
+       {Case{"deafened", [&] { voice_call::toggle_deafen(ben.app); }, 0},
+        Case{"undeafened", [&] { voice_call::toggle_deafen(ben.app); }, 0.5f},
+        Case{"deafened by the server", [&] { set_deaf(true); }, 0}, Case{"no longer", [&] { set_deaf(false); }, 0.5f},
+        Case{"turned down", [&] { ben.app.state<prefs::VoicePrefs>().soundboard_volume = 1; }, 0.005f},
+        Case{"muted its sender", [&] { prefs::set_locally_muted(ben.app, sender, true); }, 0},
+        Case{"heard its sender again", [&] { prefs::set_locally_muted(ben.app, sender, false); }, 0.005f},
+        Case{"hung up", [&] { voice_call::leave_voice(ben.app); }, 0}}) {
+    INFO(std::string(name));
+    act();
+    server.settle();
+    ben.screen.advance(1);
+    CHECK(*ben.last_volume == doctest::Approx(volume));
+  }
+}
+
 TEST_CASE_FIXTURE(Lounge, "a sound that can't be sent says why") {
   const char* reason = "";
   SUBCASE("deafened") {
@@ -115,8 +145,8 @@ TEST_CASE_FIXTURE(Lounge, "a preview stays on this machine, and is downloaded on
 
 TEST_CASE_FIXTURE(Lounge,
                   "who plays a hundred sounds at once has three of them fetched, and keeps no other person's away") {
-  for (uint64_t id = 1000; id < 1100; ++id) play_sound(ben.app, {id}, 1, media::Owner{7});
-  play_sound(ben.app, {2000}, 1, media::Owner{8});
+  for (uint64_t id = 1000; id < 1100; ++id) play_sound(ben.app, {id}, 1, Snowflake{7});
+  play_sound(ben.app, {2000}, 1, Snowflake{8});
   server.settle();
   CHECK(server.seen("/cdn/soundboard-sounds/10").size() == 3);
   CHECK(server.seen("/cdn/soundboard-sounds/2000").size() == 1);

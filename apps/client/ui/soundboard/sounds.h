@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "app/app.h"
@@ -10,20 +11,23 @@
 #include "media/audio/soundboard_sound.h"
 
 // Soundboard sounds as they are heard on this machine. A volume is the sound's own, 0 to 1; the user's soundboard and
-// output volumes scale it.
+// output volumes scale it. The player is who plays the sound in the call: whoever is deafened, has muted the player or
+// hangs up hears no more of it. Without a player it is a preview.
 namespace ui::soundboard {
 
 using SoundFile = std::shared_ptr<const std::string>;
+using discord::model::Snowflake;
 
 // Downloads it first, the first time.
-void play_sound(App&, discord::model::Snowflake sound, float volume, media::Owner by = media::Owner::Me);
-void play_file(App&, SoundFile, float volume, media::Owner by = media::Owner::Me);  // one that isn't uploaded yet
+void play_sound(App&, Snowflake sound, float volume, std::optional<Snowflake> player = {});
+void play_file(App&, SoundFile, float volume, std::optional<Snowflake> player = {});  // one that isn't uploaded yet
 
 void sound_fetched(App&, const events::SoundFetched&);
+void update_volumes(App&, toolkit::Context&);  // each frame: of what is playing
 
 // Where they go; a test listens here.
 struct Loudspeaker {
-  std::function<void(SoundFile, float volume, media::Owner by)> play = audio::play_soundboard_sound;
+  std::function<void(SoundFile, audio::LiveVolume, media::Owner by)> play = audio::play_soundboard_sound;
   static constexpr auto lives = app::Lives::Program;
 };
 
