@@ -20,8 +20,11 @@ struct Page {
   std::optional<AnyAnswer> answer;
   bool has_failed = false;  // the latest request: an older answer may still be there
   uint64_t request = 0;     // the number of the latest; answers to older ones are dropped
+  bool is_asked = false;    // it is on its way
+  bool was_outrun = false;  // its answer didn't count
   uint64_t version = 0;
   bool again = true;
+  bool is_forgotten = false;  // what is there shows no more
   uint64_t used_in_pass = 0;
   double used_at = 0;  // seconds of the toolkit's clock
 
@@ -46,6 +49,17 @@ bool is_on_screen(App& app, const Page& page) {
   return app.ctx().frame_nr() <= page.used_in_pass + 1;
 }
 
+// Whatever their queries. What shows of them is drawn anew.
+std::vector<Page*> pages_of(App& app, const Call& call) {
+  std::vector<Page*> found;
+  for (auto& [key, page] : app.state<Pages>().by_key) {
+    if (!is_same_but_for_query(key.path, call.path)) continue;
+    if (is_on_screen(app, page)) app.ctx().request_redraw();
+    found.push_back(&page);
+  }
+  return found;
+}
+
 void drop_unused_pages(App& app) {
   constexpr double KEPT_FOR = 5 * 60;
   const double now = app.ctx().input().time;
@@ -54,30 +68,45 @@ void drop_unused_pages(App& app) {
   });
 }
 
-void ask(App& app, const Call& call, const PageKey& key, Page& page) {
-  if (page.has_error()) page.answer.reset();
-  page.again = page.has_failed = false;
+void take_answer(App& app, Page& page, AnyAnswer& answer, const Callback<AnyAnswer&>& take, AsOf as_of) {
+  page.is_asked = false;
+  // Something has changed since it was asked for. Where that never ends, every second answer counts.
+  page.was_outrun = page.again && page.answer && !page.was_outrun;
+  if (page.was_outrun) return;
+  if (take) take(app, answer, as_of);
+  page.has_failed = !answer;
+  const bool keeps_old = !answer && answer.error().leaves_open() && page.answer;
+  if (!keeps_old) page.answer = std::move(answer);
+}
+
+void ask(App& app, const Call& call, const PageKey& key, Page& page, const Callback<AnyAnswer&>& take) {
+  if (page.has_error() || page.is_forgotten) page.answer.reset();
+  page.again = page.has_failed = page.is_forgotten = false;
+  page.is_asked = true;
   page.request = ++app.state<Pages>().requests;
-  request_any(app, call, [key, request = page.request](App& app, AnyAnswer& answer) {
+  request_any(app, call, [key, take, request = page.request](App& app, AnyAnswer& answer, AsOf as_of) {
     auto& pages = app.state<Pages>().by_key;
     const auto page = pages.find(key);
-    if (page == pages.end() || page->second.request != request) return;
-    page->second.has_failed = !answer;
-    const bool keeps_old = !answer && answer.error().leaves_open() && page->second.answer;
-    if (!keeps_old) page->second.answer = std::move(answer);
+    if (page != pages.end() && page->second.request == request) take_answer(app, page->second, answer, take, as_of);
   });
 }
 
 }
 
-AnyLoaded load_any(App& app, const Call& call, const char* type, uint64_t version) {
+AnyLoaded load_any(App& app, const Call& call, const char* type, uint64_t version, const Callback<AnyAnswer&>& take) {
   auto& pages = app.state<Pages>().by_key;
   const PageKey key = key_of(call, type);
   if (!pages.contains(key)) drop_unused_pages(app);
   Page& page = pages[key];
+  if (page.again && page.has_failed)  // so "Try Again" means the whole list
+    for (Page* other : pages_of(app, call)) other->again |= other->has_failed;
+  const bool is_held = page.answer && page.used_in_pass == app.ctx().frame_nr();  // by whoever asked in this pass, too
   const bool is_reopened_after_failure = page.has_failed && !is_on_screen(app, page);
-  if (page.again || page.version != version || is_reopened_after_failure) ask(app, call, key, page);
-  page.version = version;
+  const bool is_outdated = page.is_forgotten || page.version != version || is_reopened_after_failure;
+  if (!is_held && (is_outdated || (page.again && !page.is_asked))) {
+    ask(app, call, key, page, take);
+    page.version = version;
+  }
   page.used_in_pass = app.ctx().frame_nr();
   page.used_at = app.ctx().input().time;
   if (!page.answer) return {};
@@ -90,7 +119,7 @@ std::vector<void*> find_any(App& app, const Call& call, const char* type, bool w
   std::vector<void*> found;
   for (auto& [key, page] : app.state<Pages>().by_key) {
     const bool is_it = whatever_query ? key.type == type && is_same_but_for_query(key.path, call.path) : key == wanted;
-    if (!is_it || !page.answer || !*page.answer) continue;
+    if (!is_it || page.is_forgotten || !page.answer || !*page.answer) continue;
     page.used_at = app.ctx().input().time;
     found.push_back((*page.answer)->get());
   }
@@ -98,18 +127,11 @@ std::vector<void*> find_any(App& app, const Call& call, const char* type, bool w
 }
 
 void reload(App& app, const Call& call) {
-  for (auto& [key, page] : app.state<Pages>().by_key) {
-    if (!is_same_but_for_query(key.path, call.path)) continue;
-    page.again = true;
-    if (is_on_screen(app, page)) app.ctx().request_redraw();
-  }
+  for (Page* page : pages_of(app, call)) page->again = true;
 }
 
 void forget(App& app, const Call& call) {
-  app.later([path = call.path](App& app) {
-    std::erase_if(app.state<Pages>().by_key,
-                  [&](const auto& entry) { return is_same_but_for_query(entry.first.path, path); });
-  });
+  for (Page* page : pages_of(app, call)) page->again = page->is_forgotten = true;
 }
 
 void gateway_returned(App& app) {

@@ -13,13 +13,20 @@ template <class T> using Loaded = base::Loaded<T, ApiError>;
 // five minutes is dropped. What is returned is good until the next frame.
 template <class T> Loaded<T> load(App&, const routes::Route<T>&, uint64_t version = 0);
 
+// The same for an answer that goes to the store, or of which the page keeps something else: `take` makes that of each
+// that counts, as (App&, T&&, AsOf) -> ApiResult<Kept>.
+template <class T, class Take>
+  requires std::invocable<const Take&, App&, T&&, AsOf>
+auto load(App&, const routes::Route<T>&, Take take, uint64_t version = 0);
+
 // To edit the loaded copy after a change succeeded; null: not there.
 template <class T> T* find_loaded(App&, const routes::Route<T>&);
+template <class Kept> Kept* find_kept(App&, const routes::Call&);              // the same where a `take` has made it
 template <class T> std::vector<T*> all_loaded(App&, const routes::Route<T>&);  // of that path, whatever their queries
 
 // Both concern every answer of the route's path, whatever its query: all pages of a list, all searches.
 void reload(App&, const routes::Call&);  // the next load asks anew, and shows the old answer meanwhile
-void forget(App&, const routes::Call&);  // the same with nothing to show meanwhile; acts at the end of this pass
+void forget(App&, const routes::Call&);  // the same with nothing to show meanwhile
 
 void gateway_returned(App&);     // what has failed is tried again
 uint64_t gateway_returns(App&);  // how often, for those who try again by themselves
@@ -30,7 +37,8 @@ struct AnyLoaded {
   const ApiError* error = nullptr;
   bool* again = nullptr;
 };
-AnyLoaded load_any(App&, const routes::Call&, const char* type, uint64_t version);
+AnyLoaded load_any(App&, const routes::Call&, const char* type, uint64_t version,
+                   const Callback<AnyAnswer&>& take = {});
 std::vector<void*> find_any(App&, const routes::Call&, const char* type, bool whatever_query);
 
 template <class T> Loaded<T> load(App& app, const routes::Route<T>& route, uint64_t version) {
@@ -38,9 +46,28 @@ template <class T> Loaded<T> load(App& app, const routes::Route<T>& route, uint6
   return {static_cast<T*>(found.value), found.error, found.again};
 }
 
+template <class T, class Take>
+  requires std::invocable<const Take&, App&, T&&, AsOf>
+auto load(App& app, const routes::Route<T>& route, Take take, uint64_t version) {
+  using Kept = std::invoke_result_t<const Take&, App&, T&&, AsOf>::value_type;
+  const auto take_any = [take = std::move(take)](App& app, AnyAnswer& answer, AsOf as_of) {
+    if (!answer) return;
+    if (auto kept = take(app, std::move(*static_cast<T*>(answer->get())), as_of))
+      answer = std::make_shared<Kept>(std::move(*kept));
+    else
+      answer = std::unexpected(std::move(kept.error()));
+  };
+  const AnyLoaded found = load_any(app, route, &base::type_key<Kept>, version, take_any);
+  return Loaded<Kept>{static_cast<Kept*>(found.value), found.error, found.again};
+}
+
+template <class Kept> Kept* find_kept(App& app, const routes::Call& route) {
+  const auto found = find_any(app, route, &base::type_key<Kept>, false);
+  return found.empty() ? nullptr : static_cast<Kept*>(found.front());
+}
+
 template <class T> T* find_loaded(App& app, const routes::Route<T>& route) {
-  const auto found = find_any(app, route, &base::type_key<T>, false);
-  return found.empty() ? nullptr : static_cast<T*>(found.front());
+  return find_kept<T>(app, route);
 }
 
 template <class T> std::vector<T*> all_loaded(App& app, const routes::Route<T>& route) {

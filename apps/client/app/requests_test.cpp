@@ -141,20 +141,54 @@ TEST_CASE_FIXTURE(Requests, "saves of the same set of bits go one after the othe
   }
 }
 
-TEST_CASE_FIXTURE(Requests, "a page is asked for once, and a late answer doesn't replace a newer one") {
+TEST_CASE_FIXTURE(Requests,
+                  "a page is asked for once at a time, and an answer that a change has outrun doesn't count") {
   CHECK_FALSE(show());
-  const std::string older = asked();
+  const std::string first = asked();
   show();
   CHECK(asked().empty());
-
-  app::reload(app, routes::bans(GUILD, USER));  // any page of the list
-  show();
-  answer(asked(), one_ban("newer"));
-  answer(older, one_ban("older"));
-  REQUIRE(show());
-  CHECK(show()->front().reason == "newer");
+  answer(first, one_ban("first"));
+  const auto change = [&] {
+    app::reload(app, routes::bans(GUILD, USER));  // any page of the list
+    REQUIRE(show());
+    return asked();
+  };
+  const std::string second = change();
+  CHECK(change().empty());
+  answer(second, one_ban("second"));
+  CHECK(show()->front().reason == "first");
+  const std::string third = asked();
+  change();  // as in a server that never rests
+  answer(third, one_ban("third"));
+  CHECK(show()->front().reason == "third");
   app::find_loaded(app, routes::bans(GUILD))->clear();
   CHECK(show()->empty());
+}
+
+TEST_CASE_FIXTURE(Requests, "only the answer to the latest question is taken, and what is forgotten shows no more") {
+  std::vector<std::string> taken;
+  const auto take = [&](App&, std::vector<discord::model::Ban>&& bans, app::AsOf) -> ApiResult<size_t> {
+    taken.push_back(bans.front().reason);
+    return bans.size();
+  };
+  const auto count = [&] {
+    size_t count = 0;
+    screen.frame([&](toolkit::Context&) {
+      if (const auto bans = app::load(app, routes::bans(GUILD), take)) count = *bans;
+    });
+    return count;
+  };
+  count();
+  const std::string older = asked();
+  app::forget(app, routes::bans(GUILD));
+  count();
+  const std::string newer = asked();
+  answer(older, one_ban("older"));
+  answer(newer, one_ban("newer"));
+  CHECK(count() == 1);
+  CHECK(taken == std::vector<std::string>{"newer"});
+  app::forget(app, routes::bans(GUILD));
+  CHECK(count() == 0);
 }
 
 TEST_CASE_FIXTURE(Requests, "a page's error keeps status and code, and stays until there is a reason to ask anew") {
