@@ -5,12 +5,10 @@
 #include <unordered_set>
 
 #include "app/member_requests.h"
-#include "app/pages.h"
 #include "app/requests.h"
 #include "backend/commands/requests.h"
 #include "backend/link.h"
 #include "base/json/reader.h"
-#include "base/log.h"
 #include "base/text/characters.h"
 #include "discord/model/flags.h"
 #include "store/active_threads.h"
@@ -25,7 +23,7 @@ namespace {
 
 using discord::model::ForumTag;
 
-constexpr size_t ENOUGH_ACTIVE = 200;  // the gateway tells of all active threads anyway
+constexpr size_t ACTIVE_PAGES = 8;  // the gateway tells of all active threads anyway
 
 std::vector<Message> read_messages(const json::Value& records) {
   std::vector<Message> messages;
@@ -54,73 +52,59 @@ void take_first_messages(App& app, std::span<const Snowflake> posts, const json:
   send_command(app.link(), commands::CatchUp{app::answer_key(app, told), std::chrono::seconds(20)});
 }
 
-void add_page(App& app, Feed& feed, Pages& pages, const json::Value& page, AsOf as_of) {
-  store::Store& store = app.store();
-  if (!store::channel(store, feed.forum)) return;  // gone while the answer was on its way
-  const size_t known = pages.posts.size();
-  std::vector<Snowflake> posts;
-  for (const json::Value& thread : page["threads"].items()) {
-    json::Reader reader = json::lenient(thread);
-    const auto post = store::apply_channel_update(store, reader, as_of);
-    if (!post) continue;
-    posts.push_back(*post);
-    if (!std::ranges::count(pages.posts, *post)) pages.posts.push_back(*post);
-  }
-  take_first_messages(app, posts, page["first_messages"], as_of);
-  pages.next_offset += page["threads"].items().size();
-  pages.has_more = page["has_more"].truth() && pages.posts.size() > known;
-}
-
-void take_answer(App& app, Pages& pages, const ApiResult<json::Value>& answer, AsOf as_of) {
-  auto& feed = app.state<Feed>();
-  ++feed.revision;
-  pages.is_loaded = true;
-  pages.is_loading = pages.has_more = false;
+ApiResult<PostPage> take_page(App& app, json::Value&& answer, AsOf as_of) {
   // While the service is still indexing, it answers with a message in place of the threads.
-  pages.error = answer ? (*answer)["message"].text() : answer.error().text;
-  if (pages.error.empty() && answer)
-    add_page(app, feed, pages, *answer, as_of);
-  else
-    log::warn("talverno::ui::forum", "forum: posts of {}: {}", feed.forum.value, pages.error);
-}
-
-void fetch_page(App& app, Pages Feed::* which) {
-  auto& feed = app.state<Feed>();
-  const bool is_archived = which == &Feed::archived;
-  (feed.*which).is_loading = true;
-  const auto answered = [=, round = feed.round](App& app, const ApiResult<json::Value>& answer, AsOf as_of) {
-    auto& feed = app.state<Feed>();
-    if (feed.round != round) return;
-    take_answer(app, feed.*which, answer, as_of);
-    if (!is_archived && feed.active.has_more && feed.active.posts.size() < ENOUGH_ACTIVE) fetch_page(app, which);
-  };
-  app::request(app, routes::forum_posts(feed.forum, feed.filter, is_archived, (feed.*which).next_offset), answered);
-}
-
-void send_search(App& app, Feed& feed) {
-  feed.search->due.reset();
-  const auto answered = [round = feed.round, query = feed.search->query](App& app, const ApiResult<json::Value>& answer,
-                                                                         AsOf as_of) {
-    auto& feed = app.state<Feed>();
-    if (feed.round == round && feed.search && feed.search->query == query)
-      take_answer(app, feed.search->found, answer, as_of);
-  };
-  app::request(app, routes::search_forum_posts(feed.forum, feed.filter, feed.search->query), answered);
-}
-
-void search_when_typing_pauses(App& app, Feed& feed, std::string_view query) {
-  constexpr double PAUSE = 0.3;
-  const double now = app.ctx().input().time;
-  if (query != (feed.search ? feed.search->query : "")) {
-    ++feed.revision;
-    feed.search.reset();
-    if (!query.empty()) feed.search = {.query = std::string(query), .due = now + PAUSE};
+  if (const auto message = answer["message"].text(); !message.empty())
+    return std::unexpected(app::ApiError({std::string(message)}));
+  PostPage page{.size = answer["threads"].items().size(), .has_more = answer["has_more"].truth()};
+  for (const json::Value& thread : answer["threads"].items()) {
+    json::Reader reader = json::lenient(thread);
+    const auto post = store::apply_channel_update(app.store(), reader, as_of);
+    if (post && !std::ranges::count(page.posts, *post)) page.posts.push_back(*post);
   }
-  if (!feed.search || !feed.search->due) return;
-  if (*feed.search->due > now)
-    app.ctx().request_redraw_after(*feed.search->due - now);
+  take_first_messages(app, page.posts, answer["first_messages"], as_of);
+  return page;
+}
+
+// What the listing has stays until as much of it is there anew.
+void show(Feed& feed, Listing& listing, Listing&& now, const app::Loaded<PostPage>& last) {
+  now.is_loaded = last || last.error || !now.posts.empty();
+  feed.is_loading |= !last && !last.error;
+  const bool is_less = !last && now.posts.size() < listing.posts.size();
+  if (is_less || now == listing) return;
+  listing = std::move(now);
+  ++feed.revision;
+}
+
+// Asks for each page once the one before it is there.
+app::Loaded<PostPage> load_posts(App& app, Feed& feed, Listing& listing, size_t pages) {
+  const bool is_archived = &listing == &feed.archived;
+  Listing now{.has_more = true};
+  std::unordered_set<Snowflake> known;
+  app::Loaded<PostPage> page;
+  for (size_t offset = 0; now.has_more && pages > 0; offset += page->size, --pages) {
+    page = app::load(app, routes::forum_posts(feed.forum, feed.filter, is_archived, offset), take_page);
+    if (!page) break;
+    const size_t before = known.size();
+    for (const Snowflake post : page->posts)
+      if (known.insert(post).second) now.posts.push_back(post);
+    now.has_more = page->has_more && known.size() > before;
+  }
+  show(feed, listing, std::move(now), page);
+  return page;
+}
+
+// Once typing pauses.
+app::Loaded<PostPage> search_by_name(App& app, Feed& feed) {
+  constexpr double PAUSE = 0.3;
+  const double pause_left = feed.typed_at + PAUSE - app.ctx().input().time;
+  app::Loaded<PostPage> page;
+  if (pause_left > 0)
+    app.ctx().request_redraw_after(pause_left);
   else
-    send_search(app, feed);
+    page = app::load(app, routes::search_forum_posts(feed.forum, feed.filter, feed.name), take_page);
+  show(feed, feed.found, page ? Listing{.posts = page->posts} : Listing(), page);
+  return page;
 }
 
 std::pair<std::string, Snowflake> session_of(const store::Store& store, Snowflake forum) {
@@ -176,61 +160,45 @@ std::vector<const Channel*> archived_posts(const store::Store& store, const Feed
 
 }
 
-void follow_forum(App& app, const Channel& forum, std::string_view search_text) {
+app::Loaded<PostPage> follow_forum(App& app, const Channel& forum, std::string_view search_text) {
   auto& feed = app.state<Feed>();
-  const bool is_new = feed.forum != forum.id;
-  if (is_new) feed = {.forum = forum.id, .round = feed.round, .revision = feed.revision};
   std::erase_if(feed.chosen_tags,
                 [&](Snowflake tag) { return !std::ranges::count(forum.available_tags, tag, &ForumTag::id); });
-
   const View view = view_of(app, forum);
   const routes::PostFilter filter{view.by_creation, view.match_all, feed.chosen_tags};
-  const bool has_failed =
-      !feed.active.error.empty() || !feed.archived.error.empty() || (feed.search && !feed.search->found.error.empty());
-  const bool may_retry = has_failed && feed.gateway_returns != app::gateway_returns(app);
-  if (is_new || may_retry || filter != feed.filter || feed.session != session_of(app.store(), forum.id)) {
-    feed.filter = filter;
-    reload_posts(app);
+  if (feed.forum != forum.id || filter != feed.filter)
+    feed = {.forum = forum.id, .chosen_tags = filter.tags, .filter = filter, .revision = feed.revision + 1};
+  const auto session = session_of(app.store(), forum.id);
+  if (std::exchange(feed.session, session) != session) app::forget(app, routes::forum_posts(forum.id, filter, true, 0));
+  if (const auto name = text::trim(search_text); name != feed.name) {
+    feed.name = name;
+    feed.typed_at = app.ctx().input().time;
+    feed.found = {};
+    ++feed.revision;
   }
-  search_when_typing_pauses(app, feed, text::trim(search_text));
-}
 
-void reload_posts(App& app) {
-  auto& feed = app.state<Feed>();
-  ++feed.round;
-  ++feed.revision;
-  feed.active = feed.archived = {};
-  feed.search.reset();
-  feed.asked_singly.clear();
-  feed.session = session_of(app.store(), feed.forum);
-  feed.gateway_returns = app::gateway_returns(app);
-  fetch_page(app, &Feed::archived);
-  fetch_page(app, &Feed::active);
-}
-
-void load_more_posts(App& app) {
-  const Pages& archived = app.state<Feed>().archived;
-  if (archived.has_more && !archived.is_loading) fetch_page(app, &Feed::archived);
+  feed.is_loading = false;
+  const auto archived = load_posts(app, feed, feed.archived, feed.archived_pages);
+  const auto active = load_posts(app, feed, feed.active, ACTIVE_PAGES);
+  if (!feed.name.empty()) return search_by_name(app, feed);
+  const bool awaits_active = !active && (active.error || feed.archived.posts.empty());
+  return archived && awaits_active ? active : archived;
 }
 
 void ask_for_first_message(App& app, Snowflake post) {
   constexpr double PAUSE = 30;
-  auto& feed = app.state<Feed>();
-  if (feed.active.is_loading || feed.archived.is_loading || (feed.search && !feed.search->found.is_loaded)) return;
-  const double now = app.ctx().input().time;
-  const auto [last, is_first] = feed.asked_singly.try_emplace(post, now);
-  if (!is_first && now < last->second + PAUSE) return;
-  last->second = now;
-  const auto answered = [=](App& app, const ApiResult<json::Value>& answer, AsOf as_of) {
-    if (answer) take_first_messages(app, {&post, 1}, *answer, as_of);
+  if (app.state<Feed>().is_loading) return;
+  const auto take = [post](App& app, json::Value&& messages, AsOf as_of) -> ApiResult<bool> {
+    take_first_messages(app, {&post, 1}, messages, as_of);
+    return true;
   };
-  app::request(app, routes::first_message(post), answered);
+  app::load(app, routes::first_message(post), take, uint64_t(app.ctx().input().time / PAUSE));
 }
 
 std::vector<const Channel*> listed_posts(const store::Store& store, const Feed& feed) {
   std::vector<const Channel*> posts;
-  if (feed.search) {
-    posts = known_posts(store, feed.search->found.posts);
+  if (!feed.name.empty()) {
+    posts = known_posts(store, feed.found.posts);
   } else {
     posts = active_posts(store, feed);
     // A reply makes an archived post active again.

@@ -2,11 +2,10 @@
 
 #include <optional>
 #include <string>
-#include <unordered_map>
 #include <utility>
 #include <vector>
 
-#include "app/app.h"
+#include "app/pages.h"
 #include "discord/routes/forums.h"
 #include "store/store.h"
 
@@ -15,18 +14,18 @@ namespace ui::forum {
 
 using discord::model::Channel, discord::model::Message, discord::model::Snowflake;
 
-struct Pages {
-  std::vector<Snowflake> posts;  // each once, as they came
-  size_t next_offset = 0;
-  bool is_loaded = false;  // the first page came, or failed
-  bool is_loading = false, has_more = false;
-  std::string error;
+// An answer of the service. Its threads are in the store.
+struct PostPage {
+  std::vector<Snowflake> posts;
+  size_t size = 0;  // with those that can't be read
+  bool has_more = false;
 };
 
-struct NameSearch {
-  std::string query;
-  std::optional<double> due;  // none: it was sent
-  Pages found;
+struct Listing {
+  std::vector<Snowflake> posts;  // each once, as they came
+  bool is_loaded = false;        // the first page came, or failed
+  bool has_more = false;
+  bool operator==(const Listing&) const = default;
 };
 
 // Of the forum that was shown last, so that coming back from a post asks nothing anew.
@@ -34,21 +33,20 @@ struct Feed {
   Snowflake forum;
   std::vector<Snowflake> chosen_tags;  // the user's to change; follow_forum sees it
   discord::routes::PostFilter filter;  // what the posts below were asked with
-  Pages active, archived;
-  std::optional<NameSearch> search;
-  std::unordered_map<Snowflake, double> asked_singly;  // posts, and when their first message was asked for
+  std::string name;                    // that they are searched for; empty: none
+  double typed_at = 0;                 // when that was changed
+  Listing active, archived, found;
+  size_t archived_pages = 1;  // that are wanted
+  bool is_loading = false;    // some page that is wanted
 
   // Of the gateway, and when I joined the server: what is new begins with a store that lacks archived posts.
   std::pair<std::string, Snowflake> session;
-  uint64_t gateway_returns = 0;
-  uint32_t round = 0;     // an answer to an earlier round is dropped
   uint32_t revision = 0;  // grows whenever listed_posts may answer otherwise
 };
 
-// In every frame that shows the forum: asks for what its filter and the search text need.
-void follow_forum(App&, const Channel& forum, std::string_view search_text);
-void reload_posts(App&);
-void load_more_posts(App&);  // the next archived ones
+// In every frame that shows the forum: loads what its filter and the search text need. Answers with the last page of
+// it, or with one that isn't there.
+app::Loaded<PostPage> follow_forum(App&, const Channel& forum, std::string_view search_text);
 
 // For a card that lacks its text once the pages have come. The post may have woken up between the question for active
 // posts and that for archived ones, or lie beyond the pages.

@@ -278,6 +278,48 @@ TEST_CASE_FIXTURE(Forum, "posts that can't be loaded are told, and can be tried 
   CHECK(listed(ben).size() == 4);
 }
 
+TEST_CASE_FIXTURE(Forum, "a forum whose active posts can't be read isn't called empty") {
+  ::testing::SignedIn ben{server, "ben"};
+  const Snowflake ideas = add_forum({});
+  server.fault(fmt::format("/channels/{}/threads/search?archived=false", ideas.value), {.status = 503});
+  open(ben, ideas);
+  CHECK(ben.shows("Couldn't load the posts"));
+  ben.click("Try again");
+  CHECK(ben.shows("There are no posts here yet."));
+}
+
+TEST_CASE_FIXTURE(Forum, "a page that fails costs only itself, and the list stays while it is loaded anew") {
+  for (int i = 0; i < 30; ++i) add_post(fmt::format("Post {}", i), true);
+  ::testing::SignedIn ben{server, "ben"};
+  server.fault(SEARCH +
+                   "?archived=true&sort_by=last_message_time&sort_order=desc&limit=25&tag_setting=match_some&offset=25",
+               {.status = 503});
+  open(ben);
+  ben.screen.move({700, 500});
+  for (int turn = 0; turn < 2; ++turn) {
+    ben.screen.wheel({0, -100'000});
+    ben.screen.advance(1);
+    REQUIRE(ben.shows("Couldn't load the posts"));
+  }
+  CHECK(listed(ben).size() == 3 + 25);
+  const size_t asked = server.seen(SEARCH).size();
+  ben.click("Try again");
+  CHECK(listed(ben).size() == 3 + 31);
+  CHECK(server.seen(SEARCH).size() == asked + 1);
+
+  // Reading a post for long: the answers have been dropped meanwhile.
+  open(ben, discord::testing::GENERAL);
+  ben.screen.advance(6 * 60);
+  ben.click("Pinned Messages");
+  ben.key(Key::Escape);
+  server.fault(SEARCH, {.kind = Fault::Stall, .times = 2});
+  open(ben);
+  CHECK(listed(ben).size() == 3 + 31);
+  CHECK(server.seen(SEARCH).size() > asked + 1);
+  server.release();
+  CHECK(listed(ben).size() == 3 + 31);
+}
+
 TEST_CASE_FIXTURE(Forum, "a long forum makes only the cards in sight, and loads archived posts when its end shows") {
   for (int i = 0; i < 260; ++i) add_post(fmt::format("Post {}", i), i < 30);
   ::testing::SignedIn ben{server, "ben"};

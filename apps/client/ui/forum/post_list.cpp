@@ -117,42 +117,43 @@ void draw_notice(Ui& ui, const Caption& text) {
   ui.space(24);
 }
 
-void draw_failure(App& app, Ui& ui, const std::string& error) {
-  draw_notice(ui, i18n::translate_format("Couldn't load the posts: {e}", {{"e", error}}));
+void draw_failure(Ui& ui, const app::Loaded<PostPage>& page) {
+  draw_notice(ui, i18n::translate_format("Couldn't load the posts: {e}", {{"e", page.error->text}}));
   ui.centered_column([&](Ui& ui) {
-    if (button(ui, "Try again", {.kind = ButtonKind::Neutral}).clicked()) app.later(reload_posts);
+    if (button(ui, "Try again", {.kind = ButtonKind::Neutral}).clicked()) *page.again = true;
   });
 }
 
-void draw_load_more_row(App& app, Ui& ui) {
+// True: it is in view.
+bool draw_load_more_row(Ui& ui) {
   const Rect row = ui.allocate({ui.available_width(), 40}).rect;
   ui.painter().text(row.center(), CENTER, i18n::translate("Loading more posts…"), fonts::plain(14),
                     palette::current().text_muted);
-  if (ui.is_visible(row) && !ui.sizing_pass()) load_more_posts(app);
+  return ui.is_visible(row) && !ui.sizing_pass();
 }
 
-void draw_status(App& app, Ui& ui, bool has_posts) {
-  const Feed& feed = app.state<Feed>();
-  const Pages& pages = feed.search ? feed.search->found : feed.archived;
-  const bool is_filtered = feed.search || !feed.filter.tags.empty();
-  if (!pages.error.empty())
-    draw_failure(app, ui, pages.error);
-  else if (!pages.is_loaded)
-    draw_notice(ui, feed.search ? "Searching…" : "Loading posts…");
-  else if (!feed.search && pages.has_more)
-    draw_load_more_row(app, ui);
-  else if (!has_posts && !feed.search && !feed.active.is_loaded)
-    draw_notice(ui, "Loading posts…");
-  else if (!has_posts)
+void draw_status(App& app, Ui& ui, const app::Loaded<PostPage>& last, bool has_posts) {
+  auto& feed = app.state<Feed>();
+  const bool is_search = !feed.name.empty(), is_filtered = is_search || !feed.filter.tags.empty();
+  if (last.error) {
+    draw_failure(ui, last);
+  } else if (!last && (is_search || feed.archived.posts.empty())) {
+    draw_notice(ui, is_search ? "Searching…" : "Loading posts…");
+  } else if (!last || (!is_search && feed.archived.has_more)) {
+    if (!draw_load_more_row(ui) || !last) return;
+    ++feed.archived_pages;
+    ui.ctx().request_redraw();
+  } else if (!has_posts) {
     draw_notice(ui, is_filtered ? "No posts match." : "There are no posts here yet.");
+  }
 }
 
 }
 
-void draw_post_list(App& app, Ui& ui, const Channel& forum) {
+void draw_post_list(App& app, Ui& ui, const Channel& forum, const app::Loaded<PostPage>& last) {
   const Grid& grid = laid_out(app, forum, ui.available_width());
   draw_cards(app, ui, forum, grid);
-  draw_status(app, ui, !grid.posts.empty());
+  draw_status(app, ui, last, !grid.posts.empty());
 }
 
 bool return_focus_to_post(App& app, const Channel& forum) {
