@@ -5,7 +5,6 @@
 #include <fmt/format.h>
 
 #include "app/messages/message_actions.h"
-#include "app/pages.h"
 #include "store/channels.h"
 #include "store/names.h"
 #include "style/fonts.h"
@@ -16,15 +15,16 @@
 #include "ui/chat/message/preview_rows.h"
 #include "ui/chat/message/spoken_message.h"
 #include "ui/widgets/buttons.h"
-#include "ui/widgets/error_line.h"
 #include "ui/widgets/input_queries.h"
 #include "ui/widgets/label.h"
+#include "ui/widgets/load_placeholder.h"
 #include "ui/widgets/popout.h"
 
 namespace ui::chat {
 namespace {
 
 using search::Search;
+using Hits = app::Loaded<search::Hits>;
 
 // The last search whose first hit got the focus, or is not to get it.
 struct FocusOffered {
@@ -35,19 +35,19 @@ Id jump_id(const Message& hit) {
   return Id::of("search_hit", hit.id);
 }
 
-std::string title(const Search& search) {
-  if (!search.found) return std::string(i18n::translate("Searching…"));
-  if (!*search.found) return std::string(i18n::translate("Search failed"));
-  const auto& [total, messages] = **search.found;
+std::string title(const Hits& hits) {
+  if (hits.error) return std::string(i18n::translate("Search failed"));
+  if (!hits) return std::string(i18n::translate("Searching…"));
+  const auto& [total, messages] = hits->found;
   return i18n::translate_format("{total} Results",
-                                {{"total", total - std::min(total, search.listed - messages.size())}});
+                                {{"total", total - std::min(total, hits->listed - messages.size())}});
 }
 
-void draw_header(App& app, Ui& ui, const Search& search) {
+void draw_header(App& app, Ui& ui, const Search& search, const Hits& hits) {
   const auto& colours = palette::current();
   const Rect band = ui.allocate({ui.available_width(), 48}).rect;
   const Rect cross = Rect::around({band.max.x - 28, band.center().y}, {24, 24});
-  const Rect heading = ui.painter().text({band.min.x + 16, band.center().y}, LEFT_CENTER, title(search),
+  const Rect heading = ui.painter().text({band.min.x + 16, band.center().y}, LEFT_CENTER, title(hits),
                                          fonts::medium(16), colours.header_primary);
   const GalleyRef query = Text(i18n::translate_format("for \"{query}\"", {{"query", search.query}}))
                               .colour(colours.text_muted)
@@ -108,7 +108,7 @@ void draw_found(App& app, Ui& ui, std::span<const Message> hits) {
 }
 
 // The keyboard goes on at the first hit, unless the user has turned to something else while waiting.
-void offer_focus(App& app, Context& ctx, const Search& search) {
+void offer_focus(App& app, Context& ctx, const Search& search, const Hits& hits) {
   uint32_t& offered = app.state<FocusOffered>().search;
   if (offered == search.number) return;
   const auto is_press = [](const Event& event) {
@@ -116,44 +116,26 @@ void offer_focus(App& app, Context& ctx, const Search& search) {
     return key && key->pressed && !key->repeat;
   };
   const bool is_busy = ctx.input().pointer.any_pressed() || std::ranges::any_of(ctx.input().events, is_press);
-  if (!is_busy && !search.found) return;
+  const bool is_answered = hits || hits.error;
+  if (!is_busy && !is_answered) return;
   offered = search.number;
-  if (search.found) speak(ctx, title(search));
-  if (!is_busy && *search.found && !(*search.found)->messages.empty())
-    ctx.request_focus(jump_id((*search.found)->messages.front()));
+  if (is_answered) speak(ctx, title(hits));
+  if (!is_busy && hits && !hits->found.messages.empty()) ctx.request_focus(jump_id(hits->found.messages.front()));
 }
 
-void search_again(App& app, const Search& search, bool takes_focus) {
-  app.later([takes_focus, channel = search.channel, query = search.query](App& app) {
-    search::start_search(app, channel, query);
-    const Search* again = search::shown_search(app);
-    if (again && !takes_focus) app.state<FocusOffered>().search = again->number;
-  });
-}
-
-// A lost connection that is back searches anew, too, while the user may be writing.
-void draw_failure(App& app, Ui& ui, const Search& search) {
-  error_line(ui, search.found->error().text);
-  if (!search.was_sent) return;
-  ui.space(8);
-  if (button(ui, "Try Again", {.kind = ButtonKind::Neutral}).clicked())
-    search_again(app, search, true);
-  else if (search.gateway_returns != app::gateway_returns(app))
-    search_again(app, search, false);
-}
-
-void draw_hits(App& app, Ui& ui, const Search& search) {
-  const auto& colours = palette::current();
+void draw_hits(App& app, Ui& ui, const Hits& hits) {
   ui.spacing().y = 4;
-  if (!search.found) {
+  const bool is_indexing = hits.error && hits.error->text == STILL_INDEXING;
+  if (!hits && !hits.error) {
     ui.space(30);
     ui.centered_column([](Ui& ui) { ui.spinner(); });
-  } else if (const auto& found = *search.found; !found) {
-    draw_failure(app, ui, search);
-  } else if (found->messages.empty()) {
-    label(ui, "No results. Try a different search.", fonts::plain(14), colours.text_muted);
+  } else if (not_loaded(ui, hits, {.failure = is_indexing ? STILL_INDEXING : "{e}"})) {
+    // Who tries again waits for the hits; while a lost connection returns, the user may be writing.
+    if (hits.again && *hits.again) app.state<FocusOffered>() = {};
+  } else if (hits->found.messages.empty()) {
+    label(ui, "No results. Try a different search.", fonts::plain(14), palette::current().text_muted);
   } else {
-    draw_found(app, ui, found->messages);
+    draw_found(app, ui, hits->found.messages);
   }
 }
 
@@ -161,10 +143,11 @@ void draw_hits(App& app, Ui& ui, const Search& search) {
 
 void draw_search_results(App& app, Ui& ui, const Search& search) {
   ui.spacing().y = 0;
-  offer_focus(app, ui.ctx(), search);
-  draw_header(app, ui, search);
+  const Hits hits = search::load_hits(app, search);
+  offer_focus(app, ui.ctx(), search, hits);
+  draw_header(app, ui, search, hits);
   ScrollArea{.id = Id::of("search_hits", search.number), .shrink_x = false, .shrink_y = false}.show(
-      ui, [&](Ui& ui) { Frame{.inner = Margin::same(12)}.show(ui, [&](Ui& ui) { draw_hits(app, ui, search); }); });
+      ui, [&](Ui& ui) { Frame{.inner = Margin::same(12)}.show(ui, [&](Ui& ui) { draw_hits(app, ui, hits); }); });
 }
 
 }

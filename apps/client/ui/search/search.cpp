@@ -11,7 +11,7 @@
 namespace ui::search {
 namespace {
 
-using discord::model::STILL_INDEXING;
+using discord::model::FoundMessages;
 
 struct LastSearch {
   std::optional<Search> search;
@@ -19,8 +19,9 @@ struct LastSearch {
 };
 
 app::MessageCopies* hits(App& app) {
-  auto& search = app.state<LastSearch>().search;
-  return search && search->found && *search->found ? &(*search->found)->messages : nullptr;
+  const auto& search = app.state<LastSearch>().search;
+  Hits* hits = search && search->question ? app::find_kept<Hits>(app, *search->question) : nullptr;
+  return hits ? &hits->found.messages : nullptr;
 }
 
 // All channels of a server were searched, or one conversation.
@@ -38,27 +39,25 @@ const Search* shown_search(App& app) {
   return search && is_open(app, *search) ? &*search : nullptr;
 }
 
+app::Loaded<Hits> load_hits(App& app, const Search& search) {
+  if (!search.question) return {.error = &search.refusal};
+  const auto take = [](App&, FoundMessages&& found, AsOf) -> ApiResult<Hits> {
+    const size_t listed = found.messages.size();
+    return Hits{std::move(found), listed};
+  };
+  return app::load(app, *search.question, take);
+}
+
 void start_search(App& app, discord::model::Snowflake channel_id, std::string query) {
   const auto* channel = store::channel(app.store(), channel_id);
   if (!channel) return;
   auto& last = app.state<LastSearch>();
-  Search& search = last.search.emplace(Search{.query = query,
-                                              .guild = channel->guild_id,
-                                              .channel = channel_id,
-                                              .number = ++last.count,
-                                              .gateway_returns = app::gateway_returns(app)});
-  auto filter = resolve_query(app.store(), *channel, query);
-  search.was_sent = filter.has_value();
-  if (!filter) return void(search.found = std::unexpected(filter.error()));
-  app::request(app, routes::search_messages(search.guild, channel_id, *filter),
-               [number = search.number](App& app, ApiResult<discord::model::FoundMessages> found) {
-                 auto& search = app.state<LastSearch>().search;
-                 if (!search || search->number != number) return;
-                 if (!found && found.error().text == STILL_INDEXING)
-                   found.error().text = i18n::translate(STILL_INDEXING);
-                 search->listed = found ? found->messages.size() : 0;
-                 search->found = std::move(found);
-               });
+  Search& search = last.search.emplace(
+      Search{.query = std::move(query), .guild = channel->guild_id, .channel = channel_id, .number = ++last.count});
+  if (const auto filter = resolve_query(app.store(), *channel, search.query))
+    app::forget(app, search.question.emplace(routes::search_messages(search.guild, channel_id, *filter)));
+  else
+    search.refusal = filter.error();
   app::keep_up_to_date(app, hits);
 }
 

@@ -3,8 +3,7 @@
 #include <optional>
 #include <string>
 
-#include "app/app.h"
-#include "discord/api/error.h"
+#include "app/pages.h"
 #include "discord/model/message_list.h"
 
 // The message search that was submitted last, and its answer.
@@ -14,14 +13,18 @@ struct Search {
   std::string query;
   std::optional<discord::model::Snowflake> guild;
   discord::model::Snowflake channel;
-  std::optional<ApiResult<discord::model::FoundMessages>> found{};  // none: still searching
+  std::optional<discord::routes::Route<discord::model::FoundMessages>> question{};  // none: the query makes no sense
+  app::ApiError refusal{};                                                          // and why
   uint32_t number = 0;  // tells it from earlier ones, also of the same query
-  size_t listed = 0;    // hits of the answer, with those deleted since
-  uint64_t gateway_returns = 0;
-  bool was_sent = false;  // no: the query makes no sense
+};
+
+struct Hits {
+  discord::model::FoundMessages found;
+  size_t listed = 0;  // with those deleted since
 };
 
 const Search* shown_search(App&);  // null: no panel of results. It shows only where was searched
+app::Loaded<Hits> load_hits(App&, const Search&);
 
 // Call neither while drawing.
 void start_search(App&, discord::model::Snowflake channel, std::string query);

@@ -75,7 +75,7 @@ TEST_CASE("search: a message is found by author and date, and Jump opens its cha
   REQUIRE(ui::search::shown_search(ana.app));
   CHECK(ui::search::shown_search(ana.app)->query == "from:ben after:2020-01-01 nettle");
   CHECK(ana.shows("Nettle soup"));
-  CHECK(ui::search::shown_search(ana.app)->found->value().total == 1);
+  CHECK(ana.shows("1 Result"));
   ana.click("Jump");
   CHECK(app::place(ana.app).channel == RECIPES);
   ana.click("Close Search");
