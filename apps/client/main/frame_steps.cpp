@@ -68,7 +68,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     prefs::write_changes,
     app::remember_place,
     app::save_collapsed,
-    app::renew_account_document,
+    app::follow_account_document,
     app::keep_drafts,
     app::load_open_channel,
     ui::chat::new_thread::give_back_unanswered,

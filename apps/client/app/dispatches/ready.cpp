@@ -69,7 +69,7 @@ void ready_read(App& app, backend::events::Ready&& ready) {
   share_activities_anew(app);
 
   save_account(app);
-  load_account_document(app);
+  renew_account_document(app);
   refresh_expression_settings(app);
   if (store->me && !app.state<Session>().demo) load_profile(app, store->me->id);
   prefetch_cues(app);

@@ -20,9 +20,8 @@ namespace {
 struct AccountDocument {
   json::Value settings;
   store::Date date;
-  bool is_outdated = false;
-  std::optional<uint64_t> failed;  // gateway_returns() when it couldn't be renewed
-  std::optional<base::Error> error;
+  bool is_wanted = false, is_loaded = false;
+  uint64_t tries = 0;
 };
 
 // Stickers are drawn without the application, so their setting goes into the preferences.
@@ -35,43 +34,42 @@ void apply_sticker_animation(App& app) {
   prefs::save(app);
 }
 
+// An answer that is older than a change of mine would take it back.
+ApiResult<bool> take_document(App& app, json::Value&& answer, AsOf as_of) {
+  auto& document = app.state<AccountDocument>();
+  if (answer.kind() != json::Kind::Object) return std::unexpected(ApiError({"the answer can't be read"}));
+  const bool may_be_older = document.is_loaded && has_unanswered_changes(app);
+  if (may_be_older || !store::is_news(app.store(), document.date, as_of)) {
+    renew_account_document(app);
+    return true;
+  }
+  std::optional<std::string> theme_before;
+  if (document.is_loaded) theme_before = document.settings["theme"].text();
+  document.settings = std::move(answer);
+  document.is_loaded = true;
+  apply_sticker_animation(app);
+  hear_account_theme(app, theme_before, document.settings["theme"].text());
+  return true;
 }
 
-void account_document_changed(App& app) {
-  app.state<AccountDocument>().is_outdated = true;
-  app.state<AccountDocument>().failed.reset();
 }
 
-void renew_account_document(App& app, toolkit::Context&) {
-  const auto& document = app.state<AccountDocument>();
-  const bool waits = document.failed == gateway_returns(app) || has_unanswered_changes(app);
-  if (document.is_outdated && !waits) load_account_document(app);
+Loaded<json::Value> load_account_document(App& app) {
+  constexpr double PAUSE = 60;
+  auto& document = app.state<AccountDocument>();
+  if (!document.is_loaded) document.tries = uint64_t(app.ctx().input().time / PAUSE);  // nobody sees that it is missing
+  Loaded<bool> answer;
+  if (!has_unanswered_changes(app)) answer = load(app, routes::account_settings(), take_document, document.tries);
+  return {document.is_loaded ? &document.settings : nullptr, answer.error, answer.again};
 }
 
-void load_account_document(App& app) {
-  app.state<AccountDocument>().error.reset();
-  app.state<AccountDocument>().is_outdated = false;
-  request(app, routes::account_settings(), [](App& app, ApiResult<json::Value> answer, AsOf as_of) {
-    // Without an answer what is known stays. One that was asked for before a change would take the change back.
-    auto& document = app.state<AccountDocument>();
-    if (!answer || answer->kind() != json::Kind::Object) {
-      document.error = base::Error{answer ? "the answer can't be read" : answer.error().text};
-      document.is_outdated = true;
-      document.failed = gateway_returns(app);
-      return;
-    }
-    const bool may_be_older = has_account_document(app) && has_unanswered_changes(app);
-    if (may_be_older || !store::is_news(app.store(), document.date, as_of)) return account_document_changed(app);
-    std::optional<std::string> theme_before;
-    if (has_account_document(app)) theme_before = document.settings["theme"].text();
-    document.settings = std::move(*answer);
-    apply_sticker_animation(app);
-    hear_account_theme(app, theme_before, document.settings["theme"].text());
-  });
+void renew_account_document(App& app) {
+  app.state<AccountDocument>().is_wanted = true;
+  reload(app, routes::account_settings());
 }
 
-bool awaits_account_document(App& app) {
-  return !has_account_document(app) && !app.state<AccountDocument>().error;
+void follow_account_document(App& app, toolkit::Context&) {
+  if (app.state<AccountDocument>().is_wanted) load_account_document(app);
 }
 
 bool read_bool_setting(App& app, std::string_view key, bool by_default) {
@@ -90,15 +88,6 @@ void write_setting(App& app, const std::string& key, const json::Value& value, c
   };
   const json::Value before = app.state<AccountDocument>().settings[key];
   change(app, routes::change_account_setting(key, before, value), set_to(value), set_to(before), failure);
-}
-
-bool has_account_document(App& app) {
-  return app.state<AccountDocument>().settings.kind() == json::Kind::Object;
-}
-
-const base::Error* account_document_error(App& app) {
-  const auto& error = app.state<AccountDocument>().error;
-  return error ? &*error : nullptr;
 }
 
 bool is_in_list_setting(App& app, std::string_view key, discord::model::Snowflake id) {

@@ -23,3 +23,10 @@ TEST_CASE("emoji and stickers move as the account says") {
     CHECK(asked.contains(".gif") == moves);
   }
 }
+
+TEST_CASE("a setting that is changed before the document is there doesn't stand for all of it") {
+  testing::Client client;
+  app::write_setting(client.app, "render_embeds", false);
+  CHECK_FALSE(app::read_bool_setting(client.app, "render_embeds", true));
+  CHECK_FALSE(app::load_account_document(client.app));
+}

@@ -159,7 +159,7 @@ void connections_changed(App& app, json::Reader&) {
 void user_settings_changed(App& app, json::Reader& data, AsOf as_of) {
   json::Reader record = data;
   if (!record.enter("settings") || record.get<uint64_t>("type") != uint64_t(routes::SettingsRecord::Account)) return;
-  account_document_changed(app);  // another form of the same settings
+  renew_account_document(app);  // another form of the same settings
   auto received = settings_proto::parse_base64(record.get<json::Value>("proto").text());
   if (!received || received->empty() || !is_news(app, as_of)) return;
   if (data.get<bool>("partial", true))

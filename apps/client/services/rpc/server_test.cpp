@@ -147,7 +147,7 @@ TEST_CASE("rich presence: nothing is shown before the account's settings have sa
   server.ask("ana", "PATCH", "/users/@me/settings", object({{"show_current_game", false}}));
   server.fault("/users/@me/settings", {.kind = discord::testing::Fault::Stall, .times = 9});
   testing::SignedIn ana{server, "ana"};
-  REQUIRE(app::awaits_account_document(ana.app));
+  REQUIRE_FALSE(app::load_account_document(ana.app));
   Game game(server, folder.path / "discord-ipc-0", "42");
   game.report("{}");
   server.release();

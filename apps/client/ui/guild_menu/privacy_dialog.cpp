@@ -27,15 +27,9 @@ constexpr Allowance ALLOWANCES[] = {
      "activity_restricted_guild_ids"},
     {"Activity joining", "Allow users to join your activity in this server.", "activity_joining_restricted_guild_ids"}};
 
-void draw_waiting(App& app, Ui& ui) {
-  bool again = false;
-  not_loaded(ui, app::account_document_error(app), &again);
-  if (again) app.later(app::load_account_document);
-}
-
 void draw_body(App& app, Ui& ui, Snowflake guild) {
   // A list is saved whole, so none may be changed before it is known.
-  if (!app::has_account_document(app)) return draw_waiting(app, ui);
+  if (not_loaded(ui, app::load_account_document(app))) return;
   ui.spacing().y = 10;
   for (const Allowance& allowance : ALLOWANCES) {
     bool on = !app::is_in_list_setting(app, allowance.list, guild);
@@ -49,7 +43,7 @@ void draw_body(App& app, Ui& ui, Snowflake guild) {
 
 void open_privacy_settings(App& app, Snowflake guild) {
   app.state<PrivacySettings>().guild = guild;
-  app::load_account_document(app);
+  app::renew_account_document(app);
 }
 
 void draw_privacy_settings(App& app, Context& ctx) {

@@ -44,7 +44,7 @@ void open(App& app, std::string_view page_key) {
   if (settings_frame::is_open(app, WINDOW)) return settings_frame::go_to(app, page_key);
   settings_frame::open(app, WINDOW, {}, page_key);
   app::reload_user_settings(app);
-  app::load_account_document(app);
+  app::renew_account_document(app);
 }
 
 bool is_open(App& app) {
