@@ -8,6 +8,8 @@
 #include "discord/routes/guild_settings.h"
 #include "discord/routes/integrations.h"
 #include "discord/routes/invites.h"
+#include "discord/routes/members.h"
+#include "discord/routes/roles.h"
 
 namespace client {
 namespace {
@@ -39,6 +41,8 @@ constexpr ChangedPage CHANGED_PAGES[] = {
     {"GUILD_BAN_REMOVE", bans},
     {"GUILD_EMOJIS_UPDATE", of_guild<routes::guild_emojis>},
     {"GUILD_INTEGRATIONS_UPDATE", of_guild<routes::integrations>},
+    {"GUILD_MEMBER_ADD", of_guild<[](Snowflake guild) { return routes::search_members(guild, {}); }>},
+    {"GUILD_MEMBER_UPDATE", of_guild<routes::role_member_counts>},
     {"GUILD_SOUNDBOARD_SOUND_CREATE", of_guild<routes::guild_sounds>},
     {"GUILD_SOUNDBOARD_SOUND_DELETE", of_guild<routes::guild_sounds>},
     {"GUILD_SOUNDBOARD_SOUND_UPDATE", of_guild<routes::guild_sounds>},

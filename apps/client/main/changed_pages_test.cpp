@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "discord/testing/edits.h"
 #include "main/changed_pages.h"
 #include "testing/server_settings.h"
 
@@ -32,6 +33,11 @@ TEST_CASE("an open page of the server's settings follows what other moderators d
       {"MEMBERS", "Showing 5 members", "Showing 4 members",
        [](Scene& scene) {
          scene.server.ask("ana", "DELETE", "/guilds/100/members/" + to_string(scene.server.person("eve").id));
+       }},
+      {"MEMBERS", "Showing 5 members", "Showing 6 members",
+       [](Scene& scene) {
+         testing::Server& server = scene.server;
+         add_member(server.world, server.guild(KITCHEN), server.world.add_person("gus", "").id);
        }},
   };
   for (const auto& [tab, before, after, edit] : CASES) {

@@ -40,7 +40,7 @@ void remove_member(App& app, const Member& member, const routes::Route<>& route,
   app::request(app, route, [=](App& app, const ApiResult<void>& answer) {
     answered(app, answer.has_value());
     if (!answer) return app::toast_failure(app, failure, answer.error());
-    app.state<Removed>().members.emplace_back(member.guild, member.user.id);
+    app.state<Removed>().members.emplace(member.guild, member.user.id);
     app::toast(app, success);
   });
 }
@@ -50,7 +50,7 @@ void member_left(App& app, json::Reader& data, AsOf as_of) {
   if (!data.enter("user")) return;
   const auto user = data.get<Snowflake>("id");
   store::remove_member(app.store(), guild, user, as_of);
-  app.state<Removed>().members.emplace_back(guild, user);
+  app.state<Removed>().members.emplace(guild, user);
 }
 
 void apply_member(App& app, Snowflake guild, const json::Value& member, AsOf as_of) {

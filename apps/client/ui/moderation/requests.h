@@ -1,9 +1,9 @@
 #pragma once
 
 #include <functional>
+#include <set>
 #include <string>
 #include <utility>
-#include <vector>
 
 #include "app/app.h"
 #include "app/requests.h"
@@ -38,7 +38,7 @@ void remove_member(App&, const Member&, const routes::Route<>&, const char* fail
 
 // Who has left or was removed, by anybody. Lists of members take them out.
 struct Removed {
-  std::vector<std::pair<discord::model::Snowflake, discord::model::Snowflake>> members;  // guild, user
+  std::set<std::pair<discord::model::Snowflake, discord::model::Snowflake>> members;  // guild, user
 };
 void member_left(App&, json::Reader&, AsOf);  // a dispatch
 

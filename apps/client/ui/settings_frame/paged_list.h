@@ -1,7 +1,6 @@
 #pragma once
 
 #include <optional>
-#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -65,7 +64,7 @@ template <class Item> class PagedList : ListPaging {
       for (const Item& item : *page) {
         const auto id = kind_.id(item);
         if (id) last = id;
-        if (!id || !removed_.contains(*id)) items.push_back(&item);
+        items.push_back(&item);
       }
       is_complete = page->size() < kind_.page_size || last == before;
     }
@@ -79,17 +78,13 @@ template <class Item> class PagedList : ListPaging {
     ui.ctx().request_redraw();
   }
 
-  void remove(Snowflake id) { removed_.insert(id); }
-
   void forget(App& app) {  // it is loaded anew, and the search stays
     app::forget(app, kind_.page(target(app), {}));
-    removed_.clear();
     pages_ = 1;
   }
 
  private:
   const ListKind<Item>& kind_;
-  std::set<Snowflake> removed_;
 };
 
 }

@@ -65,7 +65,7 @@ void revoke(App& app, Snowflake user) {
   const auto route = routes::remove_ban(target(app), user);
   if (settings_frame::is_sending(app, route)) return;
   settings_frame::send(app, route, "Couldn't revoke the ban: {e}",
-                       [user](App& app) { state<Bans>(app).list.remove(user); });
+                       [](App& app) { app::reload(app, routes::bans(target(app))); });
 }
 
 void draw_details(App& app, Context& ctx) {

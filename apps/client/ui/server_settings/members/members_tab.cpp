@@ -8,6 +8,7 @@
 #include "discord/model/lenient.h"
 #include "discord/routes/members.h"
 #include "store/guilds.h"
+#include "store/members.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/moderation/requests.h"
@@ -27,12 +28,7 @@ using guild_pages::FoundMember, settings_frame::state, settings_frame::target;
 
 constexpr uint32_t AT_ONCE = 250, AT_MOST = 1000;
 constexpr double TYPING_PAUSE = 0.35;
-
-struct Question {
-  std::string name;
-  uint32_t limit = AT_ONCE;
-  bool operator==(const Question&) const = default;
-};
+constexpr LoadLook LOOK{.failure = "Couldn't load the members: {e}"};
 
 struct Found {
   std::vector<FoundMember> members;
@@ -56,51 +52,40 @@ Wanted& wanted_members(App& app) {
 
 struct Search {
   double edited_at = -TYPING_PAUSE;
-  std::optional<Question> asked;  // none: to be asked anew
-  std::optional<ApiResult<Found>> answer;
-  uint64_t gateway_returns = 0;  // when it was asked
-  Opening opening;
+  std::string name;  // what was typed when that paused
 };
 
-Found take_answer(App& app, const json::Value& answer, AsOf as_of) {
-  for (const json::Value& each : answer["members"].items())
-    moderation::take_found_member(app, target(app), each["member"], as_of);
-  return {.members = guild_pages::found_members(answer),
-          .total = taken<uint64_t>(answer["total_result_count"]).value_or(0),
-          .is_indexed = answer["members"].kind() == json::Kind::List};
+routes::Route<json::Value> members(App& app, uint32_t limit) {
+  return routes::search_members(target(app), {.text = state<Search>(app).name, .limit = limit});
 }
 
-// The rows stay while more of them are loaded, and so does the place to which the user has scrolled.
-void ask(App& app, Search& search, Question question) {
-  if (!search.asked || search.asked->name != question.name) search.answer.reset();
-  search.asked = question;
-  search.gateway_returns = app::gateway_returns(app);
-  app.state<moderation::Removed>() = {};
-  const auto answered = [](App& app, Search* search, const ApiResult<json::Value>& answer, AsOf as_of) {
-    if (search)
-      search->answer = answer ? ApiResult<Found>(take_answer(app, *answer, as_of)) : std::unexpected(answer.error());
+app::Loaded<Found> load_members(App& app, uint32_t limit) {
+  const auto take = [guild = target(app)](App& app, json::Value&& answer, AsOf as_of) -> ApiResult<Found> {
+    for (const json::Value& each : answer["members"].items())
+      moderation::take_found_member(app, guild, each["member"], as_of);
+    std::erase_if(app.state<moderation::Removed>().members, [&](const auto& removed) {  // who has come back
+      return store::member(app.store(), removed.first, removed.second);
+    });
+    return Found{.members = guild_pages::found_members(answer),
+                 .total = taken<uint64_t>(answer["total_result_count"]).value_or(0),
+                 .is_indexed = answer["members"].kind() == json::Kind::List};
   };
-  app::request(app, routes::search_members(target(app), {.text = question.name, .limit = question.limit}),
-               app::for_form(app, settings_frame::form_of_page<Search>, answered));
+  return app::load(app, members(app, limit), take, settings_frame::page_visit(app));
 }
 
-void follow_search(App& app, Search& search) {
-  const bool has_failed = search.answer && !*search.answer;
-  if (has_failed && search.gateway_returns != app::gateway_returns(app)) search.asked.reset();
-  const auto& [typed, limit] = wanted_members(app);
-  Question wanted{std::string(text::trim(typed)), limit};
-  if (search.opening.is_sending() || search.asked == wanted) return;
+void search_when_typing_pauses(App& app, std::string_view typed) {
+  auto& search = state<Search>(app);
   const double pause_left = search.edited_at + TYPING_PAUSE - app.ctx().input().time;
-  if (search.asked && pause_left > 0) return app.ctx().request_redraw_after(pause_left);
-  ask(app, search, std::move(wanted));
+  if (pause_left > 0)
+    app.ctx().request_redraw_after(pause_left);
+  else
+    search.name = text::trim(typed);
 }
 
-// The service's search would still find them for a while.
 void drop_removed_members(App& app, Found& found) {
-  for (const auto& [guild, user] : std::exchange(app.state<moderation::Removed>().members, {})) {
-    const auto is_them = [&](const FoundMember& member) { return guild == target(app) && member.user.id == user; };
-    if (std::erase_if(found.members, is_them) > 0 && found.total > 0) --found.total;
-  }
+  const auto& removed = app.state<moderation::Removed>().members;
+  const auto is_removed = [&](const FoundMember& member) { return removed.contains({target(app), member.user.id}); };
+  found.total -= std::min<uint64_t>(found.total, std::erase_if(found.members, is_removed));
 }
 
 void draw_heading(App& app, Ui& ui) {
@@ -114,54 +99,48 @@ void draw_heading(App& app, Ui& ui) {
   });
 }
 
-void draw_footer(Ui& ui, const Search& search, uint32_t& limit, const Found& found) {
+void draw_footer(Ui& ui, uint32_t& limit, const Found& found, const app::Loaded<Found>& last) {
   const size_t count = found.members.size();
   ui.space(16);
   description(ui, i18n::translate_format(count == 1 ? "Showing 1 member" : "Showing {n} members", {{"n", count}}));
   ui.space(4);
-  if (search.opening.is_sending())
-    ui.spinner();
-  else if (found.total > count && limit < AT_MOST && text_link(ui, "Load more").clicked())
-    limit += AT_ONCE;
+  if (not_loaded(ui, last, LOOK)) return;
+  if (found.total > count && limit < AT_MOST && text_link(ui, "Load more").clicked()) limit += AT_ONCE;
 }
 
-// True: "Try Again" was clicked.
-bool draw_answer(App& app, Ui& ui, Search& search) {
-  auto found = base::loaded(search.answer);
-  bool again = false;
-  found.again = &again;
-  if (not_loaded(ui, found, {.failure = "Couldn't load the members: {e}"})) return again;
+// The rows stay while more of them are loaded, and so does the place to which the user has scrolled.
+void draw_members(App& app, Ui& ui, uint32_t& limit) {
+  const auto last = load_members(app, limit);
+  Found* found = last ? &*last : app::find_kept<Found>(app, members(app, limit - AT_ONCE));
+  if (!found) return void(not_loaded(ui, last, LOOK));
   if (!found->is_indexed) {
     description(ui, "Discord is still getting this server's member list ready. Try again in a moment.");
     ui.space(8);
-    return button(ui, "Try Again", {.kind = ButtonKind::Neutral}).clicked();
+    if (button(ui, "Try Again", {.kind = ButtonKind::Neutral}).clicked()) app::forget(app, members(app, limit));
+    return;
   }
   drop_removed_members(app, *found);
   if (const Guild* guild = store::guild(app.store(), target(app))) draw_member_table(app, ui, *guild, found->members);
-  draw_footer(ui, search, wanted_members(app).limit, *found);
-  return false;
+  draw_footer(ui, limit, *found, last);
 }
 
 void search_anew(App& app) {
-  auto& search = state<Search>(app);
-  search.asked.reset();
-  search.answer.reset();
+  app::forget(app, members(app, AT_ONCE));
 }
 
 void draw_members_tab(App& app, Ui& ui) {
-  auto& search = state<Search>(app);
   auto& [typed, limit] = wanted_members(app);
   page_title(ui, "Server Members");
   draw_heading(app, ui);
   ui.space(12);
   const TextField field{.text = typed, .id = Id::of("member_search"), .hint = "Search by username", .limit = 100};
   if (text_field(ui, field).changed) {
-    search.edited_at = ui.input().time;
+    state<Search>(app).edited_at = ui.input().time;
     limit = AT_ONCE;
   }
   ui.space(16);
-  if (draw_answer(app, ui, search)) search_anew(app);
-  follow_search(app, search);
+  search_when_typing_pauses(app, typed);
+  draw_members(app, ui, limit);
   draw_prune_dialog(app, ui.ctx(), search_anew);
 }
 
