@@ -41,7 +41,8 @@ struct PinsButton {
 // Some servers don't know the newer route.
 app::Loaded<MessageList> load(App& app, Snowflake channel) {
   const auto pins = app::load(app, routes::pins(channel));
-  return pins.error ? app::load(app, routes::legacy_pins(channel)) : pins;
+  const bool is_unknown = pins.error && !pins.error->leaves_open();
+  return is_unknown ? app::load(app, routes::legacy_pins(channel)) : pins;
 }
 
 app::MessageCopies* loaded(App& app) {
