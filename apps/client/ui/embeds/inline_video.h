@@ -10,7 +10,8 @@
 #include "ui/widgets/names.h"
 #include "web/embed_view.h"
 
-// The one video that plays within the messages. It ends with the open channel.
+// The one video that plays within the messages. It ends with the open channel. It is no page that app::load could load:
+// its player reads it piece by piece for as long as it plays, and may fail in the middle.
 namespace ui::embeds {
 
 struct InlineVideo {
