@@ -35,6 +35,7 @@ struct OpenList {
 };
 
 struct Bar {
+  Id field;
   std::string query;
   std::optional<OpenList> list;
   bool list_waits = false;  // after Tab or a search: it stays shut until it is wanted, or it would take the next Tab
@@ -46,11 +47,10 @@ struct Bars {
 };
 
 Bar& bar_of(App& app, const Channel& channel) {
-  return app.state<Bars>().by_place[channel.guild_id.value_or(channel.id)];
-}
-
-Id field_id() {
-  return Id::of("channel_search");
+  const Snowflake place = channel.guild_id.value_or(channel.id);
+  Bar& bar = app.state<Bars>().by_place[place];
+  bar.field = Id::of("channel_search", place);
+  return bar;
 }
 
 std::string_view place_name(const store::Store& store, const Channel& channel) {
@@ -60,7 +60,7 @@ std::string_view place_name(const store::Store& store, const Channel& channel) {
 }
 
 // Answers its frame. In a narrow header it leaves room for the buttons and the title.
-Rect draw_field(Ui& ui, std::string& query, std::string_view place) {
+Rect draw_field(Ui& ui, Bar& bar, std::string_view place) {
   constexpr float WIDEST = 244, NARROWEST = 72, FOR_OTHERS = 380;
   const auto& colours = palette::current();
   const Rect frame = ui.allocate({std::clamp(ui.available_width() - FOR_OTHERS, NARROWEST, WIDEST), 32}).rect;
@@ -71,18 +71,18 @@ Rect draw_field(Ui& ui, std::string& query, std::string_view place) {
   const Rect room{frame.min + Vec2{7, 1}, frame.max - Vec2{27, 1}};
   const std::string placeholder = i18n::translate_format("Search {place}", {{"place", place}});
   ui.child({.rect = room, .layout = Layout::row()}, [&](Ui& ui) {
-    if (query.empty()) {
+    if (bar.query.empty()) {
       const GalleyRef hint =
           Text(placeholder).font(fonts::medium(14)).colour(colours.text_muted).layout(ui, room.width() - 2, true);
       ui.painter().galley({room.min.x, room.center().y - hint->rect.height() / 2}, hint, colours.text_muted);
     }
-    const TextEdit field{.text = query,
-                         .id = field_id(),
+    const TextEdit field{.text = bar.query,
+                         .id = bar.field,
                          .width = room.width(),
                          .font = fonts::medium(14),
                          .frame = false,
                          .margin = Margin::xy(0, 6)};
-    field.show(ui).describe(WidgetNode::TextEdit, placeholder, query);
+    field.show(ui).describe(WidgetNode::TextEdit, placeholder, bar.query);
   });
   return frame;
 }
@@ -171,7 +171,7 @@ std::optional<size_t> take_list_keys(InputState& input, OpenList& list) {
 // A press on a row takes the focus from the field, and the list must still be there for the click.
 void open_or_close_list(Context& ctx, Bar& bar, bool is_edited) {
   const InputState& input = ctx.input();
-  if (ctx.has_focus(field_id())) {
+  if (ctx.has_focus(bar.field)) {
     if (is_edited || pointer_busy(input) || input.key_pressed(Key::ArrowDown)) bar.list_waits = false;
     if (!bar.list && !bar.list_waits) bar.list.emplace();
     return;
@@ -192,7 +192,7 @@ void accept(Context& ctx, Bar& bar, const Suggestion& chosen) {
   bar.list->with_more_filters |= chosen.filter && chosen.filter->kind == Filter::Word;
   bar.list->highlight.reset();
   bar.query = completed_query(bar.query, chosen);
-  focus_at_end(ctx, field_id(), bar.query);
+  focus_at_end(ctx, bar.field, bar.query);
   ctx.request_redraw();
 }
 
@@ -213,17 +213,17 @@ void suggest(App& app, Bar& bar, const Channel& channel, const Rect& field, std:
 void draw_search_bar(App& app, Ui& ui, const Channel& channel) {
   Bar& bar = bar_of(app, channel);
   // This Escape is not also the one that cancels a command or a forum post.
-  if (ui.ctx().has_focus(field_id()) && ui.input().consume(Key::Escape)) ui.ctx().surrender_focus(field_id());
-  const bool has_focus = ui.ctx().has_focus(field_id());
+  if (ui.ctx().has_focus(bar.field) && ui.input().consume(Key::Escape)) ui.ctx().surrender_focus(bar.field);
+  const bool has_focus = ui.ctx().has_focus(bar.field);
   const auto accepted = has_focus && bar.list ? take_list_keys(ui.input(), *bar.list) : std::nullopt;
   const bool is_entered = has_focus && ui.input().key_pressed(Key::Enter);
   const std::string before = bar.query;
-  const Rect field = draw_field(ui, bar.query, place_name(app.store(), channel));
+  const Rect field = draw_field(ui, bar, place_name(app.store(), channel));
 
   if (const std::string query(text::trim(bar.query)); is_entered && !query.empty()) {
     app.later([query, id = channel.id](App& app) { start_search(app, id, query); });
     // Until the first hit takes the focus: in the message box the next words would be sent.
-    ui.ctx().request_focus(field_id());
+    ui.ctx().request_focus(bar.field);
     bar.list.reset();
     bar.list_waits = true;
   }
@@ -239,7 +239,7 @@ void focus_search_bar(App& app) {
   if (!channel || channel->type == ChannelType::Voice || channel->type == ChannelType::Stage) return;
   Bar& bar = bar_of(app, *channel);
   bar.list_waits = false;
-  focus_to_replace(app.ctx(), field_id(), bar.query);
+  focus_to_replace(app.ctx(), bar.field, bar.query);
 }
 
 }

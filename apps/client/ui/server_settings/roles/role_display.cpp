@@ -67,13 +67,13 @@ void draw_swatches(Ui& ui, uint32_t& rgb) {
   draw_presets(ui, rgb);
 }
 
-void draw_hex_row(Ui& ui, HexField& hex, uint32_t& rgb, bool enabled) {
+void draw_hex_row(Ui& ui, Snowflake role, HexField& hex, uint32_t& rgb, bool enabled) {
   if (hex.colour != rgb) hex = {rgb ? fmt::format("#{:06X}", rgb) : "", rgb};
   ui.sized({ui.available_width(), 36}, Layout::row(), [&](Ui& ui) {
     ui.spacing().x = 8;
     description(ui, std::string_view("Hex"));
     const TextField field{.text = hex.text,
-                          .id = Id::of("role_hex"),
+                          .id = Id::of("role_hex", role),
                           .hint = std::string_view("#99AAB5"),
                           .limit = 7,
                           .enabled = enabled,
@@ -84,9 +84,9 @@ void draw_hex_row(Ui& ui, HexField& hex, uint32_t& rgb, bool enabled) {
 
 }
 
-void draw_role_display(App& app, Ui& ui, discord::routes::RoleEdit& role, bool enabled) {
-  text_field(ui,
-             {.text = role.name, .id = Id::of("role_name"), .label = "ROLE NAME", .limit = 100, .enabled = enabled});
+void draw_role_display(App& app, Ui& ui, Snowflake id, discord::routes::RoleEdit& role, bool enabled) {
+  text_field(
+      ui, {.text = role.name, .id = Id::of("role_name", id), .label = "ROLE NAME", .limit = 100, .enabled = enabled});
   ui.space(12);
   separator(ui, 0);
   ui.space(28);
@@ -95,7 +95,7 @@ void draw_role_display(App& app, Ui& ui, discord::routes::RoleEdit& role, bool e
   ui.space(12);
   ui.enabled_if(enabled, [&](Ui& ui) { draw_swatches(ui, role.color); });
   ui.space(12);
-  draw_hex_row(ui, settings_frame::state<HexField>(app), role.color, enabled);
+  draw_hex_row(ui, id, settings_frame::state<HexField>(app), role.color, enabled);
   separator(ui);
   toggle_row(ui, "Display role members separately from online members", role.hoist, {}, enabled);
   line_below_row(ui);

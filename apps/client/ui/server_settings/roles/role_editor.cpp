@@ -117,7 +117,7 @@ void draw_editor(App& app, Ui& ui, const Role& role, RoleEdit& edit) {
     const Permissions changeable = is_editable ? store::guild_permissions(app.store(), target(app)) : Permissions{};
     return draw_permissions(ui, roles.permission_search, edit.permissions, changeable);
   }
-  draw_role_display(app, ui, edit, is_editable);
+  draw_role_display(app, ui, role.id, edit, is_editable);
   if (!is_editable) return;
   separator(ui, 16);
   ui.space(12);
