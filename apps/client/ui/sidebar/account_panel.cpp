@@ -102,7 +102,8 @@ void draw_account(App& app, Ui& ui, const Rect& panel, float right, const Plate&
   const Response account = ui.interact(area, Id::of("panel_account"), Sense::clicks());
   const bool hovered = is_lit(account);
   account.hand().describe(WidgetNode::Button, store->me ? display_name(*store->me) : i18n::translate("Account"));
-  if (account.clicked()) app.later([panel](App& app) { accounts::own_popout::toggle(app, panel); });
+  const Rect opener{panel.min, {area.max.x, panel.max.y}};  // not the buttons beside it, which open menus of their own
+  if (account.clicked()) app.later([opener](App& app) { accounts::own_popout::toggle(app, opener); });
   if (const std::string& trouble = app.state<app::Session>().trouble; !trouble.empty())
     tooltip(account, std::string_view(trouble));
   if (store->me) paint_nameplate(ui, panel, 8, *store->me, {.row = NameplateLook::Account, .hovered = hovered});

@@ -181,3 +181,13 @@ TEST_CASE("the sidebar's texts take the colours of other themes") {
   show(palette::with_preset(palette::for_theme(preset.light ? "light" : "dark"), preset), "gradient.png");
   palette::apply(palette::for_theme("dark"), side.client.screen.ctx());
 }
+
+TEST_CASE("one's own card makes way for the microphone's menu") {
+  LeftSide side;
+  side.frames(5);
+  side.click(display_name(*side.client.app.store()->me));
+  REQUIRE(side.client.screen.painted("Edit Profile"));
+  side.click("Input Options");
+  CHECK(side.client.screen.painted("Voice Settings"));
+  CHECK_FALSE(side.client.screen.painted("Edit Profile"));
+}
