@@ -47,6 +47,11 @@ const std::vector<std::string>& emoji_of_account(App& app) {
   return known.emoji;
 }
 
+// The picker's 👍 ends in a variation selector, and others don't.
+std::string as_the_service_spells(std::string_view emoji) {
+  return emoji::unicode_emoji_text(emoji).value_or(std::string(emoji));
+}
+
 }
 
 std::span<const std::string> frequent_emoji(App& app, size_t most) {
@@ -61,8 +66,8 @@ std::span<const std::string> recent_emoji(App& app, size_t most) {
 
 void note_emoji_used(App& app, std::string_view emoji) {
   auto& recent = app.state<FrequentEmoji>().recent;
-  const std::string used(emoji);
-  std::erase(recent, used);
+  const std::string used = as_the_service_spells(emoji);
+  std::erase_if(recent, [&](const std::string& known) { return as_the_service_spells(known) == used; });
   recent.insert(recent.begin(), used);
   if (recent.size() > MOST) recent.resize(MOST);
   remembered_lists::save_frequent_emoji(recent);

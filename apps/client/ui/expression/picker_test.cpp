@@ -65,6 +65,13 @@ TEST_CASE("nothing moves under the pointer that picks several emoji") {
   CHECK(window.client.screen.find("grinning")->rect.min.y == before);
 }
 
+TEST_CASE("an emoji is offered once, with and without its variation selector") {
+  ::testing::Client client;
+  note_emoji_used(client.app, "👍\uFE0F");
+  CHECK(std::ranges::count(recent_emoji(client.app, 24), "👍") == 1);
+  CHECK(std::ranges::count(recent_emoji(client.app, 24), "👍\uFE0F") == 0);
+}
+
 TEST_CASE("the picker closes on Escape, on its button and with its channel") {
   Window window;
   window.click("Select emoji");
