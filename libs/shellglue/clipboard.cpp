@@ -45,6 +45,11 @@ Paste paste_of(clipboard::Copied copied) {
 
 }
 
+uint64_t new_arrival() {
+  static uint64_t last = 0;
+  return ++last;
+}
+
 struct SystemClipboard::Reading {
   std::mutex lock;
   bool is_done = false;
@@ -83,10 +88,8 @@ std::shared_ptr<SystemClipboard::Reading> SystemClipboard::read(std::function<vo
 uint64_t SystemClipboard::ask(std::function<void()> answered) {
   // Who holds the keys down over a slow program asks it again and again: the last ones share an answer.
   constexpr size_t MOST_READINGS = 8;
-  static uint64_t numbers = 0;
   auto reading = open_.size() < MOST_READINGS ? read(std::move(answered)) : open_.back().reading;
-  open_.push_back({++numbers, std::move(reading), steady_clock::now()});
-  return numbers;
+  return open_.emplace_back(new_arrival(), std::move(reading), steady_clock::now()).number;
 }
 
 bool SystemClipboard::is_late(uint64_t question) const {

@@ -12,6 +12,8 @@
 
 namespace shellglue {
 
+uint64_t new_arrival();  // the number of an event::Arrival, which no other has
+
 // The desktop's clipboard. Another program holds what is in it and may keep it to itself, so a thread asks for it.
 // Where there is no desktop, the program keeps a text of its own.
 class SystemClipboard {

@@ -14,6 +14,7 @@
 #include "shellglue/paste.h"
 #include "shellglue/wayland_window.h"
 #include "shellglue/x11_window.h"
+#include "toolkit/dropped.h"
 #include "toolkit/hand.h"
 #include "toolkit/keyboard.h"
 
@@ -137,8 +138,9 @@ EventOutcome WindowInputState::translate_window_event(const SDL_Event& event) {
     if (event.mgesture.dDist != 0) order_.add(event::Zoom{std::exp(event.mgesture.dDist)});
     return of_pointer();
   case SDL_DROPFILE:
+  case SDL_DROPTEXT:
   case SDL_DROPCOMPLETE:
-    dropped(event);
+    drop_.translate(event, now());
     return {true, false};
   case SDL_WINDOWEVENT:
     window_changed(event.window.event);
@@ -320,9 +322,11 @@ bool WindowInputState::system_event(const SDL_Event& event) {
     // The letters of a password are those on the keys, as everywhere on the desktop.
     if (method_ && keysym_ && !is_typing_password(ctx_) && method_->offer(*key)) order_.ask(EventOrder::Asked::Method);
   }
-  if (const auto hovering = x11::files_hovering(event)) {
+  if (const auto drag = x11::file_drag(event)) {
+    const bool was_over = !input_.hovered_files.empty();
     input_.hovered_files.clear();
-    if (*hovering) input_.hovered_files.emplace_back();
+    if (*drag == x11::FileDrag::Over) input_.hovered_files.emplace_back();
+    if (*drag == x11::FileDrag::LetGo && was_over) drop_.let_go(now());
     return true;
   }
   if (const auto place = x11::back_from_child(event)) {
@@ -334,14 +338,6 @@ bool WindowInputState::system_event(const SDL_Event& event) {
   if (!notches || !pointer_) return false;  // it turns over somebody else's window
   wheel(*notches);
   return true;
-}
-
-void WindowInputState::dropped(const SDL_Event& event) {
-  input_.hovered_files.clear();
-  if (event.type != SDL_DROPFILE || !event.drop.file) return;
-  const std::filesystem::path path = event.drop.file;
-  SDL_free(event.drop.file);
-  input_.dropped_files.push_back({.path = path, .name = path.filename()});
 }
 
 double WindowInputState::now() const {
@@ -356,6 +352,8 @@ RawInput WindowInputState::take_input() {
   const bool minimised = SDL_GetWindowFlags(window_) & SDL_WINDOW_MINIMIZED;
   if (width > 0 && height > 0 && !minimised) input_.screen_rect = Rect{{}, size};
   input_.window.native_pixels_per_point = window_scale_ * pixels_per_unit();
+  dropped(ctx_) = drop_.take_new();
+  for (Event& arrival : drop_.take_arrivals(*input_.time)) order_.add(std::move(arrival));
   RawInput taken = input_.take();
   if (has_pressed_ && last_press_missed(ctx_)) drop_deeds_for_missed(taken.events, behind_press_);
   const bool waits = std::exchange(has_pressed_, false) && begins_with_press(taken.events);

@@ -8,6 +8,7 @@
 #include "platform/input_method.h"
 #include "shellglue/clipboard.h"
 #include "shellglue/event_order.h"
+#include "shellglue/file_drop.h"
 #include "shellglue/server_clock.h"
 #include "shellglue/smooth_scroll.h"
 #include "toolkit/context.h"
@@ -57,7 +58,6 @@ class WindowInputState {
   void touch(const SDL_Event&);
   void wheel(toolkit::Vec2 notches);
   bool system_event(const SDL_Event&);
-  void dropped(const SDL_Event&);
   void close_composition();
   void leave_composition_behind();
   void apply_cursor(toolkit::CursorShape);
@@ -72,6 +72,7 @@ class WindowInputState {
   EventOrder order_{input_.events};
   std::optional<input_method::Client> method_;  // none: SDL's own client, if any
   SystemClipboard clipboard_;
+  FileDrop drop_;
   SmoothScroll smooth_scroll_;
   ServerClock server_clock_;
   std::optional<double> pointer_time_;  // of the mouse event that SDL reports next; none: nobody says

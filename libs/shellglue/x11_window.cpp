@@ -1,6 +1,9 @@
 #include "shellglue/x11_window.h"
 
+#include <algorithm>
 #include <array>
+#include <memory>
+#include <span>
 
 #include <SDL.h>
 #include <SDL_syswm.h>
@@ -51,6 +54,23 @@ std::optional<long> workspace_of(const Native& on) {
   const auto number = count == 1 ? *reinterpret_cast<unsigned long*>(value) & ALL : ALL;
   if (value) XFree(value);
   return number == ALL ? std::nullopt : std::optional(long(number));
+}
+
+// What is dragged comes in up to three formats that its XdndEnter names, or in more that its window tells.
+bool offers_files(const XClientMessageEvent& enter) {
+  constexpr long HAS_MORE = 1;
+  Display* display = enter.display;
+  const Atom files = XInternAtom(display, "text/uri-list", 0);
+  const auto& [source, flags, first, second, third] = enter.data.l;
+  if (!(flags & HAS_MORE)) return std::ranges::count(std::array{first, second, third}, long(files)) > 0;
+  Atom type = 0;
+  int format = 0;
+  unsigned long count = 0, rest = 0;
+  unsigned char* value = nullptr;
+  XGetWindowProperty(display, Window(source), XInternAtom(display, "XdndTypeList", 0), 0, 1000, 0, XA_ATOM, &type,
+                     &format, &count, &rest, &value);
+  const std::unique_ptr<unsigned char, int (*)(void*)> formats(value, XFree);
+  return type == XA_ATOM && std::ranges::count(std::span(reinterpret_cast<Atom*>(value), count), files) > 0;
 }
 
 // The window manager sees the button come up, SDL doesn't: it would ignore the next press.
@@ -119,14 +139,16 @@ std::optional<bool> right_alt_writes(uint64_t keysym) {
   return {};
 }
 
-std::optional<bool> files_hovering(const SDL_Event& event) {
+std::optional<FileDrag> file_drag(const SDL_Event& event) {
   const XEvent* native = x11_event(event);
   if (!native || native->type != ClientMessage) return {};
   Display* display = native->xclient.display;
   static const Atom enter = XInternAtom(display, "XdndEnter", 0), leave = XInternAtom(display, "XdndLeave", 0),
                     drop = XInternAtom(display, "XdndDrop", 0);
-  if (native->xclient.message_type == enter) return true;
-  if (native->xclient.message_type == leave || native->xclient.message_type == drop) return false;
+  const Atom what = native->xclient.message_type;
+  if (what == enter && offers_files(native->xclient)) return FileDrag::Over;
+  if (what == leave) return FileDrag::Away;
+  if (what == drop) return FileDrag::LetGo;
   return {};
 }
 

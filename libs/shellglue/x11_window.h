@@ -19,8 +19,11 @@ namespace shellglue::x11 {
 std::optional<input_method::Key> pressed_key(const SDL_Event&);        // also when it is released
 std::optional<screen_reader::KeyStroke> key_stroke(const SDL_Event&);  // the same, with the key's name
 std::optional<bool> right_alt_writes(uint64_t keysym);                 // none: another key
-std::optional<bool> files_hovering(const SDL_Event&);                  // none: not about dragged files
-std::optional<uint32_t> pointer_time(const SDL_Event&);                // in milliseconds; none: not about the mouse
+
+enum class FileDrag : uint8_t { Over, Away, LetGo };
+std::optional<FileDrag> file_drag(const SDL_Event&);  // none: nothing is dragged, or something else than files
+
+std::optional<uint32_t> pointer_time(const SDL_Event&);  // in milliseconds; none: not about the mouse
 
 // Where the pointer has come back from a web page's window within ours. SDL tells only of the next movement.
 std::optional<toolkit::Vec2> back_from_child(const SDL_Event&);

@@ -6,6 +6,7 @@
 
 #include "base/text/shorten.h"
 #include "glpainter/offscreen.h"
+#include "toolkit/dropped.h"
 #include "toolkit/inside.h"
 #include "toolkit/widget_details.h"
 
@@ -150,7 +151,9 @@ void Harness::hold_files(std::vector<FileInput> files) {
 }
 
 void Harness::drop_files(std::vector<FileInput> files) {
-  state_->next.dropped_files = std::move(files);
+  constexpr uint64_t NUMBER = 1'000'000'000;
+  dropped(ctx()) = NUMBER;
+  event(event::Arrival{NUMBER, event::Paste{.files = std::move(files)}});
 }
 
 void Harness::event(Event event) {

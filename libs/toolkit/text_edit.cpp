@@ -286,7 +286,7 @@ void Field::take_arrivals() {
   auto& fields = waiting_fields(*state_.context);
   const auto field = fields.find(id_);
   if (field == fields.end()) return;
-  auto& [gaps, pass, one_line, is_another] = field->second;
+  auto& [gaps, pass, one_line, is_another, since] = field->second;
   pass = state_.pass;
   if (!gaps.follow(edit_.text)) is_another = true;
   if (is_another || !edit_.interactive || !region_.enabled) return;
@@ -308,6 +308,7 @@ void Field::paste(const event::Paste& pasted) {
   auto& field = waiting_fields(*state_.context)[id_];
   field.pass = state_.pass;
   field.one_line = !edit_.multiline;
+  if (field.gaps.all.empty()) field.since = state_.input.time;
   const auto [from, to] = std::minmax({selection_.anchor, selection_.cursor});
   waiting_ = &field.gaps;
   waiting_->follow(edit_.text);

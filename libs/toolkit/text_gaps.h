@@ -45,6 +45,7 @@ struct WaitingField {
   uint64_t pass = 0;        // in which it was drawn last
   bool one_line = false;    // Enter is no letter there
   bool is_another = false;  // the screen has put quite another text there
+  double since = 0;         // InputState::time
 };
 std::map<Id, WaitingField>& waiting_fields(Context&);
 

@@ -176,7 +176,7 @@ TEST_CASE_FIXTURE(Kitchen, "delivery: a channel behind a home page is not acknow
 
 TEST_CASE_FIXTURE(Kitchen, "delivery: first messages are never lost") {
   SUBCASE("to two people at once") {
-    for (const char* name : {"dan", "eve"}) app::message_user(ana.app, server.person(name).id, name);
+    for (const char* name : {"dan", "eve"}) app::message_user(ana.app, server.person(name).id, {name});
     for (const char* name : {"dan", "eve"}) {
       const Snowflake channel = conversation_with(name);
       CHECK(server.until([&] { return server.channel(channel).messages.size() == 1; }));
@@ -191,7 +191,7 @@ TEST_CASE_FIXTURE(Kitchen, "delivery: first messages are never lost") {
   }
   SUBCASE("the conversation is refused") {
     server.fault("/users/@me/channels", {.status = 403});
-    app::message_user(ana.app, server.person("eve").id, "hello");
+    app::message_user(ana.app, server.person("eve").id, {"hello"});
     server.settle();
     app::message_user(ana.app, server.person("eve").id);
     CHECK(app::draft(ana.app, conversation_with("eve")).text == "hello");

@@ -23,6 +23,7 @@ using std::chrono::steady_clock;
 using namespace std::chrono_literals;
 
 constexpr auto BETWEEN_WRITES = 2s;
+constexpr char THREAD_NAME[] = "thread_name", THREAD_MESSAGE[] = "thread_message";
 
 struct Account {
   Drafts drafts;
@@ -137,18 +138,37 @@ void for_each_draft(App& app, const std::function<void(Snowflake, Draft&)>& look
     for (auto& [channel, draft] : owner.drafts) look(channel, draft);
 }
 
-std::string& DraftOfField::text() const {
-  return edited ? draft.edits.at(*edited).text : draft.text;
-}
-
 std::optional<DraftOfField> draft_of_field(App& app, toolkit::Id field) {
   for (auto& [id, owner] : app.state<Accounts>().by_id)
     for (auto& [channel, draft] : owner.drafts) {
-      if (message_box_of(id, channel) == field) return DraftOfField{draft, id, channel};
-      for (const auto& [message, edit] : draft.edits)
-        if (edit_field(message) == field) return DraftOfField{draft, id, channel, message};
+      const toolkit::Id box = message_box_of(id, channel);
+      const auto found = [&](DraftOfField::Part part, std::string& text) {
+        return DraftOfField{draft, id, channel, part, text};
+      };
+      if (field == box) return found(DraftOfField::MessageBox, draft.text);
+      if (field == box.with(THREAD_NAME)) return found(DraftOfField::ThreadName, draft.thread.name);
+      if (field == box.with(THREAD_MESSAGE)) return found(DraftOfField::ThreadMessage, draft.thread.message);
+      for (auto& [message, edit] : draft.edits)
+        if (field == edit_field(message)) return found(DraftOfField::Edit, edit.text);
     }
   return {};
+}
+
+toolkit::Id thread_name(App& app, Snowflake parent) {
+  return message_box(app, parent).with(THREAD_NAME);
+}
+
+toolkit::Id thread_message(App& app, Snowflake parent) {
+  return message_box(app, parent).with(THREAD_MESSAGE);
+}
+
+drafts::HeldMessage take_new_thread(App& app, Snowflake parent) {
+  auto& waiting = toolkit::waiting_fields(app.ctx());
+  waiting.erase(thread_name(app, parent));
+  drafts::HeldMessage message;
+  if (auto field = waiting.extract(thread_message(app, parent))) message.written = std::move(field.mapped().gaps);
+  message.written.follow(std::exchange(draft(app, parent).thread, {}).message);
+  return message;
 }
 
 KnownDrafts known_drafts(App& app, const AccountId& id) {
@@ -302,9 +322,11 @@ void tidy_draft(App& app, Snowflake channel) {
     const store::Message* message = store::message(app.store(), channel, entry.first);
     return message && message->content == entry.second.text && !awaits_paste(app, edit_field(entry.first));
   });
-  if (draft.text.empty() && !awaits_paste(app, message_box(app, channel)) && draft.held.empty() &&
-      !draft.reply.message && !draft.send_at && draft.files.empty() && draft.edits.empty() && draft.sent.empty() &&
-      draft.scheduled.empty() && draft.thread.empty() && draft.begun_threads.empty() && !draft.poll)
+  const toolkit::Id fields[]{message_box(app, channel), thread_name(app, channel), thread_message(app, channel)};
+  const bool awaits_any = std::ranges::any_of(fields, [&](toolkit::Id field) { return awaits_paste(app, field); });
+  if (draft.text.empty() && !awaits_any && draft.held.empty() && !draft.reply.message && !draft.send_at &&
+      draft.files.empty() && draft.edits.empty() && draft.sent.empty() && draft.scheduled.empty() &&
+      draft.thread.empty() && draft.begun_threads.empty() && !draft.poll)
     drafts.erase(place);
 }
 

@@ -23,13 +23,20 @@ toolkit::Id message_box(App&, Snowflake channel);  // the field, whose cursor is
 // Visits the drafts of every account, not only of the one that is signed in.
 void for_each_draft(App&, const std::function<void(Snowflake channel, Draft&)>&);
 
+// The fields of a new thread's form, or of a forum's new post. What was typed there waits in its draft.
+toolkit::Id thread_name(App&, Snowflake parent);
+toolkit::Id thread_message(App&, Snowflake parent);
+drafts::HeldMessage take_new_thread(App&, Snowflake parent);  // its message, and what is still to be pasted there
+
 // The draft whose text a field shows, or showed when something was pasted into it.
 struct DraftOfField {
+  enum Part : uint8_t { MessageBox, Edit, ThreadName, ThreadMessage };
   Draft& draft;
   AccountId account;
   Snowflake channel;
-  std::optional<Snowflake> edited{};  // none: it is the message box
-  std::string& text() const;
+  Part part;
+  std::string& text;
+  bool waits_by_itself() const { return part == MessageBox || part == Edit; }  // sent before a paste is there
 };
 std::optional<DraftOfField> draft_of_field(App&, toolkit::Id);
 

@@ -33,17 +33,18 @@ void add_reply(App& app, OutgoingMessage& message, const ReplyTarget& reply) {
   if (!reply.mention) message.allowed_mentions.emplace();
 }
 
-// Behind those that still wait for something pasted into them.
+// Waits for what is still to be pasted into it, and for those before it that wait for the same.
 bool send_in_turn(App& app, Snowflake channel, drafts::HeldMessage written) {
   if (!app.store()->me) return false;
   auto& held = draft(app, channel).held;
-  if (held.empty()) return send_written(app, channel, std::move(written));
+  if (held.empty() && written.written.all.empty()) return send_written(app, channel, std::move(written));
   held.push_back(std::move(written));
   return true;
 }
 
-void send_or_keep(App& app, Snowflake channel, const std::string& text) {
-  if (!text.empty() && !send_without_reply(app, channel, text)) give_back_draft(app, channel, text);
+void send_or_keep(App& app, Snowflake channel, const toolkit::TextGaps& text) {
+  if (text.text.empty() && text.all.empty()) return;
+  if (!send_in_turn(app, channel, {.written = text})) give_back_draft(app, channel, {.written = text});
 }
 
 }
@@ -92,14 +93,14 @@ bool send_written(App& app, Snowflake channel, drafts::HeldMessage written) {
   return true;
 }
 
-void message_user(App& app, Snowflake user, std::string text) {
+void message_user(App& app, Snowflake user, toolkit::TextGaps text) {
   const Snowflake channel = conversation_with(app, user);
   open_view(app, {}, channel);
   send_or_keep(app, channel, text);
 }
 
 void message_user_in_passing(App& app, Snowflake user, std::string text) {
-  send_or_keep(app, conversation_with(app, user), text);
+  send_or_keep(app, conversation_with(app, user), {std::move(text)});
 }
 
 void start_reply(App& app, Snowflake channel, Snowflake message) {

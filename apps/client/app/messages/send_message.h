@@ -23,8 +23,8 @@ bool send_without_reply(App&, Snowflake channel, std::string text);
 // The same with one whose text and reply were taken from the draft before. Waits for no other.
 bool send_written(App&, Snowflake channel, drafts::HeldMessage);
 
-// Opens the direct messages with them; sends the text there, if any.
-void message_user(App&, Snowflake user, std::string text = {});
+// Opens the direct messages with them; sends the text there, if any, once all that is pasted into it is there.
+void message_user(App&, Snowflake user, toolkit::TextGaps text = {});
 
 // The same, but the user stays where they are.
 void message_user_in_passing(App&, Snowflake user, std::string text);

@@ -89,12 +89,12 @@ TEST_CASE("a reply goes out with its message, but not in another channel; blank 
 
 TEST_CASE("the first words to somebody wait until the conversation is made") {
   testing::Client client;
-  app::message_user(client.app, demo::BOT, "hi");
+  app::message_user(client.app, demo::BOT, {"hi"});
   CHECK(client.sent<commands::HttpRequest>().body == json::object({{"recipients", json::list({demo::BOT})}}));
   answer_with_conversation(client);
   CHECK(client.sent<commands::SendMessage>().message.channel_id == Snowflake{4004});
 
-  app::message_user(client.app, demo::PEBBLE, "hey");
+  app::message_user(client.app, demo::PEBBLE, {"hey"});
   CHECK(client.sent<commands::SendMessage>().message.channel_id == PEBBLES_DM);
 }
 

@@ -37,10 +37,8 @@ namespace {
 
 using drafts::BegunThread;
 
-constexpr Id MESSAGE_FIELD = Id::of("new_thread_message");
-
+// Its words are in the channel's draft.
 struct NewThread {
-  std::string name, message;
   bool is_private = false;
   Opening opening{};
 };
@@ -60,7 +58,7 @@ bool can_be_private(App& app, Snowflake id) {
   return channel && channel->type == ChannelType::Text && store::allows(app.store(), id, CREATE_PRIVATE_THREADS);
 }
 
-std::string name_of(const NewThread& thread) {
+std::string name_of(const drafts::NewThread& thread) {
   constexpr size_t FROM_MESSAGE = 40;
   if (const std::string_view name = text::trim(thread.name); !name.empty()) return std::string(name);
   return std::string(text::first_characters(text::trim(thread.message), FROM_MESSAGE));
@@ -68,7 +66,7 @@ std::string name_of(const NewThread& thread) {
 
 void close(App& app, Snowflake channel) {
   app.state<Forms>().by_channel.erase(channel);
-  app::draft(app, channel).thread = {};
+  app::take_new_thread(app, channel);
 }
 
 std::string joined(const std::string& first, const std::string& next) {
@@ -86,25 +84,33 @@ bool is_unanswered(App& app, const BegunThread& begun) {
   return begun.session != app.state<app::Session>().number;
 }
 
+// What was typed when Enter was pressed.
+struct Asked {
+  app::Moment at;
+  std::string name;
+  BegunThread begun;
+};
+
 // Whoever has closed the form after Enter has sent its message all the same.
-void thread_created(App& app, Snowflake channel, app::Moment asked, const BegunThread& begun, NewThread* form,
+void thread_created(App& app, Snowflake channel, const Asked& asked, NewThread* form,
                     const ApiResult<json::Value>& answer, AsOf as_of) {
-  std::erase(app::draft(app, channel).begun_threads, begun);
-  const std::string& first = begun.message;
+  std::erase(app::draft(app, channel).begun_threads, asked.begun);
+  const std::string& first = asked.begun.message;
   std::optional<Snowflake> thread;
   if (!app::failed(app, answer, "Couldn't create the thread: {error}")) thread = app::take_thread(app, *answer, as_of);
   if (!thread) {
-    NewThread* open = form_in(app, channel);
-    std::string& message = open ? open->message : app::draft(app, channel).thread.message;
+    auto& [name, message, tags] = app::draft(app, channel).thread;
+    if (name.empty()) name = asked.name;
     return void(message = joined(first, message));
   }
   if (form) {
-    const std::string next = form->message;
     // Whoever writes on in the form is already there.
-    const bool has_waited = app::has_waited_since(app, asked) || app.ctx().has_focus(MESSAGE_FIELD);
-    close(app, channel);
+    const bool has_waited =
+        app::has_waited_since(app, asked.at) || app.ctx().has_focus(app::thread_message(app, channel));
+    drafts::HeldMessage next = app::take_new_thread(app, channel);
+    app.state<Forms>().by_channel.erase(channel);
     if (app::place(app).channel == channel && has_waited) app::open_channel(app, *thread);
-    app::give_back_draft(app, *thread, next);
+    app::give_back_draft(app, *thread, std::move(next));
   }
   if (!app::send_without_reply(app, *thread, first)) app::give_back_draft(app, *thread, first);
 }
@@ -112,15 +118,15 @@ void thread_created(App& app, Snowflake channel, app::Moment asked, const BegunT
 void create(App& app, Snowflake channel) {
   NewThread* form = form_in(app, channel);
   if (!form) return;  // closed in the same frame
-  const std::string name = name_of(*form);
-  BegunThread begun{
-      name, std::string(text::trim(std::exchange(form->message, {}))), {}, app.state<app::Session>().number};
+  const drafts::NewThread written = std::exchange(app::draft(app, channel).thread, {});
+  const std::string name = name_of(written);
+  BegunThread begun{name, std::string(text::trim(written.message)), {}, app.state<app::Session>().number};
   for (const app::Created& thread : app::threads_in(channel)(app))
     begun.newest_before = std::max(begun.newest_before, thread.id);
   app::draft(app, channel).begun_threads.push_back(begun);
-  const auto answered = [=, asked = app::now(app)](App& app, NewThread* form, const ApiResult<json::Value>& answer,
-                                                   AsOf as_of) {
-    thread_created(app, channel, asked, begun, form, answer, as_of);
+  const auto answered = [channel, asked = Asked{app::now(app), written.name, begun}](
+                            App& app, NewThread* form, const ApiResult<json::Value>& answer, AsOf as_of) {
+    thread_created(app, channel, asked, form, answer, as_of);
   };
   const auto find = [=](App& app) { return form_in(app, channel); };
   app::create(app, routes::create_thread(channel, name, form->is_private), name, app::threads_in(channel),
@@ -143,10 +149,11 @@ bool draw_title(Ui& ui) {
 void draw_emoji_button(App& app, Ui& ui, Snowflake channel, Vec2 center) {
   const Rect box = Rect::around(center, {28, 28});
   const IconLook look{.glyph = 20, .tooltip = "Select emoji", .fill = NO_FILL};
-  if (!icon_button_at(ui, box, MESSAGE_FIELD.with("emoji"), icons::EMOJI, look).clicked()) return;
-  const auto add = [](App& app, NewThread& form, const expression::ReactionEmoji& emoji) {
-    form.message += app::emoji_text(emoji);
-    focus_at_end(app.ctx(), MESSAGE_FIELD, form.message);
+  const Id field = app::thread_message(app, channel);
+  if (!icon_button_at(ui, box, field.with("emoji"), icons::EMOJI, look).clicked()) return;
+  const auto add = [=](App& app, NewThread&, const expression::ReactionEmoji& emoji) {
+    const std::string& message = app::draft(app, channel).thread.message += app::emoji_text(emoji);
+    focus_at_end(app.ctx(), field, message);
   };
   app.later([=](App& app) {
     const auto find = [=](App& app) { return form_in(app, channel); };
@@ -154,18 +161,19 @@ void draw_emoji_button(App& app, Ui& ui, Snowflake channel, Vec2 center) {
   });
 }
 
-bool draw_message_box(App& app, Ui& ui, Snowflake channel, NewThread& form) {
-  const bool is_creating = form.opening.is_sending();
+bool draw_message_box(App& app, Ui& ui, Snowflake channel, bool is_creating) {
+  std::string& message = app::draft(app, channel).thread.message;
+  const Id id = app::thread_message(app, channel);
   const auto& colours = palette::current();
-  const bool entered = ui.ctx().has_focus(MESSAGE_FIELD) && consume_plain_enter(ui.input());
+  const bool entered = ui.ctx().has_focus(id) && consume_plain_enter(ui.input());
   const Frame box{.inner = Margin::xy(12, 11),
                   .corners = CornerRadii::same(8),
                   .fill = colours.input_bg,
                   .line = {1, colours.border}};
   box.show(ui, [&](Ui& ui) {
     const char* hint = is_creating ? "Creating thread…" : "Enter a message to start the conversation!";
-    const TextEdit field{.text = form.message,
-                         .id = MESSAGE_FIELD,
+    const TextEdit field{.text = message,
+                         .id = id,
                          .width = ui.available_width() - 30,
                          .font = fonts::plain(15),
                          .colour = colours.text_normal,
@@ -176,7 +184,7 @@ bool draw_message_box(App& app, Ui& ui, Snowflake channel, NewThread& form) {
     draw_emoji_button(app, ui, channel, {ui.max_rect().max.x - 10, response.rect.center().y});
     if (!is_creating && !ui.ctx().focused()) response.request_focus();
   });
-  return entered && !is_creating && !text::trim(form.message).empty();
+  return entered && !is_creating && !text::trim(message).empty();
 }
 
 bool draw_form(App& app, Ui& ui, Snowflake channel, NewThread& form) {
@@ -185,28 +193,28 @@ bool draw_form(App& app, Ui& ui, Snowflake channel, NewThread& form) {
   ui.painter().circle(sign, 32, palette::faint(31));
   paint_icon(ui.painter(), sign, icons::THREAD, 28, colours.header_primary);
   ui.space(16);
-  text_field(ui, {.text = form.name,
-                  .id = Id::of("new_thread_name"),
+  text_field(ui, {.text = app::draft(app, channel).thread.name,
+                  .id = app::thread_name(app, channel),
                   .label = "Thread Name",
                   .hint = "New Thread",
                   .limit = 100,
                   .width = ui.available_width()});
   if (can_be_private(app, channel))
     toggle_row(ui, "Private Thread", form.is_private, "Only people you invite and moderators can see");
-  return draw_message_box(app, ui, channel, form);
+  return draw_message_box(app, ui, channel, form.opening.is_sending());
 }
 
 }
 
 void open(App& app, Snowflake channel) {
-  auto& [name, message, tags] = app::draft(app, channel).thread;
+  std::string& message = app::draft(app, channel).thread.message;
   std::erase_if(app::draft(app, channel).begun_threads, [&](const BegunThread& begun) {
     if (!is_unanswered(app, begun)) return false;
     message = joined(begun.message, message);  // it was never made
     return true;
   });
-  app.state<Forms>().by_channel.try_emplace(channel, name, message);
-  app.ctx().request_focus(MESSAGE_FIELD);
+  app.state<Forms>().by_channel.try_emplace(channel);
+  app.ctx().request_focus(app::thread_message(app, channel));
 }
 
 bool is_open(App& app) {
@@ -226,8 +234,6 @@ void draw(App& app, Ui& ui) {
   foot.show(ui, [&](Ui& ui) {
     if (draw_form(app, ui, channel, form)) app.later([=](App& app) { create(app, channel); });
   });
-  const bool has_left = form.opening.is_sending() && form.message.empty();
-  app::draft(app, channel).thread = has_left ? drafts::NewThread{} : drafts::NewThread{form.name, form.message, {}};
   if (closes) close(app, channel);
 }
 

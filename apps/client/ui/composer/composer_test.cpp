@@ -45,10 +45,8 @@ TEST_CASE_FIXTURE(Fixture, "what one types goes to the message box, and Enter se
 
 TEST_CASE_FIXTURE(Fixture, "a dropped file is attached, but not while a dialog or the login screen hides the channel") {
   const auto drop = [&] {
-    client.screen.frame([&](Context& ctx) {
-      ctx.input().dropped_files = {{.name = "menu.txt", .bytes = std::make_shared<const std::string>("soup")}};
-      draw(ctx);
-    });
+    client.screen.drop_files({{.name = "menu.txt", .bytes = std::make_shared<const std::string>("soup")}});
+    frames();
     return !take_uploads(client.app, channel).empty();
   };
   client.app.state<app::Session>().wanted = false;

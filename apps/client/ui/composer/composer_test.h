@@ -4,6 +4,7 @@
 #include "store/channels.h"
 #include "testing/client.h"
 #include "ui/composer/composer.h"
+#include "ui/composer/paste.h"
 #include "ui/main_frame/frame_pieces.h"
 #include "ui/widgets/names.h"
 
@@ -26,6 +27,7 @@ struct Fixture {
     const Panel bottom{.side = Panel::Bottom, .id = Id::of("box"), .line = false, .fit = true};
     bottom.show(ctx, [&](Ui& ui) { composer::draw(client.app, ui, *store::channel(client.app.store(), channel)); });
     main_frame::draw_frame_pieces(client.app, ctx);
+    take_arrivals(client.app, ctx);
   }
   void frames(int n = 1) {
     client.screen.frames(n, [&](Context& ctx) { draw(ctx); });

@@ -1,5 +1,7 @@
 #include "ui/composer/file_drop.h"
 
+#include <utility>
+
 #include "app/account/session.h"
 #include "app/messages/chat_sight.h"
 #include "app/navigation.h"
@@ -8,7 +10,8 @@
 #include "store/permissions.h"
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "ui/composer/uploads.h"
+#include "toolkit/dropped.h"
+#include "ui/composer/paste.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/open_layers.h"
 
@@ -40,13 +43,14 @@ void paint_hint(App& app, Context& ctx, Snowflake channel) {
 }
 
 void draw_file_drop(App& app, Context& ctx) {
+  const auto dropped = std::exchange(toolkit::dropped(ctx), {});  // the last who could take it
   const app::Place& place = app::place(app);
   if (!app.state<app::Session>().wanted) return;  // the login screen hides the channel
   if (!place.channel || place.home || open_layers::front_window(ctx)) return;
   if (!ctx.input().hovered_files.empty()) paint_hint(app, ctx, *place.channel);
-  const auto& dropped = ctx.input().dropped_files;
-  if (!dropped.empty()) app.later(app::reveal_chat);
-  attach(app, *place.channel, dropped);
+  if (!dropped) return;
+  app.later(app::reveal_chat);
+  await_files(app, *place.channel, *dropped);
 }
 
 }

@@ -9,19 +9,25 @@
 #include "app/messages/send_message.h"
 #include "app/toasts.h"
 #include "base/text/characters.h"
+#include "store/channels.h"
+#include "style/fonts.h"
+#include "style/palette.h"
 #include "toolkit/text_editor.h"
 #include "toolkit/text_gaps.h"
 #include "ui/compose_tools/notice_bar.h"
 #include "ui/compose_tools/scheduled_send.h"
 #include "ui/composer/sending.h"
 #include "ui/composer/uploads.h"
+#include "ui/profile/popout_host.h"
 #include "ui/widgets/held_press.h"
 #include "ui/widgets/input_queries.h"
+#include "ui/widgets/label.h"
+#include "ui/widgets/popout.h"
 
 namespace ui::composer {
 namespace {
 
-using drafts::HeldMessage;
+using app::DraftOfField, drafts::HeldMessage;
 using toolkit::FilledGap, toolkit::TextGaps, toolkit::WaitingField, toolkit::event::Arrival, toolkit::event::Paste;
 
 std::optional<FilledGap> fill(TextGaps& gaps, uint64_t number, std::string_view words, std::string& text) {
@@ -72,16 +78,31 @@ bool complete_edit(App& app, const Arrival& arrival) {
   return false;
 }
 
+bool has_posts(App& app, Snowflake id) {
+  const auto* channel = store::channel(app.store(), id);
+  return channel && is_forum(channel->type);
+}
+
+// The field of a forum's new post searches the forum, as long as there is no post.
+bool is_search(App& app, const DraftOfField& place) {
+  return place.part == DraftOfField::ThreadName && place.draft.thread.empty() && has_posts(app, place.channel);
+}
+
+bool takes_files(App& app, const DraftOfField& place) {
+  return place.part == DraftOfField::MessageBox || (place.part != DraftOfField::Edit && has_posts(app, place.channel));
+}
+
 // The field isn't on the screen, or has no use for it.
 void take_in(App& app, Context& ctx, toolkit::Id id, WaitingField& field, const Arrival& arrival) {
   if (!arrival.content) tell_that_it_never_comes(app, false);
-  const auto place = app::draft_of_field(app, id);
+  auto place = app::draft_of_field(app, id);
+  if (place && is_search(app, *place)) place.reset();
   const std::string_view words = place && arrival.content ? std::string_view(arrival.content->text) : "";
   std::string unused = field.gaps.text;
-  const auto filled = fill(field.gaps, arrival.number, words, place ? place->text() : unused);
+  const auto filled = fill(field.gaps, arrival.number, words, place ? place->text : unused);
   auto& cursor = ctx.data().get_or_insert<toolkit::TextEditState>(id).selection;
   if (cursor && filled) cursor = filled->moved(*cursor);
-  if (!place || place->edited || !arrival.content) return;
+  if (!place || !arrival.content || !takes_files(app, *place)) return;
   const bool is_own = &place->draft == &app::draft(app, place->channel);
   if (is_own) return attach(app, place->channel, arrival.content->files);
   for (const auto& file : arrival.content->files) place->draft.files.push_back(drafts::attached(upload_of(file)));
@@ -124,16 +145,26 @@ void send_complete_messages(App& app) {
     }
 }
 
+// Messages and edits wait by themselves, and other forms not at all once they are left.
+bool holds_form(App& app, toolkit::Id id, const WaitingField& field) {
+  if (field.pass + 1 < app.ctx().frame_nr()) return false;
+  const auto place = app::draft_of_field(app, id);
+  return place ? !place->waits_by_itself() : id != profile::direct_message_field(app);
+}
+
 // Only a draft outlives the field that showed it.
 void forget_closed_fields(App& app, Context& ctx) {
   auto& fields = toolkit::waiting_fields(ctx);
   for (auto& [id, field] : fields)
-    if (app::draft_of_field(app, id)) field.is_another = false, field.pass = ctx.frame_nr();
+    if (app::draft_of_field(app, id)) field.is_another = false;
   std::erase_if(fields, [&](const auto& entry) {
-    const WaitingField& field = entry.second;
-    return field.gaps.all.empty() || field.is_another || field.pass != ctx.frame_nr();
+    const auto& [id, field] = entry;
+    const bool is_shown = field.pass == ctx.frame_nr() && !field.is_another;
+    return field.gaps.all.empty() || !(is_shown || app::draft_of_field(app, id));
   });
 }
+
+constexpr double UNNOTICED = 0.3;  // seconds
 
 struct WaitingBar {
   std::optional<double> since;
@@ -149,6 +180,17 @@ void stop_waiting(App& app, Snowflake channel) {
   toolkit::waiting_fields(app.ctx()).erase(app::message_box(app, channel));
 }
 
+}
+
+void await_files(App& app, Snowflake channel, uint64_t number) {
+  const drafts::Draft& draft = app::draft(app, channel);
+  const bool is_post = has_posts(app, channel);
+  const std::string& text = is_post ? draft.thread.message : draft.text;
+  const toolkit::Id id = is_post ? app::thread_message(app, channel) : app::message_box(app, channel);
+  auto& field = toolkit::waiting_fields(app.ctx())[id];
+  if (field.gaps.all.empty()) field.since = app.ctx().input().time;
+  field.gaps.follow(text);
+  field.gaps.all.push_back({number, text.size(), text.size()});
 }
 
 void take_pasted_files(App& app, Context& ctx, Snowflake channel) {
@@ -175,7 +217,6 @@ bool hold_message(App& app, Snowflake channel) {
 }
 
 void draw_waiting_bar(App& app, Ui& ui, Snowflake channel) {
-  constexpr double UNNOTICED = 0.3;  // seconds
   const bool is_sent = !app::draft(app, channel).held.empty();
   auto& since = app.state<WaitingBar>().since;
   if (!is_sent && !toolkit::waiting_fields(ui.ctx()).contains(app::message_box(app, channel))) return since.reset();
@@ -189,14 +230,40 @@ void draw_waiting_bar(App& app, Ui& ui, Snowflake channel) {
   if (compose_tools::draw_notice_bar(ui, text, "Stop waiting")) stop_waiting(app, channel);
 }
 
+void draw_waiting_hints(App& app, Context& ctx) {
+  constexpr float GAP = 12, HEIGHT = 40;
+  for (const auto& [id, field] : toolkit::waiting_fields(ctx)) {
+    const auto shown = ctx.last_response(id);
+    const auto place = app::draft_of_field(app, id);
+    if (!shown || field.pass != ctx.frame_nr() || (place && place->waits_by_itself())) continue;
+    const double waited = ctx.input().time - field.since;
+    if (waited < UNNOTICED) {
+      ctx.request_redraw_after(UNNOTICED - waited);
+      continue;
+    }
+    const Rect& box = shown->rect;
+    const bool has_room = box.max.y + GAP + HEIGHT < ctx.screen_rect().max.y;
+    const Area hint{.id = id.with("waits"),
+                    .order = Order::Tooltip,
+                    .pos = Vec2{box.min.x, has_room ? box.max.y + GAP : box.min.y - GAP},
+                    .pivot = has_room ? LEFT_TOP : LEFT_BOTTOM,
+                    .interactable = false,
+                    .constrain = true};
+    hint.show(ctx, [](Ui& ui) {
+      frames::popout(8).show(ui, [](Ui& ui) {
+        label(ui, "What you pasted is on its way.", fonts::medium(14), palette::current().header_primary);
+      });
+    });
+  }
+}
+
 void hold_presses(App& app, Context& ctx) {
   auto& [form_waits, control] = held_press(ctx);
   const auto& fields = toolkit::waiting_fields(ctx);
-  // Messages and edits wait by themselves.
-  const auto is_of_form = [&](const auto& field) { return !app::draft_of_field(app, field.first); };
-  form_waits = std::ranges::any_of(fields, is_of_form);
+  form_waits =
+      std::ranges::any_of(fields, [&](const auto& field) { return holds_form(app, field.first, field.second); });
   const auto field = ctx.focused() ? fields.find(*ctx.focused()) : fields.end();
-  const bool holds = field != fields.end() && field->second.one_line;
+  const bool holds = field != fields.end() && field->second.one_line && holds_form(app, field->first, field->second);
   if (holds && consume_plain_enter(ctx.input())) control = field->first;
   if (!control || form_waits) return;
   constexpr toolkit::event::KeyPress ENTER{

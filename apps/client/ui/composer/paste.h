@@ -13,9 +13,14 @@ using discord::model::Snowflake;
 // Copied files and pictures are attached; the text field then sees nothing to paste.
 void take_pasted_files(App&, toolkit::Context&, Snowflake channel);
 
+// Files that were let go over the chat, or over a forum, and are handed over by an event::Arrival of that number.
+void await_files(App&, Snowflake channel, uint64_t number);
+
 // A message with gaps leaves the message box, and is sent once they are filled. False: it has none.
 bool hold_message(App&, Snowflake channel);
 void draw_waiting_bar(App&, toolkit::Ui&, Snowflake channel);  // nothing while the message box waits for nothing
+
+void draw_waiting_hints(App&, toolkit::Context&);  // beside the fields of forms
 
 // Frame steps: before anything is drawn, as forms wait for what was pasted into them, and after it.
 void hold_presses(App&, toolkit::Context&);

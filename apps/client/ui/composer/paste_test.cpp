@@ -5,9 +5,13 @@
 #include "app/messages/message_actions.h"
 #include "app/messages/send_message.h"
 #include "app/navigation.h"
+#include "store/users.h"
 #include "testing/signed_in.h"
+#include "toolkit/dropped.h"
 #include "ui/composer/composer_test.h"
 #include "ui/composer/uploads.h"
+#include "ui/profile/popout_host.h"
+#include "ui/search/search_bar.h"
 
 namespace ui::composer {
 namespace {
@@ -205,6 +209,107 @@ TEST_CASE_FIXTURE(SlowPaste, "a slow paste: a form's button waits for it, unless
     CHECK(app::place(dan.app).channel == QUESTIONS);
     dan.click("Post");
     CHECK(app::place(dan.app).channel != QUESTIONS);
+  }
+}
+
+TEST_CASE_FIXTURE(SlowPaste, "a slow paste: half a thread or post gets it, though its user has left the channel") {
+  const auto paste_and_leave = [&] {
+    dan.type("with ");
+    paste(1);
+    app::open_channel(dan.app, RECIPES);
+    dan.settle();
+  };
+  SUBCASE("a thread") {
+    dan.click("Threads");
+    dan.click("Create");
+    paste_and_leave();
+    arrive(1, "leeks");
+    app::open_channel(dan.app, GENERAL);
+    dan.settle();
+    CHECK(dan.shows("with leeks"));
+    dan.key(Key::Enter);
+    CHECK(sent().empty());
+  }
+  SUBCASE("a post") {
+    app::open_channel(dan.app, QUESTIONS);
+    dan.settle();
+    dan.type("Soup");
+    dan.key(Key::Enter);
+    paste_and_leave();
+    SUBCASE("a text") {
+      arrive(1, "leeks");
+      app::open_channel(dan.app, QUESTIONS);
+      dan.settle();
+      CHECK(dan.shows("with leeks"));
+    }
+    SUBCASE("a picture") {
+      event(Arrival{1, Paste{.files = {PICTURE}}});
+      CHECK(waiting_uploads(dan.app, QUESTIONS).size() == 1);
+    }
+  }
+  CHECK_FALSE(has_uploads(dan.app, RECIPES));
+}
+
+TEST_CASE_FIXTURE(SlowPaste, "a slow paste: a message written on somebody's card waits in their conversation") {
+  profile::toggle_user_popout(dan.app, *store::user(dan.app.store(), server.person("eve").id), KITCHEN, {400, 100});
+  dan.settle();
+  dan.click("Message @Eve");
+  dan.type("soup with ");
+  paste(1);
+  dan.key(Key::Enter);
+  CHECK_FALSE(profile::is_popout_open(dan.app));
+  dan.screen.advance(1);
+  dan.settle();
+  CHECK(dan.shows("Your message is sent as soon as what you pasted is there."));
+  app::open_channel(dan.app, GENERAL);
+  arrive(1, "leeks");
+  dan.settle();
+  CHECK(sent().empty());
+  app::message_user(dan.app, server.person("eve").id);
+  dan.settle();
+  CHECK(dan.shows("soup with leeks"));
+}
+
+TEST_CASE_FIXTURE(SlowPaste, "a slow paste: another conversation's search doesn't get it") {
+  search::focus_search_bar(dan.app);
+  dan.settle();
+  paste(1);
+  app::message_user(dan.app, server.person("eve").id);
+  dan.settle();
+  arrive(1, "leeks");
+  CHECK_FALSE(dan.shows("leeks"));
+}
+
+TEST_CASE_FIXTURE(SlowPaste, "dropped files come to where they were let go, however late they are handed over") {
+  const auto let_go_over = [&](Snowflake channel) {
+    app::open_channel(dan.app, channel);
+    dan.settle();
+    toolkit::dropped(dan.screen.ctx()) = 1;
+    dan.settle();
+  };
+  const auto hand_over = [&] { event(Arrival{1, Paste{.files = {PICTURE}}}); };
+  SUBCASE("after another channel was opened") {
+    let_go_over(GENERAL);
+    app::open_channel(dan.app, RECIPES);
+    dan.settle();
+    hand_over();
+    CHECK_FALSE(has_uploads(dan.app, RECIPES));
+    CHECK(waiting_uploads(dan.app, GENERAL).size() == 1);
+  }
+  SUBCASE("after Enter") {
+    let_go_over(GENERAL);
+    dan.type("look");
+    dan.key(Key::Enter);
+    CHECK(sent().empty());
+    hand_over();
+    CHECK(sent() == Texts{"look"});
+    CHECK(server.channel(GENERAL).messages.back()["attachments"].items().size() == 1);
+  }
+  SUBCASE("over a forum") {
+    let_go_over(QUESTIONS);
+    app::open_channel(dan.app, RECIPES);
+    hand_over();
+    CHECK(waiting_uploads(dan.app, QUESTIONS).size() == 1);
   }
 }
 

@@ -19,6 +19,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/groups.h"
+#include "ui/composer/paste.h"
 #include "ui/composer/uploads.h"
 #include "ui/forum/tags.h"
 #include "ui/widgets/buttons.h"
@@ -33,7 +34,6 @@ namespace {
 
 constexpr size_t LONGEST_TITLE = 100, LONGEST_MESSAGE = 2000, MOST_TAGS = 5;
 constexpr float ROW = 32;
-constexpr Id TITLE_FIELD = Id::of("forum_title"), MESSAGE_FIELD = Id::of("forum_message");
 
 // Its title is the bar's text, and its files wait with the composer's uploads, under the forum's id.
 struct Draft {
@@ -73,10 +73,11 @@ void start_post(App& app, Snowflake forum) {
   PostBar* bar = bar_of(app, forum);
   if (!bar) return;
   bar->draft.emplace();
-  app.ctx().request_focus(text::trim(bar->text).empty() ? TITLE_FIELD : MESSAGE_FIELD);
+  app.ctx().request_focus(text::trim(bar->text).empty() ? app::thread_name(app, forum)
+                                                        : app::thread_message(app, forum));
 }
 
-// Half a post waits in its forum, whatever is opened meanwhile.
+// Half a post waits in its forum, whatever is opened meanwhile, and so does what is pasted there late.
 void take_up_draft(App& app, PostBar& bar) {
   const auto& post = app::draft(app, bar.forum).thread;
   if (post.empty()) return;
@@ -94,7 +95,7 @@ void keep_draft(App& app, const PostBar& bar) {
 
 void drop_post(App& app, Snowflake forum) {
   composer::take_uploads(app, forum);
-  app::draft(app, forum).thread = {};
+  app::take_new_thread(app, forum);
   if (PostBar* bar = bar_of(app, forum)) *bar = {.forum = forum};
 }
 
@@ -141,12 +142,13 @@ void later(App& app, const PostBar& bar, void (*act)(App&, Snowflake)) {
 }
 
 // True: Enter was pressed in it.
-bool draw_title_field(Ui& ui, PostBar& bar, bool may_create) {
+bool draw_title_field(App& app, Ui& ui, PostBar& bar, bool may_create) {
+  const Id id = app::thread_name(app, bar.forum);
   const palette::Palette& colours = palette::current();
   const char* hint = bar.draft ? "Title" : may_create ? "Search or create a post…" : "Search posts…";
-  const bool is_entered = ui.ctx().has_focus(TITLE_FIELD) && consume_plain_enter(ui.input());
+  const bool is_entered = ui.ctx().has_focus(id) && consume_plain_enter(ui.input());
   const TextEdit field{.text = bar.text,
-                       .id = TITLE_FIELD,
+                       .id = id,
                        .width = std::max(ui.available_width(), 60.f),
                        .font = fonts::bold(20),
                        .colour = colours.header_primary,
@@ -168,8 +170,8 @@ void draw_search_row(App& app, Ui& ui, PostBar& bar, bool may_create) {
 
   const Rect field{row.min + Vec2{46, 0}, row.max - Vec2{button_width + 12, 0}};
   ui.child({.rect = field, .layout = Layout::row()}, [&](Ui& ui) {
-    if (!draw_title_field(ui, bar, may_create) || text::trim(bar.text).empty()) return;
-    if (bar.draft) ui.ctx().request_focus(MESSAGE_FIELD);
+    if (!draw_title_field(app, ui, bar, may_create) || text::trim(bar.text).empty()) return;
+    if (bar.draft) ui.ctx().request_focus(app::thread_message(app, bar.forum));
     if (has_button) later(app, bar, start_post);
   });
   const Rect corner{{row.max.x - button_width, row.min.y}, row.max};
@@ -178,10 +180,10 @@ void draw_search_row(App& app, Ui& ui, PostBar& bar, bool may_create) {
     later(app, bar, start_post);
 }
 
-void draw_message_field(Ui& ui, Draft& draft) {
+void draw_message_field(App& app, Ui& ui, Snowflake forum, Draft& draft) {
   const palette::Palette& colours = palette::current();
   const TextEdit field{.text = draft.message,
-                       .id = MESSAGE_FIELD,
+                       .id = app::thread_message(app, forum),
                        .multiline = true,
                        .rows = 3,
                        .width = ui.available_width(),
@@ -230,11 +232,15 @@ void draw_composer_footer(App& app, Ui& ui, const Channel& forum, const PostBar&
 }
 
 void draw_composer(App& app, Ui& ui, const Channel& forum, PostBar& bar) {
+  Context& ctx = ui.ctx();
+  const bool has_keyboard =
+      ctx.has_focus(app::thread_name(app, forum.id)) || ctx.has_focus(app::thread_message(app, forum.id));
+  if (has_keyboard && !bar.opening.is_sending()) composer::take_pasted_files(app, ctx, forum.id);
   ui.space(8);
   ui.painter().rect(ui.allocate({ui.available_width(), 1}).rect, {}, palette::current().border);
   Frame{.inner = {12, 12, 12, 4}}.show(ui, [&](Ui& ui) {
     // What would be typed now isn't in the post any more.
-    ui.enabled_if(!bar.opening.is_sending(), [&](Ui& ui) { draw_message_field(ui, *bar.draft); });
+    ui.enabled_if(!bar.opening.is_sending(), [&](Ui& ui) { draw_message_field(app, ui, forum.id, *bar.draft); });
     ui.scope(Id::of("forum_uploads"), [&](Ui& ui) { composer::draw_uploads(app, ui, forum.id); });
     draw_tag_picker(ui, forum, *bar.draft, store::allows(app.store(), forum.id, MANAGE_THREADS));
     ui.space(12);
@@ -247,9 +253,8 @@ void draw_composer(App& app, Ui& ui, const Channel& forum, PostBar& bar) {
 void draw_post_bar(App& app, Ui& ui, const Channel& forum) {
   auto& bars = app.state<PostBars>().by_forum;
   std::erase_if(bars, [&](const auto& bar) { return bar.first != forum.id && !bar.second.opening.is_sending(); });
-  const auto [place, is_new] = bars.try_emplace(forum.id, forum.id);
-  PostBar& bar = place->second;
-  if (is_new) take_up_draft(app, bar);
+  PostBar& bar = bars.try_emplace(forum.id, forum.id).first->second;
+  take_up_draft(app, bar);
   const bool may_create = store::allows(app.store(), forum.id, SEND_MESSAGES);
   if (may_create && !bar.draft && composer::has_uploads(app, forum.id))
     start_post(app, forum.id);  // files were dropped
@@ -275,8 +280,10 @@ std::string_view post_bar_text(App& app, Snowflake forum) {
 
 // Half a message goes on where it ended.
 void focus_post_bar(App& app) {
-  const auto& open = app::place(app).channel;
-  app.ctx().request_focus(open && !app::draft(app, *open).thread.message.empty() ? MESSAGE_FIELD : TITLE_FIELD);
+  const auto open = app::place(app).channel;
+  if (!open) return;
+  const bool has_message = !app::draft(app, *open).thread.message.empty();
+  app.ctx().request_focus(has_message ? app::thread_message(app, *open) : app::thread_name(app, *open));
 }
 
 }

@@ -13,6 +13,7 @@
 #include "style/legible.h"
 #include "style/palette.h"
 #include "text/sentence.h"
+#include "toolkit/dropped.h"
 #include "ui/interactions/interactions.h"
 #include "ui/interactions/select_field.h"
 #include "ui/interactions/upload_field.h"
@@ -37,11 +38,18 @@ struct Submission {
   std::optional<double> sent_at{};  // none: its files are still being uploaded
 };
 
+// Files that were let go over the form, until they are handed over.
+struct DroppedFiles {
+  uint64_t number = 0;
+  size_t place = 0;  // of their field
+};
+
 struct FormDialog {
   std::optional<ModalForm> form;  // none: closed
   uint64_t number = 0;            // gives its widgets ids of their own
   std::vector<FieldState> fields{};
   Submission submission{};  // the latest
+  DroppedFiles dropped{};
   std::string error{};
   bool is_error_new = false;
   Opening opening{};
@@ -129,17 +137,19 @@ std::optional<size_t> drop_target(const FormDialog& dialog) {
   return {};
 }
 
-void take_dropped_files(FormDialog& dialog, const InputState& input) {
-  const auto target = drop_target(dialog);
-  if (!target) return;
-  std::vector<FileUpload> files;
-  for (const FileInput& file : input.dropped_files) {
-    if (!file.path.empty())
-      files.push_back({file.path.filename().string(), file.path});
-    else if (file.bytes)
-      files.push_back({file.name, file.bytes});
+// They go to the field that had room when they were let go, however late they come.
+void take_dropped_files(FormDialog& dialog, Context& ctx) {
+  if (open_layers::front_window(ctx) == Id::of(FORM))
+    if (const auto number = std::exchange(toolkit::dropped(ctx), {}))
+      if (const auto target = drop_target(dialog)) dialog.dropped = {*number, *target};
+  for (const Event& event : ctx.input().events) {
+    const auto* arrival = std::get_if<event::Arrival>(&event);
+    if (!arrival || !arrival->content || arrival->number != dialog.dropped.number) continue;
+    std::vector<FileUpload> files;
+    for (const auto& [path, name, bytes] : arrival->content->files)
+      files.push_back(path.empty() ? FileUpload{name, bytes} : FileUpload{name, path});
+    add_files(dialog, dialog.dropped.place, files);
   }
-  add_files(dialog, *target, files);
 }
 
 void draw_head(Ui& ui, const ModalForm& form) {
@@ -275,7 +285,7 @@ void draw_form(App& app, Context& ctx) {
   auto& dialog = app.state<FormDialog>();
   if (!dialog.form) return;
   give_up_on_silence(app, ctx, dialog);
-  if (open_layers::front_window(ctx) == Id::of(FORM)) take_dropped_files(dialog, ctx.input());
+  take_dropped_files(dialog, ctx);
   const bool is_readable = dialog.form->is_readable;
   const auto is_complete = [&] { return is_readable && std::ranges::all_of(dialog.form->fields, is_valid); };
   const modal::Dialog look{.id = FORM,

@@ -94,13 +94,8 @@ TEST_CASE_FIXTURE(Order, "a form's select is filled in by keyboard") {
 
 TEST_CASE_FIXTURE(Order, "a file dropped on a form stays when its upload fails") {
   ana.type("Stew");
-  std::vector<FileInput> dropped{{.name = "stew.png", .bytes = std::make_shared<const std::string>("a picture")}};
-  ana.draw_only = [&](Context& ctx) {
-    ctx.input().dropped_files = std::exchange(dropped, {});
-    draw_form(ana.app, ctx);
-  };
+  ana.screen.drop_files({{.name = "stew.png", .bytes = std::make_shared<const std::string>("a picture")}});
   ana.frame();
-  ana.draw_only = {};
   server.fault("/channels/111/attachments", {.status = 400});
   ana.click("Submit");
   REQUIRE(is_form_open(ana.app));

@@ -23,6 +23,7 @@
 #include "ui/compose_tools/schedule_dialog.h"
 #include "ui/composer/add_menu.h"
 #include "ui/composer/file_drop.h"
+#include "ui/composer/paste.h"
 #include "ui/composer/sending.h"
 #include "ui/embeds/inline_video.h"
 #include "ui/embeds/web_player.h"
@@ -158,6 +159,7 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     login::draw_captcha_prompt,
     call::draw_incoming_call,
     toast_stack::draw,
+    composer::draw_waiting_hints,
     composer::draw_file_drop,
 };
 

@@ -5,6 +5,7 @@
 #include "app/messages/send_message.h"
 #include "base/text/characters.h"
 #include "toolkit/groups.h"
+#include "toolkit/text_gaps.h"
 #include "ui/profile/full_profile_host.h"
 #include "ui/profile/header/profile_effect.h"
 #include "ui/profile/header/status_answer.h"
@@ -81,8 +82,18 @@ void send_popout_message(App& app) {
     return reply_to_status(app, *popout.user, *std::exchange(popout.answered, {}), text);
   }
   const Snowflake user = popout.user->id;
+  toolkit::TextGaps message{std::move(text)};
+  if (auto field = toolkit::waiting_fields(app.ctx()).extract(message_field_id(user))) {
+    message = std::move(field.mapped().gaps);
+    message.follow(popout.message);
+  }
   popout = {};
-  app::message_user(app, user, std::move(text));
+  app::message_user(app, user, std::move(message));
+}
+
+std::optional<Id> direct_message_field(App& app) {
+  const auto& popout = app.state<UserPopout>();
+  return popout.user && !popout.answered ? std::optional(message_field_id(popout.user->id)) : std::nullopt;
 }
 
 }

@@ -28,5 +28,6 @@ void draw_user_popout(App&, toolkit::Context&);
 
 void start_status_reply(App&, discord::model::Snowflake user, std::string status);  // in the open popout
 void send_popout_message(App&);
+std::optional<toolkit::Id> direct_message_field(App&);  // none: no popout is open, or its text answers a status
 
 }

@@ -1,0 +1,50 @@
+#include "shellglue/file_drop.h"
+
+#include <filesystem>
+#include <utility>
+
+#include <SDL_events.h>
+#include <SDL_stdinc.h>
+
+#include "shellglue/clipboard.h"
+
+namespace shellglue {
+
+using toolkit::event::Arrival, toolkit::event::Paste;
+
+void FileDrop::end(std::optional<Paste> content) {
+  const uint64_t number = std::exchange(number_, {}).value_or(0);
+  if (number) arrivals_.emplace_back(Arrival{number, std::move(content)});
+}
+
+void FileDrop::let_go(double now) {
+  end({});
+  new_ = number_ = new_arrival();
+  since_ = now;
+  files_.clear();
+}
+
+std::optional<uint64_t> FileDrop::take_new() {
+  return std::exchange(new_, {});
+}
+
+std::vector<toolkit::Event> FileDrop::take_arrivals(double now) {
+  constexpr double PATIENCE = 10;  // seconds, as for what is pasted
+  if (number_ && now - since_ > PATIENCE) {
+    end({});
+    number_ = 0;  // should they come after all
+  }
+  return std::exchange(arrivals_, {});
+}
+
+void FileDrop::translate(const SDL_Event& event, double now) {
+  if (event.drop.file && event.type == SDL_DROPFILE) {
+    if (!number_) let_go(now);
+    const std::filesystem::path path = event.drop.file;
+    files_.push_back({.path = path, .name = path.filename()});
+  }
+  SDL_free(event.drop.file);
+  if (event.type == SDL_DROPCOMPLETE) end(Paste{.files = std::exchange(files_, {})});
+}
+
+}
