@@ -7,6 +7,7 @@
 #include "base/json/parse.h"
 #include "base/text/encodings.h"
 #include "discord/testing/audit.h"
+#include "discord/testing/edits.h"
 
 namespace discord::testing {
 namespace {
@@ -167,6 +168,7 @@ std::vector<MadeRoute> routes_of(const Document& row) {
     Value& kept = document(guild, row);
     const Value before = std::exchange(kept, merged(kept, call.body));
     audit(call, guild, {row.audit, guild.id, before, kept});
+    tell_guild_changed(call.world, guild);
     return ok(kept);
   };
   const std::string path(row.path);

@@ -226,12 +226,22 @@ Channel& add_channel(World& world, Guild& guild, const Value& fields) {
   return channel;
 }
 
+// Channels with the same entries as their category get its new ones, too.
 void change_channel(World& world, Channel& channel, const Value& fields) {
-  channel.record = changed_channel(channel.record, fields);
+  const Value before = std::exchange(channel.record, changed_channel(channel.record, fields));
   tell_of_channel(world, channel, "UPDATE");
+  const Value& entries = channel.record["permission_overwrites"];
+  if (model::ChannelType(before["type"].whole().value_or(0)) != model::ChannelType::Category ||
+      entries == before["permission_overwrites"])
+    return;
+  for (auto& [id, other] : world.channels)
+    if (id_of(other.record["parent_id"]) == channel.id &&
+        std::ranges::is_permutation(other.record["permission_overwrites"].items(),
+                                    before["permission_overwrites"].items()))
+      change_channel(world, other, object({{"permission_overwrites", entries}}));
 }
 
-// A category's channels stay, without one; a channel's threads go with it.
+// A category's channels stay, without one; a channel's threads, invites and webhooks go with it.
 void remove_channel(World& world, Channel& channel) {
   const Snowflake id = channel.id;
   for (const Snowflake person : people_in_voice(world, id)) leave_voice(world, person);
@@ -240,6 +250,10 @@ void remove_channel(World& world, Channel& channel) {
                 [&](auto& entry) { return is_child(entry) && entry.second.record.has("thread_metadata"); });
   for (auto& entry : world.channels)
     if (is_child(entry)) change_channel(world, entry.second, object({{"parent_id", nullptr}}));
+  if (channel.guild)
+    for (const char* list : {"invites", "webhooks"})
+      std::erase_if(world.guilds.at(*channel.guild).collections[list],
+                    [&](const Value& record) { return id_of(record["channel_id"]) == id; });
   tell_of_channel(world, channel, "DELETE");
   world.channels.erase(id);
 }

@@ -96,6 +96,16 @@ TEST_CASE_FIXTURE(Kitchen, "test server: a channel takes the entries of the cate
         json::list());
 }
 
+TEST_CASE_FIXTURE(Kitchen, "test server: channels that are synced with their category follow it") {
+  const auto entries = [&](Snowflake channel) { return world.channels.at(channel).record["permission_overwrites"]; };
+  const Value before = entries(PANTRY);
+  ask("ana", "PUT", fmt::format("/channels/{}/permissions/{}", to_string(TEXT_CHANNELS), to_string(COOKS)),
+      object({{"type", 0}, {"deny", 2048}}));
+  CHECK(entries(TEXT_CHANNELS).items().size() == 1);
+  CHECK(entries(GENERAL) == entries(TEXT_CHANNELS));
+  CHECK(entries(PANTRY) == before);
+}
+
 TEST_CASE_FIXTURE(Kitchen, "test server: a new display name reaches one's own clients and those in one's servers") {
   ask("ben", "PATCH", "/users/@me", object({{"global_name", "Benedict"}}));
   CHECK(heard["USER_UPDATE"] == Texts{"ben"});
