@@ -1,10 +1,37 @@
 #include "discord/routes/channels.h"
 
+#include <algorithm>
+
 #include "discord/model/channel.h"
 #include "discord/model/type_numbers.h"
 #include "discord/routes/building.h"
 
 namespace discord::routes {
+namespace {
+
+// Siblings that others have moved meanwhile stay there. The channel goes behind the one behind which its user put it.
+std::vector<Snowflake> order_after(const ChannelMove& move, const Value& newest) {
+  std::vector<std::pair<int64_t, Snowflake>> others;  // by their positions
+  for (const Value& channel : newest.items()) {
+    const auto id = model::id_from(channel["id"]);
+    if (id && id != move.channel && std::ranges::count(move.siblings, *id) > 0 &&
+        model::id_from(channel["parent_id"]) == move.parent)
+      others.emplace_back(channel["position"].whole().value_or(0), *id);
+  }
+  if (others.empty()) return move.siblings;
+  std::ranges::sort(others);
+  std::vector<Snowflake> order;
+  for (const auto& [position, id] : others) order.push_back(id);
+  auto place = order.begin();
+  for (const Snowflake id : move.siblings) {
+    if (id == move.channel) break;
+    if (const auto neighbour = std::ranges::find(order, id); neighbour != order.end()) place = neighbour + 1;
+  }
+  order.insert(place, move.channel);
+  return order;
+}
+
+}
 
 Route<json::Value> channel(Snowflake channel) {
   return {Get, path("/channels/{}", channel)};
@@ -23,16 +50,21 @@ Route<> create_channel(Snowflake guild, const NewChannel& channel) {
   return {Post, path("/guilds/{}/channels", guild), std::move(body)};
 }
 
-Route<> reorder_channels(Snowflake guild, const std::vector<Snowflake>& siblings, std::optional<Snowflake> adopted,
-                         std::optional<Snowflake> parent) {
-  std::vector<Value> places;
-  for (const Snowflake id : siblings) {
-    const size_t position = places.size();
-    places.push_back(
-        id == adopted ? object({{"id", id}, {"lock_permissions", false}, {"parent_id", parent}, {"position", position}})
-                      : object({{"id", id}, {"position", position}}));
-  }
-  return {Patch, path("/guilds/{}/channels", guild), fields_together(std::move(places))};
+Route<> move_channel(Snowflake guild, const ChannelMove& move) {
+  const Path channels = path("/guilds/{}/channels", guild);
+  const auto body_on = [move](const Value& newest) {
+    std::vector<Value> places;
+    for (const Snowflake id : order_after(move, newest)) {
+      Value place = object({{"id", id}, {"position", places.size()}});
+      if (id == move.channel && !move.is_category) {
+        place.set("lock_permissions", false);
+        place.set("parent_id", move.parent);
+      }
+      places.push_back(std::move(place));
+    }
+    return Value(std::move(places));
+  };
+  return {Patch, channels, Rebase{channels.text, body_on}};
 }
 
 Route<> delete_channel(Snowflake channel) {

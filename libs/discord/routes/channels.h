@@ -18,9 +18,13 @@ struct NewChannel {
 };
 Route<> create_channel(Snowflake guild, const NewChannel&);
 
-// Numbers the siblings from 0. `adopted`, one of them, goes under `parent` and keeps its permissions.
-Route<> reorder_channels(Snowflake guild, const std::vector<Snowflake>& siblings, std::optional<Snowflake> adopted,
-                         std::optional<Snowflake> parent);
+struct ChannelMove {
+  Snowflake channel;
+  bool is_category = false;  // else it goes under `parent`, and keeps its permissions
+  std::optional<Snowflake> parent{};
+  std::vector<Snowflake> siblings{};  // in their new order, with the channel
+};
+Route<> move_channel(Snowflake guild, const ChannelMove&);
 Route<> delete_channel(Snowflake channel);
 Route<json::Value> create_thread(Snowflake channel, std::string_view name, bool is_private);
 

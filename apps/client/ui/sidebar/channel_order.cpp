@@ -57,9 +57,8 @@ void reorder_channel(App& app, Snowflake moved_id, Snowflake target_id, bool aft
   std::vector<store::ChannelPlace> places;
   for (const Snowflake id : order) places.push_back({id, int32_t(places.size()), parent});
   const auto before = std::make_shared<std::vector<store::ChannelPlace>>();
-  const auto adopted = is_category(*moved) ? std::nullopt : std::optional(moved_id);
   app::change(
-      app, routes::reorder_channels(*moved->guild_id, order, adopted, parent),
+      app, routes::move_channel(*moved->guild_id, {moved_id, is_category(*moved), parent, order}),
       [=](App& app, AsOf as_of) { *before = store::place_channels(app.store(), places, as_of); },
       [=](App& app, AsOf as_of) { store::place_channels(app.store(), *before, as_of); },
       "Couldn't move the channel: {e}");
