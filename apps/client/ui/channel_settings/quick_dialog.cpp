@@ -2,12 +2,12 @@
 
 #include "app/forms.h"
 #include "app/toasts.h"
-#include "discord/routes/channels.h"
 #include "store/channels.h"
 #include "style/fonts.h"
 #include "style/legible.h"
 #include "style/palette.h"
 #include "ui/channel_settings/fields.h"
+#include "ui/server/server_dialogs.h"
 #include "ui/widgets/check_boxes.h"
 #include "ui/widgets/choices.h"
 #include "ui/widgets/label.h"
@@ -98,8 +98,7 @@ void draw_quick_dialog(App& app, Context& ctx) {
     draw_fields(ui, dialog.edited, holds_messages(channel->type) && !is_group);
     deletes = !is_group && draw_deletion(ui, dialog.confirming_delete);
   });
-  if (deletes)
-    app::request(app, routes::delete_channel(channel->id), "Couldn't delete the channel: {e}", "Channel deleted.");
+  if (deletes) server::delete_channel(app, channel->id);
   if (answer == modal::Confirmed) app.later(save);
   if (deletes || answer == modal::Dismissed) dialog = {};
 }

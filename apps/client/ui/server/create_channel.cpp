@@ -3,6 +3,7 @@
 #include "app/creations.h"
 #include "app/forms.h"
 #include "app/toasts.h"
+#include "base/json/reader.h"
 #include "base/text/characters.h"
 #include "base/text/strings.h"
 #include "discord/routes/channels.h"
@@ -68,8 +69,10 @@ void create(App& app) {
   channel.name = text::trim(channel.name);
   if (app.store()->me && !store::guild_permissions(app.store(), *dialog.guild).has(ADMINISTRATOR))
     channel.let_in = app.store()->me->id;
-  const auto answered = [](App& app, CreateChannelDialog* dialog, const ApiResult<json::Value>& answer) {
+  const auto answered = [](App& app, CreateChannelDialog* dialog, const ApiResult<json::Value>& answer, AsOf as_of) {
     if (app::failed(app, answer, "Couldn't create it: {e}")) return;
+    json::Reader channel = json::lenient(*answer);
+    store::apply_channel_update(app.store(), channel, as_of);
     app::toast(app, "Created.");
     if (dialog) *dialog = {};
   };

@@ -1,4 +1,6 @@
+#include "app/messages/removal.h"
 #include "app/requests.h"
+#include "app/toasts.h"
 #include "calls/voice_call.h"
 #include "discord/routes/channels.h"
 #include "discord/routes/guilds.h"
@@ -46,6 +48,16 @@ void draw_leave_server_dialog(App& app, Context& ctx) {
   if (answer != modal::Open) asked.reset();
 }
 
+// It goes at once, however late the gateway is.
+void delete_channel(App& app, Snowflake channel) {
+  const auto answered = [channel](App& app, const ApiResult<void>& answer, AsOf as_of) {
+    if (app::failed(app, answer, "Couldn't delete the channel: {e}")) return;
+    app::remove_channel(app, channel, as_of);
+    app::toast(app, "Channel deleted.");
+  };
+  app::request(app, routes::delete_channel(channel), answered);
+}
+
 void ask_to_delete_channel(App& app, Snowflake channel) {
   app.state<Questions>() = {.remove = channel};
 }
@@ -61,8 +73,7 @@ void draw_delete_channel_dialog(App& app, Context& ctx) {
       ask(ctx, "delete_channel", title,
           i18n::translate_format("Are you sure you want to delete {what}? This cannot be undone.", {{"what", what}}),
           title);
-  if (answer == modal::Confirmed)
-    app::request(app, routes::delete_channel(channel->id), "Couldn't delete the channel: {e}", "Channel deleted.");
+  if (answer == modal::Confirmed) delete_channel(app, channel->id);
   if (answer != modal::Open) asked.reset();
 }
 

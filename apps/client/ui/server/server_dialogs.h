@@ -19,7 +19,8 @@ void draw_server_profile_dialog(App&, toolkit::Context&);
 void ask_to_leave(App&, Snowflake guild);
 void draw_leave_server_dialog(App&, toolkit::Context&);
 
-void ask_to_delete_channel(App&, Snowflake channel);  // or a category
+void delete_channel(App&, Snowflake channel);  // or a category
+void ask_to_delete_channel(App&, Snowflake channel);
 void draw_delete_channel_dialog(App&, toolkit::Context&);
 
 }

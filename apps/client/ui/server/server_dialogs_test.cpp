@@ -37,6 +37,32 @@ TEST_CASE("a channel is deleted once the question is answered") {
   CHECK_FALSE(store::channel(ben.app.store(), general));
 }
 
+TEST_CASE("a channel that I create or delete comes and goes at once, however late the gateway is") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  server.gateway.hold(true);
+  ui::server::open_create_channel(ana.app, KITCHEN, ChannelType::Text);
+  server.settle();
+  ana.type("cellar");
+  ana.key(toolkit::Key::Enter);
+  const auto is_cellar = [](const auto& entry) { return entry.second.record["name"] == "cellar"; };
+  const auto cellar = std::ranges::find_if(server.world.channels, is_cellar);
+  REQUIRE(cellar != server.world.channels.end());
+  const auto id = cellar->first;
+  const auto is_known_by_answer = [&] {
+    server.settle();
+    server.release();
+    server.settle();
+    return store::channel(ana.app.store(), id) != nullptr;
+  };
+  CHECK(is_known_by_answer());
+  ui::server::delete_channel(ana.app, id);
+  CHECK_FALSE(is_known_by_answer());
+  server.gateway.hold(false);
+  server.settle();
+  CHECK_FALSE(store::channel(ana.app.store(), id));
+}
+
 TEST_CASE("what somebody else has deleted meanwhile counts as deleted") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};
