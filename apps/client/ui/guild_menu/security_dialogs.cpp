@@ -20,12 +20,11 @@
 namespace ui::guild_menu {
 namespace {
 
-constexpr uint32_t AS_RUNNING = 0;  // for as long as what is paused already
+constexpr const char *INVITES_UNTIL = "invites_disabled_until", *DMS_UNTIL = "dms_disabled_until";
 
 struct Pauses {
   bool invites = false, dms = false;
-  uint32_t hours = AS_RUNNING;
-  std::string running_until{};  // a timestamp; empty: nothing is paused for a time
+  uint32_t hours = 2;
 };
 
 struct SecurityActions {
@@ -48,21 +47,15 @@ bool lies_ahead(const json::Value& timestamp) {
 }
 
 Pauses in_force(const Guild& guild, const json::Value& incidents) {
-  const json::Value &invites = incidents["invites_disabled_until"], &dms = incidents["dms_disabled_until"];
-  Pauses pauses{.invites = lies_ahead(invites) || has_feature(guild, "INVITES_DISABLED"), .dms = lies_ahead(dms)};
-  for (const json::Value* until : {&dms, &invites})
-    if (lies_ahead(*until)) pauses.running_until = until->text();
-  if (pauses.running_until.empty()) pauses.hours = 2;
-  return pauses;
+  return {.invites = lies_ahead(incidents[INVITES_UNTIL]) || has_feature(guild, "INVITES_DISABLED"),
+          .dms = lies_ahead(incidents[DMS_UNTIL])};
 }
 
 // A pause that was neither switched nor given another duration may be another moderator's, and stays.
 routes::IncidentActions changed_actions(const Pauses& before, const Pauses& edited) {
   const bool is_switched = before.invites != edited.invites || before.dms != edited.dms;
   const bool is_prolonged = !is_switched && before.hours != edited.hours;
-  const std::string end = edited.hours == AS_RUNNING
-                              ? edited.running_until
-                              : format::timestamp_of(format::now_ms() + int64_t(edited.hours) * 3'600'000);
+  const std::string end = format::timestamp_of(format::now_ms() + int64_t(edited.hours) * 3'600'000);
   const auto change = [&](bool was_on, bool is_on) -> std::optional<std::string> {
     if (was_on == is_on && !(is_on && is_prolonged)) return {};
     return is_on ? end : "";
@@ -70,27 +63,31 @@ routes::IncidentActions changed_actions(const Pauses& before, const Pauses& edit
   routes::IncidentActions changes{.pause_invites_until = change(before.invites, edited.invites),
                                   .pause_dms_until = change(before.dms, edited.dms),
                                   .keeps_longer = is_switched};
-  if (edited.hours != AS_RUNNING && (edited.invites || edited.dms)) changes.hours = edited.hours;
+  if (changes.pause_invites_until == end || changes.pause_dms_until == end) changes.hours = edited.hours;
   return changes;
 }
 
-void draw_actions(Ui& ui, const Guild& guild, Pauses& actions) {
+void draw_end(Ui& ui, const json::Value& timestamp) {
+  if (const auto end = format::unix_ms_of(timestamp.text()); end && lies_ahead(timestamp))
+    description(ui, i18n::translate_format("Ends {date}", {{"date", format::event_time(*end)}}));
+}
+
+void draw_actions(Ui& ui, const Guild& guild, const json::Value& incidents, Pauses& actions) {
   std::vector<Choice<uint32_t>> durations{{1, "1 hour"}};
   for (const uint32_t hours : {2, 4, 6, 12, 24})
     durations.push_back({hours, i18n::translate_format("{h} hours", {{"h", std::to_string(hours)}})});
   ui.spacing().y = 10;
   name_next(ui, i18n::translate("Duration"));
-  const std::string end = format::event_time(format::unix_ms_of(actions.running_until).value_or(0));
-  select_box<uint32_t>(
-      ui, Id::of("security_hours"), actions.hours, durations,
-      {.width = ui.available_width(), .placeholder = i18n::translate_format("Ends {date}", {{"date", end}})});
+  select_box<uint32_t>(ui, Id::of("security_hours"), actions.hours, durations, {.width = ui.available_width()});
   if (has_feature(guild, "INVITES_DISABLED"))
     description(ui, "Invites to this server are currently permanently disabled.");
   toggle_row(ui, "Pause Invites", actions.invites,
              "Temporarily stop new members from joining this server via invite or vanity links.");
+  draw_end(ui, incidents[INVITES_UNTIL]);
   toggle_row(ui, "Pause DMs", actions.dms,
              "Temporarily stop new direct messages from being sent between members in your server. Friends can still "
              "DM each other, moderators can still DM members and your Apps can still DM members.");
+  draw_end(ui, incidents[DMS_UNTIL]);
 }
 
 void save(App& app) {
@@ -139,7 +136,7 @@ void draw_security_actions(App& app, Context& ctx) {
                            .opening = &dialog.opening,
                            .dim = modal::LIGHT_DIM};
   const auto answer = modal::show(ctx, look, [&](Ui& ui) {
-    if (!not_loaded(ui, record)) draw_actions(ui, *guild, *dialog.edited);
+    if (!not_loaded(ui, record)) draw_actions(ui, *guild, (*record.value)["incidents_data"], *dialog.edited);
   });
   if (answer == modal::Confirmed) app.later(save);
   if (answer == modal::Dismissed) dialog = {};
