@@ -10,6 +10,8 @@
 #include "discord/routes/invites.h"
 #include "discord/routes/members.h"
 #include "discord/routes/roles.h"
+#include "ui/guild_pages/members_state.h"
+#include "ui/settings_frame/requests.h"
 
 namespace client {
 namespace {
@@ -37,11 +39,14 @@ constexpr ChangedPage CHANGED_PAGES[] = {
     {"AUTO_MODERATION_RULE_CREATE", of_guild<routes::automod_rules>},
     {"AUTO_MODERATION_RULE_DELETE", of_guild<routes::automod_rules>},
     {"AUTO_MODERATION_RULE_UPDATE", of_guild<routes::automod_rules>},
+    {"CHANNEL_DELETE", of_guild<routes::guild_invites>},
+    {"CHANNEL_DELETE", of_guild<routes::webhooks>},
     {"GUILD_BAN_ADD", bans},
     {"GUILD_BAN_REMOVE", bans},
     {"GUILD_EMOJIS_UPDATE", of_guild<routes::guild_emojis>},
     {"GUILD_INTEGRATIONS_UPDATE", of_guild<routes::integrations>},
     {"GUILD_MEMBER_ADD", of_guild<[](Snowflake guild) { return routes::search_members(guild, {}); }>},
+    {"GUILD_MEMBER_REMOVE", of_guild<routes::role_member_counts>},
     {"GUILD_MEMBER_UPDATE", of_guild<routes::role_member_counts>},
     {"GUILD_SOUNDBOARD_SOUND_CREATE", of_guild<routes::guild_sounds>},
     {"GUILD_SOUNDBOARD_SOUND_DELETE", of_guild<routes::guild_sounds>},
@@ -67,6 +72,12 @@ std::span<const ChangedPage> changed_pages() {
 void reload_changed_pages(app::App& app, const discord::gateway::Dispatch& dispatch) {
   for (const ChangedPage& page : CHANGED_PAGES)
     if (page.dispatch == dispatch.name) app::reload(app, page.route(json::lenient(dispatch.data).value()));
+  // Whatever is set for a server is told so: its tag, its widget, how people join.
+  if (dispatch.name == "GUILD_UPDATE")
+    ui::settings_frame::ask_anew(app, json::lenient(dispatch.data).get<Snowflake>("id"));
+  for (const char* name : {"GUILD_MEMBER_ADD", "GUILD_MEMBER_REMOVE", "GUILD_MEMBER_UPDATE"})
+    if (dispatch.name == name)
+      ui::guild_pages::members_changed(app, json::lenient(dispatch.data).get<Snowflake>("guild_id"));
 }
 
 }

@@ -20,6 +20,10 @@ TEST_CASE("an open page of the server's settings follows what other moderators d
     void (*edit)(Scene&);
   };
   const Case CASES[] = {
+      {"BOOST_PERKS", "kitchen-table has been used", "pantry has been used",
+       [](Scene& scene) {
+         scene.server.ask("ana", "PATCH", "/guilds/100/vanity-url", json::object({{"code", "pantry"}}));
+       }},
       {"GUILD_AUTOMOD", "Table manners", "Block Custom Words",
        [](Scene& scene) { remove_first(scene, "auto_moderation_rules", "/guilds/100/auto-moderation/rules/", "id"); }},
       {"SOUNDBOARD", "Kettle", "Dinner Bell",

@@ -71,6 +71,29 @@ TEST_CASE("the members page waits until the service has indexed the server, and 
   CHECK(ana.app.state<MemberSearch>().members.front().user.username == "ana");
 }
 
+TEST_CASE("the members page follows who joins and leaves, and stays where it is") {
+  testing::Server server;
+  make_community(server, 20);
+  testing::SignedIn ana{server, "ana"};
+  ana.click("Members");
+  auto& search = ana.app.state<MemberSearch>();
+  search.page = 1;
+  const size_t before = search.members.size();
+  const auto wait = [&] {
+    server.settle();
+    ana.screen.advance(2);
+    server.settle();
+  };
+  const Snowflake gus = server.world.add_person("gus", "").id;
+  add_member(server.world, server.guild(KITCHEN), gus);
+  wait();
+  CHECK(search.members.size() == before + 1);
+  CHECK(search.page == 1);
+  remove_member(server.world, server.guild(KITCHEN), gus);
+  wait();
+  CHECK(search.members.size() == before);
+}
+
 TEST_CASE("without an answer the members page shows those who are known") {
   testing::Server server;
   make_community(server, 0);

@@ -25,7 +25,12 @@ void teach_store(App& app, Snowflake guild, const json::Value& answer, AsOf as_o
   }
 }
 
-enum class Rows : uint8_t { First, Next, FromEnd };
+// Again: the first ones, for the page that is open.
+enum class Rows : uint8_t { First, Again, Next, FromEnd };
+
+bool begins_anew(Rows rows) {
+  return rows == Rows::First || rows == Rows::Again;
+}
 
 void append(std::vector<FoundMember>& rows, std::vector<FoundMember> found) {
   std::unordered_set<Snowflake> known;
@@ -46,12 +51,12 @@ void take_answer(App& app, MemberSearch& search, const json::Value& answer, AsOf
     search.retry_at = app.ctx().input().time + std::clamp(taken<double>(answer["retry_after"]).value_or(5), 1., 30.);
     return;
   }
-  if (rows == Rows::First) {
+  if (begins_anew(rows)) {
     search.members.clear();
     search.last.clear();
-    search.page = 0;
     search.exhausted = false;
   }
+  if (rows == Rows::First) search.page = 0;
   teach_store(app, search.guild_id, answer, as_of);
   std::vector<FoundMember> found = found_members(answer);
   for (const FoundMember& one : found) store::remember_user(app.store(), one.user);
@@ -93,7 +98,7 @@ void send(App& app, Rows rows) {
   routes::MemberSearch asked{.text = search.sent_query, .sort = search.sort, .limit = AT_ONCE};
   if (rows == Rows::FromEnd) asked.sort = search.sort == NEWEST_FIRST ? OLDEST_FIRST : NEWEST_FIRST;
   const auto& known = rows == Rows::FromEnd ? search.last : search.members;
-  const bool appends = rows != Rows::First && search.sort <= OLDEST_FIRST;
+  const bool appends = !begins_anew(rows) && search.sort <= OLDEST_FIRST;
   if (appends && !known.empty())
     asked.last_shown = {known.back().user.id, known.back().joined_ms.value_or(0)};
   else if (rows == Rows::Next)
@@ -105,6 +110,8 @@ void send(App& app, Rows rows) {
         if (search.request_seq != number) return;
         if (answer) {
           take_answer(app, search, *answer, as_of, rows, appends);
+        } else if (rows == Rows::Again) {
+          search.loading = false;
         } else {
           if (rows == Rows::First) fall_back_to_known(app.store(), search);
           search.error = answer.error().text;
@@ -161,6 +168,14 @@ void send_member_search(App& app) {
   send(app, Rows::First);
 }
 
+void members_changed(App& app, Snowflake guild) {
+  constexpr double OFTEN_ENOUGH = 1;  // a raid brings them by the dozen
+  auto& search = app.state<MemberSearch>();
+  if (search.guild_id != guild || search.refresh_at) return;
+  search.refresh_at = app.ctx().input().time + OFTEN_ENOUGH;
+  app.ctx().request_redraw();
+}
+
 void follow_member_search(App& app) {
   constexpr double TYPING_PAUSE = 0.35;
   auto& search = app.state<MemberSearch>();
@@ -169,6 +184,10 @@ void follow_member_search(App& app) {
     if (text::trim(search.query) != search.sent_query) return send_member_search(app);
   }
   if (is_due(app.ctx(), search.retry_at)) return send_member_search(app);
+  if (!search.loading && is_due(app.ctx(), search.refresh_at)) {
+    search.refresh_at.reset();
+    return send(app, Rows::Again);
+  }
   if (const auto rows = wanted_rows(search)) send(app, *rows);
 }
 

@@ -24,8 +24,8 @@ struct MemberSearch {
   std::string error;
   bool loading = false, exhausted = false, local_fallback = false;
 
-  std::optional<double> edited_at, retry_at;  // seconds of the toolkit's clock
-  uint64_t request_seq = 0;                   // only the last request's answer counts
+  std::optional<double> edited_at, retry_at, refresh_at;  // seconds of the toolkit's clock
+  uint64_t request_seq = 0;                               // only the last request's answer counts
 
   size_t page_count() const;
   const FoundMember* row(size_t index) const;  // null: it isn't loaded
@@ -33,6 +33,7 @@ struct MemberSearch {
 
 void start_member_search(App&, Snowflake guild);
 void send_member_search(App&);
+void members_changed(App&, Snowflake guild);  // they are asked for again soon, and the open page stays
 void follow_member_search(App&);  // in every frame: searches when the typing has paused, and loads what the page lacks
 
 }

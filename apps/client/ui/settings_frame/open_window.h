@@ -26,7 +26,7 @@ struct OpenWindow {
   uint64_t visit = 0;              // differs for every opening
   Snowflake target{};
   const Page* page = nullptr;  // null: the user may open none
-  uint64_t page_visit = 0;     // differs for every opening of a page
+  uint64_t page_visit = 0;     // differs for every opening of a page, and whenever that is to ask anew
   std::map<const char*, std::shared_ptr<void>> states{};
 
   std::string search{};

@@ -41,6 +41,8 @@ void send_any(App& app, const routes::Call& call, app::Refused refused, app::Cal
     answer ? succeeded(app, answer->get(), as_of) : refused(app, answer.error());
     open.draft_being_sent.reset();
     if (has_closed) std::swap(open, window);
+    // Somebody else may have changed or deleted what the page shows.
+    if (!answer && !answer.error().leaves_open()) ask_anew(app, window.target);
     if (saved_draft) note_save_answered(app, window, saved_draft, answer ? nullptr : &answer.error());
   });
 }

@@ -7,8 +7,10 @@
 // Requests that belong to the open settings window.
 namespace ui::settings_frame {
 
-// Like app::load, and asks anew in every opening of the page: somebody else may have changed it meanwhile.
+// Like app::load, and asks anew in every opening of the page and after a refusal: somebody else may have changed it
+// meanwhile.
 template <class T> app::Loaded<T> load(App&, const routes::Route<T>&);
+void ask_anew(App&, Snowflake target);  // the page that is open for it; until an answer is there, the old one shows
 
 // A refusal becomes a toast: `failure` with the error in its "{e}"; an app::Refused in its place finds
 // its own words. `succeeded` is called as (App&, T, AsOf), of which it may leave out each but the first. If the window
@@ -26,7 +28,7 @@ template <class Form, class Callback> auto while_open(App&, Callback picked);  /
 bool is_sending(App&, const routes::Call&);  // one of that method and path
 
 uint64_t visit(App&);       // differs for every opening of a window
-uint64_t page_visit(App&);  // and this for every opening of a page
+uint64_t page_visit(App&);  // and this for every opening of a page, and whenever that is to ask anew
 void send_any(App&, const routes::Call&, const char* failure, app::Callback<void*> succeeded);
 void send_any(App&, const routes::Call&, app::Refused, app::Callback<void*> succeeded);
 

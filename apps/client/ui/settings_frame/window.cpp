@@ -265,6 +265,11 @@ void close(App& app) {
   app.ctx().close_popup();
 }
 
+void ask_anew(App& app, Snowflake target) {
+  if (auto& open = app.state<OpenWindow>(); open.window && open.target == target)
+    open.page_visit = ++app.state<History>().visits;
+}
+
 bool is_open(App& app, const Window& window) {
   return app.state<OpenWindow>().window == &window;
 }

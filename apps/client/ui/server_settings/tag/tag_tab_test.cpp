@@ -14,7 +14,7 @@ struct TagTab : testing::ServerSettingsTab {
 
   std::string save() {
     ana.click("Save Changes");
-    return server.seen("/guilds/100/profile").back().body;
+    return to_text(last_body("PATCH", "/guilds/100/profile"));
   }
 };
 
