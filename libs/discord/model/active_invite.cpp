@@ -5,7 +5,8 @@
 namespace discord::model {
 namespace {
 
-constexpr json::Fields target_fields{json::nullable<&ActiveInvite::Target::name>("name")};
+constexpr json::Fields target_fields{json::field<&ActiveInvite::Target::id>("id"),
+                                     json::nullable<&ActiveInvite::Target::name>("name")};
 
 constexpr json::Fields invite_fields{
     json::field<&ActiveInvite::code>("code"),         json::field<&ActiveInvite::inviter>("inviter"),

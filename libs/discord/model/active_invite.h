@@ -11,7 +11,8 @@ namespace discord::model {
 // An invite in the list of a guild or a channel.
 struct ActiveInvite {
   struct Target {
-    std::string name;
+    Snowflake id;
+    std::string name;  // when the list was asked for
   };
 
   std::string code;

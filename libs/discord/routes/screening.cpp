@@ -39,7 +39,11 @@ Route<ScreeningForm> save_screening_form(Snowflake guild, const ScreeningForm& b
     if (!rules.empty()) fields.push(terms_field(rules));
     for (const FormQuestion& question : base::merged_list(before.questions, edited.questions, now.questions))
       fields.push(question_field(question));
-    return without_nulls(object({{"form_fields", std::move(fields)}, {"enabled", enabled}}));
+    // An application that somebody else has begun meanwhile holds the rules, and isn't ended by who knows nothing of
+    // it.
+    const bool is_unseen_application = before.questions.empty() && !now.questions.empty();
+    const auto switched = enabled == false && is_unseen_application ? std::nullopt : enabled;
+    return without_nulls(object({{"form_fields", std::move(fields)}, {"enabled", switched}}));
   };
   return {Patch, path("/guilds/{}/member-verification", guild), Rebase{screening_form(guild).path, body_on}};
 }

@@ -117,4 +117,17 @@ TEST_CASE_FIXTURE(TemplateTab, "template: it is generated, synced without losing
   CHECK_FALSE(ana.shows("Canteen"));
 }
 
+TEST_CASE_FIXTURE(TemplateTab,
+                  "template: what I typed for a new one changes the one that somebody else has generated") {
+  ana.click("Template Title*");
+  ana.type("Ours");
+  server.ask("ana", "POST", "/guilds/100/templates", json::object({{"name", "Theirs"}, {"description", "Pots"}}));
+  ana.click("Generate Template");
+  CHECK(ana.shows("Couldn't generate the template"));
+  REQUIRE(ana.shows("Used 0 times."));
+  ana.click("Save Changes");
+  CHECK(kept("templates").front()["name"].text() == "Ours");
+  CHECK(kept("templates").front()["description"].text() == "Pots");
+}
+
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/pages.h"
+#include "base/merged.h"
 #include "discord/routes/guild_templates.h"
 #include "style/fonts.h"
 #include "style/legible.h"
@@ -40,16 +41,17 @@ constexpr CopyList COPY_LISTS[] = {
 };
 
 struct TemplateForm {
-  std::string code{};  // of the template that it was read from
   TemplateTexts before{}, edited{};
 
   bool is_changed() const { return edited != before; }
   bool is_valid() const { return trimmed_length_within(edited.name, 1, LONGEST_TITLE); }
 };
 
-TemplateForm form_of(const ServerTemplate& saved) {
-  const TemplateTexts texts{saved.name, saved.description};
-  return {saved.code, texts, texts};
+// What was typed stays, also when somebody else has generated or deleted the template meanwhile.
+void follow(TemplateForm& form, const TemplateTexts& saved) {
+  form.edited = {base::merged(form.before.name, form.edited.name, saved.name),
+                 base::merged(form.before.description, form.edited.description, saved.description)};
+  form.before = saved;
 }
 
 void keep_template(App& app, const ServerTemplate& answer) {
@@ -60,9 +62,7 @@ void send_form(App& app, const routes::Route<ServerTemplate>& route, const char*
   settings_frame::send(app, route, failure,
                        [sent = state<TemplateForm>(app).edited](App& app, const ServerTemplate& answer) {
                          keep_template(app, answer);
-                         TemplateForm& form = state<TemplateForm>(app);
-                         form.code = answer.code;
-                         form.before = sent;
+                         state<TemplateForm>(app).before = sent;
                        });
 }
 
@@ -166,7 +166,7 @@ void draw_template(App& app, Ui& ui, const ServerTemplate& saved, TemplateForm& 
     const auto save = routes::change_template(target(app), saved.code, form.before, form.edited);
     const SaveRow clicked = save_row(ui, form.is_valid(), is_sending(app, save));
     if (clicked.saved) send_form(app, save, "Couldn't save the template: {e}");
-    if (clicked.reset) form = form_of(saved);
+    if (clicked.reset) form.edited = form.before;
   }
   separator(ui);
   draw_delete_button(app, ui, saved.code);
@@ -196,7 +196,7 @@ void draw_template_tab(App& app, Ui& ui) {
   if (not_loaded(ui, templates)) return;
   const ServerTemplate saved = templates->empty() ? ServerTemplate{} : templates->front();
   TemplateForm& form = state<TemplateForm>(app);
-  if (form.code != saved.code || !form.is_changed()) form = form_of(saved);
+  follow(form, {saved.name, saved.description});
   if (form.is_changed()) settings_frame::note_unsaved(app);
   templates->empty() ? draw_new_template(app, ui, form) : draw_template(app, ui, saved, form);
 }

@@ -1,5 +1,6 @@
 #include "ui/server_settings/community/access_state.h"
 
+#include "base/merged.h"
 #include "base/text/characters.h"
 #include "discord/model/guild_features.h"
 
@@ -36,6 +37,17 @@ AccessState read_access_state(const GuildSettings& guild, const ScreeningForm& f
   return {mode, has_feature(guild, feature::RULES_GATE), form};
 }
 
+AccessState merge_access(const AccessState& before, const AccessState& edited, const AccessState& now) {
+  using base::merged;
+  const JoinMode mode = merged(before.join_mode, edited.join_mode, now.join_mode);
+  // An application always holds the rules, so there is no switch for them.
+  const bool has_switch = mode != JoinMode::ApplyToJoin;
+  return {mode,
+          has_switch ? merged(before.rules_required, edited.rules_required, now.rules_required) : now.rules_required,
+          {merged(before.form.rules, edited.form.rules, now.form.rules),
+           merged(before.form.questions, edited.form.questions, now.form.questions)}};
+}
+
 Result<AccessSavePlan, Caption> plan_access_save(const AccessState& before, const AccessState& edited) {
   AccessSavePlan plan;
   const bool discoverable = edited.join_mode == JoinMode::Discoverable;
@@ -46,7 +58,7 @@ Result<AccessSavePlan, Caption> plan_access_save(const AccessState& before, cons
     auto questions = checked_questions(edited.form.questions);
     if (!questions) return std::unexpected(questions.error());
     plan.form = ScreeningForm{rules, std::move(*questions)};
-    if (!before.rules_required) plan.form_enabled = true;
+    if (before.join_mode != JoinMode::ApplyToJoin || !before.rules_required) plan.form_enabled = true;
     return plan;
   }
   if (edited.rules_required && rules.empty()) return std::unexpected(Caption("You need to add one or more rules."));

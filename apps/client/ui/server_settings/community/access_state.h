@@ -30,6 +30,9 @@ struct AccessSavePlan {
 
 AccessState read_access_state(const GuildSettings&, const ScreeningForm&);
 
+// What was edited of `before`, laid over what is so now.
+AccessState merge_access(const AccessState& before, const AccessState& edited, const AccessState& now);
+
 // The error tells what is still missing.
 Result<AccessSavePlan, Caption> plan_access_save(const AccessState& before, const AccessState& edited);
 

@@ -12,7 +12,7 @@
 #include "ui/server_settings/headings.h"
 #include "ui/server_settings/option_cards.h"
 #include "ui/server_settings/rights.h"
-#include "ui/settings_frame/draft.h"
+#include "ui/settings_frame/merged_draft.h"
 #include "ui/settings_frame/requests.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/load_placeholder.h"
@@ -24,9 +24,15 @@ namespace {
 using settings_frame::state, settings_frame::target;
 
 struct Tab {
-  std::optional<ScreeningForm> form;  // none: not loaded yet
+  std::optional<ScreeningForm> form;  // that is edited; none: not loaded yet
   std::string new_rule;
 };
+
+// Each list follows what others change until it is edited itself; a save lays the edits over what others have changed.
+void follow(ScreeningForm& form, const ScreeningForm& newest, const ScreeningForm& edited) {
+  if (edited.rules == form.rules) form.rules = newest.rules;
+  if (edited.questions == form.questions) form.questions = newest.questions;
+}
 
 // The service changes the guild's features with the form. We expect the same until it has told us.
 void form_saved(App& app, ScreeningForm form, bool is_enabled) {
@@ -36,6 +42,10 @@ void form_saved(App& app, ScreeningForm form, bool is_enabled) {
     set_feature(*guild, feature::MANUAL_APPROVAL, is_enabled && !form.questions.empty());
   }
   app::reload(app, route);
+  if (auto* loaded = app::find_loaded(app, routes::screening_form(target(app))))
+    *loaded = form;
+  else
+    app::reload(app, routes::screening_form(target(app)));
   state<Tab>(app).form = std::move(form);
 }
 
@@ -79,10 +89,9 @@ void draw_join_mode(Ui& ui, AccessState& access, bool is_community) {
 }
 
 // False: the form is on its way or failed, and the notice was drawn.
-bool load_form(App& app, Ui& ui, std::optional<ScreeningForm>& form) {
+bool take_form(Ui& ui, const app::Loaded<ScreeningForm>& loaded, std::optional<ScreeningForm>& form) {
   constexpr int NEVER_HAD_ONE = 404;
   if (form) return true;
-  const auto loaded = settings_frame::load(app, routes::screening_form(target(app)));
   if (loaded.error && loaded.error->status == NEVER_HAD_ONE) {
     form.emplace();
   } else if (!not_loaded(ui, loaded)) {
@@ -95,9 +104,11 @@ void draw_access_tab(App& app, Ui& ui) {
   Tab& tab = state<Tab>(app);
   page_title(ui, "Access");
   const auto guild = load_guild_settings(app);
-  if (not_loaded(ui, guild) || !load_form(app, ui, tab.form)) return;
+  const auto newest = settings_frame::load(app, routes::screening_form(target(app)));
+  if (not_loaded(ui, guild) || !take_form(ui, newest, tab.form)) return;
 
-  AccessState& access = settings_frame::draft(app, read_access_state(*guild, *tab.form), save_access);
+  AccessState& access =
+      settings_frame::merged_draft(app, read_access_state(*guild, *tab.form), save_access, merge_access);
   const bool is_saving =
       is_changing_guild(app) || settings_frame::is_sending(app, routes::save_screening_form(target(app), {}, {}, {}));
   ui.enabled_if(!is_saving, [&](Ui& ui) {
@@ -110,6 +121,7 @@ void draw_access_tab(App& app, Ui& ui) {
     draw_server_rules(ui, access, tab.new_rule);
   });
   if (!text::trim(tab.new_rule).empty()) settings_frame::note_unsaved(app);
+  if (newest) follow(*tab.form, *newest, access.form);
 }
 
 void leave_access_tab(App& app) {

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "discord/routes/screening.h"
 #include "testing/server_settings.h"
 #include "ui/server_settings/community/access_state.h"
 
@@ -99,6 +100,32 @@ TEST_CASE_FIXTURE(Owner, "access: a save keeps the rules that another administra
   ana.click("Save Changes");
   const json::Value rules = last_body("PATCH", FORM)["form_fields"].items()[0]["values"];
   CHECK(rules == list({"Wash up", "Dry up", "Sweep"}));
+}
+
+TEST_CASE("access: who switches the rules off doesn't end an application that somebody else has begun meanwhile") {
+  const ui::ScreeningForm rules{.rules = {"Wash up"}},
+      application{.rules = {"Wash up"}, .questions = {{.label = "Tea?"}}};
+  const auto sent_on = [&](const ui::ScreeningForm& before, const ui::ScreeningForm& newest) {
+    const json::Value record = discord::routes::save_screening_form(KITCHEN, newest, newest, {}).rebase->body({});
+    return discord::routes::save_screening_form(KITCHEN, before, before, false).rebase->body(record);
+  };
+  CHECK(sent_on(rules, rules)["enabled"] == false);
+  CHECK(sent_on(application, application)["enabled"] == false);
+  CHECK(sent_on(rules, application)["enabled"].is_null());
+  CHECK(sent_on(rules, application)["form_fields"].items().size() == 2);
+}
+
+TEST_CASE_FIXTURE(Owner, "access: the page follows others while I edit it") {
+  open("ACCESS");
+  click("Be civil and respectful");
+  click("Server Rules");
+  const json::Value question = object({{"field_type", "TEXT_INPUT"}, {"label", "Tea?"}, {"required", true}});
+  server.ask("ana", "PATCH", FORM, object({{"form_fields", list({question})}, {"enabled", true}}));
+  CHECK(ana.shows("Tea?"));
+  CHECK(ana.screen.find("Apply to Join")->value == "on");
+  ana.click("Save Changes");
+  CHECK(last_body("PATCH", FORM)["form_fields"].items().size() == 2);
+  CHECK_FALSE(ana.shows(UNSAVED));
 }
 
 }

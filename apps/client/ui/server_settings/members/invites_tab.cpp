@@ -43,24 +43,25 @@ void revoke(App& app, const InviteList& list, const std::string& code) {
   });
 }
 
-void paint_inviter(Ui& ui, const TableRow& row, const ActiveInvite& invite, bool names_channel) {
+void paint_inviter(Ui& ui, const TableRow& row, const ActiveInvite& invite, std::string_view channel) {
   constexpr float TEXT_LEFT = 48;
   const palette::Palette& colours = palette::current();
   const std::string_view name = invite.inviter ? display_name(*invite.inviter) : i18n::translate("Unknown");
   paint_avatar(ui, Rect::around(row.at(20), {32, 32}), invite.inviter ? avatar_url(*invite.inviter, 64) : "", name);
 
   const float room = Columns(row.rect.width()).code - 8 - TEXT_LEFT;
-  const bool has_two_lines = names_channel && !invite.channel.name.empty();
+  const bool has_two_lines = !channel.empty();
   const Vec2 left = row.at(TEXT_LEFT);
   paint_line(ui, left - Vec2{0, has_two_lines ? 9.f : 0}, name, fonts::plain(15), colours.header_primary, room);
   if (has_two_lines)
-    paint_line(ui, left + Vec2{0, 10}, "#" + invite.channel.name, fonts::plain(13), colours.text_muted, room);
+    paint_line(ui, left + Vec2{0, 10}, fmt::format("#{}", channel), fonts::plain(13), colours.text_muted, room);
 }
 
 void draw_row(App& app, Ui& ui, const InviteList& list, const ActiveInvite& invite, bool names_channel) {
   const TableRow row = table_row(ui, ROW);
   const Columns at(row.rect.width());
-  paint_inviter(ui, row, invite, names_channel);
+  const Channel* channel = store::channel(app.store(), invite.channel.id);
+  paint_inviter(ui, row, invite, !names_channel ? "" : channel ? channel->name : invite.channel.name);
   paint_cell(ui, row.at(at.code), invite.code, at.uses - at.code - 8);
   const std::string uses =
       invite.max_uses ? fmt::format("{}/{}", invite.uses, invite.max_uses) : std::to_string(invite.uses);
