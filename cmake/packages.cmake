@@ -1,6 +1,13 @@
 # Which library stands behind which folder. Third-party headers are seen in that folder's .cpp files alone.
 find_package(PkgConfig REQUIRED)
 
+# CMake keeps what pkg-config once said, but an upgrade of the system moves headers and renames libraries.
+get_cmake_property(kept CACHE_VARIABLES)
+list(FILTER kept INCLUDE REGEX "^(__pkg_config_checked|pkgcfg_lib)_")
+foreach(answer ${kept})
+  unset(${answer} CACHE)
+endforeach()
+
 function(package target)  # package(target pkg-config-module ...)
   string(MAKE_C_IDENTIFIER pkg_${target} name)
   pkg_check_modules(${name} REQUIRED IMPORTED_TARGET ${ARGN})
