@@ -194,14 +194,21 @@ void Focus::note_place_in_list() {
   if (list != state_.now.lists.end()) state_.store.get_or_insert<LeftRow>(list->id) = {widget->row, list->current};
 }
 
+Id Focus::take_lender() {
+  while (!lenders_.empty()) {
+    const WidgetRecord* lender = state_.now.find(lenders_.back());
+    lenders_.pop_back();
+    if (lender && may_move_to(*lender)) return lender->id;
+  }
+  return {};
+}
+
 // What had the focus is gone. A button leaves it to its row, a row to the one that took its place, and a form to what
 // led to it.
 void Focus::lose() {
   const PlaceInList was = std::exchange(place_in_list_, {});
   Id heir = was.writes ? Id{} : state_.now.find(was.row) ? was.row : row_nearest_to(state_.now, was.list, was.at);
-  for (; !heir.value && !lenders_.empty(); lenders_.pop_back())
-    if (const WidgetRecord* lender = state_.now.find(lenders_.back()); lender && may_move_to(*lender))
-      heir = lender->id;
+  if (!heir.value) heir = take_lender();
   move_to(heir);
   if (!heir.value) gap_ = place_;
 }
@@ -223,7 +230,7 @@ void Focus::release_traps() {
   // It was not drawn yet when it asked, so nobody knew its layer.
   if (is_below_trap(id_)) {
     traps_.back().returns_to = id_;
-    hold({});
+    hold(take_lender());
   }
 }
 

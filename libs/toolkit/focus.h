@@ -57,6 +57,7 @@ class Focus {
 
   void hold(Id);
   void note_lender(Id);
+  Id take_lender();  // none: nobody is left who could have it
   bool may_move_to(const WidgetRecord&) const;
   const WidgetRecord* find(Id) const;
   void walk_rows();

@@ -75,6 +75,32 @@ TEST_CASE("a form that goes gives the focus back, unless the user has gone on to
   }
 }
 
+TEST_CASE("a field that appears behind a dialog doesn't take the keyboard from it, and has it afterwards") {
+  Harness harness;
+  bool is_behind = false, has_dialog = true;
+  const auto draw = [&](Context& ctx) {
+    CentralPanel{}.show(ctx, [&](Ui& ui) {
+      if (!is_behind) return;
+      const Response field = ui.interact({{}, {100, 20}}, NAME, Sense::clicks());
+      if (has_dialog && !ctx.last_response(NAME)) field.request_focus();
+    });
+    if (!has_dialog) return;
+    Area{.id = Id::of("dialog"), .order = Order::Foreground, .pos = Vec2{500, 500}}.show(ctx, [](Ui& ui) {
+      trap_focus(ui.ctx(), ui.layer());
+      ui.interact({{500, 500}, {600, 520}}, SAVE, Sense::clicks());
+    });
+  };
+  harness.frames(2, draw);
+  harness.ctx().request_focus(SAVE);
+  harness.frames(2, draw);
+  is_behind = true;
+  harness.frames(3, draw);
+  CHECK(harness.ctx().focused() == SAVE);
+  has_dialog = false;
+  harness.frames(3, draw);
+  CHECK(harness.ctx().focused() == NAME);
+}
+
 TEST_CASE("Tab comes to the middle of a window before the panels at its right and bottom") {
   Harness harness;
   const auto draw = [](Context& ctx) {
