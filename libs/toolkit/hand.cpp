@@ -7,7 +7,7 @@ namespace toolkit {
 Id seen_at(const Context& ctx, Vec2 pos, double time) {
   const ContextState& state = state_of(ctx);
   const PassRecord& before = state.second_pass ? state.picture_before : state.before;
-  return state.pointer.on_top(time >= state.shown_at ? state.now : before, pos);
+  return state.pointer.on_top(time >= state.shown_at ? state.now : before, pos).named;
 }
 
 bool last_press_missed(const Context& ctx) {

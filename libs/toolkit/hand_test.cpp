@@ -116,6 +116,34 @@ TEST_CASE("what came under a resting pointer doesn't get its next press, unless 
   }
 }
 
+TEST_CASE("what came under a hand that was about to press doesn't get the press") {
+  struct Case {
+    const char* name;
+    double rested, seen;  // before the change, and after it
+    Control after;
+    const char* answered;
+  };
+  const Control other{"row 2", "Ben"};
+  const Case cases[] = {
+      {"a row has moved", 0.3, 0.1, other, ""},
+      {"a row has moved, and the hand could react", 0.3, 0.2, other, "row 2 "},
+      {"what shows under a pointer that has come", 0, 0.05, other, "row 2 "},
+      {"the same one has counted on", 0.3, 0.05, {"row 1", "Ann, 2 unread"}, "row 1 "},
+  };
+  for (const Case& each : cases) {
+    INFO(std::string(each.name));
+    Screen screen{{{"row 1", "Ann"}}, {}};
+    screen.start();
+    screen.harness.advance(each.rested);
+    screen.frame();
+    screen.picture = {each.after};
+    screen.frame();
+    screen.harness.advance(each.seen);
+    screen.click();
+    CHECK(screen.answered == each.answered);
+  }
+}
+
 TEST_CASE("a press that means nothing closes nothing, drags nothing, takes no focus and doesn't prolong the time") {
   Screen screen{DECLINE, JOIN};
   Context& ctx = screen.harness.ctx();
@@ -149,6 +177,21 @@ TEST_CASE("a swallowed press doesn't prolong the time") {
     screen.harness.advance(0.1);
     screen.click();
   }
+  CHECK(screen.answered == "decline join ");
+}
+
+TEST_CASE("all clicks of a triple one mean the same, however slow") {
+  Screen screen{DECLINE, JOIN};
+  screen.start();
+  screen.click();
+  screen.frame();
+  for (int i = 0; i < 2; ++i) {
+    screen.harness.advance(0.2);
+    screen.click();
+  }
+  CHECK(screen.answered == "decline ");
+  screen.harness.advance(0.3);
+  screen.click();
   CHECK(screen.answered == "decline join ");
 }
 

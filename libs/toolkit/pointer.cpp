@@ -79,10 +79,10 @@ bool Pointer::ignores(const event::PointerPress& press) {
   if (!finite(press.pos) || size_t(press.button) >= presses_.size()) return true;
   bool& is_ignored = presses_[size_t(press.button)].is_ignored;
   if (!press.pressed) return std::exchange(is_ignored, false);
-  hand_.move(press.pos);
-  const Id there = on_top(state_.before, press.pos);
-  has_missed_ = press.seen.value_or(there) != there;
-  is_ignored = has_missed_ || !hand_.can_mean(there, press.button, time_of(press));
+  hand_.move(press.pos, state_.input.time);
+  const OnTop there = on_top(state_.before, press.pos);
+  has_missed_ = press.seen.value_or(there.named) != there.named;
+  is_ignored = has_missed_ || !hand_.takes(there, press.button, time_of(press));
   return is_ignored;
 }
 
@@ -107,7 +107,7 @@ void Pointer::read(const event::PointerPress& press) {
 
 void Pointer::read(const event::Wheel& wheel) {
   if (!finite(wheel.delta)) return;
-  hand_.scroll();
+  hand_.scroll(state_.input.time);
   Vec2 delta = wheel.lines ? wheel.delta * state_.line_speed : wheel.delta;
   if (wheel.modifiers.shift && delta.x == 0) std::swap(delta.x, delta.y);
   (wheel.lines ? wheel_left_ : state_.input.scroll_delta) += delta;
@@ -129,7 +129,7 @@ void Pointer::move_to(Vec2 pos) {
   if (pointer.latest_pos != pos) pointer.still_since = state_.input.time;
   if (pointer.latest_pos) pointer.delta += pos - *pointer.latest_pos;
   pointer.latest_pos = pointer.interact_pos = pos;
-  hand_.move(pos);
+  hand_.move(pos, state_.input.time);
   for (Press& press : presses_)
     if (press.held && has_strayed(press.at, pos)) press.may_click = false;
   start_drag();
@@ -137,7 +137,7 @@ void Pointer::move_to(Vec2 pos) {
 
 void Pointer::button_down(const event::PointerPress& press) {
   state_.focus.press_at(press.pos);
-  hand_.press(press.button, press.pos, on_top(state_.before, press.pos));
+  hand_.press(press.button, press.pos, on_top(state_.before, press.pos), time_of(press));
   presses_[size_t(press.button)] = {
       .held = true,
       .on = hit(state_.before, press.pos),
@@ -228,10 +228,11 @@ Pointer::Hit Pointer::hit(const PassRecord& picture, Vec2 pos) const {
   return found;
 }
 
-Id Pointer::on_top(const PassRecord& picture, Vec2 pos) const {
+OnTop Pointer::on_top(const PassRecord& picture, Vec2 pos) const {
   const Hit found = hit(picture, pos);
-  return found.layer ? Id::of(found.layer->order, found.layer->id, found.click, found.drag, found.name)
-                     : Id::of("none");
+  const Id control =
+      found.layer ? Id::of(found.layer->order, found.layer->id, found.click, found.drag) : Id::of("none");
+  return {control, control.with(found.name)};
 }
 
 void Pointer::look_under_pointer() {

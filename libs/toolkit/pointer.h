@@ -29,11 +29,11 @@ class Pointer {
   void picture_is_shown(double time) { hand_.picture_is_shown(time); }
   bool has_missed() const { return has_missed_; }  // what the last press meant had gone
 
-  uint32_t answer(WidgetRecord&) const;      // what happened to it; fills in where
-  bool drags(Id) const;                      // also in the pass in which it was let go
-  bool is_used() const;                      // a button went down on a widget
-  bool meets_anything() const;               // an area or a widget that would act
-  Id on_top(const PassRecord&, Vec2) const;  // names what a press there would be for
+  uint32_t answer(WidgetRecord&) const;  // what happened to it; fills in where
+  bool drags(Id) const;                  // also in the pass in which it was let go
+  bool is_used() const;                  // a button went down on a widget
+  bool meets_anything() const;           // an area or a widget that would act
+  OnTop on_top(const PassRecord&, Vec2) const;
 
  private:
   // What the pointer acts on at one point.

@@ -1,13 +1,18 @@
 #include "toolkit/resting_hand.h"
 
+#include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace toolkit {
 
 namespace {
 
 constexpr float CLICK_DISTANCE = 6;
-constexpr double SECONDS_TO_SEE = 0.3;
+constexpr int MOST_CLICKS = 3;               // in a row
+constexpr double SECONDS_TO_REACT = 0.2;     // until then a finger that goes down can't be stopped
+constexpr double SECONDS_OF_HOVERING = 0.1;  // in which a control shows what it has for a pointer that has come
+constexpr int LOOKS_OF_HOVERING = 2;
 
 }
 
@@ -15,42 +20,56 @@ bool has_strayed(Vec2 from, Vec2 to) {
   return std::hypot(to.x - from.x, to.y - from.y) > CLICK_DISTANCE;
 }
 
-bool RestingHand::can_mean(Id on_top, PointerButton button, double time) const {
-  const auto& rest = rests_[size_t(button)];
-  if (!rest) return true;
-  if (time - rest->opened_at < SECONDS_TO_SEE) return false;
-  return on_top == rest->meant || time - rest->changed_at >= SECONDS_TO_SEE;
+bool RestingHand::has_pressed_here() const {
+  return std::ranges::any_of(rests_, [](const auto& rest) { return rest.has_value(); });
 }
 
-void RestingHand::press(PointerButton button, Vec2 at, Id on_top) {
-  rests_[size_t(button)] = {.at = at, .meant = on_top, .on_top = on_top};
+bool RestingHand::takes(const OnTop& there, PointerButton button, double time) {
+  auto& rest = rests_[size_t(button)];
+  if (!rest) return has_pressed_here() || time - wait_.changed_at >= SECONDS_TO_REACT;
+  const bool goes_on = time - std::exchange(rest->pressed_at, time) < SECONDS_TO_SEE && rest->presses++ < MOST_CLICKS;
+  const double changed_at = there == rest->meant ? rest->opened_at : std::max(rest->opened_at, rest->changed_at);
+  return changed_at == NEVER || (!goes_on && time - changed_at >= SECONDS_TO_SEE);
 }
 
-void RestingHand::move(Vec2 to) {
+void RestingHand::press(PointerButton button, Vec2 at, const OnTop& there, double time) {
+  rests_[size_t(button)] = {.at = at, .meant = there, .on_top = there, .pressed_at = time};
+}
+
+void RestingHand::move(Vec2 to, double time) {
   for (auto& rest : rests_)
     if (rest && has_strayed(rest->at, to)) rest.reset();
+  if (wait_.at != to) wait_ = {.at = to, .since = time};
 }
 
-void RestingHand::scroll() {
+void RestingHand::scroll(double time) {
   rests_ = {};
+  wait_ = {.at = wait_.at, .since = time};
 }
 
-void RestingHand::look(FunctionRef<Id(Vec2)> on_top_at, bool popout_has_opened, double time) {
+void RestingHand::look(FunctionRef<OnTop(Vec2)> on_top_at, bool popout_has_opened, double time) {
   looked_at_ = time;
   for (auto& rest : rests_) {
     if (!rest) continue;
-    const Id on_top = on_top_at(rest->at);
-    if (on_top != rest->on_top) rest->changed_at = time;
-    rest->on_top = on_top;
+    const OnTop there = on_top_at(rest->at);
+    if (there != rest->on_top) rest->changed_at = time;
+    rest->on_top = there;
     if (popout_has_opened) rest->opened_at = time;
   }
+  const Id control = on_top_at(wait_.at).control;
+  const bool is_by_hovering = wait_.looks++ < LOOKS_OF_HOVERING || time - wait_.since < SECONDS_OF_HOVERING;
+  if (std::exchange(wait_.control, control) != control && !is_by_hovering) wait_.changed_at = time;
 }
 
 void RestingHand::picture_is_shown(double time) {
+  const auto correct = [&](double& noted) {
+    if (noted == looked_at_) noted = time;
+  };
+  correct(wait_.changed_at);
   for (auto& rest : rests_) {
     if (!rest) continue;
-    if (rest->changed_at == looked_at_) rest->changed_at = time;
-    if (rest->opened_at == looked_at_) rest->opened_at = time;
+    correct(rest->changed_at);
+    correct(rest->opened_at);
   }
 }
 
