@@ -281,7 +281,8 @@ void WindowInputState::pointer_button(PointerButton button, bool pressed) {
   if (pressed) leave_composition_behind();
   if (!pointer_) return;
   const double time = std::exchange(pointer_time_, {}).value_or(now());
-  order_.add(event::PointerPress{*pointer_, button, pressed, input_.modifiers, time, seen_at(ctx_, *pointer_, time)});
+  const Id seen = revealed_.is_new(time) ? Id::of("another window") : seen_at(ctx_, *pointer_, time);
+  order_.add(event::PointerPress{*pointer_, button, pressed, input_.modifiers, time, seen});
 }
 
 // Notches to the right and up; the toolkit counts towards the start of the content.
@@ -293,6 +294,7 @@ void WindowInputState::wheel(Vec2 notches) {
 void WindowInputState::touch(const SDL_Event& event) {
   const SDL_TouchFingerEvent& finger = event.tfinger;
   pointer_time_.reset();  // that was a mouse's
+  revealed_ = {};
   int width = 0, height = 0;
   SDL_GetWindowSize(window_, &width, &height);
   const float x = finger.x * float(width), y = finger.y * float(height);
@@ -329,11 +331,13 @@ bool WindowInputState::system_event(const SDL_Event& event) {
     if (*drag == x11::FileDrag::LetGo && was_over) drop_.let_go(now());
     return true;
   }
-  if (const auto place = x11::back_from_child(event)) {
-    pointer_moved(place->x, place->y);
-    return true;
-  }
   if (const auto stamp = x11::pointer_time(event)) pointer_time_ = server_clock_.time_of(*stamp, now());
+  if (const auto to = x11::pointer_movement(event)) revealed_.move(*to / units_per_point());
+  if (const auto entry = x11::pointer_entry(event)) {
+    revealed_.enter(entry->at / units_per_point(), pointer_time_.value_or(now()));
+    if (entry->is_from_child) pointer_moved(entry->at.x, entry->at.y);
+    return entry->is_from_child;
+  }
   const auto notches = smooth_scroll_.translate(event);
   if (!notches || !pointer_) return false;  // it turns over somebody else's window
   wheel(*notches);

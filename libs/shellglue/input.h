@@ -9,6 +9,7 @@
 #include "shellglue/clipboard.h"
 #include "shellglue/event_order.h"
 #include "shellglue/file_drop.h"
+#include "shellglue/revealed_place.h"
 #include "shellglue/server_clock.h"
 #include "shellglue/smooth_scroll.h"
 #include "toolkit/context.h"
@@ -76,8 +77,9 @@ class WindowInputState {
   SmoothScroll smooth_scroll_;
   ServerClock server_clock_;
   std::optional<double> pointer_time_;  // of the mouse event that SDL reports next; none: nobody says
-  bool has_pressed_ = false;            // a button, in the last frame
-  size_t behind_press_ = 0;             // events that had arrived by then
+  RevealedPlace revealed_;
+  bool has_pressed_ = false;  // a button, in the last frame
+  size_t behind_press_ = 0;   // events that had arrived by then
   float window_scale_ = 1;
   std::optional<toolkit::Vec2> pointer_;
   std::optional<int64_t> pointer_touch_;

@@ -156,15 +156,25 @@ std::optional<uint32_t> pointer_time(const SDL_Event& event) {
   const XEvent* native = x11_event(event);
   if (!native) return {};
   const bool is_button = native->type == ButtonPress || native->type == ButtonRelease;
-  if (!is_button && native->type != MotionNotify) return {};
-  const Time time = is_button ? native->xbutton.time : native->xmotion.time;
+  if (!is_button && native->type != MotionNotify && native->type != EnterNotify) return {};
+  const Time time = is_button                      ? native->xbutton.time
+                    : native->type == MotionNotify ? native->xmotion.time
+                                                   : native->xcrossing.time;
   return time == CurrentTime ? std::nullopt : std::optional(uint32_t(time));  // none: a program made it up
 }
 
-std::optional<toolkit::Vec2> back_from_child(const SDL_Event& event) {
+std::optional<toolkit::Vec2> pointer_movement(const SDL_Event& event) {
   const XEvent* native = x11_event(event);
-  if (!native || native->type != EnterNotify || native->xcrossing.detail != NotifyInferior) return {};
-  return toolkit::Vec2{float(native->xcrossing.x), float(native->xcrossing.y)};
+  if (!native || native->type != MotionNotify) return {};
+  return toolkit::Vec2{float(native->xmotion.x), float(native->xmotion.y)};
+}
+
+std::optional<PointerEntry> pointer_entry(const SDL_Event& event) {
+  const XEvent* native = x11_event(event);
+  if (!native || native->type != EnterNotify) return {};
+  const XCrossingEvent& crossing = native->xcrossing;
+  if (crossing.mode != NotifyNormal) return {};  // the window manager has only looked at a press
+  return PointerEntry{{float(crossing.x), float(crossing.y)}, crossing.detail == NotifyInferior};
 }
 
 void start_move(SDL_Window* window) {

@@ -25,8 +25,14 @@ std::optional<FileDrag> file_drag(const SDL_Event&);  // none: nothing is dragge
 
 std::optional<uint32_t> pointer_time(const SDL_Event&);  // in milliseconds; none: not about the mouse
 
-// Where the pointer has come back from a web page's window within ours. SDL tells only of the next movement.
-std::optional<toolkit::Vec2> back_from_child(const SDL_Event&);
+std::optional<toolkit::Vec2> pointer_movement(const SDL_Event&);  // where to
+
+// The pointer is over this window now, since it moved or since another window has gone from over it.
+struct PointerEntry {
+  toolkit::Vec2 at;
+  bool is_from_child = false;  // a web page's window within ours: SDL tells only of the next movement
+};
+std::optional<PointerEntry> pointer_entry(const SDL_Event&);
 
 // The window manager takes the pointer until the button comes up, which then nobody else sees.
 void start_move(SDL_Window*);

@@ -18,9 +18,36 @@ TEST_CASE("x11: a click on the window right after one on its web page counts whe
   crossing.y = 50;
   SDL_Event event{};
   event.syswm = {.type = SDL_SYSWMEVENT, .msg = &message};
-  CHECK(shellglue::x11::back_from_child(event) == toolkit::Vec2{1266, 50});
+  CHECK(shellglue::x11::pointer_entry(event)->at == toolkit::Vec2{1266, 50});
+  CHECK(shellglue::x11::pointer_entry(event)->is_from_child);
   crossing.detail = NotifyAncestor;  // from outside: SDL tells
-  CHECK_FALSE(shellglue::x11::back_from_child(event));
+  CHECK_FALSE(shellglue::x11::pointer_entry(event)->is_from_child);
+  crossing.mode = NotifyUngrab;
+  CHECK_FALSE(shellglue::x11::pointer_entry(event));
+}
+
+TEST_CASE("the second half of a double click that closed another program's window isn't meant for ours") {
+  using toolkit::Vec2;
+  constexpr Vec2 AT{100, 100};
+  struct Case {
+    const char* name;
+    std::vector<Vec2> moves;
+    double pressed_at;
+    bool is_new;
+  };
+  const Case cases[] = {
+      {"at once", {}, 5.1, true},
+      {"seen for a moment", {}, 5.4, false},
+      {"the hand trembles", {{101, 100}, AT}, 5.1, true},
+      {"the hand goes elsewhere", {{120, 100}}, 5.1, false},
+      {"the pointer had come by itself", {AT}, 5.1, false},
+  };
+  for (const Case& each : cases) {
+    shellglue::RevealedPlace place;
+    place.enter(AT, 5);
+    for (const Vec2 to : each.moves) place.move(to);
+    CHECK_MESSAGE(place.is_new(each.pressed_at) == each.is_new, each.name);
+  }
 }
 
 TEST_CASE("x11: after a stall each press has a frame of its own, and tells when it was made") {
