@@ -4,6 +4,7 @@
 #include "toolkit/keyboard.h"
 #include "toolkit/testing.h"
 #include "toolkit/ui.h"
+#include "toolkit/widgets.h"
 
 namespace toolkit::testing {
 
@@ -153,7 +154,7 @@ TEST_CASE("Space and Enter click the focused button once, and nobody else sees t
   CHECK(form.clicked[CANCEL] == 1);
 }
 
-TEST_CASE("repeats of Enter end where the focus or the front layer has changed, and Escape has none") {
+TEST_CASE("repeats of a key end with its focus, those of Enter also with the front layer, and Escape has none") {
   struct Case {
     const char* name;
     Key key;
@@ -172,7 +173,10 @@ TEST_CASE("repeats of Enter end where the focus or the front layer has changed, 
       {"its field is gone", Key::Enter, 1, [](Form& form) { form.hidden = NAME; }},
       {"a dialog has opened", Key::Enter, 1, open_dialog},
       {"one Escape closes one thing", Key::Escape, 1, [](Form&) {}},
-      {"other keys go on", Key::Backspace, 3, open_dialog},
+      {"a list of names has opened", Key::Backspace, 3, open_dialog},
+      {"another field would lose its text", Key::Backspace, 1,
+       [](Form& form) { form.harness.ctx().request_focus(CANCEL); }},
+      {"a walk goes on", Key::ArrowDown, 3, [](Form& form) { form.harness.ctx().request_focus(CANCEL); }},
   };
   for (const Case& each : cases) {
     INFO(std::string(each.name));
@@ -191,6 +195,35 @@ TEST_CASE("repeats of Enter end where the focus or the front layer has changed, 
     hold();
     CHECK(form.heard == each.counted);
   }
+}
+
+TEST_CASE("a held Space that pressed a button writes nothing into the field that opened") {
+  Harness harness;
+  std::string text;
+  const Id field = Id::of("field");
+  bool is_open = false;
+  const auto draw = [&](Context& ctx) {
+    CentralPanel{}.show(ctx, [&](Ui& ui) {
+      is_open |= ui.interact({{}, {100, 20}}, NAME, Sense::clicks()).clicked();
+      if (!is_open) return;
+      const bool is_new = !ctx.last_response(field);
+      const Response response = TextEdit{.text = text, .id = field}.show(ui);
+      if (is_new) response.request_focus();
+    });
+  };
+  const auto press = [&](bool is_repeat) {
+    harness.event(event::KeyPress{.key = Key::Space, .pressed = true, .repeat = is_repeat});
+    harness.event(event::Text{" "});
+    harness.frames(2, draw);
+  };
+  harness.frames(2, draw);
+  harness.ctx().request_focus(NAME);
+  for (const bool is_repeat : {false, true, true, true}) press(is_repeat);
+  REQUIRE(harness.ctx().has_focus(field));
+  CHECK(text.empty());
+  harness.event(event::KeyPress{.key = Key::Space, .pressed = false});
+  for (const bool is_repeat : {false, true}) press(is_repeat);
+  CHECK(text == "  ");
 }
 
 TEST_CASE("the focus goes on Escape, on a press outside, and with its widget") {

@@ -1,14 +1,28 @@
 #include "toolkit/held_keys.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace toolkit {
 
+namespace {
+
+// They go from one control to the next by themselves.
+bool walks(Key key) {
+  constexpr Key WALKING[]{Key::ArrowUp, Key::ArrowDown, Key::ArrowLeft, Key::ArrowRight, Key::Tab,
+                          Key::Home,    Key::End,       Key::PageUp,    Key::PageDown};
+  return std::ranges::find(WALKING, key) != std::end(WALKING);
+}
+
+}
+
 void HeldKeys::follow(InputState& input, const Place& now) {
+  bool counts = true;  // the last key, and with it the text that follows
   for (Event& event : std::exchange(input.events, {})) {
     if (const auto* focus = std::get_if<event::WindowFocus>(&event); focus && !focus->focused) input.keys_down.clear();
     auto* key = std::get_if<event::KeyPress>(&event);
-    if (!key || still_counts(*key, input, now)) input.events.push_back(std::move(event));
+    if (key) counts = still_counts(*key, input, now);
+    if (counts || !(key || std::holds_alternative<event::Text>(event))) input.events.push_back(std::move(event));
   }
 }
 
@@ -19,12 +33,14 @@ bool HeldKeys::still_counts(event::KeyPress& key, InputState& input, const Place
   }
   key.repeat = !input.keys_down.insert(key.key).second;
   if (key.key == Key::Escape) return !key.repeat;
-  if (key.key != Key::Enter) return true;
-  if (!key.repeat)
-    enter_at_ = now;
-  else if (enter_at_ != now)
-    enter_at_.reset();
-  return enter_at_.has_value();
+  if (walks(key.key)) return true;
+  // A key that is pressed while nobody has the keyboard may give it to somebody, who has the repeats then.
+  const bool is_new = !key.repeat || (pressed_at_ && !pressed_at_->focused.value && key.key != Key::Enter);
+  if (is_new)
+    pressed_at_ = now;
+  else if (pressed_at_ && (pressed_at_->focused != now.focused || (key.key == Key::Enter && *pressed_at_ != now)))
+    pressed_at_.reset();
+  return pressed_at_.has_value();
 }
 
 }

@@ -6,8 +6,8 @@
 
 namespace toolkit {
 
-// A held key belongs to where it was pressed. Repeats of Escape would close what lies behind, and those of Enter answer
-// something else, once that has closed or lost the keyboard.
+// A held key belongs to where it was pressed. Repeats of Escape would close what lies behind, those of Enter would
+// answer something else once that has closed or lost the keyboard, and those of Space or Backspace would write there.
 class HeldKeys {
  public:
   // What has the keyboard, and what lies in front.
@@ -16,13 +16,13 @@ class HeldKeys {
     bool operator==(const Place&) const = default;
   };
 
-  // Marks the presses that only repeat, and removes those that nobody can have meant.
+  // Marks the presses that only repeat, and removes those that nobody can have meant, with what they write.
   void follow(InputState&, const Place& now);
 
  private:
   bool still_counts(event::KeyPress&, InputState&, const Place& now);
 
-  std::optional<Place> enter_at_;  // where Enter went down; none: no repeat counts until it comes up
+  std::optional<Place> pressed_at_;  // the key that went down last; none: no repeat counts until it comes up
 };
 
 }

@@ -26,6 +26,7 @@
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/check_boxes.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/input_queries.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/list_rows.h"
 #include "ui/widgets/modal.h"
@@ -161,7 +162,7 @@ void draw_chips_and_search(Ui& ui, const store::Store& store, InviteDialog& dial
   constexpr float LEAST_FIELD = 80;
   const auto& colours = palette::current();
   const bool had_focus = ui.ctx().has_focus(search_id(dialog));
-  if (had_focus && dialog.search.empty() && !dialog.picked.empty() && ui.input().key_pressed(Key::Backspace))
+  if (had_focus && dialog.search.empty() && !dialog.picked.empty() && newly_pressed(ui.input(), Key::Backspace))
     dialog.picked.pop_back();
   ui.spacing() = {4, 4};
   std::optional<Snowflake> out;

@@ -31,6 +31,12 @@ TEST_CASE("group DM: friends are picked in the search field, and refused additio
   ana.key(Key::Backspace);
   ana.key(Key::Backspace);
   for (const char* name : {"ben", "cleo"}) ana.click(name);
+  ana.click("Search");
+  ana.type("d");
+  for (int i = 0; i < 4; ++i) {  // held: it takes the letter, and nobody who was picked
+    ana.screen.event(toolkit::event::KeyPress{.key = Key::Backspace, .pressed = true});
+    ana.frame();
+  }
   ana.click("Create Message");
 
   ana.draw_only = {};

@@ -52,6 +52,13 @@ bool has_typing(const InputState& input) {
   });
 }
 
+bool newly_pressed(const InputState& input, Key key) {
+  return std::ranges::any_of(input.events, [key](const Event& event) {
+    const auto* press = std::get_if<event::KeyPress>(&event);
+    return press && press->pressed && press->key == key && !press->repeat;
+  });
+}
+
 bool consume_plain_enter(InputState& input) {
   if (input.modifiers.shift) return false;
   // By the time of a late frame Shift may be up again, but the press knows that it was held.

@@ -28,6 +28,9 @@ PointerDrag pointer_drag(const toolkit::InputState&);
 
 bool has_typing(const toolkit::InputState&);  // letters, or something pasted
 
+// The key went down just now: a held Backspace that has emptied a text takes nothing else.
+bool newly_pressed(const toolkit::InputState&, toolkit::Key);
+
 // Enter sends; with Shift it stays in the events for a new line.
 bool consume_plain_enter(toolkit::InputState&);
 
