@@ -6,7 +6,7 @@ namespace toolkit {
 namespace {
 
 struct Covering {
-  std::optional<uint64_t> covered_in, wanted_in;  // passes
+  std::optional<uint64_t> covered_in, wanted_in, clicked_beside_in;  // passes
 };
 
 Covering& covering(Context& ctx) {
@@ -29,6 +29,14 @@ std::optional<uint64_t> panels_wanted_in(Context& ctx) {
 
 void want_panels(Context& ctx, std::optional<uint64_t> pass) {
   covering(ctx).wanted_in = pass;
+}
+
+void click_beside(Context& ctx) {
+  covering(ctx).clicked_beside_in = ctx.frame_nr();
+}
+
+std::optional<uint64_t> clicked_beside_in(Context& ctx) {
+  return covering(ctx).clicked_beside_in;
 }
 
 }

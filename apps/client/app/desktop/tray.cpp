@@ -15,6 +15,7 @@
 #include "store/read_states.h"
 #include "text/i18n.h"
 #include "toolkit/context.h"
+#include "toolkit/covering.h"
 
 namespace app {
 namespace {
@@ -67,6 +68,7 @@ void open_notified_channel(App& app, Snowflake channel) {
   if (app.state<LoginScreen>().adds_account) return_to_account(app);
   open_view(app, store::guild_of(app.store(), channel), channel);
   reveal_chat(app);
+  toolkit::click_beside(app.ctx());
 }
 
 Action action_for(const Tray& tray, tray::Event event) {

@@ -40,6 +40,12 @@ OpenLayers& current(Context& ctx) {
   return layers;
 }
 
+// Nobody else may ask for the picture without the layer.
+bool goes(Context& ctx, bool is_unwanted) {
+  if (is_unwanted) ctx.request_redraw();
+  return is_unwanted;
+}
+
 }
 
 Turn enter(Context& ctx, Id id, Kind kind) {
@@ -58,17 +64,24 @@ Turn enter(Context& ctx, Id id, Kind kind) {
   layer->by_keyboard |= is_in_front && input.key_pressed(Key::Tab) && !input.modifiers.alt && !input.modifiers.ctrl;
   layer->is_typed_in |= is_in_front && is_typing(ctx) && has_typing(input);
   if (kind == Kind::Cover) cover_panels(ctx);
-  const bool makes_way = kind == Kind::Cover && panels_wanted_in(ctx) >= layer->opened;
-  return {id,        is_in_front,       pass > layer->opened + 1, ctx.any_popup_open(), layer->by_keyboard,
-          makes_way, layer->is_typed_in};
+  const bool is_cover = kind == Kind::Cover;
+  return {.id = id,
+          .is_front = is_in_front,
+          .is_settled = pass > layer->opened + 1,
+          .list_was_open = ctx.any_popup_open(),
+          .by_keyboard = layer->by_keyboard,
+          .makes_way = is_cover && panels_wanted_in(ctx) >= layer->opened,
+          .is_clicked_beside = !is_cover && clicked_beside_in(ctx) >= layer->opened,
+          .is_typed_in = layer->is_typed_in};
 }
 
 bool closed_by_escape(Context& ctx, const Turn& turn) {
-  return turn.makes_way || (turn.is_front && !turn.list_was_open && ctx.input().consume(Key::Escape));
+  return goes(ctx, turn.makes_way) || (turn.is_front && !turn.list_was_open && ctx.input().consume(Key::Escape));
 }
 
 // The press may already have become a click that opened another popout in this pass. It closes the one in front then.
 bool closed_by_press(Context& ctx, const Turn& turn, std::span<const Rect> inside) {
+  if (goes(ctx, turn.is_clicked_beside)) return true;
   const PointerState& pointer = ctx.input().pointer;
   if (!turn.is_settled || turn.list_was_open || !pointer.any_pressed() || !pointer.interact_pos) return false;
   const OpenLayers& layers = current(ctx);
@@ -84,6 +97,7 @@ bool closed_by_press(Context& ctx, const Turn& turn, std::span<const Rect> insid
 }
 
 bool closed_by_click(Context& ctx, const Turn& turn, const Response& backdrop) {
+  if (goes(ctx, turn.is_clicked_beside)) return true;
   return backdrop.clicked() && turn.is_front && turn.is_settled && !turn.list_was_open && !current(ctx).press_taken;
 }
 

@@ -1,9 +1,11 @@
 #include <doctest/doctest.h>
 
 #include "testing/client.h"
+#include "toolkit/covering.h"
 #include "ui/widgets/choices.h"
 #include "ui/widgets/menu.h"
 #include "ui/widgets/modal.h"
+#include "ui/widgets/text_fields.h"
 
 namespace ui {
 
@@ -86,6 +88,36 @@ TEST_CASE("a press that closes a list closes nothing behind it") {
   CHECK(screen.popout_open);
   screen.click(Vec2{1260, 780});
   CHECK_FALSE(screen.popout_open);
+}
+
+// As a notification does it: no event asks for the next picture.
+TEST_CASE("who goes on to the panels from outside of the window finds nothing in front of them but words") {
+  for (const bool has_words : {false, true}) {
+    CAPTURE(has_words);
+    testing::Client client;
+    Context& ctx = client.screen.ctx();
+    bool viewer = true, card = true, dialog = true;
+    std::string words;
+    const auto draw = [&](Context& ctx) {
+      const auto room = [](Ui& ui) { ui.allocate({200, 100}); };
+      const auto field = [&](Ui& ui) { text_field(ui, {.text = words, .id = Id::of("words")}); };
+      if (viewer) viewer = popout::show(ctx, {.id = "viewer", .dim = 230}, room);
+      if (card) card = popout::show(ctx, {.id = "card", .at = {20, 20}}, room);
+      if (dialog) dialog = modal::show(ctx, {.id = "dialog", .confirm = "Save"}, field) == modal::Open;
+    };
+    client.screen.frames(4, draw);
+    ctx.request_focus(Id::of("words"));
+    client.screen.frames(4, draw);
+    if (has_words) client.screen.type("soup");
+    client.screen.frames(4, draw);
+    toolkit::want_panels(ctx, ctx.frame_nr());
+    toolkit::click_beside(ctx);
+    while (client.screen.frame(draw).redraw_after == 0) {
+    }
+    CHECK_FALSE(viewer);
+    CHECK_FALSE(card);
+    CHECK(dialog == has_words);
+  }
 }
 
 TEST_CASE("a click that opens another popout closes the one before it, also within one frame") {
