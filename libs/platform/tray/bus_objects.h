@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <chrono>
 #include <map>
 #include <optional>
 
@@ -71,12 +72,17 @@ class Notifier {
   void show_next();
   void send(const Notification&, bool reads_markup);
   void end_turn();
+  void note_shown(uint32_t id, uint64_t tag);
+  std::optional<uint64_t> seen_tag() const;
 
+  using Clock = std::chrono::steady_clock;
   Report report_;
   std::optional<Notification> next_;
-  bool is_busy_ = false;  // the desktop hasn't answered yet
-  uint32_t shown_ = 0;    // the desktop's id of the notification; 0: none
-  uint64_t tag_ = 0;      // of that
+  bool is_busy_ = false;                // the desktop hasn't answered yet
+  uint32_t shown_ = 0;                  // the desktop's id of the notification; 0: none
+  uint64_t tag_ = 0;                    // of that
+  Clock::time_point since_;             // likewise
+  std::optional<uint64_t> tag_before_;  // of the last one that could be read in its place; none: there was nothing
   std::unique_ptr<sdbus::IProxy> service_;
 };
 

@@ -49,7 +49,8 @@ Notifier::Notifier(sdbus::IConnection& bus, Report report)
     : report_(std::move(report)),
       service_(sdbus::createProxy(bus, bus::Name(NOTIFIER), sdbus::ObjectPath(NOTIFIER_PATH))) {
   service_->uponSignal("ActionInvoked").onInterface(NOTIFIER).call([this](uint32_t id, const std::string& action) {
-    if (action == CLICK && id == shown_) report_({Event::NotificationClicked, tag_});
+    const auto tag = action == CLICK && id == shown_ ? seen_tag() : std::nullopt;
+    if (tag) report_({Event::NotificationClicked, *tag});
   });
   service_->uponSignal("NotificationClosed").onInterface(NOTIFIER).call([this](uint32_t id, uint32_t) {
     if (id == shown_) shown_ = 0;
@@ -86,10 +87,25 @@ void Notifier::send(const Notification& notification, bool reads_markup) {
                      Texts{CLICK, notification.button}, hints_for(notification.icon), USUAL_TIME)
       .uponReplyInvoke([this, tag = notification.tag](bus::Failure error, uint32_t id) {
         if (error) log::debug("talverno::tray", "tray: a notification was refused: {}", error->getMessage());
-        shown_ = error ? 0 : id;
-        tag_ = tag;
+        note_shown(error ? 0 : id, tag);
         end_turn();
       });
+}
+
+void Notifier::note_shown(uint32_t id, uint64_t tag) {
+  if (id != shown_)
+    tag_before_.reset();
+  else if (const auto seen = seen_tag())
+    tag_before_ = seen;
+  shown_ = id;
+  tag_ = tag;
+  since_ = Clock::now();
+}
+
+// Nobody can have meant what came under the pointer just now.
+std::optional<uint64_t> Notifier::seen_tag() const {
+  constexpr std::chrono::milliseconds TIME_TO_SEE(300);
+  return Clock::now() - since_ < TIME_TO_SEE ? tag_before_ : std::optional(tag_);
 }
 
 void Notifier::end_turn() {

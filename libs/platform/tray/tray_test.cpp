@@ -76,7 +76,7 @@ TEST_CASE_FIXTURE(OnDesktop, "tray: whatever somebody wrote is shown as text, an
   CHECK(shown.text == "&lt;img src=\"/etc/a.png\"&gt; &amp; co");
   CHECK(shown.button == "Open");
 
-  desktop.click_notification(5);  // another program's
+  desktop.click_notification(5, 0ms);  // another program's
   desktop.click_notification(0);
   const Event clicked = next_event();
   CHECK(clicked.kind == Event::NotificationClicked);
@@ -84,6 +84,24 @@ TEST_CASE_FIXTURE(OnDesktop, "tray: whatever somebody wrote is shown as text, an
 
   tray.notify({"ben", std::string("a\0b\xEF\xBF\xBF", 6), "Open", DOT, 8});
   CHECK(eventually([&] { return desktop.notifications()[0].text == "a\uFFFDb\uFFFD"; }));
+}
+
+TEST_CASE_FIXTURE(OnDesktop, "tray: a click means the notification that could be read, not one that came since") {
+  const auto notify = [&](const char* text, uint64_t tag) {
+    tray.notify({"ben", text, "Open", DOT, tag});
+    REQUIRE(eventually([&] {
+      const auto shown = desktop.notifications();
+      return !shown.empty() && shown[0].text == text;
+    }));
+  };
+  notify("first", 1);
+  desktop.click_notification(0, 0ms);  // meant for what lay beneath
+  std::this_thread::sleep_for(1s);
+  notify("second", 2);
+  desktop.click_notification(0, 0ms);
+  CHECK(next_event().which == 1);
+  desktop.click_notification(0);
+  CHECK(next_event().which == 2);
 }
 
 TEST_CASE_FIXTURE(OnDesktop, "tray: a flood of notifications is one, the latest, and few of them reach the desktop") {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <mutex>
+#include <thread>
 
 #include <fmt/format.h>
 
@@ -141,7 +142,8 @@ size_t Desktop::heard_notifications() {
   return services_->heard_notifications;
 }
 
-void Desktop::click_notification(size_t place) {
+void Desktop::click_notification(size_t place, std::chrono::milliseconds after) {
+  std::this_thread::sleep_for(after);
   services_->notifier->emitSignal("ActionInvoked")
       .onInterface(NOTIFIER)
       .withArguments(uint32_t(place + 1), std::string("default"));

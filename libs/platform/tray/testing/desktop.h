@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -28,7 +29,8 @@ class Desktop {
 
   std::vector<Notification> notifications();  // titles and texts of those that stand there
   size_t heard_notifications();               // with those that were replaced
-  void click_notification(size_t place);
+  // Whoever has just shown one is told of it a little later.
+  void click_notification(size_t place, std::chrono::milliseconds after = std::chrono::seconds(1));
 
  private:
   std::unique_ptr<struct Services> services_;
