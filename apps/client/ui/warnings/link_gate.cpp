@@ -28,7 +28,15 @@ struct PendingLink {
 struct Links {
   std::optional<PendingLink> pending;
   std::string confirmed;  // the last one: it isn't asked about again
+  std::string opened;     // likewise the last one
+  double opened_at = 0;
 };
+
+// Whoever double-clicks a link wants one page.
+bool is_second_half(const Links& links, std::string_view address, double now) {
+  constexpr double DOUBLE_CLICK_SECONDS = 0.5;
+  return address == links.opened && now - links.opened_at < DOUBLE_CLICK_SECONDS;
+}
 
 bool is_trusted(App& app, std::string_view host) {
   const auto covers = [&](std::string_view domain) {
@@ -88,6 +96,10 @@ void check_link(App& app, Context& ctx) {
   const std::string host = link_host(link->url).value_or("");
   auto& links = app.state<Links>();
   if (link->url == links.confirmed || is_trusted(app, host)) {
+    const double now = ctx.input().time;
+    if (is_second_half(links, link->url, now)) return;
+    links.opened = link->url;
+    links.opened_at = now;
     ctx.output().open_url = std::move(link);
     return;
   }

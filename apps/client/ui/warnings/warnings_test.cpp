@@ -63,6 +63,17 @@ TEST_CASE("only web addresses open, and only those of trusted sites without a qu
   }
 }
 
+TEST_CASE("a double click on a link opens one page") {
+  Window window;
+  for (const size_t expected : {1, 0}) {
+    window.open("https://discord.com/x");
+    CHECK(window.opened.size() == expected);
+  }
+  window.client.screen.advance(0.5);
+  window.open("https://discord.com/x");
+  CHECK(window.opened.size() == 1);
+}
+
 TEST_CASE("a site is trusted when the box is ticked and the link is visited") {
   Window window;
   const auto& trusted = window.client.app.state<prefs::Privacy>().trusted_domains;
