@@ -1,9 +1,11 @@
 #include "app/desktop/tray.h"
 
 #include <algorithm>
+#include <map>
 
 #include "app/account/account_switch.h"
 #include "app/account/session.h"
+#include "app/awaited_channels.h"
 #include "app/desktop/window.h"
 #include "app/messages/chat_sight.h"
 #include "app/navigation.h"
@@ -29,6 +31,11 @@ struct Tray {
   Badge badge;
   double next_look = 0;  // at what is unread
   static constexpr auto lives = Lives::Program;
+};
+
+// Who wrote in a conversation of two, in case the user closes it before they turn to the notification.
+struct Writers {
+  std::map<Snowflake, Snowflake> by_channel;
 };
 
 tray::Icon icon_with(Badge badge) {
@@ -64,7 +71,12 @@ void show_badge(Tray& tray, toolkit::Context& ctx, Badge badge) {
 
 void open_notified_channel(App& app, Snowflake channel) {
   show_window(app);
-  if (!store::channel(app.store(), channel)) return;  // gone, or another account's
+  if (!store::channel(app.store(), channel)) {
+    const auto& writers = app.state<Writers>().by_channel;
+    const auto writer = writers.find(channel);
+    if (writer == writers.end()) return;  // gone, or another account's
+    channel = conversation_with(app, writer->second);
+  }
   if (app.state<LoginScreen>().adds_account) return_to_account(app);
   open_view(app, store::guild_of(app.store(), channel), channel);
   reveal_chat(app);
@@ -104,7 +116,9 @@ void update_tray(App& app, toolkit::Context& ctx) {
   if (auto labels = labels_of(tray.items); labels != tray.labels) tray.icon->set_menu(tray.labels = std::move(labels));
 }
 
-void show_notification(App& app, std::string title, std::string text, Snowflake channel) {
+void show_notification(App& app, std::string title, std::string text, Snowflake channel,
+                       std::optional<Snowflake> writer) {
+  if (writer) app.state<Writers>().by_channel.insert_or_assign(channel, *writer);
   if (auto& icon = app.state<Tray>().icon)
     icon->notify({.title = std::move(title),
                   .text = std::move(text),

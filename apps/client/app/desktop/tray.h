@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <span>
 #include <string>
 
@@ -18,7 +19,10 @@ void start_tray(App&, std::span<const TrayItem> menu);  // before it, the rest d
 bool is_tray_shown(App&);
 void update_tray(App&, toolkit::Context&);  // each frame
 
-// A click on it opens the channel.
-void show_notification(App&, std::string title, std::string text, discord::model::Snowflake channel);
+using discord::model::Snowflake;
+
+// A click on it opens the channel. A conversation of two names who wrote, and opens again if it was closed since.
+void show_notification(App&, std::string title, std::string text, Snowflake channel,
+                       std::optional<Snowflake> writer = {});
 
 }
