@@ -169,6 +169,7 @@ void WindowInputState::window_changed(uint8_t what) {
 void WindowInputState::key(const SDL_Event& event) {
   const bool pressed = event.type == SDL_KEYDOWN;
   const Modifiers held = input_.modifiers = modifiers_of(event.key.keysym.mod, right_alt_writes_);
+  if (is_foreign_key_) return;
   const optional<Key> physical = key_at_place(event.key.keysym.scancode);
   const uint64_t keysym = std::exchange(keysym_, 0);
   last_key_ = {keysym ? 0 : event.key.keysym.sym, event.key.keysym.mod};
@@ -211,6 +212,7 @@ void WindowInputState::learn_right_alt(string_view text) {
 void WindowInputState::text(const SDL_Event& event) {
   const std::string text = event.text.text;
   if (composing_ && !method_) return settle(text);
+  if (is_foreign_key_) return;
   learn_right_alt(text);
   const Modifiers held = input_.modifiers;
   if (is_printable(text) && !held.ctrl && !held.alt) order_.add(event::Text{text}, EventOrder::Of::Key);
@@ -317,7 +319,10 @@ void WindowInputState::touch(const SDL_Event& event) {
 }
 
 bool WindowInputState::system_event(const SDL_Event& event) {
-  if (const auto key = x11::pressed_key(event)) {
+  if (const auto held = x11::held_keys(event)) foreign_keys_.look(*held);
+  const auto key = x11::pressed_key(event);
+  if (key) is_foreign_key_ = foreign_keys_.claims(key->code, key->pressed, x11::key_time(event).value_or(0));
+  if (key && !is_foreign_key_) {
     keysym_ = key->keysym;
     if (const auto writes = x11::right_alt_writes(keysym_)) right_alt_writes_ = *writes;
     order_.next_key();

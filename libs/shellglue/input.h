@@ -9,6 +9,7 @@
 #include "shellglue/clipboard.h"
 #include "shellglue/event_order.h"
 #include "shellglue/file_drop.h"
+#include "shellglue/foreign_keys.h"
 #include "shellglue/revealed_place.h"
 #include "shellglue/server_clock.h"
 #include "shellglue/smooth_scroll.h"
@@ -84,6 +85,8 @@ class WindowInputState {
   std::optional<toolkit::Vec2> pointer_;
   std::optional<int64_t> pointer_touch_;
   uint64_t keysym_ = 0;  // of the key event that SDL reports next
+  ForeignKeys foreign_keys_;
+  bool is_foreign_key_ = false;  // likewise
   struct {
     int32_t letter = 0;  // that it writes by itself
     uint16_t held = 0;

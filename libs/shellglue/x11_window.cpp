@@ -121,6 +121,22 @@ std::optional<input_method::Key> pressed_key(const SDL_Event& event) {
   return input_method::Key{uint32_t(keysym), key.keycode, key.state, key.type == KeyPress};
 }
 
+std::optional<uint32_t> key_time(const SDL_Event& event) {
+  const XEvent* native = x11_event(event);
+  if (!native || (native->type != KeyPress && native->type != KeyRelease)) return {};
+  return uint32_t(native->xkey.time);
+}
+
+std::optional<std::set<uint32_t>> held_keys(const SDL_Event& event) {
+  constexpr uint32_t FIRST = 8, COUNT = 256;  // the first byte tells nothing
+  const XEvent* native = x11_event(event);
+  if (!native || native->type != KeymapNotify) return {};
+  std::set<uint32_t> held;
+  for (uint32_t code = FIRST; code < COUNT; ++code)
+    if (native->xkeymap.key_vector[code / 8] >> (code % 8) & 1) held.insert(code);
+  return held;
+}
+
 std::optional<screen_reader::KeyStroke> key_stroke(const SDL_Event& event) {
   const auto key = pressed_key(event);
   if (!key) return {};

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <set>
 #include <string_view>
 
 #include "platform/input_method.h"
@@ -18,6 +19,8 @@ namespace shellglue::x11 {
 // These read SDL's system events. Each comes right before the event that SDL makes of it.
 std::optional<input_method::Key> pressed_key(const SDL_Event&);        // also when it is released
 std::optional<screen_reader::KeyStroke> key_stroke(const SDL_Event&);  // the same, with the key's name
+std::optional<uint32_t> key_time(const SDL_Event&);                    // in milliseconds
+std::optional<std::set<uint32_t>> held_keys(const SDL_Event&);         // by code, as the keyboard comes to the window
 std::optional<bool> right_alt_writes(uint64_t keysym);                 // none: another key
 
 enum class FileDrag : uint8_t { Over, Away, LetGo };

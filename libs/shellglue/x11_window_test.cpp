@@ -26,6 +26,19 @@ TEST_CASE("x11: a click on the window right after one on its web page counts whe
   CHECK_FALSE(shellglue::x11::pointer_entry(event));
 }
 
+TEST_CASE("a key that closed another program's window and is still held does nothing to ours") {
+  constexpr uint32_t ENTER = 36, A = 38;
+  shellglue::ForeignKeys keys;
+  CHECK_FALSE(keys.claims(A, true, 100));
+  keys.look({ENTER, A});
+  CHECK(keys.claims(ENTER, true, 200));
+  CHECK(keys.claims(ENTER, false, 240));  // a repeat in two halves
+  CHECK(keys.claims(ENTER, true, 240));
+  CHECK_FALSE(keys.claims(A, true, 250));
+  CHECK(keys.claims(ENTER, false, 260));
+  CHECK_FALSE(keys.claims(ENTER, true, 400));
+}
+
 TEST_CASE("the second half of a double click that closed another program's window isn't meant for ours") {
   using toolkit::Vec2;
   constexpr Vec2 AT{100, 100};
