@@ -1,9 +1,13 @@
 #include "media/emoji_images.h"
 
+#include <algorithm>
 #include <charconv>
+#include <chrono>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <unordered_map>
+#include <vector>
 
 #include <fmt/format.h>
 
@@ -20,7 +24,9 @@ constexpr std::string_view ENDING = ".png";
 constexpr std::string_view JOINER = "\u200D";
 
 constexpr int MOST_DECODED = 30;   // in one frame: 7 ms
-constexpr size_t MOST_KEPT = 400;  // 8 MB
+constexpr size_t MOST_KEPT = 400;  // 11 MB with their smaller versions
+constexpr size_t MOST_IDLE = 100;
+constexpr std::chrono::seconds IDLE{45};
 
 // The emoji itself, or the part of it that has a picture.
 std::string_view pictured_part(std::string_view emoji) {
@@ -104,12 +110,10 @@ class Pictures : public toolkit::TextureLoader {
 
   void end_pass() override {
     decoded_ = 0;
-    if (pictures_.size() > MOST_KEPT) {
-      std::erase_if(pictures_, [&](const auto& entry) { return entry.second.used < pass_; });
-      painted_.clear();
-    }
+    if (pictures_.size() > MOST_KEPT) drop_unused_since(pass_);
+    if (pictures_.size() > MOST_IDLE) drop_idle();
     for (auto& [emoji, picture] : pictures_) picture.sent = true;
-    ++pass_;
+    pass_ = Clock::now();
   }
 
   std::string_view id() const override { return "emoji"; }
@@ -118,11 +122,25 @@ class Pictures : public toolkit::TextureLoader {
   size_t byte_size() const override { return pictures_.size() * 72 * 72 * 4; }
 
  private:
+  using Clock = std::chrono::steady_clock;
   struct Picture {
     drawcore::OwnedTexture texture;  // none: the font doesn't know the emoji
-    uint64_t used = 0;               // in which pass last
+    Clock::time_point used{};        // in the pass that began then
     bool sent = false;               // to the painter
   };
+
+  // The latest stay: a hidden window doesn't draw what it will show again.
+  void drop_idle() {
+    std::vector<Clock::time_point> uses;
+    for (const auto& [emoji, picture] : pictures_) uses.push_back(picture.used);
+    const auto oldest_kept = uses.begin() + MOST_IDLE - 1;
+    std::ranges::nth_element(uses, oldest_kept, std::greater());
+    drop_unused_since(std::min(*oldest_kept, pass_ - IDLE));
+  }
+
+  void drop_unused_since(Clock::time_point time) {
+    if (std::erase_if(pictures_, [&](const auto& each) { return each.second.used < time; })) painted_.clear();
+  }
 
   // None: enough for this frame.
   Picture* find(toolkit::Context& ctx, const std::string& emoji) {
@@ -144,7 +162,7 @@ class Pictures : public toolkit::TextureLoader {
 
   std::unordered_map<std::string, Picture> pictures_;
   std::unordered_map<std::string, std::string> painted_;  // clusters of texts and the part of them that has a picture
-  uint64_t pass_ = 0;
+  Clock::time_point pass_ = Clock::now();                 // when it began
   int decoded_ = 0;
 };
 

@@ -1,9 +1,11 @@
 #include <doctest/doctest.h>
 
 #include "media/emoji_images.h"
+#include "testing/made_clock.h"
 #include "toolkit/testing.h"
 
 using namespace toolkit;
+using namespace std::chrono_literals;
 
 TEST_CASE("emoji images: an emoji that the font doesn't know shows its first part") {
   CHECK(emoji::image_url("😀") == "https://talverno.localhost/emoji/1f600.png");
@@ -33,4 +35,24 @@ TEST_CASE("emoji images: their addresses load within a few frames") {
   screen.frame([](Context& ctx) {
     CHECK(std::holds_alternative<LoadFailed>(ctx.load_texture("https://talverno.localhost/emoji/61.png")));
   });
+}
+
+TEST_CASE("emoji images: after a look through the picker, the latest hundred stay") {
+  ::testing::MadeClock clock;
+  toolkit::testing::Harness screen;
+  emoji::install_images(screen.ctx());
+  const auto draw = [&](char32_t first, int count) {
+    return screen.frame([&](Context& ctx) {
+      for (int i = 0; i < count; ++i)
+        ctx.load_texture(fmt::format("https://talverno.localhost/emoji/{:x}.png", uint32_t(first) + uint32_t(i)));
+    });
+  };
+  for (char32_t first = U'\U0001F400'; first < U'\U0001F4C8'; first += 20) {
+    draw(first, 20);
+    clock.pass(1s);
+  }
+  clock.pass(1min);
+  size_t gone = 0;
+  for (int i = 0; i < 2; ++i) gone += draw(U'\U0001F4B4', 20).textures.frees.size();
+  CHECK(gone == 100);
 }

@@ -190,6 +190,27 @@ TEST_CASE("a picture that nobody looks at goes, one on the screen stays") {
   CHECK(texture("bytes://once.png") != once);
 }
 
+TEST_CASE("emoji stay longer than other pictures, but only the latest of very many") {
+  toolkit::testing::Harness harness;
+  const Loaders loaders(harness.ctx(), {.offline = true});
+  const std::string png = imaging::encode_png(imaging::Picture{512, 512}).value();  // a texture takes 1.33 MB
+  const auto address = [](int i) { return fmt::format("bytes://emojis/{}.png", i); };
+  const auto texture = [&](int i) { return std::get<toolkit::Texture>(shown(harness, address(i))).key; };
+  std::vector<drawcore::TextureKey> keys;
+  for (int i = 0; i < 8; ++i) {
+    harness.ctx().put_bytes(address(i), png);
+    keys.push_back(texture(i));
+    harness.advance(0.1);
+  }
+  for (int i = 0; i < 12; ++i) {
+    harness.advance(6);
+    shown(harness, "bytes://other.png");
+  }
+  CHECK(texture(7) == keys[7]);
+  CHECK(texture(6) == keys[6]);
+  CHECK(texture(0) != keys[0]);
+}
+
 TEST_CASE("a small file with a big picture does not hold up the interface") {
   toolkit::testing::Harness harness;
   const Loaders loaders(harness.ctx(), {.offline = true});

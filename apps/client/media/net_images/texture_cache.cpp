@@ -16,9 +16,13 @@ using drawcore::Filter;
 using Picture = std::shared_ptr<const drawcore::RgbaImage>;
 
 constexpr double SWEEP_EVERY = 5, PAUSE_COUNTS_AS = 10;
+constexpr double IDLE = 45, IDLE_EMOJI = 600;
+
+// Emoji come back often, so some stay longer; a look through the picker brings thousands.
+constexpr size_t MOST_IDLE_BYTES = 4 << 20;
 
 double idle_limit(std::string_view key) {
-  return key.contains("/emojis/") ? 600 : 45;
+  return key.contains("/emojis/") ? IDLE_EMOJI : IDLE;
 }
 
 toolkit::Texture answer(const drawcore::OwnedTexture& texture) {
@@ -141,36 +145,44 @@ void LruTextures::sweep(double now) {
       for (Entry& entry : entries) entry.used += pause - PAUSE_COUNTS_AS;
   hooks_.sweep();
 
+  drop([now](std::string_view key, const Entry& entry) { return now - entry.used >= idle_limit(key); });
+  make_room(now - IDLE, MOST_IDLE_BYTES);
+}
+
+void LruTextures::drop(const std::function<bool(std::string_view key, const Entry&)>& goes) {
   std::set<std::string> unused, used;
   for (auto& [key, entries] : entries_)
     std::erase_if(entries, [&](const Entry& entry) {
-      const bool idle = now - entry.used >= idle_limit(key);
-      if (auto source = source_of(key, entry.frame.has_value())) (idle ? unused : used).insert(std::move(*source));
-      return idle;
+      const bool is_dropped = goes(key, entry);
+      if (auto source = source_of(key, entry.frame.has_value()))
+        (is_dropped ? unused : used).insert(std::move(*source));
+      return is_dropped;
     });
   std::erase_if(entries_, [](const auto& each) { return each.second.empty(); });
   for (const std::string& source : unused)
     if (!used.contains(source)) hooks_.drop_bytes(source);
 }
 
-// The longest unused go first. What the last frames drew stays.
+// What the last frames drew stays.
 void LruTextures::keep_within_budget() {
   constexpr size_t MOST_BYTES = 48 << 20;
   constexpr double ON_SCREEN = 1;
-  size_t sum = byte_size();
-  if (sum <= MOST_BYTES) return;
-  std::vector<const Entry*> all;
+  if (byte_size() <= MOST_BYTES) return;
+  const double off_screen = drawn_before_ - ON_SCREEN;
+  make_room(off_screen, MOST_BYTES - std::min(MOST_BYTES, bytes_drawn_after(off_screen)));
+}
+
+void LruTextures::make_room(double unused_since, size_t most_bytes) {
+  std::vector<const Entry*> unused;
   for (const auto& [key, entries] : entries_)
-    for (const Entry& entry : entries) all.push_back(&entry);
-  std::ranges::sort(all, {}, &Entry::used);
-  double last_dropped = -1;
-  for (const Entry* entry : all) {
-    if (sum <= MOST_BYTES || entry->used > drawn_before_ - ON_SCREEN) break;
-    sum -= size_t(entry->texture.size()[0]) * entry->texture.size()[1] * 4;
-    last_dropped = entry->used;
-  }
-  for (auto& [key, entries] : entries_)
-    std::erase_if(entries, [&](const Entry& entry) { return entry.used <= last_dropped; });
+    for (const Entry& entry : entries)
+      if (entry.used <= unused_since) unused.push_back(&entry);
+  std::ranges::sort(unused, std::greater(), &Entry::used);
+  size_t sum = 0;
+  const auto first_without_room =
+      std::ranges::find_if(unused, [&](const Entry* entry) { return (sum += bytes_of(*entry)) > most_bytes; });
+  if (first_without_room == unused.end()) return;
+  drop([latest = (*first_without_room)->used](auto, const Entry& entry) { return entry.used <= latest; });
 }
 
 void LruTextures::forget(std::string_view address) {
@@ -181,10 +193,21 @@ void LruTextures::forget(std::string_view address) {
 }
 
 size_t LruTextures::byte_size() const {
+  return bytes_drawn_after(-1);
+}
+
+size_t LruTextures::bytes_drawn_after(double time) const {
   size_t sum = 0;
   for (const auto& [key, entries] : entries_)
-    for (const Entry& entry : entries) sum += size_t(entry.texture.size()[0]) * entry.texture.size()[1] * 4;
+    for (const Entry& entry : entries)
+      if (entry.used > time) sum += bytes_of(entry);
   return sum;
+}
+
+size_t LruTextures::bytes_of(const Entry& entry) {
+  const auto [width, height] = entry.texture.size();
+  const size_t bytes = size_t(width) * height * 4;
+  return entry.options.mipmap == Filter::None ? bytes : bytes + bytes / 3;  // with its smaller versions
 }
 
 }

@@ -53,6 +53,10 @@ class LruTextures : public toolkit::TextureLoader {
   toolkit::TextureLoad make(toolkit::Context&, const Asked&);
   void sweep(double now);
   void keep_within_budget();
+  void make_room(double unused_since, size_t most_bytes);  // for the latest of those; the others go
+  void drop(const std::function<bool(std::string_view key, const Entry&)>& goes);
+  size_t bytes_drawn_after(double time) const;
+  static size_t bytes_of(const Entry&);
 
   Hooks hooks_;
   std::unordered_map<std::string, std::vector<Entry>, Hash, std::equal_to<>> entries_;
