@@ -12,13 +12,16 @@ namespace {
 using routes::Call;
 
 struct Change {
-  uint32_t number = 0;       // the store's
-  std::string subject;       // the path, and the names of the body's fields
-  std::vector<Action> undo;  // its own, then those of earlier changes that were refused while this one hid them
+  uint32_t number = 0;  // the store's
+  std::string subject;  // the path, and the names of the body's fields
+  Show show;            // empty: nothing shows, or a later change has taken its place
+  Action take_back = {};
+  bool is_taken = false;  // and the gateway is still to tell of it
 };
 
+// Each lies on what the ones before it show.
 struct Changes {
-  std::vector<Change> unanswered;  // oldest first
+  std::vector<Change> open;  // oldest first
 };
 
 std::string field_names(const json::Value& body) {
@@ -27,54 +30,72 @@ std::string field_names(const json::Value& body) {
   return names;
 }
 
-void settle_change(App& app, uint32_t number, bool is_taken) {
-  auto& changes = app.state<Changes>().unanswered;
-  const auto found = std::ranges::find(changes, number, &Change::number);
-  const Change settled = std::move(*found);
-  changes.erase(found);
-  for (Change& other : changes) {
-    if (other.subject != settled.subject) continue;
-    if (is_taken && other.number < number) other.undo.clear();
-    if (!is_taken && other.number > number) {
-      other.undo.insert(other.undo.end(), settled.undo.begin(), settled.undo.end());
-      return;
-    }
-  }
-  if (!is_taken)
-    for (const Action& undo : settled.undo) undo(app);
+// Takes that change and the later ones back, newest first, and shows again what is left of them.
+void replace_beneath(App& app, size_t first, const std::function<void()>& replace) {
+  auto& open = app.state<Changes>().open;
+  for (size_t i = open.size(); i-- > first;)
+    if (open[i].take_back) open[i].take_back(app);
+  replace();
+  for (size_t i = first; i < open.size(); ++i)
+    if (open[i].show) open[i].take_back = open[i].show(app);
 }
 
-// Has `apply` and `undo` done when it is time, and `answered` hear of either end.
-void send_change(App& app, const Call& call, const Callback<>& apply, Callback<> undo, Answered answered) {
+void change_answered(App& app, uint32_t number, bool is_taken) {
+  auto& open = app.state<Changes>().open;
+  const auto change = std::ranges::find(open, number, &Change::number);
+  if (!is_taken) return replace_beneath(app, size_t(change - open.begin()), [&] { open.erase(change); });
+  change->is_taken = true;
+  for (auto earlier = open.begin(); earlier != change; ++earlier)
+    if (earlier->subject == change->subject) earlier->show = {}, earlier->take_back = {};
+}
+
+}
+
+void send_change(App& app, const Call& call, Show show, Answered answered) {
   const uint32_t number = store::begin_change(app.store());
-  if (apply) apply(app, AsOf::mine());
-  std::string subject = call.path + (call.body ? field_names(*call.body) : "");
-  const auto take_back = [undo = std::move(undo), number](App& app) {
-    if (undo) undo(app, AsOf::taken_back(number));
-  };
-  app.state<Changes>().unanswered.push_back({number, std::move(subject), {take_back}});
+  Change change{
+      .number = number, .subject = call.path + (call.body ? field_names(*call.body) : ""), .show = std::move(show)};
+  if (change.show) change.take_back = change.show(app);
+  app.state<Changes>().open.push_back(std::move(change));
   const auto settle = [=](App& app, ApiResult<json::Value>&& answer, AsOf as_of) {
-    settle_change(app, number, answer.has_value());
+    change_answered(app, number, answer.has_value());
     answered(app, std::move(answer), as_of);
   };
   send(app, call, answer_key(app, settle, call, number), Tries::UntilAnswered);
 }
 
+void change(App& app, const Call& call, const char* failure, const char* success) {
+  send_change(app, call, {}, toast_for(failure, success));
 }
 
-void change(App& app, const Call& call, const Callback<>& apply, Callback<> undo, const char* failure,
-            const char* success) {
-  send_change(app, call, apply, std::move(undo), toast_for(failure, success));
-}
-
-void change(App& app, const Call& call, const Callback<>& apply, Callback<> undo, Refused refused) {
-  send_change(app, call, apply, std::move(undo), [refused](App& app, const ApiResult<json::Value>& answer) {
+Answered told_to(Refused refused) {
+  return [refused = std::move(refused)](App& app, const ApiResult<json::Value>& answer) {
     if (!answer) refused(app, answer.error());
-  });
+  };
 }
 
 bool has_unanswered_changes(App& app) {
-  return !app.state<Changes>().unanswered.empty();
+  return std::ranges::count(app.state<Changes>().open, false, &Change::is_taken) > 0;
+}
+
+void replace_beneath_changes(App& app, const std::function<void()>& replace) {
+  replace_beneath(app, 0, replace);
+}
+
+void replace_account(App& app, const std::function<void()>& replace) {
+  replace_beneath(app, 0, [&] {
+    store::set_my_changes_aside(app.store(), true);
+    replace();
+    store::set_my_changes_aside(app.store(), false);
+  });
+}
+
+void account_asked_for(App& app) {
+  std::erase_if(app.state<Changes>().open, std::mem_fn(&Change::is_taken));
+}
+
+void change_ended(App& app, uint32_t number) {
+  std::erase_if(app.state<Changes>().open, [&](const Change& change) { return change.number == number; });
 }
 
 }

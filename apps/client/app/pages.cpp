@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "app/changes.h"
 #include "base/json/value.h"
 #include "toolkit/context.h"
 
@@ -87,7 +88,8 @@ void ask(App& app, const Call& call, const PageKey& key, Page& page, const Callb
   request_any(app, call, [key, take, request = page.request](App& app, AnyAnswer& answer, AsOf as_of) {
     auto& pages = app.state<Pages>().by_key;
     const auto page = pages.find(key);
-    if (page != pages.end() && page->second.request == request) take_answer(app, page->second, answer, take, as_of);
+    if (page == pages.end() || page->second.request != request) return;
+    replace_beneath_changes(app, [&] { take_answer(app, page->second, answer, take, as_of); });
   });
 }
 

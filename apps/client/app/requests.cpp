@@ -49,7 +49,10 @@ std::string await_answer(App& app, const Call& call, Answered answered) {
 // What the server has taken stands until the gateway tells of it, too.
 void end_change(App& app, uint32_t change, bool is_taken) {
   constexpr std::chrono::seconds LONGEST{20};
-  const auto end = [=](App& app) { store::end_change(app.store(), change); };
+  const auto end = [=](App& app) {
+    store::end_change(app.store(), change);
+    change_ended(app, change);
+  };
   if (!is_taken || !store::has_written(app.store(), change)) return end(app);
   send_command(app.link(), commands::CatchUp{answer_key(app, [=](App& app, auto&&) { end(app); }), LONGEST});
 }
@@ -70,7 +73,7 @@ void request_any(App& app, const Call& call, Callback<AnyAnswer&> answered) {
 }
 
 void request(App& app, const Call& call, const char* failure, const char* success) {
-  if (is_change(call)) return change(app, call, {}, {}, failure, success);
+  if (is_change(call)) return change(app, call, failure, success);
   send(app, call, answer_key(app, toast_for(failure, success)));
 }
 

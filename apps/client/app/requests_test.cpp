@@ -1,6 +1,5 @@
 #include <doctest/doctest.h>
 
-#include "app/changes.h"
 #include "app/pages.h"
 #include "app/requests.h"
 #include "app/toasts.h"
@@ -221,32 +220,4 @@ TEST_CASE_FIXTURE(Requests, "a page that nobody has looked at for minutes is dro
   screen.advance(6 * 60);
   show(Snowflake{12});
   CHECK_FALSE(app::find_loaded(app, routes::bans(GUILD)));
-}
-
-TEST_CASE("of changes shown early, the last one that the server took remains") {
-  struct Outcome {
-    int change;  // 1 or 2; it shows its number
-    bool is_taken;
-  };
-  const struct {
-    Outcome first, second;
-    int remains;
-  } cases[] = {{{1, false}, {2, false}, 0}, {{2, false}, {1, false}, 0}, {{1, true}, {2, false}, 1},
-               {{2, false}, {1, true}, 1},  {{1, false}, {2, true}, 2},  {{2, true}, {1, false}, 2}};
-  Requests client;
-  for (const auto& [first, second, remains] : cases) {
-    int shown = 0;
-    std::string keys[3];
-    for (const int change : {1, 2}) {
-      app::change(
-          client.app, routes::ban(GUILD, USER, 0, ""), [&](App&) { shown = change; },
-          [&, before = shown](App&) { shown = before; }, "Couldn't vote: {error}");
-      keys[change] = client.asked();
-    }
-    CHECK(shown == 2);
-    for (const Outcome& outcome : {first, second})
-      client.answer(keys[outcome.change], outcome.is_taken ? json::Value() : refusal());
-    CHECK(shown == remains);
-  }
-  CHECK(client.app.state<app::Toasts>().list.back().text.shown() == "Couldn't vote: Unknown Guild");
 }

@@ -23,7 +23,18 @@ template <class Step> void for_each_entry(json::Reader& list, Step step) {
     for_each(list, step);
 }
 
-// What the settings told, words in the language of the interface, and the message lists.
+// READY doesn't name most members.
+void keep_members_with_new_roles(const Writer& from, const Writer& into) {
+  const Dates& dates = from.index.dates;
+  for (const auto& [guild, members] : dates.members) {
+    if (!into->guilds.contains(guild)) continue;
+    for (const auto& [user, date] : members)
+      if (const Member* known = dates.has_unanswered_change(date.roles) ? member(from.store(), guild, user) : nullptr)
+        into->members[guild].try_emplace(user, *known);
+  }
+}
+
+// What the settings told, words in the language of the interface, the message lists, and what I am changing.
 void keep(const Writer& from, const Writer& into) {
   into->own_status = std::move(from->own_status);
   into->own_custom_status = std::move(from->own_custom_status);
@@ -40,8 +51,9 @@ void keep(const Writer& from, const Writer& into) {
     history.load_error.clear();
   }
   into.index.page_questions = from.index.page_questions;
+  keep_members_with_new_roles(from, into);
   const uint32_t now = from.index.dates.now + from.as_of().is_now();
-  into.index.dates = {.now = now, .all = now};
+  into.index.dates = {.now = now, .all = now, .changes = std::move(from.index.dates.changes)};
 }
 
 Revisions next(Revisions all) {

@@ -16,9 +16,10 @@ class AsOf {
   static AsOf before_everything() { return {Kind::Before, 0}; }  // it was kept on disk
   static AsOf mine() { return {Kind::Mine, 0}; }                 // I change it, and the gateway is still to tell of it
   static AsOf taken(Store&, uint32_t change);                    // the service has answered such a change
-  static AsOf taken_back(uint32_t change) { return {Kind::TakenBack, change}; }  // its undo
+  static AsOf taken_back(const Store&);                          // noted before such a change, for its undo
 
   bool is_now() const { return kind_ == Kind::Now; }
+  bool is_taken_back() const { return kind_ == Kind::TakenBack; }
 
  private:
   friend struct Dates;
@@ -36,6 +37,7 @@ class AsOf {
 uint32_t begin_change(Store&);  // a number for it
 void end_change(Store&, uint32_t change);
 bool has_written(const Store&, uint32_t change);
+void set_my_changes_aside(Store&, bool);  // they have been taken back for now, so they hold back no dispatch
 
 // Takes a dispatch that says how something is now. What it tells of things that I am changing is heard again once those
 // changes have ended, so that the gateway's last word counts.

@@ -356,11 +356,12 @@ void apply_recipient_change(Store& store, std::string_view event, json::Reader& 
   channel_changed(writer, *known);
 }
 
-void accept_message_request(Store& store, Snowflake id, AsOf as_of) {
+void put_message_request(Store& store, Channel channel, bool is_request, AsOf as_of) {
   const Writer writer(store, as_of);
-  Channel* known = look_up(writer->channels, id);
-  if (!known) return;
-  known->is_message_request = false;
+  const Snowflake id = channel.id;
+  if (!writer.is_news(writer.index.dates.channels[id])) return;
+  put_back_channel(store, std::move(channel), as_of);
+  if (Channel* known = look_up(writer->channels, id)) known->is_message_request = is_request;
   writer.private_channels_changed();
 }
 

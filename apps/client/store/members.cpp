@@ -162,6 +162,7 @@ void update_member(Store& store, Snowflake guild, Snowflake user, const PartialM
 
 void set_member_role(Store& store, Snowflake guild, Snowflake user, Snowflake role, bool has, AsOf as_of) {
   const Writer writer(store, as_of);
+  if (!as_of.is_now() && !member(store, guild, user)) return;  // nobody knows the other roles
   if (!writer.is_news(writer.index.dates.members[guild][user].roles)) return;
   auto& roles = writer->members[guild][user].roles;
   std::erase(roles, role);

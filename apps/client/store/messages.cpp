@@ -431,7 +431,7 @@ Message* edit_message(Store& store, Snowflake channel, Snowflake id, AsOf as_of)
   const Writer writer(store, as_of);
   Index& index = writer.index;
   HistoryState* history = look_up(index.histories, channel);
-  if (history && history->asked) history->asked->changed.push_back(id);
+  if (history && history->asked && !as_of.is_taken_back()) history->asked->changed.push_back(id);
   Message* known = find_message(index, channel, id);
   if (!known) return nullptr;
   if (id == channel) writer.is_news(index.dates.first_messages[id]);

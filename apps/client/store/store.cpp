@@ -25,10 +25,18 @@ AsOf AsOf::asked(const Store& store) {
   return {Kind::Asked, Writer::index_of(store).dates.now};
 }
 
+AsOf AsOf::taken_back(const Store& store) {
+  return {Kind::TakenBack, Writer::index_of(store).dates.now};
+}
+
 AsOf AsOf::taken(Store& store, uint32_t change) {
   Dates& dates = Writer(store, mine()).index.dates;
   if (const auto place = dates.changes.find(change); place != dates.changes.end()) place->second = ++dates.now;
   return {Kind::Taken, change};
+}
+
+bool Dates::has_unanswered_change(const Date& date) const {
+  return std::ranges::any_of(changes, [&](const auto& change) { return !change.second && date.mine >= change.first; });
 }
 
 bool Dates::was_asked_before_change(AsOf news) const {
@@ -120,6 +128,10 @@ void end_change(Store& store, uint32_t change) {
 
 bool has_written(const Store& store, uint32_t change) {
   return Writer::index_of(store).dates.last_written >= change;
+}
+
+void set_my_changes_aside(Store& store, bool are_aside) {
+  Writer(store, AsOf::mine()).index.dates.are_changes_aside = are_aside;
 }
 
 void hear(Store& store, std::function<void(AsOf)> dispatch) {

@@ -213,6 +213,7 @@ class TableStory : public Story {
     if (has_open_changes(store_) || !before) return;
     tell(fmt::format("set {} to {}{}", int(fact), ++last_, shows ? " early" : ""));
     const uint32_t change = begin_change(store_);
+    const AsOf undo = AsOf::taken_back(store_);
     mine_ = {.fact = fact, .value = value, .shows = shows};
     if (shows) run(dispatch_of(fact, value), AsOf::mine());
     late_answers_.push_back([=, this] {
@@ -222,7 +223,7 @@ class TableStory : public Story {
       late_answers_.push_back([=, this, facts = facts_] {
         if (is_taken) return change_taken(fact, facts, change);
         mine_.reset();
-        if (shows) run(dispatch_of(fact, before), AsOf::taken_back(change));
+        if (shows) run(dispatch_of(fact, before), undo);
         end_change(store_, change);
       });
     });

@@ -66,8 +66,12 @@ struct Dates {
   std::vector<Dispatch> dispatches;
   uint32_t last_written = 0;  // by a change of mine
   bool has_held_back = false;
+  bool are_changes_aside = false;
 
-  bool is_changing(const Date& date) const { return !changes.empty() && date.mine >= changes.begin()->first; }
+  bool is_changing(const Date& date) const {
+    return !are_changes_aside && !changes.empty() && date.mine >= changes.begin()->first;
+  }
+  bool has_unanswered_change(const Date&) const;
   bool was_asked_before_change(AsOf) const;  // or rather: nobody knows
 };
 

@@ -9,15 +9,20 @@
 namespace discord::routes {
 namespace {
 
-// Siblings that others have moved meanwhile stay there. The channel goes behind the one behind which its user put it.
 std::vector<Snowflake> order_after(const ChannelMove& move, const Value& newest) {
-  std::vector<std::pair<int64_t, Snowflake>> others;  // by their positions
+  std::vector<std::pair<int64_t, Snowflake>> others;
   for (const Value& channel : newest.items()) {
     const auto id = model::id_from(channel["id"]);
     if (id && id != move.channel && std::ranges::count(move.siblings, *id) > 0 &&
         model::id_from(channel["parent_id"]) == move.parent)
       others.emplace_back(channel["position"].whole().value_or(0), *id);
   }
+  return order_after(move, std::move(others));
+}
+
+}
+
+std::vector<Snowflake> order_after(const ChannelMove& move, std::vector<std::pair<int64_t, Snowflake>> others) {
   if (others.empty()) return move.siblings;
   std::ranges::sort(others);
   std::vector<Snowflake> order;
@@ -29,8 +34,6 @@ std::vector<Snowflake> order_after(const ChannelMove& move, const Value& newest)
   }
   order.insert(place, move.channel);
   return order;
-}
-
 }
 
 Route<json::Value> channel(Snowflake channel) {

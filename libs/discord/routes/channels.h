@@ -24,6 +24,8 @@ struct ChannelMove {
   std::optional<Snowflake> parent{};
   std::vector<Snowflake> siblings{};  // in their new order, with the channel
 };
+// Siblings that others have moved meanwhile stay there. The channel goes behind the one behind which its user put it.
+std::vector<Snowflake> order_after(const ChannelMove&, std::vector<std::pair<int64_t, Snowflake>> others_by_position);
 Route<> move_channel(Snowflake guild, const ChannelMove&);
 Route<> delete_channel(Snowflake channel);
 Route<json::Value> create_thread(Snowflake channel, std::string_view name, bool is_private);

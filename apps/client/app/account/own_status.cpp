@@ -15,9 +15,19 @@
 namespace app {
 namespace {
 
-void save(App& app, const std::string& status, const std::optional<CustomStatus>& custom) {
-  const auto show = [&](App& app, AsOf as_of) { store::set_own_status(app.store(), status, custom, as_of); };
-  change(app, routes::change_status(status, custom), show, {}, "Couldn't save your status: {e}");
+struct ChosenStatus {
+  std::string status;
+  std::optional<CustomStatus> custom;
+};
+
+// It stays when it can't be saved, since the gateway has told others of it.
+ChosenStatus put(App& app, ChosenStatus chosen, AsOf as_of) {
+  store::set_own_status(app.store(), chosen.status, chosen.custom, as_of);
+  return chosen;
+}
+
+void save(App& app, const ChosenStatus& chosen) {
+  change(app, routes::change_status(chosen.status, chosen.custom), chosen, put, "Couldn't save your status: {e}");
   tell_status(app);
 }
 
@@ -34,11 +44,11 @@ std::string_view shown_status(App& app, Snowflake user) {
 }
 
 void set_status(App& app, std::string_view status) {
-  save(app, std::string(status), app.store()->own_custom_status);
+  save(app, {std::string(status), app.store()->own_custom_status});
 }
 
 void set_custom_status(App& app, std::optional<CustomStatus> custom) {
-  save(app, own_status(app), custom);
+  save(app, {own_status(app), std::move(custom)});
 }
 
 void tell_status(App& app) {

@@ -3,6 +3,7 @@
 #include "app/account/account_switch.h"
 #include "app/account/session.h"
 #include "app/awaited_channels.h"
+#include "app/changes.h"
 #include "app/memory_trims.h"
 #include "app/messages/read_marks.h"
 #include "app/navigation.h"
@@ -59,7 +60,7 @@ void ready_read(App& app, backend::events::Ready&& ready) {
   // READY names no archived threads, so the open one would seem to have gone.
   const store::Channel* shown = store::channel(app.store(), place(app).channel.value_or(Snowflake{}));
   const auto thread = shown && is_thread(shown->type) ? std::optional(*shown) : std::nullopt;
-  store::take_ready(app.store(), *ready.account, AsOf::now());
+  replace_account(app, [&] { store::take_ready(app.store(), *ready.account, AsOf::now()); });
   read_states_arrived(app);
   if (thread) reopen_thread(app, *thread);
   const store::Store& store = app.store();

@@ -4,6 +4,7 @@
 #include <span>
 
 #include "app/account/session.h"
+#include "app/changes.h"
 #include "app/desktop/leaving.h"
 #include "app/dispatches/messages.h"
 #include "app/member_requests.h"
@@ -71,7 +72,9 @@ void messages_loaded(App& app, events::MessagesLoaded&& event) {
   }
   request_authors(app, event.channel, *event.messages);
   auto arrived = arrived_after_all(app, event.channel, *event.messages);
-  store::apply_message_page(app.store(), event.channel, event.question, std::move(*event.messages), event.unreadable);
+  replace_beneath_changes(app, [&] {
+    store::apply_message_page(app.store(), event.channel, event.question, std::move(*event.messages), event.unreadable);
+  });
   for (Message& message : arrived) message_sent(app, {event.channel, message.nonce, std::move(message)});
   rescue_edits(app, event.channel);
   history_arrived(app, event.channel);

@@ -4,6 +4,7 @@
 #include "app/account/own_status.h"
 #include "app/account/session.h"
 #include "app/awaited_channels.h"
+#include "app/changes.h"
 #include "app/memory_trims.h"
 #include "app/messages/drafts.h"
 #include "app/navigation.h"
@@ -35,6 +36,7 @@ struct Reported {
   Session& session = app.state<Session>();
 
   void operator()(const gateway::Connecting&) const {
+    account_asked_for(app);
     if (session.connection != Connection::Connected) become(Connection::Connecting, session.trouble);
   }
   void operator()(const gateway::Connected&) const {

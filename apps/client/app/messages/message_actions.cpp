@@ -42,6 +42,27 @@ struct Greeted {
   std::unordered_set<Snowflake> channels;
 };
 
+struct Vote {
+  Snowflake channel, message;
+  std::vector<uint32_t> answers;
+};
+
+Vote put_vote(App& app, Vote vote, AsOf as_of) {
+  vote.answers = store::set_my_votes(app.store(), vote.channel, vote.message, vote.answers, as_of);
+  return vote;
+}
+
+struct Pin {
+  Snowflake channel, message;
+  bool is_pinned = false;
+};
+
+Pin put_pin(App& app, Pin pin, AsOf as_of) {
+  if (Message* message = store::edit_message(app.store(), pin.channel, pin.message, as_of))
+    std::swap(message->pinned, pin.is_pinned);
+  return pin;
+}
+
 // The picker's 👍 ends in a variation selector, with which it would be another reaction than everybody else's.
 ReactionEmoji as_others_spell_it(const Message* message, ReactionEmoji emoji) {
   const auto is_it = [&](const Reaction& reaction) { return same_emoji(reaction.emoji, emoji); };
@@ -82,12 +103,7 @@ void add_reaction(App& app, Snowflake channel, Snowflake id, const ReactionEmoji
 void vote(App& app, Snowflake channel, Snowflake id, std::vector<uint32_t> answers) {
   const Message* message = store::message(app.store(), channel, id);
   if (!message || !message->poll) return;
-  const auto before = std::make_shared<std::vector<uint32_t>>();
-  change(
-      app, routes::vote(channel, id, answers),
-      [&](App& app, AsOf as_of) { *before = store::set_my_votes(app.store(), channel, id, answers, as_of); },
-      [=](App& app, AsOf as_of) { store::set_my_votes(app.store(), channel, id, *before, as_of); },
-      "Couldn't vote: {error}");
+  change(app, routes::vote(channel, id, answers), Vote{channel, id, answers}, put_vote, "Couldn't vote: {error}");
 }
 
 std::optional<Snowflake> save_edit(App& app, Snowflake channel, Snowflake id) {
@@ -121,18 +137,13 @@ void delete_message(App& app, Snowflake channel, Snowflake id) {
 }
 
 void pin_message(App& app, Snowflake channel, Snowflake id, bool pinned) {
-  const auto show = [=](bool is_pinned) {
-    return [=](App& app, AsOf as_of) {
-      if (Message* message = store::edit_message(app.store(), channel, id, as_of)) message->pinned = is_pinned;
-    };
-  };
   const auto refused = [=](App& app, const ApiError& error) {
     toast_failure(app, pinned ? "Couldn't pin the message: {error}" : "Couldn't unpin the message: {error}", error);
     store::read_anew(app.store(), channel);  // the answer alone may have been lost
     reload(app, routes::pins(channel));
     reload(app, routes::legacy_pins(channel));
   };
-  change(app, routes::set_pinned(channel, id, pinned), show(pinned), show(!pinned), refused);
+  change(app, routes::set_pinned(channel, id, pinned), Pin{channel, id, pinned}, put_pin, refused);
 }
 
 bool next_click_suppresses(App& app, Snowflake message) {

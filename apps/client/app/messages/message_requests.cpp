@@ -7,19 +7,35 @@
 #include "store/channels.h"
 
 namespace app {
+namespace {
+
+struct MessageRequest {
+  enum State : uint8_t { Asked, Accepted, Declined } state{};
+  store::Channel channel;
+};
+
+MessageRequest put(App& app, MessageRequest request, AsOf as_of) {
+  using enum MessageRequest::State;
+  const store::Channel* known = store::channel(app.store(), request.channel.id);
+  MessageRequest before{!known                      ? Declined
+                        : known->is_message_request ? Asked
+                                                    : Accepted,
+                        known ? *known : request.channel};
+  if (request.state == Declined)
+    remove_channel(app, request.channel.id, as_of);
+  else
+    store::put_message_request(app.store(), std::move(request.channel), request.state == Asked, as_of);
+  return before;
+}
+
+}
 
 void answer_message_request(App& app, Snowflake channel, bool accept) {
   const store::Channel* known = store::channel(app.store(), channel);
   if (!known) return;
-  const auto ask_again = [request = *known](App& app, AsOf as_of) {
-    store::remove_channel(app.store(), request.id, as_of);
-    store::put_back_channel(app.store(), request, as_of);
-  };
-  const auto show = [=](App& app, AsOf as_of) {
-    accept ? store::accept_message_request(app.store(), channel, as_of) : remove_channel(app, channel, as_of);
-  };
+  const MessageRequest answered{accept ? MessageRequest::Accepted : MessageRequest::Declined, *known};
   const bool was_open = place(app).channel == channel;
-  change(app, routes::answer_message_request(channel, accept), show, ask_again,
+  change(app, routes::answer_message_request(channel, accept), answered, put,
          "Couldn't answer the message request: {e}");
   if (accept)
     open_channel(app, channel);

@@ -21,6 +21,18 @@ struct UnderWay {
   std::unordered_set<std::string> names;  // asked by username
 };
 
+struct Ignored {
+  Snowflake user;
+  bool is_ignored = false;
+};
+
+Ignored put(App& app, Ignored ignored, AsOf as_of) {
+  const store::Relationship* known = store::relationship(app.store(), ignored.user);
+  const bool before = known && known->user_ignored;
+  store::set_user_ignored(app.store(), ignored.user, ignored.is_ignored, as_of);
+  return {ignored.user, before};
+}
+
 bool is_asked(const store::Relationship& known) {
   return known.type == store::RelationshipType::Friend || known.type == store::RelationshipType::Outgoing;
 }
@@ -88,10 +100,7 @@ void unblock_user(App& app, Snowflake user) {
 }
 
 void set_ignored(App& app, Snowflake user, bool ignored) {
-  const auto show = [=](bool is_ignored) {
-    return [=](App& app, AsOf as_of) { store::set_user_ignored(app.store(), user, is_ignored, as_of); };
-  };
-  change(app, routes::set_ignored(user, ignored), show(ignored), show(!ignored),
+  change(app, routes::set_ignored(user, ignored), Ignored{user, ignored}, put,
          ignored ? "Couldn't ignore them: {e}" : "Couldn't stop ignoring them: {e}",
          ignored ? "You're ignoring them now." : "You're no longer ignoring them.");
 }

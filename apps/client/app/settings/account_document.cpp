@@ -24,6 +24,11 @@ struct AccountDocument {
   uint64_t tries = 0;
 };
 
+struct Setting {
+  std::string key;
+  json::Value value;
+};
+
 // Stickers are drawn without the application, so their setting goes into the preferences.
 void apply_sticker_animation(App& app) {
   const json::Value& value = app.state<AccountDocument>().settings["animate_stickers"];
@@ -52,6 +57,15 @@ ApiResult<bool> take_document(App& app, json::Value&& answer, AsOf as_of) {
   return true;
 }
 
+Setting put(App& app, Setting setting, AsOf as_of) {
+  auto& document = app.state<AccountDocument>();
+  if (!store::is_news(app.store(), document.date, as_of)) return setting;
+  json::Value before = document.settings[setting.key];
+  document.settings.set(setting.key, std::exchange(setting.value, std::move(before)));
+  apply_sticker_animation(app);
+  return setting;
+}
+
 }
 
 Loaded<json::Value> load_account_document(App& app) {
@@ -78,16 +92,8 @@ bool read_bool_setting(App& app, std::string_view key, bool by_default) {
 }
 
 void write_setting(App& app, const std::string& key, const json::Value& value, const char* failure) {
-  const auto set_to = [&](const json::Value& shown) {
-    return [key, shown](App& app, AsOf as_of) {
-      auto& document = app.state<AccountDocument>();
-      if (!store::is_news(app.store(), document.date, as_of)) return;
-      document.settings.set(key, shown);
-      apply_sticker_animation(app);
-    };
-  };
-  const json::Value before = app.state<AccountDocument>().settings[key];
-  change(app, routes::change_account_setting(key, before, value), set_to(value), set_to(before), failure);
+  const json::Value& before = app.state<AccountDocument>().settings[key];
+  change(app, routes::change_account_setting(key, before, value), Setting{key, value}, put, failure);
 }
 
 bool is_in_list_setting(App& app, std::string_view key, discord::model::Snowflake id) {

@@ -40,14 +40,14 @@ void swap_channel(store::Store& store, Snowflake channel, ChannelNotificationCha
   store::ChannelNotifications settings = store::channel_notifications(store, channel);
   swap_mute(changes.mute, settings);
   swap_given(changes.flags, settings.flags);
+  swap_given(changes.collapsed, settings.collapsed);
   if (changes.level)
     changes.level =
         std::exchange(settings.level, changes.level == INHERITED ? std::nullopt : changes.level).value_or(INHERITED);
   store::change_channel_notifications(store, channel, std::move(settings), as_of);
 }
 
-// Writes the changes into the store, and gives those that take them back.
-GuildNotificationChanges swap_in(store::Store& store, Snowflake guild, GuildNotificationChanges changes, AsOf as_of) {
+void swap_guild(store::Store& store, Snowflake guild, GuildNotificationChanges& changes, AsOf as_of) {
   store::GuildNotifications settings = store::guild_notifications(store, guild);
   swap_mute(changes.mute, settings);
   swap_given(changes.level, settings.level);
@@ -60,19 +60,21 @@ GuildNotificationChanges swap_in(store::Store& store, Snowflake guild, GuildNoti
   swap_given(changes.hide_muted_channels, settings.hide_muted_channels);
   store::change_guild_notifications(store, guild, std::move(settings), as_of);
   for (auto& [channel, of_channel] : changes.channels) swap_channel(store, channel, of_channel, as_of);
-  return changes;
 }
 
-// Moves the waiting changes into the store and the patch. The categories of the favourites are no channels, and stay.
+Patch put(App& app, Patch patch, AsOf as_of) {
+  for (auto& [guild, changes] : patch) swap_guild(app.store(), guild, changes, as_of);
+  return patch;
+}
+
+// Moves the waiting changes into the patch. The categories of the favourites are no channels, and stay.
 Patch with_collapse_changes(App& app, Patch patch) {
   std::erase_if(app.state<ListMemory>().collapsed, [&](const auto& entry) {
     const auto [category, collapsed] = entry;
     const auto guild = store::guild_of(app.store(), category);
     if (!guild) return false;
-    store::ChannelNotifications settings = store::channel_notifications(app.store(), category);
-    if (std::exchange(settings.collapsed, collapsed) == collapsed) return true;
-    patch[*guild].channels[category].collapsed = collapsed;
-    store::change_channel_notifications(app.store(), category, std::move(settings), AsOf::mine());
+    if (store::channel_notifications(app.store(), category).collapsed != collapsed)
+      patch[*guild].channels[category].collapsed = collapsed;
     return true;
   });
   return patch;
@@ -81,13 +83,12 @@ Patch with_collapse_changes(App& app, Patch patch) {
 }
 
 void change_server_notifications(App& app, Snowflake guild, const GuildNotificationChanges& changes) {
-  const auto swapped = std::make_shared<GuildNotificationChanges>(changes);
-  const auto swap = [=](App& app, AsOf as_of) { *swapped = swap_in(app.store(), guild, *swapped, as_of); };
   if (app.state<Session>().demo) {
-    swap(app, AsOf::mine());
+    put(app, {{guild, changes}}, AsOf::mine());
     return toast(app, "Demo mode: nothing is changed on Discord.");
   }
-  change(app, routes::change_guild_notifications(with_collapse_changes(app, {{guild, changes}})), swap, swap, FAILURE);
+  const Patch patch = with_collapse_changes(app, {{guild, changes}});
+  change(app, routes::change_guild_notifications(patch), patch, put, FAILURE);
 }
 
 bool is_collapsed(App& app, Snowflake category) {
@@ -113,7 +114,7 @@ void save_collapsed(App& app, toolkit::Context& ctx) {
   if (const double left = app.state<Collapsing>().save_at - ctx.input().time; left > 0)
     return ctx.request_redraw_after(left);
   if (const Patch patch = with_collapse_changes(app, {}); !patch.empty())
-    change(app, routes::change_guild_notifications(patch), {}, {}, FAILURE);
+    change(app, routes::change_guild_notifications(patch), patch, put, FAILURE);
 }
 
 }

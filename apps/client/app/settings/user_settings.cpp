@@ -57,9 +57,17 @@ void apply_record(App& app, settings_proto::UserSettings& settings, AsOf as_of) 
   app.state<AccountSettings>().fields = std::move(settings.fields);
 }
 
+// Nothing is taken back: after a refusal the record is read anew.
+settings_proto::Fields put(App& app, settings_proto::Fields changed, AsOf as_of) {
+  if (!is_news(app, as_of)) return changed;
+  const auto fields = settings_proto::merge_fields(app.state<AccountSettings>().fields, changed);
+  if (auto settings = settings_proto::decode_user_settings(settings_proto::encode_fields(fields)))
+    apply_record(app, *settings, as_of);
+  return changed;
+}
+
 void write_fields(App& app, const settings_proto::Fields& changed) {
-  save_user_settings(app, settings_proto::merge_fields(app.state<AccountSettings>().fields, changed),
-                     text::base64(settings_proto::encode_fields(changed)), "Couldn't save that setting: {e}");
+  save_user_settings(app, changed, "Couldn't save that setting: {e}");
 }
 
 void adopt_locale(App& app, const std::string& locale) {
@@ -106,18 +114,13 @@ void reload_user_settings(App& app) {
           });
 }
 
-void save_user_settings(App& app, const settings_proto::Fields& fields, const std::string& changed,
-                        const char* failure) {
-  const auto show = [&](App& app, AsOf as_of) {
-    is_news(app, as_of);
-    if (auto settings = settings_proto::decode_user_settings(settings_proto::encode_fields(fields)))
-      apply_record(app, *settings, as_of);
-  };
+void save_user_settings(App& app, const settings_proto::Fields& changed, const char* failure) {
   const auto refused = [failure](App& app, const ApiError& error) {
     toast_failure(app, failure, error);
     reload_user_settings(app);
   };
-  change(app, routes::change_settings_record(routes::SettingsRecord::Account, changed), show, {}, refused);
+  const std::string record = text::base64(settings_proto::encode_fields(changed));
+  change(app, routes::change_settings_record(routes::SettingsRecord::Account, record), changed, put, refused);
 }
 
 void show_favourites(App& app, bool shown) {
@@ -146,7 +149,7 @@ void user_settings(App& app, events::UserSettings&& event) {
   log::info("talverno::app", "settings: {} folders, status {}", event.settings.guild_folders.size(),
             event.settings.status);
   const std::string recorded = event.settings.status;
-  apply_user_settings(app, std::move(event.settings), true, AsOf::now());
+  replace_account(app, [&] { apply_user_settings(app, std::move(event.settings), true, AsOf::now()); });
   // The network side has told others of the record. It knows neither custom emoji nor what is still being saved.
   if (app.store()->own_status != recorded || status_emoji(app, app.store()->own_custom_status)) tell_status(app);
 }

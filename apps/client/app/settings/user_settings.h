@@ -17,7 +17,7 @@ void apply_user_settings(App&, discord::settings_proto::UserSettings, bool take_
 void reload_user_settings(App&);  // all but the status
 
 // Shows the fields at once; `changed` is what to send of them, in base64.
-void save_user_settings(App&, const discord::settings_proto::Fields&, const std::string& changed, const char* failure);
+void save_user_settings(App&, const discord::settings_proto::Fields& changed, const char* failure);
 
 void show_favourites(App&, bool shown);
 void set_spoiler_mode(App&, SpoilerMode);

@@ -12,8 +12,16 @@
 namespace ui::guild_menu {
 namespace {
 
-void send(App& app, const std::vector<routes::ReadMark>& marks) {
-  app::change(app, routes::ack_bulk(marks), {}, {}, "Couldn't mark the server as read: {e}");
+using Marks = std::vector<routes::ReadMark>;
+
+// They stay whatever the service says.
+Marks put(App& app, Marks marks, AsOf as_of) {
+  for (const auto& [channel, message] : marks) store::mark_read_to(app.store(), channel, message, as_of);
+  return marks;
+}
+
+void send(App& app, const Marks& marks) {
+  app::change(app, routes::ack_bulk(marks), marks, put, "Couldn't mark the server as read: {e}");
 }
 
 }
@@ -26,7 +34,7 @@ void mark_servers_read(App& app, std::span<const Snowflake> guilds) {
       unread.push_back(id);
   }
 
-  std::vector<routes::ReadMark> marks;
+  Marks marks;
   for (const Snowflake channel : unread) {
     // The open one is also let go, in case it was kept unread by hand.
     if (channel == app::place(app).channel) {

@@ -6,6 +6,7 @@
 #include "app/account/session.h"
 #include "app/settings/user_settings.h"
 #include "app/toasts.h"
+#include "discord/settings_proto/fields.h"
 #include "discord/settings_proto/settings.h"
 #include "store/store.h"
 
@@ -28,23 +29,24 @@ settings_proto::Fields fields_for(App& app, Placement placement, uint64_t target
   return fields;
 }
 
-void finish(App& app, const settings_proto::Fields& fields, const Moved& moved, const char* unreadable) {
+void finish(App& app, const Moved& moved, const char* unreadable) {
   if (moved.what == Move::Unreadable) app::toast_error(app, unreadable);
   if (moved.what != Move::Done) return;
-  app::save_user_settings(app, fields, moved.base64, "Couldn't save your server list: {e}");
+  if (const auto changed = settings_proto::parse_base64(moved.base64))
+    app::save_user_settings(app, *changed, "Couldn't save your server list: {e}");
 }
 
 }
 
 void move_server(App& app, Snowflake guild, Placement placement, uint64_t target) {
   auto fields = fields_for(app, placement, target);
-  finish(app, fields, settings_proto::move_guild(fields, guild, int(placement), target),
+  finish(app, settings_proto::move_guild(fields, guild, int(placement), target),
          "Couldn't read your server list to move this server.");
 }
 
 void move_folder(App& app, int64_t folder, Placement placement, uint64_t target) {
   auto fields = fields_for(app, placement, target);
-  finish(app, fields, settings_proto::move_folder(fields, folder, int(placement), target),
+  finish(app, settings_proto::move_folder(fields, folder, int(placement), target),
          "Couldn't read your server list to move this folder.");
 }
 

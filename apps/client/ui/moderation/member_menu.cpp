@@ -6,9 +6,9 @@
 #include <utility>
 #include <vector>
 
-#include "app/changes.h"
 #include "app/messages/send_message.h"
 #include "app/people/friend_changes.h"
+#include "app/people/member_roles.h"
 #include "app/toasts.h"
 #include "app/wishes/settings.h"
 #include "base/json/value.h"
@@ -114,14 +114,11 @@ std::vector<MenuItem> naming(const Facts& facts) {
 
 void give_role(App& app, const Member& member, Snowflake role, bool give) {
   const Snowflake guild = member.guild, user = member.user.id;
-  const auto show = [=](bool has) {
-    return [=](App& app, AsOf as_of) { store::set_member_role(app.store(), guild, user, role, has, as_of); };
-  };
   const auto again = [=](App& app) { give_role(app, member, role, give); };
   const auto weighed = server::weigh(app, store::change_of_member_role(app.store(), guild, user, role, give), again);
-  if (!weighed) return;
-  app::change(app, routes::set_member_role(guild, user, role, give, *weighed), show(give), show(!give),
-              give ? "Couldn't give that role: {e}" : "Couldn't remove that role: {e}");
+  if (weighed)
+    app::set_member_role(app, {guild, user, role, give}, *weighed,
+                         give ? "Couldn't give that role: {e}" : "Couldn't remove that role: {e}");
 }
 
 std::vector<MenuItem> roles(const Facts& facts) {

@@ -11,7 +11,6 @@
 #include "base/json/parse.h"
 #include "demo/data/people.h"
 #include "demo/data/profiles.h"
-#include "store/members.h"
 #include "store/presences.h"
 #include "store/users.h"
 #include "testing/client.h"
@@ -197,7 +196,8 @@ TEST_CASE("profile popout: a role that is taken away is gone at once, and back w
 
   const auto role = discord::model::id_from(std::string_view(change->path).substr(path.size()));
   const auto has_role = [&] {
-    return std::ranges::count(store::member(profiles.app.store(), demo::LOUNGE, demo::QUILL)->roles, role) > 0;
+    return std::ranges::count(app::find_profile(profiles.app, demo::QUILL, demo::LOUNGE)->guild_member->roles, role) >
+           0;
   };
   CHECK_FALSE(has_role());
   profiles.client.answer(path, std::unexpected(discord::http::ApiError({"Missing Permissions"}, 403)));

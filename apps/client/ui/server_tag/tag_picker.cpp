@@ -31,18 +31,20 @@ struct Picker {
   std::optional<Rect> button;  // none: closed
 };
 
+std::optional<PrimaryGuild> put(App& app, std::optional<PrimaryGuild> tag, AsOf as_of) {
+  const auto& me = app.store()->me;
+  const auto before = me ? (me->primary_guild ? me->primary_guild : me->clan) : std::nullopt;
+  store::set_own_server_tag(app.store(), std::move(tag), as_of);
+  return before;
+}
+
 void wear(App& app, const GuildProfile* guild) {
   std::optional<PrimaryGuild> tag;
   if (guild)
     tag = PrimaryGuild{
         .identity_guild_id = guild->id, .identity_enabled = true, .tag = guild->tag, .badge = guild->badge_hash};
-  const auto& me = app.store()->me;
-  const auto before = me ? (me->primary_guild ? me->primary_guild : me->clan) : std::nullopt;
-  app::change(
-      app, routes::wear_server_tag(tag ? tag->identity_guild_id : std::nullopt),
-      [=](App& app, AsOf as_of) { store::set_own_server_tag(app.store(), tag, as_of); },
-      [=](App& app, AsOf as_of) { store::set_own_server_tag(app.store(), before, as_of); },
-      "Couldn't change your server tag: {e}");
+  app::change(app, routes::wear_server_tag(tag ? tag->identity_guild_id : std::nullopt), tag, put,
+              "Couldn't change your server tag: {e}");
 }
 
 Response draw_row(Ui& ui, bool selected, std::string_view name) {

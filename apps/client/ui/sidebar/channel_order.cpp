@@ -1,7 +1,8 @@
 #include "ui/sidebar/channel_order.h"
 
 #include <algorithm>
-#include <memory>
+#include <utility>
+#include <variant>
 
 #include "app/changes.h"
 #include "discord/routes/channels.h"
@@ -41,6 +42,26 @@ std::vector<Snowflake> new_order(const store::Store& store, const Channel& moved
   return order;
 }
 
+std::vector<store::ChannelPlace> places_after(const store::Store& store, const routes::ChannelMove& move) {
+  std::vector<std::pair<int64_t, Snowflake>> others;
+  for (const Snowflake id : move.siblings)
+    if (const Channel* other = store::channel(store, id);
+        other && id != move.channel && other->parent_id == move.parent)
+      others.emplace_back(other->position, id);
+  std::vector<store::ChannelPlace> places;
+  for (const Snowflake id : routes::order_after(move, std::move(others)))
+    places.push_back({id, int32_t(places.size()), move.parent});
+  return places;
+}
+
+// A move, or the places that channels had before.
+using Order = std::variant<routes::ChannelMove, std::vector<store::ChannelPlace>>;
+
+Order put(App& app, Order order, AsOf as_of) {
+  if (const auto* move = std::get_if<routes::ChannelMove>(&order)) order = places_after(app.store(), *move);
+  return store::place_channels(app.store(), std::get<std::vector<store::ChannelPlace>>(order), as_of);
+}
+
 }
 
 std::vector<Snowflake> server_categories(const store::Store& store, Snowflake guild) {
@@ -54,14 +75,8 @@ void reorder_channel(App& app, Snowflake moved_id, Snowflake target_id, bool aft
   if (!is_category(*moved)) parent = is_category(*target) ? target->id : target->parent_id;
   const std::vector<Snowflake> order = new_order(app.store(), *moved, *target, parent, after);
 
-  std::vector<store::ChannelPlace> places;
-  for (const Snowflake id : order) places.push_back({id, int32_t(places.size()), parent});
-  const auto before = std::make_shared<std::vector<store::ChannelPlace>>();
-  app::change(
-      app, routes::move_channel(*moved->guild_id, {moved_id, is_category(*moved), parent, order}),
-      [=](App& app, AsOf as_of) { *before = store::place_channels(app.store(), places, as_of); },
-      [=](App& app, AsOf as_of) { store::place_channels(app.store(), *before, as_of); },
-      "Couldn't move the channel: {e}");
+  const routes::ChannelMove move{moved_id, is_category(*moved), parent, order};
+  app::change(app, routes::move_channel(*moved->guild_id, move), Order(move), put, "Couldn't move the channel: {e}");
 }
 
 }

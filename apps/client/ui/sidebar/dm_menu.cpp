@@ -35,17 +35,22 @@ struct OpenMenu {
   Vec2 at;
 };
 
+struct Flags {
+  Snowflake channel;
+  uint64_t flags = 0;
+};
+
+Flags put(App& app, Flags wanted, AsOf as_of) {
+  auto settings = store::channel_notifications(app.store(), wanted.channel);
+  std::swap(settings.flags, wanted.flags);
+  store::change_channel_notifications(app.store(), wanted.channel, std::move(settings), as_of);
+  return wanted;
+}
+
 void toggle_pin(App& app, Snowflake channel) {
-  const uint64_t before = store::channel_notifications(app.store(), channel).flags, after = before ^ PINNED;
-  const auto show = [channel](uint64_t flags) {
-    return [=](App& app, AsOf as_of) {
-      auto settings = store::channel_notifications(app.store(), channel);
-      settings.flags = flags;
-      store::change_channel_notifications(app.store(), channel, std::move(settings), as_of);
-    };
-  };
-  if (app.state<app::Session>().demo) return show(after)(app, AsOf::mine());
-  app::change(app, routes::change_conversation_notifications(channel, {.flags = after}), show(after), show(before),
+  const Flags wanted{channel, store::channel_notifications(app.store(), channel).flags ^ PINNED};
+  if (app.state<app::Session>().demo) return void(put(app, wanted, AsOf::mine()));
+  app::change(app, routes::change_conversation_notifications(channel, {.flags = wanted.flags}), wanted, put,
               "Couldn't save the pin: {e}");
 }
 

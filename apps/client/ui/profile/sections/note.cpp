@@ -35,15 +35,20 @@ struct WrittenNotes {
   std::unordered_map<Snowflake, Note> by_user;
 };
 
-void put(App& app, Snowflake user, std::string text, AsOf as_of) {
-  auto& note = app.state<WrittenNotes>().by_user[user];
-  if (store::is_news(app.store(), note.date, as_of)) note.text = std::move(text);
+struct NoteAbout {
+  Snowflake user;
+  std::string text;
+};
+
+// It stays when the service refuses it: what the user typed must not get lost.
+NoteAbout put(App& app, NoteAbout written, AsOf as_of) {
+  auto& note = app.state<WrittenNotes>().by_user[written.user];
+  if (store::is_news(app.store(), note.date, as_of)) note.text = written.text;
+  return written;
 }
 
-// The note is shown at once, and stays when the service refuses it: what the user typed must not get lost.
 void save(App& app, Snowflake user, const std::string& text) {
-  const auto show = [&](App& app, AsOf as_of) { put(app, user, text, as_of); };
-  app::change(app, routes::set_note(user, text), show, {}, "Couldn't save the note: {e}");
+  app::change(app, routes::set_note(user, text), NoteAbout{user, text}, put, "Couldn't save the note: {e}");
 }
 
 void finish_editing(App& app) {
@@ -65,7 +70,7 @@ bool is_unknown(App& app, Ui& ui, Snowflake user) {
 
 void note_changed(App& app, json::Reader& reader, AsOf as_of) {
   const auto user = reader.get<Snowflake>("id");
-  put(app, user, reader.get<std::string>("note"), as_of);
+  put(app, {user, reader.get<std::string>("note")}, as_of);
 }
 
 std::string note_about(App& app, Snowflake user) {

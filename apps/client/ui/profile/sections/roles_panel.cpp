@@ -4,7 +4,7 @@
 
 #include <fmt/format.h>
 
-#include "app/changes.h"
+#include "app/people/member_roles.h"
 #include "app/people/profiles.h"
 #include "discord/routes/members.h"
 #include "media/image_addresses.h"
@@ -42,17 +42,9 @@ Colour role_colour(const ShownPerson& shown, const Role& role) {
 }
 
 void set_role(App& app, Snowflake guild, Snowflake user, Snowflake role, bool add) {
-  const auto show = [=](bool has) {
-    return [=](App& app, AsOf as_of) {
-      store::set_member_role(app.store(), guild, user, role, has, as_of);
-      app::set_profile_role(app, guild, user, role, has);
-    };
-  };
   const auto again = [=](App& app) { set_role(app, guild, user, role, add); };
   const auto weighed = server::weigh(app, store::change_of_member_role(app.store(), guild, user, role, add), again);
-  if (!weighed) return;
-  app::change(app, routes::set_member_role(guild, user, role, add, *weighed), show(add), show(!add),
-              "Couldn't change the role: {e}");
+  if (weighed) app::set_member_role(app, {guild, user, role, add}, *weighed, "Couldn't change the role: {e}");
 }
 
 void change_role(App& app, const ShownPerson& shown, Snowflake role, bool add) {

@@ -90,13 +90,18 @@ void draw_afk_settings(App& app, Ui& ui, GuildSettings& edited) {
                   "the inactive time-out. This does not affect browsers.");
 }
 
+struct Widget {
+  Snowflake guild;
+  WidgetSettings settings;
+};
+
+Widget put(App& app, Widget widget, AsOf) {
+  if (auto* shown = app::find_loaded(app, routes::widget_settings(widget.guild))) std::swap(*shown, widget.settings);
+  return widget;
+}
+
 void change_widget(App& app, Snowflake guild, const WidgetSettings& before, const WidgetSettings& after) {
-  const auto show = [guild](const WidgetSettings& widget) {
-    return [=](App& app) {
-      if (WidgetSettings* shown = app::find_loaded(app, routes::widget_settings(guild))) *shown = widget;
-    };
-  };
-  app::change(app, routes::change_widget(guild, before, after), show(after), show(before),
+  app::change(app, routes::change_widget(guild, before, after), Widget{guild, after}, put,
               "Couldn't save the widget settings: {e}");
 }
 

@@ -41,19 +41,42 @@ void edit_shown(App& app, const Linked& linked,
   *shown = std::move(list);
 }
 
-void change_switch(App& app, const Linked& linked, const char* key, const Value& before, const Value& after) {
-  const auto show = [&](const Value& value) {
-    return [=](App& app) { edit_shown(app, linked, [&](auto&, auto connection) { connection->set(key, value); }); };
-  };
-  app::change(app, routes::change_connection(linked.type, linked.id, key, after), show(after), show(before),
-              "Couldn't change that connection: {e}");
+struct Switch {
+  Linked linked;
+  std::string key;
+  Value value;
+};
+
+Switch put_switch(App& app, Switch wanted, AsOf) {
+  edit_shown(app, wanted.linked, [&](auto&, auto connection) {
+    Value before = (*connection)[wanted.key];
+    connection->set(wanted.key, std::exchange(wanted.value, std::move(before)));
+  });
+  return wanted;
+}
+
+void change_switch(App& app, const Linked& linked, const char* key, const Value& after) {
+  app::change(app, routes::change_connection(linked.type, linked.id, key, after), Switch{linked, key, after},
+              put_switch, "Couldn't change that connection: {e}");
+}
+
+// The whole list, or the account that is to be missing in it.
+using Connections = std::variant<Linked, Value>;
+
+Connections put_list(App& app, Connections wanted, AsOf) {
+  Value* shown = app::find_loaded(app, routes::connections());
+  if (!shown) return wanted;
+  Value before = *shown;
+  if (const auto* linked = std::get_if<Linked>(&wanted))
+    edit_shown(app, *linked, [](auto& list, auto connection) { list.erase(connection); });
+  else
+    *shown = std::get<Value>(std::move(wanted));
+  return before;
 }
 
 void unlink(App& app, const Linked& linked) {
-  app::change(
-      app, routes::remove_connection(linked.type, linked.id),
-      [=](App& app) { edit_shown(app, linked, [](auto& list, auto connection) { list.erase(connection); }); },
-      [](App& app) { app::reload(app, routes::connections()); }, "Couldn't unlink that account: {e}");
+  app::change(app, routes::remove_connection(linked.type, linked.id), Connections(linked), put_list,
+              "Couldn't unlink that account: {e}");
 }
 
 void ask_to_unlink(App& app, const Linked& linked) {
@@ -99,9 +122,7 @@ void draw_metadata_strip(App& app, Ui& ui, const Linked& linked, const std::vect
 void draw_switch_row(App& app, Ui& ui, const Linked& linked, const Value& connection, const char* title,
                      const char* key, const Value& off, const Value& on) {
   if (bool is_on = connection[key] == on; toggle_row(ui, title, is_on))
-    app.later([=, before = connection[key], after = is_on ? on : off](App& app) {
-      change_switch(app, linked, key, before, after);
-    });
+    app.later([=, after = is_on ? on : off](App& app) { change_switch(app, linked, key, after); });
 }
 
 }

@@ -1,0 +1,71 @@
+#include <doctest/doctest.h>
+
+#include "app/changes.h"
+#include "app/toasts.h"
+#include "backend/commands/requests.h"
+#include "backend/events/requests.h"
+#include "discord/routes/bans.h"
+#include "testing/client.h"
+
+namespace {
+
+using app::App, backend::commands::HttpRequest;
+
+struct Shown {
+  int vote = 0;
+};
+
+int put(App& app, int vote, app::AsOf) {
+  return std::exchange(app.state<Shown>().vote, vote);
+}
+
+struct Voter : testing::Client {
+  int& shown = app.state<Shown>().vote;
+
+  std::string vote(int vote) {
+    app::change(app, discord::routes::ban({10}, {7}, 0, ""), vote, put, "Couldn't vote: {error}");
+    const std::string key = sent<HttpRequest>().key;
+    forget_sent();
+    return key;
+  }
+  void answer(const std::string& key, bool is_taken) {
+    receive(backend::events::RequestDone{key, is_taken ? ApiResult<json::Value>(json::Value())
+                                                       : std::unexpected(app::ApiError({"No"}, 403, 50013))});
+  }
+};
+
+}
+
+TEST_CASE("of changes shown early, the last one that the server took remains") {
+  struct Outcome {
+    int vote;  // 1 or 2
+    bool is_taken;
+  };
+  const struct {
+    Outcome first, second;
+    int remains;
+  } cases[] = {{{1, false}, {2, false}, 0}, {{2, false}, {1, false}, 0}, {{1, true}, {2, false}, 1},
+               {{2, false}, {1, true}, 1},  {{1, false}, {2, true}, 2},  {{2, true}, {1, false}, 2}};
+  Voter client;
+  for (const auto& [first, second, remains] : cases) {
+    client.shown = 0;
+    const std::string keys[] = {"", client.vote(1), client.vote(2)};
+    CHECK(client.shown == 2);
+    for (const Outcome& outcome : {first, second}) client.answer(keys[outcome.vote], outcome.is_taken);
+    CHECK(client.shown == remains);
+  }
+  CHECK(client.app.state<app::Toasts>().list.back().text.shown() == "Couldn't vote: No");
+}
+
+TEST_CASE_FIXTURE(Voter, "what is replaced beneath changes shows again once they are refused") {
+  const std::string first = vote(1), second = vote(2);
+  app::replace_beneath_changes(app, [&] {
+    CHECK(shown == 0);
+    shown = 5;
+  });
+  CHECK(shown == 2);
+  answer(first, false);
+  CHECK(shown == 2);
+  answer(second, false);
+  CHECK(shown == 5);
+}

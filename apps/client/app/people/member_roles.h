@@ -1,0 +1,19 @@
+#pragma once
+
+#include "app/requests.h"
+#include "discord/model/snowflake.h"
+#include "discord/routes/weighed.h"
+
+namespace app {
+
+using discord::model::Snowflake;
+
+struct MemberRole {
+  Snowflake guild, user, role;
+  bool has = false;
+};
+
+// Gives or takes it. It shows at once, in the member's profile too.
+void set_member_role(App&, MemberRole, routes::Weighed, const char* failure);
+
+}
