@@ -57,9 +57,13 @@ void drop_deeds_for_missed(std::vector<Event>& events, size_t count) {
   events.erase(std::remove_if(events.begin(), end, is_deed), end);
 }
 
+// A click is answered where it was made, so the pointer goes on in the frame after it.
 std::vector<Event>::iterator first_of_next_frame(std::vector<Event>& events) {
   Effect before = Effect::None;
+  bool has_clicked = false;
   return std::ranges::find_if(events, [&](const Event& event) {
+    if (has_clicked && is_any<event::PointerMoved, event::PointerGone>(event)) return true;
+    has_clicked |= std::holds_alternative<event::PointerPress>(event) && !is_press(event);
     const Effect effect = effect_of(event);
     if (effect == Effect::None) return false;
     const bool is_one_deed = effect == Effect::Acts ? is_repeated(event) : !is_press(event);

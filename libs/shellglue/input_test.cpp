@@ -227,6 +227,28 @@ TEST_CASE_FIXTURE(Fixture, "window input: what is typed before a click is taken 
   CHECK_FALSE(input->has_more_input());
 }
 
+TEST_CASE_FIXTURE(Fixture, "window input: a click is answered where it was made, though the pointer has gone on") {
+  SDL_Event event{};
+  event.button = {.type = SDL_MOUSEBUTTONDOWN, .button = SDL_BUTTON_RIGHT, .state = SDL_PRESSED, .x = 10, .y = 10};
+  input->translate_window_event(event);
+  event.button.type = SDL_MOUSEBUTTONUP;
+  event.button.state = SDL_RELEASED;
+  input->translate_window_event(event);
+  event.motion = {.type = SDL_MOUSEMOTION, .x = 300, .y = 200};
+  input->translate_window_event(event);
+  const auto last_place = [this] {
+    Vec2 place;
+    for (const Event& event : input->take_input().events) {
+      if (const auto* moved = std::get_if<event::PointerMoved>(&event)) place = moved->pos;
+      if (const auto* press = std::get_if<event::PointerPress>(&event)) place = press->pos;
+    }
+    return place;
+  };
+  CHECK(last_place() == Vec2{10, 10});
+  CHECK(input->has_more_input());
+  CHECK(last_place() == Vec2{300, 200});
+}
+
 TEST_CASE_FIXTURE(Fixture,
                   "window input: after a stall each Enter, Tab and shortcut still follows what was typed before it") {
   const auto write = [&](std::string_view letters) {
