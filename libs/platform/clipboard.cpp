@@ -23,9 +23,10 @@ namespace {
 using std::chrono::steady_clock;
 using namespace std::chrono_literals;
 
-constexpr auto PATIENCE = 10s;      // with a program that holds the clipboard and doesn't answer
-constexpr auto LONGEST = 60s;       // for all that it hands over, piece by piece
-constexpr size_t MOST = 100 << 20;  // bytes
+constexpr auto PATIENCE = 10s;         // with a program that holds the clipboard and doesn't answer
+constexpr auto BETWEEN_LOOKS = 500ms;  // whether that program is still there
+constexpr auto LONGEST = 60s;          // for all that it hands over, piece by piece
+constexpr size_t MOST = 100 << 20;     // bytes
 
 constexpr char NO_CLIPBOARD[] = "The selected clipboard is not supported with the current system configuration.";
 constexpr char HELD_BY_ANOTHER[] = "The native clipboard is not accessible due to being held by another party.";
@@ -83,11 +84,11 @@ class Reader {
       }
       const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(end - steady_clock::now());
       pollfd answers{ConnectionNumber(display()), POLLIN, 0};
-      if (left <= 0ms || poll(&answers, 1, int(left.count())) <= 0) {
-        log::warn("platform", "clipboard: no answer from the program that holds it");
-        has_given_up_ = true;
-        return {};
-      }
+      const int heard = left > 0ms ? poll(&answers, 1, int(std::min(left, BETWEEN_LOOKS).count())) : -1;
+      if (heard > 0 || (heard == 0 && (has_owner() || XPending(display()) > 0))) continue;
+      log::warn("platform", "clipboard: no answer from the program that holds it");
+      has_given_up_ = true;
+      return {};
     }
   }
 
