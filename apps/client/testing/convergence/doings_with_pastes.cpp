@@ -3,6 +3,7 @@
 #include "app/messages/drafts.h"
 #include "testing/convergence/steps.h"
 #include "testing/convergence/words.h"
+#include "toolkit/dropped.h"
 
 namespace testing::convergence {
 namespace {
@@ -20,14 +21,21 @@ std::string gets_what_was_pasted(Stage& stage, Actor& actor, Dice& dice) {
   return fmt::format("{} \"{}\", which was pasted before", comes ? "gets" : "never gets", word);
 }
 
-std::string drops_a_file(Stage& stage, Actor& actor, Dice&) {
+std::string drops_a_file(Stage& stage, Actor& actor, Dice& dice) {
   const auto open = actor.open_channel();
   if (!open) return "";
   const std::string name = stage.new_text("file") + ".txt";
-  actor.client->screen.drop_files({{.path = {}, .name = name, .bytes = std::make_shared<const std::string>("salt")}});
-  actor.client->frame();
   actor.files.push_back({*open, name});
-  return fmt::format("drops \"{}\" over {}", name, open->value);
+  const bool is_late = dice.once_in(2);
+  if (is_late) {
+    const uint64_t number = std::stoull(name.substr(name.find(' ')));
+    toolkit::dropped(actor.app().ctx()) = number;
+    actor.pasted.push_back({.number = number, .account = actor.id, .channel = *open, .word = name, .is_file = true});
+  } else {
+    actor.client->screen.drop_files({small_file(name)});
+  }
+  actor.client->frame();
+  return fmt::format("drops \"{}\" over {}{}", name, open->value, is_late ? ", which is slow" : "");
 }
 
 constexpr Doing DOINGS[] = {

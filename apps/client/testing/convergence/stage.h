@@ -48,12 +48,13 @@ struct Written {
   std::vector<Edit> saved_edits;
 };
 
-// Was pasted, but the program that holds it takes its time.
+// Was pasted or dropped, but the program that holds it takes its time.
 struct LatePaste {
   uint64_t number = 0;
   Snowflake account, channel;
   std::string word;
   bool is_edit = false;  // which the user may have thrown away since
+  bool is_file = false;  // of that name
 };
 
 // A client and its user, who has a second account.

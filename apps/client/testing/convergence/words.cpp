@@ -100,14 +100,19 @@ std::string paste_word(Stage& stage, Actor& actor) {
   return "pastes while nothing has the keyboard";
 }
 
+toolkit::FileInput small_file(const std::string& name) {
+  return {.path = {}, .name = name, .bytes = std::make_shared<const std::string>("salt")};
+}
+
 void hand_over(Stage& stage, Actor& actor, size_t paste, bool comes) {
   using toolkit::event::Arrival, toolkit::event::Paste;
   const LatePaste pasted = actor.pasted[paste];
   actor.pasted.erase(actor.pasted.begin() + ptrdiff_t(paste));
-  actor.client->screen.event(Arrival{pasted.number, comes ? std::optional(Paste{pasted.word + " "}) : std::nullopt});
+  const Paste content = pasted.is_file ? Paste{.files = {small_file(pasted.word)}} : Paste{pasted.word + " "};
+  actor.client->screen.event(Arrival{pasted.number, comes ? std::optional(content) : std::nullopt});
   actor.client->frame();
   actor.client->frame();
-  if (!comes) return;
+  if (!comes || pasted.is_file) return;
   if (!places_of(stage, actor, pasted.word).empty() || has_arrived(stage, pasted.word))
     (pasted.account == actor.id ? actor.words : actor.with_other_account.words)
         .push_back({pasted.channel, pasted.word});

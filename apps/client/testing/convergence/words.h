@@ -15,6 +15,7 @@ void type_word(Stage&, Actor&, const std::string& word);
 // The word comes to the place for which it was pasted, or never.
 std::string paste_word(Stage&, Actor&);  // tells what happened
 void hand_over(Stage&, Actor&, size_t paste, bool comes);
+toolkit::FileInput small_file(const std::string& name);
 
 bool click_into_message_box(Actor&);                  // false: none shows
 void forget_words_in(Actor&, std::string_view text);  // the user has thrown them away
