@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "app/navigation.h"
+#include "app/pages.h"
 #include "discord/routes/members.h"
 #include "discord/testing/edits.h"
 #include "discord/testing/furniture.h"
@@ -94,7 +95,7 @@ TEST_CASE("the members page follows who joins and leaves, and stays where it is"
   CHECK(search.members.size() == before);
 }
 
-TEST_CASE("without an answer the members page shows those who are known") {
+TEST_CASE("without an answer the members page shows those who are known, until the gateway returns") {
   testing::Server server;
   make_community(server, 0);
   testing::SignedIn ana{server, "ana"};
@@ -102,4 +103,23 @@ TEST_CASE("without an answer the members page shows those who are known") {
   ana.click("Members");
   CHECK(ana.shows("Showing the members TalVerno has seen"));
   CHECK_FALSE(ana.app.state<MemberSearch>().members.empty());
+  app::gateway_returned(ana.app);
+  CHECK_FALSE(ana.shows("Showing the members TalVerno has seen"));
+  CHECK(ana.app.state<MemberSearch>().total == server.guild(KITCHEN).members.size());
+}
+
+TEST_CASE("more members that couldn't be loaded are asked for again when the gateway returns") {
+  testing::Server server;
+  make_community(server, 300);
+  testing::SignedIn ana{server, "ana"};
+  ana.click("Members");
+  server.fault(discord::routes::search_members(KITCHEN, {}).path, {.status = 503});
+  const auto& search = ana.app.state<MemberSearch>();
+  ana.app.state<MemberSearch>().page = search.page_count() - 1;
+  CHECK(ana.shows("Couldn't load more members"));
+  app::gateway_returned(ana.app);
+  CHECK_FALSE(ana.shows("Couldn't load more members"));
+  ana.app.state<MemberSearch>().page = search.page_count() - 1;
+  server.settle();
+  CHECK(search.row(*search.total - 1));
 }

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <unordered_set>
 
-#include "app/requests.h"
+#include "app/pages.h"
 #include "base/json/reader.h"
 #include "base/text/characters.h"
 #include "discord/model/lenient.h"
@@ -54,6 +54,7 @@ void take_answer(App& app, MemberSearch& search, const json::Value& answer, AsOf
   if (begins_anew(rows)) {
     search.members.clear();
     search.last.clear();
+    search.error.clear();
     search.exhausted = false;
   }
   if (rows == Rows::First) search.page = 0;
@@ -93,6 +94,7 @@ void send(App& app, Rows rows) {
   auto& search = app.state<MemberSearch>();
   search.retry_at.reset();
   search.loading = true;
+  search.gateway_returns = app::gateway_returns(app);
   constexpr uint32_t NEWEST_FIRST = routes::MemberSearch::NEWEST_FIRST,
                      OLDEST_FIRST = routes::MemberSearch::OLDEST_FIRST;
   routes::MemberSearch asked{.text = search.sent_query, .sort = search.sort, .limit = AT_ONCE};
@@ -187,6 +189,11 @@ void follow_member_search(App& app) {
   if (!search.loading && is_due(app.ctx(), search.refresh_at)) {
     search.refresh_at.reset();
     return send(app, Rows::Again);
+  }
+  if (!search.error.empty() && search.gateway_returns != app::gateway_returns(app)) {
+    if (search.local_fallback) return send_member_search(app);
+    search.error.clear();
+    search.exhausted = false;
   }
   if (const auto rows = wanted_rows(search)) send(app, *rows);
 }

@@ -22,6 +22,7 @@ struct MemberSearch {
   std::vector<FoundMember> last;     // from the last row backwards, once the pager has gone there
   std::optional<uint64_t> total;
   std::string error;
+  uint64_t gateway_returns = 0;  // when it was asked last
   bool loading = false, exhausted = false, local_fallback = false;
 
   std::optional<double> edited_at, retry_at, refresh_at;  // seconds of the toolkit's clock
