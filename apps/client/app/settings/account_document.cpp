@@ -71,9 +71,10 @@ Setting put(App& app, Setting setting, AsOf as_of) {
 Loaded<json::Value> load_account_document(App& app) {
   constexpr double PAUSE = 60;
   auto& document = app.state<AccountDocument>();
-  if (!document.is_loaded) document.tries = uint64_t(app.ctx().input().time / PAUSE);  // nobody sees that it is missing
   Loaded<bool> answer;
   if (!has_unanswered_changes(app)) answer = load(app, routes::account_settings(), take_document, document.tries);
+  // Nobody sees that it is missing, so it is asked for again by itself.
+  if (answer.error && answer.error->leaves_open()) document.tries = uint64_t(app.ctx().input().time / PAUSE);
   return {document.is_loaded ? &document.settings : nullptr, answer.error, answer.again};
 }
 

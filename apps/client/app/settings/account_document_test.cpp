@@ -5,6 +5,7 @@
 #include "main/frame_upkeep.h"
 #include "media/image_addresses.h"
 #include "testing/client.h"
+#include "testing/signed_in.h"
 
 TEST_CASE("emoji and stickers move as the account says") {
   testing::Client client;
@@ -29,4 +30,17 @@ TEST_CASE("a setting that is changed before the document is there doesn't stand 
   app::write_setting(client.app, "render_embeds", false);
   CHECK_FALSE(app::read_bool_setting(client.app, "render_embeds", true));
   CHECK_FALSE(app::load_account_document(client.app));
+}
+
+TEST_CASE("settings that couldn't be read when the account came are asked for again by themselves") {
+  testing::Server server;
+  server.weather = [](const discord::testing::Seen& seen) {
+    return seen.path == "/users/@me/settings" ? discord::testing::Fate::Refused : discord::testing::Fate::Fine;
+  };
+  testing::SignedIn ana{server, "ana"};
+  REQUIRE(app::load_account_document(ana.app).error);
+  server.weather = {};
+  ana.screen.advance(61);
+  server.settle();
+  CHECK(app::load_account_document(ana.app));
 }
