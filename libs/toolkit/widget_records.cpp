@@ -7,6 +7,11 @@
 #include "toolkit/layers.h"
 
 namespace toolkit {
+namespace {
+
+constexpr size_t SMALLEST = 1024;
+
+}
 
 IdIndex::Slot& IdIndex::slot_of(Id id) {
   const size_t mask = slots_.size() - 1;
@@ -15,7 +20,9 @@ IdIndex::Slot& IdIndex::slot_of(Id id) {
   return slots_[at];
 }
 
+// A page of thousands of widgets must not keep its room for good, nor spread what the next ones look up.
 void IdIndex::clear() {
+  if (slots_.size() > std::max(SMALLEST, used_ * 8)) slots_ = std::vector<Slot>(slots_.size() / 2);
   ++round_;
   used_ = 0;
 }
@@ -28,7 +35,7 @@ uint32_t IdIndex::find(Id id) const {
 
 uint32_t& IdIndex::insert(Id id) {
   if (used_ * 2 >= slots_.size()) {
-    const auto old = std::exchange(slots_, std::vector<Slot>(std::max<size_t>(1024, slots_.size() * 2)));
+    const auto old = std::exchange(slots_, std::vector<Slot>(std::max(SMALLEST, slots_.size() * 2)));
     for (const Slot& slot : old)
       if (slot.round == round_) slot_of(slot.id) = slot;
   }
@@ -70,7 +77,9 @@ std::vector<size_t> PassRecord::in_reading_order() const {
 }
 
 void PassRecord::clear() {
+  const size_t most = std::max(SMALLEST, widgets.size() * 4);
   widgets.clear();
+  if (widgets.capacity() > most) widgets.shrink_to_fit();
   places.clear();
   areas.clear();
   lists.clear();
