@@ -3,6 +3,7 @@
 #include <map>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <string>
 #include <utility>
 
@@ -32,6 +33,7 @@ class FontSystem {
   float pixels_per_point_ = 0;
   std::map<std::string, std::unique_ptr<font::FontFile>> files_;  // stay open when the scale changes
   std::unique_ptr<texture_atlas::GlyphAtlas> atlas_;
+  std::optional<float> filled_by_first_frame_;  // of the atlas
   std::map<std::pair<uint32_t, const font::FontFile*>, std::unique_ptr<font::FontFace>> faces_;
   std::map<std::pair<float, FontFamily>, std::unique_ptr<font::FontStack>> stacks_;
   LayoutCache layouts_;

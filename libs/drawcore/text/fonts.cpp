@@ -11,6 +11,10 @@ namespace {
 constexpr uint32_t LARGEST_ATLAS = 8192, FIRST_ATLAS_HEIGHT = 32;
 constexpr float NEARLY_FULL = 0.8f;
 
+// A new atlas holds the letters of one frame. With several times as many, most are of pages that are gone: then it
+// makes way once it takes 16 MB, half of them in the painter.
+constexpr float LARGE = 0.125f, SEVERAL = 4;
+
 std::string display_text(const FontFamily& family) {
   constexpr const char* KINDS[] = {"Proportional", "Monospace"};
   return family.kind == FontFamily::Name ? "Name(\"" + *family.name + "\")" : KINDS[family.kind];
@@ -41,12 +45,15 @@ void FontSystem::start_anew(float pixels_per_point, uint32_t max_texture_side) {
   layouts_ = {};
   stacks_.clear();
   faces_.clear();
+  filled_by_first_frame_.reset();
   atlas_ = std::make_unique<texture_atlas::GlyphAtlas>(PixelSize{atlas_width(max_texture_side), FIRST_ATLAS_HEIGHT});
 }
 
 void FontSystem::begin_frame(float pixels_per_point, uint32_t max_texture_side) {
-  if (pixels_per_point != pixels_per_point_ || atlas_width(max_texture_side) != atlas_->image().width ||
-      atlas_->fill_ratio() > NEARLY_FULL)
+  const float filled = atlas_->fill_ratio();
+  if (!filled_by_first_frame_) filled_by_first_frame_ = filled;
+  const float most = std::clamp(SEVERAL * *filled_by_first_frame_, LARGE, NEARLY_FULL);
+  if (pixels_per_point != pixels_per_point_ || atlas_width(max_texture_side) != atlas_->image().width || filled > most)
     start_anew(pixels_per_point, max_texture_side);
   layouts_.begin_frame();
 }

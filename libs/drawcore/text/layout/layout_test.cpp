@@ -156,6 +156,29 @@ TEST_CASE_FIXTURE(TextFixture, "a text that is drawn in every frame is laid out 
   CHECK(wrap("hello", 100) != first);
 }
 
+TEST_CASE("letters that were drawn long ago don't fill the memory, but one frame may need many") {
+  constexpr uint32_t SIDE = 4096;
+  fonts::Fonts fonts(1, SIDE, FontCatalog::built_in());
+  const auto draw = [&](float first_size, int sizes) {
+    fonts.begin_frame(1, SIDE);
+    std::shared_ptr<const Galley> last;
+    for (int i = 0; i < sizes; ++i)
+      last = fonts.layout_unwrapped("0123456789abcdefghijklm", {first_size + float(i)}, INK);
+    return last;
+  };
+  uint32_t tallest = 0;
+  for (int frame = 0; frame < 300; ++frame) {
+    draw(20 + float(frame) / 4, 1);
+    tallest = std::max(tallest, fonts.atlas_size()[1]);
+  }
+  CHECK(tallest == SIDE / 4);
+
+  for (int frame = 0; frame < 2; ++frame) draw(20, 60);
+  const auto galley = draw(20, 60);
+  CHECK(fonts.atlas_size()[1] > SIDE / 4);
+  CHECK(draw(20, 60) == galley);
+}
+
 TEST_CASE_FIXTURE(TextFixture, "what isn't text is laid out all the same") {
   const std::string texts[] = {"\xFF\xFE\xC3",     "a\x01\x02\x7F",       std::string("\0b", 2), "\xED\xA0\x80",
                                "\xF4\x90\x80\x80", "\u200F\u202E\u2067x", "\u0301\u0301",        "\t\r\n"};
