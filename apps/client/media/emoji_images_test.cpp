@@ -37,7 +37,7 @@ TEST_CASE("emoji images: their addresses load within a few frames") {
   });
 }
 
-TEST_CASE("emoji images: after a look through the picker, the latest hundred stay") {
+TEST_CASE("emoji images: after a look through the picker, the latest fifty stay") {
   ::testing::MadeClock clock;
   toolkit::testing::Harness screen;
   emoji::install_images(screen.ctx());
@@ -54,5 +54,5 @@ TEST_CASE("emoji images: after a look through the picker, the latest hundred sta
   clock.pass(1min);
   size_t gone = 0;
   for (int i = 0; i < 2; ++i) gone += draw(U'\U0001F4B4', 20).textures.frees.size();
-  CHECK(gone == 100);
+  CHECK(gone == 140);
 }

@@ -193,7 +193,7 @@ TEST_CASE("a picture that nobody looks at goes, one on the screen stays") {
 TEST_CASE("emoji stay longer than other pictures, but only the latest of very many") {
   toolkit::testing::Harness harness;
   const Loaders loaders(harness.ctx(), {.offline = true});
-  const std::string png = imaging::encode_png(imaging::Picture{512, 512}).value();  // a texture takes 1.33 MB
+  const std::string png = imaging::encode_png(imaging::Picture{256, 256}).value();  // a texture takes 350 kB
   const auto address = [](int i) { return fmt::format("bytes://emojis/{}.png", i); };
   const auto texture = [&](int i) { return std::get<toolkit::Texture>(shown(harness, address(i))).key; };
   std::vector<drawcore::TextureKey> keys;

@@ -19,7 +19,7 @@ constexpr double SWEEP_EVERY = 5, PAUSE_COUNTS_AS = 10;
 constexpr double IDLE = 45, IDLE_EMOJI = 600;
 
 // Emoji come back often, so some stay longer; a look through the picker brings thousands.
-constexpr size_t MOST_IDLE_BYTES = 4 << 20;
+constexpr size_t MOST_IDLE_BYTES = 2 << 20;
 
 double idle_limit(std::string_view key) {
   return key.contains("/emojis/") ? IDLE_EMOJI : IDLE;
