@@ -16,7 +16,8 @@ bool panels_covered(Context&);  // in this pass, so the question comes once all 
 std::optional<uint64_t> panels_wanted_in(Context&);
 void want_panels(Context&, std::optional<uint64_t> pass);
 
-// They asked from outside of the window, with a notification: that is a click beside all that lies before the panels.
+// They asked with what stands above all else, a notification or the card of a call: that is a click beside whatever
+// lies before the panels.
 void click_beside(Context&);
 std::optional<uint64_t> clicked_beside_in(Context&);
 

@@ -12,6 +12,8 @@
 #include "discord/routes/calls.h"
 #include "local/prefs/voice.h"
 #include "store/voice_states.h"
+#include "toolkit/context.h"
+#include "toolkit/covering.h"
 
 namespace voice_call {
 namespace {
@@ -95,6 +97,7 @@ void accept_call(App& app, Snowflake channel) {
   app.state<Ringing>().declined.erase(channel);
   join_voice(app, channel);
   show_call(app);
+  toolkit::click_beside(app.ctx());
 }
 
 void decline_call(App& app, Snowflake channel) {

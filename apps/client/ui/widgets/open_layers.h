@@ -23,7 +23,7 @@ struct Turn {
   bool list_was_open = false;      // of a select box, which closes first
   bool by_keyboard = false;        // it was opened from a control that had the focus, or Tab was pressed in it since
   bool makes_way = false;          // it hides the panels, and the user has gone on to something in them
-  bool is_clicked_beside = false;  // from outside of the window
+  bool is_clicked_beside = false;  // by a notification or a call's card
   bool is_typed_in = false;        // something was typed in it since it opened
 };
 Turn enter(Context&, Id, Kind);
