@@ -92,7 +92,10 @@ std::string paste_word(Stage& stage, Actor& actor) {
   for (const auto& [id, field] : toolkit::waiting_fields(actor.app().ctx())) {
     if (!field.gaps.holds(number)) continue;
     const auto place = app::draft_of_field(actor.app(), id);
-    if (!place || !place->waits_by_itself()) return "pastes into another field";
+    if (!place || !place->waits_by_itself()) {
+      toolkit::waiting_fields(actor.app().ctx()).erase(id);  // nobody will hand it over
+      return "pastes into another field";
+    }
     actor.pasted.push_back(
         {number, actor.id, open.value_or(Snowflake{}), word, place->part == app::DraftOfField::Edit});
     return "pastes \"" + word + "\", which is slow";
