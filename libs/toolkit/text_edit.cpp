@@ -317,6 +317,7 @@ void Field::paste(const event::Paste& pasted) {
 
 void Field::read_keys() {
   for (const Event& event : state_.input.events) {
+    const auto [first, last] = std::minmax({selection_.anchor, selection_.cursor});
     if (const auto* typed = std::get_if<event::Text>(&event))
       editor_.insert(typed->text, EditKind::Typing);
     else if (const auto* pasted = std::get_if<event::Paste>(&event))
@@ -334,7 +335,10 @@ void Field::read_keys() {
     else
       continue;
     layout_.reset();  // what comes next may ask where the letters are now
-    if (waiting_) waiting_->follow(edit_.text, byte_of(edit_.text, selection_.cursor));
+    if (!waiting_) continue;
+    if (const std::string& before = waiting_->text; before != edit_.text)
+      waiting_->selection_replaced(byte_of(before, first), byte_of(before, last));
+    waiting_->follow(edit_.text, byte_of(edit_.text, selection_.cursor));
   }
 }
 

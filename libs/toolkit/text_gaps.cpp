@@ -54,6 +54,13 @@ bool TextGaps::follow(std::string_view now, std::optional<size_t> caret) {
   return front > 0 || back > 0;
 }
 
+void TextGaps::selection_replaced(size_t from, size_t to) {
+  if (from == to) return;
+  const bool is_all = from == 0 && to == text.size();
+  for (TextGap& gap : all)
+    if (is_all || (from < gap.from && gap.to < to)) gap.takes_words = false;
+}
+
 std::optional<FilledGap> TextGaps::fill(uint64_t number, std::string_view words, TextEditor& editor) {
   follow(editor.text);
   const auto found = std::ranges::find(all, number, &TextGap::number);
@@ -63,7 +70,7 @@ std::optional<FilledGap> TextGaps::fill(uint64_t number, std::string_view words,
   FilledGap filled{character_of(text, gap.from), character_of(text, gap.to)};
   const size_t size = text.size();
   editor.selection = {filled.first, filled.last};
-  if (!words.empty()) editor.insert(words);
+  if (!words.empty() && gap.takes_words) editor.insert(words);
   filled.end = editor.selection.cursor;
   text = editor.text;
 

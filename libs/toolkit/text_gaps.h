@@ -19,6 +19,7 @@ struct TextEditor;
 struct TextGap {
   uint64_t number = 0;      // of the event::Arrival that fills it
   size_t from = 0, to = 0;  // bytes that give way to it
+  bool takes_words = true;  // no: they were deleted with the text around them, and only files still count
 };
 
 // Where everything stands once a gap is filled, in characters.
@@ -35,6 +36,7 @@ struct TextGaps {
 
   // With the byte where the caret stands if somebody has written there. False: nothing of the old text is left.
   bool follow(std::string_view now, std::optional<size_t> caret = {});
+  void selection_replaced(size_t from, size_t to);  // of the text that it knows; before it follows
   std::optional<FilledGap> fill(uint64_t number, std::string_view words, TextEditor&);  // none: it isn't among them
   bool holds(uint64_t number) const;
 };

@@ -39,4 +39,24 @@ TEST_CASE("a gap stays between the letters where it was made, also among equal o
   }
 }
 
+TEST_CASE("what is pasted late into a text that was deleted since stays away") {
+  struct Case {
+    size_t from, to;  // deleted
+    const char* left;
+  };
+  // The gap is behind the first two letters.
+  for (const auto& [from, to, left] : {Case{0, 4, ""}, Case{1, 3, "ad"}, Case{0, 2, "|cd"}, Case{2, 4, "ab|"}}) {
+    std::string text = "abcd";
+    TextGaps gaps{text, {{.number = 1, .from = 2, .to = 2}}};
+    gaps.selection_replaced(from, to);
+    text.erase(from, to - from);
+    gaps.follow(text, from);
+    CursorRange selection;
+    TextHistory history;
+    TextEditor editor{.text = text, .selection = selection, .history = history};
+    REQUIRE(gaps.fill(1, "|", editor));
+    CHECK(text == left);
+  }
+}
+
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "toolkit/text_editor.h"
+#include "toolkit/text_gaps.h"
 
 namespace ui::composer {
 
@@ -24,8 +25,17 @@ void DraftField::select(CursorRange range) {
 }
 
 void DraftField::replace(size_t from, size_t to, std::string_view with) {
-  const size_t begin = byte_of(text, from);
-  text.replace(begin, byte_of(text, to) - begin, with);
+  const size_t begin = byte_of(text, from), size = byte_of(text, to) - begin, end = begin + with.size();
+  auto& waiting = waiting_fields(ctx);
+  const auto field = waiting.find(id);
+  const auto follow = [&] {
+    if (field != waiting.end()) field->second.gaps.follow(text, end);
+  };
+  // In two steps: what is still to be pasted behind the old words comes behind the new ones.
+  text.insert(begin, with);
+  follow();
+  text.erase(end, size);
+  follow();
   const size_t behind = from + character_of(with, with.size());
   select({behind, behind});
 }

@@ -138,6 +138,28 @@ TEST_CASE_FIXTURE(SlowPaste, "a slow paste: its message waits for it, and those 
   CHECK_FALSE(dan.shows("what you pasted is there"));
 }
 
+TEST_CASE_FIXTURE(SlowPaste, "a slow paste: it comes behind a name that was completed meanwhile") {
+  dan.type("hi @ev");
+  paste(1);
+  dan.key(Key::Tab);
+  arrive(1, "leeks");
+  CHECK(draft(GENERAL) == "hi @eve leeks");
+}
+
+TEST_CASE_FIXTURE(SlowPaste, "a slow paste: who deletes all there is deletes its words, too, but no picture") {
+  dan.type("look: ");
+  paste(1);
+  paste(2);
+  dan.key(Key::A, {.ctrl = true, .command = true});
+  dan.key(Key::Backspace);
+  dan.type("new");
+  dan.key(Key::Enter);
+  arrive(1, "a secret");
+  event(Arrival{2, Paste{.files = {PICTURE}}});
+  CHECK(sent() == Texts{"new"});
+  CHECK(server.channel(GENERAL).messages.back()["attachments"].items().size() == 1);
+}
+
 TEST_CASE_FIXTURE(SlowPaste,
                   "a slow paste: an edit is saved once it is there, and the next words are the next message") {
   dan.type("soup");
