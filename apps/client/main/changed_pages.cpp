@@ -1,83 +1,62 @@
 #include "main/changed_pages.h"
 
+#include <algorithm>
+
 #include "app/pages.h"
 #include "base/json/reader.h"
-#include "discord/routes/automod.h"
-#include "discord/routes/bans.h"
-#include "discord/routes/guild_expressions.h"
 #include "discord/routes/guild_settings.h"
-#include "discord/routes/integrations.h"
-#include "discord/routes/invites.h"
-#include "discord/routes/members.h"
-#include "discord/routes/roles.h"
 #include "ui/guild_pages/members_state.h"
 #include "ui/settings_frame/requests.h"
 
 namespace client {
 namespace {
 
-using discord::routes::Call, discord::routes::Snowflake, json::Value;
-namespace routes = discord::routes;
+using discord::routes::Snowflake;
 
-template <auto route> Call of_guild(const Value& data) {
-  return route(discord::model::id_from(data["guild_id"]).value_or(Snowflake{}));
-}
-
-Call bans(const Value& data) {
-  return of_guild<[](Snowflake guild) { return routes::bans(guild); }>(data);
-}
-
-Call channel_invites(const Value& data) {
-  return routes::channel_invites(discord::model::id_from(data["channel_id"]).value_or(Snowflake{}));
-}
-
-Call guild_settings(const Value& guild) {
-  return routes::guild_settings(discord::model::id_from(guild["id"]).value_or(Snowflake{}));
-}
-
-constexpr ChangedPage CHANGED_PAGES[] = {
-    {"AUTO_MODERATION_RULE_CREATE", of_guild<routes::automod_rules>},
-    {"AUTO_MODERATION_RULE_DELETE", of_guild<routes::automod_rules>},
-    {"AUTO_MODERATION_RULE_UPDATE", of_guild<routes::automod_rules>},
-    {"CHANNEL_DELETE", of_guild<routes::guild_invites>},
-    {"CHANNEL_DELETE", of_guild<routes::webhooks>},
-    {"GUILD_BAN_ADD", bans},
-    {"GUILD_BAN_REMOVE", bans},
-    {"GUILD_EMOJIS_UPDATE", of_guild<routes::guild_emojis>},
-    {"GUILD_INTEGRATIONS_UPDATE", of_guild<routes::integrations>},
-    {"GUILD_MEMBER_ADD", of_guild<[](Snowflake guild) { return routes::search_members(guild, {}); }>},
-    {"GUILD_MEMBER_REMOVE", of_guild<routes::role_member_counts>},
-    {"GUILD_MEMBER_UPDATE", of_guild<routes::role_member_counts>},
-    {"GUILD_SOUNDBOARD_SOUND_CREATE", of_guild<routes::guild_sounds>},
-    {"GUILD_SOUNDBOARD_SOUND_DELETE", of_guild<routes::guild_sounds>},
-    {"GUILD_SOUNDBOARD_SOUND_UPDATE", of_guild<routes::guild_sounds>},
-    {"GUILD_STICKERS_UPDATE", of_guild<routes::guild_stickers>},
-    {"GUILD_UPDATE", guild_settings},
-    {"INTEGRATION_CREATE", of_guild<routes::integrations>},
-    {"INTEGRATION_DELETE", of_guild<routes::integrations>},
-    {"INTEGRATION_UPDATE", of_guild<routes::integrations>},
-    {"INVITE_CREATE", of_guild<routes::guild_invites>},
-    {"INVITE_CREATE", channel_invites},
-    {"INVITE_DELETE", of_guild<routes::guild_invites>},
-    {"INVITE_DELETE", channel_invites},
-    {"WEBHOOKS_UPDATE", of_guild<routes::webhooks>},
+constexpr std::string_view CHANGES_OF_SERVERS[] = {
+    "AUTO_MODERATION_RULE_CREATE",
+    "AUTO_MODERATION_RULE_DELETE",
+    "AUTO_MODERATION_RULE_UPDATE",
+    "CHANNEL_CREATE",
+    "CHANNEL_DELETE",
+    "CHANNEL_UPDATE",
+    "GUILD_BAN_ADD",
+    "GUILD_BAN_REMOVE",
+    "GUILD_EMOJIS_UPDATE",
+    "GUILD_INTEGRATIONS_UPDATE",
+    "GUILD_MEMBER_ADD",
+    "GUILD_MEMBER_REMOVE",
+    "GUILD_MEMBER_UPDATE",
+    "GUILD_ROLE_CREATE",
+    "GUILD_ROLE_DELETE",
+    "GUILD_ROLE_UPDATE",
+    "GUILD_SOUNDBOARD_SOUND_CREATE",
+    "GUILD_SOUNDBOARD_SOUND_DELETE",
+    "GUILD_SOUNDBOARD_SOUND_UPDATE",
+    "GUILD_STICKERS_UPDATE",
+    "GUILD_UPDATE",
+    "INTEGRATION_CREATE",
+    "INTEGRATION_DELETE",
+    "INTEGRATION_UPDATE",
+    "INVITE_CREATE",
+    "INVITE_DELETE",
+    "WEBHOOKS_UPDATE",
 };
 
 }
 
-std::span<const ChangedPage> changed_pages() {
-  return CHANGED_PAGES;
+std::span<const std::string_view> changes_of_servers() {
+  return CHANGES_OF_SERVERS;
 }
 
 void reload_changed_pages(app::App& app, const discord::gateway::Dispatch& dispatch) {
-  for (const ChangedPage& page : CHANGED_PAGES)
-    if (page.dispatch == dispatch.name) app::reload(app, page.route(json::lenient(dispatch.data).value()));
-  // Whatever is set for a server is told so: its tag, its widget, how people join.
-  if (dispatch.name == "GUILD_UPDATE")
-    ui::settings_frame::ask_anew(app, json::lenient(dispatch.data).get<Snowflake>("id"));
-  for (const char* name : {"GUILD_MEMBER_ADD", "GUILD_MEMBER_REMOVE", "GUILD_MEMBER_UPDATE"})
-    if (dispatch.name == name)
-      ui::guild_pages::members_changed(app, json::lenient(dispatch.data).get<Snowflake>("guild_id"));
+  if (!std::ranges::binary_search(CHANGES_OF_SERVERS, std::string_view(dispatch.name))) return;
+  const bool is_server = dispatch.name == "GUILD_UPDATE";
+  const auto guild = json::lenient(dispatch.data).get<Snowflake>(is_server ? "id" : "guild_id");
+  if (!guild.value) return;  // a conversation
+  ui::settings_frame::server_changed(app, guild);
+  if (is_server) app::reload(app, discord::routes::guild_settings(guild));
+  if (dispatch.name.starts_with("GUILD_MEMBER_")) ui::guild_pages::members_changed(app, guild);
 }
 
 }

@@ -4,21 +4,14 @@
 #include <string_view>
 
 #include "app/app.h"
-#include "base/json/value.h"
 #include "discord/gateway/report.h"
-#include "discord/routes/route.h"
 
 namespace client {
 
-// Lists of the settings windows are loaded by HTTP. What the gateway calls a change of one -> the route that is asked
-// anew then, if it shows.
-struct ChangedPage {
-  std::string_view dispatch;
-  discord::routes::Call (*route)(const json::Value& data);
-};
+// What the gateway calls a change that an open page about a server may show.
+std::span<const std::string_view> changes_of_servers();
 
-std::span<const ChangedPage> changed_pages();
-
+// Such pages are loaded by HTTP, and ask anew then.
 void reload_changed_pages(app::App&, const discord::gateway::Dispatch&);
 
 }

@@ -29,6 +29,7 @@ TEST_CASE("an open page of the server's settings follows what other moderators d
       {"SOUNDBOARD", "Kettle", "Dinner Bell",
        [](Scene& scene) { remove_first(scene, "soundboard_sounds", "/guilds/100/soundboard-sounds/", "sound_id"); }},
       {"INVITES", "potluck", "kitchen", [](Scene& scene) { scene.server.ask("ana", "DELETE", "/invites/potluck"); }},
+      {"INVITES", "0/10", "1/10", [](Scene& scene) { scene.server.ask("finn", "POST", "/invites/potluck"); }},
       {"BANS", "BANS — 3", "BANS — 4",
        [](Scene& scene) {
          scene.server.ask("ana", "PUT", "/guilds/100/bans/" + to_string(scene.server.person("eve").id),

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <ostream>
 #include <set>
 
@@ -57,9 +58,10 @@ TEST_CASE("an event that its handler takes has no other handler after it") {
 }
 
 TEST_CASE("a frame follows every dispatch that has a handler, or changes a page") {
-  for (const client::ChangedPage& line : client::changed_pages()) {
-    CAPTURE(line.dispatch);
-    CHECK(backend::redraw_for(line.dispatch) != backend::Redraw::None);
+  CHECK(std::ranges::is_sorted(client::changes_of_servers()));
+  for (const std::string_view name : client::changes_of_servers()) {
+    CAPTURE(name);
+    CHECK(backend::redraw_for(name) != backend::Redraw::None);
   }
   for (const client::DispatchHandler& line : client::dispatch_handlers()) {
     CAPTURE(line.name);

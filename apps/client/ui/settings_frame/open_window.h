@@ -4,6 +4,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -26,8 +27,9 @@ struct OpenWindow {
   uint64_t visit = 0;              // differs for every opening
   Snowflake target{};
   const Page* page = nullptr;  // null: the user may open none
-  uint64_t page_visit = 0;     // differs for every opening of a page, and whenever that is to ask anew
+  uint64_t page_visit = 0;     // differs for every opening of a page
   std::map<const char*, std::shared_ptr<void>> states{};
+  std::set<std::string> loaded{};  // the paths that the page has asked for
 
   std::string search{};
   bool had_keyboard = false;  // in the last pass; Escape has dropped the focus before anything is drawn

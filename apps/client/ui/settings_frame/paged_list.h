@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "app/pages.h"
-#include "ui/settings_frame/page.h"
+#include "ui/settings_frame/requests.h"
 #include "ui/widgets/load_placeholder.h"
 
 namespace ui::settings_frame {
@@ -58,7 +58,7 @@ template <class Item> class PagedList : ListPaging {
     app::Loaded<std::vector<Item>> page;
     bool is_complete = false;
     for (size_t i = 0; i < pages_ && !is_complete; ++i) {
-      page = app::load(app, kind_.page(target(app), last));
+      page = settings_frame::load(app, kind_.page(target(app), last));
       if (!page) break;
       const auto before = last;
       for (const Item& item : *page) {

@@ -4,9 +4,18 @@
 #include <utility>
 
 #include "app/toasts.h"
+#include "store/channels.h"
 #include "ui/settings_frame/open_window.h"
 
 namespace ui::settings_frame {
+namespace {
+
+// Until the answers are there, the old ones show.
+void ask_anew(App& app) {
+  for (const std::string& path : app.state<OpenWindow>().loaded) app::reload(app, {.path = path});
+}
+
+}
 
 bool is_sending(App& app, const routes::Call& call) {
   return std::ranges::any_of(app.state<OpenWindow>().sending,
@@ -17,8 +26,15 @@ uint64_t visit(App& app) {
   return app.state<OpenWindow>().visit;
 }
 
-uint64_t page_visit(App& app) {
-  return app.state<OpenWindow>().page_visit;
+uint64_t note_load(App& app, const routes::Call& call) {
+  auto& open = app.state<OpenWindow>();
+  open.loaded.insert(call.path);
+  return open.page_visit;
+}
+
+void server_changed(App& app, Snowflake guild) {
+  const auto& open = app.state<OpenWindow>();
+  if (open.window && (open.target == guild || store::guild_of(app.store(), open.target) == guild)) ask_anew(app);
 }
 
 void send_any(App& app, const routes::Call& call, const char* failure, app::Callback<void*> succeeded) {
@@ -42,7 +58,7 @@ void send_any(App& app, const routes::Call& call, app::Refused refused, app::Cal
     open.draft_being_sent.reset();
     if (has_closed) std::swap(open, window);
     // Somebody else may have changed or deleted what the page shows.
-    if (!answer && !answer.error().leaves_open()) ask_anew(app, window.target);
+    if (!answer && !answer.error().leaves_open()) ask_anew(app);
     if (saved_draft) note_save_answered(app, window, saved_draft, answer ? nullptr : &answer.error());
   });
 }

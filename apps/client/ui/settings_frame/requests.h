@@ -7,10 +7,11 @@
 // Requests that belong to the open settings window.
 namespace ui::settings_frame {
 
-// Like app::load, and asks anew in every opening of the page and after a refusal: somebody else may have changed it
-// meanwhile.
+// Like app::load, and asks anew whenever somebody else may have changed it: in every opening of the page, after a
+// refusal, and when the gateway tells anything of the server.
 template <class T> app::Loaded<T> load(App&, const routes::Route<T>&);
-void ask_anew(App&, Snowflake target);  // the page that is open for it; until an answer is there, the old one shows
+uint64_t note_load(App&, const routes::Call&);  // the version with which a page's own app::load does the same
+void server_changed(App&, Snowflake guild);     // as the gateway tells
 
 // A refusal becomes a toast: `failure` with the error in its "{e}"; an app::Refused in its place finds
 // its own words. `succeeded` is called as (App&, T, AsOf), of which it may leave out each but the first. If the window
@@ -27,13 +28,12 @@ template <class Form, class Callback> auto while_open(App&, Callback picked);  /
 
 bool is_sending(App&, const routes::Call&);  // one of that method and path
 
-uint64_t visit(App&);       // differs for every opening of a window
-uint64_t page_visit(App&);  // and this for every opening of a page, and whenever that is to ask anew
+uint64_t visit(App&);  // differs for every opening of a window
 void send_any(App&, const routes::Call&, const char* failure, app::Callback<void*> succeeded);
 void send_any(App&, const routes::Call&, app::Refused, app::Callback<void*> succeeded);
 
 template <class T> app::Loaded<T> load(App& app, const routes::Route<T>& route) {
-  return app::load(app, route, page_visit(app));
+  return app::load(app, route, note_load(app, route));
 }
 
 template <class T, class Failure, class Succeeded>

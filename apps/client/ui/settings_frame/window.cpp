@@ -209,6 +209,7 @@ void turn_to(App& app, const Page& page, std::optional<size_t> section) {
   leave_page(app);
   open.page = &page;
   open.page_visit = ++app.state<History>().visits;
+  open.loaded.clear();
   open.scrolls_to_top = true;
   open.mark_rests = false;
   open.wanted_section = section;
@@ -263,11 +264,6 @@ void close(App& app) {
   leave_page(app);
   open = {};
   app.ctx().close_popup();
-}
-
-void ask_anew(App& app, Snowflake target) {
-  if (auto& open = app.state<OpenWindow>(); open.window && open.target == target)
-    open.page_visit = ++app.state<History>().visits;
 }
 
 bool is_open(App& app, const Window& window) {

@@ -70,7 +70,8 @@ app::Loaded<Found> load_members(App& app, uint32_t limit) {
                  .total = taken<uint64_t>(answer["total_result_count"]).value_or(0),
                  .is_indexed = answer["members"].kind() == json::Kind::List};
   };
-  return app::load(app, members(app, limit), take, settings_frame::page_visit(app));
+  const auto route = members(app, limit);
+  return app::load(app, route, take, settings_frame::note_load(app, route));
 }
 
 void search_when_typing_pauses(App& app, std::string_view typed) {
