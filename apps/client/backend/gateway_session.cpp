@@ -13,6 +13,7 @@
 #include "local/account_snapshot.h"
 #include "services/presence/account_status.h"
 #include "services/presence/presence.h"
+#include "store/read_states.h"
 
 namespace backend {
 namespace {
@@ -52,6 +53,15 @@ void apply_ready_settings(const TaskContext& session, presence::Presence& presen
   session->events.send(events::UserSettings{std::move(*settings)});
 }
 
+// The service may not have taken them when it made READY.
+void put_read_marks(const std::map<Snowflake, ReadMark>& marks, store::Store& account) {
+  for (const auto& [channel, mark] : marks)
+    if (mark.mentions)
+      store::set_last_read(account, channel, mark.message);
+    else
+      store::mark_read_to(account, channel, mark.message, store::AsOf::before_everything());
+}
+
 // Tells the interface what the gateway reports, in its order. What follows a READY waits until that has been read.
 class Reporter : public std::enable_shared_from_this<Reporter> {
  public:
@@ -61,7 +71,10 @@ class Reporter : public std::enable_shared_from_this<Reporter> {
 
   void take(gateway::Report report) {
     if (const auto* replaced = std::get_if<gateway::TokenReplaced>(&report)) session_->api.set_token(replaced->token);
-    if (std::holds_alternative<gateway::Connecting>(report)) session_->api.set_gateway_away(true);
+    if (std::holds_alternative<gateway::Connecting>(report)) {
+      session_->api.set_gateway_away(true);
+      std::erase_if(session_->read_marks, [](const auto& entry) { return entry.second.is_answered; });
+    }
     if (std::holds_alternative<gateway::Disconnected>(report)) session_->is_connected = false;
     if (std::holds_alternative<gateway::Connected>(report)) {
       session_->is_connected = true;
@@ -92,6 +105,7 @@ class Reporter : public std::enable_shared_from_this<Reporter> {
     events::Ready ready;
     co_await net::run_blocking([&] { ready = read_ready(text); });
     if (self->session_->is_over) co_return;
+    put_read_marks(self->session_->read_marks, *ready.account);
     self->session_->events.send(events::Gateway{gateway::Connected{}});
     self->session_->events.send(std::move(ready));
     account_snapshot::save(self->session_->api.server(), std::move(text));

@@ -44,11 +44,6 @@ ApiResult<std::vector<Message>> read_messages(const ApiResult<std::string>& answ
   return messages;
 }
 
-struct ReadMark {
-  Snowflake channel, message;
-  std::optional<uint32_t> mentions;  // set by hand: from here on all is unread again
-};
-
 // Sends the mark. True: the service couldn't be reached or had a fault of its own, so it may take the mark later.
 net::Task<bool> is_put_off(TaskContext session, ReadMark mark) {
   if (mark.mentions) {
@@ -67,11 +62,14 @@ net::Task<bool> is_put_off(TaskContext session, ReadMark mark) {
 // Sends a read mark until the service has it, or until a later mark of that channel takes its place.
 net::Task<> keep_sending(TaskContext session, ReadMark mark) {
   constexpr std::chrono::seconds FIRST_PAUSE{2}, LONGEST_PAUSE{60};
-  const uint64_t number = ++session->read_marks[mark.channel];
+  mark.number = ++session->read_marks_made;
+  session->read_marks[mark.channel] = mark;
+  const auto is_last = [&] { return session->read_marks[mark.channel].number == mark.number; };
   for (auto pause = FIRST_PAUSE; co_await is_put_off(session, mark); pause = std::min(pause * 2, LONGEST_PAUSE)) {
     co_await net::sleep(pause);
-    if (session->is_over || session->read_marks[mark.channel] != number) co_return;
+    if (session->is_over || !is_last()) co_return;
   }
+  if (is_last()) session->read_marks[mark.channel].is_answered = true;
 }
 
 // Addresses are fetched over https only, or from the very server that the client uses.

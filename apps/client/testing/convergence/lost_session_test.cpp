@@ -4,6 +4,7 @@
 #include "app/account/session.h"
 #include "app/messages/message_actions.h"
 #include "app/messages/message_requests.h"
+#include "app/messages/read_marks.h"
 #include "app/people/friend_changes.h"
 #include "app/people/member_roles.h"
 #include "app/settings/account_document.h"
@@ -161,6 +162,12 @@ constexpr Kind KINDS[] = {
     {"declining a message request",
      [](Scene& scene) { app::answer_message_request(scene.ana.app, scene.stranger, false); },
      [](Scene& scene) { return int(!store::channel(scene.ana.app.store(), scene.stranger)); }},
+    {"marking a channel as read",
+     [](Scene& scene) { app::mark_channel_read(scene.ana.app, RECIPES); },
+     [](Scene& scene) { return int(!store::channel_unread(scene.ana.app.store(), RECIPES)); }, nullptr, 0, true},
+    {"marking a channel as unread",
+     [](Scene& scene) { app::mark_unread_from(scene.ana.app, GENERAL, scene.message); },
+     [](Scene& scene) { return int(store::channel_unread(scene.ana.app.store(), GENERAL)); }, nullptr, 0, true},
     {"marking a server as read",
      [](Scene& scene) { ui::guild_menu::mark_servers_read(scene.ana.app, std::array{KITCHEN}); },
      [](Scene& scene) { return int(!store::channel_unread(scene.ana.app.store(), RECIPES)); }, nullptr, 0, true},
