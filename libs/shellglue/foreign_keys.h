@@ -11,7 +11,10 @@ namespace shellglue {
 // to ours, which would take them for presses.
 class ForeignKeys {
  public:
-  // The keyboard has come to our window, and these are down.
+  // The keyboard has left our window. What is held from here on may be for another.
+  void leave() { own_.clear(); }
+
+  // It has come to our window, and these are down.
   void look(const std::set<uint32_t>& held) {
     std::erase_if(own_, [&](uint32_t code) { return !held.contains(code); });
     std::erase_if(foreign_, [&](const auto& key) { return !held.contains(key.first); });

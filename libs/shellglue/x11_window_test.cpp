@@ -37,6 +37,9 @@ TEST_CASE("a key that closed another program's window and is still held does not
   CHECK_FALSE(keys.claims(A, true, 250));
   CHECK(keys.claims(ENTER, false, 260));
   CHECK_FALSE(keys.claims(ENTER, true, 400));
+  keys.leave();  // it opened a file dialog, and closed that too
+  keys.look({ENTER});
+  CHECK(keys.claims(ENTER, true, 900));
 }
 
 TEST_CASE("the second half of a double click that closed another program's window isn't meant for ours") {
