@@ -26,7 +26,7 @@ bool has_unanswered_changes(App&);
 // Whoever replaces what changes are shown on does it in here. They are taken back before, and laid over what is so
 // then.
 void replace_beneath_changes(App&, const std::function<void()>& replace);
-void replace_account(App&, const std::function<void()>& replace);  // with what READY tells
+void replace_account(App&, const std::function<void()>& replace);  // with what READY and its followers tell
 
 void account_asked_for(App&);              // READY will know of all that the server has taken by now
 void change_ended(App&, uint32_t number);  // the store's: the gateway has told of it

@@ -1,10 +1,13 @@
 #include <doctest/doctest.h>
 
 #include "app/changes.h"
+#include "app/messages/message_requests.h"
 #include "app/toasts.h"
 #include "backend/commands/requests.h"
 #include "backend/events/requests.h"
+#include "backend/events/session.h"
 #include "discord/routes/bans.h"
+#include "store/channels.h"
 #include "testing/client.h"
 
 namespace {
@@ -68,4 +71,21 @@ TEST_CASE_FIXTURE(Voter, "what is replaced beneath changes shows again once they
   CHECK(shown == 2);
   answer(second, false);
   CHECK(shown == 5);
+}
+
+TEST_CASE_FIXTURE(Voter, "a conversation that is told of after READY is back when declining it is refused") {
+  const auto tell = [&](const char* name, const char* data) {
+    receive(backend::events::Gateway{discord::gateway::Dispatch{name, data}});
+  };
+  const auto is_there = [&] { return store::channel(app.store(), {77}) != nullptr; };
+  tell("CHANNEL_CREATE", R"({"id": "77", "type": 1, "is_message_request": true})");
+  REQUIRE(is_there());
+  forget_sent();
+  app::answer_message_request(app, {77}, false);
+  const std::string key = sent<HttpRequest>().key;
+  tell("READY", R"({"user": {"id": "1", "username": "ana"}})");
+  tell("READY_SUPPLEMENTAL", R"({"lazy_private_channels": [{"id": "77", "type": 1, "is_message_request": true}]})");
+  CHECK_FALSE(is_there());
+  answer(key, false);
+  CHECK(is_there());
 }

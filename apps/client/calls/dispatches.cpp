@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/changes.h"
 #include "base/json/reader.h"
 #include "base/log.h"
 #include "calls/connection.h"
@@ -48,7 +49,7 @@ void voice_states_changed(App& app, json::Reader& data) {
 
 void all_told(App& app, json::Reader& data) {
   json::Reader guilds = data;
-  store::apply_ready_supplemental(app.store(), data, store::AsOf::now());
+  app::replace_account(app, [&] { store::apply_ready_supplemental(app.store(), data, store::AsOf::now()); });
   if (!guilds.enter("guilds") || guilds.next() != json::Kind::List) return;
   for (json::Items item(guilds); item.next();) {
     const auto guild = guilds.get<MaybeId>("id");
