@@ -43,12 +43,15 @@ void find_login(App& app, std::vector<AccountId> accounts, commands::FindLogin::
   send_command(app.link(), std::move(wanted));
 }
 
+enum class Next : uint8_t { AnotherAccount, SameOne };
+
 // Nothing of one account may show under another.
-void reset_for_account(App& app) {
+void reset_for_account(App& app, Next next = Next::AnotherAccount) {
   wishes::LeaveCall{}(app);
   save_place(app);
   stop_awaiting(app);
-  if (const auto open = place(app).channel) tidy_draft(app, *open);
+  const auto open = place(app).channel;
+  if (open && next == Next::AnotherAccount) tidy_draft(app, *open);  // who reloads comes back to an open editor
   auto& session = app.state<Session>();
   session.account.reset();
   session.connection = Connection::None;
@@ -191,7 +194,7 @@ void reload_account(App& app) {
   log::info(LOG, "refresh: reloading the client (Ctrl+R)");
   keep_place_for_reload(app);
   app.state<ScrollAnchors>() = {};
-  reset_for_account(app);
+  reset_for_account(app, Next::SameOne);
   start_session(app, session.account, session.token);
 }
 

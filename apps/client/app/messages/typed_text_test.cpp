@@ -305,6 +305,18 @@ TEST_CASE_FIXTURE(Scene, "typed text: drafts, edits and refused messages outlive
   CHECK(draft(GENERAL) == "a draft\n");
 }
 
+TEST_CASE_FIXTURE(Scene, "typed text: an edit that was only begun goes on after a reload") {
+  const size_t before = sent(GENERAL).size();
+  dan.type("soup");
+  dan.key(Key::Enter);
+  dan.key(Key::ArrowUp);
+  app::reload_account(dan.app);
+  dan.settle();
+  dan.type("s");
+  dan.key(Key::Enter);
+  CHECK(sent_since(GENERAL, before) == Texts{"soups"});
+}
+
 TEST_CASE_FIXTURE(Scene, "typed text: a new session leaves open an archived thread and a server without a channel") {
   app::open_channel(dan.app, RECIPES);
   const auto thread = server.ask("dan", "POST", "/channels/" + to_string(RECIPES) + "/threads",
