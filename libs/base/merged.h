@@ -11,6 +11,13 @@ template <class Field> const Field& merged(const Field& before, const Field& edi
   return edited != before ? edited : now;
 }
 
+// Of a record with such fields: the named ones.
+template <class Record>
+Record merged_fields(const Record& before, const Record& edited, Record now, auto... fields) {
+  ((now.*fields = merged(before.*fields, edited.*fields, now.*fields)), ...);
+  return now;
+}
+
 // What was put in is added at the end, and what was taken out goes.
 template <class Item> std::vector<Item> merged_list(const std::vector<Item>& before, const std::vector<Item>& edited,
                                                     std::vector<Item> now) {

@@ -55,4 +55,16 @@ TEST_CASE("an open page of the server's settings follows what other moderators d
   }
 }
 
+TEST_CASE("a page that I edit shows what others change of the rest") {
+  Scene scene("PROFILE");
+  scene.click("SERVER NAME");
+  scene.retype("Canteen");
+  scene.server.ask("ana", "PATCH", "/guilds/100", json::object({{"description", "Soup all day"}}));
+  CHECK(scene.ana.shows("Soup all day"));
+  CHECK(scene.ana.shows("Canteen"));
+  scene.ana.click("Save Changes");
+  CHECK(scene.kitchen()["name"] == "Canteen");
+  CHECK(scene.kitchen()["description"] == "Soup all day");
+}
+
 }

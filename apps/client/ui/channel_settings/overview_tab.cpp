@@ -3,6 +3,7 @@
 #include "app/pages.h"
 #include "app/toasts.h"
 #include "base/json/value.h"
+#include "base/merged.h"
 #include "base/text/characters.h"
 #include "base/text/strings.h"
 #include "base/text/utf8.h"
@@ -13,7 +14,7 @@
 #include "ui/channel_settings/voice_fields.h"
 #include "ui/channel_settings/window.h"
 #include "ui/server_settings/text_limits.h"
-#include "ui/settings_frame/merged_draft.h"
+#include "ui/settings_frame/draft.h"
 #include "ui/settings_frame/requests.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/text_fields.h"
@@ -41,14 +42,11 @@ void save_channel(App& app, const ChannelEdit& saved, const ChannelEdit& edited)
 }
 
 ChannelEdit merge_channel(const ChannelEdit& before, const ChannelEdit& edited, const ChannelEdit& now) {
-  ChannelEdit result;
-  const auto merge = [&](auto... fields) {
-    ((result.*fields = base::merged(before.*fields, edited.*fields, now.*fields)), ...);
-  };
   using E = ChannelEdit;
-  merge(&E::name, &E::topic, &E::rate_limit_per_user, &E::nsfw, &E::bitrate, &E::user_limit, &E::rtc_region,
-        &E::default_thread_rate_limit_per_user, &E::default_auto_archive_duration, &E::default_forum_layout,
-        &E::default_sort_order, &E::matches_all_tags, &E::default_reaction_emoji);
+  ChannelEdit result = base::merged_fields(
+      before, edited, now, &E::name, &E::topic, &E::rate_limit_per_user, &E::nsfw, &E::bitrate, &E::user_limit,
+      &E::rtc_region, &E::default_thread_rate_limit_per_user, &E::default_auto_archive_duration,
+      &E::default_forum_layout, &E::default_sort_order, &E::matches_all_tags, &E::default_reaction_emoji);
   result.flags = base::merged_bits(before.flags, edited.flags, now.flags);
   return result;
 }
@@ -95,7 +93,7 @@ void draw_overview_tab(App& app, Ui& ui) {
       is_voice(type) ? settings_frame::load(app, routes::channel(channel->id)) : app::Loaded<json::Value>{};
   ChannelEdit saved = routes::edit_of(*channel);
   if (whole) saved.rtc_region = (*whole)["rtc_region"].text();
-  ChannelEdit& edit = settings_frame::merged_draft(app, saved, save_channel, merge_channel);
+  ChannelEdit& edit = settings_frame::draft(app, saved, save_channel, merge_channel);
 
   draw_name(ui, type, edit.name);
   if (type == ChannelType::Category) return;

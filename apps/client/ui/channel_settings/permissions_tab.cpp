@@ -19,7 +19,7 @@
 #include "ui/channel_settings/window.h"
 #include "ui/server_settings/permission_catalogue.h"
 #include "ui/server_settings/role_column.h"
-#include "ui/settings_frame/merged_draft.h"
+#include "ui/settings_frame/draft.h"
 #include "ui/settings_frame/requests.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
@@ -150,8 +150,8 @@ void draw_holder(App& app, Ui& ui, const Channel& channel, const Holder& holder,
   });
   ui.space(4);
   description(ui, "✗ denies a permission, / leaves it to the server's role settings, ✓ allows it.");
-  PermissionOverwrite& edit = settings_frame::merged_draft(app, overwrite_for(channel, holder.id), save_overwrite,
-                                                           routes::merged_overwrite, holder.id);
+  PermissionOverwrite& edit = settings_frame::draft(app, overwrite_for(channel, holder.id), save_overwrite,
+                                                    routes::merged_overwrite, holder.id);
   draw_overwrite_rows(ui, edit, channel.type, mine);
 }
 

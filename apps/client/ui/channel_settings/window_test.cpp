@@ -26,7 +26,10 @@ struct Settings {
   }
   std::string last_body() {
     server.settle();
-    return server.seen("/channels/").back().body;
+    std::string body;
+    for (const auto& seen : server.seen("/channels/"))
+      if (seen.method != "GET") body = seen.body;
+    return body;
   }
   const json::Value& record(Snowflake channel) { return server.channel(channel).record; }
 

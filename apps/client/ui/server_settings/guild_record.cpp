@@ -3,6 +3,7 @@
 #include "app/pages.h"
 #include "app/toasts.h"
 #include "base/json/reader.h"
+#include "base/merged.h"
 #include "discord/model/lenient.h"
 #include "discord/routes/guild_settings.h"
 #include "store/guilds.h"
@@ -57,6 +58,19 @@ void save_guild_settings(App& app, const GuildSettings& before, const GuildSetti
   if (!trimmed_length_within(edited.name, 2, 100))
     return app::toast_error(app, "Server names must be between 2 and 100 characters long.");
   send_guild_change(app, routes::change_guild(target(app), before, edited));
+}
+
+GuildSettings merge_guild_settings(const GuildSettings& before, const GuildSettings& edited, const GuildSettings& now) {
+  using S = GuildSettings;
+  S merged = base::merged_fields(before, edited, now, &S::name, &S::description, &S::icon, &S::banner, &S::splash,
+                                 &S::preferred_locale, &S::system_channel_id, &S::afk_channel_id, &S::rules_channel_id,
+                                 &S::public_updates_channel_id, &S::safety_alerts_channel_id, &S::afk_timeout,
+                                 &S::default_message_notifications, &S::verification_level, &S::explicit_content_filter,
+                                 &S::mfa_level, &S::premium_progress_bar_enabled);
+  merged.features = base::merged_list(before.features, edited.features, now.features);
+  merged.system_channel_flags =
+      base::merged_bits(before.system_channel_flags, edited.system_channel_flags, now.system_channel_flags);
+  return merged;
 }
 
 bool is_changing_guild(App& app) {

@@ -20,7 +20,10 @@ void change_guild_settings(App&, FunctionRef<void(GuildSettings&)> edit, const c
 void send_guild_change(App&, const routes::Route<json::Value>&, const char* failure = SAVING_GUILD_FAILED,
                        app::Action then = {});  // any route that answers with the guild
 
-void save_guild_settings(App&, const GuildSettings& before, const GuildSettings& edited);  // for a draft
+// For a draft.
+void save_guild_settings(App&, const GuildSettings& before, const GuildSettings& edited);
+GuildSettings merge_guild_settings(const GuildSettings& before, const GuildSettings& edited, const GuildSettings& now);
+
 bool is_changing_guild(App&);
 
 }

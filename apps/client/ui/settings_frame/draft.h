@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <string>
+#include <utility>
 
 #include "ui/settings_frame/page.h"
 
@@ -12,12 +13,17 @@ namespace ui::settings_frame {
 // answer to one of its requests sends next belongs to the save, too.
 template <class Record> using Save = void (*)(App&, const Record& before, const Record& edited);
 
+// What was edited of `before`, laid over what is saved now: base/merged.h.
+template <class Record> using Merge = Record (*)(const Record& before, const Record& edited, const Record& now);
+
 // The copy of `saved` that the page's controls edit; called in every frame. While the copy differs the unsaved-changes
-// bar shows and the page can't be left; until then it follows `saved`. During a save it rests, and only what differs
-// from the values on their way keeps the user. If that save is refused after they have left, the draft comes back with
-// its page. A page has one draft at a time, a record with ==; `subject` is the role or member that it is about.
+// bar shows and the page can't be left. What isn't edited follows `saved`, which others may change. During a save it
+// rests, and only what differs from the values on their way keeps the user. If that save is refused after they have
+// left, the draft comes back with its page. A page has one draft at a time, a record with ==; `subject` is the role or
+// member that it is about.
 template <class Record>
-Record& draft(App&, const Record& saved, std::type_identity_t<Save<Record>>, Snowflake subject = {});
+Record& draft(App&, const Record& saved, std::type_identity_t<Save<Record>>, std::type_identity_t<Merge<Record>>,
+              Snowflake subject = {});
 
 void save_draft(App&);     // what "Save Changes" does; not while drawing
 void discard_draft(App&);  // at the end of this pass; what is on its way is saved all the same
@@ -53,7 +59,8 @@ template <class Record> struct Draft : AnyDraft {
 };
 
 template <class Record>
-Record& draft(App& app, const Record& saved, std::type_identity_t<Save<Record>> save, Snowflake subject) {
+Record& draft(App& app, const Record& saved, std::type_identity_t<Save<Record>> save,
+              std::type_identity_t<Merge<Record>> merge, Snowflake subject) {
   std::shared_ptr<AnyDraft>& slot = draft_slot(app);
   const char* const type = &base::type_key<Record>;
   const bool is_new = !slot || slot->type() != type || slot->subject != subject;
@@ -64,8 +71,16 @@ Record& draft(App& app, const Record& saved, std::type_identity_t<Save<Record>> 
     slot->subject = subject;
   }
   auto& draft = static_cast<Draft<Record>&>(*slot);
-  if (!draft.is_saving() && !draft.is_changed() && draft.before != saved) draft.before = draft.edited = saved;
   draft.send = save;
+  if (draft.is_saving()) return draft.edited;
+  if (!draft.is_changed()) draft.before = draft.edited = saved;
+  // Of several requests one may have been taken. What was typed after them counts, be it what stood there before.
+  const bool was_refused = std::exchange(draft.is_refused, false);
+  const Record wanted = was_refused ? merge(draft.before, draft.sent, saved) : saved;
+  if (was_refused || draft.before != saved) {
+    draft.edited = merge(was_refused ? draft.sent : draft.before, draft.edited, wanted);
+    draft.before = saved;
+  }
   return draft.edited;
 }
 

@@ -2,6 +2,7 @@
 
 #include "app/messages/chat_sight.h"
 #include "app/navigation.h"
+#include "base/merged.h"
 #include "discord/routes/bans.h"
 #include "discord/routes/members.h"
 #include "store/guilds.h"
@@ -29,9 +30,13 @@ void save_names(App& app, const Names&, const Names& edited) {
   send(app, routes::set_nickname(target(app), {}, edited.nickname), "Couldn't save the name: {e}", [](App&) {});
 }
 
+Names merge_names(const Names& before, const Names& edited, const Names& now) {
+  return base::merged_fields(before, edited, now, &Names::nickname);
+}
+
 void draw_names(App& app, Ui& ui) {
   const Names saved{store::member(app.store(), target(app), app.store()->me->id)->nick};
-  Names& names = draft(app, saved, save_names);
+  Names& names = draft(app, saved, save_names, merge_names);
   text_field(ui, {.text = names.nickname, .id = Id::of("nickname"), .hint = "Your name here"});
 }
 

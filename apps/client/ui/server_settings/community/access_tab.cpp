@@ -12,7 +12,7 @@
 #include "ui/server_settings/headings.h"
 #include "ui/server_settings/option_cards.h"
 #include "ui/server_settings/rights.h"
-#include "ui/settings_frame/merged_draft.h"
+#include "ui/settings_frame/draft.h"
 #include "ui/settings_frame/requests.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/load_placeholder.h"
@@ -107,8 +107,7 @@ void draw_access_tab(App& app, Ui& ui) {
   const auto newest = settings_frame::load(app, routes::screening_form(target(app)));
   if (not_loaded(ui, guild) || !take_form(ui, newest, tab.form)) return;
 
-  AccessState& access =
-      settings_frame::merged_draft(app, read_access_state(*guild, *tab.form), save_access, merge_access);
+  AccessState& access = settings_frame::draft(app, read_access_state(*guild, *tab.form), save_access, merge_access);
   const bool is_saving =
       is_changing_guild(app) || settings_frame::is_sending(app, routes::save_screening_form(target(app), {}, {}, {}));
   ui.enabled_if(!is_saving, [&](Ui& ui) {

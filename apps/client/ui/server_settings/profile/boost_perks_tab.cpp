@@ -132,7 +132,7 @@ void draw_boost_perks_tab(App& app, Ui& ui) {
   const Guild* guild = store::guild(app.store(), target(app));
   const auto saved = load_guild_settings(app);
   if (!guild || not_loaded(ui, saved)) return;
-  GuildSettings& edited = settings_frame::draft(app, *saved, save_guild_settings);
+  GuildSettings& edited = settings_frame::draft(app, *saved, save_guild_settings, merge_guild_settings);
 
   toggle_row(ui, "Show Boost progress bar", edited.premium_progress_bar_enabled,
              "Servers with the Boost progress bar enabled get more Boosts. This progress bar will display in your "

@@ -142,7 +142,7 @@ void draw_engagement_tab(App& app, Ui& ui) {
   ui.space(20);
   const auto saved = load_guild_settings(app);
   if (not_loaded(ui, saved)) return;
-  GuildSettings& edited = settings_frame::draft(app, *saved, save_guild_settings);
+  GuildSettings& edited = settings_frame::draft(app, *saved, save_guild_settings, merge_guild_settings);
 
   draw_system_messages(app, ui, edited);
   separator(ui);

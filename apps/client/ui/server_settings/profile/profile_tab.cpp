@@ -89,7 +89,7 @@ void draw_profile_tab(App& app, Ui& ui) {
   page_title(ui, "Server Profile");
   const auto saved = load_guild_settings(app);
   if (not_loaded(ui, saved)) return;
-  GuildSettings& edited = settings_frame::draft(app, *saved, save_guild_settings);
+  GuildSettings& edited = settings_frame::draft(app, *saved, save_guild_settings, merge_guild_settings);
   if (std::string& chosen = state<ChosenIcon>(app).data_address; !chosen.empty())
     edited.icon = std::exchange(chosen, {});
 

@@ -1,4 +1,5 @@
 #include "app/toasts.h"
+#include "base/merged.h"
 #include "base/text/characters.h"
 #include "discord/routes/roles.h"
 #include "store/permissions.h"
@@ -10,7 +11,7 @@
 #include "ui/server_settings/role_column.h"
 #include "ui/server_settings/roles/role_display.h"
 #include "ui/server_settings/roles/roles_state.h"
-#include "ui/settings_frame/merged_draft.h"
+#include "ui/settings_frame/draft.h"
 #include "ui/settings_frame/question.h"
 #include "ui/settings_frame/requests.h"
 #include "ui/widgets/emoji_text.h"
@@ -127,7 +128,7 @@ void draw_editor(App& app, Ui& ui, const Role& role, RoleEdit& edit) {
 }
 
 void draw_role_editor(App& app, Ui& ui, const Role& role) {
-  RoleEdit& edit = settings_frame::merged_draft(app, routes::edit_of(role), save_role, merge_role, role.id);
+  RoleEdit& edit = settings_frame::draft(app, routes::edit_of(role), save_role, merge_role, role.id);
   std::vector<ColumnEntry> entries;
   for (const Role& each : state<RolesState>(app).sorted)
     entries.push_back({each.id, each.id == target(app) ? std::string_view("@everyone") : each.name, each.color});

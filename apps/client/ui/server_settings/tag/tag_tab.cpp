@@ -5,6 +5,7 @@
 #include "app/pages.h"
 #include "app/requests.h"
 #include "app/toasts.h"
+#include "base/merged.h"
 #include "base/text/characters.h"
 #include "discord/addresses.h"
 #include "discord/routes/guilds.h"
@@ -55,6 +56,10 @@ void save_tag(App& app, const TagSettings& before, const TagSettings& edited) {
                          if (auto* shown = app::find_loaded(app, routes::managed_profile(target(app))))
                            *shown = std::move(answer);
                        });
+}
+
+TagSettings merge_tag(const TagSettings& before, const TagSettings& edited, const TagSettings& now) {
+  return base::merged_fields(before, edited, now, &TagSettings::tag, &TagSettings::badge, &TagSettings::colours);
 }
 
 void draw_locked_face(App& app, Ui& ui) {
@@ -241,7 +246,7 @@ void draw_tag_tab(App& app, Ui& ui) {
   if (!has_feature(*guild, "GUILD_TAGS")) return draw_locked_face(app, ui);
   const auto saved = settings_frame::load(app, routes::managed_profile(guild->id));
   if (not_loaded(ui, saved)) return;
-  TagSettings& edited = settings_frame::draft(app, saved->settings, save_tag);
+  TagSettings& edited = settings_frame::draft(app, saved->settings, save_tag, merge_tag);
 
   const float width = ui.available_width(), beside_preview = width - GAP - PREVIEW;
   const bool is_side_by_side = beside_preview >= NARROWEST;

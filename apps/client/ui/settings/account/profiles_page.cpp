@@ -3,11 +3,12 @@
 #include "app/file_choice.h"
 #include "app/people/profiles.h"
 #include "app/toasts.h"
+#include "base/merged.h"
 #include "base/text/characters.h"
 #include "discord/routes/own_account.h"
 #include "media/image_upload.h"
 #include "store/users.h"
-#include "ui/settings_frame/merged_draft.h"
+#include "ui/settings_frame/draft.h"
 #include "ui/settings_frame/requests.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/buttons.h"
@@ -60,8 +61,8 @@ void save_profile(App& app, const ProfileTexts& before, const ProfileTexts& edit
 }
 
 ProfileTexts merge_texts(const ProfileTexts& before, const ProfileTexts& edited, const ProfileTexts& now) {
-  const auto merge = [&](auto text) { return base::merged(before.*text, edited.*text, now.*text); };
-  return {merge(&ProfileTexts::display_name), merge(&ProfileTexts::pronouns), merge(&ProfileTexts::bio)};
+  return base::merged_fields(before, edited, now, &ProfileTexts::display_name, &ProfileTexts::pronouns,
+                             &ProfileTexts::bio);
 }
 
 void upload_avatar(App& app, const app::Paths& files) {
@@ -90,8 +91,8 @@ void draw_profile(App& app, Ui& ui) {
   const auto profile = app::load_profile(app, me->id);
   if (not_loaded(ui, profile)) return;
   const ProfileMeta saved = profile->user_profile.value_or(ProfileMeta{});
-  auto& texts = settings_frame::merged_draft(app, ProfileTexts{me->global_name, saved.pronouns, saved.bio},
-                                             save_profile, merge_texts);
+  auto& texts =
+      settings_frame::draft(app, ProfileTexts{me->global_name, saved.pronouns, saved.bio}, save_profile, merge_texts);
 
   draw_avatar_row(app, ui, *me);
   ui.space(20);
