@@ -14,7 +14,9 @@ get_property(helpers GLOBAL PROPERTY helper_programs)
 set(carried_libraries fmt mimalloc sdbus-c++ turbojpeg date-tz enchant-2 xcb-composite)
 string(REPLACE ";" "|" names "${carried_libraries}")
 string(REPLACE + "\\+" names "${names}")
-set_target_properties(talverno uninstaller ${helpers} ${modules} PROPERTIES INSTALL_RPATH $ORIGIN)
+# In the build, too: CMake would pad it there with colons, for which the loader searches the folder in which one stands.
+set_target_properties(talverno uninstaller ${helpers} ${modules} PROPERTIES
+  INSTALL_RPATH $ORIGIN BUILD_WITH_INSTALL_RPATH ON)
 install(TARGETS talverno uninstaller ${helpers} ${modules} RUNTIME_DEPENDENCY_SET needed DESTINATION ${installed})
 install(RUNTIME_DEPENDENCY_SET needed DESTINATION ${installed}
   PRE_INCLUDE_REGEXES "^lib(${names})\\.so" PRE_EXCLUDE_REGEXES .)
