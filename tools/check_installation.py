@@ -116,6 +116,23 @@ def make_way(folder, env, top):
         assert Path(f"/proc/{client.pid}/exe").resolve() == working == (folder / "talverno").resolve()
 
 
+def start_from_menu(home, program, env, top):
+    """The menu finds the program, and a window tells what the loader says in vain when a library is missing."""
+    stand_in, aside, told = top / "zenity", top / "aside", top / "told"
+    stand_in.write_text(f'#!/bin/sh\necho "$@" >{told}\n')
+    stand_in.chmod(0o755)
+    program.rename(aside)
+    program.write_text("#!/bin/sh\nexit 127\n")
+    program.chmod(0o755)
+    subprocess.run(["gio", "launch", home / ".local/share/applications/talverno.desktop"],
+                   env=env | {"PATH": f"{top}:{env['PATH']}"}, check=True)
+    end = time.monotonic() + 60
+    while not (told.exists() and "libraries are missing" in told.read_text()):
+        assert time.monotonic() < end, "the menu starts nothing"
+        time.sleep(0.05)
+    aside.rename(program)
+
+
 def traces(home):
     return [str(path) for path in home.rglob("*") if "talverno" in path.name.lower()]
 
@@ -133,6 +150,7 @@ def live(top, display):
     current = folder / "talverno.versions/current"
     assert (current / "licences/fonts-inter.txt").is_file()
     assert "libc.so.6 libc6\n" in (current / "packages.txt").read_text()
+    start_from_menu(home, current.resolve() / "talverno", env, top)
     open_login_page(home, folder / "talverno", env)
 
     # Only the version that was installed first has this file, so it tells the two apart.
@@ -155,7 +173,7 @@ def live(top, display):
         with running(folder / "talverno", "--demo", env=env) as client:
             await_log(home, client, refusal)
         assert site in site_file.read_text() and not (top / "forged").exists(), refusal
-        assert not [*home.rglob("*.run")] and len([*current.parent.iterdir()]) == 2, refusal
+        assert not [*home.rglob("*.run")] and len([*current.parent.iterdir()]) == 3, refusal
 
     publish(site, genuine)
     with running(folder / "talverno", "--demo", env=env) as old:

@@ -88,7 +88,7 @@ is_used() {
   for program in $programs; do
     if [ "$1/$program" -ef "$folder/$program" ]; then return 0; fi
   done
-  [ "$1" -ef "$versions/before" ] || is_running "$1"
+  [ "$1" -ef "$versions/before" ] || [ "$1" = "$versions/launch" ] || is_running "$1"
 }
 
 is_running() {
@@ -105,6 +105,20 @@ register() {
     size=$(basename "$icon" .png)
     put "$shared/icons/hicolor/${size}x$size/apps/talverno.png" <"$icon"
   done
+  put "$versions/launch" <<'END'
+# What the desktop's menu starts. An upgrade of the system may take a program's libraries away, and then only this can
+# say so: nobody sees the loader's words.
+"$@"
+code=$?
+[ $code = 127 ] || exit $code
+text="TalVerno can't start: libraries are missing.
+After an upgrade of the system it has to be installed again.
+Your settings and logins are kept."
+if [ -n "$(command -v zenity)" ]; then zenity --error --no-markup --text="$text"
+elif [ -n "$(command -v kdialog)" ]; then kdialog --error "$text"
+else xmessage -center "$text"
+fi
+END
   # The quoting that desktop entries want within a command line.
   quoted=$(printf %s "$folder" | sed 's/\\/\\\\\\\\/g; s/["`$]/\\\\&/g; s/%/%%/g')
   put "$shared/applications/talverno.desktop" <<END
@@ -112,7 +126,7 @@ register() {
 Type=Application
 Name=TalVerno
 Comment=Chat and calls
-Exec="$quoted/talverno"
+Exec=sh "$quoted/talverno.versions/launch" "$quoted/talverno"
 Icon=talverno
 Categories=Network;InstantMessaging;
 StartupWMClass=talverno
@@ -120,7 +134,7 @@ Actions=uninstall;
 
 [Desktop Action uninstall]
 Name=Uninstall
-Exec="$quoted/talverno-uninstall"
+Exec=sh "$quoted/talverno.versions/launch" "$quoted/talverno-uninstall"
 END
   printf 'DisplayVersion=%s\nInstallLocation=%s\n' @version@ "$folder" | put "$shared/talverno.installation"
 }

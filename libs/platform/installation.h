@@ -9,6 +9,7 @@
 //   FOLDER/talverno, FOLDER/talverno-uninstall   links into
 //   FOLDER/talverno.versions/current             a link to the version that starts
 //   FOLDER/talverno.versions/before              a link to the last one that worked
+//   FOLDER/talverno.versions/launch              what the desktop's menu starts them with
 //   FOLDER/talverno.versions/NUMBER-XXXXXX/      the programs and modules of one version
 // A version never moves, so a client that runs goes on finding its own modules beside itself. Those that nothing leads
 // to and nobody runs go with the next installer.
