@@ -62,7 +62,10 @@ void ContextState::begin_pass() {
   ++pass;
   in_pass = true;
   discard_reason = nullptr;
-  if (second_pass) std::swap(picture_before, before);
+  if (second_pass)
+    std::swap(picture_before, before);
+  else
+    picture_before.clear();
   std::swap(before, now);
   now.clear();
   layers.begin_pass(pass);
