@@ -23,15 +23,22 @@ template <class Step> void for_each_entry(json::Reader& list, Step step) {
     for_each(list, step);
 }
 
-// READY doesn't name most members.
-void keep_members_with_new_roles(const Writer& from, const Writer& into) {
+// READY names few members. Of the others those stay whose roles I am changing, and who shows beside a message.
+void keep_members(const Writer& from, const Writer& into) {
+  const auto keep = [&](Snowflake guild, Snowflake user) {
+    const Member* known = into->guilds.contains(guild) ? member(from.store(), guild, user) : nullptr;
+    if (known) into->members[guild].try_emplace(user, *known);
+  };
   const Dates& dates = from.index.dates;
-  for (const auto& [guild, members] : dates.members) {
-    if (!into->guilds.contains(guild)) continue;
+  for (const auto& [guild, members] : dates.members)
     for (const auto& [user, date] : members)
-      if (const Member* known = dates.has_unanswered_change(date.roles) ? member(from.store(), guild, user) : nullptr)
-        into->members[guild].try_emplace(user, *known);
-  }
+      if (dates.has_unanswered_change(date.roles)) keep(guild, user);
+  for (const auto& [channel, history] : into.index.histories)
+    if (const auto guild = guild_of(from.store(), channel))
+      for (const Message& message : history.messages) keep(*guild, message.author.id);
+
+  into->member_lists = std::move(from->member_lists);
+  std::erase_if(into->member_lists, [&](const auto& list) { return !into->guilds.contains(list.first.first); });
 }
 
 // What the settings told, words in the language of the interface, the message lists, and what I am changing.
@@ -51,7 +58,7 @@ void keep(const Writer& from, const Writer& into) {
     history.load_error.clear();
   }
   into.index.page_questions = from.index.page_questions;
-  keep_members_with_new_roles(from, into);
+  keep_members(from, into);
   const uint32_t now = from.index.dates.now + from.as_of().is_now();
   into.index.dates = {.now = now, .all = now, .changes = std::move(from.index.dates.changes)};
 }

@@ -112,12 +112,18 @@ MemberCounts member_counts(const Store& store, Snowflake id) {
   return {.members = known ? known->member_count.value_or(0) : 0};
 }
 
+bool is_unasked_member(const Store& store, Snowflake guild, Snowflake user) {
+  const auto* told = look_up(Writer::index_of(store).dates.members, guild);
+  const bool is_known = is_me(store, user) || (member(store, guild, user) && told && told->contains(user));
+  return !is_known && !store->requested_members.contains({guild, user});
+}
+
 std::vector<Snowflake> missing_member_authors(const Store& store, Snowflake guild, std::span<const Message> messages) {
   std::vector<Snowflake> missing;
   for (const Message& message : messages) {
     const Snowflake author = message.author.id;
-    if (message.member || message.webhook_id || message.author.bot || member(store, guild, author)) continue;
-    if (!store->requested_members.contains({guild, author})) missing.push_back(author);
+    if (message.member || message.webhook_id || message.author.bot) continue;
+    if (is_unasked_member(store, guild, author)) missing.push_back(author);
   }
   std::ranges::sort(missing);
   missing.erase(std::ranges::unique(missing).begin(), missing.end());

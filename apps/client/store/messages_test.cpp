@@ -4,6 +4,7 @@
 #include "store/apply_ready.h"
 #include "store/channels.h"
 #include "store/guild_notifications.h"
+#include "store/members.h"
 #include "store/messages.h"
 #include "store/read_states.h"
 #include "store/users.h"
@@ -239,6 +240,27 @@ TEST_CASE("members are forgotten with the last list of their server, all but min
   CHECK_FALSE(member(store, SERVER, OTHER));
   CHECK(member(store, SERVER, ME));
   CHECK(store->requested_members.empty());
+}
+
+TEST_CASE("who wrote what shows keeps name and roles over a new session, and is asked for again") {
+  constexpr Snowflake SERVER{10}, AUTHOR{2}, OTHER{3};
+  Store store = signed_in();
+  const std::vector messages{from(2, 100, TALK)};
+  apply_message_page(store, TALK, {}, messages);
+  for (const Snowflake user : {AUTHOR, OTHER}) update_member(store, SERVER, user, {.nick = "ana"}, AsOf::now());
+  json::Reader list(R"({"guild_id": "10", "id": "everyone", "member_count": 2, "ops": [
+    {"op": "SYNC", "range": [0, 99], "items": [{"member": {"user": {"id": "2"}, "nick": "ana"}}]}]})");
+  apply_member_list_update(store, list, AsOf::now());
+  CHECK(missing_member_authors(store, SERVER, messages).empty());
+
+  sign_in(store);
+  REQUIRE(member(store, SERVER, AUTHOR));
+  CHECK(member(store, SERVER, AUTHOR)->nick == "ana");
+  CHECK(member_list(store, TALK)->items.size() == 1);
+  CHECK_FALSE(member(store, SERVER, OTHER));
+  CHECK(missing_member_authors(store, SERVER, messages) == std::vector{AUTHOR});
+  update_member(store, SERVER, AUTHOR, {.nick = "anna"}, AsOf::now());
+  CHECK(missing_member_authors(store, SERVER, messages).empty());
 }
 
 TEST_CASE("who is told of a message") {

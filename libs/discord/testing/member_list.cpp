@@ -82,8 +82,12 @@ Value member_chunk(const World& world, const Guild& guild, const Value& request)
     members.push(std::move(member));
     presences.push(presence_record(world.people.at(id)));
   }
+  Value not_found = json::list();
+  for (const Value& id : wanted)
+    if (!guild.members.contains(id_of(id))) not_found.push(id);
   return object({{"guild_id", guild.id},
                  {"members", std::move(members)},
+                 {"not_found", std::move(not_found)},
                  {"presences", std::move(presences)},
                  {"nonce", request["nonce"]},
                  {"chunk_index", 0},

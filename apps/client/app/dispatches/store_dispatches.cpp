@@ -45,6 +45,8 @@ void member_changed(App& app, json::Reader& data, AsOf as_of) {
 
 void members_arrived(App& app, json::Reader& data) {
   const auto guild = data.get<Snowflake>("guild_id");
+  for (const Snowflake gone : data.get<std::vector<Snowflake>>("not_found"))
+    store::remove_member(app.store(), guild, gone, AsOf::now());
   if (!guild.value || !data.enter("members") || data.next() != json::Kind::List) return;
   for (json::Items item(data); item.next();) {
     json::Reader member = data;  // one that can't be read doesn't end the others

@@ -107,8 +107,7 @@ void request_boosters(App& app, Snowflake guild, const BoostHistory& history) {
   const store::Store& store = app.store();
   std::set<Snowflake> unknown;
   for (const Booster& booster : history.boosters)
-    if (!store::member(store, guild, booster.user.id) && !store->requested_members.contains({guild, booster.user.id}))
-      unknown.insert(booster.user.id);
+    if (store::is_unasked_member(store, guild, booster.user.id)) unknown.insert(booster.user.id);
   app::request_members(app, guild, std::vector(unknown.begin(), unknown.end()));
 }
 
