@@ -4,14 +4,17 @@
 #include "ui/settings_frame/open_window.h"
 #include "ui/settings_frame/question.h"
 #include "ui/settings_frame/requests.h"
+#include "ui/widgets/held_press.h"
 #include "ui/widgets/open_layers.h"
 
 namespace ui::settings_frame {
 namespace {
 
+// A page that waits for something pasted has changed, too.
 bool has_unsaved_form(App& app) {
   const uint64_t pass = app.state<OpenWindow>().unsaved_in_pass;
-  return (pass && app.ctx().frame_nr() <= pass + 1) || open_layers::holds_words(app.ctx());
+  return (pass && app.ctx().frame_nr() <= pass + 1) || open_layers::holds_words(app.ctx()) ||
+         held_press(app.ctx()).form_waits;
 }
 
 }

@@ -210,6 +210,20 @@ TEST_CASE_FIXTURE(Settings, "settings: who leaves a form with buttons of its own
   CHECK_FALSE(is_open(ana.app, OWN));
 }
 
+TEST_CASE_FIXTURE(Settings, "settings: who leaves before a slow paste has come is asked first") {
+  show("NAMES");
+  ana.click("Your name here");
+  ana.screen.event(toolkit::event::Paste{.awaited = 1});
+  ana.settle();
+  ana.click("List");
+  REQUIRE(ana.shows("Discard Changes"));
+  ana.key(Key::Escape);
+  ana.screen.event(toolkit::event::Arrival{1, toolkit::event::Paste{"Chef"}});
+  ana.settle();
+  CHECK(ana.shows("Chef"));
+  CHECK(ana.shows("Save Changes"));
+}
+
 TEST_CASE_FIXTURE(Settings, "settings: a rate limit that holds a save back for long tells how long") {
   server.fault(routes::set_nickname(KITCHEN, {}, "").path, {.kind = Fault::RateLimit, .seconds = 300});
   edit();
