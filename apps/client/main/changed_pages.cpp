@@ -50,6 +50,10 @@ std::span<const std::string_view> changes_of_servers() {
 }
 
 void reload_changed_pages(app::App& app, const discord::gateway::Dispatch& dispatch) {
+  if (dispatch.name == "READY_SUPPLEMENTAL") {
+    ui::settings_frame::session_began(app);
+    return ui::guild_pages::members_changed(app, {});
+  }
   if (!std::ranges::binary_search(CHANGES_OF_SERVERS, std::string_view(dispatch.name))) return;
   const bool is_server = dispatch.name == "GUILD_UPDATE";
   const auto guild = json::lenient(dispatch.data).get<Snowflake>(is_server ? "id" : "guild_id");

@@ -67,4 +67,13 @@ TEST_CASE("a page that I edit shows what others change of the rest") {
   CHECK(scene.kitchen()["description"] == "Soup all day");
 }
 
+TEST_CASE("an open page shows what has changed while the client's session was lost") {
+  Scene scene("BANS");
+  CHECK(scene.ana.shows("BANS — 3"));
+  scene.kept("bans").pop_back();
+  scene.server.gateway.forget();
+  scene.server.gateway.drop({});
+  CHECK(scene.server.until([&] { return scene.ana.shows("BANS — 2"); }));
+}
+
 }

@@ -170,10 +170,10 @@ void send_member_search(App& app) {
   send(app, Rows::First);
 }
 
-void members_changed(App& app, Snowflake guild) {
+void members_changed(App& app, std::optional<Snowflake> guild) {
   constexpr double OFTEN_ENOUGH = 1;  // a raid brings them by the dozen
   auto& search = app.state<MemberSearch>();
-  if (search.guild_id != guild || search.refresh_at) return;
+  if (search.guild_id != guild.value_or(search.guild_id) || search.refresh_at) return;
   search.refresh_at = app.ctx().input().time + OFTEN_ENOUGH;
   app.ctx().request_redraw();
 }

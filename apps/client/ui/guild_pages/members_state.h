@@ -34,7 +34,7 @@ struct MemberSearch {
 
 void start_member_search(App&, Snowflake guild);
 void send_member_search(App&);
-void members_changed(App&, Snowflake guild);  // they are asked for again soon, and the open page stays
+void members_changed(App&, std::optional<Snowflake> guild);  // none: of any. They are asked for again soon
 void follow_member_search(App&);  // in every frame: searches when the typing has paused, and loads what the page lacks
 
 }

@@ -37,6 +37,10 @@ void server_changed(App& app, Snowflake guild) {
   if (open.window && (open.target == guild || store::guild_of(app.store(), open.target) == guild)) ask_anew(app);
 }
 
+void session_began(App& app) {
+  ask_anew(app);
+}
+
 void send_any(App& app, const routes::Call& call, const char* failure, app::Callback<void*> succeeded) {
   const auto refused = [failure](App& app, const app::ApiError& error) { app::toast_failure(app, failure, error); };
   send_any(app, call, refused, std::move(succeeded));
