@@ -2,11 +2,13 @@
 
 #include <cmath>
 #include <cstdlib>
+#include <filesystem>
 #include <vector>
 
 #include <SDL.h>
 
 #include "base/log.h"
+#include "platform/folders.h"
 #include "platform/input_method.h"
 #include "shellglue/window_commands.h"
 #include "shellglue/x11_window.h"
@@ -73,6 +75,14 @@ void set_least_size(SDL_Window* window, int width, int height) {
   if (width > 0 && height > 0) SDL_SetWindowMinimumSize(window, width, height);
 }
 
+// On a full disk Mesa's cache of shaders crashes the program.
+bool has_room_for_shaders() {
+  constexpr uintmax_t ENOUGH = 16 << 20;
+  std::error_code unknown;
+  const auto disk = std::filesystem::space(folders::cache().parent_path(), unknown);
+  return unknown || disk.available >= ENOUGH;
+}
+
 struct WantedContext {
   int major, minor, profile;
 };
@@ -87,6 +97,7 @@ void Window::prepare(const WindowOptions& options) {
   if (!options.app_id.empty()) setenv("SDL_VIDEO_X11_WMCLASS", options.app_id.c_str(), 0);
   // The window's input speaks to IBus itself. SDL leaves that alone when it is to look for another one.
   if (will_use_x11() && input_method::is_ibus()) setenv("SDL_IM_MODULE", "fcitx", 1);
+  if (!has_room_for_shaders()) setenv("MESA_SHADER_CACHE_DISABLE", "true", 0);
 }
 
 // By EGL, where the system has it: by GLX, SDL makes a window and a context more, only to ask what there is.
