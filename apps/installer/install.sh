@@ -26,9 +26,17 @@ refuse() {
   exit 1
 }
 
-# Runs a command whose failure is told in its own words.
+# What a tool said, in words.
+explain() {
+  case $1 in
+    *"No space left"* | *"quota exceeded"*) refuse "the disk is full" ;;
+    *"Permission denied"* | *"Read-only file system"*) refuse "$folder can't be written to" ;;
+    *) refuse "${2-$1}" ;;
+  esac
+}
+
 must() {
-  answer=$("$@" 2>&1) || refuse "$answer"
+  answer=$("$@" 2>&1) || explain "$answer"
 }
 
 unpack() {
@@ -37,10 +45,7 @@ unpack() {
   arriving=$answer
   chmod 755 "$arriving"
   answer=$(tail -n +"$(awk '/^exit 0$/ { print NR + 1; exit }' "$0")" "$0" |
-    tar -xz --no-same-owner -C "$arriving" 2>&1) || case $answer in
-      *"No space left"* | *"quota exceeded"*) refuse "the disk is full" ;;
-      *) refuse "the installer is damaged" ;;
-    esac
+    tar -xz --no-same-owner -C "$arriving" 2>&1) || explain "$answer" "the installer is damaged"
 }
 
 # The new version says itself whether it can start here.
