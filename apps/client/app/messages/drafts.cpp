@@ -107,6 +107,14 @@ void give_back_held(App& app, const AccountId& account, Drafts& drafts) {
   if (was_any) toast(app, "Your message wasn't sent. It will be in the message box when you open the conversation.");
 }
 
+const Edit* find_edit(App& app, Snowflake channel, Snowflake message) {
+  const auto& drafts = account(app).drafts;
+  const auto place = drafts.find(channel);
+  if (place == drafts.end()) return nullptr;
+  const auto edit = place->second.edits.find(message);
+  return edit == place->second.edits.end() ? nullptr : &edit->second;
+}
+
 }
 
 Drafts& own_drafts(App& app) {
@@ -210,11 +218,13 @@ void open_editor(App& app, Snowflake channel, Snowflake message, std::string_vie
 }
 
 const Edit* open_edit(App& app, Snowflake channel, Snowflake message) {
-  const auto& drafts = account(app).drafts;
-  const auto place = drafts.find(channel);
-  if (place == drafts.end()) return nullptr;
-  const auto edit = place->second.edits.find(message);
-  return edit == place->second.edits.end() || !edit->second.is_open ? nullptr : &edit->second;
+  const Edit* edit = find_edit(app, channel, message);
+  return edit && edit->is_open ? edit : nullptr;
+}
+
+const std::string* saved_edit(App& app, Snowflake channel, Snowflake message) {
+  const Edit* edit = find_edit(app, channel, message);
+  return edit && edit->is_saving() ? &edit->saved : nullptr;
 }
 
 void close_edit(App& app, Snowflake channel, Snowflake message) {

@@ -61,11 +61,12 @@ struct EditorInUse {
   static constexpr auto lives = Lives::Channel;
 };
 void open_editor(App&, Snowflake channel, Snowflake message, std::string_view content);
-const Edit* open_edit(App&, Snowflake channel, Snowflake message);  // null: none, or it is being saved
-void close_edit(App&, Snowflake channel, Snowflake message);        // throws away what isn't being saved
-void end_edit(App&, Snowflake channel, Snowflake message);          // throws away all of it, as the message goes
-bool take_over_edit(App&, Snowflake copy, Snowflake message);       // the copy has given way; true: send it now
-bool hold_edit(App&, Snowflake channel, Snowflake message);         // true: it waits for something pasted into it
+const Edit* open_edit(App&, Snowflake channel, Snowflake message);          // null: none, or it is being saved
+const std::string* saved_edit(App&, Snowflake channel, Snowflake message);  // on its way to the service; null: nothing
+void close_edit(App&, Snowflake channel, Snowflake message);                // throws away what isn't being saved
+void end_edit(App&, Snowflake channel, Snowflake message);     // throws away all of it, as the message goes
+bool take_over_edit(App&, Snowflake copy, Snowflake message);  // the copy has given way; true: send it now
+bool hold_edit(App&, Snowflake channel, Snowflake message);    // true: it waits for something pasted into it
 void edit_saved(App&, Snowflake message);
 void edit_refused(App&, Snowflake message);  // the editor is open again, and leaves the keyboard where it is
 

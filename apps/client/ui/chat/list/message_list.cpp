@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <deque>
 #include <limits>
 
 #include "app/messages/chat_sight.h"
@@ -297,9 +298,20 @@ class MessageList {
     return std::nullopt;
   }
 
-  ListRow describe(size_t row) const {
-    const auto above = row_above(row);
+  // A new text shows from when it is saved, not from when the service has answered.
+  const Message& message_in(size_t row) {
     const Message& message = history_.messages[row];
+    const std::string* saved = app::saved_edit(app_, message.channel_id, message.id);
+    if (!saved || *saved == message.content) return message;
+    Message& edited = edited_.emplace_back(message);
+    edited.content = *saved;
+    edited.revision ^= uint32_t(Id::of("edited", std::string_view(*saved)).value);
+    return edited;
+  }
+
+  ListRow describe(size_t row) {
+    const auto above = row_above(row);
+    const Message& message = message_in(row);
     const bool first_unread = message.id == first_unread_;
     const bool new_day = rows_.day(row) != (above ? rows_.day(*above) : 0);
     const bool is_behind_gap = above && above == row_before_gap_;
@@ -398,6 +410,7 @@ class MessageList {
   Ui& ui_;
   const Channel& channel_;
   const store::HistoryState& history_;
+  std::deque<Message> edited_;  // whose new text is on its way
   ListMemory& memory_;
   RowHeights& rows_;
   ListPlace& place_;

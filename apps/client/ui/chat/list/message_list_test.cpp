@@ -9,6 +9,7 @@
 #include "app/navigation.h"
 #include "backend/commands/messages.h"
 #include "backend/commands/requests.h"
+#include "backend/events/messages.h"
 #include "discord/routes/reactions.h"
 #include "store/channels.h"
 #include "store/messages.h"
@@ -310,6 +311,12 @@ TEST_CASE("inline editing: Enter saves, Escape leaves, an empty text asks whethe
     client.screen.key(Key::Enter);
     list.frames();
     CHECK(client.sent<backend::commands::EditMessage>().content == "message 1100!");
+    CHECK(list.place_of("message 1100!"));
+    client.receive(backend::events::EditDone{mine.id, "no", {}});
+    CHECK(app::open_edit(client.app, CHANNEL, mine.id));
+    app::close_edit(client.app, CHANNEL, mine.id);
+    list.frames(3);
+    CHECK_FALSE(list.place_of("message 1100!"));
   }
   SUBCASE("Escape") {
     client.screen.key(Key::Escape);
