@@ -2,31 +2,24 @@
 
 #include <cstdint>
 #include <optional>
-#include <set>
 #include <vector>
 
 #include "app/navigation.h"
-#include "discord/api/error.h"
-#include "discord/commerce/quests.h"
-#include "discord/commerce/shop.h"
+#include "app/pages.h"
 #include "discord/commerce/subscriptions.h"
 
-// What the Nitro, Shop and Quests pages show, and how it gets here.
+// What the Nitro, Shop and Quests pages show beside their routes' own answers. What loads is called in every frame that
+// shows it.
 namespace app {
 
 inline constexpr uint8_t NITRO_SUBSCRIPTION = 1;  // a subscription's type
 
-// What the service has answered so far. None: it is on its way, or was never asked for.
-struct HomePageAnswers {
-  std::optional<ApiResult<std::vector<discord::commerce::Subscription>>> subscriptions;
-  std::optional<ApiResult<discord::commerce::Shop>> shop;
-  std::optional<ApiResult<discord::commerce::QuestList>> quests;
-  std::optional<uint64_t> orbs;
-  std::set<Snowflake> quests_being_accepted;
-};
+Loaded<std::vector<discord::commerce::Subscription>> load_subscriptions(App&);
+std::optional<uint64_t> load_orb_balance(App&);  // none while it is unknown
 
-void load_home_page(App&, HomePage);  // what is missing or has failed; quests always, since they move on elsewhere
-void reload_quests(App&);             // the old list stays meanwhile
+void home_page_opened(App&, HomePage);  // quests and orbs are asked for anew, since they move on elsewhere
+void reload_quests(App&);               // and the orbs; the old ones stay meanwhile
 void accept_quest(App&, Snowflake quest);
+bool is_accepting_quest(App&, Snowflake quest);
 
 }

@@ -167,7 +167,7 @@ void step(App& app, std::deque<Location>& from, std::deque<Location>& to) {
   open_view(app, location.guild, location.channel);
   app.state<Place>().home = location.home;
   app.state<Place>().page = location.page;
-  if (location.home) load_home_page(app, location.page);
+  if (location.home) home_page_opened(app, location.page);
   current = location;
 }
 
@@ -209,7 +209,7 @@ void open_home_page(App& app, HomePage page) {
   open_channel(app, {});
   place.home = true;
   place.page = page;
-  load_home_page(app, page);
+  home_page_opened(app, page);
 }
 
 void open_view(App& app, std::optional<Snowflake> guild, std::optional<Snowflake> channel) {

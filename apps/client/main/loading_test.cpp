@@ -18,6 +18,8 @@ constexpr Shown SHOWN[] = {
     {"questions", "/threads/search", "Which knife to buy first?"},
     {"{server} > Privacy Settings", "/users/@me/settings", "Allow DMs from other members"},
     {"{server} > Server Settings > Bans", "/bans", "BANS — 3"},
+    {"{server} > Server Settings > Audit Log", "/audit-logs", "cleo banned mallory"},
+    {"Direct Messages > Nitro", "/billing/subscriptions", "Manage Subscription"},
 };
 
 }

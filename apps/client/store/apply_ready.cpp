@@ -58,6 +58,7 @@ void keep(const Writer& from, const Writer& into) {
     history.load_error.clear();
   }
   into.index.page_questions = from.index.page_questions;
+  into.index.has_nitro_subscription = from.index.has_nitro_subscription;
   keep_members(from, into);
   const uint32_t now = from.index.dates.now + from.as_of().is_now();
   into.index.dates = {.now = now, .all = now, .changes = std::move(from.index.dates.changes)};

@@ -44,12 +44,6 @@ std::string_view changed_text(const AuditLogEntry& entry, std::string_view key) 
   return change->old_value ? change->old_value->text() : std::string_view();
 }
 
-void append(AuditLog& log, AuditLog&& older) {
-  std::ranges::move(older.entries, std::back_inserter(log.entries));
-  log.users.merge(older.users);
-  log.names.merge(older.names);
-}
-
 bool read(json::Reader& reader, AuditLog& log) {
   Value page;
   if (!read(reader, page)) return false;

@@ -26,7 +26,7 @@ struct AuditLogEntry {
   std::string reason;
 };
 
-// One page of a guild's audit log, or several appended.
+// One page of a guild's audit log.
 struct AuditLog {
   std::vector<AuditLogEntry> entries;  // the newest first
   std::map<Snowflake, User> users;
@@ -35,8 +35,6 @@ struct AuditLog {
 
 const AuditChange* find_change(const AuditLogEntry&, std::string_view key);
 std::string_view changed_text(const AuditLogEntry&, std::string_view key);  // the new text, else the old; empty: none
-
-void append(AuditLog&, AuditLog&& older);
 
 bool read(json::Reader&, AuditLog&);
 

@@ -53,13 +53,8 @@ void draw_user(Ui& ui, const User& me) {
 }
 
 void draw_subscription(App& app, Ui& ui, float width) {
-  auto subscriptions = base::loaded(app.state<app::HomePageAnswers>().subscriptions);
-  bool again = false;
-  subscriptions.again = &again;
-  if (not_loaded(ui, subscriptions, {.failure = "Couldn't load your subscription: {e}"})) {
-    if (again) app.later([](App& app) { app::load_home_page(app, app::HomePage::Nitro); });
-    return;
-  }
+  const auto subscriptions = app::load_subscriptions(app);
+  if (not_loaded(ui, subscriptions, {.failure = "Couldn't load your subscription: {e}"})) return;
   const auto nitro = std::ranges::find(*subscriptions, app::NITRO_SUBSCRIPTION, &Subscription::type);
   draw_nitro_banner(ui, nitro == subscriptions->end() ? nullptr : &*nitro, width);
 }

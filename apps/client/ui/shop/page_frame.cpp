@@ -32,12 +32,6 @@ void draw_page(Ui& ui, const Page& page, Body header, Body contents) {
   });
 }
 
-void draw_not_loaded(App& app, Ui& ui, const base::Error* error, app::HomePage page, const LoadLook& look) {
-  bool again = false;
-  not_loaded(ui, error, &again, look);
-  if (again) app.later([page](App& app) { app::load_home_page(app, page); });
-}
-
 Grid::Grid(float width, size_t columns)
     : width(width), columns(columns), card_width(std::floor((width - GAP * float(columns - 1)) / float(columns))) {}
 
@@ -65,7 +59,7 @@ void paint_card(Painter& painter, const Rect& card, bool is_lit) {
 }
 
 void draw_orb_balance(App& app, Ui& ui) {
-  const auto orbs = app.state<app::HomePageAnswers>().orbs;
+  const auto orbs = app::load_orb_balance(app);
   if (!orbs) return;
   const std::string digits = format::thousands(*orbs);
   const Vec2 size{caption_size(ui.painter(), digits, fonts::bold(14)).x + 42, 30};

@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "app/home_page_answers.h"
+#include "discord/routes/commerce.h"
 #include "ui/widgets/load_placeholder.h"
 #include "ui/widgets/names.h"
 
@@ -22,9 +23,6 @@ struct Page {
 
 // `header` follows the title in its row; `contents` scroll below.
 void draw_page(Ui&, const Page&, Body header, Body contents);
-
-// The spinner, or the error with a button that asks for that page anew.
-void draw_not_loaded(App&, Ui&, const base::Error*, app::HomePage, const LoadLook&);
 
 struct Grid {
   Grid(float width, size_t columns);

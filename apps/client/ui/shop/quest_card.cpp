@@ -155,7 +155,7 @@ void draw_main_button(App& app, Ui& ui, const Rect& rect, const Quest& quest) {
   } else if (is_enrolled(quest)) {
     tooltip(show("Quest Accepted", done), "Progress counts while you play with Discord's desktop app running");
   } else {
-    const bool is_asked = app.state<app::HomePageAnswers>().quests_being_accepted.contains(quest.id);
+    const bool is_asked = app::is_accepting_quest(app, quest.id);
     if (show("Accept Quest", {.busy = is_asked}).clicked())
       app.later([id = quest.id](App& app) { app::accept_quest(app, id); });
   }

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "base/loaded.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/local_time.h"
@@ -67,10 +66,8 @@ void draw_cards(App& app, Ui& ui, const std::vector<const Quest*>& quests) {
 }
 
 void draw_contents(App& app, Ui& ui) {
-  const auto quests = base::loaded(app.state<app::HomePageAnswers>().quests);
-  if (!quests)
-    return draw_not_loaded(app, ui, quests.error, app::HomePage::Quests,
-                           {.loading = "Loading Quests…", .failure = "Couldn't load Quests."});
+  const auto quests = app::load(app, routes::quests());
+  if (not_loaded(ui, quests, {.loading = "Loading Quests…", .failure = "Couldn't load Quests."})) return;
   const QuestTab tab = app.state<QuestsPage>().tab;
   const bool shows_claimed = tab == QuestTab::Claimed;
   const auto listed = listed_quests(quests->quests, tab, ::format::now_ms());

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "base/loaded.h"
 #include "base/text/characters.h"
 #include "discord/addresses.h"
 #include "store/nitro.h"
@@ -71,10 +70,8 @@ void draw_footer(Ui& ui) {
 }
 
 void draw_contents(App& app, Ui& ui) {
-  const auto collections = base::loaded(app.state<app::HomePageAnswers>().shop);
-  if (!collections)
-    return draw_not_loaded(app, ui, collections.error, app::HomePage::Shop,
-                           {.loading = "Loading the Shop…", .failure = "Couldn't load the Shop."});
+  const auto collections = app::load(app, routes::shop());
+  if (not_loaded(ui, collections, {.loading = "Loading the Shop…", .failure = "Couldn't load the Shop."})) return;
   const User nobody;
   const Shopper shopper{app.store()->me ? *app.store()->me : nobody, store::has_nitro(app.store())};
   for (const ShopCategory& collection : collections->categories) {

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <map>
-#include <memory>
 
+#include "app/pages.h"
 #include "discord/routes/audit_log.h"
 #include "ui/server_settings/rights.h"
 #include "ui/server_settings/safety/audit_actions.h"
@@ -24,44 +24,16 @@ constexpr float ROW_GAP = 8;
 using UserChoice = Choice<std::optional<Snowflake>>;
 using ActionChoice = Choice<std::optional<uint64_t>>;
 
-// What was loaded under one filter.
-struct Pages {
-  std::optional<ApiResult<AuditLog>> log;  // none: the first page is on its way
-  bool has_more = false, is_loading_more = false;
-  std::map<size_t, float> expanded;  // by place in the log: how high its details were, once drawn
-};
-
 struct Tab {
   routes::AuditFilter filter;
   std::vector<UserChoice> users{{std::nullopt, "All Users"}};  // of all pages so far, whatever their filter
-
-  // Null: to be asked for. A late answer to another filter finds its pages gone.
-  std::shared_ptr<Pages> pages;
+  size_t pages = 1;                                            // that are shown
+  std::map<Snowflake, float> expanded;                         // by entry: how high its details were, once drawn
 };
 
 void offer_users(std::vector<UserChoice>& choices, const AuditLog& page) {
   for (const auto& [id, user] : page.users)
     if (!std::ranges::count(choices, id, &UserChoice::value)) choices.push_back({id, user.username});
-}
-
-void page_arrived(App& app, Pages& pages, ApiResult<AuditLog> page) {
-  const bool is_first = !std::exchange(pages.is_loading_more, false);
-  if (!is_first && app::failed(app, page, "Couldn't load more of the audit log: {e}")) return;
-  if (page) {
-    pages.has_more = page->entries.size() >= routes::AUDIT_ENTRIES_PER_PAGE;
-    offer_users(state<Tab>(app).users, *page);
-  }
-  if (is_first)
-    pages.log = std::move(page);
-  else
-    append(**pages.log, std::move(*page));
-}
-
-void load_page(App& app, const Tab& tab, std::optional<Snowflake> before) {
-  app::request(app, routes::audit_log(target(app), tab.filter, before),
-               [wanted = std::weak_ptr(tab.pages)](App& app, ApiResult<AuditLog> page) {
-                 if (const auto pages = wanted.lock()) page_arrived(app, *pages, std::move(page));
-               });
 }
 
 const std::vector<ActionChoice>& action_choices() {
@@ -95,60 +67,64 @@ bool draw_filters(Ui& ui, Tab& tab) {
 }
 
 // The rows between two expanded entries are all of one height, so only those in view are laid out.
-void draw_entries(App& app, Ui& ui, const AuditLog& log, std::map<size_t, float>& expanded) {
-  std::optional<size_t> toggled;
+void draw_entries(App& app, Ui& ui, const AuditLog& page, std::map<Snowflake, float>& expanded) {
+  std::optional<Snowflake> toggled;
   size_t begin = 0;
   const auto draw_rows_before = [&](size_t end) {
-    ui.scope(Id::of("audit_rows", begin), [&](Ui& ui) {
+    ui.scope(Id::of("audit_rows", page.entries[begin].id), [&](Ui& ui) {
       settings_frame::visible_rows(ui, end - begin, ROW_GAP + AUDIT_ROW_HEIGHT, [&](Ui& ui, size_t row) {
-        const size_t place = begin + row;
-        const AuditScene scene{app.store(), target(app), log, log.entries[place]};
+        const AuditLogEntry& entry = page.entries[begin + row];
         ui.space(ROW_GAP);
-        if (draw_audit_row(ui, scene, Id::of("audit_entry", place), expanded.contains(place))) toggled = place;
+        if (draw_audit_row(ui, {app.store(), target(app), page, entry}, Id::of("audit_entry", entry.id),
+                           expanded.contains(entry.id)))
+          toggled = entry.id;
       });
     });
     begin = end;
   };
-  for (auto& [place, height] : expanded) {
+  for (size_t place = 0; place < page.entries.size(); ++place) {
+    const auto details = expanded.find(page.entries[place].id);
+    if (details == expanded.end()) continue;
     draw_rows_before(place + 1);
+    float& height = details->second;
     if (height > 0 && !ui.is_visible(Rect::from_size(ui.cursor(), {ui.available_width(), height})))
       ui.space(height);
     else
-      height = draw_audit_details(ui, log.entries[place]).rect.height();
+      height = draw_audit_details(ui, page.entries[place]).rect.height();
   }
-  draw_rows_before(log.entries.size());
+  if (begin < page.entries.size()) draw_rows_before(page.entries.size());
   if (toggled && !expanded.erase(*toggled)) expanded.emplace(*toggled, 0);
 }
 
-void draw_load_more(App& app, Ui& ui, const Tab& tab) {
+void draw_pages(App& app, Ui& ui, Tab& tab) {
+  std::optional<Snowflake> before;
+  for (size_t i = 0; i < tab.pages; ++i) {
+    const auto page = app::load(app, routes::audit_log(target(app), tab.filter, before));
+    if (!page) ui.space(ROW_GAP);
+    const char* failure = before ? "Couldn't load more of the audit log: {e}" : "Couldn't load the audit log: {e}";
+    if (not_loaded(ui, page, {.failure = failure})) return;
+    if (page->entries.empty() && !before)
+      return empty_notice(ui, "No Logs Yet", "Once moderators begin moderating, you can moderate the moderation here.");
+    offer_users(tab.users, *page);
+    draw_entries(app, ui, *page, tab.expanded);
+    if (page->entries.size() < routes::AUDIT_ENTRIES_PER_PAGE) return;
+    before = page->entries.back().id;
+  }
   ui.space(2 * ROW_GAP);
-  if (tab.pages->is_loading_more) return void(ui.spinner());
-  if (!button(ui, "Load More", {.kind = ButtonKind::Neutral}).clicked()) return;
-  tab.pages->is_loading_more = true;
-  load_page(app, tab, (*tab.pages->log)->entries.back().id);
+  if (button(ui, "Load More", {.kind = ButtonKind::Neutral}).clicked()) ++tab.pages;
 }
 
 void draw_audit_log_tab(App& app, Ui& ui) {
   Tab& tab = state<Tab>(app);
   page_title(ui, "Audit Log");
-  if (draw_filters(ui, tab) || !tab.pages) {
-    tab.pages = std::make_shared<Pages>();
-    load_page(app, tab, {});
-  }
+  if (draw_filters(ui, tab)) tab.pages = 1;
   ui.space(20 - ROW_GAP);
+  draw_pages(app, ui, tab);
+}
 
-  bool again = false;
-  auto log = base::loaded(tab.pages->log);
-  log.again = &again;
-  if (!log) ui.space(ROW_GAP);
-  if (not_loaded(ui, log, {.failure = "Couldn't load the audit log: {e}"})) {
-    if (again) tab.pages.reset();
-    return;
-  }
-  if (log->entries.empty())
-    return empty_notice(ui, "No Logs Yet", "Once moderators begin moderating, you can moderate the moderation here.");
-  draw_entries(app, ui, *log, tab.pages->expanded);
-  if (tab.pages->has_more) draw_load_more(app, ui, tab);
+void leave(App& app) {
+  state<Tab>(app).pages = 1;
+  app::forget(app, routes::audit_log(target(app), {}, {}));
 }
 
 }
@@ -157,6 +133,6 @@ constexpr settings_frame::Page AUDIT_LOG_TAB{.key = "AUDIT_LOG",
                                              .title = "Audit Log",
                                              .is_allowed = has_any<VIEW_AUDIT_LOG>,
                                              .draw = draw_audit_log_tab,
-                                             .left = [](App& app) { state<Tab>(app).pages.reset(); }};
+                                             .left = leave};
 
 }
