@@ -67,9 +67,12 @@ routes::IncidentActions changed_actions(const Pauses& before, const Pauses& edit
   return changes;
 }
 
-void draw_end(Ui& ui, const json::Value& timestamp) {
-  if (const auto end = format::unix_ms_of(timestamp.text()); end && lies_ahead(timestamp))
-    description(ui, i18n::translate_format("Ends {date}", {{"date", format::event_time(*end)}}));
+// What the pause does, and when the running one ends.
+Caption explained(const char* text, const json::Value& until) {
+  std::string explanation(i18n::translate(text));
+  if (const auto end = format::unix_ms_of(until.text()); end && lies_ahead(until))
+    explanation += "\n" + i18n::translate_format("Ends {date}", {{"date", format::event_time(*end)}});
+  return explanation;
 }
 
 void draw_actions(Ui& ui, const Guild& guild, const json::Value& incidents, Pauses& actions) {
@@ -82,12 +85,12 @@ void draw_actions(Ui& ui, const Guild& guild, const json::Value& incidents, Paus
   if (has_feature(guild, "INVITES_DISABLED"))
     description(ui, "Invites to this server are currently permanently disabled.");
   toggle_row(ui, "Pause Invites", actions.invites,
-             "Temporarily stop new members from joining this server via invite or vanity links.");
-  draw_end(ui, incidents[INVITES_UNTIL]);
+             explained("Temporarily stop new members from joining this server via invite or vanity links.",
+                       incidents[INVITES_UNTIL]));
   toggle_row(ui, "Pause DMs", actions.dms,
-             "Temporarily stop new direct messages from being sent between members in your server. Friends can still "
-             "DM each other, moderators can still DM members and your Apps can still DM members.");
-  draw_end(ui, incidents[DMS_UNTIL]);
+             explained("Temporarily stop new direct messages from being sent between members in your server. Friends "
+                       "can still DM each other, moderators can still DM members and your Apps can still DM members.",
+                       incidents[DMS_UNTIL]));
 }
 
 void save(App& app) {
