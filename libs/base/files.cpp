@@ -70,6 +70,14 @@ class Unfinished {
   int file_ = -1;
 };
 
+// Until then a power cut takes the new name away, and the file with it.
+void sync_folder_of(const Path& path) {
+  const int folder = ::open(path.parent_path().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  if (folder < 0) return;
+  ::fsync(folder);
+  ::close(folder);
+}
+
 bool is_within(const Path& path, const Path& tree) {
   const std::string &name = path.native(), &start = tree.native();
   return name.starts_with(start) && (name.size() == start.size() || name[start.size()] == '/');
@@ -134,6 +142,9 @@ class Keeper {
       if (entry == waiting_.end() || entry->second.bytes != file.bytes) continue;  // removed, or replaced meanwhile
       if (is_written && unfinished.take_place()) {
         waiting_.erase(entry);
+        held.unlock();
+        sync_folder_of(path);
+        held.lock();
       } else {
         entry->second.has_failed = true;
         log::warn("talverno::files", "couldn't write {}", path.string());
@@ -182,7 +193,9 @@ std::optional<std::string> read(const Path& path) {
 bool replace(const Path& path, std::string_view bytes, Until until) {
   Keeper::get().forget(path);
   Unfinished file(path);
-  return file.write(bytes, until) && file.take_place();
+  if (!file.write(bytes, until) || !file.take_place()) return false;
+  if (until == Until::OnDisk) sync_folder_of(path);
+  return true;
 }
 
 void keep(const Path& path, std::string bytes) {
