@@ -6,6 +6,7 @@
 #include "base/json/reader.h"
 #include "discord/routes/guild_settings.h"
 #include "ui/guild_pages/members_state.h"
+#include "ui/moderation/requests.h"
 #include "ui/settings_frame/requests.h"
 
 namespace client {
@@ -51,6 +52,7 @@ std::span<const std::string_view> changes_of_servers() {
 
 void reload_changed_pages(app::App& app, const discord::gateway::Dispatch& dispatch) {
   if (dispatch.name == "READY_SUPPLEMENTAL") {
+    app.state<ui::moderation::Removed>() = {};  // some may have come back
     ui::settings_frame::session_began(app);
     return ui::guild_pages::members_changed(app, {});
   }

@@ -45,7 +45,7 @@ constexpr DispatchHandler DISPATCH_HANDLERS[] = {
     {"GUILD_DELETE", app::guild_deleted},
     {"GUILD_EMOJIS_UPDATE", store::apply_guild_update, TELLS_STATE},
     {"GUILD_MEMBERS_CHUNK", app::members_arrived},
-    {"GUILD_MEMBER_ADD", app::member_changed, TELLS_STATE},
+    {"GUILD_MEMBER_ADD", ui::moderation::member_joined, TELLS_STATE},
     {"GUILD_MEMBER_LIST_UPDATE", store::apply_member_list_update},
     {"GUILD_MEMBER_REMOVE", ui::moderation::member_left},
     {"GUILD_MEMBER_UPDATE", app::member_changed, TELLS_STATE},

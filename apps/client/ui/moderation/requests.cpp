@@ -3,6 +3,7 @@
 #include <set>
 #include <utility>
 
+#include "app/dispatches/store_dispatches.h"
 #include "app/toasts.h"
 #include "base/json/reader.h"
 #include "store/members.h"
@@ -51,6 +52,13 @@ void member_left(App& app, json::Reader& data, AsOf as_of) {
   const auto user = data.get<Snowflake>("id");
   store::remove_member(app.store(), guild, user, as_of);
   app.state<Removed>().members.emplace(guild, user);
+}
+
+void member_joined(App& app, json::Reader& data, AsOf as_of) {
+  json::Reader user = data;
+  if (user.enter("user"))
+    app.state<Removed>().members.erase({data.get<Snowflake>("guild_id"), user.get<Snowflake>("id")});
+  app::member_changed(app, data, as_of);
 }
 
 void apply_member(App& app, Snowflake guild, const json::Value& member, AsOf as_of) {

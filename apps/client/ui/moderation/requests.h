@@ -36,11 +36,13 @@ void edit_member(App&, discord::model::Snowflake guild, const routes::Route<json
 // The same for a kick or a ban.
 void remove_member(App&, const Member&, const routes::Route<>&, const char* failure, std::string success, Answered);
 
-// Who has left or was removed, by anybody. Lists of members take them out.
+// Who has left or was removed, by anybody. Lists of members take them out: the service's search still finds them for a
+// while.
 struct Removed {
   std::set<std::pair<discord::model::Snowflake, discord::model::Snowflake>> members;  // guild, user
 };
-void member_left(App&, json::Reader&, AsOf);  // a dispatch
+void member_left(App&, json::Reader&, AsOf);  // dispatches
+void member_joined(App&, json::Reader&, AsOf);
 
 // What the service tells of a member now.
 void apply_member(App&, discord::model::Snowflake guild, const json::Value&, AsOf);

@@ -8,7 +8,6 @@
 #include "discord/model/lenient.h"
 #include "discord/routes/members.h"
 #include "store/guilds.h"
-#include "store/members.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/moderation/requests.h"
@@ -63,9 +62,6 @@ app::Loaded<Found> load_members(App& app, uint32_t limit) {
   const auto take = [guild = target(app)](App& app, json::Value&& answer, AsOf as_of) -> ApiResult<Found> {
     for (const json::Value& each : answer["members"].items())
       moderation::take_found_member(app, guild, each["member"], as_of);
-    std::erase_if(app.state<moderation::Removed>().members, [&](const auto& removed) {  // who has come back
-      return store::member(app.store(), removed.first, removed.second);
-    });
     return Found{.members = guild_pages::found_members(answer),
                  .total = taken<uint64_t>(answer["total_result_count"]).value_or(0),
                  .is_indexed = answer["members"].kind() == json::Kind::List};

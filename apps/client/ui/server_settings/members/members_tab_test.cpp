@@ -81,6 +81,25 @@ TEST_CASE_FIXTURE(MembersTab, "members tab: nobody is pruned who couldn't be cou
   CHECK(ana.shows("1 member not seen for 7 days"));
 }
 
+TEST_CASE_FIXTURE(MembersTab, "members tab: who was removed stays away while the search still finds them") {
+  REQUIRE(ana.shows("Showing 5 members"));
+  Guild& kitchen = server.guild(KITCHEN);
+  const Snowflake eve = server.person("eve").id;
+  const json::Value record = kitchen.members.at(eve);
+  remove_member(server.world, kitchen, eve);
+  kitchen.members[eve] = record;
+  CHECK(ana.shows("Showing 4 members"));
+  SUBCASE("until they join again") {
+    kitchen.members.erase(eve);
+    add_member(server.world, kitchen, eve);
+  }
+  SUBCASE("until a session has been lost, in which they may have") {
+    server.gateway.forget();
+    server.gateway.drop({});
+  }
+  CHECK(server.until([&] { return ana.shows("Showing 5 members"); }));
+}
+
 TEST_CASE_FIXTURE(MembersTab, "members tab: a banned member leaves the table for the list of bans") {
   ana.click("Bans");
   REQUIRE(ana.shows("BANS — 3"));
