@@ -2,9 +2,7 @@
 
 #include <algorithm>
 
-#include "app/pages.h"
 #include "base/json/reader.h"
-#include "discord/routes/guild_settings.h"
 #include "ui/guild_pages/members_state.h"
 #include "ui/moderation/requests.h"
 #include "ui/settings_frame/requests.h"
@@ -57,11 +55,10 @@ void reload_changed_pages(app::App& app, const discord::gateway::Dispatch& dispa
     return ui::guild_pages::members_changed(app, {});
   }
   if (!std::ranges::binary_search(CHANGES_OF_SERVERS, std::string_view(dispatch.name))) return;
-  const bool is_server = dispatch.name == "GUILD_UPDATE";
-  const auto guild = json::lenient(dispatch.data).get<Snowflake>(is_server ? "id" : "guild_id");
+  const char* const key = dispatch.name == "GUILD_UPDATE" ? "id" : "guild_id";
+  const auto guild = json::lenient(dispatch.data).get<Snowflake>(key);
   if (!guild.value) return;  // a conversation
   ui::settings_frame::server_changed(app, guild);
-  if (is_server) app::reload(app, discord::routes::guild_settings(guild));
   if (dispatch.name.starts_with("GUILD_MEMBER_")) ui::guild_pages::members_changed(app, guild);
 }
 

@@ -11,29 +11,11 @@
 #include "ui/settings_frame/requests.h"
 
 namespace ui::server_settings {
-namespace {
 
 using settings_frame::target;
 
-struct Followed {
-  std::optional<std::vector<std::string>> features;  // the store's, when last looked at
-};
-
-// What somebody else switches meanwhile shows at once.
-void follow_features(App& app, GuildSettings& loaded) {
-  const Guild* guild = store::guild(app.store(), target(app));
-  auto& seen = settings_frame::state<Followed>(app).features;
-  if (!guild || seen == guild->features) return;
-  if (seen) loaded.features = guild->features;
-  seen = guild->features;
-}
-
-}
-
 app::Loaded<GuildSettings> load_guild_settings(App& app) {
-  const auto loaded = settings_frame::load(app, routes::guild_settings(target(app)));
-  if (loaded) follow_features(app, *loaded);
-  return loaded;
+  return settings_frame::load(app, routes::guild_settings(target(app)));
 }
 
 void change_guild_settings(App& app, FunctionRef<void(GuildSettings&)> edit, const char* failure, app::Action then) {
