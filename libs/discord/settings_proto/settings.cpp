@@ -149,7 +149,7 @@ template <class Place> Moved move(Fields& fields, const Place& place) {
   std::string record = write_folders(folders, old);
   if (record == records(fields, FOLDERS)) return {};
   fields[FOLDERS] = record;
-  return {Move::Done, text::base64(record)};
+  return {Move::Done, {{FOLDERS, std::move(record)}}};
 }
 
 }

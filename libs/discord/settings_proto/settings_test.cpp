@@ -46,14 +46,12 @@ TEST_CASE("settings are read, changed and written back with all they held") {
 
   const auto moved = move_guild(settings->fields, {6}, int(Placement::Top), 0);
   REQUIRE(moved.what == Move::Done);
-  const auto sent = parse_base64(moved.base64);
-  REQUIRE(sent);
-  CHECK(sent->size() == 1);
-  const auto folders = guild_folders(*sent);
+  CHECK(moved.changed.size() == 1);
+  const auto folders = guild_folders(moved.changed);
   REQUIRE(folders.size() == 2);
   CHECK(folders[0].guild_ids == std::vector<Snowflake>{{6}});
   CHECK_FALSE(folders[1].unread.empty());
-  CHECK(field_at_path(*sent, {14, UNKNOWN}) == 3);
+  CHECK(field_at_path(moved.changed, {14, UNKNOWN}) == 3);
   CHECK(move_guild(settings->fields, {6}, int(Placement::Top), 0).what == Move::Unchanged);
 
   const CustomStatus custom{.text = "cooking", .emoji_name = "🍰", .expires_at_ms = 1000};

@@ -16,7 +16,7 @@ void use_language(App&, const std::string& locale);
 void apply_user_settings(App&, discord::settings_proto::UserSettings, bool take_status, store::AsOf);
 void reload_user_settings(App&);  // all but the status
 
-// Shows the fields at once; `changed` is what to send of them, in base64.
+// Shows them at once, and sends them alone.
 void save_user_settings(App&, const discord::settings_proto::Fields& changed, const char* failure);
 
 void show_favourites(App&, bool shown);

@@ -6,7 +6,6 @@
 #include "app/account/session.h"
 #include "app/settings/user_settings.h"
 #include "app/toasts.h"
-#include "discord/settings_proto/fields.h"
 #include "discord/settings_proto/settings.h"
 #include "store/store.h"
 
@@ -31,9 +30,7 @@ settings_proto::Fields fields_for(App& app, Placement placement, uint64_t target
 
 void finish(App& app, const Moved& moved, const char* unreadable) {
   if (moved.what == Move::Unreadable) app::toast_error(app, unreadable);
-  if (moved.what != Move::Done) return;
-  if (const auto changed = settings_proto::parse_base64(moved.base64))
-    app::save_user_settings(app, *changed, "Couldn't save your server list: {e}");
+  if (moved.what == Move::Done) app::save_user_settings(app, moved.changed, "Couldn't save your server list: {e}");
 }
 
 }
