@@ -308,11 +308,9 @@ void Field::paste(const event::Paste& pasted) {
   auto& field = waiting_fields(*state_.context)[id_];
   field.pass = state_.pass;
   field.one_line = !edit_.multiline;
-  if (field.gaps.all.empty()) field.since = state_.input.time;
   const auto [from, to] = std::minmax({selection_.anchor, selection_.cursor});
+  field.await({pasted.awaited, byte_of(edit_.text, from), byte_of(edit_.text, to)}, edit_.text, state_.input.time);
   waiting_ = &field.gaps;
-  waiting_->follow(edit_.text);
-  waiting_->all.push_back({pasted.awaited, byte_of(edit_.text, from), byte_of(edit_.text, to)});
 }
 
 void Field::read_keys() {

@@ -84,6 +84,12 @@ std::optional<FilledGap> TextGaps::fill(uint64_t number, std::string_view words,
   return filled;
 }
 
+void WaitingField::await(TextGap gap, std::string_view text, double now) {
+  if (gaps.all.empty()) since = now;
+  gaps.follow(text);
+  gaps.all.push_back(gap);
+}
+
 std::map<Id, WaitingField>& waiting_fields(Context& ctx) {
   return ctx.data().get_or_insert<WaitingFields>(Id::of("waiting_fields")).by_id;
 }

@@ -48,6 +48,8 @@ struct WaitingField {
   bool one_line = false;    // Enter is no letter there
   bool is_another = false;  // the screen has put quite another text there
   double since = 0;         // InputState::time
+
+  void await(TextGap, std::string_view text, double now);
 };
 std::map<Id, WaitingField>& waiting_fields(Context&);
 

@@ -187,10 +187,7 @@ void await_files(App& app, Snowflake channel, uint64_t number) {
   const bool is_post = has_posts(app, channel);
   const std::string& text = is_post ? draft.thread.message : draft.text;
   const toolkit::Id id = is_post ? app::thread_message(app, channel) : app::message_box(app, channel);
-  auto& field = toolkit::waiting_fields(app.ctx())[id];
-  if (field.gaps.all.empty()) field.since = app.ctx().input().time;
-  field.gaps.follow(text);
-  field.gaps.all.push_back({number, text.size(), text.size()});
+  toolkit::waiting_fields(app.ctx())[id].await({number, text.size(), text.size()}, text, app.ctx().input().time);
 }
 
 void take_pasted_files(App& app, Context& ctx, Snowflake channel) {
