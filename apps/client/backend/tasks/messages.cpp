@@ -64,12 +64,15 @@ net::Task<> keep_sending(TaskContext session, ReadMark mark) {
   constexpr std::chrono::seconds FIRST_PAUSE{2}, LONGEST_PAUSE{60};
   mark.number = ++session->read_marks_made;
   session->read_marks[mark.channel] = mark;
-  const auto is_last = [&] { return session->read_marks[mark.channel].number == mark.number; };
+  const auto still_kept = [&]() -> ReadMark* {
+    const auto last = session->read_marks.find(mark.channel);
+    return last != session->read_marks.end() && last->second.number == mark.number ? &last->second : nullptr;
+  };
   for (auto pause = FIRST_PAUSE; co_await is_put_off(session, mark); pause = std::min(pause * 2, LONGEST_PAUSE)) {
     co_await net::sleep(pause);
-    if (session->is_over || !is_last()) co_return;
+    if (session->is_over || !still_kept()) co_return;
   }
-  if (is_last()) session->read_marks[mark.channel].is_answered = true;
+  if (ReadMark* last = still_kept()) last->is_answered = true;
 }
 
 // Addresses are fetched over https only, or from the very server that the client uses.
