@@ -40,6 +40,10 @@ struct Playing {
   static constexpr auto lives = app::Lives::Program;
 };
 
+media::Owner owner_of(App& app, const std::optional<Snowflake>& player) {
+  return !player || store::is_me(app.store(), *player) ? media::Owner::Me : media::owner_of(*player);
+}
+
 bool is_silenced(App& app, const std::optional<Snowflake>& player) {
   return player && (!voice_call::current(app) || voice_call::is_deafened(app) ||
                     is_locally_muted(app.state<prefs::VoicePrefs>(), *player));
@@ -61,8 +65,8 @@ void play_sound(App& app, Snowflake sound, float volume, std::optional<Snowflake
   if (const auto file = downloads.files.find(address); file != downloads.files.end())
     return play_file(app, file->second, volume, player);
   const auto is_theirs = [&](const auto& each) { return each.second.player == player; };
-  const bool is_mine = !player || store::is_me(app.store(), *player);
-  if (!is_mine && std::ranges::count_if(downloads.pending, is_theirs) >= MOST_AWAITED) return;
+  if (owner_of(app, player) != media::Owner::Me && std::ranges::count_if(downloads.pending, is_theirs) >= MOST_AWAITED)
+    return;
   downloads.pending[address] = {volume, player};
   send_command(app.link(), commands::FetchSound{address});
 }
@@ -71,8 +75,7 @@ void play_file(App& app, SoundFile file, float volume, std::optional<Snowflake> 
   const Play play{volume, player};
   const auto heard = std::make_shared<std::atomic<float>>(heard_volume(app, play));
   app.state<Playing>().sounds.push_back({play, heard});
-  const bool is_mine = !player || store::is_me(app.store(), *player);
-  app.state<Loudspeaker>().play(std::move(file), heard, is_mine ? media::Owner::Me : media::owner_of(*player));
+  app.state<Loudspeaker>().play(std::move(file), heard, owner_of(app, player));
 }
 
 void sound_fetched(App& app, const events::SoundFetched& event) {
