@@ -16,11 +16,9 @@ struct MessageRequest {
 
 MessageRequest put(App& app, MessageRequest request, AsOf as_of) {
   using enum MessageRequest::State;
-  const store::Channel* known = store::channel(app.store(), request.channel.id);
-  MessageRequest before{!known                      ? Declined
-                        : known->is_message_request ? Asked
-                                                    : Accepted,
-                        known ? *known : request.channel};
+  MessageRequest before{Declined, request.channel};
+  if (const store::Channel* known = store::channel(app.store(), request.channel.id))
+    before = {known->is_message_request ? Asked : Accepted, *known};
   if (request.state == Declined)
     remove_channel(app, request.channel.id, as_of);
   else
