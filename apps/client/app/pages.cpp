@@ -23,11 +23,12 @@ struct Page {
   uint64_t request = 0;     // the number of the latest; answers to older ones are dropped
   bool is_asked = false;    // it is on its way
   bool was_outrun = false;  // its answer didn't count
+  double rests_until = 0;   // seconds of the toolkit's clock, as is `used_at`
   uint64_t version = 0;
   bool again = true;
   bool is_forgotten = false;  // what is there shows no more
   uint64_t used_in_pass = 0;
-  double used_at = 0;  // seconds of the toolkit's clock
+  double used_at = 0;
 
   bool has_error() const { return answer && !*answer; }
 };
@@ -70,9 +71,13 @@ void drop_unused_pages(App& app) {
 }
 
 void take_answer(App& app, Page& page, AnyAnswer& answer, const Callback<AnyAnswer&>& take, AsOf as_of) {
+  constexpr double REST = 1;
   page.is_asked = false;
-  // Something has changed since it was asked for. Where that never ends, every second answer counts.
-  page.was_outrun = page.again && page.answer && !page.was_outrun;
+  // Something has changed since it was asked for. Where that never ends, as in a raid, every second answer counts, and
+  // the service is left alone for a while.
+  const bool is_outrun = page.again && page.answer;
+  if (is_outrun && page.was_outrun) page.rests_until = app.ctx().input().time + REST;
+  page.was_outrun = is_outrun && !page.was_outrun;
   if (page.was_outrun) return;
   if (take) take(app, answer, as_of);
   page.has_failed = !answer;
@@ -105,7 +110,9 @@ AnyLoaded load_any(App& app, const Call& call, const char* type, uint64_t versio
   const bool is_held = page.answer && page.used_in_pass == app.ctx().frame_nr();  // by whoever asked in this pass, too
   const bool is_reopened_after_failure = page.has_failed && !is_on_screen(app, page);
   const bool is_outdated = page.is_forgotten || page.version != version || is_reopened_after_failure;
-  if (!is_held && (is_outdated || (page.again && !page.is_asked))) {
+  const double rest = page.again ? page.rests_until - app.ctx().input().time : 0;
+  if (rest > 0) app.ctx().request_redraw_after(rest);
+  if (!is_held && (is_outdated || (page.again && !page.is_asked && rest <= 0))) {
     ask(app, call, key, page, take);
     page.version = version;
   }

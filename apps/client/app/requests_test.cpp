@@ -160,6 +160,10 @@ TEST_CASE_FIXTURE(Requests,
   change();  // as in a server that never rests
   answer(third, one_ban("third"));
   CHECK(show()->front().reason == "third");
+  CHECK(asked().empty());
+  screen.advance(1);
+  show();
+  CHECK_FALSE(asked().empty());
   app::find_loaded(app, routes::bans(GUILD))->clear();
   CHECK(show()->empty());
 }
