@@ -3,6 +3,7 @@
 #include "base/json/reader.h"
 #include "discord/model/lenient.h"
 #include "text/format/local_time.h"
+#include "ui/moderation/requests.h"
 
 namespace ui::guild_pages {
 namespace {
@@ -30,6 +31,11 @@ std::vector<FoundMember> found_members(const Value& answer) {
   for (const Value& found : answer["members"].items())
     if (auto member = read_member(found)) members.push_back(std::move(*member));
   return members;
+}
+
+size_t drop_removed(app::App& app, discord::model::Snowflake guild, std::vector<FoundMember>& members) {
+  const auto& removed = app.state<moderation::Removed>().members;
+  return std::erase_if(members, [&](const FoundMember& member) { return removed.contains({guild, member.user.id}); });
 }
 
 }

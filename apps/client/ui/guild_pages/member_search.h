@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "app/app.h"
 #include "base/json/value.h"
 #include "discord/model/user.h"
 
@@ -21,5 +22,8 @@ struct FoundMember {
 };
 
 std::vector<FoundMember> found_members(const json::Value& answer);  // without those that name no user
+
+// Takes out who has left, and tells how many: the service still finds them for a while.
+size_t drop_removed(app::App&, discord::model::Snowflake guild, std::vector<FoundMember>&);
 
 }

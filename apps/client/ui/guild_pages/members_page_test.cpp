@@ -90,7 +90,10 @@ TEST_CASE("the members page follows who joins and leaves, and stays where it is"
   wait();
   CHECK(search.members.size() == before + 1);
   CHECK(search.page == 1);
+  auto& members = server.guild(KITCHEN).members;
+  const json::Value record = members.at(gus);
   remove_member(server.world, server.guild(KITCHEN), gus);
+  members[gus] = record;  // the search still finds them
   wait();
   CHECK(search.members.size() == before);
 }

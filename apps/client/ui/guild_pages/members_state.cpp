@@ -60,12 +60,14 @@ void take_answer(App& app, MemberSearch& search, const json::Value& answer, AsOf
   if (rows == Rows::First) search.page = 0;
   teach_store(app, search.guild_id, answer, as_of);
   std::vector<FoundMember> found = found_members(answer);
+  const size_t removed = drop_removed(app, search.guild_id, found);
   for (const FoundMember& one : found) store::remember_user(app.store(), one.user);
   auto& known = rows == Rows::FromEnd ? search.last : search.members;
   const size_t before = known.size();
   if (!appends) known.clear();
   append(known, std::move(found));
   search.total = taken<uint64_t>(answer["total_result_count"]);
+  if (search.total) *search.total -= std::min<uint64_t>(*search.total, removed);
   const size_t loaded = search.members.size() + search.last.size();
   if (known.size() <= before || (search.total && loaded >= *search.total)) end_search(search);
   search.loading = search.local_fallback = false;

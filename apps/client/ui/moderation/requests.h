@@ -36,8 +36,7 @@ void edit_member(App&, discord::model::Snowflake guild, const routes::Route<json
 // The same for a kick or a ban.
 void remove_member(App&, const Member&, const routes::Route<>&, const char* failure, std::string success, Answered);
 
-// Who has left or was removed, by anybody. Lists of members take them out: the service's search still finds them for a
-// while.
+// Who has left or was removed, by anybody. Lists of members take them out.
 struct Removed {
   std::set<std::pair<discord::model::Snowflake, discord::model::Snowflake>> members;  // guild, user
 };

@@ -79,12 +79,6 @@ void search_when_typing_pauses(App& app, std::string_view typed) {
     search.name = text::trim(typed);
 }
 
-void drop_removed_members(App& app, Found& found) {
-  const auto& removed = app.state<moderation::Removed>().members;
-  const auto is_removed = [&](const FoundMember& member) { return removed.contains({target(app), member.user.id}); };
-  found.total -= std::min<uint64_t>(found.total, std::erase_if(found.members, is_removed));
-}
-
 void draw_heading(App& app, Ui& ui) {
   const Rect row = ui.allocate({ui.available_width(), 36}).rect;
   ui.painter().text({row.min.x, row.center().y}, LEFT_CENTER, i18n::translate("Recent Members"), fonts::bold(16),
@@ -116,7 +110,7 @@ void draw_members(App& app, Ui& ui, uint32_t& limit) {
     if (button(ui, "Try Again", {.kind = ButtonKind::Neutral}).clicked()) app::forget(app, members(app, limit));
     return;
   }
-  drop_removed_members(app, *found);
+  found->total -= std::min<uint64_t>(found->total, guild_pages::drop_removed(app, target(app), found->members));
   if (const Guild* guild = store::guild(app.store(), target(app))) draw_member_table(app, ui, *guild, found->members);
   draw_footer(ui, limit, *found, last);
 }
