@@ -4,6 +4,7 @@
 #include "app/dispatches/messages.h"
 #include "app/dispatches/ready.h"
 #include "app/dispatches/store_dispatches.h"
+#include "app/messages/read_marks.h"
 #include "app/settings/user_settings.h"
 #include "calls/dispatches.h"
 #include "calls/golive/stream_sessions.h"
@@ -65,7 +66,7 @@ constexpr DispatchHandler DISPATCH_HANDLERS[] = {
     {"INTERACTION_FAILURE", ui::interactions::interaction_failed},
     {"INTERACTION_MODAL_CREATE", ui::interactions::form_arrived},
     {"INTERACTION_SUCCESS", ui::interactions::interaction_succeeded},
-    {"MESSAGE_ACK", store::apply_message_ack},
+    {"MESSAGE_ACK", app::read_state_told},
     {"MESSAGE_CREATE", app::message_created},
     {"MESSAGE_DELETE", app::message_deleted},
     {"MESSAGE_DELETE_BULK", app::messages_deleted},

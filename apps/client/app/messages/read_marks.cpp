@@ -10,6 +10,7 @@
 #include "app/navigation.h"
 #include "backend/commands/messages.h"
 #include "backend/link.h"
+#include "base/json/reader.h"
 #include "store/channels.h"
 #include "store/messages.h"
 #include "store/read_states.h"
@@ -25,6 +26,7 @@ constexpr auto BETWEEN_ACKNOWLEDGEMENTS = 1500ms;
 
 struct KeptUnread {
   bool by_hand = false;
+  bool is_told = false;  // by the gateway: the hand may have been on another device
   static constexpr auto lives = Lives::Channel;
 };
 
@@ -82,7 +84,7 @@ void show_unread_marker(App& app, Snowflake channel) {
 
 void mark_channel_read(App& app, Snowflake channel) {
   if (place(app).channel == channel) {
-    app.state<KeptUnread>().by_hand = false;
+    app.state<KeptUnread>() = {};
     app.state<UnreadMarker>() = {};
   }
   acknowledge(app, channel, std::numeric_limits<int>::max());
@@ -99,6 +101,16 @@ void mark_unread_from(App& app, Snowflake channel, Snowflake message) {
   send_command(app.link(), commands::MarkUnread{channel, read_to});
 }
 
+void read_state_told(App& app, json::Reader& told) {
+  const auto channel = told.get<Snowflake>("channel_id");
+  const bool by_hand = told.get<bool>("manual");
+  store::apply_message_ack(app.store(), told, store::AsOf::now());
+  if (place(app).channel != channel) return;
+  auto& kept = app.state<KeptUnread>();
+  kept.is_told = by_hand && store::channel_unread(app.store(), channel);
+  if (kept.is_told && !kept.by_hand) show_unread_marker(app, channel);
+}
+
 void show_unread_in_background(App& app, toolkit::Context&) {
   const auto channel = place(app).channel;
   if (!app.state<Session>().wanted || !channel || chat_looked_at(app) || app.state<UnreadMarker>().shown) return;
@@ -110,7 +122,7 @@ void acknowledge_open_channel(App& app, toolkit::Context& ctx) {
   const auto channel = chat_looked_at(app);
   // What was kept from last time may say less than the service knows.
   if (app.state<Session>().connection != Connection::Connected) return;
-  if (!channel || app.state<KeptUnread>().by_hand) return;
+  if (const auto& kept = app.state<KeptUnread>(); !channel || kept.by_hand || kept.is_told) return;
   if (!is_newest_in_sight(app.store(), *channel)) return;
 
   if (const auto last = app.state<LastAcknowledged>().at) {

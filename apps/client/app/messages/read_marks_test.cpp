@@ -1,0 +1,32 @@
+#include <doctest/doctest.h>
+
+#include "app/navigation.h"
+#include "discord/testing/edits.h"
+#include "store/read_states.h"
+#include "testing/convergence/lost_line.h"
+
+using namespace discord::testing;
+using namespace std::chrono_literals;
+
+TEST_CASE_FIXTURE(testing::LostLine,
+                  "what the user marks unread on another device stays so while its channel shows here") {
+  const auto post = [&] {
+    const json::Value text = json::object({{"content", "soup"}});
+    return post_message(server.world, server.channel(GENERAL), server.person("ben"), text)["id"];
+  };
+  const json::Value first = post(), second = post();
+  app::open_channel(ana.app, GENERAL);
+  pass(5s);
+  const auto is_unread = [&] { return store::channel_unread(ana.app.store(), GENERAL); };
+  CHECK_FALSE(is_unread());
+
+  const auto read_elsewhere = [&](const json::Value& message, bool by_hand) {
+    const std::string path = "/channels/111/messages/" + std::string(message.text()) + "/ack";
+    server.ask("ana", "POST", path, json::object({{"manual", by_hand}}));
+    pass(5s);
+  };
+  read_elsewhere(first, true);
+  CHECK(is_unread());
+  read_elsewhere(second, false);
+  CHECK_FALSE(is_unread());
+}
