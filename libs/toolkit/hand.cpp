@@ -7,7 +7,9 @@ namespace toolkit {
 Id seen_at(const Context& ctx, Vec2 pos, double time) {
   const ContextState& state = state_of(ctx);
   const PassRecord& before = state.second_pass ? state.picture_before : state.before;
-  return state.pointer.on_top(time >= state.shown_at ? state.now : before, pos).named;
+  const CarriedHand& carried = state.pointer.carried();
+  return time >= state.shown_at ? state.pointer.on_top(state.now, carried.place(pos)).named
+                                : state.pointer.on_top(before, carried.place_before(pos)).named;
 }
 
 bool last_press_missed(const Context& ctx) {

@@ -144,6 +144,61 @@ TEST_CASE("what came under a hand that was about to press doesn't get the press"
   }
 }
 
+TEST_CASE("a resting hand goes along with what moves away by itself, and what it clicked is what it meant") {
+  const Picture before{{"row 1", "Ann"}, {"row 2", "Ben", UNDER_POINTER.moved({0, 50})}};
+  const Picture after{{"row 1", "Ann", UNDER_POINTER.moved({0, -50})}, {"row 2", "Ben"}};
+  const Picture covered{{"row 1", "Ann", UNDER_POINTER.moved({0, -50})},
+                        {"call", "Accept", UNDER_POINTER.moved({0, -50})},
+                        {"row 2", "Ben"}};
+  struct Case {
+    const char* name;
+    Picture after;
+    double seen;
+    const char* answered;
+    void (*meanwhile)(Screen&) = [](Screen&) {};
+  };
+  const Case cases[] = {
+      {"at once", after, 0, "row 1 "},
+      {"until the hand could react", after, 0.15, "row 1 "},
+      {"the hand could react", after, 0.2, "row 2 "},
+      {"something covers it", covered, 0.1, ""},
+      {"the mouse has moved", after, 0, "row 2 ", [](Screen& screen) { screen.harness.move(PLACE + Vec2{7, 0}); }},
+  };
+  for (const Case& each : cases) {
+    for (const bool has_pressed : {false, true}) {
+      INFO(std::string(each.name), has_pressed ? " after a click" : "");
+      Screen screen{before, {}};
+      screen.start();
+      if (has_pressed) screen.click();
+      screen.answered.clear();
+      screen.harness.advance(0.4);
+      screen.frame();
+      screen.picture = each.after;
+      screen.frame();
+      screen.harness.advance(each.seen);
+      screen.frame();
+      each.meanwhile(screen);
+      screen.click();
+      CHECK(screen.answered == each.answered);
+    }
+  }
+}
+
+TEST_CASE("what moves away while the button is down is clicked all the same") {
+  Screen screen{{{"row 1", "Ann"}}, {}};
+  screen.start();
+  screen.harness.press();
+  screen.frame();
+  for (const float up : {50.f, 100.f}) {
+    screen.picture = {{"row 1", "Ann", UNDER_POINTER.moved({0, -up})}, {"row 2", "Ben"}};
+    screen.frame();
+    screen.harness.advance(0.25);
+  }
+  screen.harness.release();
+  screen.frame();
+  CHECK(screen.answered == "row 1 ");
+}
+
 TEST_CASE("a press that means nothing closes nothing, drags nothing, takes no focus and doesn't prolong the time") {
   Screen screen{DECLINE, JOIN};
   Context& ctx = screen.harness.ctx();

@@ -29,6 +29,8 @@ void Pointer::take_events() {
   PointerState& pointer = state_.input.pointer;
   pointer.events.clear();
   pointer.delta = {};
+  carried_.begin_frame();
+  if (mouse_) pointer.latest_pos = carried_.place(*mouse_);
   pointer.interact_pos = pointer.latest_pos;
   if (!pointer.any_down()) pointer.press_origin.reset();
 
@@ -61,8 +63,26 @@ void Pointer::end_pass() {
 
 void Pointer::end_frame() {
   end_pass();
+  go_along();
   const auto on_top_at = [this](Vec2 pos) { return on_top(state_.now, pos); };
   hand_.look(on_top_at, std::exchange(popout_has_opened_, false), state_.input.time);
+}
+
+void Pointer::go_along() {
+  if (!mouse_ || primary().dragging) return;
+  const double now = state_.input.time;
+  const bool is_held = std::ranges::any_of(presses_, [](const Press& press) { return press.held && press.may_click; });
+  const bool was_away = carried_.is_away();
+  const Vec2 place = carried_.place(*mouse_);
+  carried_.look(state_.now, *mouse_, is_held, hand_.has_settled(now), now);
+  if (was_away && !carried_.is_away()) hand_.come_back(now);
+  if (carried_.place(*mouse_) != place) return state_.redraws.ask(0);
+  if (carried_.is_away() && !is_held) state_.redraws.ask(std::max(0., carried_.seconds_left(now)));
+}
+
+void Pointer::picture_is_shown(double time) {
+  hand_.picture_is_shown(time);
+  carried_.picture_is_shown(time);
 }
 
 void Pointer::forget_presses() {
@@ -80,34 +100,37 @@ bool Pointer::ignores(const event::PointerPress& press) {
   bool& is_ignored = presses_[size_t(press.button)].is_ignored;
   if (!press.pressed) return std::exchange(is_ignored, false);
   hand_.move(press.pos, state_.input.time);
-  const OnTop there = on_top(state_.before, press.pos);
+  carried_.move(press.pos);
+  const OnTop there = on_top(state_.before, carried_.place(press.pos));
   has_missed_ = press.seen.value_or(there.named) != there.named;
-  is_ignored = has_missed_ || !hand_.takes(there, press.button, time_of(press));
+  is_ignored = has_missed_ || !hand_.takes(there, press.button, carried_.is_away(), time_of(press));
   return is_ignored;
 }
 
 void Pointer::read(const event::PointerMoved& moved) {
   if (!finite(moved.pos)) return;
-  move_to(moved.pos);
-  state_.input.pointer.events.push_back({PointerEvent::Moved, moved.pos});
+  state_.input.pointer.events.push_back({PointerEvent::Moved, move_to(moved.pos)});
 }
 
 void Pointer::read(const event::PointerGone&) {
   state_.input.pointer.latest_pos.reset();
+  mouse_.reset();
+  carried_.let_go();
 }
 
 void Pointer::read(const event::PointerPress& press) {
-  move_to(press.pos);
+  const Vec2 place = move_to(press.pos);
   state_.input.pointer.still_since = state_.input.time;
   if (press.pressed)
-    button_down(press);
+    button_down(press, place);
   else
-    button_up(press);
+    button_up(press, place);
 }
 
 void Pointer::read(const event::Wheel& wheel) {
   if (!finite(wheel.delta)) return;
   hand_.scroll(state_.input.time);
+  carried_.let_go();
   Vec2 delta = wheel.lines ? wheel.delta * state_.line_speed : wheel.delta;
   if (wheel.modifiers.shift && delta.x == 0) std::swap(delta.x, delta.y);
   (wheel.lines ? wheel_left_ : state_.input.scroll_delta) += delta;
@@ -124,52 +147,56 @@ void Pointer::read(const event::Activate& activation) {
   happenings_.push_back({activation.target, CLICKED, {}});
 }
 
-void Pointer::move_to(Vec2 pos) {
+Vec2 Pointer::move_to(Vec2 pos) {
   PointerState& pointer = state_.input.pointer;
-  if (pointer.latest_pos != pos) pointer.still_since = state_.input.time;
-  if (pointer.latest_pos) pointer.delta += pos - *pointer.latest_pos;
-  pointer.latest_pos = pointer.interact_pos = pos;
+  if (mouse_ != pos) pointer.still_since = state_.input.time;
+  if (mouse_) pointer.delta += pos - *mouse_;
+  mouse_ = pos;
   hand_.move(pos, state_.input.time);
+  carried_.move(pos);
+  const Vec2 place = carried_.place(pos);
+  pointer.latest_pos = pointer.interact_pos = place;
   for (Press& press : presses_)
     if (press.held && has_strayed(press.at, pos)) press.may_click = false;
   start_drag();
+  return place;
 }
 
-void Pointer::button_down(const event::PointerPress& press) {
-  state_.focus.press_at(press.pos);
-  hand_.press(press.button, press.pos, on_top(state_.before, press.pos), time_of(press));
+void Pointer::button_down(const event::PointerPress& press, Vec2 place) {
+  state_.focus.press_at(place);
+  hand_.press(press.button, press.pos, on_top(state_.before, place), time_of(press));
   presses_[size_t(press.button)] = {
       .held = true,
-      .on = hit(state_.before, press.pos),
+      .on = hit(state_.before, place),
       .at = press.pos,
-      .handed_out = press.pos,
+      .handed_out = place,
       .since = time_of(press),
   };
   PointerState& pointer = state_.input.pointer;
   pointer.down[size_t(press.button)] = true;
-  pointer.press_origin = press.pos;
-  pointer.events.push_back({PointerEvent::Pressed, press.pos, press.button});
+  pointer.press_origin = place;
+  pointer.events.push_back({PointerEvent::Pressed, place, press.button});
   start_drag();
 }
 
-void Pointer::button_up(const event::PointerPress& release) {
+void Pointer::button_up(const event::PointerPress& release, Vec2 place) {
   const Press press = std::exchange(presses_[size_t(release.button)], {});
   PointerState& pointer = state_.input.pointer;
   pointer.down[size_t(release.button)] = false;
   const bool clicks = press.held && press.may_click && time_of(release) - press.since <= CLICK_SECONDS;
   pointer.events.push_back(
-      {PointerEvent::Released, release.pos, release.button, clicks ? count_click(press, release) : 0});
-  if (press.dragging) happenings_.push_back({press.on.drag, DRAG_STOPPED, release.pos - press.handed_out});
+      {PointerEvent::Released, place, release.button, clicks ? count_click(press, release, place) : 0});
+  if (press.dragging) happenings_.push_back({press.on.drag, DRAG_STOPPED, place - press.handed_out});
 }
 
 // How many clicks in a row it is now.
-int Pointer::count_click(const Press& press, const event::PointerPress& release) {
-  const Hit under = hit(state_.before, release.pos);
+int Pointer::count_click(const Press& press, const event::PointerPress& release, Vec2 place) {
+  const Hit under = hit(state_.before, place);
   const Id widget = under.click == press.on.click ? under.click : Id{};
   const double now = time_of(release);
   const bool again = last_click_.button == release.button && last_click_.widget == widget &&
                      now - last_click_.time <= DOUBLE_CLICK_SECONDS && last_click_.count < 3;
-  last_click_ = {release.button, release.pos, under.layer, widget, now, again ? last_click_.count + 1 : 1};
+  last_click_ = {release.button, place, under.layer, widget, now, again ? last_click_.count + 1 : 1};
   clicks_.push_back(last_click_);
   if (widget.value) {
     const bool is_double = last_click_.count == 2 && release.button == PointerButton::Primary;

@@ -5,6 +5,7 @@
 #include <optional>
 #include <vector>
 
+#include "toolkit/carried_hand.h"
 #include "toolkit/input.h"
 #include "toolkit/memory.h"
 #include "toolkit/resting_hand.h"
@@ -26,7 +27,7 @@ class Pointer {
   void end_frame();
   void forget_presses();  // their releases will never come
   void note_popout() { popout_has_opened_ = true; }
-  void picture_is_shown(double time) { hand_.picture_is_shown(time); }
+  void picture_is_shown(double time);
   bool has_missed() const { return has_missed_; }  // what the last press meant had gone
 
   uint32_t answer(WidgetRecord&) const;  // what happened to it; fills in where
@@ -34,6 +35,7 @@ class Pointer {
   bool is_used() const;                  // a button went down on a widget
   bool meets_anything() const;           // an area or a widget that would act
   OnTop on_top(const PassRecord&, Vec2) const;
+  const CarriedHand& carried() const { return carried_; }
 
  private:
   // What the pointer acts on at one point.
@@ -78,6 +80,7 @@ class Pointer {
   Press& primary() { return presses_[size_t(PointerButton::Primary)]; }
   Hit hit(const PassRecord&, Vec2) const;
   void look_under_pointer();
+  void go_along();
 
   double time_of(const event::PointerPress&) const;
   bool ignores(const event::PointerPress&);
@@ -89,10 +92,11 @@ class Pointer {
   void read(const event::Activate&);
   void read(const auto&) {}
 
-  void move_to(Vec2);
-  void button_down(const event::PointerPress&);
-  void button_up(const event::PointerPress&);
-  int count_click(const Press&, const event::PointerPress& release);
+  // These tell or take where it is to the widgets.
+  Vec2 move_to(Vec2);
+  void button_down(const event::PointerPress&, Vec2 place);
+  void button_up(const event::PointerPress&, Vec2 place);
+  int count_click(const Press&, const event::PointerPress& release, Vec2 place);
   void start_drag();
   void watch_touch();
   void hand_out_wheel();
@@ -100,6 +104,8 @@ class Pointer {
   ContextState& state_;
   std::array<Press, 5> presses_;
   RestingHand hand_;
+  std::optional<Vec2> mouse_;  // where it really is
+  CarriedHand carried_;
   bool popout_has_opened_ = false;  // in this frame
   bool has_missed_ = false;
   Click last_click_;

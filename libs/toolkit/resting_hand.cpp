@@ -10,7 +10,6 @@ namespace {
 
 constexpr float CLICK_DISTANCE = 6;
 constexpr int MOST_CLICKS = 3;               // in a row
-constexpr double SECONDS_TO_REACT = 0.2;     // until then a finger that goes down can't be stopped
 constexpr double SECONDS_OF_HOVERING = 0.1;  // in which a control shows what it has for a pointer that has come
 constexpr int LOOKS_OF_HOVERING = 2;
 
@@ -24,12 +23,26 @@ bool RestingHand::has_pressed_here() const {
   return std::ranges::any_of(rests_, [](const auto& rest) { return rest.has_value(); });
 }
 
-bool RestingHand::takes(const OnTop& there, PointerButton button, double time) {
+bool RestingHand::has_settled(double time) const {
+  const auto is_quiet = [&](const std::optional<Rest>& rest) {
+    return !rest || time - std::max(rest->pressed_at, rest->opened_at) >= SECONDS_TO_SEE;
+  };
+  return time - wait_.changed_at >= SECONDS_TO_REACT && time - scrolled_at_ >= SECONDS_TO_SEE &&
+         std::ranges::all_of(rests_, is_quiet);
+}
+
+bool RestingHand::takes(const OnTop& there, PointerButton button, bool is_carried, double time) {
   auto& rest = rests_[size_t(button)];
-  if (!rest) return has_pressed_here() || time - wait_.changed_at >= SECONDS_TO_REACT;
-  const bool goes_on = time - std::exchange(rest->pressed_at, time) < SECONDS_TO_SEE && rest->presses++ < MOST_CLICKS;
-  const double changed_at = there == rest->meant ? rest->opened_at : std::max(rest->opened_at, rest->changed_at);
-  return changed_at == NEVER || (!goes_on && time - changed_at >= SECONDS_TO_SEE);
+  if (!rest) return is_carried || has_pressed_here() || time - wait_.changed_at >= SECONDS_TO_REACT;
+  const double last = std::exchange(rest->pressed_at, time);
+  const bool goes_on = time - last < SECONDS_TO_SEE && rest->presses++ < MOST_CLICKS;
+  const auto was_seen = [&](double since, double needed) {
+    return since == NEVER || (!goes_on && time - since >= needed);
+  };
+  const bool is_answer = rest->changed_at - last < SECONDS_TO_SEE;
+  return was_seen(rest->opened_at, SECONDS_TO_SEE) &&
+         (is_carried || there == rest->meant ||
+          was_seen(rest->changed_at, is_answer ? SECONDS_TO_SEE : SECONDS_TO_REACT));
 }
 
 void RestingHand::press(PointerButton button, Vec2 at, const OnTop& there, double time) {
@@ -44,6 +57,13 @@ void RestingHand::move(Vec2 to, double time) {
 
 void RestingHand::scroll(double time) {
   rests_ = {};
+  wait_ = {.at = wait_.at, .since = time};
+  scrolled_at_ = time;
+}
+
+void RestingHand::come_back(double time) {
+  for (auto& rest : rests_)
+    if (rest && time - rest->pressed_at >= SECONDS_TO_SEE) rest.reset();
   wait_ = {.at = wait_.at, .since = time};
 }
 

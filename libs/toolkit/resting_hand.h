@@ -8,7 +8,8 @@
 
 namespace toolkit {
 
-constexpr double SECONDS_TO_SEE = 0.3;  // what is new in a picture
+constexpr double SECONDS_TO_SEE = 0.3;    // what is new in a picture
+constexpr double SECONDS_TO_REACT = 0.2;  // until then a finger that goes down can't be stopped
 
 // From there on a press is no click any more, and a pointer doesn't rest.
 bool has_strayed(Vec2 from, Vec2 to);
@@ -24,11 +25,14 @@ struct OnTop {
 // moment. The clicks of a double or triple one mean the same.
 class RestingHand {
  public:
-  bool takes(const OnTop&, PointerButton, double time);  // a press; false: nobody has meant it
+  // A press; false: nobody has meant it. What lay there may have carried the hand along.
+  bool takes(const OnTop&, PointerButton, bool is_carried, double time);
+  bool has_settled(double time) const;  // what changes now is no answer to it, and what lies there was seen
 
   void press(PointerButton, Vec2 at, const OnTop&, double time);  // one that was meant
   void move(Vec2 to, double time);
-  void scroll(double time);  // what comes now was sent for
+  void scroll(double time);     // what comes now was sent for
+  void come_back(double time);  // from where something had carried it: what it meets there shows by hovering
 
   // After each frame. A popout that opened was the answer to a press, and the second half of a double click would close
   // it again.
@@ -60,6 +64,7 @@ class RestingHand {
 
   std::array<std::optional<Rest>, 5> rests_;  // by button
   Wait wait_;
+  double scrolled_at_ = NEVER;
   double looked_at_ = 0;
 };
 

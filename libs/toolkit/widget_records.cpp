@@ -66,6 +66,19 @@ LayerId PassRecord::touched_at(Vec2 pos) const {
   return area == areas.end() ? PANEL_LAYER : area->first;
 }
 
+const WidgetRecord* PassRecord::thing_at(Vec2 pos) const {
+  const auto is_smaller = [](const WidgetRecord& one, const WidgetRecord& other) {
+    return one.rect.width() * one.rect.height() <= other.rect.width() * other.rect.height();
+  };
+  const LayerId layer = touched_at(pos);
+  const WidgetRecord* found = nullptr;
+  for (const WidgetRecord& widget : widgets) {
+    if (widget.layer != layer || !widget.covers(pos)) continue;
+    if (!found || widget.acts() || (!found->acts() && is_smaller(widget, *found))) found = &widget;
+  }
+  return found;
+}
+
 // What a region holds was made in one go, so a region within another has been put in order before that moves as a
 // whole.
 std::vector<size_t> PassRecord::in_reading_order() const {

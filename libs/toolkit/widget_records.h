@@ -97,7 +97,8 @@ struct PassRecord {
   WidgetRecord* find(Id);
   bool has(Id id) const { return places.find(id) != IdIndex::NONE; }
   WidgetRecord& find_or_add(Id, LayerId);
-  LayerId touched_at(Vec2) const;  // no area there: the panels
+  LayerId touched_at(Vec2) const;            // no area there: the panels
+  const WidgetRecord* thing_at(Vec2) const;  // the topmost that acts, else the smallest, such as a row
   std::vector<size_t> in_reading_order() const;
   void clear();
 };

@@ -28,6 +28,12 @@ struct Toolbar {
   std::optional<Snowflake> message;
   Rect rect;
   uint64_t pass = 0;
+  double time = 0;
+};
+
+// A frame may draw the list twice, with the message in another place: it is hovered in both by the picture before them.
+struct Toolbars {
+  Toolbar last, before;
   static constexpr auto lives = app::Lives::Channel;
 };
 
@@ -112,7 +118,9 @@ void draw_hover_toolbar(App& app, Ui& ui, const Message& message, const Rect& ro
   const float width = BUTTON * float(quick.size() + size_t(std::ranges::count_if(TOOLS, is_shown))) + 2 * MARGIN;
   const Vec2 at{row.max.x - 16 - width, std::max(row.min.y - 16, ui.clip_rect().min.y + 2)};
   const Rect rect = Rect::from_size(at, {width, BUTTON + 2 * MARGIN});
-  app.state<Toolbar>() = {message.id, rect, ui.ctx().frame_nr()};
+  auto& [last, before] = app.state<Toolbars>();
+  if (last.time != ui.input().time) before = last;
+  last = {message.id, rect, ui.ctx().frame_nr(), ui.input().time};
 
   const auto& colours = palette::current();
   const CornerRadii corners = CornerRadii::same(6);
@@ -127,7 +135,8 @@ void draw_hover_toolbar(App& app, Ui& ui, const Message& message, const Rect& ro
 }
 
 std::optional<Snowflake> toolbar_under_pointer(App& app, const Ui& ui) {
-  const Toolbar& toolbar = app.state<Toolbar>();
+  const auto& [last, before] = app.state<Toolbars>();
+  const Toolbar& toolbar = last.time == ui.input().time ? before : last;
   const bool was_shown = toolbar.pass + 2 >= ui.ctx().frame_nr();
   return was_shown && ui.pointer_over(toolbar.rect) ? toolbar.message : std::nullopt;
 }

@@ -173,6 +173,7 @@ void draw_list_row(App& app, Ui& ui, const ListRow& row) {
   draw_message(app, ui, row);
 
   const Rect place{{slot.min.x, top}, {slot.max.x, ui.cursor().y}};
+  ui.interact(place, Id::of("message_place", ui.id()), {});  // so that a resting pointer goes along with it
   const bool hovered = is_hovered(app, ui, row, place);
   const bool selected = is_selected(app, row.message.id);
   const bool mentions_me = names_me(app.store(), row.message);
