@@ -84,6 +84,13 @@ std::optional<FilledGap> TextGaps::fill(uint64_t number, std::string_view words,
   return filled;
 }
 
+std::optional<FilledGap> TextGaps::fill(uint64_t number, std::string_view words, std::string& of) {
+  CursorRange nowhere;
+  TextHistory unused;
+  TextEditor editor{.text = of, .selection = nowhere, .history = unused};
+  return fill(number, words, editor);
+}
+
 void WaitingField::await(TextGap gap, std::string_view text, double now) {
   if (gaps.all.empty()) since = now;
   gaps.follow(text);

@@ -37,7 +37,8 @@ struct TextGaps {
   // With the byte where the caret stands if somebody has written there. False: nothing of the old text is left.
   bool follow(std::string_view now, std::optional<size_t> caret = {});
   void selection_replaced(size_t from, size_t to);  // of the text that it knows; before it follows
-  std::optional<FilledGap> fill(uint64_t number, std::string_view words, TextEditor&);  // none: it isn't among them
+  std::optional<FilledGap> fill(uint64_t number, std::string_view words, TextEditor&);   // none: it isn't among them
+  std::optional<FilledGap> fill(uint64_t number, std::string_view words, std::string&);  // the same where no field is
   bool holds(uint64_t number) const;
 };
 

@@ -31,10 +31,7 @@ TEST_CASE("a gap stays between the letters where it was made, also among equal o
       }
       gaps.follow(text, caret);
     }
-    CursorRange selection;
-    TextHistory history;
-    TextEditor editor{.text = text, .selection = selection, .history = history};
-    REQUIRE(gaps.fill(1, "|", editor));
+    REQUIRE(gaps.fill(1, "|", text));
     CHECK(text == marked);
   }
 }
@@ -51,10 +48,7 @@ TEST_CASE("what is pasted late into a text that was deleted since stays away") {
     gaps.selection_replaced(from, to);
     text.erase(from, to - from);
     gaps.follow(text, from);
-    CursorRange selection;
-    TextHistory history;
-    TextEditor editor{.text = text, .selection = selection, .history = history};
-    REQUIRE(gaps.fill(1, "|", editor));
+    REQUIRE(gaps.fill(1, "|", text));
     CHECK(text == left);
   }
 }

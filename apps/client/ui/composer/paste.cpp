@@ -12,7 +12,6 @@
 #include "store/channels.h"
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "toolkit/text_editor.h"
 #include "toolkit/text_gaps.h"
 #include "ui/compose_tools/notice_bar.h"
 #include "ui/compose_tools/scheduled_send.h"
@@ -28,14 +27,7 @@ namespace ui::composer {
 namespace {
 
 using app::DraftOfField, drafts::HeldMessage;
-using toolkit::FilledGap, toolkit::TextGaps, toolkit::WaitingField, toolkit::event::Arrival, toolkit::event::Paste;
-
-std::optional<FilledGap> fill(TextGaps& gaps, uint64_t number, std::string_view words, std::string& text) {
-  toolkit::CursorRange nowhere;
-  toolkit::TextHistory unused;
-  toolkit::TextEditor editor{.text = text, .selection = nowhere, .history = unused};
-  return gaps.fill(number, words, editor);
-}
+using toolkit::TextGaps, toolkit::WaitingField, toolkit::event::Arrival, toolkit::event::Paste;
 
 void tell_that_it_never_comes(App& app, bool was_sent) {
   app::toast_error(app, was_sent ? "Your message wasn't sent: the program that you copied from doesn't answer."
@@ -48,7 +40,7 @@ bool complete_message(App& app, const Arrival& arrival) {
     const auto waits = [&](const HeldMessage& held) { return held.written.holds(arrival.number); };
     const auto held = std::ranges::find_if(draft.held, waits);
     if (held == draft.held.end()) continue;
-    fill(held->written, arrival.number, arrival.content ? arrival.content->text : "", held->written.text);
+    held->written.fill(arrival.number, arrival.content ? arrival.content->text : "", held->written.text);
     if (arrival.content) {
       attach(app, held->files, arrival.content->files);
       return true;
@@ -67,7 +59,7 @@ bool complete_edit(App& app, const Arrival& arrival) {
   for (auto& [channel, draft] : app::own_drafts(app))
     for (auto& [message, edit] : draft.edits) {
       TextGaps gaps{edit.text, edit.gaps};
-      if (!fill(gaps, arrival.number, arrival.content ? arrival.content->text : "", edit.text)) continue;
+      if (!gaps.fill(arrival.number, arrival.content ? arrival.content->text : "", edit.text)) continue;
       edit.gaps = std::move(gaps.all);
       const bool is_saved = !edit.is_open && arrival.content && edit.gaps.empty();
       edit.is_open |= is_saved || !arrival.content;
@@ -99,7 +91,7 @@ void take_in(App& app, Context& ctx, toolkit::Id id, WaitingField& field, const 
   if (place && is_search(app, *place)) place.reset();
   const std::string_view words = place && arrival.content ? std::string_view(arrival.content->text) : "";
   std::string unused = field.gaps.text;
-  const auto filled = fill(field.gaps, arrival.number, words, place ? place->text : unused);
+  const auto filled = field.gaps.fill(arrival.number, words, place ? place->text : unused);
   auto& cursor = ctx.data().get_or_insert<toolkit::TextEditState>(id).selection;
   if (cursor && filled) cursor = filled->moved(*cursor);
   if (!place || !arrival.content || !takes_files(app, *place)) return;
