@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <limits>
+#include <unordered_map>
 
 #include "app/account/session.h"
 #include "app/frame.h"
@@ -41,6 +42,29 @@ struct LastAcknowledged {
   int times = 0;  // in a row
 };
 
+// Until the gateway tells of my last mark in a channel, what it tells is older. One that was refused is never told of.
+struct UntoldMarks {
+  struct Mark {
+    Snowflake message;
+    steady_clock::time_point at;
+  };
+  std::unordered_map<Snowflake, Mark> by_channel;
+};
+
+void await_mark(App& app, Snowflake channel, Snowflake message) {
+  app.state<UntoldMarks>().by_channel[channel] = {message, steady_clock::now()};
+}
+
+bool is_overtaken(App& app, Snowflake channel, Snowflake message) {
+  constexpr auto LONGEST = 20s;
+  auto& marks = app.state<UntoldMarks>().by_channel;
+  const auto mine = marks.find(channel);
+  if (mine == marks.end()) return false;
+  if (message != mine->second.message && steady_clock::now() - mine->second.at < LONGEST) return true;
+  marks.erase(mine);
+  return false;
+}
+
 // Whatever the service makes of a mark, it isn't sent for ever.
 void acknowledge(App& app, Snowflake channel, int most_times) {
   auto& last = app.state<LastAcknowledged>();
@@ -49,6 +73,7 @@ void acknowledge(App& app, Snowflake channel, int most_times) {
   if (last.message != message) last.times = 0;
   if (last.times >= most_times) return;
   last = {steady_clock::now(), message, last.times + 1};
+  await_mark(app, channel, *message);
   send_command(app.link(), commands::AckMessage{channel, *message});
 }
 
@@ -72,6 +97,7 @@ Snowflake message_before(const store::Store& store, Snowflake channel, Snowflake
 
 void read_states_arrived(App& app) {
   app.state<ReadStates>().have_arrived = true;
+  app.state<UntoldMarks>() = {};
 }
 
 void show_unread_marker(App& app, Snowflake channel) {
@@ -98,12 +124,14 @@ void mark_unread_from(App& app, Snowflake channel, Snowflake message) {
   }
   const Snowflake read_to = message_before(app.store(), channel, message);
   store::set_last_read(app.store(), channel, below);
+  await_mark(app, channel, read_to);
   send_command(app.link(), commands::MarkUnread{channel, read_to});
 }
 
 void read_state_told(App& app, json::Reader& told) {
   const auto channel = told.get<Snowflake>("channel_id");
   const bool by_hand = told.get<bool>("manual");
+  if (is_overtaken(app, channel, told.get<Snowflake>("message_id"))) return;
   store::apply_message_ack(app.store(), told, store::AsOf::now());
   if (place(app).channel != channel) return;
   auto& kept = app.state<KeptUnread>();

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "app/messages/read_marks.h"
 #include "app/navigation.h"
 #include "discord/testing/edits.h"
 #include "store/read_states.h"
@@ -29,4 +30,29 @@ TEST_CASE_FIXTURE(testing::LostLine,
   CHECK(is_unread());
   read_elsewhere(second, false);
   CHECK_FALSE(is_unread());
+}
+
+TEST_CASE_FIXTURE(testing::LostLine, "what the gateway tells before it hears of my mark takes nothing back") {
+  const auto post = [&] {
+    const json::Value text = json::object({{"content", "leek"}});
+    return post_message(server.world, server.channel(RECIPES), server.person("ben"), text)["id"];
+  };
+  const json::Value first = post();
+  post();
+  pass(1s);
+  const auto is_unread = [&] { return store::channel_unread(ana.app.store(), RECIPES); };
+  CHECK(is_unread());
+  server.weather = [](const Seen& request) { return request.path.contains("/ack") ? Fate::LateRequest : Fate::Fine; };
+  app::mark_channel_read(ana.app, RECIPES);
+  server.settle();
+  server.ask("ana", "POST", "/channels/112/messages/" + std::string(first.text()) + "/ack", json::object({}));
+  server.settle();
+  CHECK_FALSE(is_unread());
+  server.weather = {};
+  server.release();
+  pass(30s);
+  CHECK_FALSE(is_unread());
+  server.ask("ana", "POST", "/channels/112/messages/" + std::string(first.text()) + "/ack", json::object({}));
+  server.settle();
+  CHECK(is_unread());
 }
