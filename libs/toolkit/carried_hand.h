@@ -20,7 +20,7 @@ class CarriedHand {
   void move(Vec2 pointer) {
     if (has_strayed(from_, pointer)) let_go();
   }
-  void let_go() { by_ = {}; }
+  void let_go() { by_ = {}, under_ = {}; }
 
   // After each frame. A button that is held takes the hand along until it comes up.
   void look(PassRecord&, Vec2 pointer, bool is_held, bool may_leave, double time);

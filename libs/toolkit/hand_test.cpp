@@ -184,6 +184,22 @@ TEST_CASE("a resting hand goes along with what moves away by itself, and what it
   }
 }
 
+TEST_CASE("what the hand itself has dragged doesn't carry it") {
+  constexpr Vec2 WAY{12, 0};
+  Screen screen{{{"handle", "Volume"}}, {}};
+  screen.start();
+  screen.harness.press();
+  screen.frame();
+  screen.harness.move(PLACE + WAY);
+  screen.frame();
+  screen.picture = {{"handle", "Volume", UNDER_POINTER.moved(WAY)}};
+  screen.frame();
+  screen.harness.release();
+  screen.frame();
+  screen.frame();
+  CHECK(screen.harness.ctx().input().pointer.latest_pos == PLACE + WAY);
+}
+
 TEST_CASE("what moves away while the button is down is clicked all the same") {
   Screen screen{{{"row 1", "Ann"}}, {}};
   screen.start();
