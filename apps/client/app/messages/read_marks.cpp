@@ -42,26 +42,30 @@ struct LastAcknowledged {
   int times = 0;  // in a row
 };
 
-// Until the gateway tells of my last mark in a channel, what it tells is older. One that was refused is never told of.
+// Until the gateway tells of my last mark in a channel, what it tells is older, unless another device has read on from
+// there. A mark that was refused is never told of.
 struct UntoldMarks {
   struct Mark {
     Snowflake message;
+    bool is_unread = false;  // what follows it, by hand
     steady_clock::time_point at;
   };
   std::unordered_map<Snowflake, Mark> by_channel;
 };
 
-void await_mark(App& app, Snowflake channel, Snowflake message) {
-  app.state<UntoldMarks>().by_channel[channel] = {message, steady_clock::now()};
+void await_mark(App& app, Snowflake channel, Snowflake message, bool is_unread) {
+  app.state<UntoldMarks>().by_channel[channel] = {message, is_unread, steady_clock::now()};
 }
 
 bool is_overtaken(App& app, Snowflake channel, Snowflake message) {
   constexpr auto LONGEST = 20s;
   auto& marks = app.state<UntoldMarks>().by_channel;
-  const auto mine = marks.find(channel);
-  if (mine == marks.end()) return false;
-  if (message != mine->second.message && steady_clock::now() - mine->second.at < LONGEST) return true;
-  marks.erase(mine);
+  const auto found = marks.find(channel);
+  if (found == marks.end()) return false;
+  const auto& mine = found->second;
+  const bool is_older = message < mine.message || (mine.is_unread && message != mine.message);
+  if (is_older && steady_clock::now() - mine.at < LONGEST) return true;
+  marks.erase(found);
   return false;
 }
 
@@ -73,7 +77,7 @@ void acknowledge(App& app, Snowflake channel, int most_times) {
   if (last.message != message) last.times = 0;
   if (last.times >= most_times) return;
   last = {steady_clock::now(), message, last.times + 1};
-  await_mark(app, channel, *message);
+  await_mark(app, channel, *message, false);
   send_command(app.link(), commands::AckMessage{channel, *message});
 }
 
@@ -124,7 +128,7 @@ void mark_unread_from(App& app, Snowflake channel, Snowflake message) {
   }
   const Snowflake read_to = message_before(app.store(), channel, message);
   store::set_last_read(app.store(), channel, below);
-  await_mark(app, channel, read_to);
+  await_mark(app, channel, read_to, true);
   send_command(app.link(), commands::MarkUnread{channel, read_to});
 }
 

@@ -37,6 +37,10 @@ TEST_CASE_FIXTURE(testing::LostLine, "what the gateway tells before it hears of 
     const json::Value text = json::object({{"content", "leek"}});
     return post_message(server.world, server.channel(RECIPES), server.person("ben"), text)["id"];
   };
+  const auto read_elsewhere = [&](const json::Value& message) {
+    server.ask("ana", "POST", "/channels/112/messages/" + std::string(message.text()) + "/ack", json::object({}));
+    server.settle();
+  };
   const json::Value first = post();
   post();
   pass(1s);
@@ -45,14 +49,20 @@ TEST_CASE_FIXTURE(testing::LostLine, "what the gateway tells before it hears of 
   server.weather = [](const Seen& request) { return request.path.contains("/ack") ? Fate::LateRequest : Fate::Fine; };
   app::mark_channel_read(ana.app, RECIPES);
   server.settle();
-  server.ask("ana", "POST", "/channels/112/messages/" + std::string(first.text()) + "/ack", json::object({}));
-  server.settle();
+  read_elsewhere(first);
   CHECK_FALSE(is_unread());
+  SUBCASE("but what another device has read on from there counts") {
+    const json::Value next = post();
+    server.settle();
+    CHECK(is_unread());
+    read_elsewhere(next);
+    CHECK_FALSE(is_unread());
+    return;
+  }
   server.weather = {};
   server.release();
   pass(30s);
   CHECK_FALSE(is_unread());
-  server.ask("ana", "POST", "/channels/112/messages/" + std::string(first.text()) + "/ack", json::object({}));
-  server.settle();
+  read_elsewhere(first);
   CHECK(is_unread());
 }
