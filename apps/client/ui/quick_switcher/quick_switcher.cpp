@@ -1,6 +1,9 @@
 #include "ui/quick_switcher/quick_switcher.h"
 
+#include <algorithm>
+#include <iterator>
 #include <optional>
+#include <ranges>
 #include <string>
 #include <vector>
 
@@ -59,6 +62,8 @@ class Search {
       if (is_full()) break;
       if (const Guild* known = store::guild(store_, guild)) add_server(*known);
     }
+    const size_t room = MOST_ROWS - std::min(rows_.size(), MOST_ROWS);
+    std::ranges::move(of_kind_ | std::views::take(room), std::back_inserter(rows_));
     return std::move(rows_);
   }
 
@@ -66,8 +71,11 @@ class Search {
   bool is_full() const { return rows_.size() >= MOST_ROWS; }
   bool matches(std::string_view text) const { return query_.empty() || text::lower(text).contains(query_); }
 
-  void add(Row row, std::string_view subtitle) {
-    if (!is_full() && (matches(row.name) || matches(subtitle))) rows_.push_back(std::move(row));
+  // "rec" means the channel "recipes", though it also stands in "Direct Message".
+  void add(Row row, std::string_view kind) {
+    const bool is_named = matches(row.name);
+    std::vector<Row>& rows = is_named ? rows_ : of_kind_;
+    if ((is_named || matches(kind)) && rows.size() < MOST_ROWS) rows.push_back(std::move(row));
   }
 
   void add_conversations() {
@@ -88,13 +96,12 @@ class Search {
   void add_friends() {
     for (const auto& [id, relationship] : store_->relationships) {
       const User* user = relationship.type == RelationshipType::Friend ? store::user(store_, id) : nullptr;
-      if (!user) continue;
-      add({.name = std::string(display_name(*user)),
-           .subtitle = user->username,
-           .picture = avatar_url(*user, 64),
-           .kind = Row::Person,
-           .id = id},
-          user->username);
+      if (!user || is_full() || !(matches(display_name(*user)) || matches(user->username))) continue;
+      rows_.push_back({.name = std::string(display_name(*user)),
+                       .subtitle = user->username,
+                       .picture = avatar_url(*user, 64),
+                       .kind = Row::Person,
+                       .id = id});
     }
   }
 
@@ -114,7 +121,7 @@ class Search {
 
   const store::Store& store_;
   const std::string query_;
-  std::vector<Row> rows_;
+  std::vector<Row> rows_, of_kind_;  // the latter match by what they are alone, and come last
 };
 
 RowKey key_of(const Row& row) {

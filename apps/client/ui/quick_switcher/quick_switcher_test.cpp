@@ -32,6 +32,16 @@ TEST_CASE("quick switcher: who writes meanwhile doesn't take the place of the fi
   CHECK(app::place(ana.app).channel == ben);
 }
 
+TEST_CASE("quick switcher: what has the typed word in its name comes before what is only of such a kind") {
+  testing::Server server;
+  server.ask("ana", "POST", "/users/@me/channels", object({{"recipients", list({server.person("ben").id})}}));
+  testing::SignedIn ana{server, "ana"};
+  ana.key(toolkit::Key::K, {.ctrl = true, .command = true});
+  ana.type("rec");
+  ana.key(toolkit::Key::Enter);
+  CHECK(app::place(ana.app).channel == RECIPES);
+}
+
 TEST_CASE("quick switcher: Tab leads to each result, and what is typed there goes on with the query") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};
