@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "app/navigation.h"
 #include "base/carried.h"
 #include "testing/signed_in.h"
 #include "ui/media_viewer/video_window.h"
@@ -42,9 +43,13 @@ TEST_CASE("watch time is reported every five seconds, at the end, and on closing
 }
 
 TEST_CASE_FIXTURE(Watching, "a video played to its end completes the quest, once") {
+  app::open_home_page(ana.app, app::HomePage::Quests);
+  server.settle();
+  const size_t asked = server.seen("/quests/@me").size();
   watch(Snowflake{7001});
   REQUIRE(server.until([&] { return ana.shows(COMPLETE); }));
-  CHECK(server.seen("/quests/@me").size() == 1);
+  server.settle();
+  CHECK(server.seen("/quests/@me").size() == asked + 1);  // the page behind it
   ana.key(Key::Escape);
   CHECK(server.seen(PROGRESS).size() == 1);
 }
