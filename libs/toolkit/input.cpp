@@ -91,7 +91,6 @@ RawInput RawInput::take() {
   return {
       .events = std::exchange(events, {}),
       .hovered_files = hovered_files,
-      .dropped_files = std::exchange(dropped_files, {}),
       .modifiers = modifiers,
       .focused = focused,
       .system_dark = system_dark,

@@ -61,14 +61,11 @@ TEST_CASE("keys are found by what the window library calls them") {
 
 TEST_CASE("taking a frame's input leaves what holds on") {
   RawInput raw{.events = {press(Key::A)}, .hovered_files = {{.name = "a.png"}}, .modifiers = CTRL, .focused = true};
-  raw.dropped_files = {{.name = "b.png"}};
   raw.screen_rect = Rect::from_size({}, {10, 10});
   const RawInput taken = raw.take();
   CHECK(taken.events.size() == 1);
-  CHECK(taken.dropped_files.size() == 1);
   CHECK(taken.screen_rect);
   CHECK(raw.events.empty());
-  CHECK(raw.dropped_files.empty());
   CHECK_FALSE(raw.screen_rect);
   CHECK(raw.hovered_files.size() == 1);
   CHECK(raw.modifiers.ctrl);

@@ -41,7 +41,6 @@ void ContextState::begin_frame(RawInput& raw) {
   if (raw.screen_rect && raw.screen_rect->positive()) input.screen_rect = *raw.screen_rect;
   input.window = std::move(raw.window);
   input.hovered_files = std::move(raw.hovered_files);
-  input.dropped_files = std::move(raw.dropped_files);
   input.scroll_delta = {};
   input.modifiers = raw.modifiers;
   input.focused = raw.focused;
@@ -131,7 +130,6 @@ FrameOutput Context::run_frame(RawInput raw, FunctionRef<void(Context&)> draw) {
     state.second_pass = true;
     state.begin_pass();
     state.input.events.clear();
-    state.input.dropped_files.clear();
     state.input.scroll_delta = {};
     state.pointer.repeat_without_events();
     draw(*this);
