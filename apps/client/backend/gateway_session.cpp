@@ -4,6 +4,7 @@
 #include <deque>
 #include <memory>
 
+#include "backend/dispatches.h"
 #include "backend/events/local.h"
 #include "backend/events/session.h"
 #include "backend/read_account.h"

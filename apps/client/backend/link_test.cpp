@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "backend/dispatches.h"
 #include "backend/link.h"
 #include "backend/thread_pipe.h"
 

@@ -1,5 +1,6 @@
 #include "demo/world.h"
 
+#include "backend/dispatches.h"
 #include "backend/events/session.h"
 
 namespace demo {

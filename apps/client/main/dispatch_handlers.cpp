@@ -87,11 +87,11 @@ constexpr DispatchHandler DISPATCH_HANDLERS[] = {
     {"RELATIONSHIP_REMOVE", store::remove_relationship},
     {"RELATIONSHIP_UPDATE", store::apply_relationship, TELLS_STATE},
     {"SESSIONS_REPLACE", store::apply_sessions_replace},
+    {"SOUNDBOARD_SOUNDS", ui::soundboard::sounds_listed},
     {"STREAM_CREATE", golive::stream_created},
     {"STREAM_DELETE", golive::stream_deleted},
     {"STREAM_SERVER_UPDATE", golive::stream_server_changed},
     {"STREAM_UPDATE", golive::stream_changed},
-    {"SOUNDBOARD_SOUNDS", ui::soundboard::sounds_listed},
     {"THREAD_CREATE", app::channel_changed, TELLS_STATE},
     {"THREAD_DELETE", app::channel_deleted},
     {"THREAD_LIST_SYNC", app::threads_listed},
@@ -105,10 +105,10 @@ constexpr DispatchHandler DISPATCH_HANDLERS[] = {
     {"USER_NOTE_UPDATE", ui::profile::note_changed, TELLS_STATE},
     {"USER_SETTINGS_PROTO_UPDATE", app::user_settings_changed, TELLS_STATE},
     {"USER_UPDATE", app::own_user_changed, TELLS_STATE},
+    {"VOICE_CHANNEL_EFFECT_SEND", ui::soundboard::effect_sent},
     {"VOICE_SERVER_UPDATE", voice_call::voice_server_changed},
     {"VOICE_STATE_UPDATE", voice_call::voice_state_changed},
     {"VOICE_STATE_UPDATE_BATCH", voice_call::voice_states_changed},
-    {"VOICE_CHANNEL_EFFECT_SEND", ui::soundboard::effect_sent},
 };
 
 }

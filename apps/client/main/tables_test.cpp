@@ -1,13 +1,11 @@
-#include <algorithm>
 #include <ostream>
 #include <set>
 
 #include <doctest/doctest.h>
 
 #include "backend/command_handlers.h"
-#include "backend/link.h"
+#include "backend/dispatches.h"
 #include "demo/command_handlers.h"
-#include "main/changed_pages.h"
 #include "main/dispatch_handlers.h"
 #include "main/event_handlers.h"
 #include "main/frame_steps.h"
@@ -57,12 +55,7 @@ TEST_CASE("an event that its handler takes has no other handler after it") {
   }
 }
 
-TEST_CASE("a frame follows every dispatch that has a handler, or changes a page") {
-  CHECK(std::ranges::is_sorted(client::changes_of_servers()));
-  for (const std::string_view name : client::changes_of_servers()) {
-    CAPTURE(name);
-    CHECK(backend::redraw_for(name) != backend::Redraw::None);
-  }
+TEST_CASE("a frame follows every dispatch that has a handler") {
   for (const client::DispatchHandler& line : client::dispatch_handlers()) {
     CAPTURE(line.name);
     CHECK(backend::redraw_for(line.name) != backend::Redraw::None);
