@@ -160,9 +160,6 @@ void refresh_viewport_info(WindowInfo& info, SDL_Window* window, float units_per
     info.inner_rect = Rect{points(x, y), points(x + width, y + height)};
     info.outer_rect = Rect{points(x - left, y - top), points(x + width + right, y + height + bottom)};
   }
-  SDL_Rect monitor{};
-  if (SDL_GetDisplayBounds(std::max(0, SDL_GetWindowDisplayIndex(window)), &monitor) == 0)
-    info.monitor_size = points(monitor.w, monitor.h);
 }
 
 void set_window_icon(SDL_Window* window, const drawcore::RgbaImage& icon) {

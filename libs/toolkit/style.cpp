@@ -35,11 +35,8 @@ Visuals Visuals::dark_base() {
       .selection_fill = {0, 92, 128, 255},
       .selection_outline = {1, {192, 222, 255, 255}},
       .hyperlink = {90, 170, 255, 255},
-      .faint_bg = grey(5, 0),
       .extreme_bg = grey(10),
-      .code_bg = grey(64),
       .warn = {255, 143, 0, 255},
-      .error = {255, 64, 64, 255},
       .window_shadow = {.offset = {10, 20}, .blur = 15, .colour = grey(0, 96)},
       .popup_shadow = {.offset = {6, 10}, .blur = 8, .colour = grey(0, 96)},
       .window_fill = grey(27),
@@ -56,15 +53,11 @@ Visuals Visuals::dark_base() {
 
 Visuals Visuals::light_base() {
   Visuals visuals{
-      .dark = false,
       .selection_fill = {144, 209, 255, 255},
       .selection_outline = {1, {0, 83, 125, 255}},
       .hyperlink = {0, 103, 192, 255},
-      .faint_bg = grey(5, 0),
       .extreme_bg = grey(255),
-      .code_bg = grey(230),
       .warn = {200, 90, 0, 255},
-      .error = {220, 0, 0, 255},
       .window_shadow = {.offset = {10, 20}, .blur = 15, .colour = grey(0, 25)},
       .popup_shadow = {.offset = {6, 10}, .blur = 8, .colour = grey(0, 25)},
       .window_fill = grey(248),

@@ -46,7 +46,6 @@ constexpr EventHandler EVENT_HANDLERS[] = {
     on<app::custom_status_expired>,
     on<app::request_done>,
     on<app::error_toast>,
-    on<app::info_toast>,
     on<app::long_wait>,
     on<app::messages_loaded>,
     on<app::gateway_caught_up>,

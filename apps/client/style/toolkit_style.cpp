@@ -28,9 +28,7 @@ toolkit::Visuals visuals(const Palette& palette) {
   look.selection_fill = palette.accent.scaled(0.7f);
   look.selection_outline = {1, palette.header_primary};
   look.hyperlink = palette.text_link;
-  look.faint_bg = palette.bg_secondary_alt;
   look.extreme_bg = palette.bg_tertiary;
-  look.code_bg = palette.bg_secondary_alt;
 
   look.window_corners = toolkit::CornerRadii::same(8);
   look.window_fill = palette.bg_window;

@@ -9,10 +9,6 @@ void error_toast(App& app, const events::ErrorToast& event) {
   toast_error(app, event.text);
 }
 
-void info_toast(App& app, const events::InfoToast& event) {
-  toast(app, event.text);
-}
-
 void long_wait(App& app, const events::LongWait& event) {
   toast(app, i18n::translate_format("You're being rate limited. This will take another {time}.",
                                     {{"time", format::duration(event.time.count())}}));

@@ -6,7 +6,6 @@
 namespace app {
 
 void error_toast(App&, const events::ErrorToast&);
-void info_toast(App&, const events::InfoToast&);
 void long_wait(App&, const events::LongWait&);
 
 }

@@ -62,8 +62,7 @@ void start_session_if_ready(App& app, const Found& found) {
   }
   end_session(*found.own);
   const auto& [source, height, frames_per_second, with_audio] = found.own->choice;
-  send_command(app.link(), commands::ConnectOwnStream{server, source.id, source.name, source.is_window, height,
-                                                      frames_per_second, with_audio});
+  send_command(app.link(), commands::ConnectOwnStream{server, source.id, height, frames_per_second, with_audio});
 }
 
 // Null: somebody ended it on purpose.

@@ -142,7 +142,6 @@ RowVisuals make_visuals(const TextJob& job, const Decorations& decorations, std:
   painter.mesh().indices.reserve(glyphs.size() * 6);
   RowVisuals visuals;
   if (decorations.background) painter.add_backgrounds();
-  visuals.first_glyph_index = painter.mesh().indices.size();
   visuals.glyph_vertices_begin = painter.mesh().vertices.size();
   painter.add_letters(left, right);
   visuals.glyph_vertices_end = painter.mesh().vertices.size();
