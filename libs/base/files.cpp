@@ -6,6 +6,7 @@
 #include <condition_variable>
 #include <csignal>
 #include <cstdlib>
+#include <cstring>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -46,6 +47,7 @@ class Unfinished {
       name_ += UNFINISHED;
       file_ = path.empty() ? -1 : ::open(name_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
     } while (file_ < 0 && errno == EEXIST && !path.empty());
+    if (file_ < 0 && !path.empty()) fail();
   }
   Unfinished(const Unfinished&) = delete;
   ~Unfinished() {
@@ -54,20 +56,26 @@ class Unfinished {
   }
 
   bool write(std::string_view bytes, Until until) {
-    if (file_ < 0 || !write_all(file_, bytes)) return false;
-    if (until == Until::OnDisk && ::fdatasync(file_) != 0) return false;
-    return ::close(std::exchange(file_, -1)) == 0;
+    if (file_ < 0) return false;
+    if (!write_all(file_, bytes) || (until == Until::OnDisk && ::fdatasync(file_) != 0)) return fail();
+    return ::close(std::exchange(file_, -1)) == 0 || fail();
   }
   bool take_place() {
-    if (::rename(name_.c_str(), path_.c_str()) != 0) return false;
+    if (::rename(name_.c_str(), path_.c_str()) != 0) return fail();
     name_.clear();
     return true;
   }
+  int problem() const { return problem_; }  // errno of what failed
 
  private:
+  bool fail() {
+    problem_ = errno;
+    return false;
+  }
+
   Path path_;
   std::string name_;
-  int file_ = -1;
+  int file_ = -1, problem_ = 0;
 };
 
 // Until then a power cut takes the new name away, and the file with it.
@@ -95,7 +103,7 @@ class Keeper {
     const std::lock_guard held(lock_);
     static const int at_exit = std::atexit(wait_until_kept);
     (void)at_exit;
-    waiting_[path] = {std::make_shared<const std::string>(std::move(bytes))};
+    waiting_[path].bytes = std::make_shared<const std::string>(std::move(bytes));
     start();
   }
 
@@ -116,14 +124,23 @@ class Keeper {
     idle_.wait(held, [&] { return !is_busy_; });
   }
 
+  std::optional<std::string> retry() {
+    const std::lock_guard held(lock_);
+    const auto failed = std::ranges::find_if(waiting_, [](const auto& entry) { return entry.second.problem != 0; });
+    if (failed == waiting_.end()) return {};
+    start();
+    return std::strerror(failed->second.problem);
+  }
+
  private:
   struct Waiting {
     std::shared_ptr<const std::string> bytes;
-    bool has_failed = false;
+    int problem = 0;        // errno of the last try
+    bool is_tried = false;  // since the last start
   };
 
   void start() {
-    for (auto& [path, file] : waiting_) file.has_failed = false;
+    for (auto& [path, file] : waiting_) file.is_tried = false;
     if (!std::exchange(is_busy_, true)) std::thread([this] { work(); }).detach();
   }
 
@@ -131,7 +148,7 @@ class Keeper {
     pthread_setname_np(pthread_self(), "talverno-files");
     std::unique_lock held(lock_);
     while (true) {
-      const auto next = std::ranges::find_if(waiting_, [](const auto& entry) { return !entry.second.has_failed; });
+      const auto next = std::ranges::find_if(waiting_, [](const auto& entry) { return !entry.second.is_tried; });
       if (next == waiting_.end()) break;
       const auto [path, file] = *next;
       Unfinished unfinished(path);  // while nobody removes the folder, or it would come back
@@ -146,8 +163,9 @@ class Keeper {
         sync_folder_of(path);
         held.lock();
       } else {
-        entry->second.has_failed = true;
-        log::warn("talverno::files", "couldn't write {}", path.string());
+        const int problem = std::exchange(entry->second.problem, unfinished.problem());
+        if (!problem) log::warn("talverno::files", "couldn't write {}", path.string());
+        entry->second.is_tried = true;
       }
     }
     is_busy_ = false;
@@ -204,6 +222,10 @@ void keep(const Path& path, std::string bytes) {
 
 void wait_until_kept() {
   Keeper::get().finish();
+}
+
+std::optional<std::string> retry_unkept() {
+  return Keeper::get().retry();
 }
 
 bool remove_tree(const Path& path) {

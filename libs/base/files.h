@@ -19,10 +19,13 @@ enum class Until : uint8_t { Written, OnDisk };
 bool replace(const Path&, std::string_view bytes, Until = Until::Written);
 
 // The same for what can't be fetched again and belongs to the interface, such as settings. It returns at once: a thread
-// waits for the disk, and so does the program's end. read() knows the new bytes already. On a full disk it tries again
-// with the next file.
+// waits for the disk, and so does the program's end. read() knows the new bytes already.
 void keep(const Path&, std::string bytes);
 void wait_until_kept();
+
+// Tries again what a full disk didn't take, and tells why one of these files couldn't be written last time: "No space
+// left on device". None: all are kept, or on their way.
+std::optional<std::string> retry_unkept();
 
 // True when nothing is left there. Links are removed, not followed.
 bool remove_tree(const Path&);

@@ -70,8 +70,10 @@ TEST_CASE("files: what is kept reads at once as it will stand on the disk, where
   files::keep(folder / "in its way", "can't be written yet");
   files::wait_until_kept();
   CHECK(files::read(folder / "in its way") == "can't be written yet");
+  CHECK(files::retry_unkept() == "Is a directory");
   std::filesystem::remove_all(folder / "in its way");
   files::wait_until_kept();
+  CHECK_FALSE(files::retry_unkept());
   CHECK(std::filesystem::is_regular_file(folder / "in its way"));
   files::remove_tree(folder);
 }

@@ -66,6 +66,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     app::acknowledge_open_channel,
     app::record_step,
     prefs::write_changes,
+    prefs::tell_unsaved,
     app::remember_place,
     app::save_collapsed,
     app::follow_account_document,

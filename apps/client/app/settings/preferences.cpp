@@ -3,10 +3,13 @@
 #include <chrono>
 #include <optional>
 #include <tuple>
+#include <utility>
 
 #include "app/app.h"
 #include "app/settings/theme.h"
 #include "app/settings/user_settings.h"
+#include "app/toasts.h"
+#include "base/files.h"
 #include "base/json/parse.h"
 #include "base/log.h"
 #include "discord/api/reqlog.h"
@@ -35,6 +38,12 @@ auto records(app::App& app) {
 // A slider that is dragged costs one write.
 struct Unwritten {
   std::optional<std::chrono::steady_clock::time_point> since;
+  static constexpr auto lives = base::Lives::Program;
+};
+
+struct Unsaved {
+  double next_try = 0;              // InputState::time
+  std::optional<std::string> told;  // the toast
   static constexpr auto lives = base::Lives::Program;
 };
 
@@ -81,6 +90,19 @@ void write_changes(app::App& app, toolkit::Context& ctx) {
 void finish(app::App& app) {
   app.state<Unwritten>().since.reset();
   app.state<File>().save(held(app));
+}
+
+void tell_unsaved(app::App& app, toolkit::Context& ctx) {
+  constexpr double BETWEEN_TRIES = 4;
+  auto& [next_try, told] = app.state<Unsaved>();
+  if (ctx.input().time < next_try) return;
+  next_try = ctx.input().time + BETWEEN_TRIES;
+  const auto problem = files::retry_unkept();
+  if (problem.has_value() == told.has_value()) return;
+  if (told) app::close_toast(app, *std::exchange(told, {}));
+  if (!problem) return;
+  told = i18n::translate_format("Your settings can't be saved on this computer ({e}).", {{"e", *problem}});
+  app::toast_until_closed(app, *told);
 }
 
 void apply(app::App& app) {

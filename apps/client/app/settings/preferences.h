@@ -17,6 +17,7 @@ void load(app::App&, const std::filesystem::path& file);  // prefs.json; before 
 void save(app::App&);  // and applies: the next frame shows the change. The file follows when the changes stop
 void write_changes(app::App&, toolkit::Context&);  // each frame: half a second after the last one
 void finish(app::App&);                            // before the program ends
+void tell_unsaved(app::App&, toolkit::Context&);   // each frame: as long as the disk takes no settings
 void apply(app::App&);
 
 }

@@ -2,6 +2,7 @@
 #include <unistd.h>
 
 #include "app/settings/preferences.h"
+#include "app/toasts.h"
 #include "base/files.h"
 #include "local/prefs/appearance.h"
 #include "local/prefs/applied.h"
@@ -25,5 +26,23 @@ TEST_CASE("a preference lives on in the file and shows at once") {
   CHECK(client.app.state<prefs::Chat>().chat_font_size == 20);
   testing::Client untouched;
   prefs::apply(untouched.app);
+  std::filesystem::remove(path);
+}
+
+TEST_CASE("settings that the disk doesn't take are told until it takes them") {
+  const auto path = std::filesystem::temp_directory_path() / ("talverno-full-" + std::to_string(getpid()));
+  testing::Client client;
+  const auto toasts = [&] {
+    files::wait_until_kept();
+    client.screen.advance(5);
+    client.screen.frame([&](toolkit::Context& ctx) { prefs::tell_unsaved(client.app, ctx); });
+    return client.app.state<app::Toasts>().list;
+  };
+  std::filesystem::create_directories(path / "in its way");
+  files::keep(path, "settings");
+  REQUIRE(toasts().size() == 1);
+  CHECK(toasts()[0].text.shown() == "Your settings can't be saved on this computer (Is a directory).");
+  std::filesystem::remove_all(path);
+  CHECK(toasts().empty());
   std::filesystem::remove(path);
 }
