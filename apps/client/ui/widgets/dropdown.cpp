@@ -125,10 +125,13 @@ Chosen choose_in_box(Ui& ui, Id id, const ChoiceList& choices, const SelectLook&
                   .order = std::max(Order::Foreground, ui.layer().order),
                   .pos = list_place(ctx, list, box.rect),
                   .constrain = true};
+  // The arrows begin at the current choice, also where the mouse has opened the list.
+  const bool has_arrow = ctx.input().key_pressed(Key::ArrowDown) || ctx.input().key_pressed(Key::ArrowUp);
   const bool by_keyboard = !was_open && box.has_focus();
   const Response shown = area.show(ctx, [&](Ui& ui) {
     trap_focus(ctx, ui.layer());
     name_layer(ui, WidgetDetails::Menu, "");
+    const bool begins = by_keyboard || (has_arrow && focused_layer(ctx) != ui.layer());
     list_frame().show(ui, [&](Ui& ui) {
       ui.spacing() = {};
       ui.set_width(box.rect.width() - 8);
@@ -138,7 +141,7 @@ Chosen choose_in_box(Ui& ui, Id id, const ChoiceList& choices, const SelectLook&
             ui.set_min_width(ui.available_width());
             for (size_t i = 0; i < choices.count; ++i) {
               const Response option = draw_option(ui, choices.at(i), choices.current == i, just_opened);
-              if (by_keyboard && choices.current == i) option.request_focus();
+              if (begins && choices.current == i) option.request_focus();
               if (option.clicked()) chosen = i;
             }
           });

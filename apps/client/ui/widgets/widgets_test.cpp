@@ -111,6 +111,13 @@ TEST_CASE("a select box opens at its choice, takes another and closes") {
   screen.frames(2, draw);
   CHECK_FALSE(screen.ctx().any_popup_open());
   CHECK(seconds == 10);
+
+  screen.click("10 seconds", draw);
+  for (const Key key : {Key::ArrowUp, Key::Enter}) {
+    screen.key(key);
+    screen.frames(2, draw);
+  }
+  CHECK(seconds == 5);  // the one above the current choice
 }
 
 TEST_CASE("Enter in a field submits it, but not while an input method is at work") {
