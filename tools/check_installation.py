@@ -117,19 +117,20 @@ def make_way(folder, env, top):
 
 
 def start_from_menu(home, program, env, top):
-    """The menu finds the program, and a window tells what the loader says in vain when a library is missing."""
+    """The menu finds the program, and a window tells what the program says in vain when it can't open its own."""
     stand_in, aside, told = top / "zenity", top / "aside", top / "told"
     stand_in.write_text(f'#!/bin/sh\necho "$@" >{told}\n')
     stand_in.chmod(0o755)
     program.rename(aside)
-    program.write_text("#!/bin/sh\nexit 127\n")
-    program.chmod(0o755)
-    subprocess.run(["gio", "launch", home / ".local/share/applications/talverno.desktop"],
-                   env=env | {"PATH": f"{top}:{env['PATH']}"}, check=True)
-    end = time.monotonic() + 60
-    while not (told.exists() and "libraries are missing" in told.read_text()):
-        assert time.monotonic() < end, "the menu starts nothing"
-        time.sleep(0.05)
+    for code, reason in [(127, "libraries are missing"), (3, "the graphics driver doesn't work")]:
+        program.write_text(f"#!/bin/sh\nexit {code}\n")
+        program.chmod(0o755)
+        subprocess.run(["gio", "launch", home / ".local/share/applications/talverno.desktop"],
+                       env=env | {"PATH": f"{top}:{env['PATH']}"}, check=True)
+        end = time.monotonic() + 60
+        while not (told.exists() and reason in told.read_text()):
+            assert time.monotonic() < end, f"the menu doesn't tell that {reason}"
+            time.sleep(0.05)
     aside.rename(program)
 
 

@@ -111,14 +111,18 @@ register() {
     put "$shared/icons/hicolor/${size}x$size/apps/talverno.png" <"$icon"
   done
   put "$versions/launch" <<'END'
-# What the desktop's menu starts. An upgrade of the system may take a program's libraries away, and then only this can
-# say so: nobody sees the loader's words.
+# What the desktop's menu starts. An upgrade of the system may take a program's libraries away, or its graphics driver,
+# and then only this can say so: nobody sees the words of a program without a window.
 "$@"
 code=$?
-[ $code = 127 ] || exit $code
-text="TalVerno can't start: libraries are missing.
+case $code in
+  127) text="TalVerno can't start: libraries are missing.
 After an upgrade of the system it has to be installed again.
-Your settings and logins are kept."
+Your settings and logins are kept." ;;
+  3) text="TalVerno can't open its window: the graphics driver doesn't work.
+After an update of the system, restart the computer." ;;
+  *) exit $code ;;
+esac
 if [ -n "$(command -v zenity)" ]; then zenity --error --no-markup --text="$text"
 elif [ -n "$(command -v kdialog)" ]; then kdialog --error "$text"
 else xmessage -center "$text"

@@ -114,6 +114,7 @@ base::Result<std::unique_ptr<Window>> Window::try_open(const WindowOptions& opti
   };
   std::unique_ptr<Window> window(new Window);
   if (!start_video()) return failed("no screen to show a window on");
+  shellglue::x11::survive_errors();
 
   const auto pixels = [scale](float points) { return std::max(1, int(std::lround(points * scale))); };
   const uint32_t flags = SDL_WINDOW_OPENGL | SDL_WINDOW_HIDDEN | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI |

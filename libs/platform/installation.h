@@ -19,6 +19,7 @@ namespace installation {
 using std::filesystem::path;
 
 inline constexpr char VERSIONS[] = "talverno.versions";
+inline constexpr int NO_WINDOW = 3;  // the client's exit code by which "launch" knows that none could be opened
 // All that an installer makes beside the two links. Only old installations have the last three.
 inline constexpr const char* PARTS[] = {VERSIONS, "talverno.files", "talverno.old", "talverno.new"};
 

@@ -112,6 +112,15 @@ void hand_over_pointer(SDL_Window* window, long direction) {
 
 }
 
+void survive_errors() {
+  XSetErrorHandler([](Display* display, XErrorEvent* error) {
+    char text[200];
+    XGetErrorText(display, error->error_code, text, sizeof text);
+    log::warn("shellglue", "X11: {} (request {}.{})", text, error->request_code, error->minor_code);
+    return 0;
+  });
+}
+
 std::optional<input_method::Key> pressed_key(const SDL_Event& event) {
   const XEvent* native = x11_event(event);
   if (!native || (native->type != KeyPress && native->type != KeyRelease)) return {};

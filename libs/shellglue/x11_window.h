@@ -16,6 +16,10 @@ struct SDL_Window;
 // What SDL leaves to X11. On another window system these do nothing.
 namespace shellglue::x11 {
 
+// Left alone, Xlib ends the program at any error, such as those of a graphics driver that an update has replaced.
+// Errors are logged from then on. Call it after SDL_Init.
+void survive_errors();
+
 // These read SDL's system events. Each comes right before the event that SDL makes of it.
 std::optional<input_method::Key> pressed_key(const SDL_Event&);        // also when it is released
 std::optional<screen_reader::KeyStroke> key_stroke(const SDL_Event&);  // the same, with the key's name

@@ -78,7 +78,7 @@ int run(int count, char** texts) {
   }
   log::error("talverno", "TalVerno exited with an error: {}", *error);
   std::fputs((*error + "\n").c_str(), stderr);
-  return 1;
+  return installation::NO_WINDOW;
 }
 
 }
