@@ -48,12 +48,22 @@ unpack() {
     tar -xz --no-same-owner -C "$arriving" 2>&1) || explain "$answer" "the installer is damaged"
 }
 
+# Systems that build on Debian have its packages; the next Debian has others.
+has_packages() {
+  for package; do apt-cache show "$package" >/dev/null 2>&1 || return 1; done
+}
+
 # The new version says itself whether it can start here.
 try_out() {
   lacking=$(ldd "$arriving"/talverno "$arriving"/*.so 2>/dev/null | awk '/=> not found/ { print $1 }' | sort -u)
   if [ -n "$lacking" ]; then
     packages=$(echo "$lacking" | grep -wFf - "$arriving/packages.txt" | cut -d ' ' -f 2 | sort -u)
-    refuse "it needs the packages$(printf ' %s' ${packages:-$lacking}) of @system@"
+    here=$(sed -n 's/^PRETTY_NAME="\(.*\)"/\1/p' /etc/os-release)
+    [ "$here" = "@system@" ] || has_packages $packages || refuse "it is made for @system@, not for $here"
+    lacking=$(printf ' %s' ${packages:-$lacking})
+    [ -n "$silent" ] || refuse "it needs packages that are missing here. Have root run this, then start again:
+apt-get install$lacking"
+    refuse "it needs the packages$lacking of @system@"
   fi
   answer=$(LD_BIND_NOW=1 timeout 60 "$arriving/talverno" --check 2>&1) || refuse "it can't start here: $answer"
 }
