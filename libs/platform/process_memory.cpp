@@ -17,6 +17,10 @@
 
 // The allocator's, which tests and builds with sanitizers are without.
 extern "C" [[gnu::weak]] void mi_collect(bool force);
+extern "C" [[gnu::weak]] void* mi_malloc(size_t);
+extern "C" [[gnu::weak]] void mi_free(void*);
+extern "C" [[gnu::weak]] long mi_option_get(int option);
+extern "C" [[gnu::weak]] void mi_option_set(int option, long value);
 extern "C" [[gnu::weak]] void mi_process_info(size_t*, size_t*, size_t*, size_t*, size_t*, size_t* committed,
                                               size_t* most_committed, size_t*);
 
@@ -28,6 +32,21 @@ std::atomic<uint64_t> trim_generation = 0;
 struct Pages {
   uintptr_t first = 0, count = 0;
 };
+
+// mimalloc keeps a freed page for some milliseconds, as it may soon be wanted again, and then waits until its thread
+// takes or frees another one. A thread without work never does, so here all of them go at once.
+void collect_thoroughly() {
+  constexpr int GIVES_BACK_AT_THREAD_END = 12, MILLISECONDS_KEPT = 15;  // mi_option_t, whose names differ by version
+  constexpr size_t NEEDS_OWN_PAGE = 140 << 10;
+  static const long usual = [] {
+    mi_option_set(GIVES_BACK_AT_THREAD_END, true);
+    return mi_option_get(MILLISECONDS_KEPT);
+  }();
+  mi_option_set(MILLISECONDS_KEPT, 0);
+  mi_collect(true);
+  mi_free(mi_malloc(NEEDS_OWN_PAGE));  // those freed before
+  mi_option_set(MILLISECONDS_KEPT, usual);
+}
 
 // Graphics drivers and debuggers write into code. Such a page exists only here, and would be lost.
 bool are_as_in_file(int page_map, Pages pages) {
@@ -78,7 +97,7 @@ Usage usage() {
 }
 
 void give_back() {
-  if (mi_collect) mi_collect(true);
+  if (mi_collect) collect_thoroughly();
   release_file_pages();
 }
 
@@ -96,7 +115,11 @@ void collect_thread_heap() {
   last_call = now;
   generation_seen = generation;
   if (is_full) last_full = now;
-  if (mi_collect) mi_collect(is_full);
+  if (!mi_collect) return;
+  if (is_full)
+    collect_thoroughly();
+  else
+    mi_collect(false);
 }
 
 void request_trim() {
