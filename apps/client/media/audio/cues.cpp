@@ -59,6 +59,13 @@ std::filesystem::path file_of(const std::filesystem::path& folder, std::string_v
   return folder / fmt::format("{}.mp3", name);
 }
 
+bool is_kept(const std::filesystem::path& file) {
+  constexpr uintmax_t TOO_SHORT = 256;
+  std::error_code error;
+  const auto size = std::filesystem::file_size(file, error);
+  return !error && size > TOO_SHORT;
+}
+
 // Tried where a file can take only so much, since cues are played without such limits.
 bool is_sound(std::string_view file) {
   const auto sound = decoding::shared_helper()->sound(file);
@@ -82,11 +89,16 @@ bool write_sound(sound_output::Output& output, std::string_view file, float volu
 
 // Plays the file once, or again and again until it is stopped, and then also on a device that comes later. The desktop
 // mixes what plays at the same time.
-std::shared_ptr<Playing> start_playing(SoundPlayer::Bytes file, float volume, bool loops) {
+std::shared_ptr<Playing> start_playing(std::function<SoundPlayer::Bytes()> read, float volume, bool loops) {
   const auto playing = std::make_shared<Playing>();
-  std::thread([=, file = std::move(file), volume = std::clamp(volume, 0.f, 2.f)] {
+  std::thread([=, read = std::move(read), volume = std::clamp(volume, 0.f, 2.f)] {
     constexpr std::chrono::seconds BETWEEN_DEVICES{1};
     pthread_setname_np(pthread_self(), "talverno-cue");
+    const SoundPlayer::Bytes file = read();
+    if (!file) {
+      playing->begins = false;
+      return;
+    }
     while (true) {
       const auto output = open_chosen_speaker(FORM, "Notification");
       bool was_heard = output != nullptr;
@@ -118,15 +130,13 @@ SoundPlayer::~SoundPlayer() {
 }
 
 std::vector<std::string> SoundPlayer::prefetch_cues(std::filesystem::path folder) {
-  constexpr size_t TOO_SHORT = 256;
   if (std::exchange(folder_, folder) != folder) cues_.clear();  // another server has sounds of its own
   std::erase_if(cues_, [](const auto& each) { return each.second.is_broken->load(); });
   std::vector<std::string> missing;
   for (const CueFile& cue : CUES) {
     if (cues_.contains(cue.name)) continue;
-    auto kept = folder_.empty() ? std::nullopt : files::read(file_of(folder_, cue.name));
-    if (kept && kept->size() > TOO_SHORT)
-      cues_[cue.name] = {std::make_shared<const std::string>(std::move(*kept))};
+    if (!folder_.empty() && is_kept(file_of(folder_, cue.name)))
+      cues_[cue.name] = {};
     else if (std::ranges::find(missing, address_of(cue)) == missing.end() && !absent_.contains(address_of(cue)))
       missing.push_back(address_of(cue));
   }
@@ -149,11 +159,21 @@ void SoundPlayer::load_cue(SoundCue cue, Bytes file) {
   }).detach();
 }
 
+// For the thread that plays it. Null: somebody has deleted the file, so the next prefetch_cues asks for it.
+std::function<SoundPlayer::Bytes()> SoundPlayer::reader_of(std::string_view name, const Loaded& loaded) const {
+  return [file = loaded.file, is_broken = loaded.is_broken, kept = file_of(folder_, name)] {
+    if (file) return file;
+    auto bytes = files::read(kept);
+    *is_broken = !bytes;
+    return bytes ? std::make_shared<const std::string>(std::move(*bytes)) : nullptr;
+  };
+}
+
 void SoundPlayer::play_cue(SoundCue cue, float volume) {
   const auto found = cues_.find(cue_name(cue));
   if (found == cues_.end()) return;
-  auto& [file, is_broken, playing] = found->second;
-  if (!playing || !playing->begins) playing = start_playing(file, volume, false);
+  auto& playing = found->second.playing;
+  if (!playing || !playing->begins) playing = start_playing(reader_of(found->first, found->second), volume, false);
 }
 
 void SoundPlayer::set_looping_cue(std::optional<SoundCue> cue, float volume) {
@@ -162,7 +182,7 @@ void SoundPlayer::set_looping_cue(std::optional<SoundCue> cue, float volume) {
   const auto found = cue ? cues_.find(cue_name(*cue)) : cues_.end();
   if (found == cues_.end()) return;
   looping_ = cue;
-  loop_ = start_playing(found->second.file, volume, true);
+  loop_ = start_playing(reader_of(found->first, found->second), volume, true);
 }
 
 }

@@ -3,6 +3,7 @@
 #include <atomic>
 #include <cstdint>
 #include <filesystem>
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
@@ -45,7 +46,7 @@ class SoundPlayer {
 
   ~SoundPlayer();
 
-  std::vector<std::string> prefetch_cues(std::filesystem::path folder);  // reads it; answers what is to be downloaded
+  std::vector<std::string> prefetch_cues(std::filesystem::path folder);  // answers what is to be downloaded
   void note_absent(std::string address);  // the server has no such file, and isn't asked for it again
   void load_cue(SoundCue, Bytes);
   void play_cue(SoundCue, float volume);                        // one that has just begun doesn't begin again
@@ -53,10 +54,12 @@ class SoundPlayer {
 
  private:
   struct Loaded {
-    Bytes file;
+    Bytes file;  // null: it lies in the folder, and is read when it is to be heard
     std::shared_ptr<std::atomic<bool>> is_broken = std::make_shared<std::atomic<bool>>(false);  // found out later
     std::shared_ptr<Playing> playing = nullptr;                                                 // the last time
   };
+
+  std::function<Bytes()> reader_of(std::string_view name, const Loaded&) const;
 
   std::filesystem::path folder_;  // empty: nothing is kept
   std::map<std::string_view, Loaded> cues_;

@@ -38,6 +38,18 @@ TEST_CASE("a cue that turns out to be no sound is asked for again") {
   CHECK(player.prefetch_cues({}) == all);
 }
 
+TEST_CASE("a cue whose file was deleted is asked for again") {
+  const std::filesystem::path folder = mkdtemp(std::string("/tmp/cues-XXXXXX").data());
+  files::replace(folder / "mute.mp3", std::string(257, 'x'));
+  audio::SoundPlayer player;
+  const size_t missing = player.prefetch_cues(folder).size();
+  std::filesystem::remove_all(folder);
+  player.play_cue(audio::SoundCue::Mute, 1);
+  for (int tries = 0; tries < 2000 && player.prefetch_cues(folder).size() == missing; ++tries)
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  CHECK(player.prefetch_cues(folder).size() == missing + 1);
+}
+
 namespace {
 
 // A sound server that never answers.
@@ -81,10 +93,10 @@ TEST_CASE("a flood of messages is one sound until that has been heard for a mome
 
 TEST_CASE("a ring that found no sound device is heard once there is one") {
   DeafServer server(false);
-  const std::string file = server.folder / "ring.mp3";
+  const std::string file = server.folder / "call_ringing.mp3";
   REQUIRE(std::system(("ffmpeg -v error -f lavfi -i sine=duration=1 " + file).c_str()) == 0);
   audio::SoundPlayer player;
-  player.load_cue(audio::SoundCue::CallRinging, std::make_shared<const std::string>(files::read(file).value()));
+  player.prefetch_cues(server.folder);
   player.set_looping_cue(audio::SoundCue::CallRinging, 1);
   std::this_thread::sleep_for(std::chrono::milliseconds(300));
 
