@@ -31,7 +31,10 @@ void add_boxes(const Row& row, size_t from, size_t to, Vec2 offset, std::vector<
   for (size_t i = from; i < std::min(to, row.glyphs.size()); ++i) {
     const auto& glyph = row.glyphs[i];
     if (glyph.advance <= 0) continue;
-    const Rect box = Rect{{glyph.pos.x, row.rect.min.y}, {glyph.pos.x + glyph.advance, row.rect.max.y}}.moved(offset);
+    // Letters may stand apart, so each reaches to the next one.
+    const bool has_next = !row.right_to_left && i + 1 < row.glyphs.size();
+    const float right = std::max(glyph.right(), has_next ? row.glyphs[i + 1].pos.x : glyph.right());
+    const Rect box = Rect{{glyph.pos.x, row.rect.min.y}, {right, row.rect.max.y}}.moved(offset);
     const auto touching = std::find_if(boxes.begin() + ptrdiff_t(first), boxes.end(), [&](const Rect& other) {
       return box.min.x <= other.max.x + 1 && other.min.x <= box.max.x + 1;
     });

@@ -20,6 +20,14 @@ TEST_CASE("a selection covers the letters it holds, wherever they stand, and a l
     LaidOutText laid_out(text, false, {9, 16}, 1000, lay_out, sizes);
     CHECK(laid_out.boxes(selected, Rect::everything()).size() == boxes);
   }
+
+  const auto lay_out_apart = [&](std::string_view text) {
+    auto job = drawcore::text::TextJob::single(std::string(text), {16}, {255, 255, 255, 255});
+    job.sections.front().format.letter_spacing = 9;
+    return fonts.layout(job);
+  };
+  LaidOutText::Sizes sizes;
+  CHECK(LaidOutText("hello", false, {9, 16}, 1000, lay_out_apart, sizes).boxes({1, 4}, Rect::everything()).size() == 1);
 }
 
 }

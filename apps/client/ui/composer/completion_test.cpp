@@ -1,9 +1,11 @@
 #include <doctest/doctest.h>
 
 #include "backend/commands/messages.h"
+#include "store/channels.h"
 #include "store/messages.h"
+#include "store/names.h"
 #include "ui/composer/composer_test.h"
-#include "ui/composer/inline_emoji.h"
+#include "ui/composer/inline_tokens.h"
 #include "ui/composer/uploads.h"
 #include "ui/mentions/suggestions.h"
 
@@ -90,12 +92,24 @@ TEST_CASE_FIXTURE(Fixture, "a server's emoji is one letter to the cursor and to 
   CHECK(text() == "axb");
 }
 
-TEST_CASE("only well-formed names are a server's emoji") {
-  constexpr std::pair<const char*, size_t> CASES[] = {{"<:wave:123>", 11}, {"é<a:party:9>", 11}, {"<:wave:>", 0},
-                                                      {"<::123>", 0},      {"<:a b:1>", 0},      {"<:a:1", 0}};
+TEST_CASE_FIXTURE(Fixture, "the message box shows whom the text mentions by name") {
+  const Message& newest = store::history(client.app.store(), channel)->messages.back();
+  text() = "hi <@" + to_string(newest.author.id) + "> there";
+  frames();
+  const auto guild = store::guild_of(client.app.store(), channel);
+  CHECK(client.screen.painted("@" + std::string(store::name_in(client.app.store(), guild, channel, newest.author))));
+  for (int i = 0; i < 6; ++i) key(Key::ArrowLeft);
+  key(Key::Backspace);
+  CHECK(text() == "hi  there");
+}
+
+TEST_CASE("only well-formed names are a server's emoji or mention somebody") {
+  constexpr std::pair<const char*, size_t> CASES[] = {
+      {"<:wave:123>", 11}, {"é<a:party:9>", 11}, {"<:wave:>", 0}, {"<::123>", 0}, {"<:a b:1>", 0}, {"<:a:1", 0},
+      {"a < b <@7>", 4},   {"<@!7>", 5},         {"<@&7>", 5},    {"<#7>", 4},    {"<@>", 0},      {"<@x>", 0}};
   for (const auto& [text, count] : CASES) {
     CAPTURE(text);
-    const auto found = find_inline_emoji(text);
+    const auto found = find_inline_tokens(store::Store(), {}, text);
     CHECK((found.empty() ? 0 : found.front().count) == count);
   }
 }

@@ -21,7 +21,6 @@
 #include "ui/compose_tools/scheduled_send.h"
 #include "ui/composer/add_menu.h"
 #include "ui/composer/completion.h"
-#include "ui/composer/inline_emoji.h"
 #include "ui/composer/input_row.h"
 #include "ui/composer/paste.h"
 #include "ui/composer/reply_bar.h"
@@ -91,7 +90,6 @@ Keys take_keys(App& app, Snowflake channel, DraftField field) {
   keys.send = consume_plain_enter(input);
   if (input.key_pressed(Key::Escape) && !text_menu_open(app)) press_escape(app, channel);
   take_pasted_files(app, field.ctx, channel);
-  erase_inline_emoji(field);
   if (input.pointer.pressed(PointerButton::Secondary) && !field.selection().empty())
     keys.kept_selection = field.selection();
   return keys;

@@ -10,7 +10,7 @@
 #include "style/palette.h"
 #include "toolkit/groups.h"
 #include "ui/composer/add_menu.h"
-#include "ui/composer/inline_emoji.h"
+#include "ui/composer/inline_tokens.h"
 #include "ui/composer/spelling_marks.h"
 #include "ui/composer/typing_effects.h"
 #include "ui/widgets/buttons.h"
@@ -104,16 +104,6 @@ Response draw_send_button(Ui& ui, bool filled) {
   return button.describe(WidgetNode::Button, i18n::translate("Send Message"));
 }
 
-// The cursor steps over an emoji as if it were one letter.
-void keep_cursor_outside(DraftField draft, TextEdit::Output& field, const std::vector<InlineEmoji>& emoji,
-                         size_t previous) {
-  const size_t at = outside_emoji(emoji, field.selection->cursor, previous);
-  if (at == field.selection->cursor) return;
-  field.selection = {field.selection->empty() ? at : field.selection->anchor, at};
-  draft.select(*field.selection);
-  draft.ctx.request_redraw();
-}
-
 struct EffectHistory {
   typing_effects::History history;
 };
@@ -140,35 +130,28 @@ TextEdit::Output draw_field(App& app, Ui& ui, const InputRow& row, float width) 
   DraftField draft = row.draft;
   const FontSpec font = fonts::plain(fonts::chat_size());
   const float beside_line = std::max(0.f, (BUTTON.y - ui.ctx().row_height(font)) / 2);
-  const size_t previous = draft.selection().cursor;
 
   // A longer text is laid out in several galleys, which the typing effects can't handle.
   constexpr size_t LONGEST_WITH_EFFECTS = 8000;
   const bool has_effects = typing_effects::wanted(app.state<prefs::Typing>()) &&
                            !app.state<prefs::Chat>().legacy_chat_input && draft.text.size() < LONGEST_WITH_EFFECTS;
-  const TextEdit edit{
-      .text = draft.text,
-      .id = draft.id,
-      .multiline = true,
-      .width = width,
-      .font = font,
-      .colour = has_effects ? Colour{} : colours.text_normal,  // the effects paint it
-      .hint = Text(row.placeholder).colour(colours.light ? colours.text_muted : Colour{96, 96, 98, 102}),
-      .frame = false,
-      .margin = Margin::xy(4, beside_line),
-      .layout = [&](Ui& ui, std::string_view text, float wrap) { return lay_out_with_gaps(ui, text, font, wrap); }};
+  const TextEdit edit{.text = draft.text,
+                      .id = draft.id,
+                      .multiline = true,
+                      .width = width,
+                      .font = font,
+                      .colour = has_effects ? Colour{} : colours.text_normal,  // the effects paint it
+                      .hint =
+                          Text(row.placeholder).colour(colours.light ? colours.text_muted : Colour{96, 96, 98, 102}),
+                      .frame = false,
+                      .margin = Margin::xy(4, beside_line)};
   name_next(ui, row.placeholder, row.surroundings);
-  TextEdit::Output field = edit.place(ui);
+  TextEdit::Output field = place_with_tokens(ui, edit, app.store(), {.channel_id = row.channel});
   if (row.kept_selection && field.response.contains_pointer()) {
     field.selection = row.kept_selection;
     draft.select(*row.kept_selection);
   }
   if (has_effects) draw_typing_effects(app, ui, field, draft.text);
-  const auto emoji = find_inline_emoji(draft.text);
-  if (!emoji.empty() && field.selection) {
-    keep_cursor_outside(draft, field, emoji, previous);
-    paint_inline_emoji(ui, field, emoji);
-  }
   draw_spelling_marks(ui, field, draft.text);
   return field;
 }

@@ -19,6 +19,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/groups.h"
+#include "ui/composer/inline_tokens.h"
 #include "ui/composer/paste.h"
 #include "ui/composer/uploads.h"
 #include "ui/forum/tags.h"
@@ -194,7 +195,7 @@ void draw_message_field(App& app, Ui& ui, Snowflake forum, Draft& draft) {
                        .char_limit = LONGEST_MESSAGE,
                        .frame = false,
                        .margin = {}};
-  field.show(ui);
+  composer::place_with_tokens(ui, field, app.store(), {.channel_id = forum});
 }
 
 void draw_tag_picker(Ui& ui, const Channel& forum, Draft& draft, bool may_use_moderated) {

@@ -40,12 +40,6 @@ Colour translucent(Colour colour, uint8_t alpha) {
   return Colour{colour.r, colour.g, colour.b, 255}.scaled(float(alpha) / 255);
 }
 
-Colour mention_colour() {
-  const palette::Palette& colours = palette::current();
-  if (colours.light) return colours.text_link;  // the pale ones vanish there
-  return colours.gradient ? MENTION_ON_GRADIENT : MENTION;
-}
-
 // Paints the fill behind each row of a text that has been laid out.
 void paint_rows(Ui& ui, const Label::Output& text, Colour fill) {
   for (const auto& row : text.galley->rows)
@@ -362,6 +356,12 @@ void draw_edited_marker(Ui& ui, const Message& message) {
     ui.label(Text(i18n::translate("Previous versions (MessageLogger)")).family("strong"));
     for (const auto& edit : message.edit_history) ui.label(edit.content);
   });
+}
+
+Colour mention_colour() {
+  const palette::Palette& colours = palette::current();
+  if (colours.light) return colours.text_link;  // the pale ones vanish there
+  return colours.gradient ? MENTION_ON_GRADIENT : MENTION;
 }
 
 }

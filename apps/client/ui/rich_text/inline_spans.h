@@ -24,5 +24,6 @@ struct LineLook {
 bool draw_spans(App&, Ui&, const Message&, std::span<const markdown::Span>, const LineLook&, bool is_edited = false);
 
 void draw_edited_marker(Ui&, const Message&);
+Colour mention_colour();  // of "@Ben", on a hint of the accent colour
 
 }

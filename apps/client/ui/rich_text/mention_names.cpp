@@ -11,22 +11,10 @@ namespace {
 
 // What stands for "<…>"; empty: it stays.
 std::string plain_token(const store::Store& store, const Message& message, std::string_view token) {
-  const auto id_after = [&](size_t prefix) { return discord::model::id_from(token.substr(prefix)); };
-  if (token.starts_with("@&")) {
-    const auto role = id_after(2);
-    return role ? role_mention(store, message, *role) : "";
-  }
-  if (token.starts_with('@')) {
-    const auto user = id_after(token.starts_with("@!") ? 2 : 1);
-    return user ? "@" + mention_display_name(store, message, *user) : "";
-  }
-  if (token.starts_with('#')) {
-    const auto channel = id_after(1);
-    return channel ? "#" + std::string(store::channel_name(store, *channel)) : "";
-  }
+  if (std::string mention = mention_to_plain_text(store, message, token); !mention.empty()) return mention;
   while (token.starts_with('a')) token.remove_prefix(1);
   const size_t colon = token.find(':', 1);
-  if (!token.starts_with(':') || colon == token.npos || !id_after(colon + 1)) return "";
+  if (!token.starts_with(':') || colon == token.npos || !discord::model::id_from(token.substr(colon + 1))) return "";
   return std::string(token.substr(0, colon + 1));
 }
 
@@ -48,6 +36,20 @@ std::string mention_display_name(const store::Store& store, const Message& messa
 std::string role_mention(const store::Store& store, const Message& message, Snowflake role) {
   const std::string_view name = store::role_name(store, store::guild_of(store, message), role);
   return "@" + std::string(name.empty() ? i18n::translate("deleted-role") : name);
+}
+
+std::string mention_to_plain_text(const store::Store& store, const Message& message, std::string_view token) {
+  const auto id_after = [&](size_t prefix) { return discord::model::id_from(token.substr(prefix)); };
+  if (token.starts_with("@&")) {
+    const auto role = id_after(2);
+    return role ? role_mention(store, message, *role) : "";
+  }
+  if (token.starts_with('@')) {
+    const auto user = id_after(token.starts_with("@!") ? 2 : 1);
+    return user ? "@" + mention_display_name(store, message, *user) : "";
+  }
+  const auto channel = token.starts_with('#') ? id_after(1) : std::nullopt;
+  return channel ? "#" + std::string(store::channel_name(store, *channel)) : "";
 }
 
 std::string mentions_to_plain_text(const store::Store& store, const Message& message, std::string_view text) {

@@ -21,6 +21,9 @@ const User* mentioned_user(const store::Store&, const Message&, Snowflake);
 std::string mention_display_name(const store::Store&, const Message&, Snowflake user);
 std::string role_mention(const store::Store&, const Message&, Snowflake role);  // "@Moderators"
 
+// "@Ben" for "@123", which stands between angle brackets in the text. Empty: it mentions nothing.
+std::string mention_to_plain_text(const store::Store&, const Message&, std::string_view token);
+
 // For previews of one line: names in place of mentions and custom emoji.
 std::string mentions_to_plain_text(const store::Store&, const Message&, std::string_view text);
 

@@ -80,6 +80,12 @@ TEST_CASE_FIXTURE(TextFixture, "a text that goes on behind a full row begins the
   CHECK(to_text(*fonts.layout(job)) == " |or two");
 }
 
+TEST_CASE_FIXTURE(TextFixture, "no row ends within letters that are too small to be seen") {
+  TextJob job{.max_width = 70};
+  for (int i = 0; i < 4; ++i) job.append("<:a:1>", 0, {.font = {1}, .letter_spacing = 5});
+  CHECK(to_text(*fonts.layout(job)) == "<:a:1><:a:1>|<:a:1><:a:1>");
+}
+
 TEST_CASE_FIXTURE(TextFixture, "a text that is cut ends with the overflow sign, within its width") {
   TextJob job = TextJob::single("The quick brown fox jumps over the lazy dog", {16}, INK, 100);
   job.max_rows = 1;

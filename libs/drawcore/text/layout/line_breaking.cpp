@@ -69,9 +69,11 @@ std::vector<bool> find_word_ends(std::span<const PlacedGlyph> glyphs) {
 // The latest glyphs of the row after which it may end, by how good a place that is.
 class BreakCandidates {
  public:
-  explicit BreakCandidates(std::span<const PlacedGlyph> glyphs) : glyphs_(glyphs), word_ends_(find_word_ends(glyphs)) {}
+  BreakCandidates(const TextJob& job, std::span<const PlacedGlyph> glyphs)
+      : job_(job), glyphs_(glyphs), word_ends_(find_word_ends(glyphs)) {}
 
   void add(size_t i) {
+    if (is_within_picture(i)) return;
     const char32_t c = glyphs_[i].character;
     const char32_t next = i + 1 < glyphs_.size() ? glyphs_[i + 1].character : 0;
     if (is_space(c) || (is_cjk(c) && (!next || may_start_row(next))) || (!word_ends_.empty() && word_ends_[i]))
@@ -104,6 +106,13 @@ class BreakCandidates {
     return (c >= 0x21 && c <= 0x2F) || (c >= 0x3A && c <= 0x40) || (c >= 0x5B && c <= 0x60) || (c >= 0x7B && c <= 0x7E);
   }
 
+  // Letters too small to be seen hold the room of something else, which stays in one piece.
+  bool is_within_picture(size_t i) const {
+    const uint32_t section = glyphs_[i].section;
+    return job_.sections[section].format.font.size <= 1 && i + 1 < glyphs_.size() && glyphs_[i + 1].section == section;
+  }
+
+  const TextJob& job_;
   std::span<const PlacedGlyph> glyphs_;
   std::vector<bool> word_ends_;
   std::optional<size_t> good_, dash_, punctuation_, any_;
@@ -127,7 +136,7 @@ Row empty_row(const PendingParagraph& paragraph, float x, float height) {
 class RowBreaker {
  public:
   RowBreaker(const TextJob& job, const PendingParagraph& paragraph, Galley& galley)
-      : job_(job), paragraph_(paragraph), glyphs_(paragraph.glyphs), galley_(galley), candidates_(glyphs_) {}
+      : job_(job), paragraph_(paragraph), glyphs_(paragraph.glyphs), galley_(galley), candidates_(job, glyphs_) {}
 
   void run() {
     float indentation = glyphs_[0].pos.x;

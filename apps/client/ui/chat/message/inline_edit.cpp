@@ -12,6 +12,7 @@
 #include "text/sentence.h"
 #include "toolkit/text_gaps.h"
 #include "ui/chat/actions/confirm_dialog.h"
+#include "ui/composer/inline_tokens.h"
 #include "ui/widgets/input_queries.h"
 #include "ui/widgets/popout.h"
 
@@ -80,14 +81,14 @@ void draw_inline_edit(App& app, Ui& ui, const Message& message) {
 
   const Frame box{.inner = Margin::xy(12, 8), .corners = CornerRadii::same(8), .fill = palette::current().input_bg};
   box.show(ui, [&](Ui& ui) {
-    TextEdit{.text = typed,
-             .id = field,
-             .multiline = true,
-             .width = ui.available_width(),
-             .font = fonts::plain(15),
-             .frame = false}
-        .show(ui)
-        .describe(WidgetNode::TextEdit, i18n::translate("Edit Message"), typed);
+    const TextEdit edit{.text = typed,
+                        .id = field,
+                        .multiline = true,
+                        .width = ui.available_width(),
+                        .font = fonts::plain(15),
+                        .frame = false};
+    composer::place_with_tokens(ui, edit, app.store(), message)
+        .response.describe(WidgetNode::TextEdit, i18n::translate("Edit Message"), typed);
   });
   ending = std::max(ending, draw_hint(ui, toolkit::waiting_fields(ui.ctx()).contains(field)));
   if (ending == Ending::None) return;

@@ -1,0 +1,177 @@
+#include "ui/composer/inline_tokens.h"
+
+#include <algorithm>
+#include <charconv>
+
+#include "base/text/characters.h"
+#include "base/text/utf8.h"
+#include "discord/model/snowflake.h"
+#include "local/prefs/applied.h"
+#include "media/image_addresses.h"
+#include "style/palette.h"
+#include "ui/composer/draft.h"
+#include "ui/rich_text/inline_spans.h"
+#include "ui/rich_text/mention_names.h"
+
+namespace ui::composer {
+namespace {
+
+using namespace toolkit;
+using discord::model::Snowflake;
+using drawcore::text::SectionFormat;
+using store::Message, store::Store;
+
+constexpr size_t LONGEST_TOKEN = 100;  // characters
+constexpr float PICTURE = 20, PICTURE_ROOM = 22, BESIDE_NAME = 2;
+constexpr uint32_t LOADED_SIZE = 48;
+
+// Of ":wave:123" or "a:party:9"; empty: this is no emoji.
+std::string picture_of(std::string_view token) {
+  const bool moves = token.starts_with("a:");
+  if (moves) token.remove_prefix(1);
+  if (!token.starts_with(':')) return {};
+  token.remove_prefix(1);
+  const size_t colon = token.find(':');
+  if (colon == token.npos || colon == 0) return {};
+  for (std::string_view name = token.substr(0, colon); !name.empty();)
+    if (const char32_t c = text::take_character(name); !text::is_letter_or_digit(c) && c != '_' && c != '~') return {};
+  const std::string_view digits = token.substr(colon + 1);
+  uint64_t id = 0;
+  const auto read = std::from_chars(digits.data(), digits.data() + digits.size(), id);
+  if (digits.empty() || read.ec != std::errc{} || read.ptr != digits.data() + digits.size()) return {};
+  return media::still_image_url(media::custom_emoji_url(Snowflake{id}, moves, LOADED_SIZE));
+}
+
+// `text` starts with '<'. Without letters: this is no token.
+InlineToken read_token(const Store& store, const Message& message, std::string_view text) {
+  const size_t close = text.find('>');
+  if (close == text.npos || text::length(text.substr(0, close)) >= LONGEST_TOKEN) return {};
+  const std::string_view inside = text.substr(1, close - 1);
+  InlineToken token{.letters = text.substr(0, close + 1), .picture = picture_of(inside)};
+  if (token.picture.empty()) token.name = rich_text::mention_to_plain_text(store, message, inside);
+  return token.picture.empty() && token.name.empty() ? InlineToken() : token;
+}
+
+GalleyRef name_of(Ui& ui, const InlineToken& token, const FontSpec& font) {
+  return ui.painter().layout(token.name, font, drawcore::PLACEHOLDER_COLOUR);
+}
+
+// The letters of a token stay in the text. They are too small to be seen, and share the room of what stands for them.
+SectionFormat hidden_letters(Ui& ui, const InlineToken& token, const FontSpec& font) {
+  const FontSpec smallest{.size = 1};
+  const float room = token.name.empty() ? PICTURE_ROOM : name_of(ui, token, font)->rect.width() + 2 * BESIDE_NAME;
+  const float taken = ui.painter().layout(token.letters, smallest, Colour{})->rect.width();
+  return {.font = smallest,
+          .letter_spacing = (room - taken) / float(text::length(token.letters) - 1),
+          .line_height = ui.ctx().row_height(font)};
+}
+
+TextJob with_room(Ui& ui, std::string_view text, const std::vector<InlineToken>& tokens, const FontSpec& font) {
+  const SectionFormat letters{.font = font, .colour = drawcore::PLACEHOLDER_COLOUR};
+  TextJob job;
+  size_t done = 0;
+  for (const InlineToken& token : tokens) {
+    const size_t at = size_t(token.letters.data() - text.data());
+    if (at > done) job.append(text.substr(done, at - done), 0, letters);
+    job.append(token.letters, 0, hidden_letters(ui, token, font));
+    done = at + token.letters.size();
+  }
+  if (done < text.size() || text.empty()) job.append(text.substr(done), 0, letters);
+  return job;
+}
+
+void paint_token(Ui& ui, const InlineToken& token, Vec2 left_middle, const FontSpec& font) {
+  if (token.name.empty()) {
+    const Rect place = Rect::from_size(left_middle + Vec2{1, -PICTURE / 2}, {PICTURE, PICTURE});
+    Image{.uri = token.picture, .spinner = false}.paint(ui, place);
+    return;
+  }
+  const GalleyRef name = name_of(ui, token, font);
+  const Vec2 size = name->rect.size() + Vec2{2 * BESIDE_NAME, 0};
+  const Rect box = Rect::from_size(left_middle - Vec2{0, size.y / 2}, size);
+  ui.painter().rect(box, CornerRadii::same(3), palette::current().accent.scaled(0.24f));
+  ui.painter().galley(box.min + Vec2{BESIDE_NAME, 0}, name, rich_text::mention_colour());
+}
+
+void paint_tokens(Ui& ui, const TextEdit::Output& field, const std::vector<InlineToken>& tokens, const FontSpec& font) {
+  for (const InlineToken& token : tokens) {
+    if (token.end() > field.galley->job->text.size()) return;  // so long a text is laid out in pieces
+    const auto place = field.galley->cursor_at_char(token.first, true);
+    const auto& row = field.galley->rows[place.row];
+    if (place.column >= row.glyphs.size()) continue;
+    paint_token(ui, token, field.galley_pos + Vec2{row.glyphs[place.column].pos.x, row.rect.center().y}, font);
+  }
+}
+
+// A cursor never stays within a token: it goes on in the direction from which it came.
+size_t outside_tokens(const std::vector<InlineToken>& tokens, size_t cursor, size_t previous) {
+  const auto holds = [&](const InlineToken& each) { return each.first < cursor && cursor < each.end(); };
+  const auto within = std::ranges::find_if(tokens, holds);
+  if (within == tokens.end()) return cursor;
+  if (previous >= within->end()) return within->first;
+  if (previous <= within->first) return within->end();
+  return cursor - within->first < within->end() - cursor ? within->first : within->end();
+}
+
+void keep_cursor_outside(DraftField draft, TextEdit::Output& field, const std::vector<InlineToken>& tokens,
+                         size_t previous) {
+  const size_t at = outside_tokens(tokens, field.selection->cursor, previous);
+  if (at == field.selection->cursor) return;
+  field.selection = {field.selection->empty() ? at : field.selection->anchor, at};
+  draft.select(*field.selection);
+  draft.ctx.request_redraw();
+}
+
+// Backspace and Delete take a whole token.
+void erase_token(DraftField field, const std::vector<InlineToken>& tokens) {
+  if (!field.ctx.has_focus(field.id) || !field.selection().empty()) return;
+  const size_t cursor = field.selection().cursor;
+  InputState& input = field.ctx.input();
+  for (const InlineToken& each : tokens) {
+    const bool is_before = each.first < cursor && cursor <= each.end();
+    const bool is_after = each.first <= cursor && cursor < each.end();
+    if ((is_before && input.consume(Key::Backspace)) || (is_after && input.consume(Key::Delete)))
+      return field.replace(each.first, each.end(), "");
+  }
+}
+
+}
+
+std::vector<InlineToken> find_inline_tokens(const Store& store, const Message& message, std::string_view text) {
+  std::vector<InlineToken> tokens;
+  if (prefs::applied().chat.legacy_chat_input) return tokens;
+  size_t bytes = 0, characters = 0;
+  for (size_t at = text.find('<'); at != text.npos; at = text.find('<', at)) {
+    InlineToken token = read_token(store, message, text.substr(at));
+    if (token.letters.empty()) {
+      ++at;
+      continue;
+    }
+    token.first = characters + text::length(text.substr(bytes, at - bytes));
+    token.count = text::length(token.letters);
+    characters = token.end();
+    bytes = at += token.letters.size();
+    tokens.push_back(std::move(token));
+  }
+  return tokens;
+}
+
+TextEdit::Output place_with_tokens(Ui& ui, TextEdit edit, const Store& store, const Message& message) {
+  const DraftField draft{ui.ctx(), edit.id, edit.text};
+  erase_token(draft, find_inline_tokens(store, message, edit.text));
+  const size_t previous = draft.selection().cursor;
+  edit.layout = [&, font = edit.font, multiline = edit.multiline](Ui& ui, std::string_view text, float wrap) {
+    TextJob job = with_room(ui, text, find_inline_tokens(store, message, text), font);
+    job.max_width = wrap;
+    job.break_on_newline = multiline;
+    return ui.painter().layout(std::move(job));
+  };
+  TextEdit::Output field = edit.place(ui);
+  const auto tokens = find_inline_tokens(store, message, edit.text);
+  if (tokens.empty()) return field;
+  if (field.selection) keep_cursor_outside(draft, field, tokens, previous);
+  paint_tokens(ui, field, tokens, edit.font);
+  return field;
+}
+
+}
