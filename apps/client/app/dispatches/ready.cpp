@@ -60,8 +60,9 @@ void ready_read(App& app, backend::events::Ready&& ready) {
   // READY names no archived threads, so the open one would seem to have gone.
   const store::Channel* shown = store::channel(app.store(), place(app).channel.value_or(Snowflake{}));
   const auto thread = shown && is_thread(shown->type) ? std::optional(*shown) : std::nullopt;
+  const auto read_before = open_channel_read_to(app);
   replace_account(app, [&] { store::take_ready(app.store(), *ready.account, AsOf::now()); });
-  read_states_arrived(app);
+  read_states_arrived(app, read_before);
   if (thread) reopen_thread(app, *thread);
   const store::Store& store = app.store();
   log::info("talverno::app", "gateway: loaded {} servers, {} channels, {} relationships", store->guilds.size(),

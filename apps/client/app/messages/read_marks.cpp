@@ -4,6 +4,7 @@
 #include <chrono>
 #include <limits>
 #include <unordered_map>
+#include <utility>
 
 #include "app/account/session.h"
 #include "app/frame.h"
@@ -99,9 +100,20 @@ Snowflake message_before(const store::Store& store, Snowflake channel, Snowflake
 
 }
 
-void read_states_arrived(App& app) {
-  app.state<ReadStates>().have_arrived = true;
+std::optional<Snowflake> open_channel_read_to(App& app) {
+  const auto& states = app.store()->read_states;
+  const auto state = states.find(place(app).channel.value_or(Snowflake{}));
+  return state == states.end() ? std::nullopt : state->second.last_message_id;
+}
+
+void read_states_arrived(App& app, std::optional<Snowflake> read_before) {
+  const bool are_first = !std::exchange(app.state<ReadStates>().have_arrived, true);
   app.state<UntoldMarks>() = {};
+  const auto read_to = open_channel_read_to(app);
+  if (are_first || !read_to || read_to >= read_before) return;
+  auto& kept = app.state<KeptUnread>();
+  kept.is_told = true;
+  if (!kept.by_hand) show_unread_marker(app, *place(app).channel);
 }
 
 void show_unread_marker(App& app, Snowflake channel) {

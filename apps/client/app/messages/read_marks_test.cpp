@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "app/account/session.h"
 #include "app/messages/read_marks.h"
 #include "app/navigation.h"
 #include "discord/testing/edits.h"
@@ -26,7 +27,16 @@ TEST_CASE_FIXTURE(testing::LostLine,
     server.ask("ana", "POST", path, json::object({{"manual", by_hand}}));
     pass(5s);
   };
-  read_elsewhere(first, true);
+  SUBCASE("while both are connected") {
+    read_elsewhere(first, true);
+  }
+  SUBCASE("while this one's session is lost") {
+    server.gateway.forget();
+    be_cut_off(2);
+    read_elsewhere(first, true);
+    pass(30s);
+    CHECK(ana.app.state<app::Session>().connection == app::Connection::Connected);
+  }
   CHECK(is_unread());
   read_elsewhere(second, false);
   CHECK_FALSE(is_unread());
