@@ -23,6 +23,7 @@
 #include "store/apply_ready.h"
 #include "store/channels.h"
 #include "store/guilds.h"
+#include "store/kept_posts.h"
 #include "store/users.h"
 
 namespace app {
@@ -60,10 +61,13 @@ void ready_read(App& app, backend::events::Ready&& ready) {
   // READY names no archived threads, so the open one would seem to have gone.
   const store::Channel* shown = store::channel(app.store(), place(app).channel.value_or(Snowflake{}));
   const auto thread = shown && is_thread(shown->type) ? std::optional(*shown) : std::nullopt;
+  const auto parent = thread ? thread->parent_id : place(app).channel;
+  std::vector<store::KeptPost> posts = store::posts_of(app.store(), parent.value_or(Snowflake{}));
   const auto read_before = open_channel_read_to(app);
   replace_account(app, [&] { store::take_ready(app.store(), *ready.account, AsOf::now()); });
   read_states_arrived(app, read_before);
   if (thread) reopen_thread(app, *thread);
+  store::put_back_posts(app.store(), std::move(posts));
   const store::Store& store = app.store();
   log::info("talverno::app", "gateway: loaded {} servers, {} channels, {} relationships", store->guilds.size(),
             store->channels.size(), store->relationships.size());

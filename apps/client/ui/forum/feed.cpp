@@ -70,24 +70,26 @@ ApiResult<PostPage> take_page(App& app, json::Value&& answer, AsOf as_of) {
 void show(Feed& feed, Listing& listing, Listing&& now, const app::Loaded<PostPage>& last) {
   now.is_loaded = last || last.error || !now.posts.empty();
   feed.is_loading |= !last && !last.error;
-  const bool is_less = !last && now.posts.size() < listing.posts.size();
-  if (is_less || now == listing) return;
+  const bool is_no_more = !last && listing.is_loaded && now.posts.size() <= listing.posts.size();
+  if (is_no_more || now == listing) return;
   listing = std::move(now);
   ++feed.revision;
 }
 
 // Asks for each page once the one before it is there.
 app::Loaded<PostPage> load_posts(App& app, Feed& feed, Listing& listing, size_t pages) {
-  const bool is_archived = &listing == &feed.archived;
+  const bool are_archived = &listing == &feed.archived;
   Listing now{.has_more = true};
   std::unordered_set<Snowflake> known;
   app::Loaded<PostPage> page;
   for (size_t offset = 0; now.has_more && pages > 0; offset += page->size, --pages) {
-    page = app::load(app, routes::forum_posts(feed.forum, feed.filter, is_archived, offset), take_page);
+    page = app::load(app, routes::forum_posts(feed.forum, feed.filter, are_archived, offset), take_page);
     if (!page) break;
     const size_t before = known.size();
-    for (const Snowflake post : page->posts)
+    for (const Snowflake post : page->posts) {
+      feed.unconfirmed.erase(post);
       if (known.insert(post).second) now.posts.push_back(post);
+    }
     now.has_more = page->has_more && known.size() > before;
   }
   show(feed, listing, std::move(now), page);
@@ -110,6 +112,10 @@ app::Loaded<PostPage> search_by_name(App& app, Feed& feed) {
 std::pair<std::string, Snowflake> session_of(const store::Store& store, Snowflake forum) {
   const store::Member* me = store->me ? store::member(store, store::guild_of(store, forum), store->me->id) : nullptr;
   return {store->gateway_session_id, me ? me->joined : Snowflake{}};
+}
+
+bool is_archived(const Channel& post) {
+  return post.thread_metadata && post.thread_metadata->archived;
 }
 
 bool has_tags(const Channel& post, const routes::PostFilter& filter) {
@@ -149,9 +155,9 @@ std::vector<const Channel*> archived_posts(const store::Store& store, const Feed
   if (!feed.archived.is_loaded) return posts;
   const Snowflake end = feed.archived.has_more && !posts.empty() ? order_of(*posts.back(), feed) : Snowflake{};
   for (const Snowflake id : store::threads_of(store, feed.forum)) {
+    if (feed.unconfirmed.contains(id)) continue;
     const Channel* post = store::channel(store, id);
-    const bool is_archived = post->thread_metadata && post->thread_metadata->archived;
-    const bool is_meant = is_archived && end < order_of(*post, feed) && has_tags(*post, feed.filter);
+    const bool is_meant = is_archived(*post) && end < order_of(*post, feed) && has_tags(*post, feed.filter);
     if (is_meant && !std::ranges::count(feed.archived.posts, id)) posts.push_back(post);
   }
   sort(posts, feed);
@@ -169,7 +175,12 @@ app::Loaded<PostPage> follow_forum(App& app, const Channel& forum, std::string_v
   if (feed.forum != forum.id || filter != feed.filter)
     feed = {.forum = forum.id, .chosen_tags = filter.tags, .filter = filter, .revision = feed.revision + 1};
   const auto session = session_of(app.store(), forum.id);
-  if (std::exchange(feed.session, session) != session) app::forget(app, routes::forum_posts(forum.id, filter, true, 0));
+  if (std::exchange(feed.session, session) != session) {
+    app::forget(app, routes::forum_posts(forum.id, filter, true, 0));
+    feed.unconfirmed.clear();
+    for (const Snowflake id : store::threads_of(app.store(), forum.id))
+      if (is_archived(*store::channel(app.store(), id))) feed.unconfirmed.insert(id);
+  }
   if (const auto name = text::trim(search_text); name != feed.name) {
     feed.name = name;
     feed.typed_at = app.ctx().input().time;

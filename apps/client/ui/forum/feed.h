@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <string>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -41,7 +42,8 @@ struct Feed {
 
   // Of the gateway, and when I joined the server: what is new begins with a store that lacks archived posts.
   std::pair<std::string, Snowflake> session;
-  uint32_t revision = 0;  // grows whenever listed_posts may answer otherwise
+  std::unordered_set<Snowflake> unconfirmed;  // posts from before that session: they may have been deleted
+  uint32_t revision = 0;                      // grows whenever listed_posts may answer otherwise
 };
 
 // In every frame that shows the forum: loads what its filter and the search text need. Answers with the last page of

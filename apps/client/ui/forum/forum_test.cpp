@@ -10,6 +10,7 @@
 #include "discord/testing/posts.h"
 #include "store/channels.h"
 #include "store/messages.h"
+#include "testing/made_clock.h"
 #include "testing/signed_in.h"
 #include "ui/composer/uploads.h"
 #include "ui/forum/feed.h"
@@ -143,6 +144,31 @@ TEST_CASE_FIXTURE(Forum, "who was away from the server finds a forum's archived 
   server.settle();
   open(ben);
   CHECK(listed(ben) == before);
+}
+
+TEST_CASE("a forum's posts stay while a new session asks for them, and one that was deleted meanwhile goes") {
+  using discord::testing::Fate, discord::testing::Seen;
+  ::testing::MadeClock clock;
+  Forum forum;
+  ::testing::SignedIn ben{forum.server, "ben"};
+  Forum::open(ben);
+  const Names before = Forum::listed(ben);
+  const Snowflake knife = ben.app.state<forum::Feed>().archived.posts.at(0);
+  forum.server.gateway.forget();
+  forum.server.gateway.drop({});
+  remove_channel(forum.server.world, forum.server.channel(knife));
+  forum.server.weather = [](const Seen& seen) {
+    return seen.path.starts_with(SEARCH) ? Fate::LateRequest : Fate::Fine;
+  };
+  for (int second = 0; second < 10; ++second) {
+    clock.pass(std::chrono::seconds(1));
+    forum.server.settle();
+    CHECK(Forum::listed(ben) == before);
+    CHECK(ben.shows("I have room for exactly one."));
+  }
+  forum.server.weather = {};
+  forum.server.release();
+  CHECK(Forum::listed(ben) == Names{RULES, LOAF, CAKE});
 }
 
 TEST_CASE_FIXTURE(Forum, "a post counts the replies that arrive") {

@@ -137,9 +137,9 @@ void draw_status(App& app, Ui& ui, const app::Loaded<PostPage>& last, bool has_p
   const bool is_search = !feed.name.empty(), is_filtered = is_search || !feed.filter.tags.empty();
   if (last.error) {
     draw_failure(ui, last);
-  } else if (!last && (is_search || feed.archived.posts.empty())) {
+  } else if (!last && (is_search || !feed.archived.is_loaded || !has_posts)) {
     draw_notice(ui, is_search ? "Searching…" : "Loading posts…");
-  } else if (!last || (!is_search && feed.archived.has_more)) {
+  } else if (!is_search && feed.archived.has_more) {
     if (!draw_load_more_row(ui) || !last) return;
     ++feed.archived_pages;
     ui.ctx().request_redraw();
