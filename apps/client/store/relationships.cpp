@@ -13,6 +13,16 @@ void changed(const Writer& writer) {
   ++writer->revisions.relationships;
 }
 
+template <class Value>
+void set(Store& store, Snowflake user, Value Relationship::* member, Value value, AsOf as_of) {
+  const Writer writer(store, as_of);
+  if (!writer.is_news(writer.index.dates.relationships[user])) return;
+  Relationship& known = writer->relationships[user];
+  known.id = user;
+  known.*member = value;
+  changed(writer);
+}
+
 }
 
 const Relationship* relationship(const Store& store, Snowflake user) {
@@ -59,13 +69,12 @@ void set_friend_nickname(Store& store, Snowflake user, std::string nickname, AsO
   changed(writer);
 }
 
+void set_relationship_type(Store& store, Snowflake user, RelationshipType type, AsOf as_of) {
+  set(store, user, &Relationship::type, type, as_of);
+}
+
 void set_user_ignored(Store& store, Snowflake user, bool ignored, AsOf as_of) {
-  const Writer writer(store, as_of);
-  if (!writer.is_news(writer.index.dates.relationships[user])) return;
-  Relationship& known = writer->relationships[user];
-  known.id = user;
-  known.user_ignored = ignored;
-  changed(writer);
+  set(store, user, &Relationship::user_ignored, ignored, as_of);
 }
 
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <unordered_map>
 #include <unordered_set>
 
 #include "app/awaited_channels.h"
@@ -61,6 +62,22 @@ Pin put_pin(App& app, Pin pin, AsOf as_of) {
   if (Message* message = store::edit_message(app.store(), pin.channel, pin.message, as_of))
     std::swap(message->pinned, pin.is_pinned);
   return pin;
+}
+
+struct Deletions {
+  std::unordered_map<Snowflake, Deletion> by_message;
+};
+
+struct ShownDeletion {
+  Snowflake message;
+  std::optional<Deletion> deletion;  // none: it stands
+};
+
+ShownDeletion put_deletion(App& app, ShownDeletion wanted, AsOf) {
+  auto& by_message = app.state<Deletions>().by_message;
+  const auto before = by_message.extract(wanted.message);
+  if (wanted.deletion) by_message.emplace(wanted.message, *wanted.deletion);
+  return {wanted.message, before ? std::optional(before.mapped()) : std::nullopt};
 }
 
 // The picker's 👍 ends in a variation selector, with which it would be another reaction than everybody else's.
@@ -130,10 +147,20 @@ std::optional<Snowflake> save_edit(App& app, Snowflake channel, Snowflake id) {
 void delete_message(App& app, Snowflake channel, Snowflake id) {
   end_edit(app, channel, id);
   const Message* message = store::message(app.store(), channel, id);
-  if (!message || !(message->pending || message->failed))
-    return request(app, routes::delete_message(channel, id), "Couldn't delete message: {e}");
-  withdraw(app, message->nonce);
-  remove_message(app, channel, id);
+  if (message && (message->pending || message->failed)) {
+    withdraw(app, message->nonce);
+    return remove_message(app, channel, id);
+  }
+  Message left = message ? *message : Message();
+  const bool is_kept = message && run_message_delete_hooks(plugin_host(app), left);
+  change(app, routes::delete_message(channel, id), ShownDeletion{id, Deletion{is_kept, left.deleted_overlay}},
+         put_deletion, "Couldn't delete message: {e}");
+}
+
+const Deletion* own_deletion(App& app, const Message& message) {
+  const auto& by_message = app.state<Deletions>().by_message;
+  const auto found = by_message.find(message.id);
+  return found == by_message.end() || message.deleted ? nullptr : &found->second;
 }
 
 void pin_message(App& app, Snowflake channel, Snowflake id, bool pinned) {

@@ -6,12 +6,13 @@
 
 #include "app/app.h"
 #include "discord/model/emoji.h"
+#include "discord/model/message.h"
 #include "discord/model/snowflake.h"
 
 // What a click on a message does. From a drawing function through app.later.
 namespace app {
 
-using discord::model::ReactionEmoji, discord::model::Snowflake;
+using discord::model::Message, discord::model::ReactionEmoji, discord::model::Snowflake;
 
 void toggle_reaction(App&, Snowflake channel, Snowflake message, const ReactionEmoji&);
 void add_reaction(App&, Snowflake channel, Snowflake message, const ReactionEmoji&);   // one that is mine stays
@@ -21,6 +22,13 @@ void vote(App&, Snowflake channel, Snowflake message, std::vector<uint32_t> answ
 std::optional<Snowflake> save_edit(App&, Snowflake channel, Snowflake message);
 
 void delete_message(App&, Snowflake channel, Snowflake message);  // a copy that couldn't be sent just goes
+
+// What I delete has gone for me at once, until the service refuses. A plug-in may keep it in sight.
+struct Deletion {
+  bool is_kept = false, has_overlay = false;
+};
+const Deletion* own_deletion(App&, const Message&);  // null: it stands, or the gateway has told of it
+
 void pin_message(App&, Snowflake channel, Snowflake message, bool pinned);
 bool next_click_suppresses(App&, Snowflake message);
 void suppress_embeds(App&, Snowflake channel, Snowflake message, bool at_once);  // else at the second click

@@ -33,6 +33,17 @@ Ignored put(App& app, Ignored ignored, AsOf as_of) {
   return {ignored.user, before};
 }
 
+struct Blocking {
+  Snowflake user;
+  store::RelationshipType type;
+};
+
+Blocking put_blocking(App& app, Blocking wanted, AsOf as_of) {
+  const store::RelationshipType before = store::relationship_type(app.store(), wanted.user);
+  store::set_relationship_type(app.store(), wanted.user, wanted.type, as_of);
+  return {wanted.user, before};
+}
+
 bool is_asked(const store::Relationship& known) {
   return known.type == store::RelationshipType::Friend || known.type == store::RelationshipType::Outgoing;
 }
@@ -92,11 +103,13 @@ void friend_request_sent(App& app, const events::FriendRequestSent& event) {
 }
 
 void block_user(App& app, Snowflake user) {
-  request(app, routes::block(user), "Couldn't block them: {e}");
+  change(app, routes::block(user), Blocking{user, store::RelationshipType::Blocked}, put_blocking,
+         "Couldn't block them: {e}");
 }
 
 void unblock_user(App& app, Snowflake user) {
-  request(app, routes::remove_relationship(user), "Couldn't unblock them: {e}");
+  change(app, routes::remove_relationship(user), Blocking{user, store::RelationshipType::None}, put_blocking,
+         "Couldn't unblock them: {e}");
 }
 
 void set_ignored(App& app, Snowflake user, bool ignored) {

@@ -126,6 +126,13 @@ constexpr Kind KINDS[] = {
        return int(ben && ben->user_ignored);
      },
      [](Scene& scene) { scene.ask(routes::set_ignored(scene.server.person("ben").id, false)); }},
+    {"blocking somebody",
+     [](Scene& scene) { app::block_user(scene.ana.app, scene.server.person("ben").id); },
+     [](Scene& scene) {
+       const auto type = store::relationship_type(scene.ana.app.store(), scene.server.person("ben").id);
+       return int(type == store::RelationshipType::Blocked);
+     },
+     [](Scene& scene) { scene.ask(routes::remove_relationship(scene.server.person("ben").id)); }},
     {"a role",
      [](Scene& scene) { give_role(scene.ana.app, scene.server.person("ben").id); },
      [](Scene& scene) {
@@ -149,6 +156,12 @@ constexpr Kind KINDS[] = {
      [](Scene& scene) { app::pin_message(scene.ana.app, GENERAL, scene.message, true); },
      [](Scene& scene) { return int(store::message(scene.ana.app.store(), GENERAL, scene.message)->pinned); },
      [](Scene& scene) { scene.ask(routes::set_pinned(GENERAL, scene.message, false)); }},
+    {"deleting a message",
+     [](Scene& scene) { app::delete_message(scene.ana.app, GENERAL, scene.message); },
+     [](Scene& scene) {
+       const store::Message* message = store::message(scene.ana.app.store(), GENERAL, scene.message);
+       return int(!message || message->deleted || app::own_deletion(scene.ana.app, *message));
+     }},
     {"a vote",
      [](Scene& scene) { app::vote(scene.ana.app, GENERAL, scene.poll, {2}); },
      [](Scene& scene) {

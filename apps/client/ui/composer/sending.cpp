@@ -7,6 +7,7 @@
 
 #include "app/awaited_channels.h"
 #include "app/messages/drafts.h"
+#include "app/messages/message_actions.h"
 #include "app/messages/read_marks.h"
 #include "app/messages/send_message.h"
 #include "app/settings/plugins.h"
@@ -121,8 +122,9 @@ void edit_last_message(App& app, Snowflake channel) {
   if (!history) return;
   const auto newest_first = history->messages | std::views::reverse;
   // Also one that is still on its way: who corrects a slip at once doesn't mean the message before it.
-  const auto mine = std::ranges::find_if(
-      newest_first, [&](const Message& m) { return m.pending || store::can_edit(app.store(), m); });
+  const auto mine = std::ranges::find_if(newest_first, [&](const Message& m) {
+    return m.pending || (store::can_edit(app.store(), m) && !app::own_deletion(app, m));
+  });
   if (mine != newest_first.end()) app::start_edit(app, channel, mine->id);
 }
 

@@ -7,6 +7,7 @@
 
 #include "app/messages/chat_sight.h"
 #include "app/messages/drafts.h"
+#include "app/messages/message_actions.h"
 #include "app/messages/read_marks.h"
 #include "app/navigation.h"
 #include "app/settings/plugin_effects.h"
@@ -290,7 +291,11 @@ class MessageList {
     return row < rows_.size() && rows_.message(row) == *edited ? row : rows_.size();
   }
 
-  bool is_hidden(size_t row) const { return app::hides_messages_of(app_, history_.messages[row].author.id); }
+  bool is_hidden(size_t row) const {
+    const Message& message = history_.messages[row];
+    const app::Deletion* deletion = app::own_deletion(app_, message);
+    return app::hides_messages_of(app_, message.author.id) || (deletion && !deletion->is_kept);
+  }
 
   std::optional<size_t> row_above(size_t row) const {
     while (row-- > 0)
@@ -298,9 +303,16 @@ class MessageList {
     return std::nullopt;
   }
 
-  // A new text shows from when it is saved, not from when the service has answered.
+  // A new text shows from when it is saved, not from when the service has answered, and so does a deletion.
   const Message& message_in(size_t row) {
     const Message& message = history_.messages[row];
+    if (const app::Deletion* deletion = app::own_deletion(app_, message)) {
+      Message& deleted = edited_.emplace_back(message);
+      deleted.deleted = true;
+      deleted.deleted_overlay = deletion->has_overlay;
+      ++deleted.revision;
+      return deleted;
+    }
     const std::string* saved = app::saved_edit(app_, message.channel_id, message.id);
     if (!saved || *saved == message.content) return message;
     Message& edited = edited_.emplace_back(message);
@@ -410,7 +422,7 @@ class MessageList {
   Ui& ui_;
   const Channel& channel_;
   const store::HistoryState& history_;
-  std::deque<Message> edited_;  // whose new text is on its way
+  std::deque<Message> edited_;  // whose change is on its way
   ListMemory& memory_;
   RowHeights& rows_;
   ListPlace& place_;

@@ -82,7 +82,11 @@ void draw_common_servers(App& app, Ui& ui, const User& user) {
 void draw_friend_button(App& app, Ui& ui, const User& user, RelationshipType relationship) {
   const auto found = std::ranges::find(FRIEND_BUTTONS, relationship, &FriendButton::relationship);
   const FriendButton& look = found == std::end(FRIEND_BUTTONS) ? std::end(FRIEND_BUTTONS)[-1] : *found;
-  if (button(ui, look.label, {.kind = look.kind, .enabled = look.adds.has_value(), .min_size = {0, HEIGHT}}).clicked())
+  const ButtonLook shape{.kind = look.kind,
+                         .enabled = look.adds.has_value(),
+                         .busy = app::is_changing_friendship(app, user.id),
+                         .min_size = {button_width(ui, look.label), HEIGHT}};
+  if (button(ui, look.label, shape).clicked())
     app.later([id = user.id, adds = *look.adds](App& app) { app::change_friendship(app, id, adds, PLACE); });
 }
 

@@ -1,5 +1,6 @@
 #include "ui/profile/header/action_row.h"
 
+#include "app/people/friend_changes.h"
 #include "store/relationships.h"
 #include "style/colour_math.h"
 #include "style/fonts.h"
@@ -17,18 +18,21 @@ namespace {
 
 constexpr Vec2 SQUARE{32, 32};
 
-Response primary_button(Ui& ui, const ShownPerson& shown, const char* icon, const Caption& caption) {
+Response primary_button(Ui& ui, const ShownPerson& shown, const char* icon, const Caption& caption,
+                        bool is_busy = false) {
   const Colour fill =
       shown.theme ? colour_math::contrast_for_white_text(shown.theme->primary) : palette::current().accent;
   Colour darker = fill.scaled(0.81f);
   darker.a = fill.a;
-  return button(ui, caption,
-                {.min_size = SQUARE,
-                 .icon = icon,
-                 .icon_room = 22,
-                 .bold = false,
-                 .fill = Shades{fill, darker},
-                 .line = {1, {20, 20, 20, 20}}});
+  ButtonLook look{.min_size = SQUARE,
+                  .icon = icon,
+                  .icon_room = 22,
+                  .bold = false,
+                  .fill = Shades{fill, darker},
+                  .line = {1, {20, 20, 20, 20}}};
+  look.min_size.x = button_width(ui, caption, look);
+  look.busy = is_busy;
+  return button(ui, caption, look);
 }
 
 void message(App& app, Snowflake user) {
@@ -42,7 +46,8 @@ void draw_action_row(App& app, Ui& ui, const ShownPerson& shown) {
   ui.row([&](Ui& ui) {
     ui.spacing().x = 8;
     if (is_stranger) {
-      if (primary_button(ui, shown, icons::ADD_FRIEND, "Add Friend").clicked())
+      const bool is_asking = app::is_changing_friendship(app, shown.id());
+      if (primary_button(ui, shown, icons::ADD_FRIEND, "Add Friend", is_asking).clicked())
         app.later([user = shown.id()](App& app) { ask_friend(app, user); });
       const BannerButton look{
           .icon = icons::BUBBLE, .tooltip = "Message", .round = false, .ink = shown.colours.header_primary};

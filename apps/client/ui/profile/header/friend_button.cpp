@@ -33,7 +33,7 @@ void draw_friend_button(App& app, Ui& ui, const Rect& rect, const ShownPerson& s
                                      : is_asked ? "Friend Request Sent"
                                                 : "Add Friend",
                           .round = shown.surface != Surface::Full,
-                          .enabled = !is_asked,
+                          .enabled = !is_asked && !app::is_changing_friendship(app, shown.id()),
                           .ink = shown.surface == Surface::Full ? shown.colours.header_primary : palette::WHITE};
   const Id id = Id::of("profile_friend", shown.id(), shown.surface);
   if (!banner_button(ui, rect, id, look).clicked()) return;
