@@ -9,6 +9,7 @@
 #include "toolkit/covering.h"
 #include "toolkit/groups.h"
 #include "toolkit/keyboard.h"
+#include "toolkit/still_view.h"
 #include "ui/settings_frame/open_window.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/label.h"
@@ -160,6 +161,14 @@ void draw_column(Ui& ui, const ScrollArea& scroll, const Column& column, Body bo
   });
 }
 
+// What others change above moves nothing away from somebody at work. At its top a page that still loads may grow.
+void hold_still(App& app, Ui& page, const Geometry& at) {
+  const auto& open = app.state<OpenWindow>();
+  const bool is_scrolled = page.max_rect().min.y < at.content.min.y + at.above_page;
+  const bool follows_section = open.mark_rests || open.wanted_section;
+  if (!follows_section && (is_scrolled || has_unsaved(app))) keep_view_still(page);
+}
+
 void draw_contents(App& app, Ui& ui, const Geometry& at) {
   auto& open = app.state<OpenWindow>();
   const bool is_card = open.window->shape == Shape::Card;
@@ -183,6 +192,7 @@ void draw_contents(App& app, Ui& ui, const Geometry& at) {
                 const Group part(ui, WidgetNode::Group, open.page ? i18n::translate(open.page->title) : "");
                 draw_page(app, ui, at.content);
                 keep_focus_above_bar(app, ui, bar);
+                hold_still(app, ui, at);
               });
 
   if (!is_card) draw_escape_button(app, ui, at);

@@ -1,0 +1,59 @@
+#include "toolkit/still_view.h"
+
+#include <cmath>
+
+#include "toolkit/inside.h"
+#include "toolkit/keyboard.h"
+#include "toolkit/region.h"
+#include "toolkit/ui.h"
+
+namespace toolkit {
+namespace {
+
+struct HeldControl {
+  Id id;
+  float y = 0;  // in the contents
+  uint64_t pass = 0;
+};
+
+// Where somebody types, else where the pointer is, else where one begins to read.
+float attended_y(ContextState& state, const Rect& view) {
+  const WidgetRecord* const typed_in = is_typing(*state.context) ? state.now.find(state.focus.id()) : nullptr;
+  if (typed_in && typed_in->rect.intersects(view)) return typed_in->rect.center().y;
+  const auto& pointer = state.input.pointer.latest_pos;
+  return pointer && view.contains(*pointer) ? pointer->y : view.min.y;
+}
+
+// Of those that scroll with the contents: they are cut off where the view ends.
+const WidgetRecord* control_nearest_to(float y, const PassRecord& picture, LayerId layer, const Rect& view) {
+  const auto distance = [y](const WidgetRecord& control) { return std::abs(control.rect.center().y - y); };
+  const WidgetRecord* nearest = nullptr;
+  for (const WidgetRecord& each : picture.widgets) {
+    const bool is_in_view = each.placed && each.layer == layer && view.contains(each.rect.center());
+    if (!is_in_view || !each.acts() || each.clip.intersect(view) != each.clip) continue;
+    if (!nearest || distance(each) < distance(*nearest)) nearest = &each;
+  }
+  return nearest;
+}
+
+}
+
+void keep_view_still(Ui& ui) {
+  if (ui.sizing_pass()) return;
+  ContextState& state = ui.region().state;
+  const float top = ui.max_rect().min.y;
+  auto& held = state.store.get_or_insert<HeldControl>(ui.id());
+  const WidgetRecord* const control = state.now.find(held.id);
+  if (control && held.pass + 1 == state.pass && !state.second_pass) {
+    const float moved = control->rect.min.y - top - held.y;
+    if (std::abs(moved) >= 1) {
+      ui.scroll_by({0, -moved});
+      state.context->request_discard("what is in use stays where it was");
+    }
+  }
+  const WidgetRecord* const next =
+      control_nearest_to(attended_y(state, ui.clip_rect()), state.now, ui.layer(), ui.clip_rect());
+  held = next ? HeldControl{next->id, next->rect.min.y - top, state.pass} : HeldControl{};
+}
+
+}
