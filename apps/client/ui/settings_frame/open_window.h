@@ -42,7 +42,6 @@ struct OpenWindow {
   std::shared_ptr<AnyDraft> draft{};    // shared, since the answer to its save may come after its page was left
   std::optional<double> refused_at{};   // when leaving was last refused
   std::optional<uint64_t> warned_in{};  // the pass of the user's wish to see the chat that was refused last
-  uint64_t unsaved_in_pass = 0;         // when a form with buttons of its own was last unsaved
   std::array<Id, 2> bar_buttons{};
   std::optional<Id> focus_above_bar{};  // the last control that was kept clear of the unsaved-changes bar
   std::vector<Sending> sending{};
@@ -53,6 +52,7 @@ inline constexpr Id UNSAVED_BAR = Id::of("unsaved_bar");
 
 Id window_id(Shape);
 bool is_allowed(App&, const Page&, Snowflake target);
+bool may_use_page(App&);                                                  // the open one: rights may go while it shows
 void select_page(App&, const Page&, std::optional<size_t> section = {});  // not while drawing
 void leave_now(App&, const app::Action& then);                            // the same; see leave()
 bool has_unsaved(App&);

@@ -12,8 +12,8 @@ namespace {
 
 // A page that waits for something pasted has changed, too.
 bool has_unsaved_form(App& app) {
-  const uint64_t pass = app.state<OpenWindow>().unsaved_in_pass;
-  return (pass && app.ctx().frame_nr() <= pass + 1) || open_layers::holds_words(app.ctx()) ||
+  const Page* const page = app.state<OpenWindow>().page;
+  return (page && page->is_unsaved && page->is_unsaved(app)) || open_layers::holds_words(app.ctx()) ||
          held_press(app.ctx()).form_waits;
 }
 
@@ -48,10 +48,6 @@ void leave_now(App& app, const app::Action& then) {
                then);
   if (open.draft && open.draft->is_saving()) open.draft.reset();
   then(app);
-}
-
-void note_unsaved(App& app) {
-  app.state<OpenWindow>().unsaved_in_pass = app.ctx().frame_nr();
 }
 
 void go_to(App& app, std::string_view page_key) {

@@ -31,6 +31,10 @@ struct Page {
   std::span<const Section> sections{};  // below what `draw` draws
   void (*run)(App&) = nullptr;          // in place of both: a red entry that acts, such as "Log Out"
 
+  // Whether a form with buttons of its own holds something that isn't saved: whoever leaves is then asked first. It
+  // reads the page's state alone, since the page can't be drawn while its user lacks the right, or its data.
+  bool (*is_unsaved)(App&) = nullptr;
+
   void (*reselected)(App&) = nullptr;  // its entry was clicked again: back from an editor to its list
   void (*left)(App&) = nullptr;        // for another page, or by closing
 
@@ -57,14 +61,12 @@ template <class State> State& state(App&);
 // however long its answer takes.
 void leave(App&, app::Action then);
 
-// For a form with buttons of its own: called in every frame while something in it isn't saved. Whoever leaves is then
-// asked first.
-void note_unsaved(App&);
-
 void go_to(App&, std::string_view page_key);
 void ask_to_close(App&);
 
 void scroll_to_top(App&);
+
+void forbidden_notice(Ui&);  // in place of what the user lacks the right for
 
 std::shared_ptr<void>& state_slot(App&, const char* type);
 

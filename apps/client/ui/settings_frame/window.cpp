@@ -133,11 +133,7 @@ void draw_sections(App& app, Ui& ui, std::span<const Section> sections, const Re
 
 void draw_page(App& app, Ui& ui, const Rect& view) {
   const auto& open = app.state<OpenWindow>();
-  if (!open.page || !is_allowed(app, *open.page, open.target)) {
-    page_title(ui, "Nothing to see here");
-    description(ui, "You don't have permission to change these settings.");
-    return;
-  }
+  if (!may_use_page(app)) return forbidden_notice(ui);
   if (open.page->draw) ui.scope(Id::of(std::string_view(open.page->key)), [&](Ui& ui) { open.page->draw(app, ui); });
   draw_sections(app, ui, open.page->sections, view);
 }
@@ -241,6 +237,16 @@ void select_page(App& app, const Page& page, std::optional<size_t> section) {
   if (&page != open.page) return leave_now(app, [&page, section](App& app) { turn_to(app, page, section); });
   if (!section && page.reselected) page.reselected(app);
   open.wanted_section = section;
+}
+
+bool may_use_page(App& app) {
+  const auto& open = app.state<OpenWindow>();
+  return open.page && is_allowed(app, *open.page, open.target);
+}
+
+void forbidden_notice(Ui& ui) {
+  page_title(ui, "Nothing to see here");
+  description(ui, "You don't have permission to change these settings.");
 }
 
 std::vector<const Page*> allowed_pages(App& app, const Window& window, Snowflake target) {

@@ -191,11 +191,17 @@ TEST_CASE_FIXTURE(Settings, "settings: what a save was refused after the window 
 
 TEST_CASE_FIXTURE(Settings, "settings: who leaves a form with buttons of its own is asked first") {
   static std::string typed;
-  constexpr auto draw = [](App& app, Ui& ui) {
+  constexpr auto draw = [](App&, Ui& ui) {
     text_field(ui, {.text = typed, .id = Id::of("own_form"), .hint = "A rule"});
-    if (!typed.empty()) note_unsaved(app);
   };
-  static constexpr Page FORM{.key = "FORM", .title = "Form", .draw = draw};
+  constexpr auto is_unsaved = [](App&) { return !typed.empty(); };
+  static bool is_allowed;
+  is_allowed = true;
+  static constexpr Page FORM{.key = "FORM",
+                             .title = "Form",
+                             .is_allowed = [](const store::Store&, Snowflake) { return is_allowed; },
+                             .draw = draw,
+                             .is_unsaved = is_unsaved};
   static constexpr Entry FORMS[] = {FORM, LIST};
   static constexpr Window OWN{.shape = Shape::Sheet, .entries = [] { return std::span<const Entry>(FORMS); }};
   open(ana.app, OWN, {}, "FORM");
@@ -205,6 +211,7 @@ TEST_CASE_FIXTURE(Settings, "settings: who leaves a form with buttons of its own
   ana.click("List");
   ana.key(Key::Escape);
   CHECK(ana.shows("Be kind"));
+  is_allowed = false;  // somebody takes the right meanwhile
   ana.key(Key::Escape);
   ana.click("Discard Changes");
   CHECK_FALSE(is_open(ana.app, OWN));

@@ -192,6 +192,7 @@ constexpr settings_frame::Page INTEGRATIONS_TAB{.key = "INTEGRATIONS",
                                                 .title = "Integrations",
                                                 .is_allowed = has_any<MANAGE_GUILD, MANAGE_WEBHOOKS>,
                                                 .draw = draw_integrations_tab,
+                                                .is_unsaved = webhook_editor::is_unsaved,
                                                 .left = leave};
 
 }

@@ -197,8 +197,11 @@ void draw_template_tab(App& app, Ui& ui) {
   const ServerTemplate saved = templates->empty() ? ServerTemplate{} : templates->front();
   TemplateForm& form = state<TemplateForm>(app);
   follow(form, {saved.name, saved.description});
-  if (form.is_changed()) settings_frame::note_unsaved(app);
   templates->empty() ? draw_new_template(app, ui, form) : draw_template(app, ui, saved, form);
+}
+
+bool is_unsaved(App& app) {
+  return state<TemplateForm>(app).is_changed();
 }
 
 void leave(App& app) {
@@ -212,6 +215,7 @@ constexpr settings_frame::Page TEMPLATE_TAB{.key = "GUILD_TEMPLATES",
                                             .title = "Server Template",
                                             .is_allowed = has_any<MANAGE_GUILD>,
                                             .draw = draw_template_tab,
+                                            .is_unsaved = is_unsaved,
                                             .left = leave};
 
 }

@@ -49,8 +49,8 @@ bool is_follower(const Webhook& webhook) {
   return webhook.type == webhook_type::FOLLOWER;
 }
 
-bool is_renamed(const WebhookEdit& edit, const Webhook& saved) {
-  return text::trim(edit.name) != text::trim(saved.name);
+bool is_renamed(const WebhookEdit& edit) {
+  return text::trim(edit.name) != text::trim(edit.saved_name);
 }
 
 // What wasn't edited follows what others change, so that a save doesn't take it back.
@@ -71,7 +71,7 @@ void pick_avatar(App& app, Snowflake webhook) {
 
 void save(App& app, const WebhookEdit& edit, const Webhook& saved) {
   routes::WebhookChange change;
-  if (is_renamed(edit, saved)) change.name = text::trim(edit.name);
+  if (is_renamed(edit)) change.name = text::trim(edit.name);
   if (edit.channel != saved.channel_id) change.channel = edit.channel;
   if (edit.avatar) change.avatar = edit.avatar->data_address;
   const auto taken = [sent = edit, saved](App& app, Webhook answer) {
@@ -170,15 +170,19 @@ std::optional<Snowflake> edited(App& app) {
   return state<WebhookEdit>(app).id;
 }
 
+bool is_unsaved(App& app) {
+  const WebhookEdit& edit = state<WebhookEdit>(app);
+  return is_renamed(edit) || edit.channel != edit.saved_channel || edit.avatar;
+}
+
 void draw(App& app, Ui& ui, const Webhook& saved) {
   WebhookEdit& edit = state<WebhookEdit>(app);
   follow(edit, saved);
   draw_form(app, ui, edit, saved);
   separator(ui, 14);
   draw_actions(app, ui, saved);
-  if (!is_renamed(edit, saved) && edit.channel == saved.channel_id && !edit.avatar) return;
+  if (!is_unsaved(app)) return;
 
-  settings_frame::note_unsaved(app);
   ui.space(14);
   const bool is_valid = edit.channel && trimmed_length_within(edit.name, 1, LONGEST_NAME);
   const SaveRow clicked = save_row(ui, is_valid, settings_frame::is_sending(app, routes::change_webhook(saved.id, {})));

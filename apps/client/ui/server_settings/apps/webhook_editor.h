@@ -11,6 +11,7 @@ namespace ui::server_settings::webhook_editor {
 void open(App&, const Webhook&);
 void close(App&);
 std::optional<Snowflake> edited(App&);
+bool is_unsaved(App&);
 void draw(App&, Ui&, const Webhook& saved);
 
 }

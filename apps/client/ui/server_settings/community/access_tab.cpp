@@ -119,8 +119,11 @@ void draw_access_tab(App& app, Ui& ui) {
     separator(ui);
     draw_server_rules(ui, access, tab.new_rule);
   });
-  if (!text::trim(tab.new_rule).empty()) settings_frame::note_unsaved(app);
   if (newest) follow(*tab.form, *newest, access.form);
+}
+
+bool has_unsaved_rule(App& app) {
+  return !text::trim(state<Tab>(app).new_rule).empty();
 }
 
 void leave_access_tab(App& app) {
@@ -134,6 +137,7 @@ constexpr settings_frame::Page ACCESS_TAB{.key = "ACCESS",
                                           .title = "Access",
                                           .is_allowed = has_any<MANAGE_GUILD>,
                                           .draw = draw_access_tab,
+                                          .is_unsaved = has_unsaved_rule,
                                           .left = leave_access_tab};
 
 }

@@ -40,7 +40,13 @@ constexpr Benefit BENEFITS[] = {
 
 struct Tab {
   std::optional<std::string> description;  // as typed; none: untouched
+  std::string saved_description;           // as last seen
 };
+
+bool has_unsaved_description(App& app) {
+  const Tab& tab = state<Tab>(app);
+  return tab.description && text::trim(*tab.description) != text::trim(tab.saved_description);
+}
 
 void draw_benefit(Ui& ui, const Benefit& benefit) {
   const palette::Palette& colours = palette::current();
@@ -111,7 +117,9 @@ void draw_description(App& app, Ui& ui, const GuildSettings& guild, bool is_free
   subsection_title(ui, "Server Description");
   description(ui, "How did your server get started? Why should people join? Shown in Server Discovery and invites.");
   ui.space(8);
-  std::optional<std::string>& typed = state<Tab>(app).description;
+  Tab& tab = state<Tab>(app);
+  std::optional<std::string>& typed = tab.description;
+  tab.saved_description = guild.description;
   std::string shown = typed.value_or(guild.description);
   if (text_field(ui, {.text = shown,
                       .id = Id::of("community_description"),
@@ -120,8 +128,7 @@ void draw_description(App& app, Ui& ui, const GuildSettings& guild, bool is_free
                       .limit = 120})
           .changed)
     typed = shown;
-  if (text::trim(shown) == text::trim(guild.description)) return;
-  settings_frame::note_unsaved(app);
+  if (!has_unsaved_description(app)) return;
   ui.space(8);
   ui.row([&](Ui& ui) {
     if (button(ui, is_free ? "Save Changes" : "Saving…", {.kind = ButtonKind::Confirm, .enabled = is_free}).clicked())
@@ -197,6 +204,7 @@ constexpr settings_frame::Page COMMUNITY_TAB{.key = "COMMUNITY",
                                              .is_allowed = has_any<MANAGE_GUILD>,
                                              .sidebar_title = sidebar_title,
                                              .draw = draw_community_tab,
+                                             .is_unsaved = has_unsaved_description,
                                              .left = leave_community_tab};
 
 }

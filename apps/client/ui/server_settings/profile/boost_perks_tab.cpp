@@ -53,7 +53,17 @@ constexpr Perk VANITY_PERK{
 
 struct VanityEdit {
   std::optional<std::string> code;  // none: the field shows the saved one
+  std::string saved;                // as last seen
 };
+
+bool has_unsaved_vanity(App& app) {
+  const auto& [code, saved] = state<VanityEdit>(app);
+  return code && !text::trim(*code).empty() && text::trim(*code) != saved;
+}
+
+void leave_boost_perks_tab(App& app) {
+  state<VanityEdit>(app) = {};
+}
 
 void draw_perk_header(Ui& ui, const Perk& perk) {
   separator(ui);
@@ -106,17 +116,18 @@ void draw_vanity_editor(App& app, Ui& ui) {
     ui.spacing().x = 8;
     ui.set_min_height(36);
     label(ui, prefix, fonts::plain(14), palette::current().text_muted);
-    std::string typed = state<VanityEdit>(app).code.value_or(saved->code);
+    VanityEdit& edit = state<VanityEdit>(app);
+    edit.saved = saved->code;
+    std::string typed = edit.code.value_or(saved->code);
     const float room = ui.available_width() - ui.spacing().x - button_width(ui, "Save");
     const FieldAnswer field = text_field(ui, {.text = typed,
                                               .id = Id::of("vanity_code"),
                                               .hint = "your-server",
                                               .limit = 25,
                                               .width = std::min(220.f, room)});
-    if (field.changed) state<VanityEdit>(app).code = typed;
+    if (field.changed) edit.code = typed;
     const std::string code(text::trim(typed));
-    const bool is_new = !code.empty() && code != saved->code;
-    if (is_new) settings_frame::note_unsaved(app);
+    const bool is_new = has_unsaved_vanity(app);
     const bool is_saving = settings_frame::is_sending(app, routes::set_vanity_url(target(app), code));
     const bool is_wanted = button(ui, "Save", {.enabled = is_new, .busy = is_saving}).clicked() || field.submitted;
     if (is_wanted && is_new && !is_saving) app.later([code](App& app) { save_vanity(app, code); });
@@ -150,7 +161,11 @@ void draw_boost_perks_tab(App& app, Ui& ui) {
 
 }
 
-constexpr settings_frame::Page BOOST_PERKS_TAB{
-    .key = "BOOST_PERKS", .title = "Boost Perks", .is_allowed = has_any<MANAGE_GUILD>, .draw = draw_boost_perks_tab};
+constexpr settings_frame::Page BOOST_PERKS_TAB{.key = "BOOST_PERKS",
+                                               .title = "Boost Perks",
+                                               .is_allowed = has_any<MANAGE_GUILD>,
+                                               .draw = draw_boost_perks_tab,
+                                               .is_unsaved = has_unsaved_vanity,
+                                               .left = leave_boost_perks_tab};
 
 }

@@ -124,7 +124,6 @@ void draw_editor(App& app, Ui& ui) {
   Editor& editor = state<Editor>(app);
   const std::optional<Snowflake> id = editor.form->rule.id;
   const bool busy = is_busy(app, id);
-  if (*editor.form != editor.opened_as) settings_frame::note_unsaved(app);
   ui.scope(Id::of("automod_editor", id.value_or(Snowflake{}).value), [&](Ui& ui) {
     draw_rule_fields(ui, app.store(), target(app), *editor.form);
     ui.row([&](Ui& ui) {
@@ -234,6 +233,11 @@ void draw_automod_tab(App& app, Ui& ui) {
   if (const auto guild = load_guild_settings(app); !not_loaded(ui, guild)) draw_content_filter_section(app, ui, *guild);
 }
 
+bool has_unsaved_rule(App& app) {
+  const Editor& editor = state<Editor>(app);
+  return editor.form && *editor.form != editor.opened_as;
+}
+
 void leave_automod_tab(App& app) {
   state<Editor>(app) = {};
   app::forget(app, routes::automod_rules(target(app)));
@@ -245,6 +249,7 @@ constexpr settings_frame::Page AUTOMOD_TAB{.key = "GUILD_AUTOMOD",
                                            .title = "AutoMod",
                                            .is_allowed = has_any<MANAGE_GUILD>,
                                            .draw = draw_automod_tab,
+                                           .is_unsaved = has_unsaved_rule,
                                            .left = leave_automod_tab};
 
 }

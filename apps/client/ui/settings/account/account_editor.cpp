@@ -265,12 +265,16 @@ void close_editor(App& app) {
   app::forget_account_request(app);
 }
 
+bool is_editor_unsaved(App& app) {
+  const auto& edit = app.state<AccountEdit>();
+  return !edit.new_value.empty() || !edit.email_code.empty();
+}
+
 void draw_editor(App& app, Ui& ui, Editor editor) {
   constexpr void (*BODIES[])(App&, Ui&, AccountEdit&) = {nullptr, draw_username, draw_email, draw_password,
                                                          draw_device};
   auto& edit = app.state<AccountEdit>();
   if (edit.editor != editor) return;
-  if (!edit.new_value.empty() || !edit.email_code.empty()) settings_frame::note_unsaved(app);
   card(ui, [&](Ui& ui) {
     (edit.challenge ? draw_verification : BODIES[size_t(editor)])(app, ui, edit);
     if (edit.opening.is_sending()) {

@@ -15,6 +15,7 @@ Editor open_editor(App&);
 void toggle_editor(App&, Editor);  // in place of another; the same again closes it
 void ask_to_log_out_device(App&, std::string id_hash, std::string name);
 void close_editor(App&);  // and forgets what was typed
+bool is_editor_unsaved(App&);
 
 void draw_editor(App&, Ui&, Editor);  // nothing unless that one is open
 

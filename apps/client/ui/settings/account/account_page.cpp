@@ -138,7 +138,11 @@ constexpr settings_frame::Section SECTIONS[] = {
 
 }
 
-constexpr settings_frame::Page ACCOUNT_PAGE{
-    .key = "ACCOUNT", .title = "Account", .icon = icons::PERSON, .sections = SECTIONS, .left = close_editor};
+constexpr settings_frame::Page ACCOUNT_PAGE{.key = "ACCOUNT",
+                                            .title = "Account",
+                                            .icon = icons::PERSON,
+                                            .sections = SECTIONS,
+                                            .is_unsaved = is_editor_unsaved,
+                                            .left = close_editor};
 
 }
