@@ -23,9 +23,11 @@ float shake(double seconds) {
 
 void draw_buttons(App& app, Ui& ui, bool alarmed) {
   const bool saving = draft_slot(app)->is_saving();
-  ui.spacing().x = 4;
-  const Response saves =
-      button(ui, saving ? "Saving…" : "Save Changes", {.kind = ButtonKind::Confirm, .enabled = !saving});
+  ui.spacing().x = 12;
+  const ButtonLook look{.kind = ButtonKind::Confirm,
+                        .enabled = !saving && may_use_page(app),
+                        .min_size = {button_width(ui, "Save Changes"), 36}};
+  const Response saves = button(ui, saving ? "Saving…" : "Save Changes", look);
   const Response resets = text_link(ui, "Reset", alarmed ? palette::WHITE : palette::current().text_normal);
   app.state<OpenWindow>().bar_buttons = {saves.id, resets.id};
   if (saves.clicked()) app.later(save_draft);
