@@ -213,7 +213,7 @@ TEST_CASE_FIXTURE(Settings, "channel settings: a channel is locked to a role, an
   CHECK(log.size() == logged + 3);
 
   ana.click("Sync Now");
-  CHECK(ana.shows("@everyone will be able to see recipes."));
+  CHECK(ana.shows("@everyone will be able to see #recipes."));
   CHECK_FALSE(record(RECIPES)["permission_overwrites"].items().empty());
   ana.click("Continue");
   CHECK(record(RECIPES)["permission_overwrites"].items().empty());
@@ -247,7 +247,7 @@ TEST_CASE_FIXTURE(Settings,
   const Snowflake category = id_of(record(RECIPES)["parent_id"]);
   set_entry(category, "0", "1024");
   ana.click("Sync Now");
-  CHECK(ana.shows("@everyone won't be able to see recipes any more."));
+  CHECK(ana.shows("@everyone won't be able to see #recipes any more."));
   ana.click("Continue");
   CHECK(record(RECIPES)["permission_overwrites"] == record(category)["permission_overwrites"]);
 }
@@ -381,7 +381,7 @@ TEST_CASE("channel settings: nobody locks themselves out of a channel unasked") 
 
   click_last(cleo, "Cleo Marsh");
   cleo.click("Remove");
-  CHECK(cleo.shows("You won't see recipes yourself any more"));
+  CHECK(cleo.shows("You won't see #recipes yourself any more"));
   cleo.key(Key::Escape);
   CHECK(still_sees());
   cleo.click("Deny View Channel");

@@ -121,17 +121,26 @@ void draw_name(Ui& ui, routes::NewChannel& channel) {
   modal::confirm(ui);
 }
 
-void draw_private_row(Ui& ui, bool is_category, bool& is_private) {
+// A channel without entries of its own has those of its category, which may be private, too.
+Caption who_sees_it(const store::Store& store, const routes::NewChannel& channel) {
+  if (channel.type == ChannelType::Category)
+    return "By making a category private, only selected members and roles will be able to view this category. Synced "
+           "channels in this category will automatically match to this setting.";
+  const Channel* const category = channel.parent ? store::channel(store, *channel.parent) : nullptr;
+  if (category && !channel.is_private && store::is_hidden_from_everyone(store, *category))
+    return std::string(i18n::translate("Permissions synced with category: ")) + category->name;
+  return "Only selected members and roles will be able to view this channel.";
+}
+
+void draw_private_row(Ui& ui, const store::Store& store, routes::NewChannel& channel) {
   paint_icon(ui.painter(), ui.cursor() + Vec2{7, 9}, icons::LOCK, 14, palette::current().header_primary);
   Frame{.inner = {22, 0, 0, 0}}.show(ui, [&](Ui& ui) {
-    toggle_row(ui, is_category ? "Private Category" : "Private Channel", is_private,
-               is_category ? "By making a category private, only selected members and roles will be able to view this "
-                             "category. Synced channels in this category will automatically match to this setting."
-                           : "Only selected members and roles will be able to view this channel.");
+    toggle_row(ui, channel.type == ChannelType::Category ? "Private Category" : "Private Channel", channel.is_private,
+               who_sees_it(store, channel));
   });
 }
 
-void draw_body(Ui& ui, routes::NewChannel& channel) {
+void draw_body(Ui& ui, const store::Store& store, routes::NewChannel& channel) {
   ui.spacing() = {};
   const bool is_category = channel.type == ChannelType::Category;
   if (!is_category) {
@@ -142,7 +151,7 @@ void draw_body(Ui& ui, routes::NewChannel& channel) {
   }
   draw_name(ui, channel);
   ui.space(20);
-  draw_private_row(ui, is_category, channel.is_private);
+  draw_private_row(ui, store, channel);
 }
 
 }
@@ -165,7 +174,7 @@ void draw_create_channel_dialog(App& app, Context& ctx) {
                      .opening = &dialog.opening};
   if (channel.parent && store::channel(app.store(), *channel.parent))
     look.subtitle = i18n::translate_format("in {p}", {{"p", store::channel_name(app.store(), *channel.parent)}});
-  const auto answer = modal::show(ctx, look, [&](Ui& ui) { draw_body(ui, channel); });
+  const auto answer = modal::show(ctx, look, [&](Ui& ui) { draw_body(ui, app.store(), channel); });
   if (answer == modal::Confirmed) app.later(create);
   if (answer == modal::Dismissed) dialog = {};
 }

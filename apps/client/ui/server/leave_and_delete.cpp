@@ -66,15 +66,17 @@ void draw_delete_channel_dialog(App& app, Context& ctx) {
   auto& asked = app.state<Questions>().remove;
   const Channel* channel = asked ? store::channel(app.store(), *asked) : nullptr;
   if (!channel) return asked.reset();
-  const bool is_category = channel->type == ChannelType::Category;
-  const char* title = is_category ? "Delete Category" : "Delete Channel";
-  const std::string what = (is_category ? "" : "#") + channel->name;
-  const auto answer =
-      ask(ctx, "delete_channel", title,
-          i18n::translate_format("Are you sure you want to delete {what}? This cannot be undone.", {{"what", what}}),
-          title);
+  const char* title = channel->type == ChannelType::Category ? "Delete Category" : "Delete Channel";
+  const auto answer = ask(ctx, "delete_channel", title,
+                          i18n::translate_format("Are you sure you want to delete {what}? This cannot be undone.",
+                                                 {{"what", name_in_question(*channel)}}),
+                          title);
   if (answer == modal::Confirmed) delete_channel(app, channel->id);
   if (answer != modal::Open) asked.reset();
+}
+
+std::string name_in_question(const Channel& channel) {
+  return (channel.type == ChannelType::Category ? "" : "#") + channel.name;
 }
 
 }

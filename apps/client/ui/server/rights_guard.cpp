@@ -8,6 +8,7 @@
 #include "store/guilds.h"
 #include "store/names.h"
 #include "store/users.h"
+#include "ui/server/server_dialogs.h"
 #include "ui/settings_frame/question.h"
 
 namespace discord::routes {
@@ -43,7 +44,7 @@ std::string consequences(const store::Store& store, const store::RightsChange& c
   std::string text;
   const auto add = [&](std::string_view sentence) { text += (text.empty() ? "" : "\n\n") + std::string(sentence); };
   if (change.channel) {
-    const std::string_view channel = store::channel_name(store, *change.channel);
+    const std::string channel = name_in_question(*store::channel(store, *change.channel));
     const Snowflake guild = *store::guild_of(store, *change.channel);
     const auto add_audience = [&](const char* sentence, const std::vector<Snowflake>& holders) {
       if (const std::string names = names_of(store, guild, holders); !names.empty())

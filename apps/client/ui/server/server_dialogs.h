@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 
 #include "app/app.h"
 #include "discord/model/channel.h"
@@ -22,5 +23,7 @@ void draw_leave_server_dialog(App&, toolkit::Context&);
 void delete_channel(App&, Snowflake channel);  // or a category
 void ask_to_delete_channel(App&, Snowflake channel);
 void draw_delete_channel_dialog(App&, toolkit::Context&);
+
+std::string name_in_question(const discord::model::Channel&);  // "#general"; a category goes without the sign
 
 }

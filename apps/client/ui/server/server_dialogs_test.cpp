@@ -2,12 +2,13 @@
 
 #include "app/navigation.h"
 #include "discord/routes/channels.h"
+#include "discord/testing/edits.h"
 #include "discord/testing/furniture.h"
 #include "store/channels.h"
 #include "testing/signed_in.h"
 #include "ui/server/server_dialogs.h"
 
-using discord::model::ChannelType, discord::testing::KITCHEN;
+using discord::model::ChannelType, discord::testing::KITCHEN, discord::testing::TEXT_CHANNELS;
 
 TEST_CASE("a refused channel keeps its name for another try, and a private one stays hidden from others") {
   testing::Server server;
@@ -23,6 +24,18 @@ TEST_CASE("a refused channel keeps its name for another try, and a private one s
   ana.screen.advance(1);
   CHECK(ana.shows("secret-sauce"));
   CHECK_FALSE(ben.shows("secret-sauce"));
+}
+
+TEST_CASE("a new channel of a private category says whose permissions it has") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  ui::server::open_create_channel(ana.app, KITCHEN, ChannelType::Text, TEXT_CHANNELS);
+  CHECK_FALSE(ana.shows("synced with category"));
+  const auto lock = json::list({json::object({{"id", KITCHEN}, {"deny", "1024"}})});
+  change_channel(server.world, server.channel(TEXT_CHANNELS), json::object({{"permission_overwrites", lock}}));
+  CHECK(ana.shows("Permissions synced with category: Text Channels"));
+  ana.click("Private Channel");
+  CHECK(ana.shows("Only selected members and roles"));
 }
 
 TEST_CASE("a channel is deleted once the question is answered") {
