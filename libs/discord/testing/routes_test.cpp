@@ -112,6 +112,18 @@ TEST_CASE_FIXTURE(Kitchen, "test server: a new display name reaches one's own cl
   CHECK(std::ranges::count(heard["GUILD_MEMBER_UPDATE"], "ana") > 0);
 }
 
+TEST_CASE_FIXTURE(Kitchen, "test server: AutoMod blocks what its rules name, and tells the moderators") {
+  const auto post = [&](const char* who, std::string_view text) {
+    return ask(who, "POST", "/channels/111/messages", object({{"content", text}})).status;
+  };
+  CHECK(post("ben", "Margarine!") == 400);
+  CHECK(post("ben", "two microwaves") == 400);
+  CHECK(post("ben", "margarines") == 200);
+  CHECK(post("cleo", "Margarine!") == 200);  // moderators are exempt
+  const Value& alert = channel(PANTRY).messages.back();
+  CHECK(alert["embeds"].items().front()["description"].text() == "two microwaves");
+}
+
 TEST_CASE_FIXTURE(Kitchen, "test server: bans are paged and searched") {
   CHECK(banned("?limit=2") == Texts{"mallory", "trudy"});
   CHECK(banned("?after=" + id("trudy")) == Texts{"oscar"});

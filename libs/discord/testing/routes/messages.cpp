@@ -2,6 +2,7 @@
 
 #include "base/text/encodings.h"
 #include "discord/model/channel.h"
+#include "discord/testing/automod.h"
 #include "discord/testing/edits.h"
 #include "discord/testing/furniture.h"
 #include "discord/testing/message_parts.h"
@@ -141,6 +142,7 @@ Answer send_message(Call& call) {
   const json::Value stickers = sticker_items(call.world, call.body["sticker_ids"]);
   const bool has_parts = !attached.items().empty() || !stickers.items().empty() || forwarded || call.body.has("poll");
   if (call.body["content"].text().empty() && !has_parts) return error(400, "Cannot send an empty message", 50006);
+  apply_automod(call, channel);
 
   json::Value fields = only(call.body, {"content", "embeds", "tts", "flags", "nonce", "message_reference"});
   fields.set("attachments", attachment_records(call.world, attached));
