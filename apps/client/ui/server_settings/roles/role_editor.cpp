@@ -50,9 +50,18 @@ RoleEdit merge_role(const RoleEdit& before, const RoleEdit& edited, const RoleEd
 
 void delete_role(App& app, Snowflake guild, Snowflake role) {
   const auto again = [=](App& app) { delete_role(app, guild, role); };
-  if (const auto weighed = server::weigh(app, store::change_of_role(app.store(), guild, role, {}), again))
-    settings_frame::send(app, routes::delete_role(guild, role, *weighed), "Couldn't delete the role: {e}",
-                         [=](App& app, AsOf as_of) { store::remove_role(app.store(), guild, role, as_of); });
+  const auto weighed = server::weigh(app, store::change_of_role(app.store(), guild, role, {}), again);
+  if (!weighed) return;
+  const routes::Route<> deletion = routes::delete_role(guild, role, *weighed);
+  state<RolesState>(app).deletions.insert_or_assign(role, deletion);
+  settings_frame::send(app, deletion, "Couldn't delete the role: {e}",
+                       [=](App& app, AsOf as_of) { store::remove_role(app.store(), guild, role, as_of); });
+}
+
+bool is_deleting(App& app, Snowflake role) {
+  const auto& sent = state<RolesState>(app).deletions;
+  const auto deletion = sent.find(role);
+  return deletion != sent.end() && settings_frame::is_sending(app, deletion->second);
 }
 
 void ask_to_delete(App& app, const Role& role) {
@@ -78,6 +87,10 @@ void draw_search_row(Ui& ui, std::string& search, Permissions& permissions, Perm
 
 void draw_permissions(Ui& ui, std::string& search, Permissions& permissions, Permissions changeable) {
   draw_search_row(ui, search, permissions, changeable);
+  if (changeable.bits && !changeable.has(ADMINISTRATOR)) {
+    ui.space(12);
+    description(ui, "You can only change permissions that you have yourself.");
+  }
   const std::string query = text::lower(text::trim(search));
   const PermissionGroup* titled = nullptr;
   for (const PermissionGroup& group : permission_groups()) {
@@ -122,7 +135,9 @@ void draw_editor(App& app, Ui& ui, const Role& role, RoleEdit& edit) {
   if (!is_editable) return;
   separator(ui, 16);
   ui.space(12);
-  if (button(ui, "Delete Role", {.kind = ButtonKind::Danger}).clicked()) ask_to_delete(app, role);
+  const bool is_busy = is_deleting(app, role.id);
+  const ButtonLook look{.kind = ButtonKind::Danger, .enabled = !is_busy};
+  if (button(ui, is_busy ? "Deleting…" : "Delete Role", look).clicked()) ask_to_delete(app, role);
 }
 
 }

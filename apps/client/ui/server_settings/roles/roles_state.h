@@ -1,10 +1,12 @@
 #pragma once
 
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
 
 #include "discord/model/role.h"
+#include "discord/routes/route.h"
 #include "ui/settings_frame/page.h"
 
 // What the list and the editor of the Roles tab share.
@@ -15,6 +17,7 @@ struct RolesState {
   std::optional<Snowflake> selected;  // none: the list shows
   bool shows_permissions = false;
   std::string role_search, permission_search;
+  std::map<Snowflake, discord::routes::Call> deletions;  // as sent, by role
 };
 
 bool can_edit(const store::Store&, Snowflake guild, const Role&);

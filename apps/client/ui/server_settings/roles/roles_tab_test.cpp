@@ -111,6 +111,17 @@ TEST_CASE_FIXTURE(RolesTab, "roles: a save doesn't give back a right that was ju
   CHECK_FALSE(me.shows("Save Changes"));
 }
 
+TEST_CASE_FIXTURE(RolesTab, "roles: a deletion that waits for its answer shows") {
+  me.click("Cooks");
+  server.fault("/guilds/100/roles/102", {.kind = Fault::Stall});
+  server.gateway.hold(true);
+  me.click("Delete Role");
+  me.click("Okay");
+  CHECK(me.shows("Deleting…"));
+  me.click("Guests");
+  CHECK(me.shows("Delete Role"));
+}
+
 TEST_CASE_FIXTURE(RolesTab, "roles: the editor of a role that is deleted elsewhere closes with its edits") {
   me.click("Cooks");
   retype_name("Chefs");
