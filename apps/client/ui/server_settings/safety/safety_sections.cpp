@@ -33,12 +33,12 @@ void draw_content_filter_section(App& app, Ui& ui, const GuildSettings& guild) {
 void draw_activity_alerts_section(App& app, Ui& ui, const GuildSettings& guild) {
   const bool is_free = !is_changing_guild(app);
   std::optional<Snowflake> channel = guild.safety_alerts_channel_id;
-  bool are_on = raid_alerts_enabled(guild);
+  bool are_on = channel && raid_alerts_enabled(guild);  // the service counts them as on before they have a place
   if (toggle_row(ui, "Activity Alerts", are_on,
                  "Receive notifications for DM or join activity that exceeds usual numbers for your server. Each "
                  "notification will contain information about the activity, including time period and approximate "
                  "number of joins or DMs.",
-                 is_free && (are_on || channel)))
+                 is_free && channel))
     change_guild_settings(app, [&](GuildSettings& edited) { set_raid_alerts(edited, are_on); });
   if (!channel) {
     description(ui, "Select a channel to turn on Activity Alerts.");
