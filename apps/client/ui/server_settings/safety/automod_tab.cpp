@@ -49,6 +49,11 @@ struct Editor {
   bool asks_to_delete = false;
 };
 
+// A long form that closes takes the rest of the page along, so its card is brought back into sight.
+struct ClosedCard {
+  std::optional<uint8_t> trigger;
+};
+
 Editor editor_of(const AutoModRuleForm& form) {
   return {form, form};
 }
@@ -58,9 +63,14 @@ bool is_editing(App& app, std::optional<Snowflake> rule, uint8_t trigger) {
   return form && form->rule.id == rule && form->rule.trigger == trigger;
 }
 
+void close_editor(App& app) {
+  const Editor closed = std::exchange(state<Editor>(app), {});
+  if (closed.form) state<ClosedCard>(app).trigger = closed.form->rule.trigger;
+}
+
 // By the time of an answer the editor may hold another rule.
 void close_editor_of(App& app, std::optional<Snowflake> rule, uint8_t trigger) {
-  if (is_editing(app, rule, trigger)) state<Editor>(app) = {};
+  if (is_editing(app, rule, trigger)) close_editor(app);
 }
 
 routes::Route<AutoModRule> save_route(Snowflake guild, const AutoModRule& before, const AutoModRule& edited) {
@@ -131,8 +141,7 @@ void draw_editor(App& app, Ui& ui) {
       if (id) ui.scope([&](Ui& ui) { draw_delete_controls(app, ui, editor, busy); });
       ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
         if (button(ui, busy ? "Saving…" : "Save", {.enabled = !busy}).clicked()) save_rule(app, editor);
-        if (text_link(ui, "Cancel", palette::current().text_normal).clicked() && !busy)
-          app.later([](App& app) { state<Editor>(app) = {}; });
+        if (text_link(ui, "Cancel", palette::current().text_normal).clicked() && !busy) app.later(close_editor);
       });
     });
   });
@@ -217,7 +226,11 @@ void draw_cards(App& app, Ui& ui, const std::vector<AutoModRule>& all) {
     Rules rules;
     for (const AutoModRule& rule : all)
       if (rule.trigger == card.trigger) rules.push_back(&rule);
-    frame.show(ui, [&](Ui& ui) { draw_card(app, ui, card, rules); });
+    const Response shown = frame.show(ui, [&](Ui& ui) { draw_card(app, ui, card, rules); });
+    if (std::optional<uint8_t>& closed = state<ClosedCard>(app).trigger; closed == card.trigger && !ui.sizing_pass()) {
+      shown.scroll_to_me();
+      closed.reset();
+    }
     ui.space(12);
   }
 }

@@ -32,8 +32,12 @@ TEST_CASE_FIXTURE(Owner, "safety: a community keeps a verification level, and a 
 }
 
 TEST_CASE_FIXTURE(Owner, "safety: alerts need a channel, and choosing one turns them on") {
-  kitchen().set("features", list());
+  kitchen().set("features", list({"COMMUNITY"}));
   open("MODERATION");
+  scroll_to(ana, "Activity Alerts");
+  CHECK(ana.screen.find("Activity Alerts")->value == "off");
+  kitchen().set("features", list());
+  tell_guild_changed(server.world, server.guild(KITCHEN));
   click("Activity Alerts");
   CHECK(last_body("PATCH", "/guilds/100").is_null());
 
@@ -58,6 +62,7 @@ TEST_CASE_FIXTURE(Owner, "safety: taking the alerts' channel away turns them off
 }
 
 TEST_CASE_FIXTURE(Owner, "safety: a switch keeps the features that somebody else has added meanwhile") {
+  kitchen().set("safety_alerts_channel_id", PANTRY);
   kitchen().set("features", list({"NON_COMMUNITY_RAID_ALERTS"}));
   open("MODERATION");
   kitchen().set("features", list({"NON_COMMUNITY_RAID_ALERTS", "INVITES_DISABLED"}));
