@@ -1,5 +1,6 @@
 #include "ui/server_settings/expression/emoji_tab.h"
 
+#include <algorithm>
 #include <span>
 #include <utility>
 
@@ -134,9 +135,14 @@ void finish_rename(App& app) {
 }
 
 // After the rows, since the field also loses the focus by being scrolled out of sight.
-void end_rename_if_left(App& app, Ui& ui) {
+void end_rename_if_left(App& app, Ui& ui, std::span<const UploadedEmoji> emojis) {
   Rename& rename = state<Rename>(app);
   if (!rename.emoji || rename.wants_focus) return;
+  if (std::ranges::find(emojis, rename.emoji, &UploadedEmoji::id) == emojis.end()) {
+    app::toast(app, translate_format("Somebody has deleted :{name}:.", {{"name", rename.before}}));
+    rename = {};
+    return;
+  }
   if (ui.input().key_pressed(Key::Enter) || ui.input().key_pressed(Key::Escape))
     ui.ctx().request_focus(name_id(*rename.emoji));  // Tab goes on from this row
   if (ui.input().consume(Key::Escape)) rename = {};
@@ -234,7 +240,7 @@ void draw_emoji_tab(App& app, Ui& ui) {
   if (not_loaded(ui, emojis)) return;
   for (const Section& section : SECTIONS)
     ui.scope(Id::of("emoji_section", section.is_animated), [&](Ui& ui) { draw_section(app, ui, section, *emojis); });
-  end_rename_if_left(app, ui);
+  end_rename_if_left(app, ui, *emojis);
 }
 
 }

@@ -61,6 +61,14 @@ TEST_CASE_FIXTURE(EmojiTab, "emoji: a refused name is there again when the field
   CHECK(ana.shows(":samovar:"));
 }
 
+TEST_CASE_FIXTURE(EmojiTab, "emoji: who renames one that somebody else deletes is told so") {
+  ana.click(":teapot:");
+  retype("samovar");
+  server.ask("ana", "DELETE", "/guilds/100/emojis/" + std::string(kept("emojis").front()["id"].text()));
+  CHECK(ana.shows("Somebody has deleted :teapot:."));
+  CHECK_FALSE(ana.shows("Couldn't rename"));
+}
+
 TEST_CASE_FIXTURE(EmojiTab, "emoji: after renaming, the keyboard goes on from that row") {
   ana.click(":crumbs:");
   retype("dust");
