@@ -34,12 +34,15 @@ void draw_heading(Ui& ui, AccessState& access) {
   ui.space(12);
 }
 
+void draw_number(Ui& ui, size_t place, Colour ink) {
+  ui.painter().text(ui.allocate(NUMBER_CELL).rect.center(), CENTER, std::to_string(place + 1), fonts::bold(15), ink);
+}
+
 // True: the rule is to be removed.
 bool draw_rule_row(Ui& ui, size_t place, Id id, std::string& rule) {
   bool is_removed = false;
   ui.row([&](Ui& ui) {
-    ui.painter().text(ui.allocate(NUMBER_CELL).rect.center(), CENTER, std::to_string(place + 1), fonts::bold(15),
-                      palette::current().header_primary);
+    draw_number(ui, place, palette::current().header_primary);
     text_field(
         ui,
         {.text = rule, .id = id, .hint = "Enter a rule", .limit = LONGEST_RULE, .width = ui.available_width() - 38});
@@ -52,7 +55,7 @@ void draw_new_rule_row(Ui& ui, std::string& typed, std::vector<std::string>& rul
   const Caption add = "Add a rule";
   const float button_room = std::max(128.f, caption_size(ui.painter(), add.shown(), fonts::bold(14)).x + 48);
   ui.row([&](Ui& ui) {
-    ui.allocate(NUMBER_CELL);
+    draw_number(ui, rules.size(), palette::current().text_muted);
     const FieldAnswer field = text_field(ui, {.text = typed,
                                               .id = Id::of("new_server_rule"),
                                               .hint = "Enter a rule",

@@ -51,15 +51,16 @@ Rect cell(const Rect& row, size_t column) {
           {column == Roles ? row.max.x - MENU_ROOM : start(column + 1) - 8, row.max.y}};
 }
 
-// What the column is too narrow for shows under the pointer.
+// What the column is too narrow for shows under the pointer; there is no second line then.
 void draw_two_lines(Ui& ui, const Rect& cell, Id id, std::string_view first, std::string_view second,
                     std::string_view short_second = {}) {
   if (cell.width() <= 0) return;
   const Vec2 left{cell.min.x, cell.center().y};
   const FontSpec large = fonts::plain(14), small = fonts::plain(12);
-  paint_line(ui, left - Vec2{0, 9}, first, large, palette::current().text_normal, cell.width());
-  paint_line(ui, left + Vec2{0, 9}, short_second.empty() ? second : short_second, small, palette::current().text_muted,
-             cell.width());
+  const std::string_view below = short_second.empty() ? second : short_second;
+  const bool has_second = text_width(ui, below, small) <= cell.width();
+  paint_line(ui, left - Vec2{0, has_second ? 9.f : 0.f}, first, large, palette::current().text_normal, cell.width());
+  if (has_second) paint_line(ui, left + Vec2{0, 9}, below, small, palette::current().text_muted, cell.width());
   if (std::max(text_width(ui, first, large), text_width(ui, second, small)) <= cell.width()) return;
   if (const Response area = ui.interact(cell, id, Sense::hover()); area.hovered())
     area.tooltip(fmt::format("{}\n{}", first, second));
