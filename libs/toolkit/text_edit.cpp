@@ -420,7 +420,7 @@ void Field::paint_frame(const Response& response) const {
 }
 
 void Field::paint_hint(const Rect& inner) const {
-  const GalleyRef hint = Text(edit_.hint).font(edit_.font).layout(ui_, inner.width(), true);
+  const GalleyRef hint = Text(edit_.hint).font(edit_.font).layout(ui_, inner.width(), edit_.rows < 2);
   const Vec2 share{float(edit_.align.x) / 2, float(edit_.align.y) / 2};
   const Vec2 pos = inner.min + (inner.size() - hint->rect.size()) * share;
   const Colour colour = region_.style->visuals.noninteractive.foreground.colour.scaled(0.7f);

@@ -335,6 +335,17 @@ TEST_CASE("what is pasted late takes the place of what was selected, but not of 
   CHECK(field.text == (was_typed ? "one threefour" : "one three"));
 }
 
+TEST_CASE("a long hint takes the rows that its field has") {
+  const auto height = [](int rows) {
+    Typed field("", rows > 1);
+    field.edit.rows = rows;
+    field.edit.hint = Text("Tell people a little more about your event. Markdown, new lines and links work.");
+    field.frame();
+    return field.harness.texts().front().rect.height();
+  };
+  CHECK(height(4) >= 2 * height(1));
+}
+
 TEST_CASE("a long text whose field gets the keyboard back stays where its cursor is") {
   std::string text;
   for (int line = 0; line < 50; ++line) text += std::to_string(line) + "\n";
