@@ -1,6 +1,7 @@
 #include "ui/server_events/event_wizard.h"
 
 #include <algorithm>
+#include <map>
 #include <optional>
 
 #include "app/creations.h"
@@ -28,9 +29,15 @@ struct EventsPopup {
   Opening opening{};
 };
 
+// What was typed and left by Escape. The next wizard goes on with it.
+struct UnfinishedEvents {
+  std::map<Snowflake, EventForm> by_guild;
+};
+
 void created(App& app, Snowflake guild, EventsPopup* popup, const ApiResult<json::Value>& answer) {
   if (!answer && popup) return void(popup->form->error = answer.error().text);
   if (app::failed(app, answer, "Couldn't create the event: {e}")) return;
+  if (!popup) app.state<UnfinishedEvents>().by_guild.erase(guild);
   if (popup) popup->form.reset();
   app::toast(app, "Event created.");
   app::forget(app, routes::scheduled_events(guild));
@@ -61,7 +68,10 @@ void draw_body(App& app, Ui& ui, EventsPopup& popup) {
   if (popup.form) {
     const WizardAnswer answer = draw_wizard(ui, app.store(), guild, *popup.form, popup.opening.is_sending());
     if (answer == WizardAnswer::Create) app.later(create);
-    if (answer == WizardAnswer::Cancelled) popout::close(ui);
+    if (answer == WizardAnswer::Cancelled) {
+      popup.form.reset();
+      popout::close(ui);
+    }
     return;
   }
   const ListAnswer answer = draw_event_list(app, ui, guild);
@@ -78,8 +88,11 @@ void reload_list(App& app, const json::Reader& event) {
 
 void open_wizard(App& app, Snowflake guild) {
   open_list(app, guild);
-  if (can_create_events(app.store(), guild))
-    app.state<EventsPopup>().form = new_event_form(event_channel_choices(app.store(), guild), format::now_ms());
+  if (!can_create_events(app.store(), guild)) return;
+  const auto unfinished = app.state<UnfinishedEvents>().by_guild.extract(guild);
+  app.state<EventsPopup>().form = unfinished
+                                      ? std::move(unfinished.mapped())
+                                      : new_event_form(event_channel_choices(app.store(), guild), format::now_ms());
 }
 
 void open_list(App& app, Snowflake guild) {
@@ -102,7 +115,10 @@ void draw(App& app, Context& ctx) {
                             .frame = frames::dialog(),
                             .dim = 170,
                             .closes_outside = !popup.form};
-  if (!popout::show(ctx, look, [&](Ui& ui) { draw_body(app, ui, popup); })) popup = {};
+  if (popout::show(ctx, look, [&](Ui& ui) { draw_body(app, ui, popup); })) return;
+  if (popup.form && has_words(*popup.form))
+    app.state<UnfinishedEvents>().by_guild[*popup.guild] = std::move(*popup.form);
+  popup = {};
 }
 
 void event_changed(App& app, json::Reader& event) {

@@ -89,6 +89,31 @@ TEST_CASE("events: a refusal is told and keeps what was typed") {
   CHECK(id_from(event["channel_id"]) == LOUNGE);
 }
 
+TEST_CASE("events: what Escape closes is there again, what is cancelled isn't") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  plan_up_to_review(ana);
+  ana.key(Key::Escape);
+  CHECK_FALSE(stays(ana, "Soup night"));
+  open_wizard(ana.app, KITCHEN);
+  CHECK(ana.shows("Soup night"));
+  ana.click("Cancel");
+  open_wizard(ana.app, KITCHEN);
+  CHECK(ana.shows("Where is your event?"));
+}
+
+TEST_CASE("events: the buttons don't move while the form is filled in") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  open_wizard(ana.app, KITCHEN);
+  ana.click("Next");
+  REQUIRE(ana.shows("Give your event a topic."));
+  const Rect before = ana.screen.find("Next")->rect;
+  ana.type("Soup night");
+  CHECK_FALSE(ana.shows("Give your event a topic."));
+  CHECK(ana.screen.find("Next")->rect == before);
+}
+
 TEST_CASE("events: the answer to a cancelled wizard leaves the next one alone") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};

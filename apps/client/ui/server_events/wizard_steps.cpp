@@ -210,6 +210,16 @@ Pressed draw_footer(Ui& ui, const EventForm& form, bool is_valid, bool is_creati
   return pressed;
 }
 
+// While one fills in the event, the line stays free without a problem, too, so that the buttons below don't move.
+void draw_problem(Ui& ui, Step step, const char* problem) {
+  constexpr float LINE = 16;
+  if (step == Step::Location || (step == Step::Review && !problem)) return;
+  ui.sized({ui.available_width(), LINE}, Layout::column(), [&](Ui& ui) {
+    if (problem) label(ui, problem, fonts::plain(12.5f), palette::current().text_muted);
+  });
+  ui.space(8);
+}
+
 WizardAnswer follow(Context& ctx, EventForm& form, Pressed pressed) {
   if (pressed == Pressed::Nothing) return WizardAnswer::Open;
   if (pressed == Pressed::Cancel) return WizardAnswer::Cancelled;
@@ -243,10 +253,7 @@ WizardAnswer draw_wizard(Ui& ui, const store::Store& store, Snowflake guild, Eve
   const char* problem = validate_event_step(form, format::now_ms());
   Pressed pressed = Pressed::Nothing;
   Frame{.inner = Margin::same(MARGIN)}.show(ui, [&](Ui& ui) {
-    if (problem && form.step != Step::Location) {
-      label(ui, problem, fonts::plain(12.5f), palette::current().text_muted);
-      ui.space(8);
-    }
+    draw_problem(ui, form.step, problem);
     pressed = draw_footer(ui, form, !problem, is_creating);
   });
   return follow(ui.ctx(), form, is_submitted && !problem ? Pressed::Forward : pressed);
