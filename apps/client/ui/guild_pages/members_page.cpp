@@ -14,6 +14,7 @@
 #include "text/format/durations.h"
 #include "text/format/service_labels.h"
 #include "text/format/time_texts.h"
+#include "ui/moderation/member_menu.h"
 #include "ui/profile/popout_host.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/emoji_text.h"
@@ -147,6 +148,10 @@ void draw_member(App& app, Ui& ui, const Guild& guild, const FoundMember& member
   }
   draw_roles(ui, cell(rect, Roles), id.with("roles"), roles_of(guild, member));
   if (row.clicked()) profile::toggle_user_popout(app, user, guild.id, cell(rect, MemberSince).min);
+  if (row.secondary_clicked())
+    app.later([user, guild = guild.id, at = row.pointer_pos().value_or(rect.center())](App& app) {
+      moderation::member_menu::open(app, {guild, user}, at);
+    });
 }
 
 void draw_error(Ui& ui, const MemberSearch& search) {

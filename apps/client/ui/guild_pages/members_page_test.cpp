@@ -98,6 +98,19 @@ TEST_CASE("the members page follows who joins and leaves, and stays where it is"
   CHECK(search.members.size() == before);
 }
 
+TEST_CASE("who raids a server is banned from the members page, by right click") {
+  testing::Server server;
+  make_community(server, 3);
+  testing::SignedIn ana{server, "ana"};
+  ana.click("Members");
+  ana.right_click("guest2");
+  ana.click("Ban guest2");
+  ana.click("Suspicious or spam account");
+  ana.click("Ban");
+  CHECK(ana.shows("Banned guest2"));
+  CHECK_FALSE(server.guild(KITCHEN).members.contains(server.person("guest2").id));
+}
+
 TEST_CASE("without an answer the members page shows those who are known, until the gateway returns") {
   testing::Server server;
   make_community(server, 0);
