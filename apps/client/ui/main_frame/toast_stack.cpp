@@ -10,6 +10,7 @@
 #include "toolkit/ui.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/label.h"
+#include "ui/widgets/open_layers.h"
 
 namespace ui::main_frame::toast_stack {
 namespace {
@@ -34,6 +35,18 @@ void draw_toast(App& app, Ui& ui, const app::Toast& toast) {
   shown.describe(WidgetNode::Notice, toast.text.shown());
 }
 
+// How far to the left a stack goes so that it hides no menu, such as the one that the next member is banned from.
+float beside_menus(Context& ctx, Id stack, Vec2 from_corner) {
+  const Vec2 size = ctx.area_rect(stack).value_or(Rect{}).size();
+  const Rect wanted = Rect::anchored(ctx.screen_rect().max + from_corner, size, RIGHT_BOTTOM);
+  std::vector<Rect> menus = open_layers::popouts(ctx);
+  std::ranges::sort(menus, std::greater(), [](const Rect& menu) { return menu.max.x; });
+  Rect free = wanted;
+  for (const Rect& menu : menus)
+    if (free.intersects(menu)) free = free.moved({menu.min.x - GAP - free.max.x, 0});
+  return free.min.x < 0 ? 0 : free.min.x - wanted.min.x;
+}
+
 }
 
 void draw(App& app, Context& ctx) {
@@ -44,9 +57,10 @@ void draw(App& app, Context& ctx) {
   Vec2 from_corner = FROM_CORNER;
   for (const bool stays : {true, false}) {
     if (!std::ranges::count(toasts, stays, &app::Toast::stays)) continue;
-    const Area stack{.id = Id::of("toasts", stays),
+    const Id id = Id::of("toasts", stays);
+    const Area stack{.id = id,
                      .order = Order::Tooltip,
-                     .anchor = {{RIGHT_BOTTOM, from_corner}},
+                     .anchor = {{RIGHT_BOTTOM, from_corner + Vec2{beside_menus(ctx, id, from_corner), 0}}},
                      .interactable = stays};
     const Response shown = stack.show(ctx, [&](Ui& ui) {
       ui.spacing() = {0, GAP};

@@ -5,6 +5,7 @@
 #include "backend/events/session.h"
 #include "testing/client.h"
 #include "ui/main_frame/toast_stack.h"
+#include "ui/widgets/menu.h"
 
 namespace {
 
@@ -29,6 +30,20 @@ TEST_CASE("toasts stand in the lower right corner, the newest at the bottom") {
   CHECK(texts[0].rect.max.y < texts[1].rect.min.y);
   CHECK(texts[0].rect.min.x == 1280 - 16 - 12 - 360);
   CHECK(texts[1].rect.max.y < 800 - 96);
+}
+
+TEST_CASE("a toast hides no open menu") {
+  testing::Client client;
+  app::toast(client.app, "Banned mallory");
+  const auto draw_with_menu = [&](toolkit::Context& ctx) {
+    const std::vector<ui::menu::Item<int>> items(12, {.label = "Kick trudy"});
+    ui::menu::show(ctx, {.id = "member_menu", .at = {1100, 700}}, items);
+    ui::main_frame::toast_stack::draw(client.app, ctx);
+  };
+  client.screen.frames(3, draw_with_menu);
+  REQUIRE(client.screen.find("Banned mallory"));
+  REQUIRE(client.screen.find("Kick trudy"));
+  CHECK(client.screen.find("Banned mallory")->rect.max.x < client.screen.find("Kick trudy")->rect.min.x);
 }
 
 TEST_CASE("a toast goes when its time is over") {

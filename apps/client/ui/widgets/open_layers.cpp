@@ -120,6 +120,16 @@ bool any(Context& ctx) {
   return !current(ctx).stack.empty();
 }
 
+std::vector<Rect> popouts(Context& ctx) {
+  std::vector<Rect> places;
+  for (const OpenLayer& layer : current(ctx).stack) {
+    if (layer.kind != Kind::Popout) continue;
+    if (const auto area = ctx.area_rect(layer.id)) places.push_back(*area);
+    places.insert(places.end(), layer.inside.begin(), layer.inside.end());
+  }
+  return places;
+}
+
 std::optional<Id> front_window(Context& ctx) {
   const auto& stack = current(ctx).stack;
   const auto front =

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <optional>
 #include <span>
+#include <vector>
 
 #include "ui/widgets/names.h"
 
@@ -37,6 +38,7 @@ void take_press(Context&);
 
 bool is_front(Context&, Id);
 bool any(Context&);
+std::vector<Rect> popouts(Context&);       // where popouts and menus lie, and what they draw beside themselves
 std::optional<Id> front_window(Context&);  // takes files that are dropped, or refuses them; none: the chat does
 
 // What a popout draws beside itself, like a submenu. From inside its body.
