@@ -96,7 +96,8 @@ void draw_sync_card(App& app, Ui& ui, const Channel& channel, const Channel& cat
   const float status_width = text_width(ui, status, fonts::plain(14));
   const bool wraps = status_width + text_width(ui, name, fonts::bold(14)) > room;
 
-  const Rect card = ui.allocate({ui.available_width(), synced && !wraps ? 44.f : 60.f}).rect;
+  // As high with the button as without: others may break the sync while a permission below is clicked.
+  const Rect card = ui.allocate({ui.available_width(), 60}).rect;
   const float middle = card.center().y;
   const Vec2 left{card.min.x + 40, wraps ? middle - 9 : middle};
   ui.painter().rect(card, CornerRadii::same(8), palette::faint(15));
@@ -141,11 +142,11 @@ void draw_column_head(App& app, Ui& ui, const Channel& channel) {
 
 void draw_holder(App& app, Ui& ui, const Channel& channel, const Holder& holder, Permissions mine) {
   const palette::Palette& colours = palette::current();
-  ui.sized({ui.available_width(), 28}, Layout::row_from_right(), [&](Ui& ui) {
+  const Rect head = ui.allocate({ui.available_width(), 28}).rect;
+  ui.child({.rect = head, .layout = Layout::row_from_right()}, [&](Ui& ui) {
     if (holder.id != channel.guild_id && text_link(ui, "Remove", palette::legible(colours.danger)).clicked())
       app.later([id = holder.id](App& app) { remove_overwrite(app, id); });
-    const Rect row = ui.max_rect();
-    paint_line(ui, {row.min.x, row.min.y + 14}, holder.name, fonts::bold(16), colours.header_primary,
+    paint_line(ui, {head.min.x, head.center().y}, holder.name, fonts::bold(16), colours.header_primary,
                ui.available_width());
   });
   ui.space(4);

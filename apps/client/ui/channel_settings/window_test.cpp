@@ -231,6 +231,21 @@ TEST_CASE_FIXTURE(Settings, "channel settings: saving @everyone's overwrite does
 }
 
 TEST_CASE_FIXTURE(Settings,
+                  "channel settings: a permission keeps its place when the sync is broken, and for any role") {
+  const auto place = [&] { return ana.screen.find("Deny Manage Channel")->rect; };
+  open(RECIPES, "PERMISSIONS");
+  REQUIRE(ana.shows("Permissions synced with category"));
+  const toolkit::Rect synced = place();
+  const json::Value entry = object({{"id", MODERATORS}, {"type", 0}, {"allow", "0"}, {"deny", "2048"}});
+  change_channel(server.world, server.channel(RECIPES), object({{"permission_overwrites", json::list({entry})}}));
+  REQUIRE(ana.shows("Sync Now"));
+  CHECK(place() == synced);
+  ana.click("Moderators");
+  REQUIRE(ana.shows("Remove"));
+  CHECK(place() == synced);
+}
+
+TEST_CASE_FIXTURE(Settings,
                   "channel settings: an entry and a sync take what the server has, though the gateway is late") {
   const auto set_entry = [&](Snowflake channel, const char* allow, const char* deny) {
     const json::Value entry = object({{"id", KITCHEN}, {"type", 0}, {"allow", allow}, {"deny", deny}});
