@@ -118,7 +118,7 @@ TEST_CASE_FIXTURE(Kitchen, "a pause that another moderator has begun keeps its e
   SUBCASE("before I opened the dialog") {
     pause_invites();
     open(open_security_actions);
-    CHECK(ana.shows("Ends Tomorrow"));
+    CHECK(ana.shows("Ends in a day"));
   }
   SUBCASE("while it was open") {
     open(open_security_actions);

@@ -6,9 +6,9 @@
 #include "app/toasts.h"
 #include "discord/routes/guilds.h"
 #include "store/guilds.h"
+#include "text/format/durations.h"
 #include "text/format/local_time.h"
 #include "text/format/time_texts.h"
-#include "toolkit/groups.h"
 #include "ui/guild_menu/dialogs.h"
 #include "ui/widgets/check_boxes.h"
 #include "ui/widgets/choices.h"
@@ -71,7 +71,8 @@ routes::IncidentActions changed_actions(const Pauses& before, const Pauses& edit
 Caption explained(const char* text, const json::Value& until) {
   std::string explanation(i18n::translate(text));
   if (const auto end = format::unix_ms_of(until.text()); end && lies_ahead(until))
-    explanation += "\n" + i18n::translate_format("Ends {date}", {{"date", format::event_time(*end)}});
+    explanation += "\n" + i18n::translate_format("Ends {date}",
+                                                 {{"date", format::relative_time((*end - format::now_ms()) / 1000)}});
   return explanation;
 }
 
@@ -79,14 +80,18 @@ void draw_actions(Ui& ui, const Guild& guild, const json::Value& incidents, Paus
   std::vector<Choice<uint32_t>> durations{{1, "1 hour"}};
   for (const uint32_t hours : {2, 4, 6, 12, 24})
     durations.push_back({hours, i18n::translate_format("{h} hours", {{"h", std::to_string(hours)}})});
-  ui.spacing().y = 10;
-  name_next(ui, i18n::translate("Duration"));
+  ui.spacing() = {};
+  field_label(ui, "Duration");
   select_box<uint32_t>(ui, Id::of("security_hours"), actions.hours, durations, {.width = ui.available_width()});
-  if (has_feature(guild, "INVITES_DISABLED"))
+  ui.space(20);
+  if (has_feature(guild, "INVITES_DISABLED")) {
     description(ui, "Invites to this server are currently permanently disabled.");
+    ui.space(12);
+  }
   toggle_row(ui, "Pause Invites", actions.invites,
              explained("Temporarily stop new members from joining this server via invite or vanity links.",
                        incidents[INVITES_UNTIL]));
+  ui.space(10);
   toggle_row(ui, "Pause DMs", actions.dms,
              explained("Temporarily stop new direct messages from being sent between members in your server. Friends "
                        "can still DM each other, moderators can still DM members and your Apps can still DM members.",
