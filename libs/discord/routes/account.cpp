@@ -24,7 +24,7 @@ Route<> change_status(std::string_view status, const std::optional<CustomStatus>
     const auto version = newest.has("settings") && known ? std::optional(known->data_version) : std::nullopt;
     return given_fields({{"settings", changed.value_or("")}, {"required_data_version", version}}).fields();
   };
-  return {Patch, Path{record}, Rebase{record, body_on}};
+  return {Patch, Path{record}, Rebase{record, no_part, body_on}};  // the service compares the version
 }
 
 Route<json::Value> account_settings() {

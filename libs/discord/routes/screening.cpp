@@ -45,7 +45,8 @@ Route<ScreeningForm> save_screening_form(Snowflake guild, const ScreeningForm& b
     const auto switched = enabled == false && is_unseen_application ? std::nullopt : enabled;
     return without_nulls(object({{"form_fields", std::move(fields)}, {"enabled", switched}}));
   };
-  return {Patch, path("/guilds/{}/member-verification", guild), Rebase{screening_form(guild).path, body_on}};
+  // The gateway doesn't tell what the form was.
+  return {Patch, path("/guilds/{}/member-verification", guild), Rebase{screening_form(guild).path, no_part, body_on}};
 }
 
 }

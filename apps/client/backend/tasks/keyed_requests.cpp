@@ -69,10 +69,10 @@ net::Task<ApiResult<Value>> send_confirmed(TaskContext session, commands::HttpRe
 
 net::Task<> http_request_task(TaskContext session, commands::HttpRequest command) {
   std::string key = command.key;
-  const bool is_repeated = command.is_repeated;
+  const commands::Tries tries = command.tries;
   Request request = build_request(session, std::move(command));
-  const auto text =
-      is_repeated ? co_await carry_out(session, std::move(request)) : co_await session->api.execute(std::move(request));
+  const auto text = tries == commands::Tries::One ? co_await session->api.execute(std::move(request))
+                                                  : co_await carry_out(session, std::move(request), tries);
   answer(*session, key, discord::http::read_answer<Value>(text));
 }
 

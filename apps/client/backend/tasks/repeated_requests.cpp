@@ -35,7 +35,8 @@ net::Task<> catch_up(TaskContext session, std::chrono::seconds longest) {
   co_await net::within(longest, told.pop());
 }
 
-net::Task<ApiResult<std::string>> carry_out(TaskContext session, discord::http::Request request) {
+net::Task<ApiResult<std::string>> carry_out(TaskContext session, discord::http::Request request,
+                                            commands::Tries tries) {
   request.time_limit = 10s;
   const auto turn = co_await session->changing[request.path].take();
   Repetition repetition(session);
@@ -43,7 +44,7 @@ net::Task<ApiResult<std::string>> carry_out(TaskContext session, discord::http::
     auto answer = co_await session->api.execute(request);
     if (answer) co_return answer;
     if (repetition.has_begun() && request.method == Method::Delete && is_gone(answer.error())) co_return "null";
-    if (!co_await repetition.follows(answer.error())) co_return answer;
+    if (!co_await repetition.follows(answer.error()) || tries == commands::Tries::OneAndPause) co_return answer;
   }
 }
 

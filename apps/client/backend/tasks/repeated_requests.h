@@ -1,5 +1,6 @@
 #pragma once
 
+#include "backend/commands/requests.h"
 #include "backend/task_context.h"
 
 namespace backend {
@@ -27,6 +28,7 @@ constexpr std::chrono::seconds LONGEST_DOUBT{20};  // until what was sent withou
 net::Task<> catch_up(TaskContext, std::chrono::seconds longest);
 
 // For a request that says how something shall be, so that it may be repeated. Those of one path go in their order.
-net::Task<ApiResult<std::string>> carry_out(TaskContext, discord::http::Request);
+net::Task<ApiResult<std::string>> carry_out(TaskContext, discord::http::Request,
+                                            commands::Tries = commands::Tries::UntilAnswered);
 
 }

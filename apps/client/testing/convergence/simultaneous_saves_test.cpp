@@ -1,0 +1,164 @@
+#include <regex>
+
+#include <doctest/doctest.h>
+
+#include "app/requests.h"
+#include "discord/model/guild_settings.h"
+#include "discord/model/lenient.h"
+#include "discord/routes/automod.h"
+#include "discord/routes/channel_settings.h"
+#include "discord/routes/channels.h"
+#include "discord/routes/guild_settings.h"
+#include "discord/routes/guilds.h"
+#include "discord/routes/roles.h"
+#include "discord/testing/edits.h"
+#include "testing/made_clock.h"
+#include "testing/signed_in.h"
+#include "ui/server/rights_guard.h"
+
+// Two save the same record at once: neither knows of the other's change when the own one is written.
+namespace {
+
+using namespace discord::testing;
+using namespace std::chrono_literals;
+using app::App, json::Value, testing::Server;
+namespace routes = discord::routes;
+
+// What of the server's records is saved, each time by one of two people.
+struct Subject {
+  const char* name;
+  void (*save)(App&, const Value& record, bool is_first);
+  const Value& (*record)(Server&);
+};
+
+const Value& guests(Server& server) {
+  return server.guild(KITCHEN).roles.at(GUESTS);
+}
+const Value& general(Server& server) {
+  return server.channel(GENERAL).record;
+}
+const Value& questions(Server& server) {
+  return server.channel(QUESTIONS).record;
+}
+const Value& automod_rule(Server& server) {
+  return server.guild(KITCHEN).collections.at("auto_moderation_rules").front();
+}
+const Value& kitchen(Server& server) {
+  return server.guild(KITCHEN).record;
+}
+
+void save_rights(App& app, const Value& record, bool is_first) {
+  const auto role = *discord::model::taken<routes::Role>(record);
+  routes::RoleEdit edited = routes::edit_of(role);
+  edited.permissions.bits ^= is_first ? 0b0110 : 0b1000;
+  app::request(app, routes::modify_role(KITCHEN, routes::edit_of(role), edited, *ui::server::weigh(app, {}, {})));
+}
+
+void save_entry(App& app, const Value&, bool is_first) {
+  const routes::PermissionOverwrite before{.id = GUESTS};
+  routes::PermissionOverwrite edited = before;
+  (is_first ? edited.allow : edited.deny).bits = is_first ? 0b0110 : 0b1000;
+  app::request(app, routes::set_overwrite(GENERAL, before, edited, *ui::server::weigh(app, {}, {})));
+}
+
+void save_tag(App& app, const Value& record, bool is_first) {
+  const auto before = routes::edit_of(*discord::model::taken<routes::ForumTag>(record["available_tags"].items()[0]));
+  routes::ForumTagEdit edited = before;
+  is_first ? void(edited.name = "Bread") : void(edited.moderated = !edited.moderated);
+  app::request(app, routes::change_forum_tag(QUESTIONS, before, edited));
+}
+
+void save_flags(App& app, const Value& record, bool is_first) {
+  const auto before = routes::edit_of(*discord::model::taken<routes::Channel>(record));
+  routes::ChannelEdit edited = before;
+  edited.flags ^= is_first ? 0b1'0000 : 0b10;
+  app::request(app, routes::modify_channel(QUESTIONS, before, edited));
+}
+
+void save_words(App& app, const Value& record, bool is_first) {
+  const auto before = *discord::model::taken<routes::AutoModRule>(record);
+  routes::AutoModRule edited = before;
+  edited.keywords.push_back(is_first ? "ketchup" : "crisps");
+  app::request(app, routes::change_automod_rule(KITCHEN, before, edited));
+}
+
+void save_features(App& app, const Value& record, bool is_first) {
+  const auto before = *discord::model::taken<routes::GuildSettings>(record);
+  routes::GuildSettings edited = before;
+  edited.features.push_back(is_first ? "INVITES_DISABLED" : "RAID_ALERTS_DISABLED");
+  app::request(app, routes::change_guild(KITCHEN, before, edited));
+}
+
+void pause(App& app, const Value&, bool is_first) {
+  constexpr const char* END = "2040-01-01T00:00:00+00:00";
+  routes::IncidentActions actions;
+  (is_first ? actions.pause_invites_until : actions.pause_dms_until) = END;
+  app::request(app, routes::take_incident_actions(KITCHEN, actions));
+}
+
+// The first takes #general to the end, the second #pantry to the front.
+void move(App& app, const Value&, bool is_first) {
+  const auto order =
+      is_first ? std::vector{RECIPES, QUESTIONS, PANTRY, GENERAL} : std::vector{PANTRY, GENERAL, RECIPES, QUESTIONS};
+  app::request(app, routes::move_channel(KITCHEN, {is_first ? GENERAL : PANTRY, false, TEXT_CHANNELS, order}));
+}
+
+constexpr Subject SUBJECTS[] = {
+    {"the rights of a role", save_rights, guests},
+    {"a channel's entry", save_entry, general},
+    {"a forum's tag", save_tag, questions},
+    {"a channel's flags", save_flags, questions},
+    {"the words of an AutoMod rule", save_words, automod_rule},
+    {"a server's features", save_features, kitchen},
+    {"the pauses of a server", pause, kitchen},
+    {"the order of channels", move, general},
+};
+
+enum class Meeting { OneAfterTheOther, AtOnce, AtOnceWithLateGateway, AmidRepetition };
+
+std::string saved(const Subject& subject, Meeting meeting) {
+  testing::MadeClock clock;
+  Server server;
+  testing::SignedIn ana{server, "ana"}, ben{server, "ana"};  // on two devices
+  const auto pass = [&](std::chrono::seconds time) {
+    for (; time > 0s; time -= 1s) {
+      clock.pass(1s);
+      server.settle();
+    }
+  };
+  constexpr Fate FATES[] = {Fate::Fine, Fate::LateRequest, Fate::LateRequest, Fate::LostAnswer};
+  server.weather = [&](const Seen& seen) { return seen.method == "GET" ? Fate::Fine : FATES[int(meeting)]; };
+  const Value before = subject.record(server);
+  subject.save(ana.app, before, true);
+  server.settle();
+  if (meeting == Meeting::AmidRepetition) server.weather = {};
+  subject.save(ben.app, before, false);
+  server.settle();
+  server.weather = {};
+  server.gateway.hold(meeting == Meeting::AtOnceWithLateGateway);
+  while (server.held_back()) {
+    server.release(0);
+    server.settle();
+  }
+  pass(4s);
+  server.gateway.hold(false);
+  pass(6s);
+  std::string result;
+  for (const Snowflake channel : {GENERAL, RECIPES, QUESTIONS, PANTRY})
+    result += to_text(server.channel(channel).record["position"]) + " ";
+  static const std::regex new_ids("\"([0-9]{17,}|[0-9a-f]{32})\"");  // others in each world
+  return result + std::regex_replace(to_text(subject.record(server)), new_ids, "id");
+}
+
+}
+
+TEST_CASE("of two simultaneous saves of one record none is lost") {
+  for (const Subject& subject : SUBJECTS) {
+    INFO(std::string(subject.name));
+    const std::string both = saved(subject, Meeting::OneAfterTheOther);
+    CHECK(saved(subject, Meeting::AtOnce) == both);
+    CHECK(saved(subject, Meeting::AtOnceWithLateGateway) == both);
+    if (subject.save == move) continue;  // a repeated move counts from where its neighbour has gone meanwhile
+    CHECK(saved(subject, Meeting::AmidRepetition) == both);
+  }
+}
