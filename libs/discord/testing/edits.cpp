@@ -241,7 +241,26 @@ void change_channel(World& world, Channel& channel, const Value& fields) {
       change_channel(world, other, object({{"permission_overwrites", entries}}));
 }
 
-// A category's channels stay, without one; a channel's threads, invites and webhooks go with it.
+// Whatever names the channel: the settings of its guild, and events that were to take place there.
+void forget_channel(World& world, Guild& guild, Snowflake channel) {
+  for (const char* list : {"invites", "webhooks"})
+    std::erase_if(guild.collections[list], [&](const Value& record) { return id_of(record["channel_id"]) == channel; });
+  std::erase_if(guild.collections["guild_scheduled_events"], [&](const Value& event) {
+    if (id_of(event["channel_id"]) != channel) return false;
+    world.tell_guild(guild, "GUILD_SCHEDULED_EVENT_DELETE", event);
+    return true;
+  });
+  bool is_changed = false;
+  for (const char* setting : {"system_channel_id", "afk_channel_id", "widget_channel_id", "rules_channel_id",
+                              "public_updates_channel_id", "safety_alerts_channel_id"}) {
+    if (id_of(guild.record[setting]) != channel) continue;
+    guild.record.set(setting, nullptr);
+    is_changed = true;
+  }
+  if (is_changed) tell_guild_changed(world, guild);
+}
+
+// A category's channels stay, without one; a channel's threads go with it.
 void remove_channel(World& world, Channel& channel) {
   const Snowflake id = channel.id;
   for (const Snowflake person : people_in_voice(world, id)) leave_voice(world, person);
@@ -250,10 +269,7 @@ void remove_channel(World& world, Channel& channel) {
                 [&](auto& entry) { return is_child(entry) && entry.second.record.has("thread_metadata"); });
   for (auto& entry : world.channels)
     if (is_child(entry)) change_channel(world, entry.second, object({{"parent_id", nullptr}}));
-  if (channel.guild)
-    for (const char* list : {"invites", "webhooks"})
-      std::erase_if(world.guilds.at(*channel.guild).collections[list],
-                    [&](const Value& record) { return id_of(record["channel_id"]) == id; });
+  if (channel.guild) forget_channel(world, world.guilds.at(*channel.guild), id);
   tell_of_channel(world, channel, "DELETE");
   world.channels.erase(id);
 }

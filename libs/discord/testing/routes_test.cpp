@@ -106,6 +106,36 @@ TEST_CASE_FIXTURE(Kitchen, "test server: channels that are synced with their cat
   CHECK(entries(PANTRY) == before);
 }
 
+TEST_CASE_FIXTURE(Kitchen, "test server: a channel goes with its events, but not while Community needs it") {
+  ask("ana", "PATCH", "/guilds/100",
+      object({{"features", json::list({"COMMUNITY"})}, {"rules_channel_id", GENERAL}, {"afk_channel_id", LOUNGE}}));
+  CHECK(ask("ana", "DELETE", "/channels/111").body["code"].whole() == 50074u);
+  CHECK(ask("ana", "DELETE", "/channels/121").status == 200);
+  CHECK(guild(KITCHEN).record["afk_channel_id"].is_null());
+  CHECK(ask("ana", "GET", "/guilds/100/scheduled-events").body.items().size() == 1);
+  CHECK(heard["GUILD_SCHEDULED_EVENT_DELETE"].size() == 5);
+}
+
+TEST_CASE_FIXTURE(Kitchen, "test server: who joins is welcomed and stands first, unless invites are paused") {
+  const Value pause = object({{"invites_disabled_until", timestamp(60)}});
+  ask("ana", "PUT", "/guilds/100/incident-actions", pause);
+  CHECK(ask("finn", "POST", "/invites/kitchen").status == 403);
+  ask("ana", "PUT", "/guilds/100/incident-actions", object({}));
+  CHECK(ask("finn", "POST", "/invites/kitchen").status == 200);
+  CHECK(channel(GENERAL).messages.back()["type"].whole() == 7u);
+
+  guild(KITCHEN).members.at(person("dan").id).set("joined_at", timestamp(60));
+  const auto names = [&](const Value& search) {
+    Texts found;
+    const Value page = ask("ana", "POST", "/guilds/100/members-search", search).body;
+    for (const Value& row : page["members"].items()) found.emplace_back(row["member"]["user"]["username"].text());
+    return found;
+  };
+  CHECK(names(object({{"sort", 1}, {"limit", 2}})) == Texts{"dan", "finn"});
+  const Value dan = object({{"guild_joined_at", (std::time(nullptr) + 60) * 1000}, {"user_id", person("dan").id}});
+  CHECK(names(object({{"sort", 1}, {"limit", 1}, {"before", dan}})) == Texts{"finn"});
+}
+
 TEST_CASE_FIXTURE(Kitchen, "test server: a new display name reaches one's own clients and those in one's servers") {
   ask("ben", "PATCH", "/users/@me", object({{"global_name", "Benedict"}}));
   CHECK(heard["USER_UPDATE"] == Texts{"ben"});

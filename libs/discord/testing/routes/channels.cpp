@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "discord/model/channel.h"
 #include "discord/model/message_type.h"
 #include "discord/testing/audit.h"
@@ -106,9 +108,19 @@ void leave(const Call& call, Channel& group) {
         object({{"type", model::message_type::RECIPIENT_REMOVED}, {"mentions", json::list({user_record(*call.me)})}}));
 }
 
+void require_not_needed(const World& world, const Channel& channel) {
+  if (!channel.guild) return;
+  const Value& guild = world.guilds.at(*channel.guild).record;
+  const bool is_community = std::ranges::count(guild["features"].items(), Value("COMMUNITY")) > 0;
+  for (const char* needed : {"rules_channel_id", "public_updates_channel_id"})
+    if (is_community && id_of(guild[needed]) == channel.id)
+      refuse(400, "Cannot delete a channel required for Community guilds", 50074);
+}
+
 // A group is left, a direct conversation closed for the caller alone.
 Answer remove(Call& call) {
   Channel& channel = managed_channel(call);
+  require_not_needed(call.world, channel);
   const Value record = as_i_see_it(call, channel);
   audit_in(call, channel, {.action = AUDIT_DELETE, .target = channel.id, .before = record});
   if (channel.guild)

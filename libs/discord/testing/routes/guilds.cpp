@@ -76,10 +76,14 @@ bool is_mine(const Call& call, const Guild& guild) {
 
 // The id 1 asks for a new channel.
 void create_community_channels(Call& call, Guild& guild) {
-  for (const auto& [field, name] :
-       {std::pair{"rules_channel_id", "rules"}, {"public_updates_channel_id", "moderator-only"}})
-    if (call.body[field].text() == "1")
-      call.body.set(field, add_channel(call.world, guild, object({{"name", name}})).id);
+  const auto create = [&](const char* field, const char* name, const Value& entries) {
+    if (call.body[field].text() != "1") return;
+    const Value fields = object({{"name", name}, {"permission_overwrites", entries}});
+    call.body.set(field, add_channel(call.world, guild, fields).id);
+  };
+  create("rules_channel_id", "rules", json::list());
+  const Value nobody = object({{"id", guild.id}, {"type", 0}, {"deny", permission_bits({model::VIEW_CHANNEL})}});
+  create("public_updates_channel_id", "moderator-only", json::list({nobody}));
 }
 
 Answer change(Call& call) {

@@ -2,6 +2,7 @@
 
 #include "base/json/parse.h"
 #include "base/text/strings.h"
+#include "discord/model/message_type.h"
 #include "discord/testing/collection.h"
 #include "discord/testing/edits.h"
 #include "discord/testing/furniture.h"
@@ -76,14 +77,26 @@ Answer look_up(Call& call) {
                            {"approximate_presence_count", std::ranges::count_if(guild.members, is_online)}})));
 }
 
+void welcome(Call& call, const Guild& guild) {
+  constexpr uint64_t WITHOUT_WELCOMES = 1;  // of the system channel's flags
+  const auto channel = call.world.channels.find(id_of(guild.record["system_channel_id"]));
+  if (channel == call.world.channels.end() ||
+      guild.record["system_channel_flags"].whole().value_or(0) & WITHOUT_WELCOMES)
+    return;
+  post_message(call.world, channel->second, *call.me, object({{"type", model::message_type::JOINED}}));
+}
+
 Answer join(Call& call) {
   const auto [guild, invite] = invite_in_path(call);
+  if (guild.record["incidents_data"]["invites_disabled_until"].text() > timestamp())
+    return error(403, "Invites to this server are paused. Please try again later.", 0);
   for (const Value& ban : guild.collections["bans"])
     if (id_of(ban["user"]["id"]) == call.me->id) return error(403, "The user is banned from this guild.", 40007);
   const bool is_new = !guild.members.contains(call.me->id);
   if (is_new) {
     invite.set("uses", invite["uses"].whole().value_or(0) + 1);
     add_member(call.world, guild, call.me->id);
+    welcome(call, guild);
   }
   return ok(merged(with_places(call.world, guild, invite), object({{"new_member", is_new}})));
 }

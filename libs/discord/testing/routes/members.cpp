@@ -42,7 +42,9 @@ Answer list(Call& call) {
   return ok(call.page(std::move(members), "user", 1));
 }
 
-// By name or id, in the order of the users' ids whatever the sort: odd sorts from the newest, even from the oldest.
+// By when they joined, or by account alone; odd sorts go from the newest, even ones from the oldest.
+enum { BY_JOINING_LAST = 1, BY_JOINING_FIRST, BY_NEWEST_ACCOUNT, BY_OLDEST_ACCOUNT };
+
 Answer search(Call& call) {
   const Guild& guild = call.guild();
   require(permissions_in(guild, call.me->id)
@@ -59,13 +61,21 @@ Answer search(Call& call) {
     found.back().set("join_source_type", BY_INVITE);
     if (guild.id == KITCHEN) found.back().set("source_invite_code", "kitchen");
   }
-  const auto user_of = [](const Value& row) { return id_of(row["member"]["user"]["id"]); };
-  std::ranges::sort(found, {}, user_of);
-  if (call.body["sort"].whole().value_or(1) % 2) std::ranges::reverse(found);
+  const uint64_t sort = call.body["sort"].whole().value_or(BY_JOINING_LAST);
+  const auto place_of = [sort](const Value& row) {
+    const Value& member = row["member"];
+    return std::pair(sort <= BY_JOINING_FIRST ? member["joined_at"].text() : "", id_of(member["user"]["id"]));
+  };
+  std::ranges::sort(found, {}, place_of);
+  if (sort % 2) std::ranges::reverse(found);
   const size_t total = found.size();
-  const Value& cursor = call.body[call.body.has("after") ? "after" : "before"]["user_id"];
-  if (const auto last = std::ranges::find(found, id_of(cursor), user_of); last != found.end())
-    found.erase(found.begin(), last + 1);
+  // The last one shown may have gone meanwhile.
+  if (const Value& last = call.body[sort % 2 ? "before" : "after"]; !last.is_null()) {
+    const std::string joined =
+        timestamp(int64_t(last["guild_joined_at"].whole().value_or(0) / 1000) - std::time(nullptr));
+    const std::pair<std::string_view, Snowflake> end{joined, id_of(last["user_id"])};
+    std::erase_if(found, [&](const Value& row) { return sort % 2 ? place_of(row) >= end : place_of(row) <= end; });
+  }
   found.resize(std::min<size_t>(found.size(), call.body["limit"].whole().value_or(25)));
   return ok(json::object({{"members", std::move(found)}, {"total_result_count", total}}));
 }
