@@ -112,9 +112,13 @@ void explain(Ui& ui, const Caption& text) {
   ui.space(20);
 }
 
-bool reason_field(Ui& ui, const char* caption, std::string& reason) {
-  const TextField field{
-      .text = reason, .id = Id::of("moderation_reason"), .label = caption, .rows = 3, .limit = LONGEST_REASON};
+bool reason_field(Ui& ui, const char* caption, std::string& reason, bool takes_focus) {
+  const TextField field{.text = reason,
+                        .id = Id::of("moderation_reason"),
+                        .label = caption,
+                        .rows = 3,
+                        .limit = LONGEST_REASON,
+                        .takes_focus = takes_focus};
   return text_field(ui, field).changed;
 }
 
@@ -135,14 +139,14 @@ void draw(Ui& ui, const Member&, Timeout& timeout) {
   field_label(ui, "Duration");
   chips<uint32_t>(ui, timeout.seconds, TIMEOUTS);
   ui.space(20);
-  reason_field(ui, "Reason", timeout.reason);
+  reason_field(ui, "Reason", timeout.reason, true);
 }
 
 void draw(Ui& ui, const Member& member, Kick& kick) {
   explain(ui, with_name("Are you sure you want to kick {name} from the server? They will be able to re-join again "
                         "with a new invite.",
                         member));
-  reason_field(ui, "Reason for Kick", kick.reason);
+  reason_field(ui, "Reason for Kick", kick.reason, true);
 }
 
 void draw(Ui& ui, const Member&, BanForm& ban) {
@@ -150,7 +154,7 @@ void draw(Ui& ui, const Member&, BanForm& ban) {
   if (radio_rows<BanReason>(ui, ban.reason, BAN_REASONS)) ban.reason_missing = false;
   if (ban.reason == BanReason::Other) {
     ui.space(8);
-    if (reason_field(ui, "", ban.other)) ban.reason_missing = false;
+    if (reason_field(ui, "", ban.other, false)) ban.reason_missing = false;
   }
   if (ban.reason_missing) {
     ui.space(6);

@@ -111,7 +111,6 @@ TEST_CASE("a refused kick keeps its dialog and the typed reason") {
   const Snowflake ben = server.person("ben").id;
   ask_to_kick(ana.app, {KITCHEN, {.id = ben, .username = "ben"}});
   server.settle();
-  ana.click("Reason for Kick");
   ana.type("burnt the soup");
   server.fault("/guilds/100/members/", {.status = 403, .code = 50013});
   ana.click("Kick");
