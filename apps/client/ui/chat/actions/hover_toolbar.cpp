@@ -34,6 +34,7 @@ struct Toolbar {
 // A frame may draw the list twice, with the message in another place: it is hovered in both by the picture before them.
 struct Toolbars {
   Toolbar last, before;
+  std::vector<std::string> emoji;  // the same as long as it stays at its message, or a second click would mean another
   static constexpr auto lives = app::Lives::Channel;
 };
 
@@ -112,13 +113,18 @@ class ToolbarButtons {
 }
 
 void draw_hover_toolbar(App& app, Ui& ui, const Message& message, const Rect& row) {
-  const auto quick = store::can_react(app.store(), message) ? expression::frequent_emoji(app, QUICK_REACTIONS)
-                                                            : std::span<const std::string>();
+  auto& [last, before, emoji] = app.state<Toolbars>();
+  const bool has_come = last.message != message.id || last.pass + 2 < ui.ctx().frame_nr();
+  if (has_come) {
+    const auto most_used = expression::frequent_emoji(app, QUICK_REACTIONS);
+    emoji.assign(most_used.begin(), most_used.end());
+  }
+  const auto quick =
+      store::can_react(app.store(), message) ? std::span<const std::string>(emoji) : std::span<const std::string>();
   const auto is_shown = [&](const Tool& tool) { return tool.is_shown(app.store(), message); };
   const float width = BUTTON * float(quick.size() + size_t(std::ranges::count_if(TOOLS, is_shown))) + 2 * MARGIN;
   const Vec2 at{row.max.x - 16 - width, std::max(row.min.y - 16, ui.clip_rect().min.y + 2)};
   const Rect rect = Rect::from_size(at, {width, BUTTON + 2 * MARGIN});
-  auto& [last, before] = app.state<Toolbars>();
   if (last.time != ui.input().time) before = last;
   last = {message.id, rect, ui.ctx().frame_nr(), ui.input().time};
 
@@ -129,13 +135,13 @@ void draw_hover_toolbar(App& app, Ui& ui, const Message& message, const Rect& ro
   ui.interact(rect, Id::of("message_toolbar", message.id), {.click = true});  // nothing behind it takes a click
 
   ToolbarButtons buttons(app, ui, message, at + Vec2{MARGIN, MARGIN});
-  for (const std::string& emoji : quick) buttons.draw(emoji);
+  for (const std::string& each : quick) buttons.draw(each);
   for (const Tool& tool : TOOLS)
     if (is_shown(tool)) buttons.draw(tool);
 }
 
 std::optional<Snowflake> toolbar_under_pointer(App& app, const Ui& ui) {
-  const auto& [last, before] = app.state<Toolbars>();
+  const auto& [last, before, emoji] = app.state<Toolbars>();
   const Toolbar& toolbar = last.time == ui.input().time ? before : last;
   const bool was_shown = toolbar.pass + 2 >= ui.ctx().frame_nr();
   return was_shown && ui.pointer_over(toolbar.rect) ? toolbar.message : std::nullopt;
