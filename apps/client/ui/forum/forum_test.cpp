@@ -4,6 +4,7 @@
 #include <doctest/doctest.h>
 #include <fmt/format.h>
 
+#include "app/messages/drafts.h"
 #include "app/navigation.h"
 #include "discord/model/flags.h"
 #include "discord/testing/edits.h"
@@ -14,6 +15,7 @@
 #include "testing/signed_in.h"
 #include "ui/composer/uploads.h"
 #include "ui/forum/feed.h"
+#include "ui/forum/post_bar.h"
 #include "ui/forum/post_card.h"
 #include "ui/widgets/names.h"
 
@@ -203,6 +205,23 @@ TEST_CASE_FIXTURE(Forum, "a post is found and opened by keyboard, and the list i
   open(ben);
   ben.screen.advance(1);
   CHECK(ben.shows("About Post 9 and more"));
+}
+
+TEST_CASE_FIXTURE(Forum, "where the post that one writes in is deleted, the rest of the sentence searches nothing") {
+  ::testing::SignedIn ben{server, "ben"};
+  const Snowflake post = add_post("Bread").id;
+  server.settle();
+  open(ben, post);
+  ben.type("Try");
+  CHECK(app::draft(ben.app, post).text == "Try");
+  remove_channel(server.world, server.channel(post));
+  server.settle();
+  CHECK(app::place(ben.app).channel == QUESTIONS);
+  ben.type(" rye");
+  CHECK(forum::post_bar_text(ben.app, QUESTIONS).empty());
+  ben.key(Key::Tab);
+  ben.type("oats");
+  CHECK(forum::post_bar_text(ben.app, QUESTIONS) == "oats");
 }
 
 TEST_CASE_FIXTURE(Forum, "Escape in the message search leaves a new post alone") {

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/keyboard.h"
 #include "app/messages/chat_sight.h"
 #include "app/navigation.h"
 #include "store/channels.h"
@@ -27,8 +28,10 @@ const Channel* open_forum(App& app) {
   return channel && is_forum(channel->type) ? channel : nullptr;
 }
 
-// The keyboard begins at the post bar, unless that would scroll the list away from where it was left.
+// The keyboard begins at the post bar, unless that would scroll the list away from where it was left. Where a post that
+// one was writing in has been deleted, it waits until one turns to the forum.
 void give_first_focus(App& app, Ui& ui, const Channel& forum) {
+  if (app::keys_wait(app)) return;
   if (std::exchange(app.state<Visit>().has_begun, true) || return_focus_to_post(app, forum)) return;
   if (ui.cursor().y >= ui.clip_rect().min.y) focus_post_bar(app);
 }
