@@ -50,6 +50,28 @@ TEST_CASE_FIXTURE(IntegrationsTab, "integrations: a renamed webhook stays where 
   CHECK(discord::model::id_from(webhook["channel_id"]) == discord::testing::GENERAL);
 }
 
+TEST_CASE("integrations: a typed name outlives the loss of the right to webhooks") {
+  testing::Server server;
+  testing::SignedIn cleo{server, "cleo"};
+  const auto grant = [&](std::initializer_list<Permission> permissions) {
+    change_role(server.world, server.guild(KITCHEN), MODERATORS,
+                json::object({{"permissions", permission_bits(permissions)}}));
+    server.settle();
+  };
+  using enum discord::model::Permission;
+  grant({MANAGE_GUILD, MANAGE_WEBHOOKS});
+  cleo.app.later(app::wishes::OpenServerSettings{KITCHEN, "INTEGRATIONS"});
+  cleo.click("View Webhooks");
+  cleo.click("Oven Timer");
+  cleo.click("NAME");
+  cleo.type(" 2");
+  grant({MANAGE_GUILD});
+  CHECK(cleo.shows("Nothing to see here"));
+  CHECK_FALSE(cleo.shows("New Webhook"));
+  grant({MANAGE_GUILD, MANAGE_WEBHOOKS});
+  CHECK(cleo.shows("Oven Timer 2"));
+}
+
 TEST_CASE_FIXTURE(IntegrationsTab, "integrations: the copied address holds the webhook's token") {
   ana.click("View Webhooks");
   ana.click("Oven Timer");
