@@ -119,8 +119,9 @@ Colour mix(Colour from, Colour to, float share) {
 }
 
 Colour over(Colour pane, Colour ground) {
+  const float shines_through = 1 - float(pane.a) / 255;
   const auto mix = [&](uint8_t top, uint8_t below) {
-    return uint8_t(std::min(top + below * (255 - pane.a) / 255, 255));
+    return uint8_t(std::min(float(top) + float(below) * shines_through + 0.5f, 255.f));
   };
   return {mix(pane.r, ground.r), mix(pane.g, ground.g), mix(pane.b, ground.b), 255};
 }

@@ -198,13 +198,6 @@ constexpr Slot SLOTS[] = {
     {"danger", &Palette::danger},
 };
 
-Colour over(Colour colour, Colour ground) {
-  const auto mixed = [&](uint8_t top, uint8_t below) {
-    return uint8_t(std::lround(std::lerp(float(below), float(top), float(colour.a) / 255)));
-  };
-  return {mixed(colour.r, ground.r), mixed(colour.g, ground.g), mixed(colour.b, ground.b), 255};
-}
-
 Colour premultiplied(Colour colour) {
   const auto times = [&](uint8_t channel) { return uint8_t((channel * colour.a * 2 + 255) / 510); };
   return {times(colour.r), times(colour.g), times(colour.b), colour.a};
@@ -250,7 +243,8 @@ Palette with_slots(Palette palette, const std::map<std::string, Colour>& slots) 
   for (const Slot& slot : SLOTS) {
     const auto found = slots.find(std::string(slot.name));
     if (found == slots.end()) continue;
-    palette.*slot.colour = slot.beneath ? over(found->second, palette.*slot.beneath) : premultiplied(found->second);
+    const Colour colour = premultiplied(found->second);
+    palette.*slot.colour = slot.beneath ? colour_math::over(colour, palette.*slot.beneath) : colour;
   }
   return palette;
 }

@@ -92,11 +92,7 @@ Colour theme_surface_colour(const Context& ctx, Vec2 at, Pane pane, Colour plain
   if (!has_gradient(palette)) return plain;
   const Rect screen = ctx.screen_rect();
   const Colour behind = colour_at(*palette.gradient, at - screen.min, screen.size());
-  const Colour tint = pane_colour(palette, pane);
-  const auto over = [&](uint8_t top, uint8_t below) {
-    return uint8_t(std::min(float(top) + float(below) * (1 - float(tint.a) / 255) + 0.5f, 255.f));
-  };
-  return {over(tint.r, behind.r), over(tint.g, behind.g), over(tint.b, behind.b), 255};
+  return colour_math::over(pane_colour(palette, pane), behind);
 }
 
 }
