@@ -7,6 +7,7 @@
 #include "app/changes.h"
 #include "app/remembered_place.h"
 #include "app/toasts.h"
+#include "backend/events/requests.h"
 #include "discord/model/type_numbers.h"
 #include "store/channels.h"
 #include "store/guild_notifications.h"
@@ -85,7 +86,7 @@ Patch with_collapse_changes(App& app, Patch patch) {
 void change_server_notifications(App& app, Snowflake guild, const GuildNotificationChanges& changes) {
   if (app.state<Session>().demo) {
     put(app, {{guild, changes}}, AsOf::mine());
-    return toast(app, "Demo mode: nothing is changed on Discord.");
+    return toast(app, events::DEMO_CHANGES_NOTHING);
   }
   const Patch patch = with_collapse_changes(app, {{guild, changes}});
   change(app, routes::change_guild_notifications(patch), patch, put, FAILURE);

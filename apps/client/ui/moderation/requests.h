@@ -21,9 +21,8 @@ struct Member {
   discord::model::User user;
 };
 
-// `failure` has a gap for the reason: "Couldn't kick them: {e}".
-
-// Sends the request, and tells the user how it ended; an empty `success` needs no toast.
+// Sends the request, and tells the user how it ended. `failure` has a gap for the reason: "Couldn't kick them: {e}". An
+// empty `success` needs no toast.
 void run(App&, const routes::Route<>&, const char* failure, std::string success = {});
 
 // For a dialog that waits for the answer.

@@ -19,8 +19,9 @@ std::vector<RailEntry> rail_entries(const store::Store&);
 const store::GuildFolder* find_rail_folder(const store::Store&, uint64_t id);
 Colour folder_colour(const store::GuildFolder&);
 
+Id current_place(App&);  // of the entry whose channels the sidebar shows
+
 // From top to bottom: home, conversations with mentions, favourites, servers and folders.
-Id current_place(App&);
 void draw_rail_items(App&, Ui&, RailMarks&);
 
 }

@@ -9,6 +9,7 @@
 #include "ui/rich_text/inline_spans.h"
 
 namespace ui::chat {
+
 void draw_upload_line(Ui& ui, const Message& message) {
   if (message.upload_count == 0) return;
   ui.row([&](Ui& ui) {

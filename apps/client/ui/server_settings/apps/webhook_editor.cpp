@@ -1,5 +1,6 @@
 #include "ui/server_settings/apps/webhook_editor.h"
 
+#include "base/merged.h"
 #include "discord/routes/integrations.h"
 #include "media/picture_preview.h"
 #include "style/fonts.h"
@@ -55,8 +56,8 @@ bool is_renamed(const WebhookEdit& edit) {
 
 // What wasn't edited follows what others change, so that a save doesn't take it back.
 void follow(WebhookEdit& edit, const Webhook& saved) {
-  if (edit.name == edit.saved_name) edit.name = saved.name;
-  if (edit.channel == edit.saved_channel) edit.channel = saved.channel_id;
+  edit.name = base::merged(edit.saved_name, edit.name, saved.name);
+  edit.channel = base::merged(edit.saved_channel, edit.channel, saved.channel_id);
   edit.saved_name = saved.name;
   edit.saved_channel = saved.channel_id;
 }
