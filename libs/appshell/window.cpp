@@ -7,7 +7,6 @@
 
 #include <SDL.h>
 
-#include "base/log.h"
 #include "platform/folders.h"
 #include "platform/input_method.h"
 #include "shellglue/window_commands.h"

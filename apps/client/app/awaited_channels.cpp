@@ -1,6 +1,5 @@
 #include "app/awaited_channels.h"
 
-#include <algorithm>
 #include <map>
 #include <utility>
 

@@ -20,7 +20,6 @@
 #include "store/channels.h"
 #include "store/guilds.h"
 #include "store/permissions.h"
-#include "store/read_states.h"
 #include "toolkit/context.h"
 #include "toolkit/covering.h"
 #include "toolkit/layers.h"

@@ -1,7 +1,5 @@
 #include "app/toasts.h"
 
-#include <algorithm>
-
 #include "toolkit/context.h"
 
 namespace app {

@@ -1,6 +1,5 @@
 #include "calls/preferences.h"
 
-#include <algorithm>
 #include <cmath>
 #include <map>
 

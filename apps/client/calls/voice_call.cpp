@@ -18,8 +18,6 @@
 #include "local/prefs/notifications.h"
 #include "services/presence/activity_clock.h"
 #include "store/channels.h"
-#include "store/voice_states.h"
-#include "toolkit/groups.h"
 
 namespace voice_call {
 namespace {

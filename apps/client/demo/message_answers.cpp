@@ -2,7 +2,6 @@
 
 #include "backend/events/media.h"
 #include "backend/events/messages.h"
-#include "backend/events/relationships.h"
 #include "base/json/reader.h"
 #include "demo/message_store.h"
 #include "demo/message_tasks.h"

@@ -6,7 +6,6 @@
 
 #include <pthread.h>
 
-#include "base/files.h"
 #include "base/json/parse.h"
 #include "base/json/reader.h"
 #include "base/json/writer.h"

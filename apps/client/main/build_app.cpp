@@ -38,7 +38,6 @@
 #include "platform/window_picture.h"
 #include "style/desktop_settings.h"
 #include "style/fonts.h"
-#include "style/gradients.h"
 #include "style/toolkit_style.h"
 #include "text/i18n.h"
 #include "text/spelling/spellcheck.h"

@@ -14,7 +14,6 @@
 #include "app/people/shared_activities.h"
 #include "app/requests.h"
 #include "app/settings/user_settings.h"
-#include "backend/events/voice.h"
 #include "calls/camera.h"
 #include "calls/connection.h"
 #include "calls/golive/stream_sessions.h"

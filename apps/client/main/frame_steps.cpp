@@ -2,7 +2,6 @@
 #include "main/frame_steps.h"
 
 #include "app/account/network_returns.h"
-#include "app/account/session.h"
 #include "app/desktop/leaving.h"
 #include "app/desktop/tray.h"
 #include "app/desktop/window.h"

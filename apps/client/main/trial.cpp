@@ -9,7 +9,6 @@
 #include <dlfcn.h>
 
 #include "base/files.h"
-#include "base/log.h"
 #include "base/module.h"
 #include "main/build_app.h"
 #include "platform/child_process.h"

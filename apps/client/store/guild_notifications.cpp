@@ -1,7 +1,5 @@
 #include "store/guild_notifications.h"
 
-#include <algorithm>
-
 #include "base/json/record.h"
 #include "discord/model/lenient.h"
 #include "discord/model/type_numbers.h"

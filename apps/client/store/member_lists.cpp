@@ -1,4 +1,3 @@
-#include <algorithm>
 
 #include "base/json/reader.h"
 #include "store/members.h"

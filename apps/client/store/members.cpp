@@ -7,7 +7,6 @@
 #include "discord/model/member_list_id.h"
 #include "store/channels.h"
 #include "store/payload.h"
-#include "store/permissions.h"
 #include "store/users.h"
 #include "store/writer.h"
 #include "text/format/local_time.h"

@@ -12,7 +12,6 @@
 #include "base/text/characters.h"
 #include "store/messages.h"
 #include "toolkit/context.h"
-#include "toolkit/text_editor.h"
 #include "toolkit/text_gaps.h"
 
 namespace app {

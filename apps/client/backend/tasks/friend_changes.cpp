@@ -4,8 +4,6 @@
 #include <random>
 #include <unordered_map>
 
-#include <fmt/format.h>
-
 #include "backend/events/relationships.h"
 #include "backend/events/requests.h"
 #include "backend/tasks/repeated_requests.h"

@@ -7,13 +7,11 @@
 #include "base/json/reader.h"
 #include "base/log.h"
 #include "base/text/url.h"
-#include "discord/api/messages.h"
 #include "discord/api/ratelimit.h"
 #include "discord/api/server.h"
 #include "discord/routes/messages.h"
 #include "discord/routes/read_states.h"
 #include "net/http_client.h"
-#include "text/i18n.h"
 
 namespace backend {
 namespace {

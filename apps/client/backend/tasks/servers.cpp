@@ -3,7 +3,6 @@
 #include "backend/events/requests.h"
 #include "base/json/parse.h"
 #include "base/text/encodings.h"
-#include "discord/routes/guilds.h"
 #include "discord/routes/invites.h"
 #include "text/i18n.h"
 

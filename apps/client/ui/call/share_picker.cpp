@@ -1,7 +1,5 @@
 #include "ui/call/share_picker.h"
 
-#include <algorithm>
-
 #include "app/toasts.h"
 #include "calls/golive/share_sources.h"
 #include "calls/voice_call.h"

@@ -11,7 +11,6 @@
 #include "ui/widgets/check_boxes.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
-#include "ui/widgets/label.h"
 #include "ui/widgets/modal.h"
 #include "ui/widgets/text_fields.h"
 

@@ -17,7 +17,6 @@
 #include "ui/channel_settings/overwrite_picker.h"
 #include "ui/channel_settings/permissions_changes.h"
 #include "ui/channel_settings/window.h"
-#include "ui/server_settings/permission_catalogue.h"
 #include "ui/server_settings/role_column.h"
 #include "ui/settings_frame/draft.h"
 #include "ui/settings_frame/requests.h"

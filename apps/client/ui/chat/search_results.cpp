@@ -15,7 +15,6 @@
 #include "ui/chat/message/preview_rows.h"
 #include "ui/chat/message/spoken_message.h"
 #include "ui/widgets/buttons.h"
-#include "ui/widgets/input_queries.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/load_placeholder.h"
 #include "ui/widgets/popout.h"

@@ -7,7 +7,6 @@
 #include "app/navigation.h"
 #include "store/channels.h"
 #include "store/names.h"
-#include "store/permissions.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/dropped.h"

@@ -2,8 +2,6 @@
 
 #include "app/messages/message_actions.h"
 #include "app/settings/account_document.h"
-#include "discord/model/permissions.h"
-#include "store/channels.h"
 #include "store/permissions.h"
 #include "store/users.h"
 #include "style/palette.h"

@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "media/media_addresses.h"
-#include "style/colour_math.h"
 #include "style/fonts.h"
 #include "ui/embeds/player_icons.h"
 #include "ui/rich_text/spoilers.h"

@@ -20,7 +20,6 @@
 #include "ui/widgets/name_tags.h"
 #include "ui/widgets/shades.h"
 #include "ui/widgets/theme_gradient.h"
-#include "ui/widgets/tooltips.h"
 
 namespace ui::friends {
 namespace {

@@ -10,7 +10,6 @@
 #include "local/data_folders.h"
 #include "store/presences.h"
 #include "store/relationships.h"
-#include "store/users.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/friends/active_now.h"

@@ -1,7 +1,6 @@
 #include "ui/group_dm/members_panel.h"
 
 #include <algorithm>
-#include <string>
 #include <utility>
 #include <vector>
 

@@ -1,6 +1,5 @@
 #include "ui/interactions/interactions.h"
 
-#include <algorithm>
 #include <chrono>
 
 #include "app/messages/send_message.h"

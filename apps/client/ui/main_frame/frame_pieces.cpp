@@ -35,7 +35,6 @@
 #include "ui/friends/stranger_dialog.h"
 #include "ui/group_dm/invite_dialog.h"
 #include "ui/group_dm/leave_dialog.h"
-#include "ui/guild_menu/notification_items.h"
 #include "ui/guild_menu/server_menu.h"
 #include "ui/guild_menu/dialogs.h"
 #include "ui/inbox/inbox.h"

@@ -10,7 +10,6 @@
 #include "style/palette.h"
 #include "toolkit/groups.h"
 #include "ui/widgets/buttons.h"
-#include "ui/widgets/label.h"
 #include "ui/widgets/motion.h"
 #include "ui/widgets/open_layers.h"
 #include "ui/widgets/popout.h"

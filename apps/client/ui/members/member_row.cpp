@@ -19,7 +19,6 @@
 #include "ui/widgets/nameplate.h"
 #include "ui/widgets/platform_icons.h"
 #include "ui/widgets/theme_gradient.h"
-#include "ui/widgets/tooltips.h"
 
 namespace ui::members {
 namespace {

@@ -2,11 +2,9 @@
 
 #include <optional>
 #include <string>
-#include <utility>
 #include <variant>
 
 #include "app/forms.h"
-#include "app/toasts.h"
 #include "base/text/characters.h"
 #include "discord/routes/bans.h"
 #include "discord/routes/members.h"

@@ -9,7 +9,6 @@
 #include "app/messages/send_message.h"
 #include "app/people/friend_changes.h"
 #include "app/people/member_roles.h"
-#include "app/toasts.h"
 #include "app/wishes/settings.h"
 #include "base/json/value.h"
 #include "base/log.h"

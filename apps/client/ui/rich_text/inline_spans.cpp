@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include <fmt/format.h>
-
 #include "app/messages/chat_orders.h"
 #include "app/messages/drafts.h"
 #include "app/navigation.h"

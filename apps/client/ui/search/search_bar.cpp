@@ -13,7 +13,6 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/groups.h"
-#include "toolkit/text_editor.h"
 #include "ui/search/search.h"
 #include "ui/search/suggestions.h"
 #include "ui/widgets/avatar.h"

@@ -1,7 +1,6 @@
 #include "ui/server/server_preview.h"
 
 #include <algorithm>
-#include <chrono>
 #include <optional>
 #include <string>
 

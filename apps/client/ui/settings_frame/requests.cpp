@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "app/toasts.h"
 #include "store/channels.h"
 #include "ui/settings_frame/open_window.h"
 

@@ -11,7 +11,6 @@
 #include "ui/friends/page_header.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
-#include "ui/widgets/load_placeholder.h"
 #include "ui/widgets/quest_pieces.h"
 #include "ui/widgets/tooltips.h"
 

@@ -1,6 +1,5 @@
 #include "ui/shop/quest_card.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "base/text/characters.h"

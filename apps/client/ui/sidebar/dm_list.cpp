@@ -1,7 +1,5 @@
 #include "ui/sidebar/dm_list.h"
 
-#include <algorithm>
-
 #include "app/navigation.h"
 #include "app/requests.h"
 #include "discord/routes/channels.h"

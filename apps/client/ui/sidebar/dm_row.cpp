@@ -9,7 +9,6 @@
 #include "app/settings/plugin_effects.h"
 #include "discord/addresses.h"
 #include "local/prefs/applied.h"
-#include "store/guild_notifications.h"
 #include "store/names.h"
 #include "store/presences.h"
 #include "store/read_states.h"

@@ -22,7 +22,6 @@
 #include "style/palette.h"
 #include "toolkit/groups.h"
 #include "toolkit/rows.h"
-#include "ui/guild_menu/notification_items.h"
 #include "ui/guild_pages/guild_pages.h"
 #include "ui/invite/invite_dialog.h"
 #include "ui/server/server_dialogs.h"

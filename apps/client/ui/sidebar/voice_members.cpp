@@ -1,13 +1,10 @@
 #include "ui/sidebar/voice_members.h"
 
-#include <algorithm>
-
 #include "app/member_requests.h"
 #include "calls/golive/golive.h"
 #include "calls/voice_call.h"
 #include "local/prefs/applied.h"
 #include "store/channels.h"
-#include "store/members.h"
 #include "store/names.h"
 #include "store/users.h"
 #include "store/voice_states.h"

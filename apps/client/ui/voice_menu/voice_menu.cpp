@@ -6,7 +6,6 @@
 #include "app/wishes/members.h"
 #include "app/wishes/people.h"
 #include "calls/golive/golive.h"
-#include "calls/preferences.h"
 #include "calls/voice_call.h"
 #include "store/channels.h"
 #include "store/permissions.h"

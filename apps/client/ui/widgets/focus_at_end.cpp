@@ -1,7 +1,6 @@
 #include "ui/widgets/focus_at_end.h"
 
 #include "base/text/characters.h"
-#include "toolkit/text_editor.h"
 
 namespace ui {
 

@@ -7,7 +7,6 @@
 #include "style/fonts.h"
 #include "toolkit/groups.h"
 #include "toolkit/keyboard.h"
-#include "ui/widgets/emoji_text.h"
 #include "ui/widgets/input_queries.h"
 #include "ui/widgets/open_layers.h"
 #include "ui/widgets/tooltips.h"

@@ -14,7 +14,6 @@
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/list_rows.h"
-#include "ui/widgets/painted_shapes.h"
 #include "ui/widgets/shades.h"
 
 namespace ui {

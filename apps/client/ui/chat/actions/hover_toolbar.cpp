@@ -1,7 +1,6 @@
 #include "ui/chat/actions/hover_toolbar.h"
 
 #include <algorithm>
-#include <vector>
 
 #include "app/messages/send_message.h"
 #include "media/emoji_images.h"

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include <fmt/format.h>
-
 #include "app/pages.h"
 #include "discord/routes/reactions.h"
 #include "media/emoji_images.h"

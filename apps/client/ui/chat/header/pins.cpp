@@ -1,8 +1,6 @@
 #include "ui/chat/header/pins.h"
 
 #include <optional>
-#include <string>
-#include <utility>
 #include <vector>
 
 #include "app/messages/message_copies.h"

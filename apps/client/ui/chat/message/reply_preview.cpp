@@ -17,7 +17,6 @@
 #include "ui/rich_text/preview_text.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/icons.h"
-#include "ui/widgets/name_tags.h"
 
 namespace ui::chat {
 namespace {

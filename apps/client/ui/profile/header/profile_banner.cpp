@@ -17,7 +17,6 @@
 #include "ui/widgets/painted_shapes.h"
 #include "ui/widgets/remote_image.h"
 #include "ui/widgets/shades.h"
-#include "ui/widgets/tooltips.h"
 
 namespace ui::profile {
 namespace {

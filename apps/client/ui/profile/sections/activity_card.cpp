@@ -6,12 +6,10 @@
 
 #include "app/people/activity_sentence.h"
 #include "app/people/applications.h"
-#include "store/users.h"
 #include "style/fonts.h"
 #include "text/format/local_time.h"
 #include "ui/connections/platforms.h"
 #include "ui/profile/sections/listen_along.h"
-#include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/tooltips.h"
 

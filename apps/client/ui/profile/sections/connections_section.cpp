@@ -5,7 +5,6 @@
 #include "app/wishes/settings.h"
 #include "local/prefs/privacy.h"
 #include "style/fonts.h"
-#include "text/format/local_time.h"
 #include "text/format/time_texts.h"
 #include "text/sentence.h"
 #include "ui/connections/platforms.h"

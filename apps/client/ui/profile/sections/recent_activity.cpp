@@ -3,8 +3,6 @@
 #include <cmath>
 #include <optional>
 
-#include <fmt/format.h>
-
 #include "app/pages.h"
 #include "app/people/applications.h"
 #include "discord/model/lenient.h"

@@ -5,11 +5,8 @@
 #include <fmt/format.h>
 
 #include "app/people/member_roles.h"
-#include "app/people/profiles.h"
-#include "discord/routes/members.h"
 #include "media/image_addresses.h"
 #include "store/guilds.h"
-#include "store/members.h"
 #include "store/permissions.h"
 #include "style/colour_math.h"
 #include "style/fonts.h"

@@ -1,7 +1,5 @@
 #include "ui/server_settings/apps/template_tab.h"
 
-#include <algorithm>
-
 #include "app/pages.h"
 #include "base/merged.h"
 #include "discord/routes/guild_templates.h"

@@ -1,7 +1,6 @@
 #include "ui/server_settings/profile/profile_tab.h"
 
 #include "base/text/encodings.h"
-#include "discord/model/guild.h"
 #include "media/image_addresses.h"
 #include "media/picture_preview.h"
 #include "style/fonts.h"

@@ -5,7 +5,6 @@
 #include "store/permissions.h"
 #include "store/roles.h"
 #include "style/fonts.h"
-#include "style/palette.h"
 #include "ui/server/rights_guard.h"
 #include "ui/server_settings/permission_catalogue.h"
 #include "ui/server_settings/role_column.h"

@@ -1,4 +1,3 @@
-#include <algorithm>
 
 #include "app/pages.h"
 #include "base/json/value.h"

@@ -9,8 +9,6 @@
 #include "discord/model/lenient.h"
 #include "discord/routes/guild_safety.h"
 #include "discord/routes/guild_settings.h"
-#include "store/guilds.h"
-#include "store/users.h"
 #include "style/fonts.h"
 #include "style/legible.h"
 #include "style/palette.h"

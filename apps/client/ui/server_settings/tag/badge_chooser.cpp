@@ -13,7 +13,6 @@
 #include "ui/settings_frame/page.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/colour_picker.h"
-#include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/popout.h"

@@ -7,7 +7,6 @@
 #include "base/json/reader.h"
 #include "base/log.h"
 #include "base/text/characters.h"
-#include "base/text/strings.h"
 #include "base/text/url.h"
 #include "discord/routes/connections.h"
 #include "text/format/service_labels.h"

@@ -6,7 +6,6 @@
 #include "app/pages.h"
 #include "discord/routes/account.h"
 #include "discord/routes/applications.h"
-#include "discord/routes/connections.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/connections/platforms.h"
