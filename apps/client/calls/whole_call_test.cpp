@@ -68,7 +68,6 @@ TEST_CASE_FIXTURE(WholeCall, "whole call: one rings, the other picks up, and a r
   std::filesystem::create_directories(ring_tone.parent_path());
   sound.shell("ffmpeg -v error -f lavfi -i sine=660:duration=0.3 -f wav " + ring_tone.string());
   app::prefetch_cues(ben.app);
-  files::remove_tree(ring_tone);
   const auto opened =
       server.ask("ana", "POST", "/users/@me/channels", object({{"recipients", json::list({server.person("ben").id})}}));
   server.settle();
@@ -76,6 +75,7 @@ TEST_CASE_FIXTURE(WholeCall, "whole call: one rings, the other picks up, and a r
   ana.click("Start Voice Call");
   REQUIRE(server.until([&] { return ben.screen.painted("Incoming Call…"); }));
   CHECK(server.until([&] { return sound.heard().find_first_not_of('\0') != std::string::npos; }));
+  files::remove_tree(ring_tone);
   ben.click("Join Call");
   REQUIRE(server.until([&] { return is_connected(ben.app); }));
   CHECK(current(ben.app)->encrypted);
