@@ -1,6 +1,7 @@
 #include "glpainter/vao.h"
 
 #include <cstddef>
+#include <string_view>
 
 #include <epoxy/gl.h>
 
@@ -19,6 +20,13 @@ void set_pointers() {
   }
 }
 
+// GL_VERSION tells whether vertex arrays are there, or an extension must.
+bool needs_vertex_array_extension(std::string_view version) {
+  if (const size_t web = version.rfind("WebGL "); web != version.npos) return version.substr(web).contains("1.0");
+  if (version.contains("OpenGL ES ")) return version.contains("2.0");
+  return version.starts_with('2');
+}
+
 bool has_vertex_arrays() {
   const auto* version = reinterpret_cast<const char*>(glGetString(GL_VERSION));
   return !needs_vertex_array_extension(version ? version : "") ||
@@ -32,12 +40,6 @@ const Attribute ATTRIBUTE[ATTRIBUTES] = {
     {"a_tc", 2, GL_FLOAT, offsetof(drawcore::Vertex, uv)},
     {"a_srgba", 4, GL_UNSIGNED_BYTE, offsetof(drawcore::Vertex, colour)},
 };
-
-bool needs_vertex_array_extension(std::string_view version) {
-  if (const size_t web = version.rfind("WebGL "); web != version.npos) return version.substr(web).contains("1.0");
-  if (version.contains("OpenGL ES ")) return version.contains("2.0");
-  return version.starts_with('2');
-}
 
 VertexArray::VertexArray(uint32_t vertex_buffer) : vertex_buffer_(vertex_buffer) {
   if (!has_vertex_arrays()) {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <string_view>
 
 namespace glpainter {
 
@@ -30,8 +29,5 @@ struct Attribute {
 };
 inline constexpr int ATTRIBUTES = 3;
 extern const Attribute ATTRIBUTE[ATTRIBUTES];
-
-// GL_VERSION tells whether vertex arrays are there, or an extension must.
-bool needs_vertex_array_extension(std::string_view gl_version);
 
 }

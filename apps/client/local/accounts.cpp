@@ -132,7 +132,7 @@ void refresh(Saved& saved, const AccountId& id, const discord::model::User& user
 }
 
 void forget(Saved& saved, const AccountId& id) {
-  forget_login(id);
+  secret_store::forget(entry(id));
   std::erase_if(saved.list, [&](const Account& account) { return account.id == id; });
   if (!saved.file.empty()) {
     files::remove_tree(data_folders::of_account(id));
@@ -168,10 +168,6 @@ void move(Saved& saved, const AccountId& from, const AccountId& to) {
   account->id = to;
   if (!saved.file.empty()) data_folders::move_account(from, to);
   save(saved);
-}
-
-void forget_login(const AccountId& id) {
-  secret_store::forget(entry(id));
 }
 
 void forget_logins_everywhere(Snowflake user) {

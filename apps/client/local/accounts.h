@@ -54,8 +54,7 @@ std::optional<std::string> login(const AccountId&);  // waits while the desktop 
 // ones, which also waits.
 std::vector<std::string> servers_with_login(Snowflake user);
 void move(Saved&, const AccountId& from, const AccountId& to);  // with its files
-void forget_login(const AccountId&);
-void forget_logins_everywhere(Snowflake user);  // at every server: for whoever removes all accounts
+void forget_logins_everywhere(Snowflake user);                  // at every server: for whoever removes all accounts
 
 std::optional<Snowflake> owner(std::string_view token);  // none: it doesn't say
 std::string fingerprint(std::string_view token);         // tells logins apart in the log; empty without one

@@ -30,6 +30,10 @@ struct Between {
 };
 using Moment = std::variant<std::monostate, const Value*, Between>;
 
+bool is_one(const Value& value) {
+  return value.whole() == 1u;
+}
+
 bool is_animated(const Value& property) {
   const auto items = property["k"].items();
   return is_one(property["a"]) || (!items.empty() && items[0].has("t"));
@@ -113,10 +117,6 @@ Point mix(Point from, Point to, double share) {
   return {std::lerp(from.x, to.x, share), std::lerp(from.y, to.y, share)};
 }
 
-}
-
-bool is_one(const Value& value) {
-  return value.whole() == 1u;
 }
 
 Numbers eval_numbers(const Value& property, double time) {

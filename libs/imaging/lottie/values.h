@@ -27,6 +27,4 @@ double eval_scalar(const json::Value& property, double time, double if_missing =
 Point eval_point(const json::Value& property, double time);
 std::optional<BezierPath> eval_shape(const json::Value& property, double time);
 
-bool is_one(const json::Value&);  // the number 1, without a fraction
-
 }

@@ -80,6 +80,10 @@ uint32_t child_at(const Call& call, size_t index) {
   return call.place ? call.program.picture.children(*call.place)[index] : 0;
 }
 
+uint32_t role_number(const Call& call) {
+  return call.place ? ROLES[size_t(call.node()->role)].number : APPLICATION_ROLE;
+}
+
 std::string name_of(const Call& call) {
   return sendable(call.place ? call.node()->name : call.program.name);
 }
@@ -137,7 +141,7 @@ int get_relations(const Call& call) {
 }
 
 int get_role(const Call& call) {
-  return sd_bus_reply_method_return(call.message, "u", call.place ? role_number(call.node()->role) : APPLICATION_ROLE);
+  return sd_bus_reply_method_return(call.message, "u", role_number(call));
 }
 
 int get_role_name(const Call& call) {
@@ -210,6 +214,19 @@ int set_number(const Call& call) {
 
 int get_locale(const Call& call) {
   return sd_bus_reply_method_return(call.message, "s", "");
+}
+
+int append_cache_item(sd_bus_message* message, Program& program, std::optional<uint32_t> place) {
+  const Call call{program, nullptr, place};
+  sd_bus_message_open_container(message, 'r', "(so)(so)(so)iiassusau");
+  append_reference(message, program, place);
+  append_reference(message, program, {});
+  append_parent(call, message);
+  sd_bus_message_append(message, "ii", place ? program.picture.index_in_parent(*place) : -1, int(count_children(call)));
+  append_interfaces(message, call);
+  sd_bus_message_append(message, "sus", name_of(call).c_str(), role_number(call), description_of(call).c_str());
+  append_states(call, message);
+  return sd_bus_message_close_container(message);
 }
 
 int get_items(const Call& call) {
@@ -361,10 +378,6 @@ int answer(Program& program, sd_bus_message* message) {
   return answered < 0 ? answered : 1;
 }
 
-uint32_t role_number(Role role) {
-  return ROLES[size_t(role)].number;
-}
-
 const char* state_name(int number) {
   return size_t(number) < STATE_NAMES.size() ? STATE_NAMES[size_t(number)] : nullptr;
 }
@@ -400,20 +413,6 @@ uint64_t states_of(const Tree& tree, uint32_t place) {
 int append_reference(sd_bus_message* message, const Program& program, std::optional<uint32_t> place) {
   const std::string path = place ? path_of(program.picture.node(*place).id) : ROOT_PATH;
   return sd_bus_message_append(message, "(so)", program.address.c_str(), path.c_str());
-}
-
-int append_cache_item(sd_bus_message* message, Program& program, std::optional<uint32_t> place) {
-  const Call call{program, nullptr, place};
-  sd_bus_message_open_container(message, 'r', "(so)(so)(so)iiassusau");
-  append_reference(message, program, place);
-  append_reference(message, program, {});
-  append_parent(call, message);
-  sd_bus_message_append(message, "ii", place ? program.picture.index_in_parent(*place) : -1, int(count_children(call)));
-  append_interfaces(message, call);
-  sd_bus_message_append(message, "sus", name_of(call).c_str(),
-                        place ? role_number(call.node()->role) : APPLICATION_ROLE, description_of(call).c_str());
-  append_states(call, message);
-  return sd_bus_message_close_container(message);
 }
 
 }

@@ -57,10 +57,8 @@ std::span<const Property> text_properties();
 // The one handler of all calls. 0: it isn't about one of these objects.
 int answer(Program&, sd_bus_message* call);
 
-uint32_t role_number(Role);
 uint64_t states_of(const Tree&, uint32_t place);
 const char* state_name(int number);
 int append_reference(sd_bus_message*, const Program&, std::optional<uint32_t> place);
-int append_cache_item(sd_bus_message*, Program&, std::optional<uint32_t> place);
 
 }

@@ -59,6 +59,10 @@ Result<Secret> open_path_secret(const Tree& tree, const TreeKeys& keys, const Gr
   return secret;
 }
 
+void forget_replaced_keys(const Tree& tree, TreeKeys& keys) {
+  std::erase_if(keys.pairs, [&](const auto& own) { return tree.encryption_key(own.first) != own.second.public_key; });
+}
+
 }
 
 MadePath make_path(Tree& tree, TreeKeys& keys, GroupContext& context, const SigningKey& signing_key,
@@ -117,10 +121,6 @@ NodeIndex common_ancestor(LeafIndex one, LeafIndex other) {
   NodeIndex node = node_of(one);
   while (!lies_under(node_of(other), node)) node = parent_of(node);
   return node;
-}
-
-void forget_replaced_keys(const Tree& tree, TreeKeys& keys) {
-  std::erase_if(keys.pairs, [&](const auto& own) { return tree.encryption_key(own.first) != own.second.public_key; });
 }
 
 }

@@ -33,6 +33,4 @@ Result<Secret> take_path(Tree&, TreeKeys&, GroupContext&, LeafIndex sender, cons
 Result<Secret> take_path_secret(const Tree&, TreeKeys&, LeafIndex sender, Secret);
 NodeIndex common_ancestor(LeafIndex, LeafIndex);
 
-void forget_replaced_keys(const Tree&, TreeKeys&);
-
 }

@@ -63,6 +63,13 @@ void send(App& app, SentMessage& sent) {
   send_command(app.link(), commands::SendMessage{sent.message});
 }
 
+void forget_sent(App& app, std::string_view nonce) {
+  if (nonce.empty()) return;
+  for_each_draft(app, [=](Snowflake, Draft& draft) {
+    std::erase_if(draft.sent, [=](const SentMessage& sent) { return sent.message.nonce == nonce; });
+  });
+}
+
 // What wasn't sent can't be edited any more, so it has the new text from now on.
 void take_in_edit(App& app, Snowflake channel, Draft& draft, OutgoingMessage& message) {
   const Snowflake copy = discord::model::id_from(message.nonce).value_or(Snowflake{});
@@ -137,13 +144,6 @@ bool message_refused(App& app, std::string_view nonce) {
     }
   });
   return is_known;
-}
-
-void forget_sent(App& app, std::string_view nonce) {
-  if (nonce.empty()) return;
-  for_each_draft(app, [=](Snowflake, Draft& draft) {
-    std::erase_if(draft.sent, [=](const SentMessage& sent) { return sent.message.nonce == nonce; });
-  });
 }
 
 void withdraw(App& app, std::string_view nonce) {

@@ -26,7 +26,6 @@ void post_edit(App&, Snowflake channel, Snowflake message);
 
 void message_arrived(App&, Snowflake channel, std::string_view nonce, Snowflake message);
 bool message_refused(App&, std::string_view nonce);  // false: nobody waits for it any more
-void forget_sent(App&, std::string_view nonce);
 
 // The user has deleted the copy. What has left nevertheless is deleted when it arrives.
 void withdraw(App&, std::string_view nonce);

@@ -41,6 +41,14 @@ bool has_rich_details(const json::Value& activity) {
                              [&](const char* key) { return !activity[key].is_null(); });
 }
 
+// Custom status first, then competing, streaming, playing and the rest; the richer and newer ones before others.
+bool comes_before(const json::Value& activity, const json::Value& other) {
+  const auto key = [](const json::Value& value) {
+    return std::tuple(rank(value), has_rich_details(value), value["created_at"].whole().value_or(0));
+  };
+  return key(activity) > key(other);
+}
+
 bool is_playing(const json::Value& activity) {
   return activity["type"].whole() == PLAYING;
 }
@@ -60,13 +68,6 @@ net::Task<> call_at(uint64_t moment, std::function<void()> act) {
   act();
 }
 
-}
-
-bool comes_before(const json::Value& activity, const json::Value& other) {
-  const auto key = [](const json::Value& value) {
-    return std::tuple(rank(value), has_rich_details(value), value["created_at"].whole().value_or(0));
-  };
-  return key(activity) > key(other);
 }
 
 json::Value Presence::begin_session(discord::gateway::Session gateway, std::function<void()> custom_status_expired) {

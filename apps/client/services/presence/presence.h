@@ -48,9 +48,6 @@ class Presence {
   net::Job expiry_;
 };
 
-// Custom status first, then competing, streaming, playing and the rest; the richer and newer ones before others.
-bool comes_before(const json::Value& activity, const json::Value& other);
-
 net::Task<> run_timers(Presence&);  // idle and away come and go
 
 }

@@ -4,6 +4,7 @@
 #include <set>
 #include <span>
 #include <unordered_set>
+#include <vector>
 
 #include "app/account/session.h"
 #include "app/navigation.h"
@@ -53,6 +54,29 @@ void toggle_folder(App& app, uint64_t id) {
   auto& open = open_folders(app);
   if (!open.erase(id)) open.insert(id);
   if (!app.state<app::Session>().demo) remembered_lists::save_open_folders(open);
+}
+
+struct RailEntry {
+  const store::GuildFolder* folder = nullptr;  // none: a server that stands alone
+  std::vector<Snowflake> guilds;               // those the store knows
+};
+
+std::vector<RailEntry> rail_entries(const store::Store& store) {
+  std::vector<RailEntry> entries;
+  std::unordered_set<Snowflake> placed;
+  for (const store::GuildFolder& folder : store->guild_folders) {
+    RailEntry entry{.folder = folder.id ? &folder : nullptr};
+    for (const Snowflake guild : folder.guild_ids)
+      if (store::guild(store, guild)) entry.guilds.push_back(guild);
+    placed.insert(entry.guilds.begin(), entry.guilds.end());
+    if (!entry.guilds.empty()) entries.push_back(std::move(entry));
+  }
+  // What the saved order doesn't know yet stands on top.
+  std::vector<RailEntry> alone;
+  for (const Snowflake guild : store->guild_order)
+    if (!placed.contains(guild)) alone.push_back({.guilds = {guild}});
+  entries.insert(entries.begin(), std::make_move_iterator(alone.begin()), std::make_move_iterator(alone.end()));
+  return entries;
 }
 
 constexpr Id HOME = Id::of("rail_home"), FAVOURITES = Id::of("rail_favourites");
@@ -257,24 +281,6 @@ class RailItems {
   const bool dragging_;
 };
 
-}
-
-std::vector<RailEntry> rail_entries(const store::Store& store) {
-  std::vector<RailEntry> entries;
-  std::unordered_set<Snowflake> placed;
-  for (const store::GuildFolder& folder : store->guild_folders) {
-    RailEntry entry{.folder = folder.id ? &folder : nullptr};
-    for (const Snowflake guild : folder.guild_ids)
-      if (store::guild(store, guild)) entry.guilds.push_back(guild);
-    placed.insert(entry.guilds.begin(), entry.guilds.end());
-    if (!entry.guilds.empty()) entries.push_back(std::move(entry));
-  }
-  // What the saved order doesn't know yet stands on top.
-  std::vector<RailEntry> alone;
-  for (const Snowflake guild : store->guild_order)
-    if (!placed.contains(guild)) alone.push_back({.guilds = {guild}});
-  entries.insert(entries.begin(), std::make_move_iterator(alone.begin()), std::make_move_iterator(alone.end()));
-  return entries;
 }
 
 const store::GuildFolder* find_rail_folder(const store::Store& store, uint64_t id) {

@@ -62,8 +62,6 @@ void draw_avatar(App& app, Ui& ui, const ShownPerson& shown, const Rect& avatar)
   }
 }
 
-}
-
 Colour banner_colour(Context& ctx, const ShownPerson& shown) {
   constexpr Colour UNKNOWN{30, 31, 34, 255};
   if (shown.profile)
@@ -75,6 +73,8 @@ Colour banner_colour(Context& ctx, const ShownPerson& shown) {
   const auto colour = media::avatar_colour(picture);
   if (!colour) ctx.load_texture(picture);  // its colour is known once it was read
   return colour.value_or(UNKNOWN);
+}
+
 }
 
 void paint_banner(Ui& ui, const ShownPerson& shown, const Rect& banner, float radius) {

@@ -9,7 +9,6 @@ struct BannerPlaces {
   Rect all, banner, avatar;
 };
 
-Colour banner_colour(Context&, const ShownPerson&);
 void paint_banner(Ui&, const ShownPerson&, const Rect&, float radius);
 // `inset`: how far the card's coloured frame reaches in.
 BannerPlaces draw_banner(App&, Ui&, const ShownPerson&, float width, float inset);
