@@ -57,6 +57,11 @@ void go_to_newest(App& app) {
   app.state<StickToNewest>().until = app.ctx().input().time + 1;
 }
 
+std::string as_sent(App& app, Snowflake channel, std::string_view typed) {
+  std::string text = replace_shortcodes(app.store(), channel, typed, app.state<prefs::Chat>().skin_tone);
+  return resolve_mentions(app.store(), channel, std::move(text));
+}
+
 bool send_message(App& app, Snowflake channel, std::string text, std::vector<FileUpload> files) {
   if (!app.store()->me) return false;
   drafts::HeldMessage written{.written = {std::move(text)}, .files = std::move(files)};
@@ -75,9 +80,8 @@ bool send_written(App& app, Snowflake channel, drafts::HeldMessage written) {
   }
   app.state<ScrollAnchors>().by_channel.erase(channel);
 
-  std::string text = replace_shortcodes(app.store(), channel, written.written.text, app.state<prefs::Chat>().skin_tone);
   OutgoingMessage message{.channel_id = channel,
-                          .content = resolve_mentions(app.store(), channel, std::move(text)),
+                          .content = as_sent(app, channel, written.written.text),
                           .nonce = to_string(make_nonce()),
                           .attachments = std::move(written.files)};
   if (written.reply.message) add_reply(app, message, written.reply);

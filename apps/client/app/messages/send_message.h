@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "app/app.h"
@@ -11,6 +12,9 @@
 namespace app {
 
 using discord::model::FileUpload, discord::model::Snowflake;
+
+// What leaves for a text that was typed there: ":octopus:" is the emoji, and "@pebble" mentions her.
+std::string as_sent(App&, Snowflake channel, std::string_view typed);
 
 // Shows the message at once, as a copy that gives way to the service's own. Takes the reply that is being written.
 // White space without files sends nothing. False, and the text is still the caller's: the account isn't there yet, or a

@@ -5,13 +5,11 @@
 
 #include "app/account/session.h"
 #include "app/messages/drafts.h"
-#include "app/messages/outgoing_emoji.h"
-#include "app/messages/outgoing_mentions.h"
+#include "app/messages/send_message.h"
 #include "app/requests.h"
 #include "app/toasts.h"
 #include "discord/model/outgoing_message.h"
 #include "discord/routes/messages.h"
-#include "local/prefs/chat.h"
 #include "text/format/time_texts.h"
 #include "ui/compose_tools/notice_bar.h"
 
@@ -61,10 +59,8 @@ void schedule(App& app, Snowflake channel, const std::string& typed) {
     give_back(app, channel, later);
     return app::toast_error(app, "That time has already passed.");
   }
-  std::string text = app::replace_shortcodes(app.store(), channel, typed, app.state<prefs::Chat>().skin_tone);
   // Plug-ins change only what is sent at once.
-  const discord::model::OutgoingMessage message{
-      .channel_id = channel, .content = app::resolve_mentions(app.store(), channel, std::move(text))};
+  const discord::model::OutgoingMessage message{.channel_id = channel, .content = app::as_sent(app, channel, typed)};
   draft.scheduled.push_back(later);
   app::request(app, routes::schedule_message(message, utc_timestamp(later.send_at)),
                [=, when = format::schedule_time(later.send_at)](App& app, const ApiResult<void>& answer) {

@@ -403,7 +403,7 @@ TEST_CASE_FIXTURE(Forum, "a new post needs its tag, survives a refusal with its 
   ben.click("Search or create a post…");
   ben.type(" Rye ");
   ben.key(Key::Enter);
-  ben.type("How much water? ");
+  ben.type("How much water, @dan? ");
   composer::attach_bytes(ben.app, QUESTIONS, "dough.txt", std::make_shared<const std::string>("wet"));
   CHECK(ben.shows("Posts here need at least one tag."));
   picture(ben, "composer");
@@ -426,7 +426,7 @@ TEST_CASE_FIXTURE(Forum, "a new post needs its tag, survives a refusal with its 
   CHECK(post.record["name"].text() == "Rye");
   CHECK(post.record["applied_tags"].items().size() == 1);
   REQUIRE(post.messages.size() == 1);
-  CHECK(post.messages[0]["content"].text() == "How much water?");
+  CHECK(post.messages[0]["content"].text() == "How much water, <@" + to_string(server.person("dan").id) + ">?");
   CHECK(post.messages[0]["attachments"].items()[0]["size"].whole() == 3);
   open(ben);
   CHECK(ben.shows("Search or create a post…"));

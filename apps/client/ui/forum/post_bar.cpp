@@ -8,6 +8,7 @@
 #include "app/forms.h"
 #include "app/keyboard.h"
 #include "app/messages/drafts.h"
+#include "app/messages/send_message.h"
 #include "app/navigation.h"
 #include "backend/commands/requests.h"
 #include "backend/link.h"
@@ -114,7 +115,7 @@ void send_post(App& app, Snowflake id) {
   const Channel* forum = store::channel(app.store(), id);
   if (!bar || !forum || !can_post(app, *forum, *bar)) return;
   const routes::NewPost post{.name = std::string(text::trim(bar->text)),
-                             .content = std::string(text::trim(bar->draft->message)),
+                             .content = app::as_sent(app, id, text::trim(bar->draft->message)),
                              .tags = bar->draft->tags,
                              .archive_after_minutes = forum->default_auto_archive_duration};
   const auto find = [=](App& app) { return bar_of(app, id); };
