@@ -99,7 +99,11 @@ void paint_tokens(Ui& ui, const TextEdit::Output& field, const std::vector<Inlin
     const auto place = field.galley->cursor_at_char(token.first, true);
     const auto& row = field.galley->rows[place.row];
     if (place.column >= row.glyphs.size()) continue;
-    paint_token(ui, token, field.galley_pos + Vec2{row.glyphs[place.column].pos.x, row.rect.center().y}, font);
+    // In a text that runs from the right, the first letter isn't the leftmost one.
+    float left = row.glyphs[place.column].pos.x;
+    for (size_t i = place.column; i < std::min(place.column + token.count, row.glyphs.size()); ++i)
+      left = std::min(left, row.glyphs[i].pos.x);
+    paint_token(ui, token, field.galley_pos + Vec2{left, row.rect.center().y}, font);
   }
 }
 

@@ -50,7 +50,7 @@ void find_levels(fonts::FontSystem& fonts, const TextJob& job, std::span<PlacedG
   std::u16string text;
   text.reserve(glyphs.size());
   for (const PlacedGlyph& glyph : glyphs) {
-    const auto c = UChar32(glyph.character);
+    const auto c = holds_room(job, glyph) ? UChar32('a') : UChar32(glyph.character);
     if (U_IS_BMP(c)) {
       text.push_back(char16_t(c));
     } else {
@@ -65,7 +65,7 @@ void find_levels(fonts::FontSystem& fonts, const TextJob& job, std::span<PlacedG
   if (U_FAILURE(error)) return;
   for (PlacedGlyph& glyph : glyphs) {
     glyph.bidi_level = *levels;
-    levels += glyph.character > 0xFFFF ? 2 : 1;
+    levels += glyph.character > 0xFFFF && !holds_room(job, glyph) ? 2 : 1;
     if (glyph.bidi_level & 1) mirror(fonts, job, glyph);
   }
 }

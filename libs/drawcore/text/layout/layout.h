@@ -26,6 +26,11 @@ Galley layout_galley(fonts::FontSystem&, std::shared_ptr<const TextJob>);
 PlacedGlyph make_glyph(char32_t, const font::FontStack&, font::FontFace*, const font::GlyphInfo&, const SectionFormat&,
                        uint32_t section);
 
+// Letters too small to be seen hold the room of something that is painted there: they stay together, in their order.
+inline bool holds_room(const TextJob& job, const PlacedGlyph& glyph) {
+  return job.sections[glyph.section].format.font.size <= 1;
+}
+
 // Pictures hold three columns a pixel: a glyph stands on a whole pixel and its picture's window moves by the thirds.
 void snap_to_thirds(PlacedGlyph&, double x, float pixels_per_point);
 

@@ -80,10 +80,17 @@ TEST_CASE_FIXTURE(TextFixture, "a text that goes on behind a full row begins the
   CHECK(to_text(*fonts.layout(job)) == " |or two");
 }
 
-TEST_CASE_FIXTURE(TextFixture, "no row ends within letters that are too small to be seen") {
+TEST_CASE_FIXTURE(TextFixture, "letters that are too small to be seen stay together, in their order") {
+  const SectionFormat hidden{.font = {1}, .letter_spacing = 5};
   TextJob job{.max_width = 70};
-  for (int i = 0; i < 4; ++i) job.append("<:a:1>", 0, {.font = {1}, .letter_spacing = 5});
+  for (int i = 0; i < 4; ++i) job.append("<:a:1>", 0, hidden);
   CHECK(to_text(*fonts.layout(job)) == "<:a:1><:a:1>|<:a:1><:a:1>");
+
+  job = TextJob::single("שלום ", {16}, INK);
+  job.append("<@12>", 0, hidden);
+  job.append(" היום", 0, job.sections[0].format);
+  const auto& glyphs = fonts.layout(job)->rows[0].glyphs;
+  for (size_t i = 5; i < 9; ++i) CHECK(glyphs[i].pos.x + 5 <= glyphs[i + 1].pos.x);
 }
 
 TEST_CASE_FIXTURE(TextFixture, "a text that is cut ends with the overflow sign, within its width") {

@@ -73,7 +73,7 @@ class BreakCandidates {
       : job_(job), glyphs_(glyphs), word_ends_(find_word_ends(glyphs)) {}
 
   void add(size_t i) {
-    if (is_within_picture(i)) return;
+    if (is_within_room(i)) return;
     const char32_t c = glyphs_[i].character;
     const char32_t next = i + 1 < glyphs_.size() ? glyphs_[i + 1].character : 0;
     if (is_space(c) || (is_cjk(c) && (!next || may_start_row(next))) || (!word_ends_.empty() && word_ends_[i]))
@@ -106,10 +106,8 @@ class BreakCandidates {
     return (c >= 0x21 && c <= 0x2F) || (c >= 0x3A && c <= 0x40) || (c >= 0x5B && c <= 0x60) || (c >= 0x7B && c <= 0x7E);
   }
 
-  // Letters too small to be seen hold the room of something else, which stays in one piece.
-  bool is_within_picture(size_t i) const {
-    const uint32_t section = glyphs_[i].section;
-    return job_.sections[section].format.font.size <= 1 && i + 1 < glyphs_.size() && glyphs_[i + 1].section == section;
+  bool is_within_room(size_t i) const {
+    return i + 1 < glyphs_.size() && glyphs_[i + 1].section == glyphs_[i].section && holds_room(job_, glyphs_[i]);
   }
 
   const TextJob& job_;
