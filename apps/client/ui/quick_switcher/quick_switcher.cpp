@@ -244,7 +244,7 @@ void toggle(App& app) {
   auto& query = app.state<Switcher>().query;
   if (query)
     query.reset();
-  else if (!popout::any_open(app.ctx()))
+  else if (!popout::any_stays(app.ctx()))
     open(app);
 }
 

@@ -146,7 +146,7 @@ void run_global_shortcuts(App& app, Context& ctx) {
     return true;
   });
   for (const Shortcut* shortcut : pressed) {
-    const bool is_refused = shortcut->when == Shortcut::NothingOpen && popout::any_open(ctx) &&
+    const bool is_refused = shortcut->when == Shortcut::NothingOpen && popout::any_stays(ctx) &&
                             !(shortcut->gives_way && shortcut->gives_way(app));
     is_refused ? app::toast(app, "Close what is open first.") : shortcut->run(app);
   }

@@ -27,6 +27,18 @@ TEST_CASE("shortcuts: the overlay closes on Escape, and gives way to the quick s
   CHECK(ui::quick_switcher::is_open(ana.app));
 }
 
+TEST_CASE("shortcuts: what Escape has closed is out of the way of the key that follows at once") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  ana.key(Key::K, CTRL);
+  ana.screen.key(Key::Escape);
+  ana.frame();
+  CHECK_FALSE(ui::quick_switcher::is_open(ana.app));
+  ana.screen.key(Key::K, CTRL);
+  ana.frame();
+  CHECK(ui::quick_switcher::is_open(ana.app));
+}
+
 TEST_CASE("shortcuts: Ctrl+R connects anew and returns to the same channel") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};

@@ -18,6 +18,7 @@ struct OpenLayer {
   Kind kind;
   uint64_t opened = 0, seen = 0;
   bool by_keyboard = false, is_typed_in = false;
+  bool is_escaped = false;     // drawn for the last time, unless its user keeps it open
   std::vector<Rect> inside{};  // of this pass
 };
 
@@ -58,6 +59,7 @@ Turn enter(Context& ctx, Id id, Kind kind) {
     popout_opens(ctx);
   }
   layer->seen = pass;
+  layer->is_escaped = false;
   layer->inside.clear();
   const bool is_in_front = layers.stack.back().id == id;
   const InputState& input = ctx.input();
@@ -76,7 +78,10 @@ Turn enter(Context& ctx, Id id, Kind kind) {
 }
 
 bool closed_by_escape(Context& ctx, const Turn& turn) {
-  return goes(ctx, turn.makes_way) || (turn.is_front && !turn.list_was_open && ctx.input().consume(Key::Escape));
+  if (goes(ctx, turn.makes_way)) return true;
+  if (!turn.is_front || turn.list_was_open || !ctx.input().consume(Key::Escape)) return false;
+  std::ranges::find(current(ctx).stack, turn.id, &OpenLayer::id)->is_escaped = true;
+  return true;
 }
 
 // The press may already have become a click that opened another popout in this pass. It closes the one in front then.
@@ -128,6 +133,10 @@ std::vector<Rect> popouts(Context& ctx) {
     places.insert(places.end(), layer.inside.begin(), layer.inside.end());
   }
   return places;
+}
+
+bool any_stays(Context& ctx) {
+  return !std::ranges::all_of(current(ctx).stack, &OpenLayer::is_escaped);
 }
 
 std::optional<Id> front_window(Context& ctx) {

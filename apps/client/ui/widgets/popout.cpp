@@ -114,4 +114,8 @@ bool any_open(Context& ctx) {
   return open_layers::any(ctx);
 }
 
+bool any_stays(Context& ctx) {
+  return open_layers::any_stays(ctx);
+}
+
 }
