@@ -1,7 +1,6 @@
 #include "shellglue/accessible_tree.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cmath>
 #include <unordered_map>
 #include <unordered_set>

@@ -1,7 +1,6 @@
 #include "shellglue/frame_events.h"
 
 #include <algorithm>
-#include <iterator>
 
 #include "toolkit/keyboard.h"
 

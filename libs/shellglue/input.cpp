@@ -1,6 +1,5 @@
 #include "shellglue/input.h"
 
-#include <algorithm>
 #include <cmath>
 #include <string_view>
 

@@ -1,6 +1,5 @@
 #include "toolkit/input.h"
 
-#include <array>
 #include <charconv>
 #include <utility>
 

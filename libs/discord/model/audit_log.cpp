@@ -1,7 +1,6 @@
 #include "discord/model/audit_log.h"
 
 #include <algorithm>
-#include <iterator>
 
 #include "base/json/reader.h"
 #include "discord/model/lenient.h"

@@ -1,7 +1,5 @@
 #include "discord/testing/collection.h"
 
-#include <algorithm>
-
 #include <fmt/format.h>
 
 #include "base/json/parse.h"

@@ -1,6 +1,5 @@
 #include "drawcore/text/emoji_pictures.h"
 
-#include <algorithm>
 #include <memory>
 #include <string>
 #include <vector>
