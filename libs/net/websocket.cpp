@@ -85,11 +85,19 @@ bool add_to_message(SocketState& state, Frame frame) {
   return frame.last;
 }
 
+// A message of megabytes, such as the gateway's first one, leaves no such room behind.
+void drop_taken(SocketState& state) {
+  constexpr size_t MUCH = 256 * 1024;
+  std::string& received = state.received;
+  received.erase(0, std::exchange(state.place, 0));
+  if (received.capacity() > MUCH && received.size() < MUCH / 4) received.shrink_to_fit();
+}
+
 Task<FrameState> next_frame(SocketState& state, Frame& frame) {
   while (true) {
     const FrameState found = take_frame(state.received, state.place, !state.is_client, frame, state.longest_message);
     if (found != FrameState::Incomplete) co_return found;
-    state.received.erase(0, std::exchange(state.place, 0));
+    drop_taken(state);
     const size_t before = state.received.size();
     if (!co_await state.connection.read(state.received)) co_return FrameState::Incomplete;
     state.bytes_received += state.received.size() - before;

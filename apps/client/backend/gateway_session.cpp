@@ -12,6 +12,7 @@
 #include "base/json/reader.h"
 #include "discord/settings_proto/settings.h"
 #include "local/account_snapshot.h"
+#include "platform/process_memory.h"
 #include "services/presence/account_status.h"
 #include "services/presence/presence.h"
 #include "store/read_states.h"
@@ -63,6 +64,16 @@ void put_read_marks(const std::map<Snowflake, ReadMark>& marks, store::Store& ac
       store::mark_read_to(account, channel, mark.message, store::AsOf::before_everything());
 }
 
+// READY's text has megabytes, which are this thread's to give back.
+net::Task<> keep_snapshot(std::string server, std::string ready) {
+  co_await net::run_blocking([&] {
+    account_snapshot::save(std::move(server), std::move(ready));
+    process_memory::request_trim();
+    process_memory::collect_thread_heap();
+  });
+  process_memory::collect_thread_heap();
+}
+
 // Tells the interface what the gateway reports, in its order. What follows a READY waits until that has been read.
 class Reporter : public std::enable_shared_from_this<Reporter> {
  public:
@@ -109,7 +120,7 @@ class Reporter : public std::enable_shared_from_this<Reporter> {
     put_read_marks(self->session_->read_marks, *ready.account);
     self->session_->events.send(events::Gateway{gateway::Connected{}});
     self->session_->events.send(std::move(ready));
-    account_snapshot::save(self->session_->api.server(), std::move(text));
+    net::spawn(keep_snapshot(self->session_->api.server(), std::move(text)));
     self->is_reading_ = false;
     self->tell();
   }

@@ -3,16 +3,13 @@
 #include <algorithm>
 #include <cstring>
 #include <span>
-#include <thread>
 
 #include <lz4.h>
-#include <pthread.h>
 
 #include "base/json/reader.h"
 #include "base/json/writer.h"
 #include "base/log.h"
 #include "local/data_folders.h"
-#include "platform/process_memory.h"
 #include "platform/sealed_file.h"
 
 namespace account_snapshot {
@@ -77,8 +74,9 @@ std::optional<std::string> unpacked(const std::string& bytes) {
   return done == int(size) ? std::optional(std::move(text)) : std::nullopt;
 }
 
-void write(std::string server, std::string ready) {
-  pthread_setname_np(pthread_self(), "talverno-cache");
+}
+
+void save(std::string server, std::string ready) {
   const AccountId account{std::move(server), owner(ready)};
   if (!account.user.value) return;
   ready = trimmed(ready);
@@ -86,13 +84,6 @@ void write(std::string server, std::string ready) {
   const std::string bytes = packed(ready);
   if (sealed_file::write(file_of(account), bytes))
     log::info(LOG, "cache: account snapshot saved ({} KB)", bytes.size() / 1024);
-  process_memory::request_trim();
-}
-
-}
-
-void save(std::string server, std::string ready) {
-  std::thread(write, std::move(server), std::move(ready)).detach();
 }
 
 std::optional<std::string> load(const AccountId& account) {

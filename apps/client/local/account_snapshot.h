@@ -10,8 +10,9 @@ namespace account_snapshot {
 
 using discord::model::AccountId;
 
-void save(std::string server, std::string ready);           // JSON; on a thread of its own
-std::optional<std::string> load(const AccountId& account);  // takes some milliseconds
+// Both take some milliseconds.
+void save(std::string server, std::string ready);  // JSON
+std::optional<std::string> load(const AccountId& account);
 
 // READY's text without what is secret, or wrong by tomorrow.
 std::string trimmed(std::string_view ready);

@@ -1,6 +1,7 @@
 #include "discord/gateway/protocol.h"
 
 #include <algorithm>
+#include <utility>
 
 #include <zlib.h>
 
@@ -88,8 +89,8 @@ Result<std::optional<std::string>> ZlibStream::feed(std::string_view message) {
   if (waiting_.size() + message.size() > MOST_WAITING) return std::unexpected(base::Error{"too long a payload"});
   waiting_ += message;
   if (!waiting_.ends_with(FLUSHED)) return std::nullopt;
-  auto payload = inflate_all(inflater_->stream, waiting_);
-  waiting_ = {};
+  std::string compressed = std::exchange(waiting_, {});  // an emptied string would keep READY's room
+  auto payload = inflate_all(inflater_->stream, compressed);
   if (!payload) return std::unexpected(payload.error());
   return std::move(*payload);
 }
