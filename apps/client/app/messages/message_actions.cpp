@@ -64,6 +64,17 @@ Pin put_pin(App& app, Pin pin, AsOf as_of) {
   return pin;
 }
 
+struct ShownEmbeds {
+  Snowflake channel, message;
+  std::vector<discord::model::Embed> embeds = {};
+};
+
+ShownEmbeds put_embeds(App& app, ShownEmbeds shown, AsOf as_of) {
+  if (Message* message = store::edit_message(app.store(), shown.channel, shown.message, as_of))
+    std::swap(message->embeds, shown.embeds);
+  return shown;
+}
+
 struct Deletions {
   std::unordered_map<Snowflake, Deletion> by_message;
 };
@@ -188,7 +199,8 @@ void suppress_embeds(App& app, Snowflake channel, Snowflake id, bool at_once) {
   asked = {};
   const Message* message = store::message(app.store(), channel, id);
   const uint64_t flags = (message ? message->flags : 0) | discord::model::message_flag::EMBEDS_HIDDEN;
-  request(app, routes::set_message_flags(channel, id, flags), "Couldn't edit message: {e}");
+  change(app, routes::set_message_flags(channel, id, flags), ShownEmbeds{channel, id}, put_embeds,
+         "Couldn't edit message: {e}");
 }
 
 void copy_message_link(App& app, Snowflake channel, Snowflake id) {

@@ -54,7 +54,9 @@ struct Scene : testing::LostLine {
     };
     const auto question = json::object(
         {{"question", json::object({{"text", "Tea?"}})}, {"answers", json::list({answer(1, "Yes"), answer(2, "No")})}});
-    message = id_of(post_message(server.world, server.channel(GENERAL), ben, json::object({{"content", "soup"}})));
+    const json::Value soup = json::object(
+        {{"content", "soup"}, {"embeds", json::list({json::object({{"type", "rich"}, {"title", "Soup"}})})}});
+    message = id_of(post_message(server.world, server.channel(GENERAL), ben, soup));
     poll = id_of(post_message(server.world, server.channel(GENERAL), ben, json::object({{"poll", question}})));
     post_message(server.world, server.channel(RECIPES), ben, json::object({{"content", "leek"}}));
     const json::Value people = json::list({to_string(server.person("ana").id)});
@@ -162,6 +164,9 @@ constexpr Kind KINDS[] = {
        const store::Message* message = store::message(scene.ana.app.store(), GENERAL, scene.message);
        return int(!message || message->deleted || app::own_deletion(scene.ana.app, *message));
      }},
+    {"removing embeds",
+     [](Scene& scene) { app::suppress_embeds(scene.ana.app, GENERAL, scene.message, true); },
+     [](Scene& scene) { return int(store::message(scene.ana.app.store(), GENERAL, scene.message)->embeds.size()); }},
     {"a vote",
      [](Scene& scene) { app::vote(scene.ana.app, GENERAL, scene.poll, {2}); },
      [](Scene& scene) {

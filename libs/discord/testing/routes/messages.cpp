@@ -2,6 +2,7 @@
 
 #include "base/text/encodings.h"
 #include "discord/model/channel.h"
+#include "discord/model/flags.h"
 #include "discord/testing/automod.h"
 #include "discord/testing/edits.h"
 #include "discord/testing/furniture.h"
@@ -182,10 +183,18 @@ Answer send_message(Call& call) {
 Answer edit_message(Call& call) {
   Channel& channel = call.channel();
   const auto message = message_in_path(call, channel);
-  if ((*message)["author"]["id"] != json::Value(call.me->id))
+  const bool only_flags = !call.body.has("content");
+  const bool may_moderate = permissions_in(call.world, channel, call.me->id).has(model::MANAGE_MESSAGES);
+  if ((*message)["author"]["id"] != json::Value(call.me->id) && !(only_flags && may_moderate))
     return error(403, "Cannot edit a message authored by another user", 50005);
-  message->set("content", call.body["content"]);
-  message->set("edited_timestamp", timestamp());
+  if (only_flags) {
+    message->set("flags", call.body["flags"]);
+    if (call.body["flags"].whole().value_or(0) & model::message_flag::EMBEDS_HIDDEN)
+      message->set("embeds", json::list());
+  } else {
+    message->set("content", call.body["content"]);
+    message->set("edited_timestamp", timestamp());
+  }
   call.world.tell_channel(channel, "MESSAGE_UPDATE", *message);
   return ok(*message);
 }
