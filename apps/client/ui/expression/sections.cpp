@@ -161,68 +161,85 @@ void draw_header(Ui& ui, const Section& section, const Rect& rect, Id id, std::s
     folded.insert(section.key);
 }
 
-// `top`: of the section's first row in the content, which begins at `origin`.
-void draw_cells(Ui& ui, const SectionGrid& grid, size_t number, float cell, Vec2 origin, float top, const Rect& visible,
-                Cells& cells, FunctionRef<void(Ui&, const GridCell&)> draw_cell) {
-  const Section& section = grid.sections[number];
-  const Group list(ui, WidgetNode::Group, section.name, grid.id.with("cells", section.key));
-  const auto row_at = [&](float y) { return size_t(std::max(0.f, (y - top) / cell)); };
-  const size_t first = section.begin + row_at(visible.min.y) * grid.columns;
-  const size_t end = std::min(section.end, section.begin + (row_at(visible.max.y) + 1) * grid.columns);
-  for (size_t entry = first; entry < end; ++entry) {
-    const size_t place = entry - section.begin;
-    const Vec2 at{float(place % grid.columns) * cell, top + float(place / grid.columns) * cell};
-    const Spot spot{number, place};
-    const Id id = cell_id(grid, spot);
-    if (!cells.first) cells.first = spot;
-    if (ui.ctx().has_focus(id)) cells.focused = spot;
-    draw_cell(ui, {entry, section, Rect::from_size(origin + at, {cell, cell}), id});
-  }
-}
+class Grid {
+ public:
+  Grid(const SectionGrid& grid, GridMemory& memory, float width, FunctionRef<void(Ui&, const GridCell&)> draw_cell)
+      : grid_(grid), memory_(memory), placing_(place(grid, memory.folded, width)), draw_cell_(draw_cell) {}
 
-void draw_grid(Ui& ui, const Rect& rect, const SectionGrid& grid, GridMemory& memory,
-               FunctionRef<void(Ui&, const GridCell&)> draw_cell) {
-  const Id id = grid.id.with("grid");
-  const Placing placing = place(grid, memory.folded, rect.width());
-  std::optional<Vec2> offset;
-  if (const auto jump = std::exchange(memory.jump, {}); jump && *jump < placing.tops.size())
-    offset = Vec2{0, placing.tops[*jump]};
-  ui.child({.rect = rect, .id = id}, [&](Ui& ui) {
-    ui.spacing() = {};
-    const ScrollArea area{.id = id.with("scroll"),
-                          .max_size = rect.size(),
-                          .shrink_x = false,
-                          .shrink_y = false,
-                          .offset = offset,
-                          .content = Vec2{rect.width(), placing.height}};
-    area.show_viewport(ui, [&](Ui& ui, Rect visible) {
-      const Vec2 origin = ui.allocate({rect.width(), placing.height}).rect.min;
-      const float width = float(grid.columns) * placing.cell;
-      // A held arrow key is quicker than the view that scrolls after it, and may lead to the row beyond.
-      Rect drawn = visible;
-      if (const auto& focused = memory.focused; focused && focused->section < grid.sections.size()) {
-        const float row = placing.tops[focused->section] + HEADER + float(focused->place / grid.columns) * placing.cell;
-        const float beyond = placing.cell + HEADER + BELOW_SECTION;
-        drawn.min.y = std::min(drawn.min.y, row - beyond);
-        drawn.max.y = std::max(drawn.max.y, row + placing.cell + beyond);
-      }
-      Cells cells;
-      for (size_t i = 0; i < grid.sections.size(); ++i) {
-        const float top = placing.tops[i];
-        const float bottom = i + 1 < placing.tops.size() ? placing.tops[i + 1] : placing.height;
-        if (top <= visible.min.y + 1) memory.top = i;
-        if (bottom < drawn.min.y || top > drawn.max.y) continue;
-        const Section& section = grid.sections[i];
-        const bool is_folded = memory.folded.contains(section.key);
-        draw_header(ui, section, Rect::from_size(origin + Vec2{0, top}, {width, HEADER}), id.with(section.key),
-                    memory.folded);
-        if (!is_folded) draw_cells(ui, grid, i, placing.cell, origin, top + HEADER, drawn, cells, draw_cell);
-      }
-      memory.focused = cells.focused;
-      follow_arrows(ui, grid, memory.folded, cells);
+  void draw(Ui& ui, const Rect& rect) {
+    std::optional<Vec2> offset;
+    if (const auto jump = std::exchange(memory_.jump, {}); jump && *jump < placing_.tops.size())
+      offset = Vec2{0, placing_.tops[*jump]};
+    ui.child({.rect = rect, .id = id_}, [&](Ui& ui) {
+      ui.spacing() = {};
+      const ScrollArea area{.id = id_.with("scroll"),
+                            .max_size = rect.size(),
+                            .shrink_x = false,
+                            .shrink_y = false,
+                            .offset = offset,
+                            .content = Vec2{rect.width(), placing_.height}};
+      area.show_viewport(ui, [&](Ui& ui, Rect visible) {
+        const Vec2 origin = ui.allocate({rect.width(), placing_.height}).rect.min;
+        cells_ = {};
+        draw_sections(ui, origin, visible);
+        memory_.focused = cells_.focused;
+        follow_arrows(ui, grid_, memory_.folded, cells_);
+      });
     });
-  });
-}
+  }
+
+ private:
+  // A held arrow key is quicker than the view that scrolls after it, and may lead to the row beyond.
+  Rect with_focused_row(Rect visible) const {
+    const auto& focused = memory_.focused;
+    if (!focused || focused->section >= grid_.sections.size()) return visible;
+    const float row = placing_.tops[focused->section] + HEADER + float(focused->place / grid_.columns) * placing_.cell;
+    const float beyond = placing_.cell + HEADER + BELOW_SECTION;
+    visible.min.y = std::min(visible.min.y, row - beyond);
+    visible.max.y = std::max(visible.max.y, row + placing_.cell + beyond);
+    return visible;
+  }
+
+  void draw_sections(Ui& ui, Vec2 origin, const Rect& visible) {
+    const Rect drawn = with_focused_row(visible);
+    const Vec2 header{float(grid_.columns) * placing_.cell, HEADER};
+    for (size_t i = 0; i < grid_.sections.size(); ++i) {
+      const float top = placing_.tops[i];
+      const float bottom = i + 1 < placing_.tops.size() ? placing_.tops[i + 1] : placing_.height;
+      if (top <= visible.min.y + 1) memory_.top = i;
+      if (bottom < drawn.min.y || top > drawn.max.y) continue;
+      const Section& section = grid_.sections[i];
+      const bool is_folded = memory_.folded.contains(section.key);
+      draw_header(ui, section, Rect::from_size(origin + Vec2{0, top}, header), id_.with(section.key), memory_.folded);
+      if (!is_folded) draw_cells(ui, i, origin, drawn);
+    }
+  }
+
+  void draw_cells(Ui& ui, size_t number, Vec2 origin, const Rect& drawn) {
+    const Section& section = grid_.sections[number];
+    const Group list(ui, WidgetNode::Group, section.name, grid_.id.with("cells", section.key));
+    const float cell = placing_.cell, top = placing_.tops[number] + HEADER;
+    const auto row_at = [&](float y) { return size_t(std::max(0.f, (y - top) / cell)); };
+    const size_t first = section.begin + row_at(drawn.min.y) * grid_.columns;
+    const size_t end = std::min(section.end, section.begin + (row_at(drawn.max.y) + 1) * grid_.columns);
+    for (size_t entry = first; entry < end; ++entry) {
+      const size_t place = entry - section.begin;
+      const Vec2 at{float(place % grid_.columns) * cell, top + float(place / grid_.columns) * cell};
+      const Spot spot{number, place};
+      const Id id = cell_id(grid_, spot);
+      if (!cells_.first) cells_.first = spot;
+      if (ui.ctx().has_focus(id)) cells_.focused = spot;
+      draw_cell_(ui, {entry, section, Rect::from_size(origin + at, {cell, cell}), id});
+    }
+  }
+
+  const SectionGrid& grid_;
+  const Id id_ = grid_.id.with("grid");
+  GridMemory& memory_;
+  const Placing placing_;
+  const FunctionRef<void(Ui&, const GridCell&)> draw_cell_;
+  Cells cells_;
+};
 
 Rect grid_rect(const Rect& body) {
   return {{body.min.x + RAIL + 8, body.min.y + 4}, {body.max.x - 8, body.max.y}};
@@ -263,7 +280,8 @@ void draw_sections(Ui& ui, const Rect& body, const SectionGrid& grid,
   auto& memory = ui.data().get_or_insert<GridMemory>(grid.id);
   memory.top = std::min(memory.top, grid.sections.size() - 1);
   draw_rail(ui, {{body.min.x + 1, body.min.y + 0.5f}, {body.min.x + RAIL, body.max.y}}, grid, memory);
-  draw_grid(ui, grid_rect(body), grid, memory, draw_cell);
+  const Rect rect = grid_rect(body);
+  Grid(grid, memory, rect.width(), draw_cell).draw(ui, rect);
 }
 
 float grid_width(const Rect& body) {
