@@ -110,7 +110,7 @@ base::Error Input::failure(int code) const {
   return source_failure_.value_or(error_of(code));
 }
 
-Result<void> Input::open(AVMediaType kind, int64_t most_pixels) {
+void Input::make_io() {
   const auto read = [](void* opaque, uint8_t* to, int size) {
     auto& self = *static_cast<Input*>(opaque);
     const auto count = self.source_->read(self.at_, {reinterpret_cast<char*>(to), size_t(size)});
@@ -134,7 +134,10 @@ Result<void> Input::open(AVMediaType kind, int64_t most_pixels) {
   constexpr int BUFFER = 32 << 10;
   own_io_ = avio_alloc_context(static_cast<unsigned char*>(av_malloc(BUFFER)), BUFFER, 0, this, read, nullptr,
                                source_->size() ? +seek : nullptr);
+}
 
+Result<void> Input::open(AVMediaType kind, int64_t most_pixels) {
+  make_io();
   AVFormatContext* opened = avformat_alloc_context();
   opened->pb = own_io_;
   AVDictionary* options = nullptr;
@@ -154,8 +157,11 @@ Result<void> Input::open(AVMediaType kind, int64_t most_pixels) {
   for (unsigned i = 0; i < opened->nb_streams; ++i)
     if (int(i) != stream_number) opened->streams[i]->discard = AVDISCARD_ALL;
   find_start();
+  return open_decoder(*codec, most_pixels);
+}
 
-  decoder.reset(avcodec_alloc_context3(codec));
+Result<void> Input::open_decoder(const AVCodec& codec, int64_t most_pixels) {
+  decoder.reset(avcodec_alloc_context3(&codec));
   avcodec_parameters_to_context(decoder.get(), stream().codecpar);
   constexpr int SMALL = 1280 * 720, MOST_THREADS = 4;
   // Each thread keeps pictures of its own, which is too much for what is decoded without a click.
@@ -164,7 +170,7 @@ Result<void> Input::open(AVMediaType kind, int64_t most_pixels) {
   constexpr size_t LARGE = 20 << 20;
   if (picture_size(*decoder) > LARGE) {
     decoder->thread_type = FF_THREAD_SLICE;
-    if (codec->id == AV_CODEC_ID_AV1) decoder->thread_count = 1;  // its threads don't share
+    if (codec.id == AV_CODEC_ID_AV1) decoder->thread_count = 1;  // its threads don't share
   }
   decoder->max_pixels = most_pixels;
   decoder->get_buffer2 = give_picture;
@@ -175,7 +181,7 @@ Result<void> Input::open(AVMediaType kind, int64_t most_pixels) {
   decoder->thread_safe_callbacks = 1;
 #pragma clang diagnostic pop
 #endif
-  if (code = avcodec_open2(decoder.get(), codec, nullptr); code < 0) return std::unexpected(error_of(code));
+  if (const int code = avcodec_open2(decoder.get(), &codec, nullptr); code < 0) return std::unexpected(error_of(code));
   return {};
 }
 

@@ -46,7 +46,9 @@ class Input {
 
  private:
   Input();
+  void make_io();
   Result<void> open(AVMediaType, int64_t most_pixels);
+  Result<void> open_decoder(const AVCodec&, int64_t most_pixels);
   base::Error failure(int code) const;  // the source's own words, if it failed
   void find_start();
 
