@@ -119,10 +119,16 @@ void draw_metadata_strip(App& app, Ui& ui, const Linked& linked, const std::vect
 }
 
 // The service writes some switches as 0 and 1, others as truths.
-void draw_switch_row(App& app, Ui& ui, const Linked& linked, const Value& connection, const char* title,
-                     const char* key, const Value& off, const Value& on) {
-  if (bool is_on = connection[key] == on; toggle_row(ui, title, is_on))
-    app.later([=, after = is_on ? on : off](App& app) { change_switch(app, linked, key, after); });
+struct SwitchRow {
+  const char *title, *key;
+  Value off, on;
+};
+
+void draw_switch_row(App& app, Ui& ui, const Linked& linked, const Value& connection, const SwitchRow& row) {
+  if (bool is_on = connection[row.key] == row.on; toggle_row(ui, row.title, is_on))
+    app.later([linked, key = row.key, after = is_on ? row.on : row.off](App& app) {
+      change_switch(app, linked, key, after);
+    });
 }
 
 }
@@ -134,11 +140,11 @@ void draw_connection_card(App& app, Ui& ui, const Value& connection) {
   ui.space(20);
   const auto lines = ui::connections::metadata_lines(connection["revoked"].truth() ? Value() : connection["metadata"]);
   if (!lines.empty()) draw_metadata_strip(app, ui, linked, lines);
-  draw_switch_row(app, ui, linked, connection, "Display on profile", "visibility", 0, 1);
+  draw_switch_row(app, ui, linked, connection, {"Display on profile", "visibility", 0, 1});
   if (linked.type == "spotify")
-    draw_switch_row(app, ui, linked, connection, "Display Spotify as your status", "show_activity", false, true);
+    draw_switch_row(app, ui, linked, connection, {"Display Spotify as your status", "show_activity", false, true});
   if (!lines.empty() || (!connection["metadata_visibility"].is_null() && !connection["metadata"].is_null()))
-    draw_switch_row(app, ui, linked, connection, "Display details on profile", "metadata_visibility", 0, 1);
+    draw_switch_row(app, ui, linked, connection, {"Display details on profile", "metadata_visibility", 0, 1});
 }
 
 void paint_platform_icon(Ui& ui, const Rect& place, std::string_view type) {
