@@ -8,10 +8,10 @@
 #include <signal.h>
 #include <spawn.h>
 #include <sys/mman.h>
-#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "base/files.h"
 #include "base/log.h"
 
 extern char** environ;
@@ -27,8 +27,8 @@ int open_input(std::string_view text) {
   return -1;
 }
 
-Result<pid_t> spawn(std::vector<std::string>& arguments, const std::string& errors = {},
-                    std::optional<std::string_view> input = {}) {
+// What it says as errors goes to the file `errors`, unless that is negative.
+Result<pid_t> spawn(std::vector<std::string>& arguments, int errors, std::optional<std::string_view> input = {}) {
   const int in = input ? open_input(*input) : -1;
   if (input && in < 0) return std::unexpected(base::Error{std::strerror(errno)});
   std::vector<char*> list;
@@ -36,9 +36,7 @@ Result<pid_t> spawn(std::vector<std::string>& arguments, const std::string& erro
   list.push_back(nullptr);
   posix_spawn_file_actions_t files;
   posix_spawn_file_actions_init(&files);
-  if (!errors.empty())
-    posix_spawn_file_actions_addopen(&files, STDERR_FILENO, errors.c_str(), O_WRONLY | O_CREAT | O_EXCL,
-                                     S_IRUSR | S_IWUSR);
+  if (errors >= 0) posix_spawn_file_actions_adddup2(&files, errors, STDERR_FILENO);
   if (input) {
     posix_spawn_file_actions_adddup2(&files, in, STDIN_FILENO);
     posix_spawn_file_actions_addopen(&files, STDOUT_FILENO, "/dev/null", O_WRONLY, 0);
@@ -51,10 +49,21 @@ Result<pid_t> spawn(std::vector<std::string>& arguments, const std::string& erro
   return child;
 }
 
+Result<int> wait_for(pid_t child, std::optional<std::chrono::milliseconds> limit) {
+  constexpr std::chrono::milliseconds STEP{20};
+  int status = 0;
+  for (pid_t ended; (ended = waitpid(child, &status, limit ? WNOHANG : 0)) != child;) {
+    if (ended < 0 && errno != EINTR) return std::unexpected(base::Error{std::strerror(errno)});
+    std::this_thread::sleep_for(STEP);
+    if (limit && (*limit -= STEP).count() <= 0) kill(child, SIGKILL);
+  }
+  return WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status);
+}
+
 }
 
 Result<void> start_program(std::vector<std::string> arguments, std::optional<std::string_view> input) {
-  const auto child = spawn(arguments, {}, input);
+  const auto child = spawn(arguments, -1, input);
   if (!child) return std::unexpected(child.error());
   std::thread([child = *child, program = arguments[0]] {
     int status = 0;
@@ -65,17 +74,15 @@ Result<void> start_program(std::vector<std::string> arguments, std::optional<std
 }
 
 Result<int> run_program(std::vector<std::string> arguments, std::optional<std::chrono::milliseconds> limit,
-                        const std::string& errors) {
-  constexpr std::chrono::milliseconds STEP{20};
-  const auto child = spawn(arguments, errors);
-  if (!child) return std::unexpected(child.error());
-  int status = 0;
-  for (pid_t ended; (ended = waitpid(*child, &status, limit ? WNOHANG : 0)) != *child;) {
-    if (ended < 0 && errno != EINTR) return std::unexpected(base::Error{std::strerror(errno)});
-    std::this_thread::sleep_for(STEP);
-    if (limit && (*limit -= STEP).count() <= 0) kill(*child, SIGKILL);
+                        std::string* errors) {
+  const int said = errors ? memfd_create("talverno-errors", MFD_CLOEXEC) : -1;
+  const auto child = spawn(arguments, said);
+  const Result<int> code = child ? wait_for(*child, limit) : std::unexpected(child.error());
+  if (said >= 0) {
+    *errors = files::read("/proc/self/fd/" + std::to_string(said)).value_or("");
+    close(said);
   }
-  return WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status);
+  return code;
 }
 
 }

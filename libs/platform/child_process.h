@@ -14,9 +14,9 @@ namespace platform {
 // fails. Every user of the machine can read its arguments: what is private is its `input`, and then its output is lost.
 Result<void> start_program(std::vector<std::string> arguments, std::optional<std::string_view> input = {});
 
-// Waits for its exit code, or 128 plus the signal that ended it. It is killed when the limit has passed. The new file
-// `errors`, if it is named, gets its standard error.
+// Waits for its exit code, or 128 plus the signal that ended it. It is killed when the limit has passed. `errors` gets
+// its standard error, also on a full disk.
 Result<int> run_program(std::vector<std::string> arguments, std::optional<std::chrono::milliseconds> limit = {},
-                        const std::string& errors = {});
+                        std::string* errors = nullptr);
 
 }

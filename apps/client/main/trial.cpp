@@ -48,8 +48,8 @@ bool survives_first_picture() {
     setenv(place, folder.c_str(), true);
   setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", true);
   setenv("SDL_VIDEODRIVER", "offscreen", true);
-  const auto code =
-      platform::run_program({installation::own_program(), "--first-picture"}, LONGEST, folder + "/complaints");
+  std::string unheard;
+  const auto code = platform::run_program({installation::own_program(), "--first-picture"}, LONGEST, &unheard);
   files::remove_tree(folder);
   if (!code || *code <= SIGNALS || *code == SIGNALS + SIGKILL) return true;
   std::fprintf(stderr, "it crashes before its first picture (signal %d)\n", *code - SIGNALS);

@@ -137,11 +137,10 @@ net::Task<Result<void>> install(const UpdateRun& run, const Release& release) {
 
   run.tell({UpdateState::Installing, version});
   log::info(LOG, "updater: installing TalVerno {}", version);
-  const path complaints = folder.file("complaints");
-  const auto code = platform::run_program({installer, "/S", "--dir", run.install_dir}, {}, complaints);
+  std::string said;
+  const auto code = platform::run_program({installer, "/S", "--dir", run.install_dir}, {}, &said);
   if (!code) co_return failure("Couldn't start TalVerno {version}'s installer ({e})", version, code.error().text);
   if (*code == 0) co_return Result<void>();
-  const std::string said = files::read(complaints).value_or("");
   const std::string_view reason = text::trim(said);
   log::warn(LOG, "updater: the installer says: {}", reason);
   if (reason.empty())
