@@ -44,7 +44,7 @@ std::string picture_of(std::string_view token) {
 
 // `text` starts with '<'. Without letters: this is no token.
 InlineToken read_token(const Store& store, const Message& message, std::string_view text) {
-  const size_t close = text.find('>');
+  const size_t close = text.substr(0, 4 * LONGEST_TOKEN).find('>');
   if (close == text.npos || text::length(text.substr(0, close)) >= LONGEST_TOKEN) return {};
   const std::string_view inside = text.substr(1, close - 1);
   InlineToken token{.letters = text.substr(0, close + 1), .picture = picture_of(inside)};
