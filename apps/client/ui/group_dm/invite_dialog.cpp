@@ -157,8 +157,18 @@ Id search_id(const InviteDialog& dialog) {
   return Id::of("group_invite_search", dialog.channel);
 }
 
+// Enter takes the first friend whom the search has found. With nothing searched for, it takes all who are picked.
+void enter_search(Ui& ui, const store::Store& store, InviteDialog& dialog, const Target& target) {
+  if (text::trim(dialog.search).empty()) return modal::confirm(ui);
+  for (const User* user : candidates(store, target, dialog.search)) {
+    if (dialog.has_picked(user->id)) continue;
+    if (dialog.picked.size() < target.room) dialog.toggle(user->id);
+    return dialog.search.clear();
+  }
+}
+
 // The search text goes on behind the chips of those who are picked.
-void draw_chips_and_search(Ui& ui, const store::Store& store, InviteDialog& dialog) {
+void draw_chips_and_search(Ui& ui, const store::Store& store, InviteDialog& dialog, const Target& target) {
   constexpr float LEAST_FIELD = 80;
   const auto& colours = palette::current();
   const bool had_focus = ui.ctx().has_focus(search_id(dialog));
@@ -181,19 +191,21 @@ void draw_chips_and_search(Ui& ui, const store::Store& store, InviteDialog& dial
   const Response field = edit.show(ui);
   if (had_focus) dialog.wants_focus = false;
   if (dialog.wants_focus) field.request_focus();
-  if (had_focus && field.lost_focus() && ui.input().key_pressed(Key::Enter)) modal::confirm(ui);
+  if (!had_focus || !field.lost_focus() || !ui.input().key_pressed(Key::Enter)) return;
+  field.request_focus();
+  enter_search(ui, store, dialog, target);
 }
 
-void draw_picker(Ui& ui, const store::Store& store, InviteDialog& dialog) {
+void draw_picker(Ui& ui, const store::Store& store, InviteDialog& dialog, const Target& target) {
   const bool has_focus = ui.ctx().has_focus(search_id(dialog));
   const Frame box{.inner = Margin::same(5),
                   .corners = CornerRadii::same(8),
                   .fill = palette::black(palette::current().light ? 10 : 31),
                   .line = {1, has_focus ? palette::current().text_link : palette::faint(61)}};
-  box.show(ui, [&](Ui& ui) { ui.wrapping_row([&](Ui& ui) { draw_chips_and_search(ui, store, dialog); }); });
+  box.show(ui, [&](Ui& ui) { ui.wrapping_row([&](Ui& ui) { draw_chips_and_search(ui, store, dialog, target); }); });
 }
 
-void draw_search_and_button(Ui& ui, InviteDialog& dialog, const Target& target) {
+void draw_search_and_button(Ui& ui, const store::Store& store, InviteDialog& dialog, const Target& target) {
   const char* action = target.is_group() ? "Add" : "Create";
   ButtonLook look{
       .enabled = !dialog.picked.empty(), .busy = dialog.opening.is_sending(), .min_size = {100, 36}, .text_size = 16};
@@ -206,7 +218,10 @@ void draw_search_and_button(Ui& ui, InviteDialog& dialog, const Target& target) 
                         .takes_focus = true,
                         .width = ui.available_width() - ui.spacing().x - button_width(ui, action, look)});
     look.min_size.y = field.response.rect.height();
-    if (button(ui, action, look).clicked() || field.submitted) modal::confirm(ui);
+    if (button(ui, action, look).clicked()) modal::confirm(ui);
+    if (!field.submitted) return;
+    field.response.request_focus();
+    enter_search(ui, store, dialog, target);
   });
 }
 
@@ -279,9 +294,9 @@ void submit(App& app) {
 void draw_body(Ui& ui, const store::Store& store, InviteDialog& dialog, const Target& target) {
   ui.spacing() = {};
   if (target.channel)
-    draw_search_and_button(ui, dialog, target);
+    draw_search_and_button(ui, store, dialog, target);
   else
-    draw_picker(ui, store, dialog);
+    draw_picker(ui, store, dialog, target);
   ui.space(6);
   label(ui, "Add friends to group DMs.", fonts::plain(12), palette::current().header_secondary);
   ui.space(12);

@@ -60,6 +60,22 @@ TEST_CASE("group DM: friends are picked in the search field, and refused additio
   CHECK(ana.shows("Members—4"));
 }
 
+TEST_CASE("group DM: by keyboard, Enter takes whom the search has found, and then all of them") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  befriend_ana(server, {"ben", "cleo", "dan"});
+  ui::group_dm::open_new_message(ana.app);
+  for (const char* name : {"be", "cle", "nobody", ""}) {
+    ana.shows("");
+    ana.type(name);
+    ana.key(Key::Enter);
+    if (std::string_view(name) == "nobody")
+      for (int i = 0; i < 6; ++i) ana.key(Key::Backspace);
+  }
+  const auto* group = store::channel(ana.app.store(), app::place(ana.app).channel.value());
+  CHECK(group->recipients.size() == 2);
+}
+
 TEST_CASE("group DM: a group that is made after its dialog was closed leaves the next dialog alone") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};
