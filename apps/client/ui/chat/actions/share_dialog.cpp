@@ -173,13 +173,25 @@ void draw_preview(App& app, Ui& ui, const ShareDialog& dialog) {
   });
 }
 
+// Enter takes the first place that the search has found, and goes on to the note.
+void draw_search(Ui& ui, const store::Store& store, ShareDialog& dialog, Id note) {
+  const FieldAnswer search =
+      text_field(ui, {.text = dialog.query, .id = Id::of("share_search"), .hint = "Search", .takes_focus = true});
+  draw_targets(ui, store, dialog);
+  if (!search.submitted) return;
+  if (text::trim(dialog.query).empty() || dialog.found.empty()) return search.response.request_focus();
+  dialog.target = dialog.found.front();
+  ui.input().consume(Key::Enter);  // the note would end with it
+  ui.ctx().request_focus(note);
+}
+
 void draw_body(App& app, Ui& ui, ShareDialog& dialog) {
+  constexpr Id NOTE = Id::of("share_note");
   ui.spacing().y = 8;
-  text_field(ui, {.text = dialog.query, .id = Id::of("share_search"), .hint = "Search", .takes_focus = true});
-  draw_targets(ui, app.store(), dialog);
+  draw_search(ui, app.store(), dialog, NOTE);
   ui.space(8);
   draw_preview(app, ui, dialog);
-  const TextField note{.text = dialog.note, .id = Id::of("share_note"), .hint = "Add an optional message…"};
+  const TextField note{.text = dialog.note, .id = NOTE, .hint = "Add an optional message…"};
   if (text_field(ui, note).submitted && dialog.target) modal::confirm(ui);
 }
 

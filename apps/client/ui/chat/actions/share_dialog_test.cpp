@@ -38,6 +38,20 @@ TEST_CASE("a message goes on to the chosen channel, with what was written to it"
   CHECK_FALSE(client.screen.find("Send"));
 }
 
+TEST_CASE("by keyboard, Enter takes what the search has found, and sends from the note") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  using discord::testing::GENERAL, discord::testing::RECIPES;
+  forward(ana.app, GENERAL, store::history(ana.app.store(), GENERAL)->messages.back().id);
+  ana.shows("");
+  ana.type("recip");
+  ana.key(toolkit::Key::Enter);
+  ana.type("look");
+  ana.key(toolkit::Key::Enter);
+  CHECK(server.channel(RECIPES).messages.back()["content"].text() == "look");
+  CHECK_FALSE(ana.screen.find("Send"));
+}
+
 TEST_CASE("what is written to a forwarded message is kept when the service refuses it") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};
