@@ -1,12 +1,21 @@
 #include "discord/routes/lost_changes.h"
 
 #include <algorithm>
+#include <ranges>
+#include <set>
 
 #include "base/json/parse.h"
 #include "discord/model/lenient.h"
 #include "discord/routes/building.h"
 
 namespace discord::routes {
+
+// What was so at some time, each with the own change. The first is what its user saw.
+struct History {
+  Rebase::Body own_change;
+  std::vector<Value> states;
+};
+
 namespace {
 
 struct Telling {
@@ -62,54 +71,95 @@ Value with_record(const Value& list, const Value& record) {
   return Value(std::move(records));
 }
 
-// What was so when such a save was carried out. None: the gateway hasn't told of it.
-std::optional<Value> overwritten(const Rebase& rebase, const LaidOver& save) {
-  std::optional<Value> found;
-  Value state = save.newest, before = state;
-  const Value read = rebase.part(state);
-  if (is_same(read, save.sent)) return state;
+// What others had made of the record when such a save was carried out, since it was read. None: the gateway hasn't told
+// of the save.
+std::optional<std::vector<Value>> told_between(const Rebase& rebase, const LaidOver& save) {
+  const Value read = rebase.part(save.newest);
+  std::vector<Value> between;
+  if (is_same(read, save.sent)) return between;
+  std::optional<std::vector<Value>> found;
   bool is_ahead = true;
+  Value state = save.newest;
   for (const Value& record : save.told) {
     state = save.newest.kind() == json::Kind::List ? with_record(state, record) : record;
     const Value part = rebase.part(state);
     if (part.is_null()) continue;
     if (is_same(part, save.sent)) {
-      if (std::exchange(is_ahead, false)) found = before;
+      if (std::exchange(is_ahead, false)) found = between;
     } else if (is_same(part, read)) {
-      is_ahead = true;  // what was told until now is older
+      is_ahead = true;  // what was told until now is older, or was taken back
+      between.clear();
+    } else {
+      between.push_back(state);
     }
-    before = state;
   }
   return found;
 }
 
-// What has changed since `sent` was, done to what should have been sent.
-Value with_later_changes(const Value& sent, const Value& now, Value wanted) {
-  if (now.kind() != json::Kind::Object) return is_same(now, sent) ? wanted : now;
+// Switches, items and texts, each with its name.
+void add_choices(const std::string& name, const Value& value, std::set<std::string>& choices) {
+  for (const auto& [key, inner] : value.members()) add_choices(name + "/" + key, inner, choices);
+  for (const Value& item : value.items()) choices.insert(name + "/" + to_text(item));
+  const auto bits = taken<uint64_t>(value);
+  if (!bits) choices.insert(name + "=" + std::string(value.text()));
+  for (int bit = 0; bits && bit < 64; ++bit)
+    if (*bits >> bit & 1) choices.insert(name + "/" + std::to_string(bit));
+}
+
+size_t difference(const Value& one, const Value& other) {
+  std::set<std::string> ones, others;
+  add_choices("", one, ones);
+  add_choices("", other, others);
+  std::vector<std::string> differing;
+  std::ranges::set_symmetric_difference(ones, others, std::back_inserter(differing));
+  return differing.size();
+}
+
+// What somebody changed when they made `state` of one of the older ones, done to what is wanted. They may not have
+// known the newest: it was that from which theirs differs least, though at all.
+Value with_change(const std::vector<Value>& older, const Value& state, Value wanted) {
+  const auto distance = [&](const Value& one) { return difference(one, state) - 1; };
+  const Value& before = *std::ranges::min_element(older | std::views::reverse, {}, distance);
+  if (state.kind() != json::Kind::Object) return is_same(state, before) ? wanted : state;
   const auto bits = [](const Value& set) { return taken<uint64_t>(set).value_or(0); };
   for (const auto& [ruling, opposite] : {std::pair{"allow", "deny"}, {"deny", "allow"}})
-    if (const uint64_t later = bits(now[opposite]) & ~bits(sent[opposite]))
-      wanted.set(ruling, std::to_string(bits(wanted[ruling]) & ~later));
-  for (const auto& [name, value] : now.members())
-    if (!is_same(value, sent[name])) wanted.set(name, merged_field(name, sent[name], value, wanted[name]));
+    if (const uint64_t changed = bits(state[opposite]) & ~bits(before[opposite]))
+      wanted.set(ruling, std::to_string(bits(wanted[ruling]) & ~changed));
+  for (const auto& [name, value] : state.members())
+    if (!is_same(value, before[name])) wanted.set(name, merged_field(name, before[name], value, wanted[name]));
   return wanted;
 }
 
 }
 
 bool is_told(const Rebase& rebase, const LaidOver& save) {
-  return overwritten(rebase, save).has_value();
+  return told_between(rebase, save).has_value();
 }
 
 std::optional<Rebase> restoring(const Rebase& rebase, const LaidOver& save) {
-  const auto before = overwritten(rebase, save);
-  if (!before) return {};
-  Value wanted = rebase.body(*before);
+  History history = rebase.history ? *rebase.history : History{rebase.body, {rebase.body({})}};
+  auto& [own_change, states] = history;
+  if (!save.newest.is_null()) states.push_back(own_change(save.newest));
+  std::vector<Value> parts{rebase.part(save.newest)};
+  Value wanted = save.sent;
+  for (const Value& told : told_between(rebase, save).value_or(std::vector<Value>())) {
+    parts.push_back(rebase.part(told));
+    Value state = own_change(told);
+    if (state == states.back()) continue;
+    wanted = with_change(states, state, std::move(wanted));
+    states.push_back(std::move(state));
+  }
   if (is_same(wanted, save.sent)) return {};
-  const auto body = [part = rebase.part, sent = save.sent, wanted = std::move(wanted)](const Value& newest) {
-    return newest.is_null() ? wanted : with_later_changes(sent, part(newest), wanted);
+  states.push_back(save.sent);
+  parts.push_back(save.sent);
+  // What others have changed since then stays.
+  const auto body = [part = rebase.part, parts = std::move(parts), wanted = std::move(wanted)](const Value& newest) {
+    const Value now = newest.is_null() ? parts.back() : part(newest);
+    return is_same(now, parts.back()) ? wanted : with_change(parts, now, wanted);
   };
-  return Rebase{rebase.path, rebase.part, body};
+  Rebase restoring{rebase.path, rebase.part, body};
+  restoring.history = std::make_shared<History>(std::move(history));
+  return restoring;
 }
 
 bool is_so_already(const Rebase& rebase, const LaidOver& save) {

@@ -36,6 +36,7 @@ struct Rebase {
   std::string path;
   Part part;
   Body body;
+  std::shared_ptr<const struct History> history{};  // of a save that puts back what an earlier one took from others
 };
 
 // A request, whatever the type of its answer.

@@ -1,3 +1,5 @@
+#include <cstdlib>
+#include <random>
 #include <regex>
 
 #include <doctest/doctest.h>
@@ -47,11 +49,15 @@ const Value& kitchen(Server& server) {
   return server.guild(KITCHEN).record;
 }
 
-void save_rights(App& app, const Value& record, bool is_first) {
+void give_right(App& app, const Value& record, uint64_t bits) {
   const auto role = *discord::model::taken<routes::Role>(record);
   routes::RoleEdit edited = routes::edit_of(role);
-  edited.permissions.bits ^= is_first ? 0b0110 : 0b1000;
+  edited.permissions.bits |= bits;
   app::request(app, routes::modify_role(KITCHEN, routes::edit_of(role), edited, *ui::server::weigh(app, {}, {})));
+}
+
+void save_rights(App& app, const Value& record, bool is_first) {
+  give_right(app, record, is_first ? 0b0110 : 0b1000);
 }
 
 void save_entry(App& app, const Value&, bool is_first) {
@@ -160,5 +166,43 @@ TEST_CASE("of two simultaneous saves of one record none is lost") {
     CHECK(saved(subject, Meeting::AtOnceWithLateGateway) == both);
     if (subject.save == move) continue;  // a repeated move counts from where its neighbour has gone meanwhile
     CHECK(saved(subject, Meeting::AmidRepetition) == both);
+  }
+}
+
+// SAVES=5000 makes a long run. It may find a rare loss: where somebody else wrote just the same before, the gateway's
+// words don't say which of the two was the own save.
+TEST_CASE("in whatever order the requests of three people arrive, each right that they give is given") {
+  constexpr int STEPS = 40;
+  const char* wanted = std::getenv("SAVES");
+  testing::MadeClock clock;
+  Server server;
+  testing::SignedIn people[] = {{server, "ana"}, {server, "ana"}, {server, "ana"}};
+  for (int time = 0; time < (wanted ? std::atoi(wanted) : 30); ++time) {
+    INFO("time " << time);
+    std::mt19937 numbers(unsigned(time) + 1);
+    change_role(server.world, server.guild(KITCHEN), GUESTS, json::object({{"permissions", "0"}}));
+    server.settle();
+    server.weather = [&](const Seen& seen) {
+      if (!seen.path.contains("/roles/")) return Fate::Fine;
+      constexpr Fate FATES[] = {Fate::Fine, Fate::LateRequest, Fate::LateAnswer, Fate::LateRequest, Fate::LostAnswer};
+      return FATES[numbers() % std::size(FATES)];
+    };
+    uint64_t right = 1;
+    for (testing::SignedIn& person : people) give_right(person.app, guests(server), right <<= 1);
+    for (int step = 0; step < STEPS; ++step) {
+      const unsigned what = numbers() % 8;
+      if (what == 1) server.gateway.hold(!server.gateway.is_held());
+      if (what == 2) clock.pass(1s);
+      if (what > 2 && server.held_back()) server.release(numbers() % server.held_back());
+      server.settle();
+    }
+    server.weather = {};
+    server.gateway.hold(false);
+    for (int second = 0; second < 20; ++second) {
+      server.release();
+      clock.pass(1s);
+      server.settle();
+    }
+    CHECK(guests(server)["permissions"].text() == "14");
   }
 }
