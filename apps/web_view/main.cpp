@@ -14,7 +14,6 @@
 namespace {
 
 using namespace platform;
-using web_lines::Order;
 
 // The socket leaves the standard input: the engine's processes must neither speak to the client nor hide our end.
 int take_socket() {

@@ -7,7 +7,7 @@
 namespace glpainter {
 namespace {
 
-using drawcore::ClipPrimitive, drawcore::Mesh, drawcore::Vertex;
+using drawcore::ClipPrimitive, drawcore::Mesh;
 
 constexpr int64_t SMALL = 8 * 1024;  // pixels that cost less in the letters' program than another program would
 constexpr size_t FURTHEST_BACK = 48;

@@ -11,7 +11,7 @@
 namespace glpainter {
 namespace {
 
-using drawcore::ClipPrimitive, drawcore::Colour, drawcore::Mesh, drawcore::TextAntialiasing, drawcore::TextureKey;
+using drawcore::ClipPrimitive, drawcore::Mesh, drawcore::TextAntialiasing, drawcore::TextureKey;
 using drawcore::Vertex;
 using toolkit::Rect, toolkit::Vec2;
 

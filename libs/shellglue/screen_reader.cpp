@@ -17,7 +17,7 @@ namespace shellglue {
 namespace {
 
 using namespace toolkit;
-using screen_reader::KeyStroke, screen_reader::Request, screen_reader::Role;
+using screen_reader::Request, screen_reader::Role;
 
 void press(RawInput& input, Key key, Modifiers held = {}) {
   input.events.push_back(event::KeyPress{.key = key, .pressed = true, .modifiers = held});

@@ -10,7 +10,7 @@
 
 namespace demo {
 
-using json::list, json::object, json::Value;
+using json::object, json::Value;
 
 void fetch_messages(const WorldRef& world, commands::FetchMessages&& asked) {
   net::spawn(fetch_messages_task(world, std::move(asked)));

@@ -12,7 +12,7 @@ namespace demo {
 namespace {
 
 namespace events = backend::events;
-using json::list, json::object, json::Value;
+using json::object, json::Value;
 
 Value friendship(Snowflake user) {
   return object({{"id", user}, {"type", int(RelationshipType::Friend)}, {"user", build_user(user)}});

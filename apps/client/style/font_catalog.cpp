@@ -16,7 +16,6 @@ namespace fonts {
 namespace {
 
 using drawcore::text::FontCatalog;
-using drawcore::text::FontData;
 using Keys = std::vector<std::string>;
 
 struct Carried {

@@ -18,7 +18,7 @@ namespace {
 
 using discord::model::Snowflake;
 using discord::testing::Channel, discord::testing::Fault;
-using discord::testing::COOKS, discord::testing::GENERAL, discord::testing::KITCHEN, discord::testing::RECIPES;
+using discord::testing::GENERAL, discord::testing::KITCHEN, discord::testing::RECIPES;
 using json::list, json::object;
 using toolkit::Key;
 using Texts = std::vector<std::string>;

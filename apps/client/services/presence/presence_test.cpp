@@ -4,7 +4,7 @@
 #include "services/presence/activity_clock.h"
 #include "services/presence/presence.h"
 
-using json::list, json::object, json::Value;
+using json::object, json::Value;
 using presence::Presence, presence::PresenceUpdate;
 using namespace std::chrono_literals;
 

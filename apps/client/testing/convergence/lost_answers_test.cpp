@@ -17,8 +17,7 @@
 namespace {
 
 using namespace std::chrono_literals;
-using discord::testing::Fate, discord::testing::Fault, discord::testing::GENERAL, discord::testing::KITCHEN,
-    discord::testing::Seen;
+using discord::testing::Fate, discord::testing::GENERAL, discord::testing::KITCHEN, discord::testing::Seen;
 
 struct Losses : testing::LostLine {
   void mute(bool muted) {

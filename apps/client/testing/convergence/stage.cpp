@@ -16,7 +16,7 @@
 
 namespace testing::convergence {
 
-using discord::testing::Channel, discord::testing::Guild;
+using discord::testing::Channel;
 
 Actor::Actor(Server& server, std::string called, std::string second)
     : name(std::move(called)),

@@ -3,7 +3,6 @@
 #include "text/format/service_labels.h"
 
 using namespace format;
-using discord::model::Guild;
 
 TEST_CASE("service labels: a server's badge, level and shop") {
   CHECK(guild_badge({}) == GuildBadge::None);

@@ -30,7 +30,7 @@
 namespace ui::channel_settings {
 namespace {
 
-using server_settings::ColumnEntry, settings_frame::state, settings_frame::target;
+using server_settings::ColumnEntry, settings_frame::state;
 
 // A role or member in the column.
 struct Holder {
