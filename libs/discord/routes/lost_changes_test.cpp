@@ -9,7 +9,7 @@ TEST_CASE("a save puts back what it took from others unseen, and nothing that th
   // A number stands for a role's permissions. The user gives it 1.
   struct Story {
     const char* name;
-    int newest;
+    int newest;  // -1: the service didn't tell
     std::vector<int> told;
     int now;       // when it is looked at again
     int restored;  // -1: there is nothing to put back
@@ -27,11 +27,16 @@ TEST_CASE("a save puts back what it took from others unseen, and nothing that th
       {"another gave 2, and a third 8 afterwards", 0, {2, 1, 9}, 9, 11},
       {"another gave 2, and a third took 1 back", 0, {2, 1}, 0, 2},
       {"another gave 2, and again", 0, {2, 1, 3}, 3, 3},
+      {"the service tells only afterwards, and another gave 2", -1, {2, 1}, 1, 3},
+      {"the service tells nothing but by the gateway, and another gave 2", -1, {2, 1}, -1, 3},
+      {"the service tells nothing but by the gateway, and nobody else saves", -1, {1}, -1, -1},
       {"a late gateway tells what was before", 4, {2, 6, 4, 5}, 5, -1},
       {"a late gateway tells it, and another gave 2", 4, {8, 4, 6, 5}, 5, 7},
       {"a late gateway tells of the own save before that", 0, {1, 0, 2, 1}, 1, 3},
   };
-  const auto role = [](int bits) { return object({{"name", "Cooks"}, {"permissions", std::to_string(bits)}}); };
+  const auto role = [](int bits) {
+    return bits < 0 ? Value() : object({{"name", "Cooks"}, {"permissions", std::to_string(bits)}});
+  };
   const Route<> save(Patch, path("/guilds/1/roles/2"), changed_fields(role(0), role(1)));
   for (const auto& [name, newest, told, now, restored] : STORIES) {
     INFO(std::string(name));

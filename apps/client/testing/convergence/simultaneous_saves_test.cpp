@@ -5,6 +5,7 @@
 #include <doctest/doctest.h>
 
 #include "app/requests.h"
+#include "app/toasts.h"
 #include "discord/model/guild_settings.h"
 #include "discord/model/lenient.h"
 #include "discord/routes/automod.h"
@@ -167,6 +168,27 @@ TEST_CASE("of two simultaneous saves of one record none is lost") {
     if (subject.save == move) continue;  // a repeated move counts from where its neighbour has gone meanwhile
     CHECK(saved(subject, Meeting::AmidRepetition) == both);
   }
+}
+
+TEST_CASE("who took somebody's change back and can't restore it is told so") {
+  testing::MadeClock clock;
+  Server server;
+  testing::SignedIn ana{server, "ana"}, ben{server, "ana"};
+  server.weather = [](const Seen& seen) { return seen.method == "GET" ? Fate::Fine : Fate::LateRequest; };
+  const Value before = guests(server);
+  give_right(ana.app, before, 1);
+  server.settle();
+  give_right(ben.app, before, 2);
+  server.settle();
+  server.weather = {};
+  server.fault("/guilds/100/roles/103", {.status = 403, .code = 50013, .method = "GET"});
+  server.release();
+  clock.pass(1s);
+  server.settle();
+  const auto toasts = [](testing::SignedIn& person) { return person.app.state<app::Toasts>().list; };
+  REQUIRE(toasts(ben).size() == 1);
+  CHECK(toasts(ben).front().text.shown().starts_with("Somebody else saved this at the same time"));
+  CHECK(toasts(ana).empty());
 }
 
 // SAVES=5000 makes a long run. It may find a rare loss: where somebody else wrote just the same before, the gateway's
