@@ -46,22 +46,26 @@ class Film {
  private:
   static base::Error too_much() { return {"the file takes too much memory or time"}; }
 
-  // Returns once the decoder has had all the bytes that it needs for its answer.
+  // Returns once the decoder has had all the bytes that it needs for its answer. One that goes on asking for bytes
+  // which there are not, because its file has taken it over or its player was closed, is given up.
   FilmTurn ask() {
+    constexpr int MOST_MISSING = 100;
+    int missing = 0;
     while (true) {
       wire_->pass_turn();
       wire_->wait_for_turn();
       const auto turn = wire_->take<FilmTurn>();
       if (turn != FilmTurn::NeedsBytes || wire_->is_broken()) return turn;
-      bring_bytes();
+      if (!bring_bytes() && ++missing == MOST_MISSING) wire_->give_up();
     }
   }
 
-  void bring_bytes() {
+  bool bring_bytes() {
     std::array<char, 32 << 10> bytes;
     const auto place = wire_->take<uint64_t>(), count = wire_->take<uint64_t>();
     const auto read = source_.read(place, std::span(bytes).first(std::min<size_t>(count, bytes.size())));
     if (put_outcome(*wire_, read)) wire_->put_list(std::string_view(bytes.data(), *read));
+    return read.has_value();
   }
 
   const std::shared_ptr<Helper> helper_ = shared_helper();
