@@ -132,6 +132,7 @@ Chosen choose_in_box(Ui& ui, Id id, const ChoiceList& choices, const SelectLook&
     trap_focus(ctx, ui.layer());
     name_layer(ui, WidgetDetails::Menu, "");
     const bool begins = by_keyboard || (has_arrow && focused_layer(ctx) != ui.layer());
+    if (begins) box.request_focus();  // it has the keyboard again when the list has closed
     list_frame().show(ui, [&](Ui& ui) {
       ui.spacing() = {};
       ui.set_width(box.rect.width() - 8);

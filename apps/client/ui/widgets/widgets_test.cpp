@@ -118,6 +118,9 @@ TEST_CASE("a select box opens at its choice, takes another and closes") {
     screen.frames(2, draw);
   }
   CHECK(seconds == 5);  // the one above the current choice
+  screen.key(Key::Enter);
+  screen.frames(2, draw);
+  CHECK(screen.ctx().any_popup_open());  // the box has the keyboard again
 }
 
 TEST_CASE("Enter in a field submits it, but not while an input method is at work") {
