@@ -16,14 +16,6 @@ struct HeldControl {
   uint64_t pass = 0;
 };
 
-// Where somebody types, else where the pointer is, else where one begins to read.
-float attended_y(ContextState& state, const Rect& view) {
-  const WidgetRecord* const typed_in = is_typing(*state.context) ? state.now.find(state.focus.id()) : nullptr;
-  if (typed_in && typed_in->rect.intersects(view)) return typed_in->rect.center().y;
-  const auto& pointer = state.input.pointer.latest_pos;
-  return pointer && view.contains(*pointer) ? pointer->y : view.min.y;
-}
-
 // Of those that scroll with the contents: they are cut off where the view ends.
 const WidgetRecord* control_nearest_to(float y, const PassRecord& picture, LayerId layer, const Rect& view) {
   const auto distance = [y](const WidgetRecord& control) { return std::abs(control.rect.center().y - y); };
@@ -34,6 +26,19 @@ const WidgetRecord* control_nearest_to(float y, const PassRecord& picture, Layer
     if (!nearest || distance(each) < distance(*nearest)) nearest = &each;
   }
   return nearest;
+}
+
+// Where the keyboard is, else where the pointer is, else where one begins to read. Who has opened something over the
+// page, such as a list of choices, comes back to what was in use before.
+const WidgetRecord* control_in_use(ContextState& state, LayerId layer, const Rect& view, Id before) {
+  const auto& pointer = state.input.pointer.latest_pos;
+  const bool is_pointed_at = pointer && view.contains(*pointer);
+  if (state.popup.id.value || (is_pointed_at && state.layers.touched_at(*pointer) != layer))
+    return state.now.find(before);
+  const WidgetRecord* const focused = state.now.find(state.focus.id());
+  const bool has_focus = focused && focused->layer == layer && focused->rect.intersects(view);
+  const float y = has_focus ? focused->rect.center().y : is_pointed_at ? pointer->y : view.min.y;
+  return control_nearest_to(y, state.now, layer, view);
 }
 
 }
@@ -51,8 +56,7 @@ void keep_view_still(Ui& ui) {
       state.context->request_discard("what is in use stays where it was");
     }
   }
-  const WidgetRecord* const next =
-      control_nearest_to(attended_y(state, ui.clip_rect()), state.now, ui.layer(), ui.clip_rect());
+  const WidgetRecord* const next = control_in_use(state, ui.layer(), ui.clip_rect(), held.id);
   held = next ? HeldControl{next->id, next->rect.min.y - top, state.pass} : HeldControl{};
 }
 
