@@ -111,11 +111,12 @@ void paint_banner_backdrop(Ui& ui, const ShownPerson& shown, const Rect& card, f
 }
 
 Response banner_button(Ui& ui, const Rect& rect, Id id, const BannerButton& button) {
+  const Colour ink = button.ink.scaled(button.enabled ? 1 : 0.5f);
   IconLook look{.glyph = 16,
                 .tooltip = button.tooltip,
                 .enabled = button.enabled,
                 .fill = Shades{palette::faint(31), palette::faint(51)},
-                .ink = Shades{button.ink, button.ink},
+                .ink = Shades{ink, ink},
                 .radius = 8,
                 .line = {1, palette::faint(10)}};
   if (button.round) {
