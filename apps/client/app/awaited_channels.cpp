@@ -46,8 +46,7 @@ void arrive(App& app, Snowflake awaited, Snowflake channel) {
   app.state<AwaitedChannels>().by_id.erase(awaited);
   if (awaited != channel) {
     for (const SentMessage& sent : draft(app, awaited).sent)
-      if (const auto copy = discord::model::id_from(sent.message.nonce))
-        store::remove_message(app.store(), awaited, *copy, AsOf::mine());
+      store::remove_message(app.store(), awaited, store::copy_id(sent.message.nonce), AsOf::mine());
     move_draft(app, awaited, channel);
     app.state<AwaitedChannels>().own_ids[awaited] = channel;
   }
@@ -61,11 +60,10 @@ bool give_back(App& app, Snowflake awaited) {
   Draft& there = draft(app, awaited);
   for (const SentMessage& sent : std::exchange(there.sent, {})) {
     std::string text = sent.message.content;
-    if (const auto copy = discord::model::id_from(sent.message.nonce)) {
-      const auto edit = there.edits.extract(*copy);
-      if (edit && !edit.mapped().text.empty()) text = edit.mapped().text;
-      store::remove_message(app.store(), awaited, *copy, AsOf::mine());
-    }
+    const Snowflake copy = store::copy_id(sent.message.nonce);
+    const auto edit = there.edits.extract(copy);
+    if (edit && !edit.mapped().text.empty()) text = edit.mapped().text;
+    store::remove_message(app.store(), awaited, copy, AsOf::mine());
     for (const drafts::FileUpload& file : sent.message.attachments) there.files.push_back(drafts::attached(file));
     if (!text.empty()) texts += (texts.empty() ? "" : "\n") + text;
   }

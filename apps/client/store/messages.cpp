@@ -20,6 +20,8 @@ namespace {
 constexpr size_t KEPT_MESSAGES = 300, TRIMMED_AT_ONCE = 64, PAGE_SIZE = 50, KEPT_LISTS = 40;
 constexpr int MOST_OUTDATED = 3;  // where something changes all the time, one has to take what there is
 
+constexpr uint64_t MARKS_COPY = uint64_t{1} << 63;
+
 using Run = HistoryState::Run;
 
 bool is_mine_alone(const Message& message) {
@@ -135,15 +137,11 @@ template <class Condition> void let_go(HistoryState& history, Condition goes) {
   });
 }
 
-// Inserts the page at its place, since sorting would move every message of a long history. My own copies may lie within
-// the page.
+// Inserts the page at its place, since sorting would move every message of a long history. None lies within it.
 void insert_page(std::vector<Message>& messages, std::vector<Message> page) {
   if (page.empty()) return;
-  const Snowflake last = page.back().id;
   const auto place = std::ranges::lower_bound(messages, page.front().id, {}, &Message::id);
-  const bool has_gap = place == messages.end() || last < place->id;
-  const auto first = messages.insert(place, std::make_move_iterator(page.begin()), std::make_move_iterator(page.end()));
-  if (!has_gap) std::ranges::inplace_merge(first, first + ptrdiff_t(page.size()), messages.end(), {}, &Message::id);
+  messages.insert(place, std::make_move_iterator(page.begin()), std::make_move_iterator(page.end()));
 }
 
 // What the logger marked shows again as soon as the list reaches back to it.
@@ -186,6 +184,15 @@ const HistoryState* history(const Store& store, Snowflake channel) {
 
 const Message* message(const Store& store, Snowflake channel, Snowflake id) {
   return find_message(Writer::index_of(store), channel, id);
+}
+
+Snowflake copy_id(std::string_view nonce) {
+  const auto id = discord::model::id_from(nonce);
+  return {id ? id->value | MARKS_COPY : 0};
+}
+
+int64_t written_ms(const Message& message) {
+  return discord::model::created_ms({message.id.value & ~MARKS_COPY});
 }
 
 Snowflake local_midnight_snowflake() {

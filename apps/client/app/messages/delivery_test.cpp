@@ -117,6 +117,19 @@ TEST_CASE_FIXTURE(Kitchen, "delivery: a channel keeps its order and holds up no 
   CHECK(server.until([&] { return server.channel(GENERAL).messages.back()["content"].text() == "two"; }));
 }
 
+TEST_CASE_FIXTURE(Kitchen, "delivery: what is still to be sent stands behind what the service has by now") {
+  server.fault(MESSAGES, {.kind = Fault::Stall, .method = "POST"});
+  app::send_message(ana.app, GENERAL, "Only crumbs.");
+  store::Message later{.id = discord::model::snowflake_at(format::now_ms() + 1000),
+                       .channel_id = GENERAL,
+                       .author = {.id = server.person("ben").id},
+                       .content = "Any left?"};
+  store::apply_message_create(ana.app.store(), later);
+  const auto& messages = store::history(ana.app.store(), GENERAL)->messages;
+  CHECK(messages.back().content == "Only crumbs.");
+  CHECK(std::abs(store::written_ms(messages.back()) - format::now_ms()) < 60'000);
+}
+
 TEST_CASE_FIXTURE(Kitchen, "delivery: what is deleted on its way doesn't arrive") {
   const auto is_there = [&](std::string_view text) {
     server.settle();

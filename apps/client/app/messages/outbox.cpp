@@ -32,16 +32,14 @@ struct Unshown {
   std::map<std::string, bool, std::less<>> are_on_their_way;  // by nonce; false: refused
 };
 
-// Its id is its nonce, which is shaped like one of that moment.
 Message shown_copy(const store::Store& store, const OutgoingMessage& message) {
-  const Snowflake id = discord::model::id_from(message.nonce).value_or(Snowflake{});
-  Message copy{.id = id,
+  Message copy{.id = store::copy_id(message.nonce),
                .channel_id = message.channel_id,
                .guild_id = store::guild_of(store, message.channel_id),
                .author = *store->me,
                .content = message.content,
-               .timestamp = format::timestamp_of(discord::model::created_ms(id)),
                .nonce = message.nonce};
+  copy.timestamp = format::timestamp_of(store::written_ms(copy));
   if (message.message_reference) {
     if (const Message* replied = store::message(store, message.channel_id, message.message_reference->message_id))
       copy.referenced_message = std::make_shared<const Message>(*replied);
@@ -72,7 +70,7 @@ void forget_sent(App& app, std::string_view nonce) {
 
 // What wasn't sent can't be edited any more, so it has the new text from now on.
 void take_in_edit(App& app, Snowflake channel, Draft& draft, OutgoingMessage& message) {
-  const Snowflake copy = discord::model::id_from(message.nonce).value_or(Snowflake{});
+  const Snowflake copy = store::copy_id(message.nonce);
   const auto edit = draft.edits.extract(copy);
   if (!edit || text::trim(edit.mapped().text).empty()) return;
   message.content = edit.mapped().text;
@@ -126,9 +124,9 @@ void message_arrived(App& app, Snowflake channel, std::string_view nonce, Snowfl
     request(app, routes::delete_message(channel, message), "Couldn't delete message: {e}");
   app.state<Unshown>().are_on_their_way.erase(std::string(nonce));
   forget_sent(app, nonce);
-  const auto copy = discord::model::id_from(nonce);
+  const Snowflake copy = store::copy_id(nonce);
   const bool is_known = message.value;  // else the answer couldn't be read, and the list tells it later
-  if (copy && is_known && take_over_edit(app, *copy, message)) post_edit(app, channel, message);
+  if (copy.value && is_known && take_over_edit(app, copy, message)) post_edit(app, channel, message);
 }
 
 bool message_refused(App& app, std::string_view nonce) {

@@ -33,7 +33,7 @@ void message_user(App&, Snowflake user, toolkit::TextGaps text = {});
 // The same, but the user stays where they are.
 void message_user_in_passing(App&, Snowflake user, std::string text);
 
-// A number shaped like an id of now: the copy's id and, as text, its nonce.
+// A number shaped like an id of now. As text it is the nonce of a message, from which its copy has its id.
 Snowflake make_nonce();
 
 // What the composer's keys and the message menus start; nothing when the message has gone.

@@ -84,7 +84,7 @@ double slow_mode_rest(const store::Store& store, const Channel& channel) {
   const auto mine = std::ranges::find_if(
       newest_first, [&](const Message& message) { return store::is_me(store, message.author.id) && !message.failed; });
   if (mine == newest_first.end()) return 0;
-  const auto since = double(format::now_ms() - created_ms(mine->id)) / 1000;
+  const auto since = double(format::now_ms() - store::written_ms(*mine)) / 1000;
   return std::clamp(channel.rate_limit_per_user - since, 0., double(channel.rate_limit_per_user));
 }
 

@@ -1,6 +1,7 @@
 #include "ui/chat/list/arrivals.h"
 
 #include <optional>
+#include <span>
 
 #include "app/messages/chat_sight.h"
 #include "toolkit/groups.h"
@@ -19,10 +20,12 @@ struct Heard {
 
 void speak_new_messages(App& app, Snowflake channel, const store::HistoryState& history) {
   constexpr size_t MOST_AT_ONCE = 5;
-  if (!toolkit::has_listener(app.ctx()) || !history.loaded() || history.from_cache() || history.messages.empty())
-    return;
+  if (!toolkit::has_listener(app.ctx()) || !history.loaded() || history.from_cache()) return;
   if (app::chat_in_sight(app) != channel) return;  // a notification tells of them
-  const auto& messages = history.messages;
+  std::span<const Message> messages = history.messages;
+  while (!messages.empty() && (messages.back().pending || messages.back().failed))
+    messages = messages.first(messages.size() - 1);  // what is still to be sent comes last
+  if (messages.empty()) return;
   auto& heard = app.state<Heard>();
   const auto before = std::exchange(heard.up_to, messages.back().id);
   if (!before) return;
@@ -31,7 +34,7 @@ void speak_new_messages(App& app, Snowflake channel, const store::HistoryState& 
   for (; first < messages.size(); ++first) {
     const Message& message = messages[first];
     const bool is_mine = app.store()->me && app.store()->me->id == message.author.id;
-    if (!is_mine && !message.pending) speak(app.ctx(), spoken_message(app, message));
+    if (!is_mine) speak(app.ctx(), spoken_message(app, message));
   }
 }
 
