@@ -174,6 +174,22 @@ const Deletion* own_deletion(App& app, const Message& message) {
   return found == by_message.end() || message.deleted ? nullptr : &found->second;
 }
 
+std::optional<Message> with_own_changes(App& app, const Message& message) {
+  if (const Deletion* deletion = own_deletion(app, message)) {
+    Message deleted = message;
+    deleted.deleted = true;
+    deleted.deleted_overlay = deletion->has_overlay;
+    ++deleted.revision;
+    return deleted;
+  }
+  const std::string* saved = saved_edit(app, message.channel_id, message.id);
+  if (!saved || *saved == message.content) return std::nullopt;
+  Message edited = message;
+  edited.content = *saved;
+  edited.revision ^= uint32_t(toolkit::Id::of("edited", std::string_view(*saved)).value);
+  return edited;
+}
+
 void pin_message(App& app, Snowflake channel, Snowflake id, bool pinned) {
   const auto refused = [=](App& app, const ApiError& error) {
     toast_failure(app, pinned ? "Couldn't pin the message: {error}" : "Couldn't unpin the message: {error}", error);

@@ -29,6 +29,9 @@ struct Deletion {
 };
 const Deletion* own_deletion(App&, const Message&);  // null: it stands, or the gateway has told of it
 
+// The message as it shows while my deletion of it or its new text is on its way. None: as the service has it.
+std::optional<Message> with_own_changes(App&, const Message&);
+
 void pin_message(App&, Snowflake channel, Snowflake message, bool pinned);
 bool next_click_suppresses(App&, Snowflake message);
 void suppress_embeds(App&, Snowflake channel, Snowflake message, bool at_once);  // else at the second click

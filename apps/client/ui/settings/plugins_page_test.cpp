@@ -79,6 +79,18 @@ TEST_CASE_FIXTURE(Plugins, "plug-ins: a deleted message stays until its menu rem
   CHECK(!ana.shows("oops"));
 }
 
+TEST_CASE_FIXTURE(Plugins, "plug-ins: while a deletion is on its way the message has a deleted one's menu") {
+  send(ana, "oops");
+  const store::Snowflake id = newest().id;
+  server.fault(to_string(id), {.kind = discord::testing::Fault::Stall, .method = "DELETE"});
+  ana.app.later([&](app::App& app) { app::delete_message(app, channel(), id); });
+  ana.app.later([&](app::App& app) { ui::chat::open_message_menu(app, channel(), id, {500, 300}); });
+  CHECK(ana.shows("(deleted)"));
+  CHECK_FALSE(ana.shows("Edit Message"));
+  ana.click("Remove deleted message");
+  CHECK_FALSE(ana.shows("oops"));
+}
+
 TEST_CASE_FIXTURE(Plugins, "plug-ins: NoBlockedMessages takes an ignored person's messages out of the list") {
   send(ben, "hear me");
   send(ana, "my own");

@@ -200,7 +200,9 @@ void draw_message_menu(App& app, Context& ctx) {
   if (!open.message) return;
   const Message* message = store::message(app.store(), open.channel, *open.message);
   if (!message) return void(open = {});
-  const auto outcome = menu::show(ctx, {.id = "message_menu", .at = open.at, .width = WIDTH}, entries(app, *message));
+  const auto changed = app::with_own_changes(app, *message);
+  const auto outcome = menu::show(ctx, {.id = "message_menu", .at = open.at, .width = WIDTH},
+                                  entries(app, changed ? *changed : *message));
   if (outcome.chosen) app.later(*outcome.chosen);
   if (!outcome.open) open = {};
 }

@@ -306,19 +306,8 @@ class MessageList {
   // A new text shows from when it is saved, not from when the service has answered, and so does a deletion.
   const Message& message_in(size_t row) {
     const Message& message = history_.messages[row];
-    if (const app::Deletion* deletion = app::own_deletion(app_, message)) {
-      Message& deleted = edited_.emplace_back(message);
-      deleted.deleted = true;
-      deleted.deleted_overlay = deletion->has_overlay;
-      ++deleted.revision;
-      return deleted;
-    }
-    const std::string* saved = app::saved_edit(app_, message.channel_id, message.id);
-    if (!saved || *saved == message.content) return message;
-    Message& edited = edited_.emplace_back(message);
-    edited.content = *saved;
-    edited.revision ^= uint32_t(Id::of("edited", std::string_view(*saved)).value);
-    return edited;
+    auto changed = app::with_own_changes(app_, message);
+    return changed ? edited_.emplace_back(std::move(*changed)) : message;
   }
 
   ListRow describe(size_t row) {
