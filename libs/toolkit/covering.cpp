@@ -1,6 +1,7 @@
 #include "toolkit/covering.h"
 
 #include "toolkit/context.h"
+#include "toolkit/inside.h"
 
 namespace toolkit {
 namespace {
@@ -37,6 +38,11 @@ void click_beside(Context& ctx) {
 
 std::optional<uint64_t> clicked_beside_in(Context& ctx) {
   return covering(ctx).clicked_beside_in;
+}
+
+std::optional<Rect> popup_rect(const Context& ctx) {
+  const Id popup = state_of(ctx).popup.id;
+  return popup.value ? ctx.area_rect(popup) : std::nullopt;
 }
 
 }

@@ -3,6 +3,8 @@
 #include <cstdint>
 #include <optional>
 
+#include "toolkit/types.h"
+
 // Whether the user can read the panels. What leaves nothing of them in sight, a window or a viewer, says so in every
 // pass that draws it. Menus, cards and dialogs don't.
 namespace toolkit {
@@ -20,5 +22,7 @@ void want_panels(Context&, std::optional<uint64_t> pass);
 // lies before the panels.
 void click_beside(Context&);
 std::optional<uint64_t> clicked_beside_in(Context&);
+
+std::optional<Rect> popup_rect(const Context&);  // of the open list of choices or colours
 
 }

@@ -5,6 +5,7 @@
 #include "backend/events/session.h"
 #include "testing/client.h"
 #include "ui/main_frame/toast_stack.h"
+#include "ui/widgets/choices.h"
 #include "ui/widgets/menu.h"
 
 namespace {
@@ -44,6 +45,27 @@ TEST_CASE("a toast hides no open menu") {
   REQUIRE(client.screen.find("Banned mallory"));
   REQUIRE(client.screen.find("Kick trudy"));
   CHECK(client.screen.find("Banned mallory")->rect.max.x < client.screen.find("Kick trudy")->rect.min.x);
+}
+
+TEST_CASE("a toast hides no open list of choices") {
+  testing::Client client;
+  app::toast(client.app, "Banned mallory");
+  constexpr ui::Choice<int> HOURS[]{{1, "An hour"}, {2, "Two hours"}, {3, "Three hours"}};
+  int hours = 1;
+  const auto draw_with_list = [&](toolkit::Context& ctx) {
+    toolkit::CentralPanel{}.show(ctx, [&](toolkit::Ui& ui) {
+      ui.space(560);
+      ui.row([&](toolkit::Ui& ui) {
+        ui.space(700);
+        ui::select_box(ui, toolkit::Id::of("hours"), hours, HOURS, {.width = 500});
+      });
+    });
+    ui::main_frame::toast_stack::draw(client.app, ctx);
+  };
+  client.screen.click("An hour", draw_with_list);
+  client.screen.frames(3, draw_with_list);
+  REQUIRE(client.screen.find("Three hours"));
+  CHECK(client.screen.find("Banned mallory")->rect.max.x < client.screen.find("Three hours")->rect.min.x);
 }
 
 TEST_CASE("a toast goes when its time is over") {

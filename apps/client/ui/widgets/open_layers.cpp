@@ -132,6 +132,7 @@ std::vector<Rect> popouts(Context& ctx) {
     if (const auto area = ctx.area_rect(layer.id)) places.push_back(*area);
     places.insert(places.end(), layer.inside.begin(), layer.inside.end());
   }
+  if (const auto list = popup_rect(ctx)) places.push_back(*list);
   return places;
 }
 

@@ -39,7 +39,7 @@ void take_press(Context&);
 bool is_front(Context&, Id);
 bool any(Context&);
 bool any_stays(Context&);                  // without what the last Escape has closed, though it was drawn with it
-std::vector<Rect> popouts(Context&);       // where popouts and menus lie, and what they draw beside themselves
+std::vector<Rect> popouts(Context&);       // where popouts, menus and lists of choices lie
 std::optional<Id> front_window(Context&);  // takes files that are dropped, or refuses them; none: the chat does
 
 // What a popout draws beside itself, like a submenu. From inside its body.
