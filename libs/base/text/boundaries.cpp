@@ -6,9 +6,6 @@
 #include <unicode/ubrk.h>
 #include <unicode/utext.h>
 
-#include "base/text/characters.h"
-#include "base/text/utf8.h"
-
 namespace text {
 
 namespace {
@@ -38,6 +35,10 @@ class Boundaries {
   ~Boundaries() { utext_close(&window_); }
 
   size_t after() { return place(iterator_ ? ubrk_following(iterator_, at_) : UBRK_DONE, end_); }
+  size_t here_or_after() {
+    const bool is_here = iterator_ && ubrk_isBoundary(iterator_, at_);
+    return is_here ? begin_ + size_t(at_) : place(iterator_ ? ubrk_current(iterator_) : UBRK_DONE, end_);
+  }
   size_t before() { return place(iterator_ ? ubrk_preceding(iterator_, at_) : UBRK_DONE, begin_); }
   size_t next() { return place(iterator_ ? ubrk_next(iterator_) : UBRK_DONE, end_); }
   size_t previous() { return place(iterator_ ? ubrk_previous(iterator_) : UBRK_DONE, begin_); }
@@ -90,12 +91,11 @@ size_t word_end_after(std::string_view text, size_t at) {
 size_t word_start_before(std::string_view text, size_t at) {
   if (at == 0) return 0;
   Boundaries words(UBRK_WORD, text, std::min(at, text.size()));
-  const auto starts_word = [&](size_t place) {
-    std::string_view rest = text.substr(place);
-    return is_letter_or_digit(take_character(rest));
-  };
-  size_t found = words.before();
-  while (found > words.begin() && !starts_word(found)) found = words.previous();
+  size_t found = words.here_or_after();
+  for (bool was_word = false; !was_word && found > words.begin();) {
+    was_word = words.ends_word();
+    found = words.previous();
+  }
   return found;
 }
 
