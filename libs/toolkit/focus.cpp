@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "toolkit/inside.h"
+#include "toolkit/keyboard.h"
 #include "toolkit/row_order.h"
 
 namespace toolkit {
@@ -175,6 +176,20 @@ void Focus::take_row_keys() {
       return true;
     });
   looks_for_rows_ = !row_keys_.empty() || state_.input.key_pressed(Key::Tab);
+}
+
+void Focus::pass_on_words(LayerId layer) {
+  const WidgetRecord* holder = state_.before.find(id_);
+  if (!holder || holder->layer != layer || holder->takes_text || holder->list.value) return;
+  const auto first = std::ranges::find_if(state_.input.events, writes_text);
+  if (first == state_.input.events.end()) return;
+  if (const auto* text = std::get_if<event::Text>(&*first); text && text->text == " ") return;  // presses the button
+  const std::vector<size_t> order = state_.before.in_reading_order();
+  const auto here = std::ranges::find(order, size_t(holder - state_.before.widgets.data()));
+  for (auto place = here; place != order.end(); ++place) {
+    const WidgetRecord& widget = state_.before.widgets[*place];
+    if (widget.takes_text && widget.layer == layer && may_move_to(widget)) return move_to(widget.id);
+  }
 }
 
 void Focus::walk_rows() {

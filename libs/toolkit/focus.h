@@ -40,6 +40,7 @@ class Focus {
   bool takes_scroll_into_view(Id);             // once, after the keyboard moved to it
   void press_at(Vec2);                         // outside the widget it ends the focus
   void take_row_keys();                        // before anybody else hears them
+  void pass_on_words(LayerId);                 // before the layer's fields hear them
   void end_pass(bool is_last_of_frame);        // Tab and Escape, unless somebody consumed them
 
  private:

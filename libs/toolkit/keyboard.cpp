@@ -20,6 +20,10 @@ void move_focus(Context& ctx, Id id) {
   state_of(ctx).focus.move_to(id);
 }
 
+void pass_on_words(Context& ctx, LayerId layer) {
+  state_of(ctx).focus.pass_on_words(layer);
+}
+
 void keep_focus_from_returning(Context& ctx) {
   state_of(ctx).focus.forget_lenders();
 }

@@ -22,6 +22,10 @@ void step_focus(Context&, LayerId, bool backwards);
 // Likewise to this widget, which is scrolled into view.
 void move_focus(Context&, Id);
 
+// Who walks through a form with Tab comes to the buttons beside its fields, too. What is typed on one of them goes to
+// the next field. Called before the layer's widgets.
+void pass_on_words(Context&, LayerId);
+
 // When what has the focus goes, nobody gets it back who had it before.
 void keep_focus_from_returning(Context&);
 

@@ -74,13 +74,20 @@ TEST_CASE_FIXTURE(Poller, "a poll is written by keyboard, survives a refusal, an
   CHECK(ben_again.shows("Remove Vote"));
 }
 
-TEST_CASE_FIXTURE(Poller, "Enter leads from a poll's question through its answers") {
-  for (const char* text : {"Soup?", "Yes", "No"}) {
+TEST_CASE_FIXTURE(Poller, "who types on after Enter or Tab comes from a poll's question through its answers") {
+  Key key{};
+  SUBCASE("Enter") {
+    key = Key::Enter;
+  }
+  SUBCASE("Tab") {
+    key = Key::Tab;
+  }
+  for (const char* text : {"Soup?", "Yes I do", "No"}) {
     ana.type(text);
-    ana.key(Key::Enter);
+    ana.key(key);
   }
   ana.click("Post");
-  CHECK(ben.shows("Yes"));
+  CHECK(ben.shows("Yes I do"));
   CHECK(ben.shows("No"));
 }
 

@@ -126,6 +126,7 @@ Answer show(Context& ctx, const Dialog& dialog, Body body) {
   const Area area{.id = id, .order = Order::Foreground, .anchor = std::pair{CENTER, Vec2{}}};
   const Response shown = area.show(ctx, [&](Ui& ui) {
     trap_focus(ctx, ui.layer());
+    pass_on_words(ctx, ui.layer());
     name_layer(ui, WidgetDetails::Dialog, dialog.title.shown());
     const Response window = frames::dialog().show(ui, [&](Ui& ui) { draw_contents(ui, dialog, body); });
     if (!has_close_button(dialog)) return;
