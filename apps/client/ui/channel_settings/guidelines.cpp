@@ -10,13 +10,13 @@
 #include "style/palette.h"
 #include "ui/channel_settings/emoji_choice.h"
 #include "ui/channel_settings/fields.h"
+#include "ui/rich_text/inline_tokens.h"
+#include "ui/settings_frame/page.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
 
 namespace ui::channel_settings {
 namespace {
-
-using composer::DraftField;
 
 constexpr size_t LONGEST = 4096;
 constexpr std::string_view QUOTE = "> ";
@@ -118,7 +118,8 @@ void draw_guidelines(App& app, Ui& ui, std::string& text, bool takes_focus) {
                       .char_limit = LONGEST,
                       .frame = false,
                       .margin = {16, 16, 12, 30}};
-  const Response box = edit.show(ui);
+  const Response box =
+      rich_text::place_with_tokens(ui, edit, app.store(), {.channel_id = settings_frame::target(app)}).response;
   if (takes_focus) box.request_focus();
   ui.painter().set(
       behind, {drawcore::shape::RectangleSpec{.rect = box.rect.grown(-1),

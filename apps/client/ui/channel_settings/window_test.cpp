@@ -185,7 +185,7 @@ TEST_CASE("channel settings: the toolbar marks the selection of the guidelines")
   };
   toolkit::testing::Harness screen;
   for (Case each : cases) {
-    ui::composer::DraftField field{screen.ctx(), toolkit::Id::of("field"), each.text};
+    ui::DraftField field{screen.ctx(), toolkit::Id::of("field"), each.text};
     field.select(each.selected);
     ui::channel_settings::apply_format_marker(field, each.marker);
     CHECK(each.text == each.marked);

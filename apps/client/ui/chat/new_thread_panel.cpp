@@ -23,8 +23,8 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/widgets.h"
-#include "ui/composer/inline_tokens.h"
 #include "ui/expression/emoji_popout.h"
+#include "ui/rich_text/inline_tokens.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/focus_at_end.h"
 #include "ui/widgets/icons.h"
@@ -181,7 +181,7 @@ bool draw_message_box(App& app, Ui& ui, Snowflake channel, bool is_creating) {
                          .hint = Text(i18n::translate(hint)).font(fonts::plain(15)).colour(colours.text_muted),
                          .frame = false};
     ui.set_min_width(ui.available_width());
-    const Response response = composer::place_with_tokens(ui, field, app.store(), {.channel_id = channel}).response;
+    const Response response = rich_text::place_with_tokens(ui, field, app.store(), {.channel_id = channel}).response;
     draw_emoji_button(app, ui, channel, {ui.max_rect().max.x - 10, response.rect.center().y});
     if (!is_creating && !ui.ctx().focused()) response.request_focus();
   });

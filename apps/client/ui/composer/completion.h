@@ -3,7 +3,7 @@
 #include "app/app.h"
 #include "discord/model/snowflake.h"
 #include "toolkit/types.h"
-#include "ui/composer/draft.h"
+#include "ui/widgets/draft_field.h"
 
 // The list above the message box that completes what begins with "@", "#" or ":".
 namespace ui::composer {

@@ -5,7 +5,7 @@
 #include "store/messages.h"
 #include "store/names.h"
 #include "ui/composer/composer_test.h"
-#include "ui/composer/inline_tokens.h"
+#include "ui/rich_text/inline_tokens.h"
 #include "ui/composer/uploads.h"
 #include "ui/mentions/suggestions.h"
 
@@ -109,7 +109,7 @@ TEST_CASE("only well-formed names are a server's emoji or mention somebody") {
       {"a < b <@7>", 4},   {"<@!7>", 5},         {"<@&7>", 5},    {"<#7>", 4},    {"<@>", 0},      {"<@x>", 0}};
   for (const auto& [text, count] : CASES) {
     CAPTURE(text);
-    const auto found = find_inline_tokens(store::Store(), {}, text);
+    const auto found = rich_text::find_inline_tokens(store::Store(), {}, text);
     CHECK((found.empty() ? 0 : found.front().count) == count);
   }
 }

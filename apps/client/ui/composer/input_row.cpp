@@ -10,9 +10,9 @@
 #include "style/palette.h"
 #include "toolkit/groups.h"
 #include "ui/composer/add_menu.h"
-#include "ui/composer/inline_tokens.h"
 #include "ui/composer/spelling_marks.h"
 #include "ui/composer/typing_effects.h"
+#include "ui/rich_text/inline_tokens.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/input_queries.h"
@@ -146,7 +146,7 @@ TextEdit::Output draw_field(App& app, Ui& ui, const InputRow& row, float width) 
                       .frame = false,
                       .margin = Margin::xy(4, beside_line)};
   name_next(ui, row.placeholder, row.surroundings);
-  TextEdit::Output field = place_with_tokens(ui, edit, app.store(), {.channel_id = row.channel});
+  TextEdit::Output field = rich_text::place_with_tokens(ui, edit, app.store(), {.channel_id = row.channel});
   if (row.kept_selection && field.response.contains_pointer()) {
     field.selection = row.kept_selection;
     draft.select(*row.kept_selection);

@@ -7,8 +7,8 @@
 #include "app/app.h"
 #include "discord/model/snowflake.h"
 #include "toolkit/widgets.h"
-#include "ui/composer/draft.h"
 #include "ui/expression/picker.h"
+#include "ui/widgets/draft_field.h"
 
 namespace ui::composer {
 

@@ -5,7 +5,7 @@
 #include "app/app.h"
 #include "discord/model/snowflake.h"
 #include "text/spelling/spellcheck.h"
-#include "ui/composer/draft.h"
+#include "ui/widgets/draft_field.h"
 
 // The message box's context menu.
 namespace ui::composer {

@@ -20,10 +20,10 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/groups.h"
-#include "ui/composer/inline_tokens.h"
 #include "ui/composer/paste.h"
 #include "ui/composer/uploads.h"
 #include "ui/forum/tags.h"
+#include "ui/rich_text/inline_tokens.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
@@ -196,7 +196,7 @@ void draw_message_field(App& app, Ui& ui, Snowflake forum, Draft& draft) {
                        .char_limit = LONGEST_MESSAGE,
                        .frame = false,
                        .margin = {}};
-  composer::place_with_tokens(ui, field, app.store(), {.channel_id = forum});
+  rich_text::place_with_tokens(ui, field, app.store(), {.channel_id = forum});
 }
 
 void draw_tag_picker(Ui& ui, const Channel& forum, Draft& draft, bool may_use_moderated) {

@@ -4,6 +4,7 @@
 #include "style/fonts.h"
 #include "ui/expression/emoji_popout.h"
 #include "ui/profile/popout_host.h"
+#include "ui/rich_text/inline_tokens.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/focus_at_end.h"
 #include "ui/widgets/icons.h"
@@ -58,7 +59,7 @@ void draw_message_field(App& app, Ui& ui, const ShownPerson& shown, std::string&
                          .hint = Text(hint).colour(shown.colours.text_muted),
                          .frame = false,
                          .margin = {}};
-    field.show(ui);
+    rich_text::place_with_tokens(ui, field, app.store(), {});
   });
   draw_emoji_button(app, ui, shown, Rect::around({box.max.x - TO_EDGE - EMOJI / 2, box.center().y}, {EMOJI, EMOJI}));
 }

@@ -12,7 +12,7 @@
 #include "text/sentence.h"
 #include "toolkit/text_gaps.h"
 #include "ui/chat/actions/confirm_dialog.h"
-#include "ui/composer/inline_tokens.h"
+#include "ui/rich_text/inline_tokens.h"
 #include "ui/widgets/input_queries.h"
 #include "ui/widgets/popout.h"
 
@@ -87,7 +87,7 @@ void draw_inline_edit(App& app, Ui& ui, const Message& message) {
                         .width = ui.available_width(),
                         .font = fonts::plain(15),
                         .frame = false};
-    composer::place_with_tokens(ui, edit, app.store(), message)
+    rich_text::place_with_tokens(ui, edit, app.store(), message)
         .response.describe(WidgetNode::TextEdit, i18n::translate("Edit Message"), typed);
   });
   ending = std::max(ending, draw_hint(ui, toolkit::waiting_fields(ui.ctx()).contains(field)));

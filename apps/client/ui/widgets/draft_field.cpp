@@ -1,11 +1,11 @@
-#include "ui/composer/draft.h"
+#include "ui/widgets/draft_field.h"
 
 #include <algorithm>
 
 #include "toolkit/text_editor.h"
 #include "toolkit/text_gaps.h"
 
-namespace ui::composer {
+namespace ui {
 
 using namespace toolkit;
 

@@ -6,8 +6,8 @@
 
 #include "toolkit/context.h"
 
-// Changes to the text in the message box that don't come from its own keys. Places are characters.
-namespace ui::composer {
+// Changes to the text of a field that don't come from its own keys. Places are characters.
+namespace ui {
 
 struct DraftField {
   toolkit::Context& ctx;

@@ -12,7 +12,7 @@
 
 // A text that is being written holds "<:wave:123>" for a server's emoji, and "<@123>" for a person. Its field shows the
 // picture and the name instead, and each is one letter to the cursor.
-namespace ui::composer {
+namespace ui::rich_text {
 
 struct InlineToken {
   size_t first = 0, count = 0;  // characters

@@ -1,4 +1,4 @@
-#include "ui/composer/inline_tokens.h"
+#include "ui/rich_text/inline_tokens.h"
 
 #include <algorithm>
 #include <charconv>
@@ -9,11 +9,11 @@
 #include "local/prefs/applied.h"
 #include "media/image_addresses.h"
 #include "style/palette.h"
-#include "ui/composer/draft.h"
 #include "ui/rich_text/inline_spans.h"
 #include "ui/rich_text/mention_names.h"
+#include "ui/widgets/draft_field.h"
 
-namespace ui::composer {
+namespace ui::rich_text {
 namespace {
 
 using namespace toolkit;
@@ -48,7 +48,7 @@ InlineToken read_token(const Store& store, const Message& message, std::string_v
   if (close == text.npos || text::length(text.substr(0, close)) >= LONGEST_TOKEN) return {};
   const std::string_view inside = text.substr(1, close - 1);
   InlineToken token{.letters = text.substr(0, close + 1), .picture = picture_of(inside)};
-  if (token.picture.empty()) token.name = rich_text::mention_to_plain_text(store, message, inside);
+  if (token.picture.empty()) token.name = mention_to_plain_text(store, message, inside);
   return token.picture.empty() && token.name.empty() ? InlineToken() : token;
 }
 
@@ -90,7 +90,7 @@ void paint_token(Ui& ui, const InlineToken& token, Vec2 left_middle, const FontS
   const Vec2 size = name->rect.size() + Vec2{2 * BESIDE_NAME, 0};
   const Rect box = Rect::from_size(left_middle - Vec2{0, size.y / 2}, size);
   ui.painter().rect(box, CornerRadii::same(3), palette::current().accent.scaled(0.24f));
-  ui.painter().galley(box.min + Vec2{BESIDE_NAME, 0}, name, rich_text::mention_colour());
+  ui.painter().galley(box.min + Vec2{BESIDE_NAME, 0}, name, mention_colour());
 }
 
 void paint_tokens(Ui& ui, const TextEdit::Output& field, const std::vector<InlineToken>& tokens, const FontSpec& font) {
