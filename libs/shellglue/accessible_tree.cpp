@@ -7,6 +7,7 @@
 
 #include <fmt/format.h>
 
+#include "platform/screen_reader/names_in_text.h"
 #include "shellglue/written_words.h"
 #include "toolkit/groups.h"
 #include "toolkit/keyboard.h"
@@ -414,6 +415,9 @@ class Reading {
       for (const auto& [left, right] : row.letters)
         line.letters.push_back({int(std::lround(left * scale)), int(std::lround(right * scale))});
     }
+    std::vector<screen_reader::ShownName> names;
+    for (const auto& [begin, end, name] : writing->names) names.push_back({{begin, end}, name});
+    screen_reader::put_names(*text, names);
     return text;
   }
 

@@ -87,6 +87,16 @@ void add_range(const Context& ctx, Id id, const WidgetDetails::Range& range) {
   if (has_listener(ctx)) add_details(ctx, id, {.range = range});
 }
 
+void add_names(const Context& ctx, Id id, CursorRange selection, std::vector<WidgetDetails::ShownName> names) {
+  const auto& widgets = state_of(ctx).output.widgets;
+  const auto node = std::find_if(widgets.rbegin(), widgets.rend(), [id](const auto& each) { return each.id == id; });
+  if (node == widgets.rend() || !node->details || !node->details->writing) return;
+  WidgetDetails details = *node->details;
+  details.writing->selection = selection;
+  details.writing->names = std::move(names);
+  add_details(ctx, id, std::move(details));
+}
+
 Id choice_id(Id layer) {
   return layer.with("choice");
 }

@@ -23,11 +23,16 @@ struct WidgetDetails {
     Rect rect;
     std::vector<LetterSides> letters;
   };
+  struct ShownName {
+    size_t begin = 0, end = 0;  // of the characters in whose place it shows
+    std::string name;
+  };
   struct Writing {  // of a text field
     CursorRange selection;
     std::vector<Row> rows;  // while it has the focus
     bool multiline = false;
     std::optional<size_t> hidden;  // characters of a password
+    std::vector<ShownName> names{};
   };
   struct Range {  // of a slider
     float value = 0, from = 0, to = 0;
@@ -71,6 +76,9 @@ void set_listener(Context&, bool);  // from the next frame on; also lists the te
 // Of a widget that was described in this pass. It keeps its words.
 void add_details(const Context&, Id, WidgetDetails);
 void add_range(const Context&, Id, const WidgetDetails::Range&);
+
+// Of a text field in which names show in place of letters, and which keeps the cursor out of them.
+void add_names(const Context&, Id, CursorRange selection, std::vector<WidgetDetails::ShownName>);
 
 // Of a widget of the last frame.
 Id choice_id(Id layer);  // of what speak_choice() says there

@@ -5,6 +5,8 @@
 #include <charconv>
 #include <cstring>
 
+#include "platform/screen_reader/names_in_text.h"
+
 namespace screen_reader {
 namespace {
 
@@ -358,9 +360,18 @@ bool find_object(const Picture& picture, std::string_view path, std::optional<ui
 
 }
 
-int Call::ask(Request request) const {
+bool Call::pass_on(Request request) const {
   request.node = node()->id;
-  return sd_bus_reply_method_return(message, "b", int(program.ask(std::move(request))));
+  if (node()->text) {
+    const Span written = written_span(*node()->text, {request.begin, request.end});
+    request.begin = written.begin;
+    request.end = written.end;
+  }
+  return program.ask(std::move(request));
+}
+
+int Call::ask(Request request) const {
+  return sd_bus_reply_method_return(message, "b", int(pass_on(std::move(request))));
 }
 
 int answer(Program& program, sd_bus_message* message) {

@@ -33,7 +33,8 @@ struct Call {
   std::optional<uint32_t> place;  // in the tree; none: the program itself
 
   const Node* node() const { return place ? &program.picture.node(*place) : nullptr; }
-  int ask(Request) const;  // with the node's id; answers whether it will be done
+  bool pass_on(Request) const;  // with the node's id, and the places of the text as it's written
+  int ask(Request) const;       // likewise; answers whether it will be done
 };
 
 struct Method {

@@ -6,6 +6,7 @@
 #include <doctest/doctest.h>
 
 #include "platform/screen_reader/bridge.h"
+#include "platform/screen_reader/names_in_text.h"
 #include "platform/screen_reader/testing/listener.h"
 #include "platform/screen_reader/text_units.h"
 
@@ -178,6 +179,29 @@ TEST_CASE("screen reader: the word, line and paragraph around a place") {
        }) {
     CAPTURE(place);
     CHECK(part_of(text.content, unit_at(text, place, unit)) == part);
+  }
+}
+
+TEST_CASE("screen reader: a name stands in place of the letters behind it, and is asked for as a whole") {
+  using Letters = std::vector<Line::Letter>;
+  FieldText text{.content = "é <@7> <@8>", .anchor = 2, .caret = 6};
+  text.lines = {{0, 11, {0, 0, 110, 9}, Letters(11)}};
+  for (int i = 0; i < 11; ++i) text.lines[0].letters[size_t(i)] = {10 * i, 10 * i + 10};
+  put_names(text, std::vector<ShownName>{{{2, 6}, "@Dan Okafor"}, {{7, 11}, "@B"}});
+  CHECK(text.content == "é @Dan Okafor @B");
+  CHECK(text.anchor == 2);
+  CHECK(text.caret == 13);
+  CHECK(text.lines[0].end == 16);
+  CHECK(box_of(text, {}, {2, 13}) == Box{20, 0, 40, 9});
+  CHECK(box_of(text, {}, {14, 15}) == Box{70, 0, 20, 9});
+  CHECK(part_of(text.content, unit_at(text, 2, Unit::Word)) == "@Dan Okafor ");
+  CHECK(part_of(text.content, unit_at(text, 15, Unit::Word)) == "@B");
+  constexpr std::pair<Span, Span> HEARD_AND_WRITTEN[] = {{{0, 2}, {0, 2}}, {{2, 13}, {2, 6}},  {{4, 5}, {2, 6}},
+                                                         {{4, 4}, {2, 2}}, {{13, 13}, {6, 6}}, {{0, 16}, {0, 11}}};
+  for (const auto& [heard, written] : HEARD_AND_WRITTEN) {
+    CAPTURE(heard.begin);
+    CAPTURE(heard.end);
+    CHECK(written_span(text, heard) == written);
   }
 }
 

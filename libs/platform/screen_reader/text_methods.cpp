@@ -182,7 +182,7 @@ template <Request::Kind kind> int edit_span(const Call& call) {
   if (sd_bus_message_read(call.message, "ii", &begin, &end) < 0) return -EINVAL;
   const Span span = Shown(*call.node()).clamp(begin, end);
   if (kind == Request::Copy) {
-    call.program.ask({.kind = kind, .node = call.node()->id, .begin = span.begin, .end = span.end});
+    call.pass_on({.kind = kind, .begin = span.begin, .end = span.end});
     return sd_bus_reply_method_return(call.message, "");
   }
   return call.ask({.kind = kind, .begin = span.begin, .end = span.end});

@@ -42,6 +42,18 @@ Bytes word_at(std::string_view text, size_t at) {
   return {begin, end};
 }
 
+// The cursor never comes between the words of a name.
+Span with_whole_names(const FieldText& text, Span words) {
+  for (const auto& [name, written] : text.names) {
+    if (name.end <= words.begin || name.begin >= words.end) continue;
+    words.begin = std::min(words.begin, name.begin);
+    if (name.end <= words.end) continue;
+    const size_t end = byte_of(text.content, name.end);
+    words.end = name.end + (end < text.content.size() && is_gap(std::string_view(text.content).substr(end, 1)));
+  }
+  return words;
+}
+
 Bytes paragraph_at(std::string_view text, size_t at) {
   const size_t before = at > 0 ? text.rfind('\n', at - 1) : text.npos;
   const size_t after = text.find('\n', at);
@@ -100,7 +112,8 @@ Span unit_at(const FieldText& text, size_t place, Unit unit) {
                             : unit == Unit::Sentence ? sentence_at(content, at)
                                                      : paragraph_at(content, at);
   const size_t first = character_of(content, begin);
-  return {first, first + character_of(content.substr(begin), end - begin)};
+  const Span part{first, first + character_of(content.substr(begin), end - begin)};
+  return unit == Unit::Word ? with_whole_names(text, part) : part;
 }
 
 Box box_of(const FieldText& text, const Box& whole, Span span) {

@@ -8,12 +8,6 @@
 
 namespace screen_reader {
 
-// From a place in a text up to another, in characters.
-struct Span {
-  size_t begin = 0, end = 0;
-  bool operator==(const Span&) const = default;
-};
-
 enum class Unit : uint8_t { Character, Word, Sentence, Line, Paragraph };
 
 std::string_view part_of(std::string_view text, Span);

@@ -44,7 +44,12 @@ struct Box {
   bool operator==(const Box&) const = default;
 };
 
-// Places are in characters.
+// From a place in a text up to another, in characters.
+struct Span {
+  size_t begin = 0, end = 0;
+  bool operator==(const Span&) const = default;
+};
+
 struct Line {
   struct Letter {
     int left = 0, right = 0;
@@ -59,6 +64,12 @@ struct FieldText {
   size_t anchor = 0, caret = 0;
   std::vector<Line> lines;  // as they are wrapped; none: one line
   bool is_multiline = false;
+
+  // A name in place of the letters that are written, see put_names().
+  struct Name {
+    Span heard, written;
+  };
+  std::vector<Name> names{};
 };
 
 struct Range {

@@ -1,13 +1,15 @@
 #include <doctest/doctest.h>
 
 #include "backend/commands/messages.h"
+#include "shellglue/accessible_tree.h"
 #include "store/channels.h"
 #include "store/messages.h"
 #include "store/names.h"
+#include "toolkit/widget_details.h"
 #include "ui/composer/composer_test.h"
-#include "ui/rich_text/inline_tokens.h"
 #include "ui/composer/uploads.h"
 #include "ui/mentions/suggestions.h"
+#include "ui/rich_text/inline_tokens.h"
 
 namespace ui::composer {
 
@@ -92,13 +94,25 @@ TEST_CASE_FIXTURE(Fixture, "a server's emoji is one letter to the cursor and to 
   CHECK(text() == "axb");
 }
 
-TEST_CASE_FIXTURE(Fixture, "the message box shows whom the text mentions by name") {
+TEST_CASE_FIXTURE(Fixture, "the message box shows whom the text mentions by name, and a screen reader hears it") {
+  toolkit::set_listener(client.screen.ctx(), true);
   const Message& newest = store::history(client.app.store(), channel)->messages.back();
   text() = "hi <@" + to_string(newest.author.id) + "> there";
   frames();
   const auto guild = store::guild_of(client.app.store(), channel);
-  CHECK(client.screen.painted("@" + std::string(store::name_in(client.app.store(), guild, channel, newest.author))));
-  for (int i = 0; i < 6; ++i) key(Key::ArrowLeft);
+  const std::string name(store::name_in(client.app.store(), guild, channel, newest.author));
+  CHECK(client.screen.painted("@" + name));
+  for (int i = 0; i < 2; ++i) key(Key::ArrowLeft, {.ctrl = true});
+  key(Key::ArrowRight);
+  key(Key::ArrowLeft);
+  const auto& output = client.screen.frame([&](Context& ctx) { draw(ctx); });
+  const auto heard = shellglue::accessible_tree(client.screen.ctx(), output.platform, {});
+  const auto field = std::ranges::find(heard.nodes, screen_reader::Role::Field, &screen_reader::Node::role);
+  REQUIRE(field != heard.nodes.end());
+  CHECK(field->text->content == "hi @" + name + " there");
+  CHECK(field->text->caret == 3);
+  CHECK(std::ranges::count(heard.nodes, name, &screen_reader::Node::name) == 1);  // a letter's key came to it
+  key(Key::ArrowRight);
   key(Key::Backspace);
   CHECK(text() == "hi  there");
 }

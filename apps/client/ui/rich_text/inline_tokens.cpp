@@ -9,6 +9,7 @@
 #include "local/prefs/applied.h"
 #include "media/image_addresses.h"
 #include "style/palette.h"
+#include "toolkit/groups.h"
 #include "ui/rich_text/inline_spans.h"
 #include "ui/rich_text/mention_names.h"
 #include "ui/widgets/draft_field.h"
@@ -126,6 +127,29 @@ void keep_cursor_outside(DraftField draft, TextEdit::Output& field, const std::v
   draft.ctx.request_redraw();
 }
 
+// At a letter's key, a screen reader says only the letter behind the cursor: "@" of "@Ben".
+void speak_token_at_cursor(Context& ctx, const std::vector<WidgetDetails::ShownName>& names,
+                           const CursorRange& cursor) {
+  constexpr Key KEYS[] = {Key::ArrowLeft, Key::ArrowRight, Key::Home, Key::End};
+  const bool is_at_letter = std::ranges::any_of(ctx.input().events, [&](const Event& event) {
+    const auto* press = std::get_if<event::KeyPress>(&event);
+    return press && press->pressed && !press->modifiers.any() && std::ranges::count(KEYS, press->key);
+  });
+  const auto token = std::ranges::find(names, cursor.cursor, &WidgetDetails::ShownName::begin);
+  if (is_at_letter && cursor.empty() && token != names.end()) speak(ctx, std::string_view(token->name).substr(1));
+}
+
+// Who hears the text hears the names, too.
+void tell_names(Context& ctx, Id id, const std::vector<InlineToken>& tokens, const CursorRange& selection,
+                const Store& store, const Message& message) {
+  if (!has_listener(ctx)) return;
+  std::vector<WidgetDetails::ShownName> names;
+  for (const InlineToken& token : tokens)
+    names.push_back({token.first, token.end(), mentions_to_plain_text(store, message, token.letters)});
+  if (ctx.has_focus(id)) speak_token_at_cursor(ctx, names, selection);
+  add_names(ctx, id, selection, std::move(names));
+}
+
 // Backspace and Delete take a whole token.
 void erase_token(DraftField field, const std::vector<InlineToken>& tokens) {
   if (!field.ctx.has_focus(field.id) || !field.selection().empty()) return;
@@ -174,6 +198,7 @@ TextEdit::Output place_with_tokens(Ui& ui, TextEdit edit, const Store& store, co
   const auto tokens = find_inline_tokens(store, message, edit.text);
   if (tokens.empty()) return field;
   if (field.selection) keep_cursor_outside(draft, field, tokens, previous);
+  tell_names(ui.ctx(), edit.id, tokens, draft.selection(), store, message);
   paint_tokens(ui, field, tokens, edit.font);
   return field;
 }
