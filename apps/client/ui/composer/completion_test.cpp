@@ -115,6 +115,13 @@ TEST_CASE_FIXTURE(Fixture, "the message box shows whom the text mentions by name
   key(Key::ArrowRight);
   key(Key::Backspace);
   CHECK(text() == "hi  there");
+  for (const Key erasing : {Key::Backspace, Key::Delete}) {
+    text() = "hi <@" + to_string(newest.author.id) + "> there";
+    frames();
+    key(erasing == Key::Delete ? Key::Home : Key::End);
+    for (int i = 0; i < 2; ++i) key(erasing, {.ctrl = true});
+    CHECK(text() == (erasing == Key::Delete ? " there" : "hi "));
+  }
 }
 
 TEST_CASE("only well-formed names are a server's emoji or mention somebody") {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 
+#include "base/text/boundaries.h"
 #include "base/text/characters.h"
 #include "base/text/utf8.h"
 #include "discord/model/snowflake.h"
@@ -10,6 +11,7 @@
 #include "media/image_addresses.h"
 #include "style/palette.h"
 #include "toolkit/groups.h"
+#include "toolkit/text_editor.h"
 #include "ui/rich_text/inline_spans.h"
 #include "ui/rich_text/mention_names.h"
 #include "ui/widgets/draft_field.h"
@@ -150,17 +152,23 @@ void tell_names(Context& ctx, Id id, const std::vector<InlineToken>& tokens, con
   add_names(ctx, id, selection, std::move(names));
 }
 
-// Backspace and Delete take a whole token.
-void erase_token(DraftField field, const std::vector<InlineToken>& tokens) {
-  if (!field.ctx.has_focus(field.id) || !field.selection().empty()) return;
-  const size_t cursor = field.selection().cursor;
-  InputState& input = field.ctx.input();
-  for (const InlineToken& each : tokens) {
-    const bool is_before = each.first < cursor && cursor <= each.end();
-    const bool is_after = each.first <= cursor && cursor < each.end();
-    if ((is_before && input.consume(Key::Backspace)) || (is_after && input.consume(Key::Delete)))
-      return field.replace(each.first, each.end(), "");
-  }
+// Backspace and Delete take whole tokens, also with Ctrl, when they take a word.
+void erase_tokens(DraftField field, const std::vector<InlineToken>& tokens) {
+  if (tokens.empty() || !field.ctx.has_focus(field.id) || !field.selection().empty()) return;
+  const size_t cursor = field.selection().cursor, at = byte_of(field.text, cursor);
+  const auto erase = [&](Key key, Modifiers held, size_t from, size_t to) {
+    const auto is_cut = [&](const InlineToken& each) { return each.first < to && from < each.end(); };
+    const auto first = std::ranges::find_if(tokens, is_cut);
+    if (first == tokens.end() || !field.ctx.input().consume(key, held)) return false;
+    const auto last = std::ranges::find_if(tokens.rbegin(), tokens.rend(), is_cut);
+    field.replace(std::min(from, first->first), std::max(to, last->end()), "");
+    return true;
+  };
+  constexpr Modifiers CTRL{.ctrl = true, .command = true};
+  if (erase(Key::Backspace, {}, cursor - std::min<size_t>(cursor, 1), cursor)) return;
+  if (erase(Key::Delete, {}, cursor, cursor + 1)) return;
+  if (erase(Key::Backspace, CTRL, character_of(field.text, text::word_start_before(field.text, at)), cursor)) return;
+  erase(Key::Delete, CTRL, cursor, character_of(field.text, text::word_end_after(field.text, at)));
 }
 
 }
@@ -186,7 +194,7 @@ std::vector<InlineToken> find_inline_tokens(const Store& store, const Message& m
 
 TextEdit::Output place_with_tokens(Ui& ui, TextEdit edit, const Store& store, const Message& message) {
   const DraftField draft{ui.ctx(), edit.id, edit.text};
-  erase_token(draft, find_inline_tokens(store, message, edit.text));
+  erase_tokens(draft, find_inline_tokens(store, message, edit.text));
   const size_t previous = draft.selection().cursor;
   edit.layout = [&, font = edit.font, multiline = edit.multiline](Ui& ui, std::string_view text, float wrap) {
     TextJob job = with_room(ui, text, find_inline_tokens(store, message, text), font);
