@@ -21,6 +21,13 @@ extern "C" [[gnu::weak]] void* mi_malloc(size_t);
 extern "C" [[gnu::weak]] void mi_free(void*);
 extern "C" [[gnu::weak]] long mi_option_get(int option);
 extern "C" [[gnu::weak]] void mi_option_set(int option, long value);
+extern "C" [[gnu::weak]] int mi_version();
+struct mi_heap_area_t {
+  void* blocks;  // its first member
+};
+using HeapVisitor = bool(const void* heap, const mi_heap_area_t*, void* block, size_t, void* argument);
+extern "C" [[gnu::weak]] void* mi_heap_get_default();
+extern "C" [[gnu::weak]] bool mi_heap_visit_blocks(const void* heap, bool each_block, HeapVisitor*, void* argument);
 extern "C" [[gnu::weak]] void mi_process_info(size_t*, size_t*, size_t*, size_t*, size_t*, size_t* committed,
                                               size_t* most_committed, size_t*);
 
@@ -29,15 +36,54 @@ namespace {
 
 std::atomic<uint64_t> trim_generation = 0;
 
+constexpr size_t NEEDS_OWN_PAGE = 140 << 10;  // the allocator's pages, of which the system's are a part
+
 struct Pages {
   uintptr_t first = 0, count = 0;
 };
 
+// mimalloc's heaps lie in segments, each at a multiple of its size.
+uintptr_t segment_of(const void* block) {
+  constexpr uintptr_t SEGMENT_SIZE = 32 << 20;
+  return reinterpret_cast<uintptr_t>(block) / SEGMENT_SIZE;
+}
+
+std::vector<uintptr_t> segments_of_thread() {
+  constexpr size_t MOST = 256;
+  std::vector<uintptr_t> segments;
+  segments.reserve(MOST);  // nothing may be allocated during the visit
+  const auto note = [](const void*, const mi_heap_area_t* area, void*, size_t, void* argument) {
+    auto& found = *static_cast<std::vector<uintptr_t>*>(argument);
+    const uintptr_t segment = segment_of(area->blocks);
+    if (std::ranges::count(found, segment) == 0) found.push_back(segment);
+    return found.size() < MOST;
+  };
+  mi_heap_visit_blocks(mi_heap_get_default(), false, note, &segments);
+  return segments;
+}
+
+// mimalloc 2.0 gives back the free pages of a segment when another page is taken from it, so one is taken from each.
+// Large ones come first: with small ones, all gaps of one segment would fill up before the next is reached.
+void take_from_each_segment() {
+  constexpr size_t LARGEST = 15 << 20;  // what is larger gets a segment of its own
+  const std::vector<uintptr_t> segments = segments_of_thread();
+  std::vector<uintptr_t> left = segments;
+  std::vector<void*> taken;
+  for (size_t size = LARGEST; size >= NEEDS_OWN_PAGE; size /= 2)
+    while (!left.empty()) {
+      taken.push_back(mi_malloc(size));
+      const uintptr_t segment = segment_of(taken.back());
+      if (std::ranges::count(segments, segment) == 0) break;  // a new one, as these have no more room of this size
+      std::erase(left, segment);
+    }
+  for (void* block : taken) mi_free(block);
+}
+
 // mimalloc keeps a freed page for some milliseconds, as it may soon be wanted again, and then waits until its thread
 // takes or frees another one. A thread without work never does, so here all of them go at once.
-void collect_thoroughly() {
+void collect_thoroughly(bool is_resting) {
   constexpr int GIVES_BACK_AT_THREAD_END = 12, MILLISECONDS_KEPT = 15;  // mi_option_t, whose names differ by version
-  constexpr size_t NEEDS_OWN_PAGE = 140 << 10;
+  constexpr int GIVES_ALL_BACK_ITSELF = 210;                            // the allocator's version
   static const long usual = [] {
     mi_option_set(GIVES_BACK_AT_THREAD_END, true);
     return mi_option_get(MILLISECONDS_KEPT);
@@ -45,6 +91,7 @@ void collect_thoroughly() {
   mi_option_set(MILLISECONDS_KEPT, 0);
   mi_collect(true);
   mi_free(mi_malloc(NEEDS_OWN_PAGE));  // those freed before
+  if (is_resting && mi_version() < GIVES_ALL_BACK_ITSELF) take_from_each_segment();
   mi_option_set(MILLISECONDS_KEPT, usual);
 }
 
@@ -96,8 +143,12 @@ Usage usage() {
   return now;
 }
 
+void give_back_thread_heap() {
+  if (mi_collect) collect_thoroughly(true);
+}
+
 void give_back() {
-  if (mi_collect) collect_thoroughly();
+  give_back_thread_heap();
   release_file_pages();
 }
 
@@ -117,7 +168,7 @@ void collect_thread_heap() {
   if (is_full) last_full = now;
   if (!mi_collect) return;
   if (is_full)
-    collect_thoroughly();
+    collect_thoroughly(false);
   else
     mi_collect(false);
 }

@@ -25,4 +25,7 @@ void give_back();  // those pages, and what the allocator holds without need
 void collect_thread_heap();
 void request_trim();  // of all those threads
 
+// For a thread that rests: the same at once, and more thoroughly. Takes some milliseconds.
+void give_back_thread_heap();
+
 }

@@ -42,6 +42,14 @@ void IdleMemory::look(app::App& app, toolkit::Context& ctx) {
               resident);
   }
 
+  // Free memory is given back sooner than pages of files, which would have to be read again. By then the pictures that
+  // nobody sees any more have gone.
+  constexpr int64_t SHORT_REST = 60;
+  if (last_rest_ <= last_input_ && now >= last_input_ + SHORT_REST) {
+    last_rest_ = now;
+    process_memory::give_back_thread_heap();
+  }
+
   if (std::exchange(last_sample_, now) == now) return;
   const Sample taken = sample(app, ctx, now);
   if (const auto outside = outside_read_.look(taken)) {

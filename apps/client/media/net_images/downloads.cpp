@@ -10,6 +10,7 @@
 #include "media/fairness/fair_queue.h"
 #include "net/http_client.h"
 #include "net/runtime.h"
+#include "platform/process_memory.h"
 #include "platform/product.h"
 
 namespace net_images {
@@ -49,6 +50,7 @@ struct Downloads::State {
 
   // The thread's own:
   Lane small_files{{12, 6}, 6 << 20}, large_files{{2, 1}, 64 << 20};
+  bool has_received = false, is_collecting = false;
 
   void enter(Lane& lane, std::string address, media::Owner owner, std::function<void(Download)> done) {
     lane.queue.add({.owner = owner, .job = [=, this, &lane] { net::spawn(load(this, &lane, address, owner, done)); }});
@@ -57,6 +59,14 @@ struct Downloads::State {
 
   static net::Task<> run(State* state) {
     while (const Work work = co_await state->posted.pop()) work();
+  }
+
+  // Others free what this thread has received, most of it within a minute, but only this thread can give it back.
+  static net::Task<> collect(State* state) {
+    using namespace std::chrono_literals;
+    while (std::exchange(state->has_received, false)) co_await net::sleep(60s);
+    state->is_collecting = false;
+    process_memory::give_back_thread_heap();
   }
 
   static net::Task<> load(State* state, Lane* lane, std::string address, media::Owner owner,
@@ -68,6 +78,8 @@ struct Downloads::State {
       state->enter(state->large_files, std::move(address), owner, std::move(done));
     else
       done(std::move(download));
+    state->has_received = true;
+    if (!std::exchange(state->is_collecting, true)) net::spawn(collect(state));
     lane->queue.end(owner, 1);
     lane->start_waiting();
   }
