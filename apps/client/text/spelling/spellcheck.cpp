@@ -1,5 +1,6 @@
 #include "text/spelling/spellcheck.h"
 
+#include <chrono>
 #include <condition_variable>
 #include <cstdint>
 #include <deque>
@@ -11,6 +12,7 @@
 #include "base/text/characters.h"
 #include "base/text/utf8.h"
 #include "local/prefs/applied.h"
+#include "platform/process_memory.h"
 #include "platform/spelling.h"
 #include "toolkit/context.h"
 
@@ -62,13 +64,21 @@ void answer(spelling::Speller& speller, const Request& request) {
 }
 
 [[noreturn]] void serve(const toolkit::Context& ctx) {
-  std::optional<spelling::Speller> speller;  // its dictionaries weigh 10 MB: many never write a word
+  constexpr std::chrono::minutes KEPT{10};
+  std::optional<spelling::Speller> speller;  // its dictionaries weigh 10 MB: many never write a word, or seldom
   Shared& all = shared();
   while (true) {
     std::deque<Request> requests;
     {
       std::unique_lock held(all.lock);
-      all.asked.wait(held, [&] { return !all.requests.empty(); });
+      const auto is_asked = [&] { return !all.requests.empty(); };
+      if (speller && !all.asked.wait_for(held, KEPT, is_asked)) {
+        held.unlock();
+        speller.reset();
+        process_memory::give_back_thread_heap();
+        held.lock();
+      }
+      all.asked.wait(held, is_asked);
       requests.swap(all.requests);
     }
     if (!speller) speller.emplace();
