@@ -197,6 +197,20 @@ TEST_CASE("repeats of a key end with its focus, those of Enter also with the fro
   }
 }
 
+TEST_CASE("a key that comes up by another name, since Shift was let go first, is held no longer") {
+  Form form;
+  form.watched = Key::Questionmark;
+  for (const Id field : {NAME, CANCEL}) {
+    form.harness.ctx().request_focus(field);
+    form.frame();
+    form.harness.event(event::KeyPress{.key = Key::Questionmark, .physical = Key::Slash, .pressed = true});
+    form.frame();
+    form.harness.event(event::KeyPress{.key = Key::Slash, .physical = Key::Slash, .pressed = false});
+    form.frame();
+  }
+  CHECK(form.heard == 2);
+}
+
 TEST_CASE("a held Space that pressed a button writes nothing into the field that opened") {
   Harness harness;
   std::string text;

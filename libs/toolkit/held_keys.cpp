@@ -27,6 +27,12 @@ void HeldKeys::follow(InputState& input, const Place& now) {
 }
 
 bool HeldKeys::still_counts(event::KeyPress& key, InputState& input, const Place& now) {
+  if (key.physical) {
+    // "?" comes up as "/" when Shift has come up before it.
+    const auto before = pressed_as_.extract(*key.physical);
+    if (before && before.mapped() != key.key) input.keys_down.erase(before.mapped());
+    if (key.pressed) pressed_as_.emplace(*key.physical, key.key);
+  }
   if (!key.pressed) {
     input.keys_down.erase(key.key);
     return true;

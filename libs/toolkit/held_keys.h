@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <optional>
 
 #include "toolkit/input.h"
@@ -22,6 +23,7 @@ class HeldKeys {
  private:
   bool still_counts(event::KeyPress&, InputState&, const Place& now);
 
+  std::map<Key, Key> pressed_as_;    // by where the key is on the keyboard
   std::optional<Place> pressed_at_;  // the key that went down last; none: no repeat counts until it comes up
 };
 
