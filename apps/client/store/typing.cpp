@@ -68,4 +68,11 @@ void clear_typing(Store& store, Snowflake channel, Snowflake user, AsOf as_of) {
   if (entries->empty()) writer->typing.erase(channel);
 }
 
+void stop_typing(Store& store, Snowflake guild, Snowflake user, AsOf as_of) {
+  std::vector<Snowflake> channels;
+  for (const auto& [channel, entries] : store->typing)
+    if (guild_of(store, channel) == guild) channels.push_back(channel);
+  for (const Snowflake channel : channels) clear_typing(store, channel, user, as_of);
+}
+
 }

@@ -192,8 +192,8 @@ void carry_out(App& app, Member member, const BanForm& ban, Answered answered) {
 void submit(App& app) {
   const auto& dialog = app.state<OpenDialog>();
   if (!dialog.member) return;
-  const Answered answered = app::for_form<OpenDialog>(app, [](App&, OpenDialog* dialog, bool succeeded) {
-    if (dialog && succeeded) *dialog = {};
+  const Answered answered = app::for_form<OpenDialog>(app, [](App&, OpenDialog* dialog, bool is_over) {
+    if (dialog && is_over) *dialog = {};
   });
   std::visit([&](const auto& step) { carry_out(app, *dialog.member, step, answered); }, dialog.step);
 }

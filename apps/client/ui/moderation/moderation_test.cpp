@@ -123,6 +123,24 @@ TEST_CASE("a refused kick keeps its dialog and the typed reason") {
   CHECK_FALSE(ana.shows("Kick ben from Server"));
 }
 
+TEST_CASE("who goes while one is about to act against them types no more, and the dialog closes") {
+  using discord::testing::GENERAL, discord::testing::KITCHEN;
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"}, going{server, "ben"};
+  const Snowflake ben = server.person("ben").id;
+  server.ask("ben", "POST", "/channels/" + to_string(GENERAL) + "/typing");
+  server.settle();
+  REQUIRE(ana.shows("is typing"));
+  ask_to_time_out(ana.app, {KITCHEN, {.id = ben, .username = "ben"}});
+  server.ask("ana", "DELETE", "/guilds/100/members/" + to_string(ben));
+  server.settle();
+  CHECK_FALSE(ana.shows("is typing"));
+  ana.click("Timeout");
+  CHECK(ana.shows("Couldn't time them out"));
+  ana.screen.advance(1);  // a closed dialog fades
+  CHECK_FALSE(ana.shows("Timeout ben"));
+}
+
 TEST_CASE("who was kicked by somebody else has no roles here any more") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};

@@ -7,6 +7,7 @@
 #include "app/toasts.h"
 #include "base/json/reader.h"
 #include "store/members.h"
+#include "store/typing.h"
 
 namespace ui::moderation {
 namespace {
@@ -29,7 +30,7 @@ void run(App& app, const routes::Route<>& route, const char* failure, std::strin
 void edit_member(App& app, Snowflake guild, const routes::Route<json::Value>& route, const char* failure,
                  std::string success, Answered answered) {
   app::request(app, route, [=](App& app, const ApiResult<json::Value>& answer, AsOf as_of) {
-    if (answered) answered(app, answer.has_value());
+    if (answered) answered(app, answer || answer.error().status == 404);
     if (!answer) return app::toast_failure(app, failure, answer.error());
     apply_member(app, guild, *answer, as_of);
     app::toast(app, success);
@@ -51,6 +52,7 @@ void member_left(App& app, json::Reader& data, AsOf as_of) {
   if (!data.enter("user")) return;
   const auto user = data.get<Snowflake>("id");
   store::remove_member(app.store(), guild, user, as_of);
+  store::stop_typing(app.store(), guild, user, as_of);
   app.state<Removed>().members.emplace(guild, user);
 }
 
