@@ -6,6 +6,7 @@
 #include "style/legible.h"
 #include "style/palette.h"
 #include "toolkit/keyboard.h"
+#include "toolkit/still_view.h"
 #include "ui/settings_frame/open_window.h"
 #include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/focus_at_end.h"
@@ -139,6 +140,7 @@ void draw_sidebar(App& app, Ui& ui) {
   }
   if (!has_found) draw_group_title(ui, window.shape, "No results found.");
   if (window.draw_foot) window.draw_foot(app, ui);
+  if (window.shape == Shape::Sheet) keep_view_still(ui);  // pages come and go with their user's rights
 }
 
 }
