@@ -92,10 +92,14 @@ TEST_CASE("events: a refusal is told and keeps what was typed") {
 TEST_CASE("events: what Escape closes is there again, what is cancelled isn't") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};
-  plan_up_to_review(ana);
-  ana.key(Key::Escape);
-  CHECK_FALSE(stays(ana, "Soup night"));
   open_wizard(ana.app, KITCHEN);
+  ana.click("Next");
+  ana.type("Soup");
+  ana.key(Key::Escape);
+  CHECK_FALSE(stays(ana, "Soup"));
+  open_wizard(ana.app, KITCHEN);
+  ana.settle();
+  ana.type(" night");
   CHECK(ana.shows("Soup night"));
   ana.click("Cancel");
   open_wizard(ana.app, KITCHEN);

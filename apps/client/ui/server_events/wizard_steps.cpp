@@ -145,7 +145,8 @@ bool draw_info_step(Ui& ui, EventForm& form) {
                         .label = "Event Topic",
                         .hint = "What's your event?",
                         .limit = 100,
-                        .required = true};
+                        .required = true,
+                        .takes_focus = true};
   const bool is_submitted = text_field(ui, topic).submitted;
   date_time_fields(ui, Id::of("event_start"), form.start,
                    {"Start Date", "Start Time", CONTROL_HEIGHT, CONTROL_TEXT, false, false});
