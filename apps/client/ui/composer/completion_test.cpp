@@ -122,6 +122,12 @@ TEST_CASE_FIXTURE(Fixture, "the message box shows whom the text mentions by name
     for (int i = 0; i < 2; ++i) key(erasing, {.ctrl = true});
     CHECK(text() == (erasing == Key::Delete ? " there" : "hi "));
   }
+
+  text() = "hi <@" + to_string(newest.author.id) + "> there";
+  frames();
+  for (int i = 0; i < 2; ++i) click("@" + name);
+  key(Key::Backspace);
+  CHECK(text() == "hi  there");  // a double click takes all of it
 }
 
 TEST_CASE("only well-formed names are a server's emoji or mention somebody") {

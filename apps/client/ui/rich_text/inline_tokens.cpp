@@ -110,21 +110,33 @@ void paint_tokens(Ui& ui, const TextEdit::Output& field, const std::vector<Inlin
   }
 }
 
-// A cursor never stays within a token: it goes on in the direction from which it came.
-size_t outside_tokens(const std::vector<InlineToken>& tokens, size_t cursor, size_t previous) {
-  const auto holds = [&](const InlineToken& each) { return each.first < cursor && cursor < each.end(); };
-  const auto within = std::ranges::find_if(tokens, holds);
-  if (within == tokens.end()) return cursor;
-  if (previous >= within->end()) return within->first;
-  if (previous <= within->first) return within->end();
-  return cursor - within->first < within->end() - cursor ? within->first : within->end();
+const InlineToken* token_around(const std::vector<InlineToken>& tokens, size_t at) {
+  const auto found = std::ranges::find_if(tokens, [=](const auto& each) { return each.first < at && at < each.end(); });
+  return found == tokens.end() ? nullptr : &*found;
 }
 
-void keep_cursor_outside(DraftField draft, TextEdit::Output& field, const std::vector<InlineToken>& tokens,
-                         size_t previous) {
-  const size_t at = outside_tokens(tokens, field.selection->cursor, previous);
-  if (at == field.selection->cursor) return;
-  field.selection = {field.selection->empty() ? at : field.selection->anchor, at};
+// A cursor never stays within a token: it goes on in the direction from which it came.
+size_t outside_tokens(const std::vector<InlineToken>& tokens, size_t cursor, size_t previous) {
+  const InlineToken* const token = token_around(tokens, cursor);
+  if (!token) return cursor;
+  if (previous >= token->end()) return token->first;
+  if (previous <= token->first) return token->end();
+  return cursor - token->first < token->end() - cursor ? token->first : token->end();
+}
+
+void keep_selection_outside(DraftField draft, TextEdit::Output& field, const std::vector<InlineToken>& tokens,
+                            size_t previous) {
+  auto [anchor, cursor] = *field.selection;
+  const InlineToken* const begun_in = field.selection->empty() ? nullptr : token_around(tokens, anchor);
+  if (begun_in) {  // a double click takes the word that it finds there
+    const bool goes_right = anchor < cursor;
+    if (begun_in == token_around(tokens, cursor)) cursor = goes_right ? begun_in->end() : begun_in->first;
+    anchor = goes_right ? begun_in->first : begun_in->end();
+  }
+  cursor = outside_tokens(tokens, cursor, previous);
+  if (field.selection->empty()) anchor = cursor;
+  if (anchor == field.selection->anchor && cursor == field.selection->cursor) return;
+  field.selection = {anchor, cursor};
   draft.select(*field.selection);
   draft.ctx.request_redraw();
 }
@@ -205,7 +217,7 @@ TextEdit::Output place_with_tokens(Ui& ui, TextEdit edit, const Store& store, co
   TextEdit::Output field = edit.place(ui);
   const auto tokens = find_inline_tokens(store, message, edit.text);
   if (tokens.empty()) return field;
-  if (field.selection) keep_cursor_outside(draft, field, tokens, previous);
+  if (field.selection) keep_selection_outside(draft, field, tokens, previous);
   tell_names(ui.ctx(), edit.id, tokens, draft.selection(), store, message);
   paint_tokens(ui, field, tokens, edit.font);
   return field;
