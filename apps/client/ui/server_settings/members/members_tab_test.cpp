@@ -139,7 +139,7 @@ TEST_CASE_FIXTURE(MembersTab,
       return is_cut ? Fate::LostAnswer : Fate::Fine;
     };
     click_last(ana, "Prune");
-    CHECK_FALSE(ana.shows("Couldn't prune"));
+    CHECK_FALSE(ana.shows("Couldn't"));
     server.weather = {};
     app::gateway_returned(ana.app);
   }

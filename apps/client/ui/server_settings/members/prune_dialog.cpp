@@ -105,7 +105,7 @@ void draw_prune_dialog(App& app, Context& ctx, void (*pruned)(App&)) {
     app.later(
         [left = counted ? std::optional(count) : std::nullopt, pruned](App& app) { end_doubt(app, left, pruned); });
   const Caption status = counted ? i18n::translate_format(warning_for(days), {{"n", count}})
-                         : counted.error
+                         : counted.error && !dialog.doubt
                              ? i18n::translate_format("Couldn't count them: {e}", {{"e", counted.error->text}})
                              : std::string(i18n::translate("Counting members…"));
   const modal::Dialog frame{.id = "prune",
