@@ -5,6 +5,7 @@
 
 #include "store/channels.h"
 #include "store/names.h"
+#include "store/permissions.h"
 #include "ui/widgets/channel_icon.h"
 
 namespace ui::server_settings {
@@ -17,13 +18,14 @@ const Channel* parent_of(const store::Store& store, const Channel& channel) {
 }
 
 std::vector<const Channel*> sorted_channels(const store::Store& store, Snowflake guild,
-                                            std::initializer_list<ChannelType> types) {
+                                            std::initializer_list<ChannelType> types, std::optional<Snowflake> chosen) {
   const auto listed = store->guild_channels.find(guild);
   if (listed == store->guild_channels.end()) return {};
   std::vector<std::tuple<int32_t, int32_t, Snowflake, const Channel*>> places;
   const auto offer = [&](Snowflake id) {
     const Channel* channel = store::channel(store, id);
     if (!channel || std::ranges::count(types, channel->type) == 0) return;
+    if (id != chosen && !store::can_view_channel(store, id)) return;
     const Channel* parent = parent_of(store, *channel);
     places.emplace_back(parent ? parent->position : -1, channel->position, id, channel);
   };
@@ -39,8 +41,9 @@ std::vector<const Channel*> sorted_channels(const store::Store& store, Snowflake
 }
 
 std::vector<ChannelChoice> channel_choices(const store::Store& store, Snowflake guild,
-                                           std::initializer_list<ChannelType> types, const Caption& none) {
-  const auto channels = sorted_channels(store, guild, types);
+                                           std::initializer_list<ChannelType> types, std::optional<Snowflake> chosen,
+                                           const Caption& none) {
+  const auto channels = sorted_channels(store, guild, types, chosen);
   std::vector<ChannelChoice> choices;
   choices.reserve(channels.size() + 1);
   if (!none.empty()) choices.push_back({std::nullopt, none});

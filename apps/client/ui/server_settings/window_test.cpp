@@ -5,6 +5,7 @@
 #include "discord/testing/edits.h"
 #include "discord/testing/permissions.h"
 #include "testing/signed_in.h"
+#include "ui/server_settings/channel_choices.h"
 #include "ui/server_settings/window.h"
 
 namespace {
@@ -45,6 +46,20 @@ TEST_CASE("server settings: each permission opens its tabs, in the sidebar's ord
     server.settle();
     CHECK(tabs_of(eve) == tabs);
   }
+}
+
+TEST_CASE("server settings: a channel is chosen among those that one may see, beside what others chose") {
+  testing::Server server;
+  testing::SignedIn eve{server, "eve"};
+  const auto offered = [&](std::optional<Snowflake> chosen) {
+    std::string names;
+    for (const auto* channel :
+         ui::server_settings::sorted_channels(eve.app.store(), KITCHEN, {discord::model::ChannelType::Text}, chosen))
+      names += channel->name + " ";
+    return names;
+  };
+  CHECK(offered({}) == "general recipes ");
+  CHECK(offered(PANTRY) == "general recipes pantry ");
 }
 
 }

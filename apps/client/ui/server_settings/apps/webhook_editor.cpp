@@ -122,7 +122,7 @@ void draw_channel_picker(App& app, Ui& ui, WebhookEdit& edit) {
   using enum ChannelType;
   std::vector<ChannelChoice>& choices = state<Channels>(app).choices;
   if (choices.empty())
-    choices = channel_choices(app.store(), target(app), {Text, Voice, Announcement, Stage, Forum, Media});
+    choices = channel_choices(app.store(), target(app), {Text, Voice, Announcement, Stage, Forum, Media}, edit.channel);
   field_label(ui, "CHANNEL");
   select_box<std::optional<Snowflake>>(ui, Id::of("webhook_channel", edit.id->value), edit.channel, choices,
                                        {.width = ui.available_width(), .placeholder = "Pick a channel"});

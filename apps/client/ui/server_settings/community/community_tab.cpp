@@ -89,9 +89,9 @@ void draw_introduction(App& app, Ui& ui, const GuildSettings& guild) {
 }
 
 void draw_channels(App& app, Ui& ui, const GuildSettings& guild, bool is_free) {
-  const auto channels = channel_choices(app.store(), target(app), {ChannelType::Text});
   const auto draw = [&](std::optional<Snowflake> GuildSettings::* field, const Option& setting) {
-    if (auto channel = guild.*field; channel_setting(ui, setting, channel, channels))
+    auto channel = guild.*field;
+    if (channel_setting(ui, setting, channel, channel_choices(app.store(), target(app), {ChannelType::Text}, channel)))
       change_guild_settings(app, [&](GuildSettings& edited) { edited.*field = channel; });
   };
   draw(&GuildSettings::rules_channel_id,

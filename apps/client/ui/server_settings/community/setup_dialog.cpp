@@ -63,7 +63,7 @@ void draw_safety_checks(App&, Ui& ui, CommunitySetup& setup, const GuildSettings
 }
 
 void draw_basics(App& app, Ui& ui, CommunitySetup& setup, const GuildSettings&) {
-  std::vector<ChannelChoice> channels = channel_choices(app.store(), target(app), {ChannelType::Text});
+  std::vector<ChannelChoice> channels = channel_choices(app.store(), target(app), {ChannelType::Text}, {});
   channels.insert(channels.begin(), {routes::CHANNEL_TO_CREATE, "Create one for me"});
   ui.space(10);
   channel_setting(ui, {"RULES OR GUIDELINES CHANNEL", "Post the rules or guidelines of your server here."},

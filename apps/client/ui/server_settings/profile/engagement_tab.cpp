@@ -45,7 +45,7 @@ void draw_heading(Ui& ui, const char* title, const char* text) {
 bool select_channel(App& app, Ui& ui, const char* title, std::optional<Snowflake>& channel, ChannelType type,
                     const char* none) {
   field_label(ui, title);
-  return select_box(ui, Id::of(title), channel, channel_choices(app.store(), target(app), {type}, none),
+  return select_box(ui, Id::of(title), channel, channel_choices(app.store(), target(app), {type}, channel, none),
                     {.width = ui.available_width(), .placeholder = none});
 }
 

@@ -108,7 +108,7 @@ void draw_responses(Ui& ui, const store::Store& store, Snowflake guild, AutoModR
   toggle_row(ui, "Send alert", form.sends_alert, "Sends an alert with the flagged message to a channel.");
   if (form.sends_alert) {
     select_box(ui, Id::of("rule_alert_channel"), form.alert_channel,
-               channel_choices(store, guild, {ChannelType::Text}, "Select a channel"),
+               channel_choices(store, guild, {ChannelType::Text}, form.alert_channel, "Select a channel"),
                {.placeholder = "Select a channel"});
     ui.space(12);
   }
@@ -181,12 +181,13 @@ void draw_rule_fields(Ui& ui, const store::Store& store, Snowflake guild, AutoMo
   draw_exemptions(ui, ROLES, form.rule.exempt_roles, role_choices(store, guild),
                   [&](Snowflake role) { return store::role_name(store, guild, role); });
   ui.space(12);
-  draw_exemptions(ui, CHANNELS, form.rule.exempt_channels,
-                  channel_choices(store, guild, {Text, Voice, Category, Announcement, Stage, Directory, Forum, Media}),
-                  [&](Snowflake id) {
-                    const Channel* channel = store::channel(store, id);
-                    return channel ? store::channel_display_name(store, *channel) : std::string_view();
-                  });
+  draw_exemptions(
+      ui, CHANNELS, form.rule.exempt_channels,
+      channel_choices(store, guild, {Text, Voice, Category, Announcement, Stage, Directory, Forum, Media}, {}),
+      [&](Snowflake id) {
+        const Channel* channel = store::channel(store, id);
+        return channel ? store::channel_display_name(store, *channel) : std::string_view();
+      });
   separator(ui, DENSE);
 }
 

@@ -46,9 +46,10 @@ void draw_activity_alerts_section(App& app, Ui& ui, const GuildSettings& guild) 
   }
 
   field_label(ui, "SAFETY NOTIFICATIONS CHANNEL");
-  select_box(ui, Id::of("safety_alerts_channel"), channel,
-             channel_choices(app.store(), settings_frame::target(app), {ChannelType::Text}, "Select a channel"),
-             {.placeholder = "Select a channel", .enabled = is_free});
+  select_box(
+      ui, Id::of("safety_alerts_channel"), channel,
+      channel_choices(app.store(), settings_frame::target(app), {ChannelType::Text}, channel, "Select a channel"),
+      {.placeholder = "Select a channel", .enabled = is_free});
   if (channel != guild.safety_alerts_channel_id)
     change_guild_settings(app, [&](GuildSettings& edited) {
       edited.safety_alerts_channel_id = channel;
