@@ -68,17 +68,17 @@ std::shared_ptr<AnyDraft>& draft_slot(App& app) {
   return app.state<OpenWindow>().draft;
 }
 
-std::shared_ptr<AnyDraft> take_refused(App& app, const char* type, Snowflake subject) {
+std::shared_ptr<AnyDraft> take_waiting(App& app, const char* type, Snowflake subject) {
   const auto& open = app.state<OpenWindow>();
-  auto& refused = app.state<RefusedDrafts>().all;
-  const auto is_wanted = [&](const RefusedDrafts::Refused& one) {
+  auto& waiting = app.state<WaitingDrafts>().all;
+  const auto is_wanted = [&](const WaitingDrafts::Waiting& one) {
     return one.window == open.window && one.target == open.target && one.page == open.page &&
            one.draft->type() == type && one.draft->subject == subject;
   };
-  const auto found = std::ranges::find_if(refused, is_wanted);
-  if (found == refused.end()) return nullptr;
+  const auto found = std::ranges::find_if(waiting, is_wanted);
+  if (found == waiting.end()) return nullptr;
   auto draft = std::move(found->draft);
-  refused.erase(found);
+  waiting.erase(found);
   return draft;
 }
 
@@ -89,7 +89,7 @@ void note_save_answered(App& app, const OpenWindow& asked, const std::shared_ptr
   if (--draft->unanswered > 0) return;
   if (!draft->is_refused) return draft->save_succeeded();
   if (draft == app.state<OpenWindow>().draft) return draft->came_back.clear();
-  app.state<RefusedDrafts>().all.emplace_back(asked.window, asked.target, asked.page, draft);
+  app.state<WaitingDrafts>().all.emplace_back(asked.window, asked.target, asked.page, draft);
 }
 
 void draw_unsaved_bar(App& app, Ui& ui, const Rect& place) {

@@ -19,8 +19,8 @@ template <class Record> using Merge = Record (*)(const Record& before, const Rec
 // The copy of `saved` that the page's controls edit; called in every frame. While the copy differs the unsaved-changes
 // bar shows and the page can't be left. What isn't edited follows `saved`, which others may change. During a save it
 // rests, and only what differs from the values on their way keeps the user. If that save is refused after they have
-// left, the draft comes back with its page. A page has one draft at a time, a record with ==; `subject` is the role or
-// member that it is about.
+// left, the draft comes back with its page, and so it does if the page went because its server or channel did. A page
+// has one draft at a time, a record with ==; `subject` is the role or member that it is about.
 template <class Record>
 Record& draft(App&, const Record& saved, std::type_identity_t<Save<Record>>, std::type_identity_t<Merge<Record>>,
               Snowflake subject = {});
@@ -43,7 +43,7 @@ struct AnyDraft {
   std::string came_back{};  // why it was refused, if its page was left meanwhile
 };
 std::shared_ptr<AnyDraft>& draft_slot(App&);
-std::shared_ptr<AnyDraft> take_refused(App&, const char* type, Snowflake subject);  // null: none came back
+std::shared_ptr<AnyDraft> take_waiting(App&, const char* type, Snowflake subject);  // null: none came back
 
 template <class Record> struct Draft : AnyDraft {
   Record before, edited, sent;
@@ -65,7 +65,7 @@ Record& draft(App& app, const Record& saved, std::type_identity_t<Save<Record>> 
   const char* const type = &base::type_key<Record>;
   const bool is_new = !slot || slot->type() != type || slot->subject != subject;
   if (is_new || (!slot->is_changed() && !slot->is_saving()))
-    if (auto refused = take_refused(app, type, subject)) slot = std::move(refused);
+    if (auto waiting = take_waiting(app, type, subject)) slot = std::move(waiting);
   if (!slot || slot->type() != type || slot->subject != subject) {
     slot = std::make_shared<Draft<Record>>();
     slot->subject = subject;

@@ -57,15 +57,15 @@ void select_page(App&, const Page&, std::optional<size_t> section = {});  // not
 void leave_now(App&, const app::Action& then);                            // the same; see leave()
 bool has_unsaved(App&);
 
-// Those that were refused after their page had been left.
-struct RefusedDrafts {
-  struct Refused {
+// For their page to be opened again: it was left before they were refused, or went with its server or channel.
+struct WaitingDrafts {
+  struct Waiting {
     const Window* window;
     Snowflake target;
     const Page* page;
     std::shared_ptr<AnyDraft> draft;
   };
-  std::vector<Refused> all{};
+  std::vector<Waiting> all{};
 };
 
 void note_save_answered(App&, const OpenWindow& asked, const std::shared_ptr<AnyDraft>&, const base::Error*);

@@ -209,6 +209,14 @@ void leave_page(App& app) {
   open.draft.reset();
 }
 
+// Whoever was kicked or shut out, and is let in again, finds what they had typed.
+void close_without_target(App& app) {
+  const auto& open = app.state<OpenWindow>();
+  if (open.draft && open.draft->is_changed() && !open.draft->is_saving())
+    app.state<WaitingDrafts>().all.emplace_back(open.window, open.target, open.page, open.draft);
+  close(app);
+}
+
 void turn_to(App& app, const Page& page, std::optional<size_t> section) {
   auto& open = app.state<OpenWindow>();
   if (!open.window) return;
@@ -289,9 +297,8 @@ bool is_open(App& app, const Window& window) {
 void draw(App& app, Context& ctx) {
   auto& open = app.state<OpenWindow>();
   if (!open.window) return;
-  // A store without any guild is being filled anew.
   const auto has_target = open.window->has_target;
-  if (has_target && !app.store()->guilds.empty() && !has_target(app.store(), open.target)) return app.later(close);
+  if (has_target && !has_target(app.store(), open.target)) return app.later(close_without_target);
 
   constexpr uint8_t DIM = 170;
   const bool is_card = open.window->shape == Shape::Card;

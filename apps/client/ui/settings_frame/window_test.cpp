@@ -5,6 +5,7 @@
 #include "base/merged.h"
 #include "discord/routes/bans.h"
 #include "discord/routes/members.h"
+#include "discord/testing/edits.h"
 #include "store/guilds.h"
 #include "store/members.h"
 #include "testing/signed_in.h"
@@ -280,6 +281,29 @@ TEST_CASE_FIXTURE(Settings, "settings: the window goes with its server, unsaved 
   server.ask("ana", "DELETE", "/guilds/100");
   server.settle();
   CHECK_FALSE(is_open(ana.app, WINDOW));
+}
+
+TEST_CASE_FIXTURE(Settings,
+                  "settings: who is kicked out of their only server finds what they had typed once they are back") {
+  discord::testing::Guild& kitchen = server.guild(KITCHEN);
+  const Snowflake me = ana.app.store()->me->id;
+  while (ana.app.store()->guilds.size() > 1) {
+    const auto other =
+        std::ranges::find_if(ana.app.store()->guilds, [](const auto& one) { return one.first != KITCHEN; });
+    discord::testing::remove_member(server.world, server.guild(other->first), me);
+    server.settle();
+  }
+  edit();
+  discord::testing::remove_member(server.world, kitchen, me);
+  server.settle();
+  REQUIRE(ana.app.store()->guilds.empty());
+  CHECK_FALSE(is_open(ana.app, WINDOW));
+
+  discord::testing::add_member(server.world, kitchen, me);
+  server.settle();
+  show("NAMES");
+  CHECK(ana.shows("Chef"));
+  CHECK(ana.shows(UNSAVED));
 }
 
 TEST_CASE_FIXTURE(Settings, "paged list: only rows in view are drawn, and a search goes on through the pages") {
