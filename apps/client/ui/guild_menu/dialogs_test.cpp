@@ -145,6 +145,19 @@ TEST_CASE_FIXTURE(Kitchen, "who pauses what another moderator has paused for lon
   CHECK(server.guild(guild).record["incidents_data"]["dms_disabled_until"] == tomorrow);
 }
 
+TEST_CASE_FIXTURE(Kitchen, "open security actions show what another moderator pauses, and prolong that") {
+  open(open_security_actions);
+  const std::string soon = discord::testing::timestamp(3600 + 60);
+  server.ask("ana", "PUT", "/guilds/100/incident-actions", json::object({{"invites_disabled_until", soon}}));
+  CHECK(ana.shows("Ends in an hour"));
+  ana.click("2 hours");
+  ana.click("24 hours");
+  ana.click("Save");
+  const json::Value& incidents = server.guild(guild).record["incidents_data"];
+  CHECK(incidents["invites_disabled_until"].text() > soon);
+  CHECK(incidents["dms_disabled_until"].is_null());
+}
+
 TEST_CASE_FIXTURE(Kitchen, "my nickname and pronouns in a server are saved and shown again") {
   open(ui::server::open_server_profile);
   ana.type("Chef");

@@ -4,6 +4,7 @@
 #include "app/forms.h"
 #include "app/pages.h"
 #include "app/toasts.h"
+#include "base/merged.h"
 #include "discord/routes/guilds.h"
 #include "store/guilds.h"
 #include "text/format/durations.h"
@@ -76,6 +77,16 @@ Caption explained(const char* text, const json::Value& until) {
   return explanation;
 }
 
+// What others pause or end while the dialog is open shows, too.
+void follow(SecurityActions& dialog, const Pauses& now) {
+  if (dialog.edited)
+    dialog.edited =
+        base::merged_fields(*dialog.before, *dialog.edited, now, &Pauses::invites, &Pauses::dms, &Pauses::hours);
+  else
+    dialog.edited = now;
+  dialog.before = now;
+}
+
 void draw_actions(Ui& ui, const Guild& guild, const json::Value& incidents, Pauses& actions) {
   std::vector<Choice<uint32_t>> durations{{1, "1 hour"}};
   for (const uint32_t hours : {2, 4, 6, 12, 24})
@@ -131,10 +142,10 @@ void draw_security_actions(App& app, Context& ctx) {
   const Guild* guild = dialog.guild ? store::guild(app.store(), *dialog.guild) : nullptr;
   if (!guild) return dialog.guild.reset();
   const auto record = app::load(app, routes::guild(guild->id));
-  if (!record)
+  if (record)
+    follow(dialog, in_force(*guild, (*record.value)["incidents_data"]));
+  else
     dialog.edited.reset();
-  else if (!dialog.edited)
-    dialog.before = dialog.edited = in_force(*guild, (*record.value)["incidents_data"]);
   const modal::Dialog look{.id = "security_actions",
                            .title = "Security Actions",
                            .confirm = "Save",
