@@ -150,8 +150,17 @@ bool is_changing_overwrite(App& app, Snowflake holder) {
   return settings_frame::is_sending(app, routes::any_set_overwrite(target(app), holder));
 }
 
+bool is_removing_overwrite(App& app, Snowflake holder) {
+  routes::Call removal = routes::any_set_overwrite(target(app), holder);
+  removal.method = discord::http::Method::Delete;
+  return settings_frame::is_sending(app, removal);
+}
+
 bool is_syncing(App& app) {
-  return settings_frame::is_sending(app, routes::modify_channel(target(app), {}, {}));
+  const Channel* channel = shown_channel(app);
+  const bool is_asking =
+      channel && channel->parent_id && settings_frame::is_sending(app, routes::channel(*channel->parent_id));
+  return is_asking || settings_frame::is_sending(app, routes::modify_channel(target(app), {}, {}));
 }
 
 }

@@ -18,6 +18,7 @@ void set_private(App&, bool is_private);
 void sync_with_category(App&);  // who will and won't see the channel then, its user is told first
 
 bool is_changing_overwrite(App&, Snowflake holder);
+bool is_removing_overwrite(App&, Snowflake holder);
 bool is_syncing(App&);
 
 }

@@ -143,7 +143,8 @@ void draw_holder(App& app, Ui& ui, const Channel& channel, const Holder& holder,
   const palette::Palette& colours = palette::current();
   const Rect head = ui.allocate({ui.available_width(), 28}).rect;
   ui.child({.rect = head, .layout = Layout::row_from_right()}, [&](Ui& ui) {
-    if (holder.id != channel.guild_id && text_link(ui, "Remove", palette::legible(colours.danger)).clicked())
+    const Colour ink = is_removing_overwrite(app, holder.id) ? colours.text_muted : palette::legible(colours.danger);
+    if (holder.id != channel.guild_id && text_link(ui, "Remove", ink).clicked())
       app.later([id = holder.id](App& app) { remove_overwrite(app, id); });
     paint_line(ui, {head.min.x, head.center().y}, holder.name, fonts::bold(16), colours.header_primary,
                ui.available_width());

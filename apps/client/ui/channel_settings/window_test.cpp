@@ -212,7 +212,10 @@ TEST_CASE_FIXTURE(Settings, "channel settings: a channel is locked to a role, an
   CHECK(store::can_view_channel(dan.app.store(), RECIPES));
   CHECK(log.size() == logged + 3);
 
+  server.fault("/channels/110", {.kind = discord::testing::Fault::Stall});
   ana.click("Sync Now");
+  CHECK(ana.shows("Syncing…"));
+  server.release();
   CHECK(ana.shows("@everyone will be able to see #recipes."));
   CHECK_FALSE(record(RECIPES)["permission_overwrites"].items().empty());
   ana.click("Continue");
