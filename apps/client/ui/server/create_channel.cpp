@@ -171,7 +171,8 @@ void draw_create_channel_dialog(App& app, Context& ctx) {
                      .width = 460,
                      .foot = modal::Foot::Halves,
                      .enabled = !text::trim(channel.name).empty(),
-                     .opening = &dialog.opening};
+                     .opening = &dialog.opening,
+                     .enter_confirms = true};
   if (channel.parent && store::channel(app.store(), *channel.parent))
     look.subtitle = i18n::translate_format("in {p}", {{"p", store::channel_name(app.store(), *channel.parent)}});
   const auto answer = modal::show(ctx, look, [&](Ui& ui) { draw_body(ui, app.store(), channel); });

@@ -14,8 +14,8 @@ TEST_CASE("a refused channel keeps its name for another try, and a private one s
   testing::Server server;
   testing::SignedIn ana{server, "ana"}, ben{server, "ben"};
   ui::server::open_create_channel(ana.app, KITCHEN, ChannelType::Text);
-  ana.click("Private Channel");
   ana.type("Secret Sauce");
+  ana.click("Private Channel");
   server.fault(discord::routes::create_channel(KITCHEN, {}).path, {.status = 403, .code = 50013});
   ana.key(toolkit::Key::Enter);
   CHECK(ana.shows("Couldn't create it"));
