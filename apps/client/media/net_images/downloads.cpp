@@ -64,9 +64,11 @@ struct Downloads::State {
   // Others free what this thread has received, most of it within a minute, but only this thread can give it back.
   static net::Task<> collect(State* state) {
     using namespace std::chrono_literals;
-    while (std::exchange(state->has_received, false)) co_await net::sleep(60s);
+    while (std::exchange(state->has_received, false)) {
+      co_await net::sleep(60s);
+      process_memory::give_back_thread_heap();
+    }
     state->is_collecting = false;
-    process_memory::give_back_thread_heap();
   }
 
   static net::Task<> load(State* state, Lane* lane, std::string address, media::Owner owner,
