@@ -83,7 +83,7 @@ TextJob with_room(Ui& ui, std::string_view text, const std::vector<InlineToken>&
   return job;
 }
 
-void paint_token(Ui& ui, const InlineToken& token, Vec2 left_middle, const FontSpec& font) {
+void paint_token(Ui& ui, const InlineToken& token, Vec2 left_middle, const FontSpec& font, bool is_selected) {
   if (token.name.empty()) {
     const Rect place = Rect::from_size(left_middle + Vec2{1, -PICTURE / 2}, {PICTURE, PICTURE});
     Image{.uri = token.picture, .spinner = false}.paint(ui, place);
@@ -92,11 +92,14 @@ void paint_token(Ui& ui, const InlineToken& token, Vec2 left_middle, const FontS
   const GalleyRef name = name_of(ui, token, font);
   const Vec2 size = name->rect.size() + Vec2{2 * BESIDE_NAME, 0};
   const Rect box = Rect::from_size(left_middle - Vec2{0, size.y / 2}, size);
-  ui.painter().rect(box, CornerRadii::same(3), palette::current().accent.scaled(0.24f));
-  ui.painter().galley(box.min + Vec2{BESIDE_NAME, 0}, name, mention_colour());
+  const palette::Palette& colours = palette::current();
+  if (!is_selected) ui.painter().rect(box, CornerRadii::same(3), colours.accent.scaled(0.24f));
+  ui.painter().galley(box.min + Vec2{BESIDE_NAME, 0}, name, is_selected ? colours.text_normal : mention_colour());
 }
 
 void paint_tokens(Ui& ui, const TextEdit::Output& field, const std::vector<InlineToken>& tokens, const FontSpec& font) {
+  const CursorRange ends = field.selection.value_or(CursorRange{});
+  const auto [from, to] = std::minmax(ends.anchor, ends.cursor);
   for (const InlineToken& token : tokens) {
     if (token.end() > field.galley->job->text.size()) return;  // so long a text is laid out in pieces
     const auto place = field.galley->cursor_at_char(token.first, true);
@@ -106,7 +109,8 @@ void paint_tokens(Ui& ui, const TextEdit::Output& field, const std::vector<Inlin
     float left = row.glyphs[place.column].pos.x;
     for (size_t i = place.column; i < std::min(place.column + token.count, row.glyphs.size()); ++i)
       left = std::min(left, row.glyphs[i].pos.x);
-    paint_token(ui, token, field.galley_pos + Vec2{left, row.rect.center().y}, font);
+    const bool is_selected = from <= token.first && token.end() <= to;
+    paint_token(ui, token, field.galley_pos + Vec2{left, row.rect.center().y}, font, is_selected);
   }
 }
 
