@@ -137,11 +137,15 @@ template <class Condition> void let_go(HistoryState& history, Condition goes) {
   });
 }
 
-// Inserts the page at its place, since sorting would move every message of a long history. None lies within it.
+// Inserts the page at its place, since sorting would move every message of a long history. Copies that couldn't be sent
+// may lie within the page.
 void insert_page(std::vector<Message>& messages, std::vector<Message> page) {
   if (page.empty()) return;
+  const Snowflake last = page.back().id;
   const auto place = std::ranges::lower_bound(messages, page.front().id, {}, &Message::id);
-  messages.insert(place, std::make_move_iterator(page.begin()), std::make_move_iterator(page.end()));
+  const bool has_gap = place == messages.end() || last < place->id;
+  const auto first = messages.insert(place, std::make_move_iterator(page.begin()), std::make_move_iterator(page.end()));
+  if (!has_gap) std::ranges::inplace_merge(first, first + ptrdiff_t(page.size()), messages.end(), {}, &Message::id);
 }
 
 // What the logger marked shows again as soon as the list reaches back to it.
@@ -497,7 +501,9 @@ void mark_send_failed(Store& store, Snowflake channel, std::string_view nonce) {
     message.failed = true;
     message.upload_count = 0;
     ++message.revision;
+    message.id.value &= ~MARKS_COPY;
   }
+  std::ranges::stable_sort(history->messages, {}, &Message::id);
 }
 
 }

@@ -128,6 +128,9 @@ TEST_CASE_FIXTURE(Kitchen, "delivery: what is still to be sent stands behind wha
   const auto& messages = store::history(ana.app.store(), GENERAL)->messages;
   CHECK(messages.back().content == "Only crumbs.");
   CHECK(std::abs(store::written_ms(messages.back()) - format::now_ms()) < 60'000);
+
+  store::mark_send_failed(ana.app.store(), GENERAL, messages.back().nonce);
+  CHECK(messages.back().content == "Any left?");
 }
 
 TEST_CASE_FIXTURE(Kitchen, "delivery: what is deleted on its way doesn't arrive") {
