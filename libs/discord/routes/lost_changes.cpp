@@ -106,7 +106,59 @@ void add_choices(const std::string& name, const Value& value, std::set<std::stri
     if (*bits >> bit & 1) choices.insert(name + "/" + std::to_string(bit));
 }
 
+auto find_id(auto& items, const Value& id) {
+  return std::ranges::find_if(items, [&](const Value& item) { return item["id"] == id; });
+}
+
+// Channels in their order. The longest run of those that stand as they stood before has stayed, the others were moved.
+std::vector<Value> moved_since(const Value& before, const Value& now) {
+  const auto old = before.items(), items = now.items();
+  std::vector<ptrdiff_t> places;
+  for (const Value& item : items) places.push_back(find_id(old, item["id"]) - old.begin());
+  std::vector<std::vector<size_t>> runs(items.size() + 1);  // the longest to each item
+  for (size_t i = 0; i < items.size(); ++i) {
+    if (places[i] == std::ssize(old)) continue;
+    size_t longest = items.size();
+    for (size_t j = 0; j < i; ++j)
+      if (places[j] < places[i] && runs[j].size() > runs[longest].size()) longest = j;
+    runs[i] = runs[longest];
+    runs[i].push_back(i);
+  }
+  const auto& stayed = *std::ranges::max_element(runs, {}, &std::vector<size_t>::size);
+  std::vector<Value> moved;
+  for (size_t i = 0; i < items.size(); ++i)
+    if (!std::ranges::binary_search(stayed, i)) moved.push_back(items[i]);
+  return moved;
+}
+
+// Each that was moved goes behind the one behind which it was put.
+Value with_moves(const Value& before, const Value& now, const Value& wanted) {
+  const auto old = before.items(), items = now.items();
+  std::vector<Value> order(wanted.items().begin(), wanted.items().end());
+  std::erase_if(order, [&](const Value& item) {  // gone to another category
+    return find_id(old, item["id"]) != old.end() && find_id(items, item["id"]) == items.end();
+  });
+  for (Value item : moved_since(before, now)) {
+    if (const auto there = find_id(order, item["id"]); there != order.end()) {
+      item = *there;
+      order.erase(there);
+    }
+    auto place = order.begin();
+    for (const Value& other : items) {
+      if (other["id"] == item["id"]) break;
+      if (const auto neighbour = find_id(order, other["id"]); neighbour != order.end()) place = neighbour + 1;
+    }
+    order.insert(place, std::move(item));
+  }
+  for (size_t i = 0; i < order.size(); ++i) order[i].set("position", i);
+  return Value(std::move(order));
+}
+
 size_t difference(const Value& one, const Value& other) {
+  if (other.kind() == json::Kind::List) {
+    const size_t stayed = other.items().size() - moved_since(one, other).size();
+    return std::max(one.items().size(), other.items().size()) - stayed;
+  }
   std::set<std::string> ones, others;
   add_choices("", one, ones);
   add_choices("", other, others);
@@ -120,7 +172,8 @@ size_t difference(const Value& one, const Value& other) {
 Value with_change(const std::vector<Value>& older, const Value& state, Value wanted) {
   const auto distance = [&](const Value& one) { return difference(one, state) - 1; };
   const Value& before = *std::ranges::min_element(older | std::views::reverse, {}, distance);
-  if (state.kind() != json::Kind::Object) return is_same(state, before) ? wanted : state;
+  if (state.is_null()) return wanted;
+  if (state.kind() == json::Kind::List) return with_moves(before, state, wanted);
   const auto bits = [](const Value& set) { return taken<uint64_t>(set).value_or(0); };
   for (const auto& [ruling, opposite] : {std::pair{"allow", "deny"}, {"deny", "allow"}})
     if (const uint64_t changed = bits(state[opposite]) & ~bits(before[opposite]))
@@ -143,11 +196,14 @@ std::optional<Rebase> restoring(const Rebase& rebase, const LaidOver& save) {
   std::vector<Value> parts{rebase.part(save.newest)};
   Value wanted = save.sent;
   for (const Value& told : told_between(rebase, save).value_or(std::vector<Value>())) {
-    parts.push_back(rebase.part(told));
-    Value state = own_change(told);
-    if (state == states.back()) continue;
-    wanted = with_change(states, state, std::move(wanted));
-    states.push_back(std::move(state));
+    Value part = rebase.part(told);
+    if (part.kind() == json::Kind::List) {
+      wanted = with_change(parts, part, std::move(wanted));  // where others put theirs doesn't depend on the own move
+    } else if (Value state = own_change(told); state != states.back()) {
+      wanted = with_change(states, state, std::move(wanted));
+      states.push_back(std::move(state));
+    }
+    parts.push_back(std::move(part));
   }
   if (is_same(wanted, save.sent)) return {};
   states.push_back(save.sent);

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cstdlib>
 #include <random>
 #include <regex>
@@ -189,6 +190,34 @@ TEST_CASE("who took somebody's change back and can't restore it is told so") {
   REQUIRE(toasts(ben).size() == 1);
   CHECK(toasts(ben).front().text.shown().starts_with("Somebody else saved this at the same time"));
   CHECK(toasts(ana).empty());
+}
+
+// One to the front, one to the end, one before #recipes.
+TEST_CASE("three who move channels at once each find theirs where they put it") {
+  const std::pair<Snowflake, std::vector<Snowflake>> MOVES[] = {{PANTRY, {PANTRY, GENERAL, RECIPES, QUESTIONS}},
+                                                                {GENERAL, {RECIPES, QUESTIONS, PANTRY, GENERAL}},
+                                                                {QUESTIONS, {GENERAL, QUESTIONS, RECIPES, PANTRY}}};
+  size_t arrival[] = {0, 1, 2};
+  do {
+    INFO("arrival " << arrival[0] << arrival[1] << arrival[2]);
+    testing::MadeClock clock;
+    Server server;
+    testing::SignedIn people[] = {{server, "ana"}, {server, "ana"}, {server, "ana"}};
+    server.weather = [](const Seen& seen) { return seen.method == "GET" ? Fate::Fine : Fate::LateRequest; };
+    for (const size_t who : arrival) {
+      const auto& [channel, order] = MOVES[who];
+      app::request(people[who].app, routes::move_channel(KITCHEN, {channel, false, TEXT_CHANNELS, order}));
+      server.settle();
+    }
+    for (int second = 0; second < 20; ++second) {
+      server.release();
+      clock.pass(1s);
+      server.settle();
+    }
+    std::vector<Snowflake> order{GENERAL, RECIPES, QUESTIONS, PANTRY};
+    std::ranges::sort(order, {}, [&](Snowflake id) { return *server.channel(id).record["position"].whole(); });
+    CHECK(order == std::vector{PANTRY, QUESTIONS, RECIPES, GENERAL});
+  } while (std::ranges::next_permutation(arrival).found);
 }
 
 // SAVES=5000 makes a long run. It may find a rare loss: where somebody else wrote just the same before, the gateway's
