@@ -33,14 +33,17 @@ std::vector<Snowflake> order_after(const ChannelMove& move, const Value& newest)
 std::vector<Snowflake> order_after(const ChannelMove& move, std::vector<std::pair<int64_t, Snowflake>> others) {
   if (others.empty()) return move.siblings;
   std::ranges::sort(others);
+  const auto own = std::ranges::find(move.siblings, move.channel);
   std::vector<Snowflake> order;
-  for (const auto& [position, id] : others) order.push_back(id);
-  auto place = order.begin();
-  for (const Snowflake id : move.siblings) {
-    if (id == move.channel) break;
-    if (const auto neighbour = std::ranges::find(order, id); neighbour != order.end()) place = neighbour + 1;
+  ptrdiff_t place = 0;
+  for (int wrong = 0, fewest = 0; const auto& [position, id] : others) {
+    order.push_back(id);
+    wrong += std::find(move.siblings.begin(), own, id) == own ? 1 : -1;
+    if (wrong > fewest) continue;
+    fewest = wrong;
+    place = std::ssize(order);
   }
-  order.insert(place, move.channel);
+  order.insert(order.begin() + place, move.channel);
   return order;
 }
 

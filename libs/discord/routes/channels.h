@@ -24,7 +24,7 @@ struct ChannelMove {
   std::optional<Snowflake> parent{};
   std::vector<Snowflake> siblings{};  // in their new order, with the channel
 };
-// Siblings that others have moved meanwhile stay there. The channel goes behind the one behind which its user put it.
+// Siblings that others have moved meanwhile stay there. The channel goes where the fewest are on the wrong side of it.
 std::vector<Snowflake> order_after(const ChannelMove&, std::vector<std::pair<int64_t, Snowflake>> others_by_position);
 Route<> move_channel(Snowflake guild, const ChannelMove&);
 Route<> delete_channel(Snowflake channel);

@@ -23,3 +23,8 @@ TEST_CASE("a channel is moved among its siblings as they stand by then") {
                        {"id": "2", "parent_id": "8", "position": 1}, {"id": "3", "parent_id": "9", "position": 2},
                        {"id": "5", "parent_id": "9", "position": 7}])") == "413");
 }
+
+TEST_CASE("a channel that was dragged to the end gets there, though its last neighbour was taken to the top") {
+  const ChannelMove move{.channel = {1}, .siblings = {{2}, {3}, {4}, {1}}};
+  CHECK(order_after(move, {{0, {4}}, {2, {2}}, {3, {3}}}) == std::vector<Snowflake>{{4}, {2}, {3}, {1}});
+}
