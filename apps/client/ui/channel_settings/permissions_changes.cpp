@@ -123,6 +123,8 @@ void remove_overwrite(App& app, Snowflake holder) {
            if (settings_frame::is_sending(app, route)) return;
            settings_frame::send(app, route, FAILURE, [holder](App& app, AsOf as_of) {
              store::remove_overwrite(app.store(), target(app), holder, as_of);
+             const auto& draft = settings_frame::draft_slot(app);
+             if (draft && draft->subject == holder) settings_frame::discard_draft(app);
            });
          });
 }
