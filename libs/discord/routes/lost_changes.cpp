@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <ranges>
 #include <set>
+#include <tuple>
 
 #include "base/json/parse.h"
 #include "discord/model/lenient.h"
@@ -106,58 +107,67 @@ void add_choices(const std::string& name, const Value& value, std::set<std::stri
     if (*bits >> bit & 1) choices.insert(name + "/" + std::to_string(bit));
 }
 
-auto find_id(auto& items, const Value& id) {
-  return std::ranges::find_if(items, [&](const Value& item) { return item["id"] == id; });
+std::vector<Snowflake> ids_of(const Value& places) {
+  std::vector<Snowflake> ids;
+  for (const Value& place : places.items()) ids.push_back(model::id_from(place["id"]).value_or(Snowflake()));
+  return ids;
 }
 
-// Channels in their order. The longest run of those that stand as they stood before has stayed, the others were moved.
-std::vector<Value> moved_since(const Value& before, const Value& now) {
-  const auto old = before.items(), items = now.items();
+// The longest run of those that stand as they stood before has stayed.
+std::vector<Snowflake> moved_since(const std::vector<Snowflake>& before, const std::vector<Snowflake>& now) {
   std::vector<ptrdiff_t> places;
-  for (const Value& item : items) places.push_back(find_id(old, item["id"]) - old.begin());
-  std::vector<std::vector<size_t>> runs(items.size() + 1);  // the longest to each item
-  for (size_t i = 0; i < items.size(); ++i) {
-    if (places[i] == std::ssize(old)) continue;
-    size_t longest = items.size();
+  for (const Snowflake id : now) places.push_back(std::ranges::find(before, id) - before.begin());
+  std::vector<std::vector<Snowflake>> runs(now.size() + 1);  // the longest to each
+  for (size_t i = 0; i < now.size(); ++i) {
+    if (places[i] == std::ssize(before)) continue;
+    size_t longest = now.size();
     for (size_t j = 0; j < i; ++j)
       if (places[j] < places[i] && runs[j].size() > runs[longest].size()) longest = j;
     runs[i] = runs[longest];
-    runs[i].push_back(i);
+    runs[i].push_back(now[i]);
   }
-  const auto& stayed = *std::ranges::max_element(runs, {}, &std::vector<size_t>::size);
-  std::vector<Value> moved;
-  for (size_t i = 0; i < items.size(); ++i)
-    if (!std::ranges::binary_search(stayed, i)) moved.push_back(items[i]);
+  const auto& stayed = *std::ranges::max_element(runs, {}, &std::vector<Snowflake>::size);
+  std::vector<Snowflake> moved = now;
+  std::erase_if(moved, [&](Snowflake id) { return std::ranges::count(stayed, id) > 0; });
   return moved;
 }
 
-// Each that was moved goes behind the one behind which it was put.
-Value with_moves(const Value& before, const Value& now, const Value& wanted) {
-  const auto old = before.items(), items = now.items();
-  std::vector<Value> order(wanted.items().begin(), wanted.items().end());
-  std::erase_if(order, [&](const Value& item) {  // gone to another category
-    return find_id(old, item["id"]) != old.end() && find_id(items, item["id"]) == items.end();
-  });
-  for (Value item : moved_since(before, now)) {
-    if (const auto there = find_id(order, item["id"]); there != order.end()) {
-      item = *there;
-      order.erase(there);
+// What somebody moved when they made the order `now` of `before`, moved in `wanted` as well: past the same others, and
+// no farther than that takes.
+Value with_moves(const std::vector<Snowflake>& before, const std::vector<Snowflake>& now, const Value& wanted) {
+  using Order = std::vector<Snowflake>;
+  const auto has = [](const Order& order, Snowflake id) { return std::ranges::count(order, id) > 0; };
+  const auto is_first = [](const Order& order, Snowflake one, Snowflake other) {
+    return std::ranges::find(order, one) < std::ranges::find(order, other);
+  };
+  Order order = ids_of(wanted);
+  std::erase_if(order, [&](Snowflake id) { return has(before, id) && !has(now, id); });  // gone to another category
+  for (const Snowflake moved : moved_since(before, now)) {
+    const ptrdiff_t old_place = std::ranges::find(order, moved) - order.begin();
+    std::erase(order, moved);
+    int wrong = 0;
+    std::tuple best{wrong, old_place, ptrdiff_t()};
+    for (ptrdiff_t place = 1; place <= std::ssize(order); ++place) {
+      const Snowflake other = order[place - 1];
+      const bool is_behind = is_first(now, other, moved);
+      if (!has(before, moved) || is_first(before, other, moved) != is_behind) wrong += is_behind ? -1 : 1;
+      best = std::min(best, std::tuple{wrong, std::abs(place - old_place), place});
     }
-    auto place = order.begin();
-    for (const Value& other : items) {
-      if (other["id"] == item["id"]) break;
-      if (const auto neighbour = find_id(order, other["id"]); neighbour != order.end()) place = neighbour + 1;
-    }
-    order.insert(place, std::move(item));
+    order.insert(order.begin() + std::get<2>(best), moved);
   }
-  for (size_t i = 0; i < order.size(); ++i) order[i].set("position", i);
-  return Value(std::move(order));
+  std::vector<Value> places;
+  for (const Snowflake id : order) {
+    const auto old = std::ranges::find(wanted.items(), Value(id), [](const Value& place) { return place["id"]; });
+    places.push_back(old == wanted.items().end() ? object({{"id", id}}) : *old);
+    places.back().set("position", places.size() - 1);
+  }
+  return Value(std::move(places));
 }
 
 size_t difference(const Value& one, const Value& other) {
   if (other.kind() == json::Kind::List) {
-    const size_t stayed = other.items().size() - moved_since(one, other).size();
-    return std::max(one.items().size(), other.items().size()) - stayed;
+    const auto before = ids_of(one), now = ids_of(other);
+    return std::max(before.size(), now.size()) - (now.size() - moved_since(before, now).size());
   }
   std::set<std::string> ones, others;
   add_choices("", one, ones);
@@ -173,7 +183,7 @@ Value with_change(const std::vector<Value>& older, const Value& state, Value wan
   const auto distance = [&](const Value& one) { return difference(one, state) - 1; };
   const Value& before = *std::ranges::min_element(older | std::views::reverse, {}, distance);
   if (state.is_null()) return wanted;
-  if (state.kind() == json::Kind::List) return with_moves(before, state, wanted);
+  if (state.kind() == json::Kind::List) return with_moves(ids_of(before), ids_of(state), wanted);
   const auto bits = [](const Value& set) { return taken<uint64_t>(set).value_or(0); };
   for (const auto& [ruling, opposite] : {std::pair{"allow", "deny"}, {"deny", "allow"}})
     if (const uint64_t changed = bits(state[opposite]) & ~bits(before[opposite]))
