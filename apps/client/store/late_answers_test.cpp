@@ -64,4 +64,15 @@ TEST_CASE_FIXTURE(Account, "an answer counts unless the gateway has told of the 
   }
 }
 
+TEST_CASE_FIXTURE(Account,
+                  "what came after the thing I removed had gone outlasts my change, though that shows once more") {
+  const uint32_t unfriending = begin_change(store);
+  set_relationship_type(store, USER, RelationshipType::None, AsOf::mine());
+  hear(store, [&](AsOf as_of) { apply(remove_relationship, R"({"id": "30"})", as_of); });
+  hear(store, [&](AsOf as_of) { apply(apply_relationship, R"({"id": "30", "type": 3})", as_of); });
+  set_relationship_type(store, USER, RelationshipType::None, AsOf::mine());
+  end_change(store, unfriending);
+  CHECK(relationship_type(store, USER) == RelationshipType::Incoming);
+}
+
 }

@@ -77,6 +77,8 @@ bool Writer::is_news(Date& date) const {
       dates.has_held_back = true;
       return false;
     }
+    // A change of mine that began before may be shown once more, over what is told now.
+    dates.has_held_back |= !dates.changes.empty() && date.anew >= dates.changes.begin()->first;
     date.told = as_of_.is_now() ? ++dates.now : as_of_.moment_;
     return true;
   case AsOf::Kind::Taken:
