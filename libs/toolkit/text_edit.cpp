@@ -15,7 +15,7 @@ namespace toolkit {
 namespace {
 
 constexpr float ENDLESS = std::numeric_limits<float>::infinity();
-constexpr double BLINK = 0.5;
+constexpr double BLINK = 0.5, BLINKS_FOR = 10, NEVER_AGAIN = 3600;
 constexpr float CARET_WIDTH = 1.5f;
 constexpr double SECONDS_BETWEEN_PRESSES = 0.4;  // that select a word, then a paragraph
 constexpr float POINTS_BETWEEN_PRESSES = 5;
@@ -452,11 +452,16 @@ void Field::paint_cursor(Painter painter, Vec2 origin, const Response& response)
   else if (arrived)
     response.scroll_to_me();
   state_.output.ime = ImeArea{response.rect, caret};
-  if (!state_.input.focused) return;
+  if (!state_.input.focused) {
+    memory_.active_at = state_.input.time;  // blinks anew when the window has the keyboard again
+    return;
+  }
   const float x = region_.snap(caret.min.x);
   const drawcore::shape::RectangleSpec bar{.rect = {{x, caret.min.y}, {x + CARET_WIDTH, caret.max.y}},
                                            .fill = region_.style->visuals.selection_outline.colour};
+  // A caret that nobody moves comes to rest, as those of the desktop do: else it alone would wake an idle program.
   paint_moving(*state_.context, painter, [bar, since = memory_.active_at](double time) {
+    if (time >= since + BLINKS_FOR) return Pose{{bar}, NEVER_AGAIN};
     const double beat = std::fmod(std::max(0., time - since), 2 * BLINK);
     return beat < BLINK ? Pose{{bar}, BLINK - beat} : Pose{{}, 2 * BLINK - beat};
   });

@@ -2,6 +2,7 @@
 
 #include "toolkit/containers.h"
 #include "toolkit/keyboard.h"
+#include "toolkit/movement.h"
 #include "toolkit/testing.h"
 #include "toolkit/widgets.h"
 
@@ -210,6 +211,19 @@ TEST_CASE("an input method's text stands at the cursor until it is settled") {
   CHECK(field.selection() == CursorRange{3, 3});
   field.key(Key::Z, CTRL);
   CHECK(field.text == "ab");
+}
+
+TEST_CASE("the caret blinks while it is used, and then lets the program rest") {
+  Typed field("one");
+  const auto seconds_to_next = [&] {
+    field.frame();
+    return next_movement(field.harness.ctx()).value() - field.harness.ctx().input().time;
+  };
+  CHECK(seconds_to_next() <= 0.5);
+  field.harness.advance(11);
+  CHECK(seconds_to_next() > 60);
+  field.type("!");
+  CHECK(seconds_to_next() <= 0.5);
 }
 
 TEST_CASE("what an input method leaves unsettled is taken back like typed letters") {
