@@ -42,17 +42,9 @@ void IdleMemory::look(app::App& app, toolkit::Context& ctx) {
               resident);
   }
 
-  // Free memory is given back sooner than pages of files, which would have to be read again. After a minute the
-  // pictures that nobody sees any more have gone, and some emoji after ten.
-  constexpr int64_t SHORT_REST = 60, LONG_REST = 600;
-  const bool has_rested = last_rest_ > last_input_;
-  if (now >= (has_rested ? last_rest_ + LONG_REST : last_input_ + SHORT_REST)) {
-    last_rest_ = now;
-    process_memory::give_back_thread_heap();
-  }
-
   if (std::exchange(last_sample_, now) == now) return;
   const Sample taken = sample(app, ctx, now);
+  if (rest_.look(taken)) process_memory::give_back_thread_heap();
   if (const auto outside = outside_read_.look(taken)) {
     process_memory::release_file_pages();
     constexpr int64_t STARTING = 30;  // until then the client reads its own files for the first time

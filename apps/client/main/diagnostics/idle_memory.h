@@ -15,8 +15,9 @@ class IdleMemory {
   Sample sample(app::App&, toolkit::Context&, int64_t now) const;
   void follow_slow_rules(const Sample&);
 
-  int64_t last_input_ = 0, last_rest_ = 0, last_sample_ = 0, last_slow_look_ = 0;
+  int64_t last_input_ = 0, last_sample_ = 0, last_slow_look_ = 0;
   OutsideReadRule outside_read_;
+  RestRule rest_;
   CallRule call_;
   IdleRule idle_;
   GrowthRule growth_;

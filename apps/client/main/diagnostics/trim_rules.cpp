@@ -22,6 +22,15 @@ std::optional<int64_t> OutsideReadRule::look(const Sample& sample) {
   return outside;
 }
 
+bool RestRule::look(const Sample& sample) {
+  constexpr int64_t SHORT_REST = 60, LONG_REST = 600;
+  const bool has_trimmed = trimmed_at_ > sample.last_input;
+  if (sample.now < (has_trimmed ? trimmed_at_ + LONG_REST : sample.last_input + SHORT_REST)) return false;
+  if (sample.plays_video) return false;  // it would miss a picture or two
+  trimmed_at_ = sample.now;
+  return true;
+}
+
 bool LastTrim::is_outgrown(const Sample& sample, int64_t pause) {
   constexpr int64_t GROWTH = 64;
   if (!baseline) baseline = sample.resident;

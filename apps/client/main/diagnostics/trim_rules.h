@@ -27,6 +27,16 @@ class OutsideReadRule {
   std::optional<int64_t> trimmed_at_;
 };
 
+// The heap's free memory goes sooner than pages of files, which would have to be read again. After a minute the
+// pictures that nobody sees any more have been freed, and some emoji after ten.
+class RestRule {
+ public:
+  bool look(const Sample&);  // asked about every second
+
+ private:
+  int64_t trimmed_at_ = 0;
+};
+
 // The rules below are asked about every ten seconds whether to trim now.
 
 // After a trim, the next one has to wait until memory has grown again.

@@ -37,6 +37,14 @@ TEST_CASE("trims: a rise that the heap doesn't explain is handed back when it en
   CHECK(handed_back({500, 500, 550, 550, 600, 600}, 0) == 50);  // the second comes too soon
 }
 
+TEST_CASE("trims: the heap after a minute of rest, and every ten minutes from then on") {
+  RestRule rule;
+  Times times;
+  for (int64_t now = 1; now <= 2000; ++now)
+    if (rule.look({.now = now, .last_input = now < 900 ? 0 : 900, .plays_video = now < 70})) times.push_back(now);
+  CHECK(times == Times{70, 670, 960, 1560});
+}
+
 TEST_CASE("trims: once when the user has been away, and again only after growth or a return") {
   CHECK(trims<IdleRule>([](Sample&) {}) == Times{60});
   CHECK(trims<IdleRule>([](Sample& s) { s.is_in_front = true; }) == Times{300});
