@@ -1,6 +1,10 @@
 #pragma once
 
+#include <cassert>
 #include <concepts>
+#include <functional>
+#include <memory>
+#include <tuple>
 #include <type_traits>
 #include <utility>
 
@@ -10,9 +14,27 @@
 // Dialogs and panels that send what was typed or chosen in them. An answer belongs to the sending that asked, not to
 // whatever form of that kind stands open by then. So the state of a form has a member `Opening opening`, which also
 // knows whether it waits, and whatever it asks for goes through one of these.
+//
+// What was typed for a server or a channel outlasts it: whoever is kicked, and let in again, goes on where they were.
+// So the state also has a member function `kept`, which names what the next form about the same begins with, as
+// std::tie(name, reason). It names no password, token or code, and std::tie() is enough for a form that only chooses or
+// confirms, or is about no place. What its user closes or sends takes its words along.
 namespace app {
 
 using base::Opening;
+
+struct About {
+  discord::model::Snowflake place;    // a server or a channel
+  discord::model::Snowflake thing{};  // a member, a category
+  size_t form = 0;                    // where one state serves for several
+  bool operator==(const About&) const = default;
+};
+
+// Makes `form` the state<Form>(), with what was typed in the last one of its kind about the same, if that went with its
+// place. Each form that keeps something is opened by this.
+template <class Form> void open_form(App&, const About&, Form form);
+
+void close_gone_forms(App&, toolkit::Context&);  // in every frame, before anything is drawn
 
 // app::request from the form that is app.state<Form>(), which waits meanwhile and sends nothing else. `answered` is
 // called as (App&, Form*, ApiResult<T>): null when the form that asked has been closed, or opened anew.
@@ -27,6 +49,32 @@ template <class Find, class Callback> auto for_form(App&, Find find, Callback an
 // the form that asked is still open.
 template <class Form, class Callback> auto while_open(App&, Callback picked);
 template <class Find, class Callback> auto while_open(App&, Find find, Callback picked);
+
+using TypedWords = std::shared_ptr<const void>;
+struct OpenForm {
+  const char* type = nullptr;
+  About about;
+  std::function<TypedWords(App&)> close{};  // null: nothing was typed, or its user has closed it
+};
+TypedWords note_form(App&, OpenForm);  // answers what the last one left
+bool is_noted(App&, const char* type);
+
+template <class... Field> std::tuple<Field...> copies(const std::tuple<Field&...>& fields) {
+  return fields;
+}
+
+template <class Form> void open_form(App& app, const About& about, Form form) {
+  using Words = decltype(copies(form.kept()));
+  const auto close = [opening = form.opening, untouched = copies(form.kept())](App& app) -> TypedWords {
+    Form& form = app.state<Form>();
+    if (form.opening != opening) return nullptr;
+    Form closed = std::exchange(form, {});
+    return closed.kept() == untouched ? nullptr : std::make_shared<Words>(closed.kept());
+  };
+  if (const auto typed = note_form(app, {&base::type_key<Form>, about, close}))
+    form.kept() = *static_cast<const Words*>(typed.get());
+  app.state<Form>() = std::move(form);
+}
 
 template <class Form> Form* form_state(App& app) {
   return &app.state<Form>();
@@ -46,6 +94,9 @@ template <class Find, class Callback> auto for_form(App& app, Find find, Callbac
 }
 
 template <class Form, class Callback> auto for_form(App& app, Callback answered) {
+  static_assert(requires(Form& form) { form.kept(); }, "A form says what outlasts its place: see above");
+  constexpr bool keeps_nothing = std::tuple_size_v<decltype(std::declval<Form&>().kept())> == 0;
+  assert(keeps_nothing || is_noted(app, &base::type_key<Form>));  // open_form wasn't used
   return for_form(app, form_state<Form>, std::move(answered));
 }
 

@@ -5,6 +5,7 @@
 #include "app/desktop/leaving.h"
 #include "app/desktop/tray.h"
 #include "app/desktop/window.h"
+#include "app/forms.h"
 #include "app/frame.h"
 #include "app/keyboard.h"
 #include "app/mailbox.h"
@@ -59,6 +60,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     app::follow_user,
     handle_events,
     app::leave_gone_place,
+    app::close_gone_forms,
     diagnostics::note_events_taken,
     app::connect_when_network_returns,
     app::show_unread_in_background,

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <memory>
 #include <string>
+#include <tuple>
 
 #include "base/opening.h"
 #include "discord/routes/guild_templates.h"
@@ -26,6 +27,7 @@ struct AddServerState {
   ChosenIcon icon{};
   std::string error{};
   base::Opening opening{};
+  auto kept() { return std::tie(); }
 };
 
 // What a page asks of the dialog. The pages turn to each other by themselves.

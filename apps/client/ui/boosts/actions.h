@@ -17,6 +17,7 @@ struct BoostDialog {
   Snowflake sku{};
   size_t level = 0;  // the index
   Opening opening{};
+  auto kept() { return std::tie(); }
 };
 
 // These outlast the page, so that opening it anew can't spend twice.

@@ -26,6 +26,7 @@ struct QuickDialog {
   ChannelEdit saved, edited;
   bool confirming_delete = false;
   Opening opening{};
+  auto kept() { return std::tie(saved, edited); }
 };
 
 void save(App& app) {
@@ -77,7 +78,7 @@ bool draw_deletion(Ui& ui, bool& confirming) {
 
 void open_quick_dialog(App& app, Snowflake id) {
   if (const Channel* channel = store::channel(app.store(), id))
-    app.state<QuickDialog>() = {id, routes::edit_of(*channel), routes::edit_of(*channel)};
+    app::open_form(app, {id}, QuickDialog{id, routes::edit_of(*channel), routes::edit_of(*channel)});
 }
 
 void draw_quick_dialog(App& app, Context& ctx) {

@@ -44,6 +44,7 @@ struct InviteDialog {
   Opening opening{};
   bool wants_focus = true;  // for the search field
 
+  auto kept() { return std::tie(); }
   bool has_picked(Snowflake user) const { return std::ranges::find(picked, user) != picked.end(); }
   void toggle(Snowflake user) {
     if (!std::erase(picked, user)) picked.push_back(user);

@@ -53,6 +53,7 @@ struct FormDialog {
   std::string error{};
   bool is_error_new = false;
   Opening opening{};
+  auto kept() { return std::tie(); }
 };
 
 void close(FormDialog& dialog) {

@@ -28,15 +28,18 @@ constexpr size_t LONGEST_REASON = 512;
 
 struct Nickname {
   std::string text;
+  bool operator==(const Nickname&) const = default;
 };
 
 struct Timeout {
   uint32_t seconds = 60;
   std::string reason;
+  bool operator==(const Timeout&) const = default;
 };
 
 struct Kick {
   std::string reason;
+  bool operator==(const Kick&) const = default;
 };
 
 enum class BanReason : uint8_t { None, Spam, Hacked, Rules, Other };
@@ -45,12 +48,14 @@ struct BanForm {
   std::string other;
   uint32_t deleted_seconds = 3600;  // of their messages
   bool reason_missing = false;
+  bool operator==(const BanForm&) const = default;
 };
 
 struct OpenDialog {
   std::optional<Member> member;  // none: closed
   std::variant<Nickname, Timeout, Kick, BanForm> step;
   Opening opening{};
+  auto kept() { return std::tie(step); }
 };
 
 // The English texts go into the server's log, whatever one's own language is.
@@ -188,6 +193,10 @@ void carry_out(App& app, Member member, const BanForm& ban, Answered answered) {
                 "Couldn't ban them: {e}", with_name("Banned {name}", member), answered);
 }
 
+void open(App& app, const OpenDialog& dialog) {
+  app::open_form(app, {dialog.member->guild, dialog.member->user.id, dialog.step.index()}, dialog);
+}
+
 // The dialog stays until the service has agreed, so that a refusal loses nothing.
 void submit(App& app) {
   const auto& dialog = app.state<OpenDialog>();
@@ -202,19 +211,19 @@ void submit(App& app) {
 
 void ask_for_nickname(App& app, const Member& member) {
   const store::Member* known = store::member(app.store(), member.guild, member.user.id);
-  app.state<OpenDialog>() = {member, Nickname{known ? known->nick : ""}};
+  open(app, {member, Nickname{known ? known->nick : ""}});
 }
 
 void ask_to_time_out(App& app, const Member& member) {
-  app.state<OpenDialog>() = {member, Timeout{}};
+  open(app, {member, Timeout{}});
 }
 
 void ask_to_kick(App& app, const Member& member) {
-  app.state<OpenDialog>() = {member, Kick{}};
+  open(app, {member, Kick{}});
 }
 
 void ask_to_ban(App& app, const Member& member) {
-  app.state<OpenDialog>() = {member, BanForm{}};
+  open(app, {member, BanForm{}});
 }
 
 void draw_dialogs(App& app, Context& ctx) {

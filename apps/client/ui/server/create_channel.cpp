@@ -32,6 +32,7 @@ struct CreateChannelDialog {
   std::optional<Snowflake> guild;  // none: closed
   routes::NewChannel channel;
   Opening opening{};
+  auto kept() { return std::tie(channel.name, channel.is_private); }
 };
 
 struct ChannelTypeChoice {
@@ -157,12 +158,13 @@ void draw_body(Ui& ui, const store::Store& store, routes::NewChannel& channel) {
 }
 
 void open_create_channel(App& app, Snowflake guild, ChannelType type, std::optional<Snowflake> parent) {
-  app.state<CreateChannelDialog>() = {.guild = guild, .channel = {.type = type, .parent = parent}};
+  const app::About about{guild, parent.value_or(Snowflake()), type == ChannelType::Category};
+  app::open_form(app, about, CreateChannelDialog{.guild = guild, .channel = {.type = type, .parent = parent}});
 }
 
 void draw_create_channel_dialog(App& app, Context& ctx) {
   auto& dialog = app.state<CreateChannelDialog>();
-  if (!dialog.guild || !store::guild(app.store(), *dialog.guild)) return dialog.guild.reset();
+  if (!dialog.guild) return;
   routes::NewChannel& channel = dialog.channel;
   const char* title = channel.type == ChannelType::Category ? "Create Category" : "Create Channel";
   modal::Dialog look{.id = "create_channel",

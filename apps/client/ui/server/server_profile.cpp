@@ -26,6 +26,7 @@ struct ServerProfileDialog {
   Texts before, edited;
   bool is_loaded = false;  // the pronouns and the bio
   Opening opening{};
+  auto kept() { return std::tie(before, edited, is_loaded); }
 };
 
 void fill(ServerProfileDialog& dialog, const UserProfile& profile) {
@@ -88,12 +89,12 @@ void draw_body(Ui& ui, ServerProfileDialog& dialog, bool may_rename, const app::
 void open_server_profile(App& app, Snowflake guild) {
   const auto* me = app.store()->me ? store::member(app.store(), guild, app.store()->me->id) : nullptr;
   const Texts texts{.nick = me ? me->nick : ""};
-  app.state<ServerProfileDialog>() = {.guild = guild, .before = texts, .edited = texts};
+  app::open_form(app, {guild}, ServerProfileDialog{.guild = guild, .before = texts, .edited = texts});
 }
 
 void draw_server_profile_dialog(App& app, Context& ctx) {
   auto& dialog = app.state<ServerProfileDialog>();
-  if (!dialog.guild || !store::guild(app.store(), *dialog.guild) || !app.store()->me) return dialog.guild.reset();
+  if (!dialog.guild || !app.store()->me) return;
   const auto profile = app::load_profile(app, app.store()->me->id, dialog.guild);
   if (profile.value && !dialog.is_loaded) fill(dialog, *profile.value);
   const bool may_rename = store::guild_permissions(app.store(), *dialog.guild).has(CHANGE_NICKNAME);

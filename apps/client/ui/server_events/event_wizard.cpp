@@ -27,9 +27,10 @@ struct EventsPopup {
   std::optional<Snowflake> opened_over;  // a server's menu on the rail also opens it over another server
   std::optional<EventForm> form;         // none: it shows the list
   Opening opening{};
+  auto kept() { return std::tie(); }  // the form is one of the unfinished events
 };
 
-// What was typed and left by Escape. The next wizard goes on with it.
+// What was typed and left by Escape, or went with its server. The next wizard goes on with it.
 struct UnfinishedEvents {
   std::map<Snowflake, EventForm> by_guild;
 };
@@ -80,6 +81,12 @@ void draw_body(App& app, Ui& ui, EventsPopup& popup) {
   if (answer == ListAnswer::OpenRoles || answer == ListAnswer::Closed) popout::close(ui);
 }
 
+void close(App& app) {
+  EventsPopup popup = std::exchange(app.state<EventsPopup>(), {});
+  if (popup.form && has_words(*popup.form))
+    app.state<UnfinishedEvents>().by_guild[*popup.guild] = std::move(*popup.form);
+}
+
 void reload_list(App& app, const json::Reader& event) {
   app::reload(app, routes::scheduled_events(event.get<Snowflake>("guild_id")));
 }
@@ -107,7 +114,7 @@ void draw(App& app, Context& ctx) {
   const auto view = app::place(app).guild;
   const bool is_elsewhere = view != popup.guild && view != popup.opened_over;
   if (is_elsewhere && popup.form) return;  // half an event waits there
-  if (is_elsewhere || !store::guild(app.store(), *popup.guild)) return void(popup = {});
+  if (is_elsewhere || !store::guild(app.store(), *popup.guild)) return close(app);
   const popout::Popout look{.id = "events_popup",
                             .side = popout::Side::Centre,
                             .width =
@@ -116,9 +123,7 @@ void draw(App& app, Context& ctx) {
                             .dim = 170,
                             .closes_outside = !popup.form};
   if (popout::show(ctx, look, [&](Ui& ui) { draw_body(app, ui, popup); })) return;
-  if (popup.form && has_words(*popup.form))
-    app.state<UnfinishedEvents>().by_guild[*popup.guild] = std::move(*popup.form);
-  popup = {};
+  close(app);
 }
 
 void event_changed(App& app, json::Reader& event) {

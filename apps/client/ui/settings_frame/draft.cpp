@@ -70,10 +70,9 @@ std::shared_ptr<AnyDraft>& draft_slot(App& app) {
 
 std::shared_ptr<AnyDraft> take_waiting(App& app, const char* type, Snowflake subject) {
   const auto& open = app.state<OpenWindow>();
-  auto& waiting = app.state<WaitingDrafts>().all;
-  const auto is_wanted = [&](const WaitingDrafts::Waiting& one) {
-    return one.window == open.window && one.target == open.target && one.page == open.page &&
-           one.draft->type() == type && one.draft->subject == subject;
+  auto& waiting = app.state<WaitingPages>().all;
+  const auto is_wanted = [&](const WaitingPages::Waiting& one) {
+    return one.draft && one.is_of(open) && one.draft->type() == type && one.draft->subject == subject;
   };
   const auto found = std::ranges::find_if(waiting, is_wanted);
   if (found == waiting.end()) return nullptr;
@@ -89,7 +88,7 @@ void note_save_answered(App& app, const OpenWindow& asked, const std::shared_ptr
   if (--draft->unanswered > 0) return;
   if (!draft->is_refused) return draft->save_succeeded();
   if (draft == app.state<OpenWindow>().draft) return draft->came_back.clear();
-  app.state<WaitingDrafts>().all.emplace_back(asked.window, asked.target, asked.page, draft);
+  app.state<WaitingPages>().all.emplace_back(asked.window, asked.target, asked.page, draft);
 }
 
 void draw_unsaved_bar(App& app, Ui& ui, const Rect& place) {

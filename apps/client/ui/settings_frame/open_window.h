@@ -22,13 +22,15 @@ struct Sending {
   bool operator==(const Sending&) const = default;
 };
 
+using States = std::map<const char*, std::shared_ptr<void>>;  // by type
+
 struct OpenWindow {
   const Window* window = nullptr;  // null: closed
   uint64_t visit = 0;              // differs for every opening
   Snowflake target{};
   const Page* page = nullptr;  // null: the user may open none
   uint64_t page_visit = 0;     // differs for every opening of a page
-  std::map<const char*, std::shared_ptr<void>> states{};
+  States states{};
   std::set<std::string> loaded{};  // the paths that the page has asked for
 
   std::string search{};
@@ -57,13 +59,19 @@ void select_page(App&, const Page&, std::optional<size_t> section = {});  // not
 void leave_now(App&, const app::Action& then);                            // the same; see leave()
 bool has_unsaved(App&);
 
-// For their page to be opened again: it was left before they were refused, or went with its server or channel.
-struct WaitingDrafts {
+// For their page to be opened again: it was left before a draft was refused, or went with its server or channel. Then
+// all that the page remembers waits, and so does each of its forms. Passwords are typed in the user's own settings
+// alone, which never wait.
+struct WaitingPages {
   struct Waiting {
     const Window* window;
     Snowflake target;
     const Page* page;
-    std::shared_ptr<AnyDraft> draft;
+    std::shared_ptr<AnyDraft> draft;  // null: none
+    States states{};
+    bool is_of(const OpenWindow& open) const {
+      return window == open.window && target == open.target && page == open.page;
+    }
   };
   std::vector<Waiting> all{};
 };

@@ -211,10 +211,22 @@ void leave_page(App& app) {
 
 // Whoever was kicked or shut out, and is let in again, finds what they had typed.
 void close_without_target(App& app) {
-  const auto& open = app.state<OpenWindow>();
+  auto& open = app.state<OpenWindow>();
+  auto& waiting = app.state<WaitingPages>().all;
   if (open.draft && open.draft->is_changed() && !open.draft->is_saving())
-    app.state<WaitingDrafts>().all.emplace_back(open.window, open.target, open.page, open.draft);
+    waiting.emplace_back(open.window, open.target, open.page, open.draft);
+  waiting.emplace_back(open.window, open.target, open.page, nullptr, std::exchange(open.states, {}));
   close(app);
+}
+
+void take_up_states(App& app) {
+  auto& open = app.state<OpenWindow>();
+  std::erase_if(app.state<WaitingPages>().all, [&](WaitingPages::Waiting& one) {
+    if (one.draft || !one.is_of(open)) return false;
+    one.states.merge(open.states);
+    open.states = std::move(one.states);
+    return true;
+  });
 }
 
 void turn_to(App& app, const Page& page, std::optional<size_t> section) {
@@ -227,6 +239,7 @@ void turn_to(App& app, const Page& page, std::optional<size_t> section) {
   open.scrolls_to_top = true;
   open.mark_rests = false;
   open.wanted_section = section;
+  take_up_states(app);
 }
 
 }
@@ -278,6 +291,7 @@ void open(App& app, const Window& window, Snowflake target, std::string_view pag
   if (page == pages.end()) page = pages.begin();
   const uint64_t visit = ++history.visits;
   app.state<OpenWindow>() = {&window, visit, target, page == pages.end() ? nullptr : *page, visit};
+  take_up_states(app);
   app.ctx().request_redraw();
 }
 

@@ -112,10 +112,7 @@ void draw_contents(Ui& ui, const Dialog& dialog, Body body) {
                [&](Ui& ui) { dialog.foot == Foot::Halves ? draw_foot_halves(ui, dialog) : draw_foot_row(ui, dialog); });
 }
 
-}
-
-Answer show(Context& ctx, const Dialog& dialog, Body body) {
-  const Id id = Id::of(dialog.id);
+Answer draw(Context& ctx, Id id, const Dialog& dialog, Body body) {
   const open_layers::Turn turn = open_layers::enter(ctx, id, open_layers::Kind::Dialog);
   if (turn.is_typed_in && !dialog.keeps_words) open_layers::note_words(ctx);
   const bool hears_enter =
@@ -148,6 +145,15 @@ Answer show(Context& ctx, const Dialog& dialog, Body body) {
     return dialog.confirm.empty() ? Dismissed : Confirmed;
   const bool hears_click = dialog.closes_outside && !turn.is_typed_in;
   return hears_click && open_layers::closed_by_click(ctx, turn, backdrop) ? Dismissed : Open;
+}
+
+}
+
+Answer show(Context& ctx, const Dialog& dialog, Body body) {
+  const Id id = Id::of(dialog.id);
+  const Answer answer = draw(ctx, id, dialog, body);
+  if (answer != Open) open_layers::note_answered(ctx, id);
+  return answer;
 }
 
 void confirm(Ui& ui) {

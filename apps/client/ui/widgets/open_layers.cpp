@@ -18,6 +18,7 @@ struct OpenLayer {
   Kind kind;
   uint64_t opened = 0, seen = 0;
   bool by_keyboard = false, is_typed_in = false;
+  bool is_answered = false;    // since something was typed in it
   bool is_escaped = false;     // drawn for the last time, unless its user keeps it open
   std::vector<Rect> inside{};  // of this pass
 };
@@ -26,14 +27,19 @@ struct OpenLayers {
   std::vector<OpenLayer> stack;  // in the order of opening
   uint64_t last_press = 0;       // the pass in which it came
   bool press_taken = false;
-  uint64_t last_words = 0;  // the pass in which a dialog held some
+  uint64_t last_words = 0;     // the pass in which a dialog held some
+  std::vector<Id> unanswered;  // dialogs that have gone with what was typed in them
 };
 
 // Layers that weren't drawn in the last pass count as closed.
 OpenLayers& current(Context& ctx) {
   auto& layers = ctx.data().get_or_insert<OpenLayers>(Id::of("open_layers"));
   const uint64_t pass = ctx.frame_nr();
-  std::erase_if(layers.stack, [=](const OpenLayer& layer) { return layer.seen + 1 < pass; });
+  std::erase_if(layers.stack, [&](const OpenLayer& layer) {
+    if (layer.seen + 1 >= pass) return false;
+    if (layer.kind == Kind::Dialog && layer.is_typed_in && !layer.is_answered) layers.unanswered.push_back(layer.id);
+    return true;
+  });
   if (ctx.input().pointer.any_pressed() && layers.last_press != pass) {
     layers.last_press = pass;
     layers.press_taken = false;
@@ -55,7 +61,7 @@ Turn enter(Context& ctx, Id id, Kind kind) {
   auto layer = std::ranges::find(layers.stack, id, &OpenLayer::id);
   if (layer == layers.stack.end()) {
     const bool by_keyboard = focused_layer(ctx) && !is_typing(ctx);
-    layer = layers.stack.insert(layer, {id, kind, pass, pass, by_keyboard});
+    layer = layers.stack.insert(layer, {id, kind, pass, pass, by_keyboard, std::erase(layers.unanswered, id) > 0});
     popout_opens(ctx);
   }
   layer->seen = pass;
@@ -64,7 +70,10 @@ Turn enter(Context& ctx, Id id, Kind kind) {
   const bool is_in_front = layers.stack.back().id == id;
   const InputState& input = ctx.input();
   layer->by_keyboard |= is_in_front && input.key_pressed(Key::Tab) && !input.modifiers.alt && !input.modifiers.ctrl;
-  layer->is_typed_in |= is_in_front && is_typing(ctx) && has_typing(input);
+  if (is_in_front && is_typing(ctx) && has_typing(input)) {
+    layer->is_typed_in = true;
+    layer->is_answered = false;
+  }
   if (kind == Kind::Cover) cover_panels(ctx);
   const bool is_cover = kind == Kind::Cover;
   return {.id = id,
@@ -145,6 +154,12 @@ std::optional<Id> front_window(Context& ctx) {
   const auto front =
       std::find_if(stack.rbegin(), stack.rend(), [](const auto& one) { return one.kind != Kind::Popout; });
   return front == stack.rend() ? std::nullopt : std::optional(front->id);
+}
+
+void note_answered(Context& ctx, Id id) {
+  auto& stack = current(ctx).stack;
+  const auto layer = std::ranges::find(stack, id, &OpenLayer::id);
+  if (layer != stack.end()) layer->is_answered = true;
 }
 
 void note_words(Context& ctx) {

@@ -58,6 +58,10 @@ template <class Answer> std::optional<Answer> heard(Context& ctx, Id id) {
   return said && said->pass == ctx.frame_nr() ? std::optional(said->answer) : std::nullopt;
 }
 
+// Its user has closed or sent that dialog. One that goes by itself counts as typed in when it opens again, since what
+// was typed in it may come back.
+void note_answered(Context&, Id);
+
 // In every pass of a dialog with words that would go with it; and whether there is one.
 void note_words(Context&);
 bool holds_words(Context&);

@@ -54,6 +54,7 @@ struct Rename {
   std::optional<Snowflake> emoji{};  // none: no name is being edited
   std::string before{}, typed{};
   bool wants_focus = true;
+  uint64_t typed_in = 0;  // the last pass in which its field had the keyboard
 };
 
 // What was typed as the name of an emoji, and refused: its field opens with that again.
@@ -143,6 +144,11 @@ void end_rename_if_left(App& app, Ui& ui, std::span<const UploadedEmoji> emojis)
     rename = {};
     return;
   }
+  const uint64_t pass = ui.ctx().frame_nr();
+  const bool has_keyboard = ui.ctx().has_focus(rename_field());
+  // While the page was away, nobody has left the field: the name waits there.
+  if (!has_keyboard && rename.typed_in + 1 < pass) return;
+  rename.typed_in = pass;
   if (ui.input().key_pressed(Key::Enter) || ui.input().key_pressed(Key::Escape))
     ui.ctx().request_focus(name_id(*rename.emoji));  // Tab goes on from this row
   if (ui.input().consume(Key::Escape)) rename = {};
@@ -225,6 +231,11 @@ void draw_requirements(Ui& ui) {
   ui.space(12);
 }
 
+bool has_unsaved_name(App& app) {
+  const Rename& rename = state<Rename>(app);
+  return rename.typed != rename.before;
+}
+
 void draw_emoji_tab(App& app, Ui& ui) {
   page_title(ui, "Emoji");
   description(ui, translate_format("Add up to {slots} custom emoji that anyone can use in this server. Animated GIF "
@@ -249,6 +260,7 @@ constexpr settings_frame::Page EMOJI_TAB{.key = "EMOJI",
                                          .title = "Emoji",
                                          .is_allowed = may_upload_expressions,
                                          .draw = draw_emoji_tab,
+                                         .is_unsaved = has_unsaved_name,
                                          .left = [](App& app) { state<Rename>(app) = {}; }};
 
 }

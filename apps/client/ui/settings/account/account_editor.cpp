@@ -58,6 +58,7 @@ struct AccountEdit {
   std::string error;
   std::optional<Id> entered_field;  // gets the keyboard back after a refusal
   Opening opening;
+  auto kept() { return std::tie(); }
 };
 
 void meet_demand(AccountEdit& edit, const Value& demand, Succeeded succeeded) {

@@ -27,6 +27,7 @@ struct HandleDialog {
   std::string handle;
   Caption error;
   Opening opening{};
+  auto kept() { return std::tie(); }
 };
 
 Id field_id() {
