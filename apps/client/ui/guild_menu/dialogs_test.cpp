@@ -7,6 +7,7 @@
 #include "store/channels.h"
 #include "store/guild_notifications.h"
 #include "store/members.h"
+#include "testing/clicks.h"
 #include "testing/signed_in.h"
 #include "ui/guild_menu/dialogs.h"
 #include "ui/server/server_dialogs.h"
@@ -148,8 +149,10 @@ TEST_CASE_FIXTURE(Kitchen, "who pauses what another moderator has paused for lon
 TEST_CASE_FIXTURE(Kitchen, "open security actions show what another moderator pauses, and prolong that") {
   open(open_security_actions);
   const std::string soon = discord::testing::timestamp(3600 + 60);
+  const float row = testing::place_of(ana, "Pause DMs")->min.y;
   server.ask("ana", "PUT", "/guilds/100/incident-actions", json::object({{"invites_disabled_until", soon}}));
   CHECK(ana.shows("Ends in an hour"));
+  CHECK(testing::place_of(ana, "Pause DMs")->min.y == row);
   ana.click("2 hours");
   ana.click("24 hours");
   ana.click("Save");

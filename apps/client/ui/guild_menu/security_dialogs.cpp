@@ -21,7 +21,8 @@
 namespace ui::guild_menu {
 namespace {
 
-constexpr const char *INVITES_UNTIL = "invites_disabled_until", *DMS_UNTIL = "dms_disabled_until";
+constexpr const char *INVITES_UNTIL = "invites_disabled_until", *DMS_UNTIL = "dms_disabled_until",
+                     *INVITES_DISABLED = "INVITES_DISABLED";
 
 struct Pauses {
   bool invites = false, dms = false;
@@ -31,6 +32,7 @@ struct Pauses {
 struct SecurityActions {
   std::optional<Snowflake> guild;
   std::optional<Pauses> before{}, edited{};  // none until the server's record is there
+  bool tells_disabled_invites = false;       // from the first on, or never, since the notice would move the rows
   Opening opening{};
   auto kept() { return std::tie(); }
 };
@@ -49,7 +51,7 @@ bool lies_ahead(const json::Value& timestamp) {
 }
 
 Pauses in_force(const Guild& guild, const json::Value& incidents) {
-  return {.invites = lies_ahead(incidents[INVITES_UNTIL]) || has_feature(guild, "INVITES_DISABLED"),
+  return {.invites = lies_ahead(incidents[INVITES_UNTIL]) || has_feature(guild, INVITES_DISABLED),
           .dms = lies_ahead(incidents[DMS_UNTIL])};
 }
 
@@ -69,13 +71,13 @@ routes::IncidentActions changed_actions(const Pauses& before, const Pauses& edit
   return changes;
 }
 
-// What the pause does, and when the running one ends.
+// What the pause does, and when the running one ends. That line keeps its room, since others may begin a pause while
+// somebody's hand is on the rows below.
 Caption explained(const char* text, const json::Value& until) {
-  std::string explanation(i18n::translate(text));
-  if (const auto end = format::unix_ms_of(until.text()); end && lies_ahead(until))
-    explanation += "\n" + i18n::translate_format("Ends {date}",
-                                                 {{"date", format::relative_time((*end - format::now_ms()) / 1000)}});
-  return explanation;
+  std::string end = " ";
+  if (const auto at = format::unix_ms_of(until.text()); at && lies_ahead(until))
+    end = i18n::translate_format("Ends {when}", {{"when", format::relative_time((*at - format::now_ms()) / 1000)}});
+  return std::string(i18n::translate(text)) + '\n' + end;
 }
 
 // What others pause or end while the dialog is open shows, too.
@@ -88,7 +90,7 @@ void follow(SecurityActions& dialog, const Pauses& now) {
   dialog.before = now;
 }
 
-void draw_actions(Ui& ui, const Guild& guild, const json::Value& incidents, Pauses& actions) {
+void draw_actions(Ui& ui, const json::Value& incidents, bool tells_disabled_invites, Pauses& actions) {
   std::vector<Choice<uint32_t>> durations{{1, "1 hour"}};
   for (const uint32_t hours : {2, 4, 6, 12, 24})
     durations.push_back({hours, i18n::translate_format("{h} hours", {{"h", std::to_string(hours)}})});
@@ -96,7 +98,7 @@ void draw_actions(Ui& ui, const Guild& guild, const json::Value& incidents, Paus
   field_label(ui, "Duration");
   select_box<uint32_t>(ui, Id::of("security_hours"), actions.hours, durations, {.width = ui.available_width()});
   ui.space(20);
-  if (has_feature(guild, "INVITES_DISABLED")) {
+  if (tells_disabled_invites) {
     description(ui, "Invites to this server are currently permanently disabled.");
     ui.space(12);
   }
@@ -135,7 +137,9 @@ void report_raid(App& app, Snowflake guild, const json::Value* record) {
 
 void open_security_actions(App& app, Snowflake guild) {
   app::forget(app, routes::guild(guild));
-  app.state<SecurityActions>() = {.guild = guild};
+  const Guild* known = store::guild(app.store(), guild);
+  const bool has_none = known && has_feature(*known, INVITES_DISABLED);
+  app.state<SecurityActions>() = {.guild = guild, .tells_disabled_invites = has_none};
 }
 
 void draw_security_actions(App& app, Context& ctx) {
@@ -156,7 +160,8 @@ void draw_security_actions(App& app, Context& ctx) {
                            .opening = &dialog.opening,
                            .dim = modal::LIGHT_DIM};
   const auto answer = modal::show(ctx, look, [&](Ui& ui) {
-    if (!not_loaded(ui, record)) draw_actions(ui, *guild, (*record.value)["incidents_data"], *dialog.edited);
+    if (!not_loaded(ui, record))
+      draw_actions(ui, (*record.value)["incidents_data"], dialog.tells_disabled_invites, *dialog.edited);
   });
   if (answer == modal::Confirmed) app.later(save);
   if (answer == modal::Dismissed) dialog = {};
