@@ -200,7 +200,10 @@ TEST_CASE_FIXTURE(Settings, "channel settings: a channel is locked to a role, an
   open(RECIPES, "PERMISSIONS");
   CHECK(ana.shows("Permissions synced with category"));
 
+  server.fault("/channels/112/permissions/100", {.kind = discord::testing::Fault::Stall});
   ana.click("Private Channel");
+  CHECK(ana.screen.find("Private Channel")->value == "on");  // on its way
+  server.release();
   ana.click("Add a role or member");
   ana.type(" COOK");
   CHECK_FALSE(ana.shows("Guests"));

@@ -12,21 +12,12 @@
 
 namespace ui::server_settings {
 
+namespace {
+
 using settings_frame::target;
 
-app::Loaded<GuildSettings> load_guild_settings(App& app) {
-  return settings_frame::load(app, routes::guild_settings(target(app)));
-}
-
-void change_guild_settings(App& app, FunctionRef<void(GuildSettings&)> edit, const char* failure, app::Action then) {
-  const GuildSettings* loaded = app::find_loaded(app, routes::guild_settings(target(app)));
-  if (!loaded) return;
-  GuildSettings edited = *loaded;
-  edit(edited);
-  send_guild_change(app, routes::change_guild(target(app), *loaded, edited), failure, std::move(then));
-}
-
-void send_guild_change(App& app, const routes::Route<json::Value>& route, const char* failure, app::Action then) {
+template <class Failure>
+void send_change(App& app, const routes::Route<json::Value>& route, Failure failure, app::Action then) {
   settings_frame::send(app, route, failure, [then = std::move(then)](App& app, const json::Value& guild, AsOf as_of) {
     json::Reader reader = json::lenient(guild);
     store::apply_guild_update(app.store(), reader, as_of);
@@ -34,6 +25,29 @@ void send_guild_change(App& app, const routes::Route<json::Value>& route, const 
     if (auto answered = taken<GuildSettings>(guild); loaded && answered) *loaded = std::move(*answered);
     if (then) then(app);
   });
+}
+
+}
+
+app::Loaded<GuildSettings> load_guild_settings(App& app) {
+  return settings_frame::load(app, routes::guild_settings(target(app)));
+}
+
+void change_guild_settings(App& app, FunctionRef<void(GuildSettings&)> edit, const char* failure, app::Action then) {
+  GuildSettings* loaded = app::find_loaded(app, routes::guild_settings(target(app)));
+  if (!loaded) return;
+  const GuildSettings before = *loaded;
+  edit(*loaded);
+  const auto refused = [=, edited = *loaded](App& app, const app::ApiError& error) {
+    app::toast_failure(app, failure, error);
+    GuildSettings* loaded = app::find_loaded(app, routes::guild_settings(target(app)));
+    if (loaded) *loaded = merge_guild_settings(edited, before, *loaded);
+  };
+  send_change(app, routes::change_guild(target(app), before, *loaded), refused, std::move(then));
+}
+
+void send_guild_change(App& app, const routes::Route<json::Value>& route, const char* failure, app::Action then) {
+  send_change(app, route, failure, std::move(then));
 }
 
 void save_guild_settings(App& app, const GuildSettings& before, const GuildSettings& edited) {

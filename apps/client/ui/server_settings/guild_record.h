@@ -13,7 +13,8 @@ inline constexpr char SAVING_GUILD_FAILED[] = "Couldn't save the server settings
 
 app::Loaded<GuildSettings> load_guild_settings(App&);
 
-// Sends what `edit` changes in a copy of the loaded settings, without the unsaved-changes bar.
+// Sends what `edit` changes in the loaded settings, without the unsaved-changes bar. It shows at once, and until a
+// refusal.
 void change_guild_settings(App&, FunctionRef<void(GuildSettings&)> edit, const char* failure = SAVING_GUILD_FAILED,
                            app::Action then = {});
 

@@ -26,7 +26,11 @@ TEST_CASE_FIXTURE(Owner, "safety: a community keeps a verification level, and a 
   CHECK(last_body("PATCH", "/guilds/100").is_null());
 
   server.fault("/guilds/100", {.status = 403, .code = 50013});
+  server.weather = [](const Seen& seen) { return seen.method == "PATCH" ? Fate::LateRequest : Fate::Fine; };
   click("Medium");
+  CHECK(ana.screen.find("Medium")->value == "on");  // on its way
+  server.weather = {};
+  server.release();
   CHECK(ana.shows("Couldn't save the server settings"));
   CHECK(ana.screen.find("Low")->value == "on");
 }
