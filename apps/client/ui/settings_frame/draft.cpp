@@ -21,6 +21,13 @@ float shake(double seconds) {
   return float((1 - seconds / ALARM_SECONDS) * 7 * std::sin(45 * seconds));
 }
 
+// What is on its way is saved all the same, so its values aren't taken from under the user's eyes.
+void reset_draft(App& app) {
+  auto& draft = draft_slot(app);
+  if (draft && draft->is_saving()) return draft->return_to_sent();
+  draft.reset();
+}
+
 void draw_buttons(App& app, Ui& ui, bool alarmed) {
   const bool saving = draft_slot(app)->is_saving();
   ui.spacing().x = 12;
@@ -28,10 +35,15 @@ void draw_buttons(App& app, Ui& ui, bool alarmed) {
                         .enabled = !saving && may_use_page(app),
                         .min_size = {button_width(ui, "Save Changes"), 36}};
   const Response saves = button(ui, saving ? "Saving…" : "Save Changes", look);
-  const Response resets = text_link(ui, "Reset", alarmed ? palette::WHITE : palette::current().text_normal);
+  const palette::Palette& colours = palette::current();
+  Response resets;
+  ui.enabled_if(draft_slot(app)->is_changed(), [&](Ui& ui) {
+    resets = alarmed ? text_link(ui, "Reset", palette::WHITE, 14, colours.danger)
+                     : text_link(ui, "Reset", colours.text_normal);
+  });
   app.state<OpenWindow>().bar_buttons = {saves.id, resets.id};
   if (saves.clicked()) app.later(save_draft);
-  if (resets.clicked()) discard_draft(app);
+  if (resets.clicked()) app.later(reset_draft);
 }
 
 std::string_view warning_of(const AnyDraft& draft) {

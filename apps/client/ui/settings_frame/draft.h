@@ -34,6 +34,7 @@ struct AnyDraft {
   virtual bool is_changed() const = 0;
   virtual void save(App&) = 0;
   virtual void save_succeeded() = 0;
+  virtual void return_to_sent() = 0;  // what was edited since the save began is gone
 
   bool is_saving() const { return unanswered > 0; }
 
@@ -56,6 +57,7 @@ template <class Record> struct Draft : AnyDraft {
     send(app, before, sent);
   }
   void save_succeeded() override { before = sent; }
+  void return_to_sent() override { edited = sent; }
 };
 
 template <class Record>

@@ -152,8 +152,10 @@ Response back_button(Ui& ui) {
   return response.hand().describe(WidgetNode::Button, i18n::translate("BACK"));
 }
 
-Response text_link(Ui& ui, const Caption& caption, std::optional<Colour> colour, float text_size) {
-  const Colour shown = palette::legible(colour.value_or(palette::current().text_link));
+Response text_link(Ui& ui, const Caption& caption, std::optional<Colour> colour, float text_size,
+                   std::optional<Colour> ground) {
+  const Colour shown =
+      palette::legible(colour.value_or(palette::current().text_link), ground.value_or(palette::hardest_ground()));
   const FontSpec font = fonts::bold(text_size);
   const Vec2 text = caption_size(ui.painter(), caption.shown(), font);
   const Response response = ui.allocate(text + Vec2{0, 12}, Sense::clicks());
