@@ -99,7 +99,9 @@ void draw_entry(App& app, Ui& ui, const Page& page, std::string_view query) {
   if (page.run) draw_rule(ui);
   const Response row = open.window->shape == Shape::Card ? nav_row(ui, page.icon, title, selected, page.run)
                                                          : draw_sheet_row(ui, title, selected, page.run);
-  if (selected && !ui.sizing_pass() && std::exchange(open.page_in_sight, &page) != &page)
+  // A row that was clicked stays under the pointer.
+  if (selected && !ui.sizing_pass() && std::exchange(open.page_in_sight, &page) != &page &&
+      !ui.clip_rect().contains(row.rect))
     ui.scroll_to(row.rect.grown(0, 40));
   std::optional<size_t> first_hit;
   for (size_t i = 0; i < page.sections.size(); ++i) {

@@ -1,8 +1,24 @@
 #include "ui/server_settings/apps/save_row.h"
 
+#include <utility>
+
 #include "style/palette.h"
 
 namespace ui::server_settings {
+namespace {
+
+struct LastSeen {
+  uint64_t pass = 0;
+};
+
+// It appears with the first letter that is typed, perhaps below the view's end.
+void show_new_row(Ui& ui, const Response& row) {
+  if (ui.sizing_pass()) return;
+  const uint64_t pass = ui.ctx().frame_nr();
+  if (std::exchange(ui.data().get_or_insert<LastSeen>(row.id).pass, pass) + 1 < pass) row.scroll_to_me();
+}
+
+}
 
 SaveRow save_row(Ui& ui, bool is_valid, bool is_saving) {
   SaveRow clicked;
@@ -11,7 +27,9 @@ SaveRow save_row(Ui& ui, bool is_valid, bool is_saving) {
     const ButtonLook look{.kind = ButtonKind::Confirm,
                           .enabled = is_valid && !is_saving,
                           .min_size = {button_width(ui, "Save Changes"), 36}};
-    clicked.saved = button(ui, is_saving ? "Saving…" : "Save Changes", look).clicked();
+    const Response saves = button(ui, is_saving ? "Saving…" : "Save Changes", look);
+    show_new_row(ui, saves);
+    clicked.saved = saves.clicked();
     clicked.reset = text_link(ui, "Reset", palette::current().text_normal).clicked();
   });
   return clicked;
