@@ -8,6 +8,7 @@ namespace ui {
 const char* channel_icon(discord::model::ChannelType type, bool is_private) {
   using discord::model::ChannelType;
   if (is_thread(type)) return icons::THREAD;
+  if (type == ChannelType::Category) return icons::FOLDER;
   if (is_forum(type)) return is_private ? icons::PRIVATE_FORUM : icons::FORUM;
   if (type == ChannelType::Stage) return icons::STAGE;
   if (type == ChannelType::Voice) return is_private ? icons::PRIVATE_VOICE : icons::VOICE_CHANNEL;

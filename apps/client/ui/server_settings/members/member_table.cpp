@@ -59,7 +59,8 @@ void draw_two_lines(Ui& ui, const Rect& cell, Id id, std::string_view first, std
   const FontSpec large = fonts::plain(14), small = fonts::plain(12);
   const std::string_view below = short_second.empty() ? second : short_second;
   const bool has_second = text_width(ui, below, small) <= cell.width();
-  paint_line(ui, left - Vec2{0, has_second ? 9.f : 0.f}, first, large, palette::current().text_normal, cell.width());
+  paint_fitted_caption(ui, left - Vec2{0, has_second ? 9.f : 0.f}, LEFT_CENTER, first, large,
+                       palette::current().text_normal, cell.width());
   if (has_second) paint_line(ui, left + Vec2{0, 9}, below, small, palette::current().text_muted, cell.width());
   if (std::max(text_width(ui, first, large), text_width(ui, second, small)) <= cell.width()) return;
   if (const Response area = ui.interact(cell, id, Sense::hover()); area.hovered())

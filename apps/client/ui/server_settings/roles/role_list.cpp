@@ -78,11 +78,12 @@ void draw_search_row(App& app, Ui& ui) {
 void draw_titles(Ui& ui, size_t count, bool is_counting) {
   const Rect row = ui.allocate({ui.available_width(), 26}).rect;
   const auto write = [&](float x, std::string_view title) {
-    ui.painter().text({x, row.center().y}, LEFT_CENTER, title, fonts::bold(12), palette::current().header_secondary);
+    return ui.painter().text({x, row.center().y}, LEFT_CENTER, title, fonts::bold(12),
+                             palette::current().header_secondary);
   };
   write(row.min.x, i18n::translate_format("ROLES — {n}", {{"n", count}}));
-  write(row.max.x - MEMBERS_COLUMN, i18n::translate("MEMBERS"));
-  if (is_counting) paint_spinner(ui, Rect::around({row.max.x - 92, row.center().y}, {12, 12}));
+  const Rect members = write(row.max.x - MEMBERS_COLUMN, i18n::translate("MEMBERS"));
+  if (is_counting) paint_spinner(ui, Rect::around({members.max.x + 14, row.center().y}, {12, 12}));
   paint_rule_below(ui, row);
 }
 
