@@ -142,7 +142,7 @@ void draw_sidebar(App& app, Ui& ui) {
   }
   if (!has_found) draw_group_title(ui, window.shape, "No results found.");
   if (window.draw_foot) window.draw_foot(app, ui);
-  if (window.shape == Shape::Sheet) keep_view_still(ui);  // pages come and go with their user's rights
+  keep_view_still(ui);  // pages come and go with their user's rights, and sections with the page
 }
 
 }

@@ -77,8 +77,6 @@ Response nav_row(Ui& ui, const char* icon, const Caption& caption, bool selected
   const palette::Palette& colours = palette::current();
   const Response row = ui.allocate({ui.available_width(), 34}, Sense::clicks());
   row.hand().describe(WidgetNode::Button, caption.shown(), selected ? "on" : "");
-  if (!ui.is_visible(row.rect)) return row;
-
   if (selected || is_lit(row))
     ui.painter().rect(row.rect.grown(-8, -1), CornerRadii::same(8),
                       selected ? colours.bg_selected : faint_when_lit().lit);
