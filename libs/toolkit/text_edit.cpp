@@ -64,7 +64,8 @@ class Field {
                 .time = state_.input.time,
                 .limit = edit.char_limit,
                 .one_line = !edit.multiline,
-                .hides_words = edit.password} {}
+                .hides_words = edit.password,
+                .tokens = &edit.tokens} {}
 
   TextEdit::Output show();
 
@@ -82,6 +83,7 @@ class Field {
   void move_cursor(size_t to, bool selecting, bool at_row_end = false);
   void move_sideways(bool to_right, bool word, bool selecting);
   void move_by_row(bool down, bool selecting);
+  void leave_tokens(const CursorRange& from);
   void take_pointer(const Response&, Vec2 origin);
   CursorRange unit_at(size_t character) const;
 
@@ -200,6 +202,13 @@ void Field::move_by_row(bool down, bool selecting) {
   memory_.up_down_x = x;
 }
 
+// Also where a token has only now come about around the cursor.
+void Field::leave_tokens(const CursorRange& from) {
+  const bool selects = !selection_.empty();
+  const size_t cursor = editor_.outside_tokens(selection_.cursor, from.cursor);
+  selection_ = {selects ? editor_.outside_tokens(selection_.anchor, from.anchor) : cursor, cursor};
+}
+
 void Field::copy(bool cut) {
   if (edit_.password || selection_.empty()) return;
   state_.context->copy_text(std::string(editor_.selected()));
@@ -315,7 +324,8 @@ void Field::paste(const event::Paste& pasted) {
 
 void Field::read_keys() {
   for (const Event& event : state_.input.events) {
-    const auto [first, last] = std::minmax({selection_.anchor, selection_.cursor});
+    const CursorRange before = selection_;
+    const auto [first, last] = std::minmax({before.anchor, before.cursor});
     if (const auto* typed = std::get_if<event::Text>(&event))
       editor_.insert(typed->text, EditKind::Typing);
     else if (const auto* pasted = std::get_if<event::Paste>(&event))
@@ -333,9 +343,10 @@ void Field::read_keys() {
     else
       continue;
     layout_.reset();  // what comes next may ask where the letters are now
+    if (!memory_.composing) leave_tokens(before);
     if (!waiting_) continue;
-    if (const std::string& before = waiting_->text; before != edit_.text)
-      waiting_->selection_replaced(byte_of(before, first), byte_of(before, last));
+    if (const std::string& old = waiting_->text; old != edit_.text)
+      waiting_->selection_replaced(byte_of(old, first), byte_of(old, last));
     waiting_->follow(edit_.text, byte_of(edit_.text, selection_.cursor));
   }
 }
@@ -513,6 +524,7 @@ TextEdit::Output Field::show() {
 
   const Rect inner{rect.min + Vec2{margin.left, margin.top}, rect.max - Vec2{margin.right, margin.bottom}};
   if (is_live) take_pointer(response, place_text(inner));
+  if (!memory_.composing) leave_tokens(selection_);
   const Vec2 origin = place_text(inner);
   // Slanted letters and the cursor at either end reach a little beyond the text.
   const Rect text_clip =

@@ -62,6 +62,39 @@ struct Typed {
 
 }
 
+TEST_CASE("a token is one letter to every key, also to those of one late frame") {
+  struct Case {
+    const char* name;
+    std::vector<Event> events;
+    const char* text;
+  };
+  const auto key = [](Key key, Modifiers held = {}) {
+    return event::KeyPress{.key = key, .pressed = true, .modifiers = held};
+  };
+  const event::Text x{"x"};
+  const Case cases[] = {
+      {"each Backspace takes one", {key(Key::Backspace), key(Key::Backspace)}, "a <1>"},
+      {"a slip behind it", {x, key(Key::Backspace)}, "a <1> <22>"},
+      {"over it and on", {key(Key::ArrowLeft), x}, "a <1> x<22>"},
+      {"out of it again", {key(Key::ArrowLeft), key(Key::ArrowRight), x}, "a <1> <22>x"},
+      {"Delete", {key(Key::ArrowLeft), key(Key::Delete), key(Key::Backspace)}, "a <1>"},
+      {"a word", {key(Key::Backspace, CTRL), key(Key::Backspace, CTRL)}, "a "},
+      {"selected", {key(Key::ArrowLeft, SHIFT), x}, "a <1> x"},
+  };
+  for (const Case& each : cases) {
+    INFO(std::string(each.name));
+    Typed field("a <1> <22>");
+    field.edit.tokens = [](std::string_view text) {
+      std::vector<CursorRange> tokens;
+      for (size_t at = 0; (at = text.find('<', at)) != text.npos; ++at) tokens.push_back({at, text.find('>', at) + 1});
+      return tokens;
+    };
+    for (const Event& event : each.events) field.harness.event(event);
+    field.frame();
+    CHECK(field.text == each.text);
+  }
+}
+
 TEST_CASE("letters come where the cursor is, words go as one") {
   Typed field("one two");
   field.type("!");

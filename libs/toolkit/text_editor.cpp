@@ -105,13 +105,33 @@ size_t TextEditor::beside(size_t character, bool forward, bool word) const {
   const std::string_view passed =
       std::string_view(text).substr(std::min(at, found), std::max(at, found) - std::min(at, found));
   const size_t count = character_of(passed, passed.size());
-  return forward ? character + count : character - count;
+  return outside_tokens(forward ? character + count : character - count, character);
+}
+
+std::optional<CursorRange> TextEditor::token_around(size_t character) const {
+  if (!tokens || !*tokens) return {};
+  const auto all = (*tokens)(text);
+  const auto is_around = [=](const CursorRange& each) { return each.anchor < character && character < each.cursor; };
+  const auto found = std::ranges::find_if(all, is_around);
+  return found == all.end() ? std::nullopt : std::optional(*found);
+}
+
+// It goes on in its direction. One that came from nowhere takes the nearer end.
+size_t TextEditor::outside_tokens(size_t character, size_t from) const {
+  const auto token = token_around(character);
+  if (!token) return character;
+  const auto [begin, end] = *token;
+  if (from >= end) return begin;
+  if (from <= begin) return end;
+  return character - begin < end - character ? begin : end;
 }
 
 CursorRange TextEditor::word_at(size_t character) const {
   if (hides_words) return {0, character_of(text, text.size())};
   const auto [from, to] = text::word_at(text, byte_of(text, character));
-  return {character_of(text, from), character_of(text, to)};
+  const size_t first = character_of(text, from), last = character_of(text, to);
+  const auto begun = token_around(first), ended = token_around(last);
+  return {begun ? begun->anchor : first, ended ? ended->cursor : last};
 }
 
 CursorRange TextEditor::paragraph_at(size_t character) const {

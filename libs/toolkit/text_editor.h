@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -21,6 +22,7 @@ struct TextEditor {
   size_t limit = SIZE_MAX;  // in characters
   bool one_line = false;
   bool hides_words = false;  // of a password: all of it is one word
+  const TokenFinder* tokens = nullptr;
 
   void insert(std::string_view, EditKind = EditKind::Other);  // in place of the selection, as much as fits
   void erase(bool forward, bool word);                        // the selection, if there is one
@@ -31,8 +33,10 @@ struct TextEditor {
   size_t beside(size_t character, bool forward, bool word) const;  // where a cursor goes from there
   CursorRange word_at(size_t character) const;
   CursorRange paragraph_at(size_t character) const;
+  size_t outside_tokens(size_t character, size_t from) const;  // for a cursor that comes from there
 
  private:
+  std::optional<CursorRange> token_around(size_t character) const;
   void replace(size_t from, size_t to, std::string_view with, EditKind);
 };
 

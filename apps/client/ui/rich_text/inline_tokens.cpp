@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <charconv>
 
-#include "base/text/boundaries.h"
 #include "base/text/characters.h"
 #include "base/text/utf8.h"
 #include "discord/model/snowflake.h"
@@ -14,7 +13,6 @@
 #include "toolkit/text_editor.h"
 #include "ui/rich_text/inline_spans.h"
 #include "ui/rich_text/mention_names.h"
-#include "ui/widgets/draft_field.h"
 
 namespace ui::rich_text {
 namespace {
@@ -114,37 +112,6 @@ void paint_tokens(Ui& ui, const TextEdit::Output& field, const std::vector<Inlin
   }
 }
 
-const InlineToken* token_around(const std::vector<InlineToken>& tokens, size_t at) {
-  const auto found = std::ranges::find_if(tokens, [=](const auto& each) { return each.first < at && at < each.end(); });
-  return found == tokens.end() ? nullptr : &*found;
-}
-
-// A cursor never stays within a token: it goes on in the direction from which it came.
-size_t outside_tokens(const std::vector<InlineToken>& tokens, size_t cursor, size_t previous) {
-  const InlineToken* const token = token_around(tokens, cursor);
-  if (!token) return cursor;
-  if (previous >= token->end()) return token->first;
-  if (previous <= token->first) return token->end();
-  return cursor - token->first < token->end() - cursor ? token->first : token->end();
-}
-
-void keep_selection_outside(DraftField draft, TextEdit::Output& field, const std::vector<InlineToken>& tokens,
-                            size_t previous) {
-  auto [anchor, cursor] = *field.selection;
-  const InlineToken* const begun_in = field.selection->empty() ? nullptr : token_around(tokens, anchor);
-  if (begun_in) {  // a double click takes the word that it finds there
-    const bool goes_right = anchor < cursor;
-    if (begun_in == token_around(tokens, cursor)) cursor = goes_right ? begun_in->end() : begun_in->first;
-    anchor = goes_right ? begun_in->first : begun_in->end();
-  }
-  cursor = outside_tokens(tokens, cursor, previous);
-  if (field.selection->empty()) anchor = cursor;
-  if (anchor == field.selection->anchor && cursor == field.selection->cursor) return;
-  field.selection = {anchor, cursor};
-  draft.select(*field.selection);
-  draft.ctx.request_redraw();
-}
-
 // At a letter's key, a screen reader says only the letter behind the cursor: "@" of "@Ben".
 void speak_token_at_cursor(Context& ctx, const std::vector<WidgetDetails::ShownName>& names,
                            const CursorRange& cursor) {
@@ -166,25 +133,6 @@ void tell_names(Context& ctx, Id id, const std::vector<InlineToken>& tokens, con
     names.push_back({token.first, token.end(), mentions_to_plain_text(store, message, token.letters)});
   if (ctx.has_focus(id)) speak_token_at_cursor(ctx, names, selection);
   add_names(ctx, id, selection, std::move(names));
-}
-
-// Backspace and Delete take whole tokens, also with Ctrl, when they take a word.
-void erase_tokens(DraftField field, const std::vector<InlineToken>& tokens) {
-  if (tokens.empty() || !field.ctx.has_focus(field.id) || !field.selection().empty()) return;
-  const size_t cursor = field.selection().cursor, at = byte_of(field.text, cursor);
-  const auto erase = [&](Key key, Modifiers held, size_t from, size_t to) {
-    const auto is_cut = [&](const InlineToken& each) { return each.first < to && from < each.end(); };
-    const auto first = std::ranges::find_if(tokens, is_cut);
-    if (first == tokens.end() || !field.ctx.input().consume(key, held)) return false;
-    const auto last = std::ranges::find_if(tokens.rbegin(), tokens.rend(), is_cut);
-    field.replace(std::min(from, first->first), std::max(to, last->end()), "");
-    return true;
-  };
-  constexpr Modifiers CTRL{.ctrl = true, .command = true};
-  if (erase(Key::Backspace, {}, cursor - std::min<size_t>(cursor, 1), cursor)) return;
-  if (erase(Key::Delete, {}, cursor, cursor + 1)) return;
-  if (erase(Key::Backspace, CTRL, character_of(field.text, text::word_start_before(field.text, at)), cursor)) return;
-  erase(Key::Delete, CTRL, cursor, character_of(field.text, text::word_end_after(field.text, at)));
 }
 
 }
@@ -209,20 +157,22 @@ std::vector<InlineToken> find_inline_tokens(const Store& store, const Message& m
 }
 
 TextEdit::Output place_with_tokens(Ui& ui, TextEdit edit, const Store& store, const Message& message) {
-  const DraftField draft{ui.ctx(), edit.id, edit.text};
-  erase_tokens(draft, find_inline_tokens(store, message, edit.text));
-  const size_t previous = draft.selection().cursor;
+  edit.tokens = [&](std::string_view text) {
+    std::vector<CursorRange> ranges;
+    for (const InlineToken& token : find_inline_tokens(store, message, text))
+      ranges.push_back({token.first, token.end()});
+    return ranges;
+  };
   edit.layout = [&, font = edit.font, multiline = edit.multiline](Ui& ui, std::string_view text, float wrap) {
     TextJob job = with_room(ui, text, find_inline_tokens(store, message, text), font);
     job.max_width = wrap;
     job.break_on_newline = multiline;
     return ui.painter().layout(std::move(job));
   };
-  TextEdit::Output field = edit.place(ui);
+  const TextEdit::Output field = edit.place(ui);
   const auto tokens = find_inline_tokens(store, message, edit.text);
   if (tokens.empty()) return field;
-  if (field.selection) keep_selection_outside(draft, field, tokens, previous);
-  tell_names(ui.ctx(), edit.id, tokens, draft.selection(), store, message);
+  tell_names(ui.ctx(), edit.id, tokens, field.selection.value_or(CursorRange{}), store, message);
   paint_tokens(ui, field, tokens, edit.font);
   return field;
 }
