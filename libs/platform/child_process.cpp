@@ -13,6 +13,7 @@
 
 #include "base/files.h"
 #include "base/log.h"
+#include "base/text/characters.h"
 
 extern char** environ;
 
@@ -60,28 +61,51 @@ Result<int> wait_for(pid_t child, std::optional<std::chrono::milliseconds> limit
   return WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status);
 }
 
+// For the standard error of a program. Negative: there is no memory.
+int open_errors() {
+  return memfd_create("talverno-errors", MFD_CLOEXEC);
 }
 
-Result<void> start_program(std::vector<std::string> arguments, std::optional<std::string_view> input) {
-  const auto child = spawn(arguments, -1, input);
-  if (!child) return std::unexpected(child.error());
-  std::thread([child = *child, program = arguments[0]] {
+// What has been said there.
+std::string close_errors(int file) {
+  std::string said = files::read("/proc/self/fd/" + std::to_string(file)).value_or("");
+  close(file);
+  return said;
+}
+
+// Programs begin with a sentence, and details follow.
+std::string first_line(std::string_view said) {
+  const std::string_view line = text::trim(said.substr(0, said.find('\n')));
+  return std::string(line.ends_with(':') ? line.substr(0, line.size() - 1) : line);
+}
+
+}
+
+Result<void> start_program(std::vector<std::string> arguments, std::optional<std::string_view> input,
+                           std::function<void(const base::Error&)> failed) {
+  const int errors = failed ? open_errors() : -1;
+  const auto child = spawn(arguments, errors, input);
+  if (!child) {
+    if (errors >= 0) close(errors);
+    return std::unexpected(child.error());
+  }
+  std::thread([child = *child, program = arguments[0], errors, failed = std::move(failed)] {
     int status = 0;
-    if (waitpid(child, &status, 0) == child && status != 0)
-      log::warn("talverno::platform", "{} failed: {}", program, status);
+    const bool has_failed = waitpid(child, &status, 0) == child && status != 0;
+    const std::string said = errors >= 0 ? first_line(close_errors(errors)) : "";
+    if (!has_failed) return;
+    log::warn("talverno::platform", "{} failed: {} {}", program, status, said);
+    if (failed) failed({said.empty() ? program : said});
   }).detach();
   return {};
 }
 
 Result<int> run_program(std::vector<std::string> arguments, std::optional<std::chrono::milliseconds> limit,
                         std::string* errors) {
-  const int said = errors ? memfd_create("talverno-errors", MFD_CLOEXEC) : -1;
+  const int said = errors ? open_errors() : -1;
   const auto child = spawn(arguments, said);
   const Result<int> code = child ? wait_for(*child, limit) : std::unexpected(child.error());
-  if (said >= 0) {
-    *errors = files::read("/proc/self/fd/" + std::to_string(said)).value_or("");
-    close(said);
-  }
+  if (said >= 0) *errors = close_errors(said);
   return code;
 }
 

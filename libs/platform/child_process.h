@@ -1,6 +1,7 @@
 #pragma once
 
 #include <chrono>
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -10,9 +11,11 @@
 
 namespace platform {
 
-// Starts the program without a shell, so each argument arrives as it is. It runs on by itself; the log tells when it
-// fails. Every user of the machine can read its arguments: what is private is its `input`, and then its output is lost.
-Result<void> start_program(std::vector<std::string> arguments, std::optional<std::string_view> input = {});
+// Starts the program without a shell, so each argument arrives as it is. It runs on by itself. When it fails, the log
+// tells so, and `failed` hears on another thread what it said about it. Every user of the machine can read its
+// arguments: what is private is its `input`, and then its output is lost.
+Result<void> start_program(std::vector<std::string> arguments, std::optional<std::string_view> input = {},
+                           std::function<void(const base::Error&)> failed = {});
 
 // Waits for its exit code, or 128 plus the signal that ended it. It is killed when the limit has passed. `errors` gets
 // its standard error, also on a full disk.

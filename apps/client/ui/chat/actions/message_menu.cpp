@@ -1,5 +1,6 @@
 #include "ui/chat/actions/message_menu.h"
 
+#include "app/mailbox.h"
 #include "app/messages/message_actions.h"
 #include "app/messages/picture_copy.h"
 #include "app/messages/read_marks.h"
@@ -96,13 +97,20 @@ std::vector<Entry> answers(App& app, const Message& message) {
   return group;
 }
 
+void tell_not_spoken(App& app, const base::Error& error) {
+  app::toast_error(app, i18n::translate_format("Couldn't start text-to-speech: {e}", {{"e", error.text}}));
+}
+
 void speak_message(App& app, Snowflake channel, Snowflake id) {
   const Message* message = store::message(app.store(), channel, id);
   if (!message) return;
   const std::string text = i18n::translate_format(
       "{who} said {text}", {{"who", author_name(app.store(), *message)}, {"text", message->content}});
-  if (const auto started = platform::speak(text, app.state<prefs::Chat>().tts_rate); !started)
-    app::toast_error(app, i18n::translate_format("Couldn't start text-to-speech: {e}", {{"e", started.error().text}}));
+  const auto failed = [post = app::mailbox(app)](const base::Error& error) {
+    post([error](App& app) { tell_not_spoken(app, error); });
+  };
+  const auto started = platform::speak(text, app.state<prefs::Chat>().tts_rate, failed);
+  if (!started) tell_not_spoken(app, started.error());
 }
 
 std::vector<Entry> marks(App& app, const Message& message) {
