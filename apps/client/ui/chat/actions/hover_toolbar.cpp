@@ -20,7 +20,7 @@
 namespace ui::chat {
 namespace {
 
-constexpr float BUTTON = 32, MARGIN = 2;
+constexpr float BUTTON = 32, MARGIN = 2, HEIGHT = BUTTON + 2 * MARGIN, ABOVE_ROW = 16;
 constexpr size_t QUICK_REACTIONS = 3;
 
 struct Toolbar {
@@ -109,6 +109,14 @@ class ToolbarButtons {
   Vec2 at_;
 };
 
+// At the row's upper edge. Under the hand it stays where it was: a first reaction at the end of the chat moves its
+// message up, and the next click shall meet the toolbar, too.
+float top_of(Ui& ui, const Rect& row, const Toolbar* last) {
+  const float top = std::max(row.min.y - ABOVE_ROW, ui.clip_rect().min.y + 2);
+  const bool is_held = last && ui.pointer_over(last->rect) && ui.input().scroll_delta == Vec2{};
+  return is_held ? std::clamp(last->rect.min.y, top, std::max(top, row.max.y - HEIGHT)) : top;
+}
+
 }
 
 void draw_hover_toolbar(App& app, Ui& ui, const Message& message, const Rect& row) {
@@ -122,8 +130,8 @@ void draw_hover_toolbar(App& app, Ui& ui, const Message& message, const Rect& ro
       store::can_react(app.store(), message) ? std::span<const std::string>(emoji) : std::span<const std::string>();
   const auto is_shown = [&](const Tool& tool) { return tool.is_shown(app.store(), message); };
   const float width = BUTTON * float(quick.size() + size_t(std::ranges::count_if(TOOLS, is_shown))) + 2 * MARGIN;
-  const Vec2 at{row.max.x - 16 - width, std::max(row.min.y - 16, ui.clip_rect().min.y + 2)};
-  const Rect rect = Rect::from_size(at, {width, BUTTON + 2 * MARGIN});
+  const Vec2 at{row.max.x - 16 - width, top_of(ui, row, has_come ? nullptr : &last)};
+  const Rect rect = Rect::from_size(at, {width, HEIGHT});
   if (last.time != ui.input().time) before = last;
   last = {message.id, rect, ui.ctx().frame_nr(), ui.input().time};
 
