@@ -12,19 +12,19 @@ using namespace toolkit;
 enum class Effect { None, Writes, Points, Acts };
 
 // Whether a key does something to what was written, or to where the next one goes.
-bool acts(const event::KeyPress& press) {
+bool acts(const event::KeyPress& press, bool is_typing) {
   constexpr Key ACTING[]{Key::Enter, Key::Tab, Key::Escape, Key::ArrowUp, Key::ArrowDown};
   return press.modifiers.ctrl || press.modifiers.alt || press.key >= Key::F1 ||
-         std::ranges::count(ACTING, press.key) > 0;
+         (press.key == Key::Space && !is_typing) || std::ranges::count(ACTING, press.key) > 0;
 }
 
 template <class... Kinds> bool is_any(const Event& event) {
   return (std::holds_alternative<Kinds>(event) || ...);
 }
 
-Effect effect_of(const Event& event) {
+Effect effect_of(const Event& event, bool is_typing = true) {
   if (const auto* press = std::get_if<event::KeyPress>(&event))
-    return !press->pressed ? Effect::None : acts(*press) ? Effect::Acts : Effect::Writes;
+    return !press->pressed ? Effect::None : acts(*press, is_typing) ? Effect::Acts : Effect::Writes;
   if (is_any<event::PointerPress>(event)) return Effect::Points;
   if (is_any<event::Copy, event::Cut, event::Paste>(event)) return Effect::Acts;
   return writes_text(event) ? Effect::Writes : Effect::None;
@@ -40,6 +40,18 @@ bool is_press(const Event& event) {
   return press && press->pressed;
 }
 
+bool is_blank(const Event& event) {
+  const auto* text = std::get_if<event::Text>(&event);
+  return text && text->text == " ";
+}
+
+}
+
+bool has_deed(const std::vector<Event>& events, bool is_typing) {
+  return std::ranges::any_of(events, [=](const Event& event) {
+    const Effect effect = effect_of(event, is_typing);
+    return effect == Effect::Points || effect == Effect::Acts;
+  });
 }
 
 bool begins_with_press(const std::vector<Event>& events) {
@@ -57,14 +69,14 @@ void drop_deeds_for_missed(std::vector<Event>& events, size_t count) {
 }
 
 // A click is answered where it was made, so the pointer goes on in the frame after it.
-std::vector<Event>::iterator first_of_next_frame(std::vector<Event>& events) {
+std::vector<Event>::iterator first_of_next_frame(std::vector<Event>& events, bool is_typing) {
   Effect before = Effect::None;
   bool has_clicked = false;
   return std::ranges::find_if(events, [&](const Event& event) {
     if (has_clicked && is_any<event::PointerMoved, event::PointerGone>(event)) return true;
     has_clicked |= std::holds_alternative<event::PointerPress>(event) && !is_press(event);
-    const Effect effect = effect_of(event);
-    if (effect == Effect::None) return false;
+    const Effect effect = effect_of(event, is_typing);
+    if (effect == Effect::None || (before == Effect::Acts && is_blank(event))) return false;  // that of the Space
     const bool is_one_deed = effect == Effect::Acts ? is_repeated(event) : !is_press(event);
     const bool goes_on = before == Effect::None || (effect == before && is_one_deed);
     before = effect;

@@ -79,7 +79,8 @@ class WindowInputState {
   ServerClock server_clock_;
   std::optional<double> pointer_time_;  // of the mouse event that SDL reports next; none: nobody says
   RevealedPlace revealed_;
-  bool has_pressed_ = false;  // a button, in the last frame
+  bool has_acted_ = false;    // the user, in the last frame
+  bool has_pressed_ = false;  // a button, likewise
   size_t behind_press_ = 0;   // events that had arrived by then
   float window_scale_ = 1;
   std::optional<toolkit::Vec2> pointer_;

@@ -54,10 +54,15 @@ struct Fixture {
     std::strcpy(event.edit.text, text);
     input->translate_window_event(event);
   }
-  // The kinds of events since the last call, by their place in the variant; texts told apart.
+  // Of the next frame that hears any: what a deed did is drawn first.
+  std::vector<Event> next() {
+    std::vector<Event> events = input->take_input().events;
+    return events.empty() && input->has_more_input() ? next() : events;
+  }
+  // Their kinds; texts told apart.
   std::string seen() {
     std::string names;
-    for (const Event& event : input->take_input().events) {
+    for (const Event& event : next()) {
       if (const auto* text = std::get_if<event::Text>(&event)) names += "text:" + text->text;
       if (const auto* paste = std::get_if<event::Paste>(&event)) names += "paste:" + paste->text;
       if (const auto* late = std::get_if<event::Arrival>(&event)) names += "late:" + late->content.value().text;
@@ -106,12 +111,12 @@ TEST_CASE_FIXTURE(Fixture, "window input: without X11, keys go by the layout's l
     input->translate_window_event(event);
   };
   press(SDL_SCANCODE_Y, 'z', KMOD_LCTRL);  // German
-  CHECK(std::get<event::KeyPress>(input->take_input().events.at(0)).key == Key::Z);
+  CHECK(std::get<event::KeyPress>(next().at(0)).key == Key::Z);
   press(SDL_SCANCODE_Q, 'a', KMOD_LCTRL);  // French
-  CHECK(std::get<event::KeyPress>(input->take_input().events.at(0)).key == Key::A);
+  CHECK(std::get<event::KeyPress>(next().at(0)).key == Key::A);
 
   press(SDL_SCANCODE_APPLICATION, 0, 0);
-  const auto menu = std::get<event::KeyPress>(input->take_input().events.at(0));
+  const auto menu = std::get<event::KeyPress>(next().at(0));
   CHECK(menu.key == Key::F10);
   CHECK(menu.modifiers.shift);
 
@@ -238,7 +243,7 @@ TEST_CASE_FIXTURE(Fixture, "window input: a click is answered where it was made,
   input->translate_window_event(event);
   const auto last_place = [this] {
     Vec2 place;
-    for (const Event& event : input->take_input().events) {
+    for (const Event& event : next()) {
       if (const auto* moved = std::get_if<event::PointerMoved>(&event)) place = moved->pos;
       if (const auto* press = std::get_if<event::PointerPress>(&event)) place = press->pos;
     }
@@ -278,9 +283,14 @@ TEST_CASE_FIXTURE(Fixture,
   key(SDL_SCANCODE_TAB, 0);
   write("yo");
   key(SDL_SCANCODE_RETURN, 0);
-  CHECK(frames() == std::vector<std::string>{"one", "⏎", "!", "@be", "!", "yo", "⏎"});
+  CHECK(frames() == std::vector<std::string>{"one", "⏎", "", "!", "", "@be", "!", "", "yo", "⏎"});
+  input->take_input();
   for (const bool is_repeat : {false, true, true}) key(SDL_SCANCODE_DOWN, 0, true, is_repeat);
   CHECK(frames() == std::vector<std::string>{"!!!"});
+  key(SDL_SCANCODE_SPACE, 0);  // presses a button, and a search opens
+  text(" ");
+  write("so");
+  CHECK(frames() == std::vector<std::string>{"", "! ", "", "so"});
 
   key(SDL_SCANCODE_RETURN, 0);
   key(SDL_SCANCODE_RETURN, KMOD_LSHIFT, false);

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "shellglue/frame_events.h"
+#include "toolkit/keyboard.h"
 
 namespace shellglue {
 namespace {
@@ -17,7 +18,7 @@ bool is_paste(const Event& event) {
 }
 
 std::vector<Event>::iterator fill_paste(Context& ctx, SystemClipboard& clipboard, std::vector<Event>& events) {
-  auto next = first_of_next_frame(events);
+  auto next = first_of_next_frame(events, is_typing(ctx));
   const auto found = std::find_if(events.begin(), next, is_paste);
   auto* paste = found == next ? nullptr : &std::get<event::Paste>(*found);
   if (paste && !paste->awaited) paste->awaited = clipboard.ask([ctx] { ctx.request_redraw(); });

@@ -85,6 +85,10 @@ bool Focus::is_below_trap(Id id) const {
   return false;
 }
 
+bool Focus::comes_back_to(Id id) const {
+  return std::ranges::find(traps_, id, &Trap::returns_to) != traps_.end();
+}
+
 bool Focus::hears_gain(Id id) {
   if (!id.value) return false;
   if (arrived_ == id) {
@@ -109,13 +113,28 @@ bool Focus::takes_menu_key(const WidgetRecord& widget) {
          }) > 0;
 }
 
+// Who writes a sentence where it isn't taken, as in a menu, presses nothing with its blanks.
+void Focus::follow_words() {
+  const auto writes = [](const event::KeyPress& press) {
+    const bool has_letter = press.key == Key::Space || (press.key >= Key::Comma && press.key <= Key::Z);
+    return has_letter && !press.modifiers.ctrl && !press.modifiers.alt;
+  };
+  for (const Event& event : state_.input.events) {
+    const auto* press = std::get_if<event::KeyPress>(&event);
+    const auto* text = std::get_if<event::Text>(&event);
+    if (text && text->text != " ") is_in_words_ = true;
+    if ((press && press->pressed && !writes(*press)) || std::holds_alternative<event::PointerPress>(event))
+      is_in_words_ = false;
+  }
+}
+
 // The press is used up, so that a dialog doesn't take the same Enter as its own.
 bool Focus::takes_activation(const WidgetRecord& widget) {
   if (id_ != widget.id || !widget.enabled || !widget.sense.click || widget.takes_text) return false;
-  return std::erase_if(state_.input.events, [](const Event& event) {
+  return std::erase_if(state_.input.events, [this](const Event& event) {
            const auto* press = std::get_if<event::KeyPress>(&event);
-           return press && press->pressed && !press->repeat && (press->key == Key::Space || press->key == Key::Enter) &&
-                  !press->modifiers.any();
+           return press && press->pressed && !press->repeat && !press->modifiers.any() &&
+                  (press->key == Key::Enter || (press->key == Key::Space && !is_in_words_));
          }) > 0;
 }
 
@@ -178,18 +197,43 @@ void Focus::take_row_keys() {
   looks_for_rows_ = !row_keys_.empty() || state_.input.key_pressed(Key::Tab);
 }
 
+// What has the keyboard has no use for them.
+bool Focus::has_stray_words() const {
+  const WidgetRecord* holder = find(id_);
+  if (id_.value && (!holder || holder->takes_text)) return false;
+  const auto first = std::ranges::find_if(state_.input.events, [](const Event& event) {
+    return writes_text(event) || std::holds_alternative<event::Paste>(event);
+  });
+  if (first == state_.input.events.end()) return false;
+  const auto* text = std::get_if<event::Text>(&*first);
+  return !text || text->text != " " || !holder || !holder->sense.click;  // that presses a button
+}
+
+void Focus::write_in(Id field) {
+  moved_to_ = field;
+  set(field);
+  state_.held_keys.go_on_in(field);
+}
+
 void Focus::pass_on_words(LayerId layer) {
   const WidgetRecord* holder = state_.before.find(id_);
-  if (!holder || holder->layer != layer || holder->takes_text || holder->list.value) return;
-  const auto first = std::ranges::find_if(state_.input.events, writes_text);
-  if (first == state_.input.events.end()) return;
-  if (const auto* text = std::get_if<event::Text>(&*first); text && text->text == " ") return;  // presses the button
+  if (!holder || holder->layer != layer || holder->list.value || !has_stray_words()) return;
   const std::vector<size_t> order = state_.before.in_reading_order();
   const auto here = std::ranges::find(order, size_t(holder - state_.before.widgets.data()));
-  for (auto place = here; place != order.end(); ++place) {
-    const WidgetRecord& widget = state_.before.widgets[*place];
-    if (widget.takes_text && widget.layer == layer && may_move_to(widget)) return move_to(widget.id);
-  }
+  const auto is_field = [&](size_t place) {
+    const WidgetRecord& widget = state_.before.widgets[place];
+    return widget.takes_text && widget.layer == layer && may_move_to(widget);
+  };
+  if (const auto next = std::find_if(here, order.end(), is_field); next != order.end())
+    return write_in(state_.before.widgets[*next].id);
+  const auto last = std::find_if(std::make_reverse_iterator(here), order.rend(), is_field);
+  if (last != order.rend()) write_in(state_.before.widgets[*last].id);
+}
+
+void Focus::take_words(Id field, const Rect& part) {
+  if (state_.popup.id.value || is_below_trap(field) || !has_stray_words()) return;
+  const WidgetRecord* holder = find(id_);
+  if (holder ? part.contains(holder->rect.center()) : part == Rect::everything()) write_in(field);
 }
 
 void Focus::walk_rows() {

@@ -30,18 +30,21 @@ class Focus {
   Id row() const { return place_in_list_.row; }            // in which the focus is, see toolkit/rows.h
   bool looks_for_rows() const { return looks_for_rows_; }  // in this pass, also for those out of sight
   bool is_below_trap(Id) const;
+  bool comes_back_to(Id) const;  // once what lies above has closed
 
   // True during the pass in which the widget first hears of it, whenever it was decided.
   bool hears_gain(Id);
   bool hears_loss(Id);
 
-  bool takes_activation(const WidgetRecord&);  // Space or Enter; uses the press up
-  bool takes_menu_key(const WidgetRecord&);    // Shift+F10, likewise
-  bool takes_scroll_into_view(Id);             // once, after the keyboard moved to it
-  void press_at(Vec2);                         // outside the widget it ends the focus
-  void take_row_keys();                        // before anybody else hears them
-  void pass_on_words(LayerId);                 // before the layer's fields hear them
-  void end_pass(bool is_last_of_frame);        // Tab and Escape, unless somebody consumed them
+  bool takes_activation(const WidgetRecord&);   // Space or Enter; uses the press up
+  bool takes_menu_key(const WidgetRecord&);     // Shift+F10, likewise
+  bool takes_scroll_into_view(Id);              // once, after the keyboard moved to it
+  void press_at(Vec2);                          // outside the widget it ends the focus
+  void take_row_keys();                         // before anybody else hears them
+  void follow_words();                          // likewise
+  void pass_on_words(LayerId);                  // before the layer's fields hear them
+  void take_words(Id field, const Rect& part);  // likewise
+  void end_pass(bool is_last_of_frame);         // Tab and Escape, unless somebody consumed them
 
  private:
   struct Trap {
@@ -57,6 +60,8 @@ class Focus {
   };
 
   void hold(Id);
+  bool has_stray_words() const;
+  void write_in(Id field);
   void note_lender(Id);
   Id take_lender();  // none: nobody is left who could have it
   bool may_move_to(const WidgetRecord&) const;
@@ -83,6 +88,7 @@ class Focus {
   PlaceInList place_in_list_;
   std::vector<Key> row_keys_;
   bool looks_for_rows_ = false;
+  bool is_in_words_ = false;  // the last key wrote a letter
 };
 
 }

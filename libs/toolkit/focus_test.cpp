@@ -154,6 +154,25 @@ TEST_CASE("Space and Enter click the focused button once, and nobody else sees t
   CHECK(form.clicked[CANCEL] == 1);
 }
 
+TEST_CASE("a sentence that nobody takes presses no button with its blanks") {
+  Form form;
+  form.harness.ctx().request_focus(SAVE);
+  form.frame();
+  const auto press_space = [&] {
+    form.harness.event(event::KeyPress{.key = Key::Space, .pressed = true});
+    form.harness.event(event::Text{" "});
+    form.harness.event(event::KeyPress{.key = Key::Space, .pressed = false});
+    form.frame();
+  };
+  form.harness.type("to");
+  form.frame();
+  press_space();
+  CHECK(form.clicked[SAVE] == 0);
+  for (const Modifiers held : {Modifiers{}, Modifiers{.shift = true}}) form.key(Key::Tab, held);
+  press_space();
+  CHECK(form.clicked[SAVE] == 1);
+}
+
 TEST_CASE("repeats of a key end with its focus, those of Enter also with the front layer, and Escape has none") {
   struct Case {
     const char* name;
@@ -238,6 +257,58 @@ TEST_CASE("a held Space that pressed a button writes nothing into the field that
   harness.event(event::KeyPress{.key = Key::Space, .pressed = false});
   for (const bool is_repeat : {false, true}) press(is_repeat);
   CHECK(text == "  ");
+}
+
+TEST_CASE("what is typed where nobody writes goes to the page's main text field") {
+  struct Case {
+    const char* name;
+    Id focused;
+    std::vector<Event> events;
+    const char* text;
+    Rect part = Rect::everything();
+    bool has_menu = false;
+  };
+  const event::KeyPress a{.key = Key::A, .pressed = true};
+  const Case cases[] = {
+      {"letters on a button", NAME, {event::Text{"a"}, event::Text{" "}}, "a "},
+      {"nothing has the keyboard", {}, {event::Text{"a"}}, "a"},
+      {"something pasted", NAME, {event::Paste{"soup"}}, "soup"},
+      {"a word that is being composed", NAME, {event::ImePreedit{"ni"}}, "ni"},
+      {"a letter that is held", NAME, {a, event::Text{"a"}, a, event::Text{"a"}}, "aa"},
+      {"Space presses the button", NAME, {event::Text{" "}}, ""},
+      {"a button of its part", NAME, {event::Text{"a"}}, "a", {{}, {1280, 400}}},
+      {"one of another part", CANCEL, {event::Text{"a"}}, "", {{}, {1280, 400}}},
+      {"a menu is open", NAME, {event::Text{"a"}}, "", Rect::everything(), true},
+  };
+  for (const Case& each : cases) {
+    INFO(std::string(each.name));
+    Harness harness;
+    std::string text;
+    const auto draw = [&](Context& ctx) {
+      CentralPanel{}.show(ctx, [&](Ui& ui) {
+        for (const Id id : {NAME, CANCEL}) {
+          const float y = id == NAME ? 0 : 500;
+          ui.interact(Rect::from_size({0, y}, {100, 20}), id, Sense::clicks());
+        }
+        take_words(ctx, SAVE, each.part);
+        TextEdit{.text = text, .id = SAVE}.show(ui);
+      });
+      if (!each.has_menu) return;
+      Area{.id = Id::of("menu"), .order = Order::Foreground, .pos = Vec2{500, 500}}.show(ctx, [](Ui& ui) {
+        trap_focus(ui.ctx(), ui.layer());
+        ui.allocate({100, 20}, Sense::clicks());
+      });
+    };
+    harness.frames(2, draw);
+    harness.ctx().request_focus(each.focused);
+    harness.frames(2, draw);
+    for (const Event& event : each.events) {
+      harness.event(event);
+      if (std::holds_alternative<event::KeyPress>(event)) continue;
+      harness.frame(draw);
+    }
+    CHECK(text == each.text);
+  }
 }
 
 TEST_CASE("the focus goes on Escape, on a press outside, and with its widget") {

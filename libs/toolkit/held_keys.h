@@ -20,6 +20,11 @@ class HeldKeys {
   // Marks the presses that only repeat, and removes those that nobody can have meant, with what they write.
   void follow(InputState&, const Place& now);
 
+  // The key that is held writes there, though it was pressed on a button.
+  void go_on_in(Id field) {
+    if (pressed_at_) pressed_at_->focused = field;
+  }
+
  private:
   bool still_counts(event::KeyPress&, InputState&, const Place& now);
 

@@ -24,6 +24,10 @@ void pass_on_words(Context& ctx, LayerId layer) {
   state_of(ctx).focus.pass_on_words(layer);
 }
 
+void take_words(Context& ctx, Id field, const Rect& part) {
+  state_of(ctx).focus.take_words(field, part);
+}
+
 void keep_focus_from_returning(Context& ctx) {
   state_of(ctx).focus.forget_lenders();
 }

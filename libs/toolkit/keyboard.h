@@ -6,8 +6,10 @@
 #include "toolkit/input.h"
 #include "toolkit/memory.h"
 
-// Keyboard focus for dialogs, menus and lists. The focus ring needs no call: the toolkit paints it around any clickable
-// widget that has the focus.
+// What has the keyboard. Keys go to the widget that has the focus, and only what lies in front can have it: whatever
+// opens above the panels sets a trap. Words that are typed or pasted where nobody writes go to a text field beside it:
+// in a dialog by pass_on_words, on a page by take_words. The focus ring needs no call: the toolkit paints it around any
+// clickable widget that has the focus.
 namespace toolkit {
 
 // A focus trap, set before the layer's widgets in every pass in which it is shown. Nothing below the layer can have the
@@ -23,8 +25,12 @@ void step_focus(Context&, LayerId, bool backwards);
 void move_focus(Context&, Id);
 
 // Who walks through a form with Tab comes to the buttons beside its fields, too. What is typed on one of them goes to
-// the next field. Called before the layer's widgets.
+// the next field, or after the last one to that. Called before the layer's widgets.
 void pass_on_words(Context&, LayerId);
+
+// A page has a main text field: it takes what is typed on any button, or while nothing has the keyboard. A `part` of
+// the window may have one for its buttons. Called before the field.
+void take_words(Context&, Id field, const Rect& part = Rect::everything());
 
 // When what has the focus goes, nobody gets it back who had it before.
 void keep_focus_from_returning(Context&);

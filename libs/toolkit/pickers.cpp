@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "toolkit/hand.h"
+#include "toolkit/keyboard.h"
 #include "toolkit/region.h"
 
 namespace toolkit {
@@ -21,7 +22,10 @@ Response show_below(Ui& ui, Id id, const Rect& button, Body body) {
                   .pos = Vec2{button.min.x, button.max.y + GAP},
                   .constrain = true};
   if (!ctx.layer_visible({area.order, id}, false, true)) popout_opens(ctx);
-  const Response shown = area.show(ctx, [&](Ui& ui) { frame.show(ui, body); });
+  const Response shown = area.show(ctx, [&](Ui& ui) {
+    trap_focus(ctx, ui.layer());
+    frame.show(ui, body);
+  });
   if (shown.layer.order == ui.layer().order) ctx.set_sublayer(ui.layer(), shown.layer);
   return shown;
 }

@@ -441,7 +441,7 @@ void Field::paint_hint(const Rect& inner) const {
 
 void Field::paint_text(Painter painter, Vec2 origin) {
   const bool has_focus = state_.context->has_focus(id_);
-  if (has_focus && !selection_.empty())
+  if ((has_focus || state_.focus.comes_back_to(id_)) && !selection_.empty())
     for (const Rect& box : layout().boxes(selection_, painter.clip().moved(-origin)))
       painter.rect(box.moved(origin), CornerRadii::same(2), region_.style->visuals.selection_fill);
   layout().paint(painter, origin, text_colour());

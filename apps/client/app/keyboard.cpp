@@ -62,6 +62,10 @@ bool keys_wait(App& app) {
   return app.state<Keyboard>().waits;
 }
 
+void take_words(App& app, toolkit::Id field, const toolkit::Rect& part) {
+  if (!keys_wait(app)) toolkit::take_words(app.ctx(), field, part);
+}
+
 bool leads_by_keys(App& app) {
   return app.state<Keyboard>().leads;
 }

@@ -226,6 +226,7 @@ bool is_open(App& app) {
 void draw(App& app, Ui& ui) {
   const Snowflake channel = *app::place(app).channel;
   NewThread& form = *form_in(app, channel);
+  app::take_words(app, app::thread_message(app, channel), ui.max_rect());
   const bool closes = draw_title(ui) || (!popout::any_open(ui.ctx()) && ui.input().consume(Key::Escape));
   const Panel foot{.side = Panel::Bottom,
                    .id = Id::of("new_thread_form"),

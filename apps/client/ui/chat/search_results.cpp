@@ -14,6 +14,7 @@
 #include "toolkit/rows.h"
 #include "ui/chat/message/preview_rows.h"
 #include "ui/chat/message/spoken_message.h"
+#include "ui/search/search_bar.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/load_placeholder.h"
@@ -143,6 +144,7 @@ void draw_hits(App& app, Ui& ui, const Hits& hits) {
 void draw_search_results(App& app, Ui& ui, const Search& search) {
   ui.spacing().y = 0;
   const Hits hits = search::load_hits(app, search);
+  search::take_words(app, ui.max_rect());
   offer_focus(app, ui.ctx(), search, hits);
   draw_header(app, ui, search, hits);
   ScrollArea{.id = Id::of("search_hits", search.number), .shrink_x = false, .shrink_y = false}.show(

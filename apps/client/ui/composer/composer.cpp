@@ -29,7 +29,6 @@
 #include "ui/composer/text_menu.h"
 #include "ui/composer/typing_line.h"
 #include "ui/composer/uploads.h"
-#include "ui/profile/popout_host.h"
 #include "ui/widgets/grayscale_text.h"
 #include "ui/widgets/input_queries.h"
 #include "ui/widgets/popout.h"
@@ -55,24 +54,6 @@ void follow_orders(App& app, DraftField field) {
   const size_t at = orders.at_end ? character_of(field.text, field.text.size()) : field.selection().cursor;
   if (orders.at_end || !orders.insert.empty()) field.replace(at, at, orders.insert);
   if (orders.focus) field.ctx.request_focus(field.id);
-}
-
-// A message that the arrow keys have come to has no use for letters.
-bool is_keyboard_in_use(Context& ctx) {
-  const auto holder = ctx.focused() ? ctx.last_response(*ctx.focused()) : std::nullopt;
-  return ctx.focused() && (!holder || holder->sense.click);
-}
-
-// An editor in use has it. What is typed beside an open profile belongs nowhere: neither to that person nor to the
-// channel. A view that opened by itself leaves the keyboard alone.
-bool may_take_keyboard(App& app) {
-  return !app.state<app::EditorInUse>().message && !profile::is_popout_open(app) && !app::keys_wait(app);
-}
-
-// Typing or pasting goes to the message box even after a click elsewhere, as long as nothing else has the keyboard.
-bool wants_keyboard_back(App& app, Context& ctx) {
-  if (is_keyboard_in_use(ctx) || !may_take_keyboard(app) || ctx.any_popup_open()) return false;
-  return has_typing(ctx.input());
 }
 
 // What is pressed while the message box has the keyboard, before its text field sees it.
@@ -194,7 +175,8 @@ void keep_focus(App& app, const DraftField& field, const Rect& whole) {
   } else if (ctx.has_focus(field.id)) {
     blurred.by_press = false;
   }
-  if (ctx.focused() || blurred.by_press || !may_take_keyboard(app) || popout::any_open(ctx)) return;
+  if (ctx.focused() || blurred.by_press || popout::any_open(ctx)) return;
+  if (app.state<app::EditorInUse>().message || app::keys_wait(app)) return;
   ctx.request_focus(field.id);
 }
 
@@ -222,7 +204,7 @@ void draw(App& app, Ui& ui, const Channel& channel) {
     draw_command_box(app, ui, channel, has_reply);
     return set_text_grayscale(ui, false);
   }
-  if (wants_keyboard_back(app, field.ctx)) field.ctx.request_focus(field.id);
+  if (!app.state<app::EditorInUse>().message) app::take_words(app, field.id);
   const Keys keys = take_keys(app, channel.id, field);
   const std::string hint = placeholder(app.store(), channel), surroundings = surroundings_of(app, channel);
   InputAnswer answer;

@@ -5,7 +5,6 @@
 #include "app/pages.h"
 #include "style/palette.h"
 #include "toolkit/groups.h"
-#include "toolkit/keyboard.h"
 #include "ui/embeds/video_controls.h"
 #include "ui/widgets/motion.h"
 #include "ui/widgets/open_layers.h"
@@ -68,7 +67,6 @@ void draw_full_screen_video(App& app, Context& ctx) {
     const open_layers::Turn turn = open_layers::enter(ctx, id, open_layers::Kind::Cover);
     const Rect screen = ctx.screen_rect();
     const Response area = Area{.id = id, .order = Order::Foreground, .pos = screen.min}.show(ctx, [&](Ui& ui) {
-      trap_focus(ctx, ui.layer());
       name_layer(ui, WidgetDetails::Dialog, i18n::translate("Video"));
       const Response all = ui.allocate(screen.size(), {.click = true});
       ui.painter().rect(screen, {}, palette::black(255));

@@ -5,7 +5,6 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/groups.h"
-#include "toolkit/keyboard.h"
 #include "ui/embeds/component_controls.h"
 #include "ui/interactions/interactions.h"
 #include "ui/widgets/emoji_text.h"
@@ -95,7 +94,6 @@ class SelectMenu {
     const popout::Popout list{
         .id = "select_list", .side = popout::Side::Below, .opener = field, .width = field.width(), .frame = frame};
     return popout::show(ctx, list, [&](Ui& ui) {
-      trap_focus(ctx, ui.layer());
       name_layer(ui, WidgetDetails::Menu, shown_text());
       ui.spacing() = {};
       ScrollArea{.id = id_, .max_size = {field.width(), std::min(std::max(height, ROW), HIGHEST_LIST)}}.show(

@@ -4,7 +4,6 @@
 
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "toolkit/keyboard.h"
 #include "ui/forum/feed.h"
 #include "ui/forum/tags.h"
 #include "ui/forum/view_choice.h"
@@ -115,7 +114,6 @@ bool show_tag_popout(App& app, Context& ctx, const Channel& forum, const Rect& o
   const popout::Popout place{
       .id = "forum_tags", .at = opener.max + Vec2{-WIDTH, GAP}, .opener = opener, .width = WIDTH, .frame = frame};
   return popout::show(ctx, place, [&](Ui& ui) {
-    trap_focus(ctx, ui.layer());
     draw_all_tags(app, ui, forum);
     walk_with_arrows(ctx, ui.layer());
   });

@@ -71,6 +71,12 @@ bool can_post(App& app, const Channel& forum, const PostBar& bar) {
   return has_message && !text::trim(bar.text).empty();
 }
 
+// Half a message goes on where it ended.
+Id field_to_write_in(App& app, Snowflake forum) {
+  const bool has_message = !app::draft(app, forum).thread.message.empty();
+  return has_message ? app::thread_message(app, forum) : app::thread_name(app, forum);
+}
+
 void start_post(App& app, Snowflake forum) {
   PostBar* bar = bar_of(app, forum);
   if (!bar) return;
@@ -261,6 +267,7 @@ void draw_post_bar(App& app, Ui& ui, const Channel& forum) {
   if (may_create && !bar.draft && composer::has_uploads(app, forum.id))
     start_post(app, forum.id);  // files were dropped
 
+  app::take_words(app, field_to_write_in(app, forum.id));
   const palette::Palette& colours = palette::current();
   const Frame box{.inner = Margin::same(8),
                   .corners = CornerRadii::same(12),
@@ -280,12 +287,8 @@ std::string_view post_bar_text(App& app, Snowflake forum) {
   return bar ? std::string_view(bar->text) : "";
 }
 
-// Half a message goes on where it ended.
 void focus_post_bar(App& app) {
-  const auto open = app::place(app).channel;
-  if (!open) return;
-  const bool has_message = !app::draft(app, *open).thread.message.empty();
-  app.ctx().request_focus(has_message ? app::thread_message(app, *open) : app::thread_name(app, *open));
+  if (const auto open = app::place(app).channel) app.ctx().request_focus(field_to_write_in(app, *open));
 }
 
 }

@@ -9,7 +9,6 @@
 #include "store/users.h"
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "toolkit/keyboard.h"
 #include "ui/friends/names.h"
 #include "ui/friends/nickname_dialog.h"
 #include "ui/guild_menu/menu_items.h"
@@ -66,7 +65,6 @@ std::vector<guild_menu::MenuItem> items(App& app, Snowflake user, Vec2 at) {
 void draw_card(App& app, Ui& ui, Snowflake user) {
   const auto& colours = palette::current();
   const std::string name = friends::display_name(app.store(), user);
-  trap_focus(ui.ctx(), ui.layer());
   ui.spacing() = {4, 0};
   label(ui, i18n::translate_format("Remove '{name}'", {{"name", name}}), fonts::bold(18), colours.header_primary);
   ui.space(8);

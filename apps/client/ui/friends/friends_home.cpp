@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "app/account/session.h"
+#include "app/keyboard.h"
 #include "base/files.h"
 #include "base/text/characters.h"
 #include "local/data_folders.h"
@@ -178,6 +179,7 @@ void draw_notice(App& app, Ui& ui, Page& page) {
 void draw_list(App& app, Ui& ui, Page& page) {
   ui.spacing() = {};
   if (shows_notice(app, page)) draw_notice(app, ui, page);
+  app::take_words(app, search_id());
   draw_search(ui, page.search);
   ui.space(8);
   list_people(app.store(), page);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "app/keyboard.h"
 #include "app/navigation.h"
 #include "backend/commands/servers.h"
 #include "backend/link.h"
@@ -50,6 +51,12 @@ Bar& bar_of(App& app, const Channel& channel) {
   Bar& bar = app.state<Bars>().by_place[place];
   bar.field = Id::of("channel_search", place);
   return bar;
+}
+
+Bar* bar_in_sight(App& app) {
+  const Channel* channel = store::channel(app.store(), app::place(app).channel.value_or(Snowflake{}));
+  const bool has_none = !channel || channel->type == ChannelType::Voice || channel->type == ChannelType::Stage;
+  return has_none ? nullptr : &bar_of(app, *channel);
 }
 
 std::string_view place_name(const store::Store& store, const Channel& channel) {
@@ -234,11 +241,17 @@ void draw_search_bar(App& app, Ui& ui, const Channel& channel) {
 }
 
 void focus_search_bar(App& app) {
-  const Channel* channel = store::channel(app.store(), app::place(app).channel.value_or(Snowflake{}));
-  if (!channel || channel->type == ChannelType::Voice || channel->type == ChannelType::Stage) return;
-  Bar& bar = bar_of(app, *channel);
-  bar.list_waits = false;
-  focus_to_replace(app.ctx(), bar.field, bar.query);
+  Bar* bar = bar_in_sight(app);
+  if (!bar) return;
+  bar->list_waits = false;
+  focus_to_replace(app.ctx(), bar->field, bar->query);
+}
+
+void take_words(App& app, const Rect& results) {
+  Bar* bar = bar_in_sight(app);
+  if (!bar || app.ctx().has_focus(bar->field)) return;
+  app::take_words(app, bar->field, results);
+  if (app.ctx().has_focus(bar->field)) focus_search_bar(app);
 }
 
 }

@@ -168,7 +168,6 @@ void hold_still(App& app, Ui& page, const Geometry& at) {
 void draw_contents(App& app, Ui& ui, const Geometry& at) {
   auto& open = app.state<OpenWindow>();
   const bool is_card = open.window->shape == Shape::Card;
-  trap_focus(ui.ctx(), ui.layer());
   name_layer(ui, WidgetDetails::Dialog, open.page ? i18n::translate(open.page->title) : "");
   ui.allocate_rect(at.window, {.click = true});  // no click falls through
   is_card ? draw_card(app, ui, at) : paint_sheet(ui, at);

@@ -143,11 +143,30 @@ TEST_CASE("a dialog that a menu opened gives the focus back to the menu's button
   CHECK(window.focused() == "More");
 }
 
+TEST_CASE("keys reach nothing behind a menu or popout, whatever has opened it") {
+  for (bool Window::* open : {&Window::menu_open, &Window::popout_open}) {
+    Window window;
+    window.type("soup");
+    window.client.screen.ctx().data().set(DRAFT, TextEditState{CursorRange{0, 2}});
+    window.frames();
+    window.*open = true;
+    window.frames();
+    window.type("x");
+    for (const Key key : {Key::Backspace, Key::Delete, Key::Home}) window.press({key});
+    window.client.screen.paste("y");
+    window.frames();
+    CHECK(window.draft == "soup");
+    window.press({Key::Escape});
+    CHECK_FALSE(window.*open);
+    window.type("t");
+    CHECK(window.draft == "tup");
+  }
+}
+
 TEST_CASE("Tab leads into an open popout and stays there, and closing it gives the keyboard back") {
   Window window;
   window.popout_open = true;
   window.frames();
-  CHECK(window.client.screen.ctx().has_focus(DRAFT));
   window.press({Key::Tab});
   CHECK(window.focused() == "Create");
   window.press({Key::Tab, Key::Tab});

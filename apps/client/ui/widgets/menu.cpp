@@ -22,7 +22,7 @@ constexpr float TO_WINDOW_EDGE = 8;
 struct OpenPath {
   std::vector<size_t> rows;
   uint64_t seen = 0;
-  std::optional<double> last_key;  // its time; the menu has the keyboard from the first key on
+  std::optional<double> last_key;  // its time
   bool enters_level = false;       // the deepest one was opened by a key: its first row gets the focus
 };
 
@@ -190,8 +190,6 @@ PathOutcome show_items(Context& ctx, const popout::Popout& popout, size_t count,
   if (!frame.frame) frame.frame = frames::menu();
   frame.width = std::max(frame.width, menu.width({}, count));  // some languages need more room than asked for
   const bool stays = popout::show(ctx, frame, [&](Ui& ui) {
-    // Not before a key: the text field whose menu this is shows its selection only while it has the focus.
-    if (open.last_key) trap_focus(ctx, ui.layer());
     name_layer(ui, WidgetDetails::Menu, "");
     const float room =
         ctx.screen_rect().height() - 2 * TO_WINDOW_EDGE - frame.frame->inner.top - frame.frame->inner.bottom;

@@ -3,7 +3,6 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/groups.h"
-#include "toolkit/keyboard.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/open_layers.h"
 #include "ui/widgets/popout.h"
@@ -122,8 +121,6 @@ Answer draw(Context& ctx, Id id, const Dialog& dialog, Body body) {
   const Response backdrop = open_layers::paint_backdrop(ctx, id, dialog.dim);
   const Area area{.id = id, .order = Order::Foreground, .anchor = std::pair{CENTER, Vec2{}}};
   const Response shown = area.show(ctx, [&](Ui& ui) {
-    trap_focus(ctx, ui.layer());
-    pass_on_words(ctx, ui.layer());
     name_layer(ui, WidgetDetails::Dialog, dialog.title.shown());
     const Response window = frames::dialog().show(ui, [&](Ui& ui) { draw_contents(ui, dialog, body); });
     if (!has_close_button(dialog)) return;

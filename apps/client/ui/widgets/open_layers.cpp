@@ -17,7 +17,7 @@ struct OpenLayer {
   Id id;
   Kind kind;
   uint64_t opened = 0, seen = 0;
-  bool by_keyboard = false, is_typed_in = false;
+  bool is_typed_in = false;
   bool is_answered = false;    // since something was typed in it
   bool is_escaped = false;     // drawn for the last time, unless its user keeps it open
   std::vector<Rect> inside{};  // of this pass
@@ -60,16 +60,17 @@ Turn enter(Context& ctx, Id id, Kind kind) {
   const uint64_t pass = ctx.frame_nr();
   auto layer = std::ranges::find(layers.stack, id, &OpenLayer::id);
   if (layer == layers.stack.end()) {
-    const bool by_keyboard = focused_layer(ctx) && !is_typing(ctx);
-    layer = layers.stack.insert(layer, {id, kind, pass, pass, by_keyboard, std::erase(layers.unanswered, id) > 0});
+    layer = layers.stack.insert(layer, {id, kind, pass, pass, std::erase(layers.unanswered, id) > 0});
     popout_opens(ctx);
   }
+  const LayerId area{Order::Foreground, id};
+  trap_focus(ctx, area);
+  if (kind != Kind::Cover) pass_on_words(ctx, area);  // the next field of a settings page may be far away
   layer->seen = pass;
   layer->is_escaped = false;
   layer->inside.clear();
   const bool is_in_front = layers.stack.back().id == id;
   const InputState& input = ctx.input();
-  layer->by_keyboard |= is_in_front && input.key_pressed(Key::Tab) && !input.modifiers.alt && !input.modifiers.ctrl;
   if (is_in_front && is_typing(ctx) && has_typing(input)) {
     layer->is_typed_in = true;
     layer->is_answered = false;
@@ -80,7 +81,6 @@ Turn enter(Context& ctx, Id id, Kind kind) {
           .is_front = is_in_front,
           .is_settled = pass > layer->opened + 1,
           .list_was_open = ctx.any_popup_open(),
-          .by_keyboard = layer->by_keyboard,
           .makes_way = is_cover && panels_wanted_in(ctx) >= layer->opened,
           .is_clicked_beside = !is_cover && clicked_beside_in(ctx) >= layer->opened,
           .is_typed_in = layer->is_typed_in};

@@ -16,13 +16,13 @@ enum class Kind : uint8_t {
   Cover,   // settings, a viewer: nothing behind it can be read, either
 };
 
-// Called once a pass by everything that is open, before it draws itself.
+// Called once a pass by everything that is open, before it draws itself in an area of this id. It has the keyboard
+// then: what is typed reaches nothing behind it, and whoever had the focus gets it back.
 struct Turn {
   Id id;
   bool is_front = false;
   bool is_settled = false;         // no longer the pass that opened it, nor the one after
   bool list_was_open = false;      // of a select box, which closes first
-  bool by_keyboard = false;        // it was opened from a control that had the focus, or Tab was pressed in it since
   bool makes_way = false;          // it hides the panels, and the user has gone on to something in them
   bool is_clicked_beside = false;  // by a notification or a call's card
   bool is_typed_in = false;        // something was typed in it since it opened

@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "toolkit/groups.h"
-#include "toolkit/keyboard.h"
 #include "ui/widgets/open_layers.h"
 
 namespace ui::popout {
@@ -84,8 +83,6 @@ bool show(Context& ctx, const Popout& popout, Body body) {
   const Frame frame = popout.frame.value_or(frames::popout());
   const Response shown = area.show(ctx, [&](Ui& ui) {
     name_layer(ui, WidgetDetails::Dialog, "");  // its first text, unless the body says better
-    // Popouts are drawn last: without the trap, Tab would walk through the whole window before it came here.
-    if (backdrop || turn.by_keyboard) trap_focus(ctx, ui.layer());
     frame.show(ui, [&](Ui& ui) {
       if (popout.width > 0) ui.set_width(popout.width - frame.inner.left - frame.inner.right);
       body(ui);

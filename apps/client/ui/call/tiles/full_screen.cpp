@@ -4,7 +4,6 @@
 
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "toolkit/keyboard.h"
 #include "ui/call/tiles/video_focus.h"
 #include "ui/call/tiles/video_shapes.h"
 #include "ui/voice_menu/voice_menu.h"
@@ -36,7 +35,6 @@ Outcome show_picture(Context& ctx, const std::optional<Texture>& video) {
   const Rect screen = ctx.screen_rect();
   Outcome outcome;
   const Response area = Area{.id = id, .order = Order::Foreground, .pos = screen.min}.show(ctx, [&](Ui& ui) {
-    trap_focus(ctx, ui.layer());
     const Response all = ui.allocate(screen.size(), {.click = true});
     ui.painter().rect(screen, {}, palette::black(255));
     if (video) paint_video(ui.painter(), screen, *video, 0);

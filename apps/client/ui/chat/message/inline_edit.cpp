@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/keyboard.h"
 #include "app/messages/chat_orders.h"
 #include "app/messages/drafts.h"
 #include "app/messages/message_actions.h"
@@ -13,7 +14,6 @@
 #include "toolkit/text_gaps.h"
 #include "ui/chat/actions/confirm_dialog.h"
 #include "ui/rich_text/inline_tokens.h"
-#include "ui/widgets/input_queries.h"
 #include "ui/widgets/popout.h"
 
 namespace ui::chat {
@@ -29,7 +29,7 @@ void finish(App& app, Snowflake channel, Snowflake message, Ending ending) {
   if (emptied) ask_to_delete(app, channel, *emptied);
 }
 
-// An editor in use hears what is typed, and Escape, also when nothing has the keyboard.
+// An editor in use hears what is typed, and Escape, also when no field has the keyboard.
 bool take_keyboard(App& app, Context& ctx, Snowflake message, Id field, const std::string& text) {
   auto& editor = app.state<app::EditorInUse>();
   if (ctx.has_focus(field) && editor.message != message) editor = {message};
@@ -38,8 +38,8 @@ bool take_keyboard(App& app, Context& ctx, Snowflake message, Id field, const st
     const size_t end = text::length(text);
     ctx.data().set(field, TextEditState{CursorRange{end, end}});
     ctx.request_focus(field);
-  } else if (!ctx.focused() && !popout::any_open(ctx) && has_typing(ctx.input())) {
-    ctx.request_focus(field);
+  } else {
+    app::take_words(app, field);
   }
   return true;
 }
