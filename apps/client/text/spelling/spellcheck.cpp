@@ -9,6 +9,8 @@
 #include <thread>
 #include <unordered_map>
 
+#include <pthread.h>
+
 #include "base/text/characters.h"
 #include "base/text/utf8.h"
 #include "local/prefs/applied.h"
@@ -64,8 +66,9 @@ void answer(spelling::Speller& speller, const Request& request) {
 }
 
 [[noreturn]] void serve(const toolkit::Context& ctx) {
-  constexpr std::chrono::minutes KEPT{10};
-  std::optional<spelling::Speller> speller;  // its dictionaries weigh 10 MB: many never write a word, or seldom
+  // The dictionaries weigh 8 MB each. They are read again within a tenth of a second, and known words don't need them.
+  constexpr std::chrono::minutes KEPT{1};
+  std::optional<spelling::Speller> speller;
   Shared& all = shared();
   while (true) {
     std::deque<Request> requests;
@@ -155,7 +158,10 @@ void start(const toolkit::Context& ctx) {
     const std::scoped_lock held(shared().lock);
     if (std::exchange(shared().started, true)) return;
   }
-  std::thread([ctx] { serve(ctx); }).detach();
+  std::thread([ctx] {
+    pthread_setname_np(pthread_self(), "talverno-spell");
+    serve(ctx);
+  }).detach();
 }
 
 std::vector<Range> misspelled_ranges(std::string_view text, std::optional<size_t> cursor) {
