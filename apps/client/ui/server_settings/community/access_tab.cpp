@@ -1,5 +1,7 @@
 #include "ui/server_settings/community/access_tab.h"
 
+#include <algorithm>
+
 #include "app/pages.h"
 #include "app/toasts.h"
 #include "base/text/characters.h"
@@ -46,7 +48,9 @@ void form_saved(App& app, ScreeningForm form, bool is_enabled) {
     *loaded = form;
   else
     app::reload(app, routes::screening_form(target(app)));
-  state<Tab>(app).form = std::move(form);
+  Tab& tab = state<Tab>(app);
+  if (std::ranges::count(form.rules, text::trim(tab.new_rule))) tab.new_rule.clear();
+  tab.form = std::move(form);
 }
 
 void send_form(App& app, const AccessState& before, const AccessSavePlan& plan) {
@@ -58,8 +62,11 @@ void send_form(App& app, const AccessState& before, const AccessSavePlan& plan) 
                        "Couldn't save the join settings: {e}", saved);
 }
 
+// Whoever has typed a rule and saves means that, too.
 void save_access(App& app, const AccessState& before, const AccessState& edited) {
-  const auto plan = plan_access_save(before, edited);
+  AccessState wanted = edited;
+  add_typed_rule(wanted.form.rules, state<Tab>(app).new_rule);
+  const auto plan = plan_access_save(before, wanted);
   if (!plan) return app::toast_error(app, plan.error());
   if (!plan->discoverable && !plan->form) return settings_frame::discard_draft(app);
   if (!plan->discoverable) return send_form(app, before, *plan);

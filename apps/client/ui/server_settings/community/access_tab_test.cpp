@@ -31,8 +31,7 @@ TEST_CASE_FIXTURE(Owner,
   click("Enter a rule");
   ana.type("  Wash up ");
   ana.key(toolkit::Key::Enter);
-  ana.type("Dry up");
-  ana.key(toolkit::Key::Enter);
+  ana.type("Dry up");  // without Enter
   ana.click("Save Changes");
 
   const json::Value terms = last_body("PATCH", FORM)["form_fields"].items()[0];

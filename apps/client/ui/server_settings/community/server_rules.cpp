@@ -67,7 +67,7 @@ void draw_new_rule_row(Ui& ui, std::string& typed, std::vector<std::string>& rul
                                     .min_size = {ui.available_width(), 36}})
                                 .clicked();
     if ((!is_clicked && !field.submitted) || text::trim(typed).empty()) return;
-    rules.emplace_back(text::trim(typed));
+    add_typed_rule(rules, typed);
     typed.clear();
     field.response.request_focus();
   });
@@ -84,6 +84,10 @@ void draw_example_rules(Ui& ui, std::vector<std::string>& rules) {
   });
 }
 
+}
+
+void add_typed_rule(std::vector<std::string>& rules, std::string_view new_rule) {
+  if (rules.size() < MOST_RULES && !text::trim(new_rule).empty()) rules.emplace_back(text::trim(new_rule));
 }
 
 void draw_server_rules(Ui& ui, AccessState& access, std::string& new_rule) {
