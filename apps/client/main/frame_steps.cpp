@@ -39,6 +39,7 @@
 #include "ui/message_requests/message_requests.h"
 #include "ui/profile/sections/listen_along.h"
 #include "ui/profile/sections/note.h"
+#include "ui/settings_frame/window.h"
 #include "ui/shortcuts/global_shortcuts.h"
 #include "ui/soundboard/sounds.h"
 #include "ui/spotify_player/player.h"
@@ -101,6 +102,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     ui::main_frame::draw_main_frame,
     ui::main_frame::watch_window_edges,
     ui::main_frame::draw_frame_pieces,
+    ui::settings_frame::note_unsaved,
     ui::composer::take_arrivals,
     web::run_login_page,
     web::run_player,

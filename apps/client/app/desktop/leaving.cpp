@@ -65,6 +65,7 @@ Losses losses(App& app) {
   if (app.state<Session>().demo) return {};
   Losses lost{.messages = is_sending(app), .drafts = !keep_drafts_now(app)};
   lost.changes = has_unanswered_changes(app) || (app.link().has_errands() && !lost.messages);
+  lost.forms = app.state<UnsavedForms>().any;
   for_each_draft(app, [&](Snowflake, const Draft& draft) { lost.files |= has_unsent_files(draft); });
   return lost;
 }
@@ -81,7 +82,9 @@ Losses losses(App& app, const AccountId& account) {
     lost.drafts = true;
     if (is_running) lost.places.push_back(channel);
   }
-  if (is_running) lost.changes = has_unanswered_changes(app) || (app.link().has_errands() && !lost.messages);
+  if (!is_running) return lost;
+  lost.changes = has_unanswered_changes(app) || (app.link().has_errands() && !lost.messages);
+  lost.forms = app.state<UnsavedForms>().any;
   return lost;
 }
 

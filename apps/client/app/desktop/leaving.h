@@ -15,10 +15,14 @@ using discord::model::AccountId, discord::model::Snowflake;
 struct Losses {
   bool messages = false;          // on their way
   bool changes = false;           // the same: settings, reactions, what is deleted or created
+  bool forms = false;             // typed in, or changed, and neither saved nor sent
   bool files = false;             // attached, not sent
   bool drafts = false;            // this machine has no place to keep them, or they go with the login
   std::vector<Snowflake> places;  // the channels of those that go with the running account's login
-  bool any() const { return messages || changes || files || drafts; }
+  bool any() const { return messages || changes || forms || files || drafts; }
+};
+struct UnsavedForms {  // told by whoever draws them, in every frame
+  bool any = false;
 };
 Losses losses(App&);                    // by the end of the program
 Losses losses(App&, const AccountId&);  // by the end of that login

@@ -12,6 +12,7 @@
 #include "app/messages/message_actions.h"
 #include "app/people/friend_changes.h"
 #include "app/settings/server_notifications.h"
+#include "app/wishes/settings.h"
 #include "discord/routes/channels.h"
 #include "main/frame_steps.h"
 #include "store/messages.h"
@@ -90,6 +91,29 @@ TEST_CASE_FIXTURE(Window, "leaving: a setting on its way is waited for, and isn'
     REQUIRE(ana.shows("Careful — you have unsaved changes!"));
     ana.click("Quit");
   }
+  CHECK_FALSE(close());
+}
+
+TEST_CASE_FIXTURE(Window, "leaving: what was typed in a form isn't lost without a word") {
+  SUBCASE("that waits to be saved") {
+    ana.app.later(app::wishes::OpenServerSettings{discord::testing::KITCHEN, "OVERVIEW"});
+    ana.click("SERVER NAME");
+  }
+  SUBCASE("with buttons of its own") {
+    ana.app.later(app::wishes::OpenServerSettings{discord::testing::KITCHEN, "GUILD_TEMPLATES"});
+    ana.click("Template Title*");
+  }
+  SUBCASE("of a dialog") {
+    ana.click("Create Channel");
+  }
+  CHECK_FALSE(close());
+  ana.type("soup");
+  CHECK(close());
+  REQUIRE(ana.shows("Careful — you have unsaved changes!"));
+  ana.key(Key::Escape);
+  CHECK(ana.shows("soup"));
+  CHECK(close());
+  ana.click("Quit");
   CHECK_FALSE(close());
 }
 

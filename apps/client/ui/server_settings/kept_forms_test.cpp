@@ -55,9 +55,15 @@ TEST_CASE("what was typed in a server's settings outlasts a kick, and goes with 
   }
 }
 
-TEST_CASE_FIXTURE(Owner, "what was typed in a server's settings outlasts the gateway's session") {
-  open("INTEGRATIONS");
-  for (const char* label : {"View Webhooks", "Oven Timer", "NAME"}) ana.click(label);
+TEST_CASE_FIXTURE(Owner, "what was typed for a server outlasts the gateway's session") {
+  SUBCASE("in its settings") {
+    open("INTEGRATIONS");
+    for (const char* label : {"View Webhooks", "Oven Timer", "NAME"}) ana.click(label);
+  }
+  SUBCASE("in a dialog") {
+    ui::server::open_create_channel(ana.app, KITCHEN, ui::ChannelType::Text);
+    server.settle();
+  }
   retype("samovar");
   server.gateway.forget();
   server.gateway.drop({});

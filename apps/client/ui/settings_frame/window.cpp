@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/desktop/leaving.h"
 #include "store/store.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -328,6 +329,10 @@ void draw(App& app, Context& ctx) {
   if (was_typing && !(open.draft && open.draft->is_changed())) return;  // only the field is left
   if (open_layers::closed_by_escape(ctx, turn) || (is_card && open_layers::closed_by_press(ctx, turn, {&at.window, 1})))
     ask_to_close(app);
+}
+
+void note_unsaved(App& app, Context&) {
+  app.state<app::UnsavedForms>().any = has_unsaved(app);
 }
 
 }

@@ -31,6 +31,7 @@ void close(App&);
 
 bool is_open(App&, const Window&);
 void focus_search(App&);
-void draw(App&, Context&);  // a frame piece
+void draw(App&, Context&);          // a frame piece
+void note_unsaved(App&, Context&);  // in every frame, for whatever would end the program or the login
 
 }

@@ -18,6 +18,7 @@ struct Loss {
 constexpr Loss LOSSES[] = {
     {&app::Losses::messages, "A message is still being sent."},
     {&app::Losses::changes, "Careful — you have unsaved changes!"},
+    {&app::Losses::forms, "Careful — you have unsaved changes!"},
     {&app::Losses::files, "You have attached files that aren't sent yet."},
     {&app::Losses::drafts, "You have written something that isn't sent yet, and this computer can't keep it."},
 };
@@ -54,7 +55,7 @@ void draw_quit_question(App& app, Context& ctx) {
   const modal::Answer answer = modal::show(ctx, dialog, [&](Ui& ui) {
     const auto& colours = palette::current();
     for (const auto& [is_lost, text] : LOSSES) {
-      if (!(lost.*is_lost)) continue;
+      if (!(lost.*is_lost) || (is_lost == &app::Losses::forms && lost.changes)) continue;
       const bool goes_with_login = logs_out && is_lost == &app::Losses::drafts;
       label(ui, goes_with_login ? LOST_WITH_LOGIN : text, fonts::plain(16), colours.header_secondary);
     }
