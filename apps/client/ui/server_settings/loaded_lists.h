@@ -8,6 +8,8 @@
 // Keeping a list of records with ids in step with what the server has just answered.
 namespace ui::server_settings {
 
+inline constexpr char EDITED_IS_DELETED[] = "Somebody has deleted what you were editing.";
+
 // The item takes the place of the one with its id, or else comes last.
 template <class Item> void put_by_id(std::vector<Item>& items, const std::type_identity_t<Item>& item) {
   const auto place = std::ranges::find(items, item.id, &Item::id);

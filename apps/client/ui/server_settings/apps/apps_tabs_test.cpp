@@ -50,6 +50,15 @@ TEST_CASE_FIXTURE(IntegrationsTab, "integrations: a renamed webhook stays where 
   CHECK(discord::model::id_from(webhook["channel_id"]) == discord::testing::GENERAL);
 }
 
+TEST_CASE_FIXTURE(IntegrationsTab, "integrations: who renames a webhook that somebody else deletes is told so") {
+  ana.click("View Webhooks");
+  ana.click("Oven Timer");
+  ana.click("NAME");
+  retype("Egg Timer");
+  server.ask("ana", "DELETE", "/webhooks/" + std::string(kept("webhooks").front()["id"].text()));
+  CHECK(ana.shows("Somebody has deleted what you were editing."));
+}
+
 TEST_CASE("integrations: a typed name outlives the loss of the right to webhooks") {
   testing::Server server;
   testing::SignedIn cleo{server, "cleo"};

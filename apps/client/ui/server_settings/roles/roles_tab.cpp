@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <tuple>
 
+#include "app/toasts.h"
 #include "discord/routes/roles.h"
 #include "store/guilds.h"
+#include "ui/server_settings/loaded_lists.h"
 #include "ui/server_settings/rights.h"
 #include "ui/server_settings/roles/roles_state.h"
 #include "ui/settings_frame/draft.h"
@@ -41,7 +43,11 @@ void draw_roles_tab(App& app, Ui& ui) {
   auto& roles = state<RolesState>(app);
   const auto selected = std::ranges::find(roles.sorted, roles.selected, &Role::id);
   if (selected != roles.sorted.end()) return draw_role_editor(app, ui, *selected);
-  if (std::exchange(roles.selected, {})) settings_frame::discard_draft(app);
+  if (const auto gone = std::exchange(roles.selected, {})) {
+    const auto& draft = settings_frame::draft_slot(app);
+    if (draft && draft->is_changed() && !roles.deletions.contains(*gone)) app::toast(app, EDITED_IS_DELETED);
+    settings_frame::discard_draft(app);
+  }
   draw_role_list(app, ui);
 }
 

@@ -128,6 +128,7 @@ TEST_CASE_FIXTURE(RolesTab, "roles: the editor of a role that is deleted elsewhe
 
   server.ask("ana", "DELETE", "/guilds/100/roles/102");
 
+  CHECK(me.shows("Somebody has deleted what you were editing."));
   CHECK(me.shows("ROLES — 2"));
   CHECK_FALSE(me.shows("Save Changes"));
 }
