@@ -25,26 +25,6 @@ size_t end_of_piece(std::string_view text, size_t begin, bool one_line) {
   return end;
 }
 
-// Selected letters of one row. Where directions mix they may lie in several places.
-void add_boxes(const Row& row, size_t from, size_t to, Vec2 offset, std::vector<Rect>& boxes) {
-  const size_t first = boxes.size();
-  for (size_t i = from; i < std::min(to, row.glyphs.size()); ++i) {
-    const auto& glyph = row.glyphs[i];
-    if (glyph.advance <= 0) continue;
-    // Letters may stand apart, so each reaches to the next one.
-    const bool has_next = !row.right_to_left && i + 1 < row.glyphs.size();
-    const float right = std::max(glyph.right(), has_next ? row.glyphs[i + 1].pos.x : glyph.right());
-    const Rect box = Rect{{glyph.pos.x, row.rect.min.y}, {right, row.rect.max.y}}.moved(offset);
-    const auto touching = std::find_if(boxes.begin() + ptrdiff_t(first), boxes.end(), [&](const Rect& other) {
-      return box.min.x <= other.max.x + 1 && other.min.x <= box.max.x + 1;
-    });
-    if (touching == boxes.end())
-      boxes.push_back(box);
-    else
-      *touching = touching->united(box);
-  }
-}
-
 }
 
 LaidOutText::LaidOutText(std::string_view text, bool one_line, Vec2 letter, float wrap_width, Maker make, Sizes& known)
@@ -198,7 +178,7 @@ std::vector<Rect> LaidOutText::boxes(CursorRange range, const Rect& visible) {
       const bool is_last = r + 1 == piece.galley->rows.size();
       const bool breaks = row.ends_with_newline || (is_last && piece.breaks);
       if (from < end && to > begin)
-        add_boxes(row, from > begin ? from - begin : 0, std::min(to, end) - begin, piece.pos, boxes);
+        row.add_boxes(from > begin ? from - begin : 0, std::min(to, end) - begin, piece.pos, boxes);
       if (breaks && from <= end && to > end)
         boxes.push_back(
             Rect::from_size({row.rect.max.x, row.rect.min.y}, {LINE_BREAK, row.rect.height()}).moved(piece.pos));

@@ -5,6 +5,7 @@
 #include <stdexcept>
 
 #include "base/text/shorten.h"
+#include "base/text/strings.h"
 #include "glpainter/offscreen.h"
 #include "toolkit/dropped.h"
 #include "toolkit/inside.h"
@@ -37,6 +38,15 @@ class ServedImages : public TextureLoader {
   std::map<std::string, drawcore::OwnedTexture, std::less<>> served;
 };
 
+// Without letters that only keep their place, and pictures.
+std::string shown_words(const TextJob& job) {
+  std::string words;
+  for (const auto& section : job.sections)
+    if (section.format.colour != Colour{} || section.format.room > 0)
+      words += std::string_view(job.text).substr(section.begin, section.end - section.begin);
+  return text::keep(words, [](char32_t c) { return c != U'\uFFFC'; });
+}
+
 void collect_texts(const drawcore::Shape& shape, const Rect& clip, LayerId layer,
                    std::vector<Harness::PaintedText>& texts) {
   if (const auto* list = std::get_if<drawcore::shape::List>(&shape.what))
@@ -48,7 +58,7 @@ void collect_texts(const drawcore::Shape& shape, const Rect& clip, LayerId layer
   if (!rect.intersects(clip)) return;
   const auto& format = text->galley->job->sections.front().format;
   const Colour own = format.colour == drawcore::PLACEHOLDER_COLOUR ? text->fallback : format.colour;
-  texts.push_back({text->galley->job->text, rect, text->override_colour.value_or(own), format.font, layer});
+  texts.push_back({shown_words(*text->galley->job), rect, text->override_colour.value_or(own), format.font, layer});
 }
 
 }

@@ -61,6 +61,10 @@ Text&& Text::background(Colour colour) && {
   background_ = colour;
   return std::move(*this);
 }
+Text&& Text::own_direction() && {
+  own_direction_ = true;
+  return std::move(*this);
+}
 
 std::string Text::plain() const {
   if (const auto* text = std::get_if<std::string>(&content_)) return *text;
@@ -83,7 +87,7 @@ TextJob Text::job(Ui& ui) const {
                              .underline = underline_ ? line : LineStyle{},
                              .strike = strike_ ? line : LineStyle{},
                              .align = ui.region().is_row() ? Align::Center : Align::Max};
-  TextJob job;
+  TextJob job{.own_direction = own_direction_};
   job.append(std::get<std::string>(content_), 0, format);
   return job;
 }

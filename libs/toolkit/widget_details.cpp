@@ -10,9 +10,9 @@ namespace toolkit {
 
 namespace {
 
-// Icons are letters of the private areas.
+// Icons are letters of the private areas, and pictures among words stand for themselves.
 bool is_icon(char32_t letter) {
-  return (letter >= 0xE000 && letter < 0xF900) || letter >= 0xF0000;
+  return letter == U'\uFFFC' || (letter >= 0xE000 && letter < 0xF900) || letter >= 0xF0000;
 }
 
 // The first row in sight: a text that goes on in a line begins behind the one before it, and its galley in front of

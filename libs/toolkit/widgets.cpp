@@ -93,10 +93,14 @@ Response Ui::link(Text text) {
   return placed.response;
 }
 
+void follow_link(Ui& ui, const Response& link, std::string url) {
+  const bool middle = link.clicked(PointerButton::Middle);
+  if (link.clicked() || middle) ui.ctx().open_url(std::move(url), middle || ui.input().modifiers.any());
+}
+
 Response Ui::hyperlink(Text text, std::string url) {
   const Response response = link(std::move(text));
-  const bool middle = response.clicked(PointerButton::Middle);
-  if (response.clicked() || middle) ctx().open_url(std::move(url), middle || input().modifiers.any());
+  follow_link(*this, response, std::move(url));
   return response;
 }
 

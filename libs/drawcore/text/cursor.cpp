@@ -51,8 +51,28 @@ float Row::caret_x(size_t column) const {
     const PlacedGlyph& glyph = glyphs[column];
     return glyph.pos.x + (is_right_to_left(glyph) ? glyph.advance : 0);
   }
-  const bool ends_at_left = !glyphs.empty() && is_right_to_left(glyphs.back());
-  return ends_at_left ? glyphs.back().pos.x : rect.max.x;
+  if (!right_to_left) return rect.max.x;
+  const PlacedGlyph& last = glyphs.back();
+  return is_right_to_left(last) ? last.pos.x : begins_at_right ? last.right() : rect.max.x;
+}
+
+void Row::add_boxes(size_t from, size_t to, toolkit::Vec2 offset, std::vector<toolkit::Rect>& boxes) const {
+  const size_t first = boxes.size();
+  for (size_t i = from; i < std::min(to, glyphs.size()); ++i) {
+    const PlacedGlyph& glyph = glyphs[i];
+    if (glyph.advance <= 0) continue;
+    // Letters may stand apart, so each reaches to the next one.
+    const bool has_next = !right_to_left && i + 1 < glyphs.size();
+    const float right = std::max(glyph.right(), has_next ? glyphs[i + 1].pos.x : glyph.right());
+    const toolkit::Rect box = toolkit::Rect{{glyph.pos.x, rect.min.y}, {right, rect.max.y}}.moved(offset);
+    const auto touching = std::find_if(boxes.begin() + ptrdiff_t(first), boxes.end(), [&](const toolkit::Rect& other) {
+      return box.min.x <= other.max.x + 1 && other.min.x <= box.max.x + 1;
+    });
+    if (touching == boxes.end())
+      boxes.push_back(box);
+    else
+      *touching = touching->united(box);
+  }
 }
 
 TextCursor Galley::cursor_from_pos(toolkit::Vec2 pos) const {

@@ -74,6 +74,10 @@ void add_format(Hash& hash, const SectionFormat& format) {
   hash.add(uint64_t(family.kind) | uint64_t(format.line_height.has_value()) << 8 | uint64_t(format.italics) << 16 |
            uint64_t(format.align) << 24);
   if (format.strike.width != 0) hash.add(format.strike.width, 0);
+  if (format.object != 0 || format.room != 0) {
+    hash.add(format.room, 2);
+    hash.add(uint64_t(format.object) << 1 | uint64_t(format.stays_whole));
+  }
 }
 
 }
@@ -91,7 +95,7 @@ uint64_t hash(std::string_view text, const TextJob& job) {
   hash.add(job.max_rows);
   hash.add(uint64_t(job.break_anywhere) | uint64_t(job.break_on_newline) << 1 | uint64_t(job.justify) << 2 |
            uint64_t(job.round) << 3 | uint64_t(job.align) << 4 | uint64_t(job.overflow.has_value()) << 8 |
-           uint64_t(job.overflow.value_or(0)) << 16);
+           uint64_t(job.own_direction) << 9 | uint64_t(job.overflow.value_or(0)) << 16);
   return hash.value();
 }
 

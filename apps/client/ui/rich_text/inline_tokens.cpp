@@ -57,19 +57,15 @@ GalleyRef name_of(Ui& ui, const InlineToken& token, const FontSpec& font) {
   return ui.painter().layout(token.name, font, drawcore::PLACEHOLDER_COLOUR);
 }
 
-// The letters of a token stay in the text. They are too small to be seen, and share the room of what stands for them.
+// The letters of a token stay in the text, and share the room of what stands for them.
 SectionFormat hidden_letters(Ui& ui, const InlineToken& token, const FontSpec& font) {
-  const FontSpec smallest{.size = 1};
-  const float room = token.name.empty() ? PICTURE_ROOM : name_of(ui, token, font)->rect.width() + 2 * BESIDE_NAME;
-  const float taken = ui.painter().layout(token.letters, smallest, Colour{})->rect.width();
-  return {.font = smallest,
-          .letter_spacing = (room - taken) / float(text::length(token.letters) - 1),
-          .line_height = ui.ctx().row_height(font)};
+  return {.font = font,
+          .room = token.name.empty() ? PICTURE_ROOM : name_of(ui, token, font)->rect.width() + 2 * BESIDE_NAME};
 }
 
 TextJob with_room(Ui& ui, std::string_view text, const std::vector<InlineToken>& tokens, const FontSpec& font) {
   const SectionFormat letters{.font = font, .colour = drawcore::PLACEHOLDER_COLOUR};
-  TextJob job;
+  TextJob job{.own_direction = true};
   size_t done = 0;
   for (const InlineToken& token : tokens) {
     const size_t at = size_t(token.letters.data() - text.data());

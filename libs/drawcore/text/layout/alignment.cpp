@@ -23,6 +23,28 @@ std::span<const PlacedGlyph> visible_part(const Row& row) {
   return {first, last};
 }
 
+// Rows that begin at the right begin below each other, as far to the left as the longest of them allows.
+void share_right_edge(std::span<Row> paragraph, float pixels_per_point) {
+  std::vector<float> edges;
+  for (const Row& row : paragraph) {
+    float right = 0;
+    for (const PlacedGlyph& glyph : visible_part(row)) right = std::max(right, glyph.right());
+    edges.push_back(right);
+  }
+  float width = 0;
+  for (size_t i = 0; i < paragraph.size(); ++i) {
+    float left = edges[i];
+    for (const PlacedGlyph& glyph : visible_part(paragraph[i])) left = std::min(left, glyph.pos.x);
+    width = std::max(width, edges[i] - left);
+  }
+  for (size_t i = 0; i < paragraph.size(); ++i) {
+    const float shift = std::round((width - edges[i]) * pixels_per_point) / pixels_per_point;
+    for (PlacedGlyph& glyph : paragraph[i].glyphs) glyph.pos.x += shift;
+    paragraph[i].rect.min.x = 0;
+    paragraph[i].rect.max.x = width;
+  }
+}
+
 void align_row(Row& row, Align align, std::optional<float> justified_width, float pixels_per_point) {
   const std::span<const PlacedGlyph> visible = visible_part(row);
   const auto leading = float(visible.data() - row.glyphs.data());
@@ -58,7 +80,15 @@ void align_row(Row& row, Align align, std::optional<float> justified_width, floa
 void align_rows(Galley& galley) {
   const TextJob& job = *galley.job;
   const bool justify = job.justify && std::isfinite(job.max_width);
-  if (!justify && job.align == Align::Min) return;
+  if (!justify && job.align == Align::Min) {
+    for (size_t begin = 0, end = 0; begin < galley.rows.size(); begin = end) {
+      while (end < galley.rows.size() && !galley.rows[end++].ends_with_newline) {
+      }
+      if (galley.rows[begin].begins_at_right && end - begin > 1)
+        share_right_edge(std::span(galley.rows).subspan(begin, end - begin), galley.pixels_per_point);
+    }
+    return;
+  }
   for (Row& row : galley.rows) {
     const bool stretch = justify && !row.ends_with_newline && &row != &galley.rows.back();
     if (!row.glyphs.empty())

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <memory>
 #include <string>
+#include <vector>
 
 #include <unicode/ubidi.h>
 #include <unicode/uchar.h>
@@ -29,11 +30,59 @@ bool starts_right_to_left(const PlacedGlyph& glyph) {
   }
 }
 
+// The text as the Unicode algorithm is to see it. Each object is an isolate in it.
+class BidiText {
+ public:
+  BidiText(const TextJob& job, std::span<const PlacedGlyph> glyphs) : job_(job) {
+    text_.reserve(glyphs.size());
+    places_.reserve(glyphs.size());
+    for (const PlacedGlyph& glyph : glyphs) add(glyph);
+    enter(0);
+  }
+
+  const std::u16string& text() const { return text_; }
+  size_t place_of(size_t glyph) const { return places_[glyph]; }
+  bool has_edge_before(size_t glyph) const {
+    const size_t place = places_[glyph];
+    return place > 0 && (text_[place - 1] == FIRST_STRONG_ISOLATE || text_[place - 1] == POP_ISOLATE);
+  }
+
+ private:
+  static constexpr char16_t FIRST_STRONG_ISOLATE = 0x2068, POP_ISOLATE = 0x2069, OBJECT = 0xFFFC;
+
+  void enter(uint64_t object) {
+    if (object == open_) return;
+    if (open_ != 0) text_.push_back(POP_ISOLATE);
+    if (object != 0) text_.push_back(FIRST_STRONG_ISOLATE);
+    open_ = object;
+  }
+
+  void add(const PlacedGlyph& glyph) {
+    enter(object_of(job_, glyph));
+    places_.push_back(text_.size());
+    const bool is_room = job_.sections[glyph.section].format.room > 0;
+    // A name can't end its own isolate, and so reorder the words of others.
+    const bool is_isolate = glyph.character >= 0x2066 && glyph.character <= 0x2069;
+    const char32_t c = is_room || (is_isolate && open_ != 0) ? OBJECT : glyph.character;
+    if (U_IS_BMP(c)) {
+      text_.push_back(char16_t(c));
+    } else {
+      text_.push_back(char16_t(U16_LEAD(c)));
+      text_.push_back(char16_t(U16_TRAIL(c)));
+    }
+  }
+
+  const TextJob& job_;
+  std::u16string text_;
+  std::vector<size_t> places_;  // of the glyphs, in that text
+  uint64_t open_ = 0;
+};
+
 // Brackets open towards the text they hold.
 void mirror(fonts::FontSystem& fonts, const TextJob& job, PlacedGlyph& glyph) {
-  const auto mirrored = char32_t(u_charMirror(UChar32(glyph.character)));
-  if (mirrored == glyph.character) return;
   const SectionFormat& format = job.sections[glyph.section].format;
+  const auto mirrored = char32_t(u_charMirror(UChar32(glyph.character)));
+  if (mirrored == glyph.character || format.room > 0) return;
   font::FontStack& stack = fonts.font_stack(format.font);
   const font::FontStack::Glyph& found = stack.glyph_info(mirrored);
   const PlacedGlyph plain = glyph;
@@ -43,30 +92,45 @@ void mirror(fonts::FontSystem& fonts, const TextJob& job, PlacedGlyph& glyph) {
   glyph.snap_pending = true;
 }
 
+// The glyphs from left to right. Edges keep objects of one level apart, which are ordered among each other.
+std::vector<size_t> visual_order(std::span<const PlacedGlyph> glyphs) {
+  constexpr size_t EDGE = SIZE_MAX;
+  std::vector<UBiDiLevel> levels;
+  std::vector<size_t> owners;
+  const auto add = [&](uint8_t level, size_t owner) {
+    levels.push_back(level > UBIDI_MAX_EXPLICIT_LEVEL + 1 ? UBiDiLevel(0) : level);
+    owners.push_back(owner);
+  };
+  for (size_t i = 0; i < glyphs.size(); ++i) {
+    if (glyphs[i].edge_level != 0xFF) add(glyphs[i].edge_level, EDGE);
+    add(glyphs[i].bidi_level, i);
+  }
+  std::vector<int32_t> seen(levels.size());
+  ubidi_reorderVisual(levels.data(), int32_t(levels.size()), seen.data());
+  std::vector<size_t> order;
+  for (const int32_t at : seen)
+    if (owners[size_t(at)] != EDGE) order.push_back(owners[size_t(at)]);
+  return order;
 }
 
-void find_levels(fonts::FontSystem& fonts, const TextJob& job, std::span<PlacedGlyph> glyphs) {
+}
+
+void find_levels(fonts::FontSystem& fonts, const TextJob& job, PendingParagraph& paragraph) {
+  std::vector<PlacedGlyph>& glyphs = paragraph.glyphs;
   if (std::ranges::none_of(glyphs, starts_right_to_left)) return;
-  std::u16string text;
-  text.reserve(glyphs.size());
-  for (const PlacedGlyph& glyph : glyphs) {
-    const auto c = holds_room(job, glyph) ? UChar32('a') : UChar32(glyph.character);
-    if (U_IS_BMP(c)) {
-      text.push_back(char16_t(c));
-    } else {
-      text.push_back(char16_t(U16_LEAD(c)));
-      text.push_back(char16_t(U16_TRAIL(c)));
-    }
-  }
+  const BidiText seen(job, glyphs);
   const std::unique_ptr<UBiDi, void (*)(UBiDi*)> bidi(ubidi_open(), ubidi_close);
   UErrorCode error = U_ZERO_ERROR;
-  ubidi_setPara(bidi.get(), text.data(), int32_t(text.size()), 0, nullptr, &error);
+  const UBiDiLevel base = job.own_direction ? UBIDI_DEFAULT_LTR : 0;
+  ubidi_setPara(bidi.get(), seen.text().data(), int32_t(seen.text().size()), base, nullptr, &error);
   const UBiDiLevel* levels = ubidi_getLevels(bidi.get(), &error);
   if (U_FAILURE(error)) return;
-  for (PlacedGlyph& glyph : glyphs) {
-    glyph.bidi_level = *levels;
-    levels += glyph.character > 0xFFFF && !holds_room(job, glyph) ? 2 : 1;
-    if (glyph.bidi_level & 1) mirror(fonts, job, glyph);
+  paragraph.begins_at_right = ubidi_getParaLevel(bidi.get()) & 1;
+  for (size_t i = 0; i < glyphs.size(); ++i) {
+    const size_t place = seen.place_of(i);
+    glyphs[i].bidi_level = levels[place];
+    if (glyphs[i].bidi_level & 1) mirror(fonts, job, glyphs[i]);
+    if (seen.has_edge_before(i)) glyphs[i].edge_level = levels[place - 1];
   }
 }
 
@@ -74,21 +138,16 @@ void reorder(Row& row, float pixels_per_point) {
   std::vector<PlacedGlyph>& glyphs = row.glyphs;
   row.right_to_left = std::ranges::any_of(glyphs, [](const PlacedGlyph& glyph) { return glyph.bidi_level & 1; });
   if (!row.right_to_left) return;
-  for (size_t i = glyphs.size(); i-- > 0 && u_isUWhiteSpace(UChar32(glyphs[i].character));) glyphs[i].bidi_level = 0;
+  for (size_t i = glyphs.size(); i-- > 0 && u_isUWhiteSpace(UChar32(glyphs[i].character));)
+    glyphs[i].bidi_level = row.begins_at_right;
 
-  std::vector<UBiDiLevel> levels;
+  const std::vector<size_t> order = visual_order(glyphs);
   std::vector<float> places;
-  for (const PlacedGlyph& glyph : glyphs) {
-    levels.push_back(glyph.bidi_level > UBIDI_MAX_EXPLICIT_LEVEL + 1 ? UBiDiLevel(0) : glyph.bidi_level);
-    places.push_back(glyph.pos.x);
-  }
-  std::vector<int32_t> order(glyphs.size());
-  ubidi_reorderVisual(levels.data(), int32_t(levels.size()), order.data());
-
+  for (const PlacedGlyph& glyph : glyphs) places.push_back(glyph.pos.x);
   double x = row.rect.min.x;
   float right = row.rect.min.x;
   for (size_t k = 0; k < order.size(); ++k) {
-    const auto i = size_t(order[k]);
+    const size_t i = order[k];
     PlacedGlyph& glyph = glyphs[i];
     // Neighbours that stay neighbours keep the kerning and spacing between them.
     const bool keeps_successor = glyph.bidi_level % 2 == 0 && k + 1 < order.size() && order[k + 1] == order[k] + 1;

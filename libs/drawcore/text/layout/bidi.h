@@ -1,8 +1,6 @@
 #pragma once
 
-#include <span>
-
-#include "drawcore/text/galley.h"
+#include "drawcore/text/layout/layout.h"
 
 namespace drawcore::text::fonts {
 class FontSystem;
@@ -10,8 +8,8 @@ class FontSystem;
 
 namespace drawcore::text::text_layout {
 
-// Finds which glyphs of a paragraph run from right to left; the paragraph itself starts at the left.
-void find_levels(fonts::FontSystem&, const TextJob&, std::span<PlacedGlyph>);
+// Finds which glyphs of a paragraph run from right to left, and whether it does itself.
+void find_levels(fonts::FontSystem&, const TextJob&, PendingParagraph&);
 
 // Places the glyphs of a row in the order of the screen; the list keeps that of the text.
 void reorder(Row&, float pixels_per_point);

@@ -77,6 +77,7 @@ class SectionWriter {
     if (paragraph().glyphs.empty()) paragraph().empty_height = line_height();
     paragraph().pen += job_.sections[index_].leading;
     paragraph().glyphs.reserve(paragraph().glyphs.size() + text.size());
+    if (format_.room > 0) return add_room();
     const bool has_emoji = emoji_images() && format_.font.size >= 6 && format_.colour != Colour{} &&
                            std::ranges::any_of(text, [](char32_t c) { return c >= 0x2000 || c == 0x20E3; });
     for (size_t i = 0; i < text.size();) {
@@ -121,6 +122,17 @@ class SectionWriter {
     pen += found.info.advance;
     previous_face_ = found.face;
     previous_ = c;
+  }
+
+  void add_room() {
+    const float share = format_.room / float(text_.size());
+    for (const char32_t c : text_) {
+      PlacedGlyph placed = glyph(c, nullptr, {.advance = share});
+      placed.pos.x = float(paragraph().pen);
+      paragraph().glyphs.push_back(placed);
+      paragraph().pen += share;
+    }
+    previous_face_ = nullptr;
   }
 
   // Room for a picture that the painter brings. Answers how many characters it stands for.
@@ -270,7 +282,7 @@ Galley layout_galley(fonts::FontSystem& fonts, std::shared_ptr<const TextJob> sh
     return galley;
   }
   std::vector<PendingParagraph> paragraphs = write_paragraphs(fonts, job);
-  for (PendingParagraph& paragraph : paragraphs) find_levels(fonts, job, paragraph.glyphs);
+  for (PendingParagraph& paragraph : paragraphs) find_levels(fonts, job, paragraph);
   break_into_rows(job, std::move(paragraphs), galley);
   if (galley.elided) end_with_overflow_sign(fonts, galley);
   for (Row& row : galley.rows) reorder(row, galley.pixels_per_point);

@@ -18,6 +18,7 @@ struct PendingParagraph {
   double pen = 0;                   // where the next glyph starts
   uint32_t section = 0;             // where it begins
   float empty_height = 0;           // of its row, when it has no glyphs
+  bool begins_at_right = false;
 };
 
 Galley layout_galley(fonts::FontSystem&, std::shared_ptr<const TextJob>);
@@ -26,9 +27,11 @@ Galley layout_galley(fonts::FontSystem&, std::shared_ptr<const TextJob>);
 PlacedGlyph make_glyph(char32_t, const font::FontStack&, font::FontFace*, const font::GlyphInfo&, const SectionFormat&,
                        uint32_t section);
 
-// Letters too small to be seen hold the room of something that is painted there: they stay together, in their order.
-inline bool holds_room(const TextJob& job, const PlacedGlyph& glyph) {
-  return job.sections[glyph.section].format.font.size <= 1;
+// The object of which the glyph is a part; 0: none. Room without a number is an object by itself.
+inline uint64_t object_of(const TextJob& job, const PlacedGlyph& glyph) {
+  const SectionFormat& format = job.sections[glyph.section].format;
+  if (format.object != 0) return format.object;
+  return format.room > 0 ? uint64_t(glyph.section + 1) << 32 : 0;
 }
 
 // Pictures hold three columns a pixel: a glyph stands on a whole pixel and its picture's window moves by the thirds.

@@ -42,9 +42,10 @@ std::string to_text(const Galley& galley) {
   return text;
 }
 
-// From left to right.
+// From left to right, without what has no width.
 std::vector<PlacedGlyph> as_seen(const Row& row) {
   std::vector<PlacedGlyph> glyphs = row.glyphs;
+  std::erase_if(glyphs, [](const PlacedGlyph& glyph) { return glyph.advance <= 0; });
   std::ranges::sort(glyphs, {}, [](const PlacedGlyph& glyph) { return glyph.pos.x; });
   return glyphs;
 }
@@ -80,17 +81,46 @@ TEST_CASE_FIXTURE(TextFixture, "a text that goes on behind a full row begins the
   CHECK(to_text(*fonts.layout(job)) == " |or two");
 }
 
-TEST_CASE_FIXTURE(TextFixture, "letters that are too small to be seen stay together, in their order") {
-  const SectionFormat hidden{.font = {1}, .letter_spacing = 5};
+TEST_CASE_FIXTURE(TextFixture, "letters that hold room stay together, in their order") {
   TextJob job{.max_width = 70};
-  for (int i = 0; i < 4; ++i) job.append("<:a:1>", 0, hidden);
-  CHECK(to_text(*fonts.layout(job)) == "<:a:1><:a:1>|<:a:1><:a:1>");
+  for (int i = 0; i < 4; ++i) job.append("<:a:1>", 0, {.font = {16}, .room = 30});
+  const auto galley = fonts.layout(job);
+  CHECK(to_text(*galley) == "<:a:1><:a:1>|<:a:1><:a:1>");
+  CHECK(galley->rows[0].rect.width() == 60);
+}
 
-  job = TextJob::single("שלום ", {16}, INK);
-  job.append("<@12>", 0, hidden);
-  job.append(" היום", 0, job.sections[0].format);
-  const auto& glyphs = fonts.layout(job)->rows[0].glyphs;
-  for (size_t i = 5; i < 9; ++i) CHECK(glyphs[i].pos.x + 5 <= glyphs[i + 1].pos.x);
+// Sections in brackets are objects.
+TEST_CASE_FIXTURE(TextFixture, "names, code and pictures are single signs in a text that runs from the right") {
+  const struct {
+    std::vector<const char*> sections;
+    const char* seen;
+  } cases[] = {
+      {{"אב ", "[@Ben]", " גד"}, "דג @Ben בא"},   {{"אב ", "[ls -l]", " גד"}, "דג ls -l בא"},
+      {{"ab ", "[@גד]", " cd"}, "ab דג@ cd"},     {{"אב ", "[@Ben]", "[@Dan]", " גד"}, "דג @Dan@Ben בא"},
+      {{"אב ", "[x\u2067y]", " cd"}, "בא xy cd"},
+  };
+  for (const auto& [sections, seen] : cases) {
+    INFO(std::string(seen));
+    TextJob job;
+    uint32_t objects = 0;
+    for (std::string_view section : sections) {
+      const bool is_object = section.starts_with('[');
+      if (is_object) section = section.substr(1, section.size() - 2);
+      job.append(section, 0, {.font = {16}, .object = is_object ? ++objects : 0});
+    }
+    CHECK(to_text(as_seen(fonts.layout(job)->rows[0])) == seen);
+  }
+}
+
+TEST_CASE_FIXTURE(TextFixture, "a row ends beside an object, and within it only where it is longer than a row") {
+  const SectionFormat letters{.font = {16}}, name{.font = {16}, .object = 1, .stays_whole = true};
+  TextJob job{.max_width = width("see Ann B")};
+  job.append("see", 0, letters);
+  job.append("Ann Bo", 0, name);
+  job.append(", ok", 0, letters);
+  CHECK(to_text(*fonts.layout(job)) == "see|Ann Bo, |ok");
+  job.max_width = width("Ann ");
+  CHECK(to_text(*fonts.layout(job)) == "see|Ann |Bo, |ok");
 }
 
 TEST_CASE_FIXTURE(TextFixture, "a text that is cut ends with the overflow sign, within its width") {

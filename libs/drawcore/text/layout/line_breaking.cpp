@@ -73,16 +73,23 @@ class BreakCandidates {
       : job_(job), glyphs_(glyphs), word_ends_(find_word_ends(glyphs)) {}
 
   void add(size_t i) {
-    if (is_within_room(i)) return;
+    const bool is_last = i + 1 == glyphs_.size();
+    if (!is_last && is_one_room(i, i + 1)) return;
+    if (!is_last && stays_whole(i) && is_one_object(i, i + 1)) {
+      within_object_ = i;
+      return;
+    }
     const char32_t c = glyphs_[i].character;
-    const char32_t next = i + 1 < glyphs_.size() ? glyphs_[i + 1].character : 0;
-    if (is_space(c) || (is_cjk(c) && (!next || may_start_row(next))) || (!word_ends_.empty() && word_ends_[i]))
+    const char32_t next = is_last ? 0 : glyphs_[i + 1].character;
+    const bool is_before_sign = !is_last && (is_cjk(next) || stays_whole(i + 1));
+    const bool may_go_on = is_last || stays_whole(i + 1) || may_start_row(next);
+    if (is_space(c) || ((is_cjk(c) || stays_whole(i)) && may_go_on) || (!word_ends_.empty() && word_ends_[i]))
       good_ = i;
     else if (c == U'-')
       dash_ = i;
     else if (c < 0x80 && u_ispunct_ascii(c))
       punctuation_ = i;
-    else if (is_cjk(next) && line_break_class(c) != U_LB_OPEN_PUNCTUATION)
+    else if (is_before_sign && line_break_class(c) != U_LB_OPEN_PUNCTUATION)
       good_ = i;
     any_ = i;
   }
@@ -90,14 +97,14 @@ class BreakCandidates {
   bool has_good(bool anywhere) const { return anywhere ? any_.has_value() : good_.has_value(); }
 
   std::optional<size_t> best(bool anywhere) const {
-    if (anywhere) return any_;
-    for (const auto& candidate : {good_, dash_, punctuation_})
+    if (anywhere) return any_ ? any_ : within_object_;
+    for (const auto& candidate : {good_, dash_, punctuation_, any_})
       if (candidate) return candidate;
-    return any_;
+    return within_object_;
   }
 
   void forget_until(size_t last) {
-    for (auto* candidate : {&good_, &dash_, &punctuation_, &any_})
+    for (auto* candidate : {&good_, &dash_, &punctuation_, &any_, &within_object_})
       if (*candidate && **candidate <= last) candidate->reset();
   }
 
@@ -106,18 +113,28 @@ class BreakCandidates {
     return (c >= 0x21 && c <= 0x2F) || (c >= 0x3A && c <= 0x40) || (c >= 0x5B && c <= 0x60) || (c >= 0x7B && c <= 0x7E);
   }
 
-  bool is_within_room(size_t i) const {
-    return i + 1 < glyphs_.size() && glyphs_[i + 1].section == glyphs_[i].section && holds_room(job_, glyphs_[i]);
+  const SectionFormat& format(size_t i) const { return job_.sections[glyphs_[i].section].format; }
+  bool is_one_room(size_t i, size_t next) const {
+    return glyphs_[i].section == glyphs_[next].section && format(i).room > 0;
+  }
+  bool is_one_object(size_t i, size_t next) const {
+    return object_of(job_, glyphs_[i]) == object_of(job_, glyphs_[next]);
+  }
+  // Like a sign of East Asia, such an object may begin or end a row without a space beside it.
+  bool stays_whole(size_t i) const {
+    const SectionFormat& own = format(i);
+    return own.object != 0 ? own.stays_whole : own.room > 0;
   }
 
   const TextJob& job_;
   std::span<const PlacedGlyph> glyphs_;
   std::vector<bool> word_ends_;
-  std::optional<size_t> good_, dash_, punctuation_, any_;
+  std::optional<size_t> good_, dash_, punctuation_, any_, within_object_;
 };
 
-Row make_row(std::vector<PlacedGlyph> glyphs) {
+Row make_row(std::vector<PlacedGlyph> glyphs, bool begins_at_right) {
   Row row;
+  row.begins_at_right = begins_at_right;
   row.rect = {{glyphs.front().pos.x, 0}, {glyphs.back().right(), 0}};
   row.section = glyphs.front().section;
   row.glyphs = std::move(glyphs);
@@ -173,7 +190,7 @@ class RowBreaker {
   void end_row(size_t end) {
     std::vector<PlacedGlyph> glyphs(glyphs_.begin() + ptrdiff_t(begin_), glyphs_.begin() + ptrdiff_t(end));
     for (PlacedGlyph& glyph : glyphs) glyph.pos.x -= row_x_;
-    galley_.rows.push_back(make_row(std::move(glyphs)));
+    galley_.rows.push_back(make_row(std::move(glyphs), paragraph_.begins_at_right));
     toolkit::Rect& rect = galley_.rows.back().rect;
     if (is_space(glyphs_[end - 1].character)) rect.max.x = std::max(rect.min.x, std::min(rect.max.x, wrap_width(job_)));
     begin_ = end;
@@ -204,7 +221,7 @@ void break_into_rows(const TextJob& job, std::vector<PendingParagraph> paragraph
     if (paragraph.glyphs.empty())
       galley.rows.push_back(empty_row(paragraph, float(paragraph.pen), paragraph.empty_height));
     else if (paragraph.glyphs.back().right() <= wrap_width(job))
-      galley.rows.push_back(make_row(std::move(paragraph.glyphs)));
+      galley.rows.push_back(make_row(std::move(paragraph.glyphs), paragraph.begins_at_right));
     else
       RowBreaker(job, paragraph, galley).run();
     galley.rows.back().ends_with_newline = &paragraph != &paragraphs.back();
