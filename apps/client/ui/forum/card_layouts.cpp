@@ -116,8 +116,8 @@ void paint_text_panel(Ui& ui, const Rect& panel, const PostCard& card, Colour fi
   ui.painter().rect(panel, INNER_CORNERS, fill, {1, palette::current().border});
   clipped_to(ui, page, [&] {
     if (card.is_starter_deleted) return paint_deleted_notice(ui, page.min, LEFT_TOP);
-    ui.painter().galley(page.min, ui.painter().layout(card.preview, fonts::plain(14), ink_of(card), page.width()),
-                        ink_of(card));
+    const Text words = Text(card.preview).font(fonts::plain(14)).own_direction();
+    ui.painter().galley(page.min, words.layout(ui, page.width()), ink_of(card));
   });
   paint_fade(ui.painter(), panel, panel.max.y - panel.height() * (card.tags.empty() ? 0.1f : 0.5f), fill);
 }

@@ -18,6 +18,11 @@ std::string plain_token(const store::Store& store, const Message& message, std::
   return std::string(token.substr(0, colon + 1));
 }
 
+// Hebrew, Arabic and their relatives.
+bool runs_from_right(std::string_view text) {
+  return std::ranges::any_of(text, [](char byte) { return uint8_t(byte) >= 0xD7 && uint8_t(byte) <= 0xDF; });
+}
+
 }
 
 const User* mentioned_user(const store::Store& store, const Message& message, Snowflake id) {
@@ -53,13 +58,16 @@ std::string mention_to_plain_text(const store::Store& store, const Message& mess
 }
 
 std::string mentions_to_plain_text(const store::Store& store, const Message& message, std::string_view text) {
+  const bool is_mixed = runs_from_right(text);
   std::string plain;
   while (true) {
     const size_t open = text.find('<');
     const size_t close = open == text.npos ? open : text.find('>', open);
     plain += text.substr(0, open);
     if (close == text.npos) return open == text.npos ? plain : plain.append(text.substr(open));
-    const std::string shown = plain_token(store, message, text.substr(open + 1, close - open - 1));
+    std::string shown = plain_token(store, message, text.substr(open + 1, close - open - 1));
+    // Else such words around a name take its "@" to the wrong end, and such a name takes their numbers along.
+    if (!shown.empty() && (is_mixed || runs_from_right(shown))) shown = "\u2068" + shown + "\u2069";
     // A "<" that opens nothing may stand before one that does.
     plain += shown.empty() ? "<" : shown;
     text.remove_prefix(shown.empty() ? open + 1 : close + 1);

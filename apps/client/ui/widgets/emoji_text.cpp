@@ -7,6 +7,7 @@
 #include "base/text/characters.h"
 #include "base/text/utf8.h"
 #include "drawcore/text/emoji_cluster.h"
+#include "drawcore/text/galley.h"
 #include "media/emoji_images.h"
 
 namespace ui {
@@ -21,9 +22,10 @@ struct Piece {
   bool is_emoji = false;
 };
 
-// The first byte of every emoji but the few in Latin-1, which need a mark from here to be one.
-bool may_hold_emoji(std::string_view text) {
-  return std::ranges::any_of(text, [](char byte) { return uint8_t(byte) >= 0xE2; });
+// Emoji, or words that run from the right: from the first byte of a Hebrew letter on. The few emoji in Latin-1 need a
+// mark from there to be one.
+bool needs_own_layout(std::string_view text) {
+  return std::ranges::any_of(text, [](char byte) { return uint8_t(byte) >= 0xD6; });
 }
 
 bool is_invisible(char32_t character) {
@@ -74,8 +76,26 @@ float emoji_size(const FontSpec& font) {
   return font.size * 1.15f;
 }
 
-float plain_width(Ui& ui, std::string_view text, const FontSpec& font) {
-  return caption_size(ui.painter(), text, font).x;
+struct LaidOut {
+  GalleyRef galley;
+  std::vector<std::string> emoji;  // for each room in it
+};
+
+// All of it together: words that run from the right go on behind an emoji.
+LaidOut lay_out(const Painter& painter, std::string_view text, const FontSpec& font) {
+  LaidOut line;
+  TextJob job{.own_direction = true};
+  for (Piece& piece : split(text)) {
+    if (piece.is_emoji) {
+      job.append("\uFFFC", 0, {.font = font, .room = emoji_size(font) + 2 * EMOJI_GAP});
+      line.emoji.push_back(std::move(piece.text));
+    } else {
+      job.append(piece.text, 0, {.font = font, .colour = drawcore::PLACEHOLDER_COLOUR});
+    }
+  }
+  job.round = line.emoji.empty();  // pictures have their exact size
+  line.galley = painter.layout(std::move(job));
+  return line;
 }
 
 }
@@ -88,11 +108,8 @@ Vec2 caption_size(const Painter& painter, std::string_view text, const FontSpec&
 float text_width(Ui& ui, std::string_view given, const FontSpec& font) {
   const OneLine line(given);
   const std::string_view text = line;
-  if (!may_hold_emoji(text)) return plain_width(ui, text, font);
-  float width = 0;
-  for (const Piece& piece : split(text))
-    width += piece.is_emoji ? emoji_size(font) + 2 * EMOJI_GAP : plain_width(ui, piece.text, font);
-  return width;
+  if (!needs_own_layout(text)) return caption_size(ui.painter(), text, font).x;
+  return lay_out(ui.painter(), text, font).galley->rect.width();
 }
 
 std::string cut_to_width(Ui& ui, std::string_view given, const FontSpec& font, float width) {
@@ -128,20 +145,20 @@ Rect paint_line(Ui& ui, Vec2 at, std::string_view given, const FontSpec& font, C
   std::string_view text = line;
   std::string cut;
   if (std::isfinite(max_width)) text = cut = cut_to_width(ui, text, font, max_width);
-  if (!may_hold_emoji(text)) return ui.painter().text(at, LEFT_CENTER, text, font, colour);
+  if (!needs_own_layout(text)) return ui.painter().text(at, LEFT_CENTER, text, font, colour);
 
   const float size = emoji_size(font);
-  float x = at.x;
-  for (const Piece& piece : split(text)) {
-    if (!piece.is_emoji) {
-      x = ui.painter().text({x, at.y}, LEFT_CENTER, piece.text, font, colour).max.x;
-      continue;
-    }
-    const Rect box = Rect::from_size({x + EMOJI_GAP, at.y - size / 2}, {size, size});
-    if (ui.clip_rect().contains(box)) Image{.uri = emoji::image_url(piece.text), .spinner = false}.paint(ui, box);
-    x = box.max.x + EMOJI_GAP;
+  const auto [galley, emoji] = lay_out(ui.painter(), text, font);
+  const Vec2 origin = at - Vec2{0, galley->rect.height() / 2};
+  if (galley->vertex_count > 0) ui.painter().galley(origin, galley, colour);
+  auto next = emoji.begin();
+  for (const auto& glyph : galley->rows.front().glyphs) {
+    if (glyph.character != U'\uFFFC' || next == emoji.end()) continue;
+    const std::string& cluster = *next++;
+    const Rect box = Rect::from_size({origin.x + glyph.pos.x + EMOJI_GAP, at.y - size / 2}, {size, size});
+    if (ui.clip_rect().contains(box)) Image{.uri = emoji::image_url(cluster), .spinner = false}.paint(ui, box);
   }
-  return {{at.x, at.y - size / 2}, {x, at.y + size / 2}};
+  return Rect::from_size(at - Vec2{0, size / 2}, {galley->rect.width(), size});
 }
 
 }

@@ -155,7 +155,10 @@ void draw_message(App& app, Ui& ui, const Message& message) {
   const auto& colours = palette::current();
   label(ui, author_name(app.store(), message), fonts::bold(13), colours.header_primary);
   if (const std::string said = rich_text::preview_text(app, message); !said.empty())
-    return void(label(ui, text::first_characters(said, LONGEST), fonts::plain(13), colours.text_normal));
+    return void(ui.label(Text(text::first_characters(said, LONGEST))
+                             .font(fonts::plain(13))
+                             .colour(colours.text_normal)
+                             .own_direction()));
   const std::string files = i18n::translate_format("{n} attachment(s)", {{"n", message.attachments.size()}});
   ui.label(Text(files).font(fonts::plain(13)).colour(colours.text_muted).italics());
 }

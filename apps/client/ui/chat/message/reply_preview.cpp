@@ -60,7 +60,8 @@ void draw_words(App& app, Ui& ui, const Message& reply, const Message& answered)
   const FontSpec font = placeholder ? FontSpec{SIZE, fonts::emphasis_font_family(false, true)} : fonts::plain(SIZE);
   const std::string words = first_words(app, answered);
   Response target =
-      Label{.text = Text(words).font(font).colour(ink), .fit = Label::Cut, .sense = Sense::clicks()}.show(ui);
+      Label{.text = Text(words).font(font).colour(ink).own_direction(), .fit = Label::Cut, .sense = Sense::clicks()}
+          .show(ui);
   if (placeholder)
     target =
         target |
