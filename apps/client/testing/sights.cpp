@@ -36,7 +36,7 @@ constexpr Role CAST[] = {
     {"me", "You", "Online"},
     {"friend", "Pebble", "Dan Okafor"},
     {"group", "party planning", "ben, Dan Okafor"},
-    {"message", "Say…", "Is there any left?"},
+    {"message", "and so do", "Is there any left?"},
     {"reaction", ":octopus:", ":octopus:"},
     {"reactor", "Pebble", "ben"},
     {"sticker", "stickers > DogChamp", "Fresh Loaf"},

@@ -80,11 +80,14 @@ struct Ground {
 struct Line {
   std::string words;
   Rect ink;
-  Vec2 ends[2];  // the middles of the first and the last letter
-  const SectionFormat* format = nullptr;
+  struct End {
+    Vec2 middle;
+    const SectionFormat* format = nullptr;
+  };
+  End ends[2];       // the first and the last letter
   size_t place = 0;  // among all shapes
 
-  bool has_letters() const { return format; }
+  bool has_letters() const { return ends[0].format; }
 };
 
 // A row's text without icons and the spaces around it.
@@ -92,16 +95,15 @@ Line line_of(const TextSpec& text, const Row& row) {
   Line line;
   const PlacedGlyph *first = nullptr, *last = nullptr;
   for (const PlacedGlyph& glyph : row.glyphs) {
-    if (glyph.plain || glyph.advance <= 0) continue;
+    const SectionFormat& format = text.galley->job->sections[glyph.section].format;
+    if (glyph.plain || glyph.advance <= 0 || format.room > 0 || format.colour == Colour{}) continue;
     ::text::append_utf8(line.words, glyph.character);
     if (::text::is_white_space(glyph.character)) continue;
     if (!first || glyph.pos.x < first->pos.x) first = &glyph;
     if (!last || glyph.right() > last->right()) last = &glyph;
     if (!::text::is_letter_or_digit(glyph.character)) continue;
-    line.ends[1] = text.pos + Vec2{glyph.pos.x + glyph.advance / 2, row.rect.center().y};
-    if (line.has_letters()) continue;
-    line.ends[0] = line.ends[1];
-    line.format = &text.galley->job->sections[glyph.section].format;
+    line.ends[1] = {text.pos + Vec2{glyph.pos.x + glyph.advance / 2, row.rect.center().y}, &format};
+    if (!line.has_letters()) line.ends[0] = line.ends[1];
   }
   if (line.has_letters())
     line.ink = Rect{{first->pos.x, row.rect.min.y}, {last->right(), row.rect.max.y}}.moved(text.pos);
@@ -134,12 +136,14 @@ struct Checker {
   void look_at(const TextSpec& text, const Line& line, const Rect& seen) {
     constexpr float SLACK = 1.5f;
     const Rect& ink = line.ink;
-    const Colour own = line.format->colour == drawcore::PLACEHOLDER_COLOUR ? text.fallback : line.format->colour;
-    const Colour colour = text.override_colour.value_or(own).scaled(text.opacity);
+    const auto colour_of = [&](const Line::End& end) {
+      const Colour own = end.format->colour == drawcore::PLACEHOLDER_COLOUR ? text.fallback : end.format->colour;
+      return text.override_colour.value_or(own).scaled(text.opacity);
+    };
     // A line that is scrolled away by half is not to be read yet.
     const bool is_in_sight =
         ink.intersect(seen).positive() && seen.min.y <= ink.center().y && ink.center().y <= seen.max.y;
-    if (colour.a == 0 || !is_in_sight) return;
+    if (colour_of(line.ends[0]).a == 0 || !is_in_sight) return;
     if ((ink.min.x < seen.min.x - SLACK || ink.max.x > seen.max.x + SLACK) && !scrolls_sideways(ink))
       complain(line, "cut off");
     for (const Line& other : lines) {
@@ -150,16 +154,18 @@ struct Checker {
     lines.push_back(line);
     lines.back().ink = ink.intersect(seen);
     lines.back().place = below.size();
-    for (const Vec2 at : line.ends)
-      if (seen.contains(at) && !is_disabled(at)) look_at_colours(line, at, colour, text.opacity);
+    for (const Line::End& end : line.ends)
+      if (seen.contains(end.middle) && !is_disabled(end.middle))
+        look_at_colours(line, end, colour_of(end), text.opacity);
   }
 
-  void look_at_colours(const Line& line, Vec2 at, Colour colour, float opacity) {
+  void look_at_colours(const Line& line, const Line::End& end, Colour colour, float opacity) {
     constexpr float ROUNDING = 0.05f;
+    const Vec2 at = end.middle;
     Ground ground{at, ctx.style().visuals.panel_fill};
     for (const ClipShape& shape : below)
       if (shape.clip.contains(at)) std::visit(ground, shape.shape.what);
-    ground.put(line.format->background.scaled(opacity));
+    ground.put(end.format->background.scaled(opacity));
     if (!ground.is_known) return;
     const Colour ink = colour_math::over(colour, ground.colour);
     const float contrast = palette::contrast(ink, ground.colour);

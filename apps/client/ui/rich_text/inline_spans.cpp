@@ -2,13 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 
 #include "app/messages/chat_orders.h"
 #include "app/messages/drafts.h"
 #include "app/navigation.h"
 #include "app/wishes/people.h"
-#include "base/text/characters.h"
-#include "base/text/shorten.h"
 #include "base/text/strings.h"
 #include "local/prefs/applied.h"
 #include "media/emoji_images.h"
@@ -22,6 +21,7 @@
 #include "text/format/time_texts.h"
 #include "ui/rich_text/mention_names.h"
 #include "ui/rich_text/spoilers.h"
+#include "ui/rich_text/text_line.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/shades.h"
@@ -33,95 +33,83 @@ constexpr Colour CODE_FILL{16, 18, 30, 32};
 constexpr Colour MENTION{169, 187, 255, 255};
 constexpr Colour MENTION_ON_GRADIENT{187, 200, 255, 255};
 constexpr float NATURAL_LINE = 1.375f;  // of the text's size
+constexpr float MARKER_SIZE = 10.5f;    // of "(edited)"
 
 Colour translucent(Colour colour, uint8_t alpha) {
   return Colour{colour.r, colour.g, colour.b, 255}.scaled(float(alpha) / 255);
-}
-
-// Paints the fill behind each row of a text that has been laid out.
-void paint_rows(Ui& ui, const Label::Output& text, Colour fill) {
-  for (const auto& row : text.galley->rows)
-    if (row.rect.width() > 0.5f) ui.painter().rect(row.rect.moved(text.pos).grown(0, 1), CornerRadii::same(4), fill);
 }
 
 std::string without_variation_selectors(std::string_view text) {
   return text::keep(text, [](char32_t c) { return c != 0xFE0E && c != 0xFE0F; });
 }
 
-// A text on a background of its own.
-struct Chip {
-  std::string_view text;
-  FontSpec font;
-  float height = 0;
-  float margin = 0;                    // at its left and right
-  float indent = 0;                    // before the first letter
-  std::optional<float> line_height{};  // none: that of the text around it
-  bool stays_together = false;         // where a whole line can hold it
-  Sense sense = Sense::hover();
-};
-
-struct PlacedChip {
-  struct Part {
-    std::string_view text;
-    Rect box;
-  };
-  std::vector<Part> parts;  // one in each line that it takes
-  Response response;
-};
+// Labels can hold line breaks, and names whatever a server puts into them.
+std::string one_line(std::string text) {
+  std::ranges::replace(text, '\n', ' ');
+  return text;
+}
 
 struct Pill {
   std::string text;
   const char* icon = "";
   std::optional<Colour> colour{};
-  bool clickable = false;
+  std::function<void(const Response&)> open{};  // none: nothing happens on a click
 };
 
-class SpanRow {
+void tell_earlier_versions(const Response& marker, const Message& message) {
+  if (message.show_edits_inline || message.edit_history.empty()) return;
+  marker.tooltip([&](Ui& ui) {
+    ui.label(Text(i18n::translate("Previous versions (MessageLogger)")).family("strong"));
+    for (const auto& edit : message.edit_history) ui.label(edit.content);
+  });
+}
+
+// Says span by span what stands in the line.
+class SpanWriter {
  public:
-  SpanRow(App& app, Ui& ui, const Message& message, const LineLook& look)
-      : app_(app), ui_(ui), message_(message), look_(look) {}
+  SpanWriter(App& app, Ui& ui, const Message& message, const LineLook& look, TextLine& line)
+      : app_(app), ui_(ui), message_(message), look_(look), line_(line) {}
 
   void operator()(const markdown::Text& span) {
-    const FontFamily family = family_of(span.style);
     const Colour colour = colour_of(span.style);
     if (!span.style.spoiler && span.style.code) return code(span.text, colour);
-
-    Text text = Text(without_variation_selectors(span.text))
-                    .font({look_.size, family})
-                    .colour(colour)
-                    .line_height(line_height());
-    std::move(text).underline(span.style.underline).strike(span.style.strike);
-    if (span.style.spoiler)
-      spoiler(std::move(text), *span.style.spoiler, colour);
-    else
-      ui_.label(std::move(text));
+    const Format letters = styled(family_of(span.style), colour, span.style.underline, span.style.strike);
+    words(without_variation_selectors(span.text), letters, span.style.spoiler);
   }
 
   void operator()(const markdown::Link& span) {
-    const FontFamily family = fonts::emphasis_font_family(span.style.bold, span.style.italic);
-    Text text =
-        Text(span.text).font({look_.size, family}).colour(palette::current().text_link).line_height(line_height());
-    if (is_hidden(span.style)) return spoiler(std::move(text), *span.style.spoiler, {});
-    std::move(text).underline(span.style.underline || prefs::applied().chat.underline_links);
-    ui_.hyperlink(std::move(text), span.url).tooltip(span.url);
+    const bool underlined = span.style.underline || prefs::applied().chat.underline_links;
+    Format letters = styled(fonts::emphasis_font_family(span.style.bold, span.style.italic),
+                            palette::current().text_link, underlined, false);
+    letters.object = line_.new_object();  // an address among Arabic words doesn't part them
+    if (is_hidden(span.style)) return words(span.text, letters, span.style.spoiler);
+    line_.add(one_line(span.text), letters);
+    line_.end_part(Sense::clicks(), [this, &span](const Placed& link) {
+      link.response.hand().describe(WidgetNode::Link, span.text);
+      follow_link(ui_, link.response, span.url);
+      link.response.tooltip(span.url);
+      if (link.response.hovered()) line_.underline(link, palette::current().text_link);
+    });
   }
 
   void operator()(const markdown::UserMention& span) {
-    const Response chip =
-        pill({.text = "@" + mention_display_name(app_.store(), message_, span.id), .clickable = true});
-    const User* user = mentioned_user(app_.store(), message_, span.id);
-    if (!user || !chip.clicked()) return;
-    const Vec2 beside{chip.rect.max.x + 8, chip.rect.min.y};
-    app_.later(wishes::ToggleUserPopout{*user, store::guild_of(app_.store(), message_), beside});
+    const auto open = [this, id = span.id](const Response& pill) {
+      const User* user = mentioned_user(app_.store(), message_, id);
+      if (!user) return;
+      const Vec2 beside{pill.rect.max.x + 8, pill.rect.min.y};
+      app_.later(wishes::ToggleUserPopout{*user, store::guild_of(app_.store(), message_), beside});
+    };
+    pill({.text = "@" + mention_display_name(app_.store(), message_, span.id), .open = open});
   }
 
   void operator()(const markdown::ChannelMention& span) {
     const Channel* channel = store::channel(app_.store(), span.id);
     const bool has_voice = channel && (channel->type == ChannelType::Voice || channel->type == ChannelType::Stage);
-    const Response chip = pill({.text = std::string(store::channel_name(app_.store(), span.id)),
-                                .icon = has_voice ? icons::VOICE_CHANNEL : icons::TEXT_CHANNEL,
-                                .clickable = channel != nullptr});
-    if (chip.clicked()) app_.later([id = span.id](App& app) { open(app, id); });
+    Pill mention{.text = std::string(store::channel_name(app_.store(), span.id)),
+                 .icon = has_voice ? icons::VOICE_CHANNEL : icons::TEXT_CHANNEL};
+    if (channel)
+      mention.open = [this, id = span.id](const Response&) { app_.later([id](App& app) { open(app, id); }); };
+    pill(std::move(mention));
   }
 
   void operator()(const markdown::RoleMention& span) {
@@ -134,8 +122,8 @@ class SpanRow {
   void operator()(const markdown::MassMention& span) { pill({.text = std::string(span.text)}); }
 
   void operator()(const markdown::SlashCommand& span) {
-    if (pill({.text = "/" + span.name, .clickable = true}).clicked())
-      app_.later([text = "/" + span.name](App& app) {
+    const auto fill_in = [this, text = "/" + span.name](const Response&) {
+      app_.later([text](App& app) {
         const auto channel = app::place(app).channel;
         if (!channel) return;
         app::draft(app, *channel).text.clear();
@@ -143,46 +131,63 @@ class SpanRow {
         orders.insert = text;
         orders.focus = true;
       });
+    };
+    pill({.text = "/" + span.name, .open = fill_in});
   }
 
   void operator()(const markdown::GuildNav& span) {
-    pill({.text = std::string(i18n::translate(span.label)), .clickable = true});
+    pill({.text = std::string(i18n::translate(span.label)), .open = [](const Response&) {}});
   }
 
   void operator()(const markdown::CustomEmoji& span) {
-    picture(media::custom_emoji_url(span.id, span.animated, 96)).tooltip(":" + span.name + ":");
+    picture(media::custom_emoji_url(span.id, span.animated, 96), ":" + span.name + ":");
   }
 
   void operator()(const markdown::Emoji& span) {
-    if (is_hidden(span.style)) return cover({look_.emoji_size, look_.emoji_size}, *span.style.spoiler);
-    picture(emoji::image_url(span.text));
+    if (is_hidden(span.style)) return cover(look_.emoji_size, look_.emoji_size, *span.style.spoiler);
+    picture(emoji::image_url(span.text), "");
   }
 
   void operator()(const markdown::TokenInSpoiler& span) {
     if (is_revealed(app_, message_.id, span.spoiler)) return std::visit(*this, span.token);
-    const bool is_emoji = std::holds_alternative<markdown::CustomEmoji>(span.token);
-    cover(is_emoji ? Vec2{look_.emoji_size, look_.emoji_size} : Vec2{4 * look_.size, line_height()}, span.spoiler);
+    if (std::holds_alternative<markdown::CustomEmoji>(span.token))
+      cover(look_.emoji_size, look_.emoji_size, span.spoiler);
+    else
+      cover(4 * look_.size, line_height(), span.spoiler);
   }
 
   void operator()(const markdown::Timestamp& span) {
     const std::string text = format::timestamp_tag(span.seconds, span.style);
-    const FontSpec font = fonts::plain(look_.size);
-    const PlacedChip chip = place_chip(
-        {.text = text, .font = font, .height = ui_.ctx().row_height(font), .margin = 2, .stays_together = true});
-    for (const auto& [words, box] : chip.parts) {
-      ui_.painter().rect(box, CornerRadii::same(3), palette::faint(31));
-      ui_.painter().text(Vec2{box.min.x + 2, box.center().y}, LEFT_CENTER, words, font, look_.colour);
-    }
-    if (const std::string full = format::full_time(span.seconds); !full.empty()) chip.response.tooltip(full);
+    chip(text, {.font = fonts::plain(look_.size), .colour = look_.colour, .stays_whole = true}, 2);
+    line_.end_part(Sense::hover(), [this, &span, text](const Placed& time) {
+      time.response.describe(WidgetNode::Label, text);
+      const float height = ui_.ctx().row_height(fonts::plain(look_.size));
+      for (const Rect& box : time.boxes)
+        ui_.painter().rect(middle_of(box, height), CornerRadii::same(3), palette::faint(31));
+      if (const std::string full = format::full_time(span.seconds); !full.empty()) time.response.tooltip(full);
+    });
+  }
+
+  void edited_marker() {
+    constexpr float GAP = 4;
+    line_.add_room(GAP, {.line_height = 1});
+    line_.end_part();
+    line_.add(i18n::translate("(edited)"), {.font = {MARKER_SIZE},
+                                            .colour = palette::current().text_muted,
+                                            .align = Align::Center,
+                                            .object = line_.new_object(),
+                                            .stays_whole = true});
+    line_.end_part(Sense::hover(), [this](const Placed& marker) {
+      marker.response.describe(WidgetNode::Label, i18n::translate("(edited)"));
+      tell_earlier_versions(marker.response, message_);
+    });
   }
 
  private:
-  float line_height() const { return look_.line_height.value_or(std::round(NATURAL_LINE * look_.size)); }
+  using Format = TextLine::Format;
+  using Placed = TextLine::Placed;
 
-  // As high as the line, so that what begins it stands level with the words that follow.
-  Response place(Vec2 size, Sense sense = Sense::hover()) {
-    return ui_.allocate({size.x, std::max(size.y, line_height())}, sense);
-  }
+  float line_height() const { return look_.line_height.value_or(std::round(NATURAL_LINE * look_.size)); }
 
   static void open(App& app, Snowflake id) {
     const Channel* channel = store::channel(app.store(), id);
@@ -205,131 +210,121 @@ class SpanRow {
     return bold && !look_.one_colour ? palette::current().header_primary : look_.colour;
   }
 
-  void reveal_on_click(const Response& response, uint64_t spoiler) {
-    response.hand();
-    if (response.clicked()) app_.later([id = message_.id, spoiler](App& app) { reveal_spoiler(app, id, spoiler); });
+  Format styled(FontFamily family, Colour colour, bool underlined, bool struck) const {
+    const LineStyle line{std::max(1.f, std::round(look_.size / 14)), colour};
+    return {.font = {look_.size, std::move(family)},
+            .line_height = line_height(),
+            .colour = colour,
+            .underline = underlined ? line : LineStyle{},
+            .strike = struck ? line : LineStyle{},
+            .align = Align::Center};
   }
 
-  void cover(Vec2 size, uint64_t spoiler) {
-    const Response box = ui_.allocate(size, Sense::clicks());
-    ui_.painter().rect(box.rect.grown(0, 1), CornerRadii::same(4), cover_colour(is_lit(box)));
-    reveal_on_click(box.describe(WidgetNode::Button, i18n::translate("SPOILER")), spoiler);
+  void words(std::string text, Format letters, std::optional<uint64_t> spoiler) {
+    const bool hidden = spoiler && !is_revealed(app_, message_.id, *spoiler);
+    if (hidden) letters.colour = letters.underline.colour = letters.strike.colour = {};
+    text = one_line(std::move(text));
+    line_.add(text, letters);
+    if (hidden) return end_cover(*spoiler);
+    if (!spoiler) return line_.end_part();
+    line_.end_part(Sense::hover(), [this, text = std::move(text)](const Placed& part) {
+      part.response.describe(WidgetNode::Label, text);
+      for (const Rect& box : part.boxes) ui_.painter().rect(box.grown(0, 1), CornerRadii::same(4), palette::faint(31));
+    });
   }
 
-  void spoiler(Text text, uint64_t number, Colour colour) {
-    const bool revealed = is_revealed(app_, message_.id, number);
-    const auto label =
-        Label{.text = std::move(text), .sense = revealed ? Sense::hover() : Sense::clicks(), .paint = false}.place(ui_);
-    if (revealed) {
-      paint_rows(ui_, label, palette::faint(31));
-      ui_.painter().galley(label.pos, label.galley, colour);
-    } else {
-      paint_rows(ui_, label, cover_colour(is_lit(label.response)));
-      reveal_on_click(label.response.describe(WidgetNode::Button, i18n::translate("SPOILER")), number);
+  void cover(float width, float height, uint64_t spoiler) {
+    line_.add_room(width, {.line_height = height, .align = Align::Center});
+    end_cover(spoiler);
+  }
+
+  void end_cover(uint64_t spoiler) {
+    line_.end_part(Sense::clicks(), [this, spoiler](const Placed& part) {
+      const Colour colour = cover_colour(is_lit(part.response));
+      for (const Rect& box : part.boxes) ui_.painter().rect(box.grown(0, 1), CornerRadii::same(4), colour);
+      part.response.hand().describe(WidgetNode::Button, i18n::translate("SPOILER"));
+      if (part.response.clicked())
+        app_.later([id = message_.id, spoiler](App& app) { reveal_spoiler(app, id, spoiler); });
+    });
+  }
+
+  // Words on a background of their own, which reaches over them by `margin`.
+  void chip(std::string_view text, Format letters, float margin, std::string_view icon = {}) {
+    letters.align = Align::Center;
+    letters.object = line_.new_object();
+    Format edge = letters;
+    edge.line_height = line_height();
+    line_.add_room(margin, edge);
+    if (!icon.empty()) {
+      Format picture = letters;
+      picture.font = fonts::icons(0.9f * look_.size);
+      const float beside = (look_.size - caption_size(ui_.painter(), icon, picture.font).x) / 2;
+      line_.add_room(beside, edge);
+      line_.add(icon, picture);
+      line_.add_room(beside + 2, edge);
     }
+    line_.add(one_line(std::string(text)), letters);
+    line_.add_room(margin, edge);
   }
 
-  // What each line holds of a chip's text. A word is split where no line has room for it.
-  std::vector<std::string_view> lines_of(const Chip& chip) {
-    constexpr float SLACK = 0.5f;
-    const float around = 2 * chip.margin + chip.indent, width = text_width(ui_, chip.text, chip.font) + around;
-    const float rest = ui_.rest_of_line().width(), whole = ui_.max_rect().width();
-    if (width <= (chip.stays_together ? whole : rest) + SLACK) return {chip.text};
-
-    TextJob job = TextJob::single(std::string(chip.text), chip.font, drawcore::PLACEHOLDER_COLOUR);
-    job.max_width = std::max(whole - around - SLACK, 0.f);
-    job.sections.front().leading = whole - rest;
-    job.break_on_newline = false;
-    std::vector<std::string_view> lines;
-    std::string_view left = chip.text;
-    for (const auto& row : ui_.painter().layout(std::move(job))->rows) {
-      const std::string_view line = text::first_characters(left, row.glyphs.size());
-      left.remove_prefix(line.size());
-      if (const std::string_view words = text::trim(line); !words.empty()) lines.push_back(words);
-    }
-    if (lines.empty()) lines.emplace_back();
-    return lines;
-  }
-
-  PlacedChip place_chip(const Chip& chip) {
-    PlacedChip placed;
-    Sense sense = chip.sense;
-    float indent = chip.indent;
-    for (const std::string_view line : lines_of(chip)) {
-      const bool is_first = placed.parts.empty();
-      if (!is_first) ui_.space(ui_.rest_of_line().width());
-      const Vec2 size{text_width(ui_, line, chip.font) + 2 * chip.margin + std::exchange(indent, 0), chip.height};
-      const Response part = ui_.allocate({size.x, chip.line_height.value_or(std::max(size.y, line_height()))}, sense);
-      placed.parts.push_back({line, Rect::around(part.rect.center(), size)});
-      placed.response = is_first ? part : placed.response | part;
-      sense.focusable = false;  // Tab stops at it once
-    }
-    return placed;
-  }
+  static Rect middle_of(const Rect& row, float height) { return Rect::around(row.center(), {row.width(), height}); }
 
   void code(std::string_view span, Colour colour) {
+    constexpr float MARGIN = 3;
     const std::string text = without_variation_selectors(span);
     const FontSpec font{std::round(0.85f * look_.size), {.kind = FontFamily::Monospace}};
-    const Chip chip{.text = text,
-                    .font = font,
-                    .height = ui_.ctx().row_height(font) + 2,
-                    .margin = 3,
-                    .line_height = look_.line_height.transform([](float height) { return height + 1; })};
-    for (const auto& [words, box] : place_chip(chip).parts) {
-      ui_.painter().rect(box, CornerRadii::same(4), CODE_FILL, {1, palette::faint(51)});
-      ui_.painter().text(Vec2{box.min.x + chip.margin, box.center().y}, LEFT_CENTER, words, font, colour);
-    }
+    chip(text, {.font = font, .colour = colour}, MARGIN);
+    line_.end_part(Sense::hover(), [this, font, text](const Placed& code) {
+      code.response.describe(WidgetNode::Label, text);
+      const float height = ui_.ctx().row_height(font) + 2;
+      for (const Rect& row : code.boxes) {
+        Rect box = middle_of(row, height);
+        if (&row != &code.boxes.front()) box.min.x -= MARGIN;
+        if (&row != &code.boxes.back()) box.max.x += MARGIN;
+        ui_.painter().rect(box, CornerRadii::same(4), CODE_FILL, {1, palette::faint(51)});
+      }
+    });
   }
 
   // A tall picture takes its place; others may reach over the line without making it higher.
-  Response picture(std::string address) {
+  void picture(std::string address, std::string name) {
     const float side = look_.emoji_size;
-    const Image image{.uri = std::move(address), .size = {side, side}, .spinner = false};
-    if (side > 1.5f * look_.size) return image.show(ui_);
-    const Response slot = place({side, 0});
-    image.paint(ui_, Rect::around(slot.rect.center(), image.size));
-    return slot;
+    const float height = side > 1.5f * look_.size ? side : line_height();
+    line_.add_room(side, {.line_height = height, .align = Align::Center});
+    line_.end_part(
+        Sense::hover(), [this, side, address = std::move(address), name = std::move(name)](const Placed& at) {
+          Image{.uri = address, .spinner = false}.paint(ui_, Rect::around(at.boxes.front().center(), {side, side}));
+          if (!name.empty()) at.response.tooltip(name);
+        });
   }
 
-  Response pill(const Pill& pill) {
-    constexpr float MARGIN = 2;
-    const float size = look_.size, icon_room = *pill.icon ? size + 2 : 0;
-    const Palette& colours = palette::current();
+  void pill(Pill pill) {
+    const float size = look_.size;
     const FontSpec font = fonts::medium(size);
-    float height = ui_.ctx().row_height(font);
-    if (size < fonts::chat_size()) height = std::min(height, std::round(9 * size / 7));
-    const auto [parts, chip] = place_chip({.text = pill.text,
-                                           .font = font,
-                                           .height = height,
-                                           .margin = MARGIN,
-                                           .indent = icon_room,
-                                           .stays_together = true,
-                                           .sense = pill.clickable ? Sense::clicks() : Sense::hover()});
-
-    const bool lit = pill.clickable && is_lit(chip);
-    const Colour fill = pill.colour ? translucent(*pill.colour, lit ? 77 : 26)
-                        : lit       ? colours.accent
-                                    : translucent(colours.accent, 61);
-    const Colour ink = pill.colour ? palette::legible(*pill.colour) : lit ? palette::WHITE : mention_colour();
-    float indent = icon_room;
-    for (const auto& [words, box] : parts) {
-      ui_.painter().rect(box, CornerRadii::same(3), fill);
-      paint_line(ui_, {box.min.x + MARGIN + std::exchange(indent, 0), box.center().y}, words, font, ink);
-    }
-    const Rect& first = parts.front().box;
-    if (*pill.icon)
-      ui_.painter().text({first.min.x + MARGIN + size / 2, first.center().y}, CENTER, pill.icon,
-                         fonts::icons(0.9f * size), ink);
-    if (pill.clickable) chip.hand().describe(WidgetNode::Kind::Link, pill.text);
-    return chip;
+    const Colour ink = pill.colour ? palette::legible(*pill.colour) : mention_colour();
+    chip(pill.text, {.font = font, .colour = ink, .stays_whole = true}, 2, pill.icon);
+    const Sense sense = pill.open ? Sense::clicks() : Sense::hover();
+    line_.end_part(sense, [this, font, pill = std::move(pill)](const Placed& part) {
+      const bool lit = pill.open && is_lit(part.response);
+      const Colour accent = palette::current().accent;
+      const Colour fill = pill.colour ? translucent(*pill.colour, lit ? 77 : 26)
+                          : lit       ? accent
+                                      : translucent(accent, 61);
+      float height = ui_.ctx().row_height(font);
+      if (font.size < fonts::chat_size()) height = std::min(height, std::round(9 * font.size / 7));
+      for (const Rect& box : part.boxes) ui_.painter().rect(middle_of(box, height), CornerRadii::same(3), fill);
+      if (lit && !pill.colour) line_.recolour(part, palette::WHITE);
+      if (pill.open) part.response.hand();
+      part.response.describe(pill.open ? WidgetNode::Link : WidgetNode::Label, pill.text);
+      if (pill.open && part.response.clicked()) pill.open(part.response);
+    });
   }
-
-  using Palette = palette::Palette;
 
   App& app_;
   Ui& ui_;
   const Message& message_;
   const LineLook& look_;
+  TextLine& line_;
 };
 
 }
@@ -337,23 +332,18 @@ class SpanRow {
 bool draw_spans(App& app, Ui& ui, const Message& message, std::span<const markdown::Span> spans, const LineLook& look,
                 bool is_edited) {
   const Response row = ui.wrapping_row([&](Ui& ui) {
-    ui.spacing() = {0, look.line_height ? 0.f : look.size >= fonts::chat_size() ? 3.f : 2.f};
-    SpanRow painter(app, ui, message, look);
-    for (const markdown::Span& span : spans) std::visit(painter, span);
-    if (!is_edited) return;
-    ui.space(4);
-    draw_edited_marker(ui, message);
+    TextLine line(ui.max_rect().width());
+    SpanWriter writer(app, ui, message, look, line);
+    for (const markdown::Span& span : spans) std::visit(writer, span);
+    if (is_edited) writer.edited_marker();
+    line.place(ui);
   });
   return row.rect.height() > 1.5f * look.line_height.value_or(NATURAL_LINE * look.size);
 }
 
 void draw_edited_marker(Ui& ui, const Message& message) {
-  const Response marker = ui.label(Text(i18n::translate("(edited)")).size(10.5f).colour(palette::current().text_muted));
-  if (message.show_edits_inline || message.edit_history.empty()) return;
-  marker.tooltip([&](Ui& ui) {
-    ui.label(Text(i18n::translate("Previous versions (MessageLogger)")).family("strong"));
-    for (const auto& edit : message.edit_history) ui.label(edit.content);
-  });
+  const Text marker = Text(i18n::translate("(edited)")).size(MARKER_SIZE).colour(palette::current().text_muted);
+  tell_earlier_versions(ui.label(marker), message);
 }
 
 Colour mention_colour() {

@@ -53,9 +53,22 @@ int count(const std::string& text) {
     "## Second heading\nText\n### Third heading\nMore text",
 };
 
-void draw_page(App& app, Context& ctx) {
+// Three languages in one channel.
+constexpr const char* MIXED[] = {
+    "مرحبا 😀 كيف حالك؟",
+    "مرحبا يا <@1001>، هل رأيت https://example.com/news اليوم؟",
+    "أنا أستخدم **Linux** كل يوم، و`ls -la` هو **أمر** مفيد!",
+    "שלום <@1001>! ראית את <#12>? זה **חשוב** מאוד 🎉🎊 (באמת).",
+    "Ben said: «مرحبا يا <@1001> كيف الحال» and left 👋",
+    "الاجتماع <t:1700000000:R> في ||المكتبة الكبيرة|| مع <@&17> و <:wave:123>",
+    "- أول بند 1\n- second item\n10. בוקר טוב 10:30",
+    ("هذه رسالة طويلة جدا كتبت لكي تملأ أكثر من سطر واحد في النافذة حتى نرى كيف تنتهي السطور، وفيها 😀 وجه، و"
+     "<@1001> اسم، و[رابط مهم](https://example.com)، وكلمات كثيرة أخرى لا معنى لها هنا ولكنها تملأ المكان كما يجب."),
+};
+
+void draw_page(App& app, Context& ctx, std::span<const char* const> texts) {
   CentralPanel{.frame = Frame{.inner = Margin::same(16), .fill = palette::current().bg_primary}}.show(ctx, [&](Ui& ui) {
-    for (const char* text : SAMPLE) {
+    for (const char* text : texts) {
       draw_markdown(app, ui, Message{.id = {1}, .channel_id = {12}}, text);
       ui.space(10);
     }
@@ -69,10 +82,12 @@ TEST_CASE("markdown blocks: a page of samples") {
   emoji::install_images(client.app.ctx());
   for (const char* theme : {"dark", "light"}) {
     palette::apply(palette::for_theme(theme), client.app.ctx());
-    client.screen.frames(4, [&](Context& ctx) { draw_page(client.app, ctx); });
-    CHECK(client.screen.painted("Release notes"));
-    if (const char* folder = std::getenv("PICTURES"))
-      client.screen.save_picture(std::string(folder) + "/markdown-" + theme + ".png");
+    const char* folder = std::getenv("PICTURES");
+    for (const auto& [name, texts] : {std::pair("markdown", std::span<const char* const>(SAMPLE)), {"mixed", MIXED}}) {
+      client.screen.frames(4, [&](Context& ctx) { draw_page(client.app, ctx, texts); });
+      CHECK(client.screen.texts().size() >= texts.size());
+      if (folder) client.screen.save_picture(fmt::format("{}/{}-{}.png", folder, name, theme));
+    }
   }
   palette::set_current(palette::for_theme("dark"));
 }
@@ -100,6 +115,25 @@ TEST_CASE("markdown blocks: a mention in a spoiler names nobody until it is clic
   client.screen.click("SPOILER", draw);
   client.screen.frame(draw);
   CHECK(client.screen.painted("@Pebble"));
+}
+
+// The order of the sections as seen, from the left.
+TEST_CASE("markdown blocks: names, pictures and bold words keep their places among words that run from the right") {
+  ::testing::Client client;
+  const auto draw = [&](Context& ctx) {
+    CentralPanel{}.show(ctx, [&](Ui& ui) {
+      draw_markdown(client.app, ui, Message{.channel_id = {12}}, "אחת <@1001> **two** <#13> שלוש!");
+    });
+  };
+  client.screen.frame(draw);
+  const auto left = [&](std::string_view words) { return client.screen.find(words)->rect.min.x; };
+  const std::string_view channel = store::channel_name(client.app.store(), {13});
+  CHECK(left(" שלוש!") < left(channel));
+  CHECK(left(channel) < left("two"));
+  CHECK(left("two") < left("@Pebble"));
+  CHECK(left("@Pebble") < left("אחת "));
+  client.screen.click("@Pebble", draw);
+  CHECK(client.app.state<profile::UserPopout>().user->id == Snowflake{1001});
 }
 
 TEST_CASE("markdown blocks: clicks on mentions lead to people and channels") {
@@ -163,6 +197,7 @@ TEST_CASE("markdown: names in place of mentions, invites without codes") {
   const Message message{.mentions = {{.id = {7}, .username = "ada"}}};
   CHECK(mentions_to_plain_text(store::Store(), message, "a < b <@7> <@!8> <@&5> <a:dance:3> <t:1> <@x> <") ==
         "a < b @ada @unknown-user @deleted-role :dance: <t:1> <@x> <");
+  CHECK(mentions_to_plain_text(store::Store(), message, "שלום <@7>") == "שלום \u2068@ada\u2069");
   CHECK(mask_invite_codes("see https://discord.gg/aB-3! and discord.com/invite/ x") ==
         "see https://discord.gg/•••! and discord.com/invite/ x");
 }
