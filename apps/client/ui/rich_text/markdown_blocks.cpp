@@ -30,7 +30,8 @@ constexpr int MOST_LARGE_EMOJI = 27;
 constexpr float LINE = 1.375f;  // of the text's size
 constexpr float SUBTEXT_SIZE = 14;
 constexpr float CODE_SIZE = 14, CODE_LINE = 18;
-constexpr float INDENT = 16;  // of a list, for each level
+constexpr float INDENT = 16;     // of a list, for each level
+constexpr float NUMBER_GAP = 6;  // between an item's number and its words
 constexpr Colour QUOTE_BAR{108, 108, 118, 255};
 constexpr Colour CODE_FILL{16, 18, 30, 32};
 
@@ -161,13 +162,27 @@ class BlockColumn {
                        QUOTE_BAR);
   }
 
+  static bool is_item(const Block& block) {
+    const Line* line = as_line(block);
+    return line && (line->kind == LineKind::Bullet || line->kind == LineKind::Numbered);
+  }
+
+  // Numbers of several digits need more than the indent, and all items of a list begin below each other.
+  float room_for_numbers() const {
+    uint32_t largest = 0;
+    for (size_t i = at_; i < blocks_.size() && is_item(blocks_[i]); ++i)
+      largest = std::max(largest, as_line(blocks_[i])->number);
+    return largest < 10 ? 0 : text_width(ui_, fmt::format("{}.", largest), fonts::plain(plain_.size)) + NUMBER_GAP;
+  }
+
   void list_item(const Line& line) {
-    ui_.row([&](Ui& ui) {
+    if (at_ == 0 || !is_item(blocks_[at_ - 1])) room_for_numbers_ = room_for_numbers();
+    ui_.with_layout({Direction::LeftToRight, Align::Min}, [&](Ui& ui) {
       ui.spacing().x = 0;
-      const Rect cell =
-          ui.allocate({INDENT * float(line.level + 1), plain_.line_height.value_or(plain_.size + 6)}).rect;
+      const float indent = std::max(INDENT, room_for_numbers_) + INDENT * float(line.level);
+      const Rect cell = ui.allocate({indent, plain_.line_height.value_or(plain_.size + 6)}).rect;
       if (line.kind == LineKind::Numbered)
-        ui.painter().text({cell.max.x - 6, cell.min.y}, RIGHT_TOP, fmt::format("{}.", line.number),
+        ui.painter().text({cell.max.x - NUMBER_GAP, cell.min.y}, RIGHT_TOP, fmt::format("{}.", line.number),
                           fonts::plain(plain_.size), plain_.colour);
       else
         paint_bullet(ui.painter(), {cell.max.x - 13, cell.center().y}, line.level);
@@ -226,6 +241,7 @@ class BlockColumn {
   LineLook plain_;
   DrawnText drawn_;
   size_t at_ = 0;
+  float room_for_numbers_ = 0;  // in the list that is being drawn
 };
 
 // What a span takes in an unwrapped line.
