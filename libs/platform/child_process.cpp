@@ -89,13 +89,15 @@ Result<void> start_program(std::vector<std::string> arguments, std::optional<std
     if (errors >= 0) close(errors);
     return std::unexpected(child.error());
   }
-  std::thread([child = *child, program = arguments[0], errors, failed = std::move(failed)] {
+  constexpr std::chrono::seconds HAS_STARTED{10};
+  const auto until = std::chrono::steady_clock::now() + HAS_STARTED;
+  std::thread([child = *child, program = arguments[0], errors, until, failed = std::move(failed)] {
     int status = 0;
     const bool has_failed = waitpid(child, &status, 0) == child && status != 0;
     const std::string said = errors >= 0 ? first_line(close_errors(errors)) : "";
     if (!has_failed) return;
-    log::warn("talverno::platform", "{} failed: {} {}", program, status, said);
-    if (failed) failed({said.empty() ? program : said});
+    log::warn("talverno::platform", "{} failed: {}", program, status);
+    if (failed && std::chrono::steady_clock::now() < until) failed({said.empty() ? program : said});
   }).detach();
   return {};
 }

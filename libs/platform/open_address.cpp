@@ -4,10 +4,10 @@
 
 namespace platform {
 
-bool open_address(const std::string& address) {
-  // A leading dash would be an option.
-  if (address.empty() || address.starts_with('-')) return false;
-  return start_program({"xdg-open", address}).has_value();
+void open_address(const std::string& address, std::function<void()> failed) {
+  const bool is_option = address.starts_with('-');
+  const auto tell = [failed](const base::Error&) { failed(); };
+  if (address.empty() || is_option || !start_program({"xdg-open", address}, {}, tell)) failed();
 }
 
 }

@@ -1,10 +1,11 @@
 #pragma once
 
+#include <functional>
 #include <string>
 
-// Opens a web address, a file or a folder with the program that the desktop has for it. False: there is none.
+// Opens a web address, a file or a folder with the program that the desktop has for it.
 namespace platform {
 
-bool open_address(const std::string& address);
+void open_address(const std::string& address, std::function<void()> failed);  // told on any thread: there is none
 
 }

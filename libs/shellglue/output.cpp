@@ -68,8 +68,8 @@ void set_cursor(SDL_Window* window, CursorShape shape) {
 
 void WindowInputState::apply_platform_output(const PlatformOutput& output) {
   apply_cursor(output.cursor);
-  if (output.open_url && !platform::open_address(output.open_url->url))
-    log::warn("shellglue", "Failed to open url: no program for it");
+  if (output.open_url)
+    platform::open_address(output.open_url->url, [] { log::warn("shellglue", "no program opens the link"); });
   if (!output.copied_text.empty()) clipboard_.write(output.copied_text);
   const auto focused = ctx_.focused();
   // What begins a word without any field in use gives one the focus, and goes on there.

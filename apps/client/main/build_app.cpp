@@ -8,6 +8,7 @@
 #include "app/account/session.h"
 #include "app/app.h"
 #include "app/desktop/leaving.h"
+#include "app/desktop/open_address.h"
 #include "app/desktop/window.h"
 #include "app/memory_trims.h"
 #include "app/messages/drafts.h"
@@ -86,6 +87,8 @@ class Client : public appshell::Application {
     const uint64_t session = app.state<app::Session>().number;
     if (std::exchange(session_, session) != session && frame.last_cpu_seconds) await(app, LONGEST_BLANK, has_snapshot);
     run_frame(app, ctx);
+    if (const auto link = std::exchange(ctx.output().open_url, {}))
+      app::open_address(app, link->url, "Couldn't open the link.");
     if (after_frame) after_frame(app);
     if (close_wanted_->at_once) app::quit_at_once(app);
     if (close_wanted_->by_new_client.exchange(false)) make_way();

@@ -2,14 +2,13 @@
 
 #include <algorithm>
 
+#include "app/desktop/open_address.h"
 #include "app/sounds.h"
-#include "app/toasts.h"
 #include "calls/audio_devices.h"
 #include "calls/camera.h"
 #include "local/data_folders.h"
 #include "local/prefs/experiments.h"
 #include "local/prefs/notifications.h"
-#include "platform/open_address.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/settings/rows.h"
@@ -157,7 +156,7 @@ void draw_sounds(App& app, Ui& ui) {
 }
 
 void open_log_folder(App& app) {
-  if (!platform::open_address(data_folders::config())) app::toast_error(app, "Couldn't open the folder.");
+  app::open_address(app, data_folders::config(), "Couldn't open the folder.");
 }
 
 void reset_voice(App& app) {
