@@ -113,28 +113,39 @@ bool Focus::takes_menu_key(const WidgetRecord& widget) {
          }) > 0;
 }
 
-// Who writes a sentence where it isn't taken, as in a menu, presses nothing with its blanks.
-void Focus::follow_words() {
-  const auto writes = [](const event::KeyPress& press) {
-    const bool has_letter = press.key == Key::Space || (press.key >= Key::Comma && press.key <= Key::Z);
-    return has_letter && !press.modifiers.ctrl && !press.modifiers.alt;
-  };
-  for (const Event& event : state_.input.events) {
+// What is typed where nobody writes, as in a menu, is a sentence all the same: neither its blanks nor the Enter behind
+// it were meant for a button. A single letter is none.
+void Focus::end_lost_words() {
+  const WidgetRecord* holder = state_.before.find(id_);
+  if (holder && holder->takes_text) lost_letters_ = 0;
+  std::erase_if(state_.input.events, [&](const Event& event) {
     const auto* press = std::get_if<event::KeyPress>(&event);
-    const auto* text = std::get_if<event::Text>(&event);
-    if (text && text->text != " ") is_in_words_ = true;
-    if ((press && press->pressed && !writes(*press)) || std::holds_alternative<event::PointerPress>(event))
-      is_in_words_ = false;
-  }
+    if (std::holds_alternative<event::PointerPress>(event)) lost_letters_ = 0;
+    if (!press || !press->pressed) return false;
+    const bool is_in_words = lost_letters_ > 1;
+    const bool is_letter = press->key >= Key::Comma && press->key <= Key::Z;
+    const bool goes_on = (is_letter || press->key == Key::Space) && !press->modifiers.ctrl && !press->modifiers.alt;
+    if (!goes_on) lost_letters_ = 0;
+    return is_in_words && (press->key == Key::Space || press->key == Key::Enter);
+  });
+}
+
+// A field that was only asked for may still get them.
+void Focus::count_lost_letters() {
+  const WidgetRecord* holder = state_.now.find(id_);
+  const bool are_lost = holder ? !holder->takes_text : !id_.value;
+  for (const Event& event : state_.input.events)
+    if (const auto* text = std::get_if<event::Text>(&event); text && text->text != " ")
+      lost_letters_ = are_lost ? lost_letters_ + text->text.size() : 0;
 }
 
 // The press is used up, so that a dialog doesn't take the same Enter as its own.
 bool Focus::takes_activation(const WidgetRecord& widget) {
   if (id_ != widget.id || !widget.enabled || !widget.sense.click || widget.takes_text) return false;
-  return std::erase_if(state_.input.events, [this](const Event& event) {
+  return std::erase_if(state_.input.events, [](const Event& event) {
            const auto* press = std::get_if<event::KeyPress>(&event);
-           return press && press->pressed && !press->repeat && !press->modifiers.any() &&
-                  (press->key == Key::Enter || (press->key == Key::Space && !is_in_words_));
+           return press && press->pressed && !press->repeat && (press->key == Key::Space || press->key == Key::Enter) &&
+                  !press->modifiers.any();
          }) > 0;
 }
 
@@ -305,6 +316,7 @@ void Focus::paint_ring() const {
 }
 
 void Focus::end_pass(bool is_last_of_frame) {
+  count_lost_letters();
   release_traps();
   paint_ring();
   walk_rows();

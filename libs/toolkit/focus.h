@@ -41,7 +41,7 @@ class Focus {
   bool takes_scroll_into_view(Id);              // once, after the keyboard moved to it
   void press_at(Vec2);                          // outside the widget it ends the focus
   void take_row_keys();                         // before anybody else hears them
-  void follow_words();                          // likewise
+  void end_lost_words();                        // likewise
   void pass_on_words(LayerId);                  // before the layer's fields hear them
   void take_words(Id field, const Rect& part);  // likewise
   void end_pass(bool is_last_of_frame);         // Tab and Escape, unless somebody consumed them
@@ -61,6 +61,7 @@ class Focus {
 
   void hold(Id);
   bool has_stray_words() const;
+  void count_lost_letters();
   void write_in(Id field);
   void note_lender(Id);
   Id take_lender();  // none: nobody is left who could have it
@@ -88,7 +89,7 @@ class Focus {
   PlaceInList place_in_list_;
   std::vector<Key> row_keys_;
   bool looks_for_rows_ = false;
-  bool is_in_words_ = false;  // the last key wrote a letter
+  size_t lost_letters_ = 0;  // that nobody took, typed in one go until now
 };
 
 }

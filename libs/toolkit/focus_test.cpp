@@ -154,7 +154,7 @@ TEST_CASE("Space and Enter click the focused button once, and nobody else sees t
   CHECK(form.clicked[CANCEL] == 1);
 }
 
-TEST_CASE("a sentence that nobody takes presses no button with its blanks") {
+TEST_CASE("a sentence that nobody takes presses no button with its blanks and its Enter") {
   Form form;
   form.harness.ctx().request_focus(SAVE);
   form.frame();
@@ -167,10 +167,15 @@ TEST_CASE("a sentence that nobody takes presses no button with its blanks") {
   form.harness.type("to");
   form.frame();
   press_space();
+  form.key(Key::Enter);
   CHECK(form.clicked[SAVE] == 0);
+  form.key(Key::Enter);
+  CHECK(form.clicked[SAVE] == 1);
+  form.harness.type("to");
+  form.frame();
   for (const Modifiers held : {Modifiers{}, Modifiers{.shift = true}}) form.key(Key::Tab, held);
   press_space();
-  CHECK(form.clicked[SAVE] == 1);
+  CHECK(form.clicked[SAVE] == 2);
 }
 
 TEST_CASE("repeats of a key end with its focus, those of Enter also with the front layer, and Escape has none") {

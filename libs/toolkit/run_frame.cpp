@@ -123,7 +123,7 @@ FrameOutput Context::run_frame(RawInput raw, FunctionRef<void(Context&)> draw) {
   state.second_pass = false;
   state.begin_pass();
   state.pointer.take_events();
-  state.focus.follow_words();
+  state.focus.end_lost_words();
   state.focus.take_row_keys();
   draw(*this);
   state.end_pass();
