@@ -71,6 +71,13 @@ struct ShownTooltip {
   bool dismissed = false;
 };
 
+// See hold_words().
+struct HeldWords {
+  std::vector<Event> events;
+  uint64_t pass = 0;  // in which they were held last
+  bool are_due(uint64_t now) const { return !events.empty() && pass != now; }
+};
+
 struct Spoken {
   std::string text;
   double until = 0;
@@ -122,6 +129,7 @@ struct ContextState {
   Pointer pointer{*this};
   Focus focus{*this};
   HeldKeys held_keys;
+  HeldWords held_words;
   RedrawRequests redraws;
   Moving moving;
 

@@ -28,6 +28,22 @@ void take_words(Context& ctx, Id field, const Rect& part) {
   state_of(ctx).focus.take_words(field, part);
 }
 
+void hold_words(Context& ctx) {
+  if (is_typing_password(ctx)) return;  // nobody else shall read the rest of it
+  ContextState& state = state_of(ctx);
+  auto& words = state.held_words;
+  words.pass = state.pass;
+  std::erase_if(state.input.events, [&](const Event& event) {
+    const auto* text = std::get_if<event::Text>(&event);
+    const auto* press = std::get_if<event::KeyPress>(&event);
+    const bool corrects = press && press->pressed && press->key == Key::Backspace;
+    const bool begins = text && text->text != " ";  // else it presses a button
+    if (words.events.empty() ? !begins : !text && !corrects) return false;
+    words.events.push_back(event);
+    return true;
+  });
+}
+
 void keep_focus_from_returning(Context& ctx) {
   state_of(ctx).focus.forget_lenders();
 }

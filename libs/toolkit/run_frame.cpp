@@ -46,6 +46,10 @@ void ContextState::begin_frame(RawInput& raw) {
   input.focused = raw.focused;
   input.events = std::move(raw.events);
   held_keys.follow(input, place_of_keys(*this));
+  if (held_words.are_due(pass)) {
+    auto words = std::exchange(held_words.events, {});
+    input.events.insert(input.events.begin(), words.begin(), words.end());
+  }
   if (raw.max_texture_side) max_texture_side = *raw.max_texture_side;
   if (const auto scale = input.window.native_pixels_per_point; scale && std::isfinite(*scale))
     native_pixels_per_point = std::clamp(*scale, SMALLEST_SCALE, LARGEST_SCALE);
@@ -83,6 +87,7 @@ void ContextState::begin_pass() {
 void ContextState::end_pass() {
   const bool is_last = !discard_reason;
   focus.end_pass(is_last);
+  if (held_words.are_due(pass)) redraws.ask(0);
   now.areas = layers.in_reach();
   if (is_last) {
     for (const auto& loader : loaders.bytes) loader->end_pass();

@@ -163,6 +163,34 @@ TEST_CASE("keys reach nothing behind a menu or popout, whatever has opened it") 
   }
 }
 
+TEST_CASE("what is typed while a form waits for its answer goes on behind it, or in the form that was refused") {
+  for (const bool is_refused : {false, true}) {
+    CAPTURE(is_refused);
+    testing::Client client;
+    const base::Opening opening;
+    std::string draft, name = "attic";
+    bool is_open = true;
+    const auto draw = [&](Context& ctx) {
+      CentralPanel{}.show(ctx, [&](Ui& ui) { text_field(ui, {.text = draft, .id = DRAFT, .takes_focus = true}); });
+      if (!is_open) return;
+      modal::show(ctx, {.id = "channel", .confirm = "Create", .opening = &opening},
+                  [&](Ui& ui) { text_field(ui, {.text = name, .id = Id::of("name"), .takes_focus = true}); });
+    };
+    client.screen.frames(4, draw);
+    opening.set_sending(true);
+    client.screen.type("firts");
+    client.screen.frames(2, draw);
+    for (int i = 0; i < 2; ++i) client.screen.key(Key::Backspace);
+    client.screen.type("st");
+    client.screen.frames(2, draw);
+    CHECK(name == "attic");
+    opening.set_sending(false);
+    is_open = is_refused;
+    client.screen.frames(3, draw);
+    CHECK((is_refused ? name : draft) == (is_refused ? "atticfirst" : "first"));
+  }
+}
+
 TEST_CASE("Tab leads into an open popout and stays there, and closing it gives the keyboard back") {
   Window window;
   window.popout_open = true;

@@ -3,6 +3,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/groups.h"
+#include "toolkit/keyboard.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/open_layers.h"
 #include "ui/widgets/popout.h"
@@ -112,6 +113,7 @@ void draw_contents(Ui& ui, const Dialog& dialog, Body body) {
 }
 
 Answer draw(Context& ctx, Id id, const Dialog& dialog, Body body) {
+  if (is_busy(dialog) && open_layers::is_front(ctx, id)) hold_words(ctx);
   const open_layers::Turn turn = open_layers::enter(ctx, id, open_layers::Kind::Dialog);
   if (turn.is_typed_in && !dialog.keeps_words) open_layers::note_words(ctx);
   const bool hears_enter =
