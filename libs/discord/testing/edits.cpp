@@ -129,6 +129,21 @@ bool mentions(const Value& message, const Channel& channel, Snowflake person) {
                                                [&](const Value& user) { return id_of(user["id"]) == person; });
 }
 
+bool has_blocked(const Person& person, Snowflake other) {
+  constexpr int BLOCKED = 2;
+  const auto relation = person.relationships.find(other);
+  return relation != person.relationships.end() && relation->second == BLOCKED;
+}
+
+// Who writes in a thread is in it from then on, and so is who is named there.
+void join_thread(World& world, Channel& thread, Snowflake person) {
+  if (!thread.record.has("thread_metadata") || is_in_thread(thread, person)) return;
+  thread.documents["joined"].set(to_string(person), true);
+  const Value member = object({{"id", thread.id}, {"user_id", person}, {"join_timestamp", timestamp()}, {"flags", 0}});
+  world.tell_channel(thread, "THREAD_MEMBERS_UPDATE",
+                     object({{"id", thread.id}, {"guild_id", thread.guild}, {"added_members", json::list({member})}}));
+}
+
 }
 
 void change_user(World& world, Person& person, const Value& fields) {
@@ -310,10 +325,13 @@ Value keep_message(World& world, Channel& channel, Person& author, const Value& 
   channel.record.set("last_message_id", id);
   author.last_read[channel.id] = id;
   author.mentions.erase(channel.id);
-  for (auto& [other, person] : world.people)
-    if (other != author.id && mentions(message, channel, other) &&
-        permissions_in(world, channel, other).has(VIEW_CHANNEL))
-      ++person.mentions[channel.id];
+  join_thread(world, channel, author.id);
+  for (auto& [other, person] : world.people) {
+    if (other == author.id || !mentions(message, channel, other) || has_blocked(person, author.id)) continue;
+    if (!permissions_in(world, channel, other).has(VIEW_CHANNEL)) continue;
+    ++person.mentions[channel.id];
+    join_thread(world, channel, other);
+  }
   for (const Snowflake person : channel.people) {
     if (!is_closed_for(channel, person)) continue;
     if (person != author.id && are_strangers(world, author, person))

@@ -72,9 +72,14 @@ json::Value channel_records(const World& world, const Guild& guild) {
   return records;
 }
 
-// Nobody joins or leaves a thread here: its owner is in it.
+bool is_in_thread(const Channel& thread, Snowflake person) {
+  const auto joined = thread.documents.find("joined");
+  return id_of(thread.record["owner_id"]) == person ||
+         (joined != thread.documents.end() && joined->second.has(to_string(person)));
+}
+
 json::Value thread_record(const Channel& thread, Snowflake viewer) {
-  if (id_of(thread.record["owner_id"]) != viewer) return thread.record;
+  if (!is_in_thread(thread, viewer)) return thread.record;
   return merged(thread.record, json::object({{"member", json::object({{"id", thread.id}, {"user_id", viewer}})}}));
 }
 

@@ -14,6 +14,7 @@ json::Value role_records(const Guild&);
 json::Value channel_records(const World&, const Guild&);                          // without threads
 json::Value conversation_record(const World&, const Channel&, Snowflake viewer);  // names the others
 json::Value relationship_record(const World&, const Person& whose, Snowflake other);
+bool is_in_thread(const Channel&, Snowflake person);
 json::Value thread_record(const Channel&, Snowflake viewer);  // with "member" for who is in it
 
 json::Value guild_record(const Guild&);                                   // of the routes and of GUILD_UPDATE

@@ -60,6 +60,18 @@ Answer add_recipient(Call& call) {
   return done();
 }
 
+Answer remove_recipient(Call& call) {
+  Channel& group = call.channel();
+  const Person& removed = call.person(1);
+  require(!group.guild && std::ranges::count(group.people, removed.id));
+  if (id_of(group.record["owner_id"]) != call.me->id) refuse(403, "Missing Permissions", 50013);
+  leave_group(call.world, group, removed.id);
+  post_message(
+      call.world, group, *call.me,
+      object({{"type", model::message_type::RECIPIENT_REMOVED}, {"mentions", json::list({user_record(removed)})}}));
+  return done();
+}
+
 Answer accept_request(Call& call) {
   Channel& channel = call.channel();
   channel.documents["requests"].remove(to_string(call.me->id));
@@ -89,6 +101,7 @@ Answer previews(Call& call) {
 constexpr Route ROUTES[] = {
     {"POST", "/users/@me/channels", open},
     {"PUT", "/channels/:/recipients/:", add_recipient},
+    {"DELETE", "/channels/:/recipients/:", remove_recipient},
     {"PUT", "/channels/:/recipients/@me", accept_request},
     {"DELETE", "/channels/:/recipients/@me", decline_request},
     {"GET", "/users/@me/message-requests/supplemental-data", previews},
