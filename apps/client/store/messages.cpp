@@ -9,6 +9,7 @@
 #include "store/guild_notifications.h"
 #include "store/members.h"
 #include "store/permissions.h"
+#include "store/relationships.h"
 #include "store/users.h"
 #include "store/writer.h"
 
@@ -213,6 +214,7 @@ Snowflake local_midnight_snowflake() {
 
 bool mentions_me(const Store& store, const Message& message) {
   if (!store->me || is_me(store, message.author.id) || is_repeated(message)) return false;
+  if (relationship_type(store, message.author.id) == RelationshipType::Blocked) return false;
   const auto guild = guild_of(store, message);
   if (!guild) return true;
   if (std::ranges::find(message.mentions, store->me->id, &User::id) != message.mentions.end()) return true;

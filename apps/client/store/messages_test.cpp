@@ -7,6 +7,7 @@
 #include "store/members.h"
 #include "store/messages.h"
 #include "store/read_states.h"
+#include "store/relationships.h"
 #include "store/users.h"
 #include "store/writer.h"
 
@@ -292,6 +293,10 @@ TEST_CASE("who is told of a message") {
   }
   CHECK(mentions_me(store, from(2, 5)));
   CHECK_FALSE(mentions_me(store, plain));
+  set_relationship_type(store, {2}, RelationshipType::Blocked, AsOf::now());
+  CHECK_FALSE(mentions_me(store, from(2, 5)));
+  CHECK_FALSE(mentions_me(store, named));
+  set_relationship_type(store, {2}, RelationshipType::None, AsOf::now());
   Message starter = from(2, 5);
   starter.type = 21;  // the message with which a thread began
   CHECK_FALSE(mentions_me(store, starter));
