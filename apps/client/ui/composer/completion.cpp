@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "app/messages/outgoing_emoji.h"
+#include "app/messages/outgoing_mentions.h"
 #include "backend/commands/servers.h"
 #include "backend/link.h"
 #include "base/text/characters.h"
@@ -20,6 +21,7 @@ using discord::model::Snowflake;
 using mentions::Query, mentions::Suggestion;
 
 struct Completion {
+  Id field{};  // that was written in last
   std::optional<Query> query;
   std::optional<size_t> dismissed;  // where the word begins that shall have no list
   size_t selected = 0, count = 0;
@@ -43,9 +45,9 @@ void search_members(App& app, Snowflake channel, const Query& query) {
   send_command(app.link(), commands::SearchGuildMembers{*guild, query.text});
 }
 
-void insert(App& app, const Query& query, const Suggestion& chosen, DraftField field) {
+void insert(App& app, const Query& query, const Suggestion& chosen, std::string_view text, DraftField field) {
   const bool space_follows = field.between(query.cursor, query.cursor + 1) == " ";
-  field.replace(query.start, query.cursor + space_follows, chosen.insertion + " ");
+  field.replace(query.start, query.cursor + space_follows, fmt::format("{} ", text));
   field.ctx.request_focus(field.id);
   field.ctx.request_redraw();
   if (chosen.is_standard_emoji) expression::note_emoji_used(app, chosen.insertion);
@@ -73,21 +75,27 @@ size_t selected_row(const Completion& completion, const std::vector<Suggestion>&
 
 }
 
-void take_completion_keys(App& app, Context& ctx) {
+void take_completion_keys(App& app, const DraftField& field) {
   auto& completion = app.state<Completion>();
+  if (completion.field != field.id) return;
+  InputState& input = field.ctx.input();
   completion.keys = {};
   if (completion.count == 0) {
     // Who wants "@be" completed writes on, whether or not there was somebody to offer.
-    if (completion.query && !ctx.input().modifiers.shift) ctx.input().consume(Key::Tab);
+    if (completion.query && !input.modifiers.shift) input.consume(Key::Tab);
     return;
   }
-  completion.keys = ui::take_completion_keys(ctx.input(), true);
+  completion.keys = ui::take_completion_keys(input, true);
   if (completion.keys.escape && completion.query) completion.dismissed = completion.query->start;
 }
 
-void draw_completion(App& app, Snowflake channel, DraftField field, const Rect& box) {
+void draw_completion(App& app, Snowflake channel, DraftField field, const Rect& box, Insertion insertion) {
   auto& completion = app.state<Completion>();
   auto query = current_query(completion, field);
+  if (completion.field != field.id) {
+    if (!field.ctx.has_focus(field.id)) return;  // the list belongs to another field
+    completion = {.field = field.id};
+  }
   if (query != completion.query) completion.selected_insertion.clear();
   completion.query = query;
   completion.count = 0;
@@ -102,16 +110,21 @@ void draw_completion(App& app, Snowflake channel, DraftField field, const Rect& 
   completion.count = suggestions.size();
   const auto selected = ptrdiff_t(selected_row(completion, suggestions));
   completion.selected = size_t(((selected + completion.keys.steps) % count + count) % count);
-  if (completion.keys.accepted()) return insert(app, *query, suggestions[completion.selected], field);
+  const auto put_in = [&](const Suggestion& chosen) {
+    const bool as_sent = insertion == Insertion::AsSent;
+    insert(app, *query, chosen,
+           as_sent ? app::resolve_mentions(app.store(), channel, chosen.insertion) : chosen.insertion, field);
+  };
+  if (completion.keys.accepted()) return put_in(suggestions[completion.selected]);
 
-  const auto answer = mentions::draw_popup(field.ctx, {.above = box,
+  const auto answer = mentions::draw_popup(field.ctx, {.box = box,
                                                        .heading = mentions::heading(*query, suggestions),
                                                        .suggestions = suggestions,
                                                        .selected = completion.selected,
                                                        .by_keys = completion.keys.moved});
   completion.rect = answer.rect;
   completion.selected_insertion = suggestions[completion.selected].insertion;
-  if (answer.clicked) insert(app, *query, suggestions[*answer.clicked], field);
+  if (answer.clicked) put_in(suggestions[*answer.clicked]);
 }
 
 std::optional<Rect> completion_rect(App& app) {

@@ -5,14 +5,18 @@
 #include "toolkit/types.h"
 #include "ui/widgets/draft_field.h"
 
-// The list above the message box that completes what begins with "@", "#" or ":".
+// The list beside a message that is being written or edited, which completes what begins with "@", "#" or ":".
 namespace ui::composer {
 
 // Before the text field sees them: arrows, Tab, Enter and Escape are the list's while it is open.
-void take_completion_keys(App&, toolkit::Context&);
+void take_completion_keys(App&, const DraftField&);
 
-// After it: finds the word at the cursor, shows the list above the message box, puts in what was chosen.
-void draw_completion(App&, discord::model::Snowflake channel, DraftField, const toolkit::Rect& box);
+// An edit is sent as it stands, so it gets "<@123>" for "@ana".
+enum class Insertion : uint8_t { AsTyped, AsSent };
+
+// After it: finds the word at the cursor, shows the list beside the box, puts in what was chosen.
+void draw_completion(App&, discord::model::Snowflake channel, DraftField, const toolkit::Rect& box,
+                     Insertion = Insertion::AsTyped);
 std::optional<toolkit::Rect> completion_rect(App&);  // none: closed
 
 // When the last colon of ":octopus:" was typed.

@@ -66,7 +66,7 @@ Keys take_keys(App& app, Snowflake channel, DraftField field) {
   InputState& input = field.ctx.input();
   Keys keys;
   if (!field.ctx.has_focus(field.id)) return keys;
-  if (!compose_tools::take_command_keys(app, field.ctx, field.text)) take_completion_keys(app, field.ctx);
+  if (!compose_tools::take_command_keys(app, field.ctx, field.text)) take_completion_keys(app, field);
   keys.edit_last = field.text.empty() && input.consume(Key::ArrowUp);  // the editor shall not hear it, too
   keys.send = consume_plain_enter(input);
   if (input.key_pressed(Key::Escape) && !text_menu_open(app)) press_escape(app, channel);

@@ -100,9 +100,13 @@ void draw_rows(Ui& ui, const Popup& popup, std::optional<size_t>& clicked) {
 }
 
 PopupAnswer draw_popup(Context& ctx, const Popup& popup) {
-  const float bottom = popup.above.min.y - EDGE;
-  const float height = std::round(std::min(contents_height(popup), bottom - LEAST_ABOVE));
-  const Rect rect{{popup.above.min.x + EDGE, bottom - height}, {popup.above.max.x - 2 * EDGE, bottom}};
+  const float wanted = contents_height(popup);
+  const float above = popup.box.min.y - EDGE - LEAST_ABOVE,
+              below = ctx.screen_rect().max.y - popup.box.max.y - 2 * EDGE;
+  const bool is_below = wanted > above && below > above;
+  const float height = std::round(std::min(wanted, is_below ? below : above));
+  const float top = is_below ? popup.box.max.y + EDGE : popup.box.min.y - EDGE - height;
+  const Rect rect{{popup.box.min.x + EDGE, top}, {popup.box.max.x - 2 * EDGE, top + height}};
   const Frame frame{.corners = CornerRadii::same(5),
                     .fill = palette::current().bg_floating,
                     .line = {1, {20, 20, 20, 20}},

@@ -10,7 +10,7 @@
 namespace ui::mentions {
 
 struct Popup {
-  toolkit::Rect above;  // the text field's frame
+  toolkit::Rect box;  // the text field's frame; the list stands above it, or below where there is more room
   std::string heading;
   const std::vector<Suggestion>& suggestions;
   size_t& selected;      // follows the pointer

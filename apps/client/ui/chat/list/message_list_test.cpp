@@ -15,6 +15,7 @@
 #include "store/messages.h"
 #include "style/palette.h"
 #include "testing/client.h"
+#include "testing/signed_in.h"
 #include "ui/chat/list/message_list.h"
 #include "ui/widgets/names.h"
 
@@ -324,6 +325,22 @@ TEST_CASE("inline editing: Enter saves, Escape leaves, an empty text asks whethe
     CHECK(!client.has_sent<backend::commands::EditMessage>());
   }
   CHECK(!client.app.state<app::EditorInUse>().message);
+}
+
+TEST_CASE("inline editing: names are completed, and stand in the text as they are sent") {
+  ::testing::Server server;
+  ::testing::SignedIn ana{server, "ana"};
+  ana.type("hello");
+  ana.key(Key::Enter);
+  ana.key(Key::ArrowUp);
+  ana.type(" @Cle");
+  CHECK(ana.shows("Members matching @Cle"));
+  ana.key(Key::Tab);
+  CHECK(ana.shows("@Cleo Marsh"));
+  ana.type("there");
+  ana.key(Key::Enter);
+  const auto& sent = server.channel(discord::testing::GENERAL).messages.back();
+  CHECK(sent["content"].text() == fmt::format("hello <@{}> there", server.person("cleo").id.value));
 }
 
 TEST_CASE("inline editing: what is typed arrives though the message was scrolled out of sight") {

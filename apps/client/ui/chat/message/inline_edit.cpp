@@ -13,6 +13,7 @@
 #include "text/sentence.h"
 #include "toolkit/text_gaps.h"
 #include "ui/chat/actions/confirm_dialog.h"
+#include "ui/composer/completion.h"
 #include "ui/rich_text/inline_tokens.h"
 #include "ui/widgets/popout.h"
 
@@ -75,12 +76,14 @@ void draw_inline_edit(App& app, Ui& ui, const Message& message) {
   std::string& typed = app::draft(app, message.channel_id).edits.at(message.id).text;
   const Id field = app::edit_field(message.id);
   const bool is_in_use = take_keyboard(app, ui.ctx(), message.id, field, typed);
+  const DraftField draft{ui.ctx(), field, typed};
+  if (ui.ctx().has_focus(field)) composer::take_completion_keys(app, draft);
   Ending ending = Ending::None;
   if (is_in_use && ui.input().key_pressed(Key::Escape) && !popout::any_open(ui.ctx())) ending = Ending::Cancelled;
   if (ui.ctx().has_focus(field) && ui.input().consume(Key::Enter)) ending = Ending::Saved;
 
   const Frame box{.inner = Margin::xy(12, 8), .corners = CornerRadii::same(8), .fill = palette::current().input_bg};
-  box.show(ui, [&](Ui& ui) {
+  const Response shown = box.show(ui, [&](Ui& ui) {
     const TextEdit edit{.text = typed,
                         .id = field,
                         .multiline = true,
@@ -90,6 +93,7 @@ void draw_inline_edit(App& app, Ui& ui, const Message& message) {
     rich_text::place_with_tokens(ui, edit, app.store(), message)
         .response.describe(WidgetNode::TextEdit, i18n::translate("Edit Message"), typed);
   });
+  composer::draw_completion(app, message.channel_id, draft, shown.rect, composer::Insertion::AsSent);
   ending = std::max(ending, draw_hint(ui, toolkit::waiting_fields(ui.ctx()).contains(field)));
   if (ending == Ending::None) return;
   app.later([channel = message.channel_id, id = message.id, ending](App& app) { finish(app, channel, id, ending); });
