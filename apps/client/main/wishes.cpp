@@ -5,10 +5,12 @@
 #include "app/wishes/composer.h"
 #include "app/wishes/members.h"
 #include "app/wishes/people.h"
+#include "app/wishes/servers.h"
 #include "app/wishes/settings.h"
 #include "calls/connection.h"
 #include "ui/accounts/custom_status.h"
 #include "ui/accounts/own_popout.h"
+#include "ui/add_server/add_server.h"
 #include "ui/badges/badge_page.h"
 #include "ui/channel_settings/window.h"
 #include "ui/chat/actions/share_dialog.h"
@@ -30,6 +32,7 @@ void CarryCallOverReady::operator()(App& app) const { voice_call::check_session_
 void OpenMemberMenu::operator()(App& app) const { ui::moderation::member_menu::open(app, {guild, user}, at); }
 void ShareProfile::operator()(App& app) const { ui::chat::share_dialog::share_profile(app, user); }
 void AskToRemoveFriend::operator()(App& app) const { ui::friends::friend_menu::ask_to_remove(app, user, where); }
+void JoinServer::operator()(App& app) const { ui::add_server::join_by(app, invite); }
 void CreateThread::operator()(App& app) const { ui::chat::new_thread::open(app, channel); }
 void StartCommand::operator()(App& app) const { ui::composer::start_command(app, channel, name); }
 void DropUploads::operator()(App& app) const { ui::composer::take_uploads(app, channel); }

@@ -108,6 +108,13 @@ void open(App& app) {
     state.name = i18n::translate_format("{name}'s server", {{"name", display_name(*me)}});
 }
 
+void join_by(App& app, std::string invite) {
+  open(app);
+  auto& state = app.state<AddServerState>();
+  state.page = AddServerPage::Join;
+  state.invite = std::move(invite);
+}
+
 void show_dialog(App& app, Context& ctx) {
   open_added_server(app);
   auto& state = app.state<AddServerState>();

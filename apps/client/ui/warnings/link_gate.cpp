@@ -12,6 +12,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/i18n.h"
+#include "ui/warnings/own_links.h"
 #include "ui/widgets/check_boxes.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/modal.h"
@@ -93,6 +94,7 @@ void check_link(App& app, Context& ctx) {
   auto url = text::parse_url(link->url);
   url->username = url->password = "";
   link->url = text::to_string(*url);
+  if (follow_own_link(app, *url)) return ctx.request_redraw();
   const std::string host = link_host(link->url).value_or("");
   auto& links = app.state<Links>();
   if (link->url == links.confirmed || is_trusted(app, host)) {

@@ -2,10 +2,13 @@
 
 #include <doctest/doctest.h>
 
+#include "app/navigation.h"
 #include "app/settings/plugins.h"
+#include "discord/api/server.h"
 #include "discord/api/spam_guard.h"
 #include "local/prefs/privacy.h"
 #include "main/frame_steps.h"
+#include "store/channels.h"
 #include "testing/client.h"
 
 namespace {
@@ -61,6 +64,25 @@ TEST_CASE("only web addresses open, and only those of trusted sites without a qu
     if (row.second == Asked) window.click("Go Back");
     CHECK(window.opened.size() == size_t(row.second == Opened));
   }
+}
+
+TEST_CASE("links that users send each other lead to a place within the client") {
+  Window window;
+  app::App& app = window.client.app;
+  const store::Snowflake channel{12}, guild = *store::guild_of(app.store(), channel);
+  const std::string own = discord::server::base_url();
+  window.open(fmt::format("{}/channels/{}/{}/7", own, guild.value, channel.value));
+  CHECK(app::place(app).channel == channel);
+  CHECK(window.opened.empty());
+  window.open(own + "/invite/bread");
+  CHECK(window.shows("Join a Server"));
+  CHECK(window.opened.empty());
+  for (const char* other : {"https://discord.com/channels/1/12", "https://discord.gg/bread"}) {
+    window.open(other);  // the service itself, while signed in to another server
+    CHECK(window.opened.size() == 1);
+  }
+  window.open(own + "/channels/1/2");
+  CHECK(window.shows("Leaving TalVerno"));
 }
 
 TEST_CASE("a double click on a link opens one page") {
