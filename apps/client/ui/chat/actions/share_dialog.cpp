@@ -1,5 +1,6 @@
 #include "ui/chat/actions/share_dialog.h"
 
+#include <algorithm>
 #include <optional>
 #include <string>
 #include <vector>
@@ -176,14 +177,25 @@ void draw_preview(App& app, Ui& ui, const ShareDialog& dialog) {
   });
 }
 
-// Enter takes the first place that the search has found, and goes on to the note.
+// What Enter takes: a name that begins with the query, before those that only have it in them.
+Snowflake best_found(const store::Store& store, const ShareDialog& dialog) {
+  const std::string query = text::lower(text::trim(dialog.query));
+  const auto begins = [&](Snowflake id) {
+    const Channel* channel = store::channel(store, id);
+    return channel && text::lower(store::channel_display_name(store, *channel)).starts_with(query);
+  };
+  const auto best = std::ranges::find_if(dialog.found, begins);
+  return best == dialog.found.end() ? dialog.found.front() : *best;
+}
+
+// Enter takes the place that was searched for, and goes on to the note.
 void draw_search(Ui& ui, const store::Store& store, ShareDialog& dialog, Id note) {
   const FieldAnswer search =
       text_field(ui, {.text = dialog.query, .id = Id::of("share_search"), .hint = "Search", .takes_focus = true});
   draw_targets(ui, store, dialog);
   if (!search.submitted) return;
   if (text::trim(dialog.query).empty() || dialog.found.empty()) return search.response.request_focus();
-  dialog.target = dialog.found.front();
+  dialog.target = best_found(store, dialog);
   ui.input().consume(Key::Enter);  // the note would end with it
   ui.ctx().request_focus(note);
 }

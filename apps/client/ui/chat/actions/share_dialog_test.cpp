@@ -4,6 +4,7 @@
 #include "app/settings/plugins.h"
 #include "backend/commands/messages.h"
 #include "discord/model/flags.h"
+#include "discord/testing/edits.h"
 #include "plindor/plugins/catalogue.h"
 #include "store/messages.h"
 #include "testing/client.h"
@@ -50,6 +51,31 @@ TEST_CASE("by keyboard, Enter takes what the search has found, and sends from th
   ana.key(toolkit::Key::Enter);
   CHECK(server.channel(RECIPES).messages.back()["content"].text() == "look");
   CHECK_FALSE(ana.screen.find("Send"));
+}
+
+TEST_CASE("Enter forwards to whose name begins with the query, not to a group with such a member") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  const auto converse = [&](std::initializer_list<json::Value> people) -> const discord::testing::Channel& {
+    const json::Value recipients = json::object({{"recipients", json::list(people)}});
+    const Snowflake id =
+        discord::testing::id_of(server.ask("ana", "POST", "/users/@me/channels", recipients).body["id"]);
+    discord::testing::post_message(server.world, server.channel(id), server.person("dan"),
+                                   json::object({{"content", "Soup?"}}));
+    return server.channel(id);
+  };
+  const Snowflake dan = server.person("dan").id;
+  const auto& with_dan = converse({dan});
+  const auto& group = converse({server.person("ben").id, dan});
+  ana.shows("");
+  forward(ana.app, discord::testing::GENERAL,
+          store::history(ana.app.store(), discord::testing::GENERAL)->messages.back().id);
+  ana.shows("");
+  ana.type("dan");
+  ana.key(toolkit::Key::Enter);
+  ana.key(toolkit::Key::Enter);
+  CHECK(with_dan.messages.back().has("message_snapshots"));
+  CHECK(group.messages.size() == 1);
 }
 
 TEST_CASE("what is written to a forwarded message is kept when the service refuses it") {
