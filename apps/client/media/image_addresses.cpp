@@ -8,6 +8,7 @@
 #include <fmt/format.h>
 
 #include "discord/addresses.h"
+#include "discord/model/channel.h"
 #include "discord/model/guild.h"
 #include "discord/model/type_numbers.h"
 #include "discord/model/user.h"
@@ -66,6 +67,11 @@ std::optional<std::string> moving_frame(std::string_view address) {
 std::string guild_icon_url(const discord::model::Guild& guild, uint32_t size) {
   if (guild.icon.empty()) return {};
   return fmt::format("{}/icons/{}/{}.png?size={}", MEDIA, guild.id.value, guild.icon, size);
+}
+
+std::string group_icon_url(const discord::model::Channel& group, uint32_t size) {
+  if (!group.icon) return {};
+  return fmt::format("{}/channel-icons/{}/{}.png?size={}", MEDIA, group.id.value, *group.icon, size);
 }
 
 std::string custom_emoji_url(discord::model::Snowflake id, bool animated, uint32_t size) {

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "app/messages/message_actions.h"
+#include "media/image_addresses.h"
 #include "store/names.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -25,7 +26,7 @@ void draw_picture(Ui& ui, const Channel& channel, std::string_view name) {
   if (channel.type == ChannelType::Dm && !channel.recipients.empty()) {
     paint_avatar(ui, ui.allocate(AVATAR).rect, channel.recipients[0]);
   } else if (channel.type == ChannelType::Dm || channel.type == ChannelType::GroupDm) {
-    paint_avatar(ui, ui.allocate(AVATAR).rect, "", name);
+    paint_avatar(ui, ui.allocate(AVATAR).rect, media::group_icon_url(channel, 128), name);
   } else {
     const Vec2 center = ui.allocate(SIGN).rect.center();
     ui.painter().circle(center, SIGN.x / 2, palette::current().input_bg);

@@ -84,6 +84,7 @@ class Search {
       if (!channel) continue;
       Row row{.name = std::string(store::channel_display_name(store_, *channel)),
               .subtitle = "Direct Message",
+              .picture = media::group_icon_url(*channel, 64),
               .kind = Row::Channel,
               .id = id,
               .is_conversation = true};

@@ -3,12 +3,10 @@
 #include <optional>
 #include <string>
 
-#include <fmt/format.h>
-
 #include "app/navigation.h"
 #include "app/settings/plugin_effects.h"
-#include "discord/addresses.h"
 #include "local/prefs/applied.h"
+#include "media/image_addresses.h"
 #include "store/names.h"
 #include "store/presences.h"
 #include "store/read_states.h"
@@ -77,7 +75,7 @@ class Row {
 
   void draw_picture() {
     const Rect avatar = Rect::around({inside_.min.x + 24, inside_.center().y}, {AVATAR, AVATAR});
-    if (!person_) return paint_avatar(ui_, avatar, group_icon(), name_);
+    if (!person_) return paint_avatar(ui_, avatar, media::group_icon_url(channel_, 64), name_);
     const auto& colours = palette::current();
     paint_avatar(ui_, avatar, *person_, {.moving = lit_});
     paint_avatar_decoration(ui_, avatar, *person_, lit_);
@@ -85,12 +83,6 @@ class Row {
     const Colour ground = theme_surface_colour(ui_.ctx(), dot, Pane::Base, colours.bg_secondary);
     paint_presence_dot(ui_.painter(), dot, 5, store::status_with_mobile(store_, person_->id),
                        colour_math::over(fill(), ground));
-  }
-
-  std::string group_icon() const {
-    if (!channel_.icon) return {};
-    return fmt::format("{}/channel-icons/{}/{}.png?size=64", discord::addresses::MEDIA, channel_.id.value,
-                       *channel_.icon);
   }
 
   void draw_texts() {

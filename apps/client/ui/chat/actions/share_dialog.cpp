@@ -15,6 +15,7 @@
 #include "base/text/shorten.h"
 #include "discord/addresses.h"
 #include "discord/model/type_numbers.h"
+#include "media/image_addresses.h"
 #include "store/channel_tree.h"
 #include "store/channels.h"
 #include "store/guilds.h"
@@ -73,7 +74,10 @@ std::string title_of(const store::Store& store, const Channel& channel) {
 }
 
 Target target_of(const store::Store& store, const Channel& channel) {
-  Target target{.name = title_of(store, channel), .channel = channel.id, .is_conversation = !channel.guild_id};
+  Target target{.name = title_of(store, channel),
+                .picture = media::group_icon_url(channel, 64),
+                .channel = channel.id,
+                .is_conversation = !channel.guild_id};
   if (const Guild* guild = channel.guild_id ? store::guild(store, *channel.guild_id) : nullptr)
     target.server = guild->name;
   if (channel.type == ChannelType::Dm && !channel.recipients.empty())

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "app/navigation.h"
+#include "media/image_addresses.h"
 #include "store/channels.h"
 #include "store/names.h"
 #include "store/permissions.h"
@@ -41,7 +42,7 @@ void draw_conversation_picture(App& app, Ui& ui, const Channel& channel) {
     paint_avatar(ui, picture, *person,
                  {.status = store::status_with_mobile(app.store(), person->id), .ring = palette::current().bg_primary});
   } else {
-    paint_avatar(ui, picture, "", store::channel_display_name(app.store(), channel));
+    paint_avatar(ui, picture, media::group_icon_url(channel, 64), store::channel_display_name(app.store(), channel));
   }
 }
 
