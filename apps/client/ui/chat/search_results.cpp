@@ -76,7 +76,8 @@ Response jump_button(Ui& ui, const Rect& card, Id id) {
 void draw_hit(App& app, Ui& ui, const Message& hit) {
   const auto& colours = palette::current();
   if (const Channel* channel = store::channel(app.store(), hit.channel_id)) {
-    const std::string name = fmt::format("# {}", store::channel_display_name(app.store(), *channel));
+    const std::string_view sign = channel->guild_id ? "# " : "";
+    const std::string name = fmt::format("{}{}", sign, store::channel_display_name(app.store(), *channel));
     ui.label(Text(name).size(12).colour(colours.text_faint));
   }
   const Frame frame{.inner = Margin::same(12),

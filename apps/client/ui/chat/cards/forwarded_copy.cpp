@@ -29,11 +29,12 @@ void draw_label(Ui& ui) {
 }
 
 std::string origin_of(App& app, const Message& forward, const Message& copy) {
-  std::string origin;
-  const auto channel = forward.message_reference->channel_id;
-  if (channel && store::channel(app.store(), *channel))
-    origin = fmt::format("#{} • ", store::channel_name(app.store(), *channel));
-  return origin + format::message_time(copy.timestamp);
+  const std::string time = format::message_time(copy.timestamp);
+  const auto id = forward.message_reference->channel_id;
+  const Channel* channel = id ? store::channel(app.store(), *id) : nullptr;
+  if (!channel) return time;
+  return fmt::format("{}{} • {}", channel->guild_id ? "#" : "", store::channel_display_name(app.store(), *channel),
+                     time);
 }
 
 // A snapshot has no ids: spoilers, roles and nicknames go by those of the forward.

@@ -12,6 +12,7 @@
 #include "style/legible.h"
 #include "style/palette.h"
 #include "text/format/local_time.h"
+#include "text/format/system_messages.h"
 #include "text/format/time_texts.h"
 #include "toolkit/context.h"
 #include "ui/chat/actions/hover_toolbar.h"
@@ -93,9 +94,9 @@ void draw_thread_line(Ui& ui, const CozyRow& row) {
                         {2, palette::current().interactive_muted});
 }
 
-// Also where I name myself: the row is coloured all the same.
+// Also where I name myself: the row is coloured all the same. Who came and went stands in the mentions of notices.
 bool names_me(const store::Store& store, const Message& message) {
-  if (!store->me) return false;
+  if (!store->me || !format::is_written_by_people(message.type)) return false;
   const auto is_mine = [&](const User& user) { return user.id == store->me->id; };
   if (message.mention_everyone || std::ranges::any_of(message.mentions, is_mine)) return true;
   if (message.mention_roles.empty()) return false;

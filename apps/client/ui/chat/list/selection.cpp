@@ -26,7 +26,7 @@ void toggle(App& app, Snowflake message) {
 
 std::string copied_text(const store::Store& store, const Message& message, bool with_author) {
   const std::string author(author_name(store, message));
-  std::string text = message.content.empty() ? system_message_text(message, author).value_or("") : message.content;
+  std::string text = system_message_text(message, author).value_or(message.content);
   for (const Attachment& file : message.attachments) text.append(text.empty() ? "" : "\n").append(file.url);
   return with_author ? author + ": " + text : text;
 }

@@ -6,6 +6,7 @@
 #include "store/message_words.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "text/format/system_messages.h"
 #include "text/format/time_texts.h"
 #include "ui/chat/cards/attachments.h"
 #include "ui/chat/cards/stickers.h"
@@ -48,6 +49,9 @@ void draw_author_line(App& app, Ui& ui, const Message& message) {
 }
 
 void draw_text(App& app, Ui& ui, const Message& message, const Sizes& sizes) {
+  // The text of a notice is no word of its author: a group's new name, for one.
+  if (const auto notice = format::system_message_text(message, author_name(app.store(), message)))
+    return void(label(ui, *notice, fonts::plain(sizes.text), palette::current().text_muted));
   if (const std::string_view words = store::words_of(message); !words.empty())
     rich_text::draw_markdown(app, ui, message, words, {.size = sizes.text, .emoji_size = sizes.emoji});
 }
