@@ -11,6 +11,7 @@
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/fitted_caption.h"
+#include "ui/widgets/focus_at_end.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/list_rows.h"
@@ -51,7 +52,7 @@ void draw_name_row(App& app, Ui& ui, std::string& name) {
                               .busy = app::is_requesting_friend(app, wanted),
                               .min_size = {button_width(ui, send_request), 32}};
         if (!button(ui, send_request, look).clicked() && !entered) return;
-        field.request_focus();  // for the next name, or to mend this one
+        focus_to_replace(ui.ctx(), FIELD, name);  // which stays until the service has taken it
         if (!wanted.empty()) app::request_friend(app, wanted);
       });
     });

@@ -95,6 +95,20 @@ TEST_CASE("friends: a request by name is sent without its blanks, and the field 
   }
 }
 
+TEST_CASE("friends: a name typed while another is on its way takes its place") {
+  Home home;
+  home.frames();
+  home.click("Add Friend");
+  for (const char* name : {"octavia", "finn"}) {
+    home.client.screen.type(name);
+    home.frames();
+    home.client.screen.key(Key::Enter);
+    home.frames();
+    CHECK(home.client.sent<commands::SendFriendRequestByName>().name == name);
+    home.client.forget_sent();
+  }
+}
+
 TEST_CASE("a stranger's message shows beside the list and is answered there") {
   Home home;
   ui::message_requests::open_message_requests(home.client.app);
