@@ -33,7 +33,7 @@ void paint_picture(Ui& ui, const Rect& row, const Person& person, bool hovered) 
   const bool shows_status = !person.faded || hovered;
   paint_avatar(ui, picture, person.user,
                {.status = shows_status ? person.status : "",
-                .ring = hovered ? colours.bg_hover : colours.bg_primary,
+                .ring = hovered ? colour_math::over(colours.bg_hover, colours.bg_primary) : colours.bg_primary,
                 .moving = hovered});
   paint_avatar_decoration(ui, picture, person.user, hovered);
 }
