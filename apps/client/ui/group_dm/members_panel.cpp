@@ -16,6 +16,7 @@
 #include "ui/group_dm/invite_dialog.h"
 #include "ui/members/member_row.h"
 #include "ui/profile/popout_host.h"
+#include "ui/profile/user_menu.h"
 #include "ui/widgets/activity_summary.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
@@ -75,6 +76,10 @@ void draw_row(App& app, Ui& ui, const Channel& group, const User& user) {
     constexpr float POPOUT = 352;
     app.later(
         [user, at = row.rect.min - Vec2{POPOUT, 0}](App& app) { profile::toggle_user_popout(app, user, {}, at); });
+  }
+  if (row.secondary_clicked()) {
+    const Vec2 at = row.pointer_pos().value_or(row.rect.center());
+    app.later([user, at](App& app) { profile::user_menu::toggle(app, user, {}, {at, at}); });
   }
 }
 
