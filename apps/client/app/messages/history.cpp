@@ -137,15 +137,18 @@ void history_failed(App& app, Snowflake channel, const PageQuestion& question, c
   constexpr std::chrono::seconds FIRST_PAUSE{2}, LONGEST_PAUSE{60};
   const store::HistoryState* before = store::history(app.store(), channel);
   const bool has_failed_before = before && !before->load_error.empty();
+  const bool is_connected = app.state<Session>().connection == Connection::Connected;
   // What was kept from last time stands there until the service is back.
-  const bool can_wait = before && before->from_cache() && app.state<Session>().connection != Connection::Connected;
+  const bool can_wait = before && before->from_cache() && !is_connected;
   store::history_failed(app.store(), channel, question, can_wait ? "" : error);
   if (store::history(app.store(), channel)->load_error.empty()) return;  // or nobody waited for it any more
 
   Pause& pause = app.state<Pauses>().by_channel[channel];
   pause.length = has_failed_before ? std::clamp(2 * pause.length, FIRST_PAUSE, LONGEST_PAUSE) : FIRST_PAUSE;
   pause.end = steady_clock::now() + pause.length;
-  if (!has_failed_before) toast_error(app, i18n::translate_format("Couldn't load messages: {e}", {{"e", error}}));
+  // Without a connection the user's panel tells why, and the page comes by itself.
+  if (!has_failed_before && is_connected)
+    toast_error(app, i18n::translate_format("Couldn't load messages: {e}", {{"e", error}}));
 }
 
 void load_open_channel(App& app, toolkit::Context&) {
