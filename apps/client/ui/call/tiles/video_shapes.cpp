@@ -6,6 +6,7 @@
 #include "style/palette.h"
 #include "ui/call/call_pieces.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/fitted_caption.h"
 
 namespace ui::call {
 
@@ -28,8 +29,8 @@ void paint_name_pill(Ui& ui, const Rect& video, std::string_view name) {
 
 void paint_frozen_notice(Ui& ui, const Rect& video, float radius) {
   ui.painter().rect(video, CornerRadii::same(radius), palette::black(140));
-  paint_centred_line(ui, video.center(), i18n::translate("Connection interrupted"), fonts::bold(13), palette::WHITE,
-                     video.width() - 16);
+  paint_fitted_caption(ui, video.center(), CENTER, i18n::translate("Connection interrupted"), fonts::bold(13),
+                       palette::WHITE, video.width() - 16);
 }
 
 void paint_live_badge(Painter& painter, Vec2 at, Align2 anchor) {
