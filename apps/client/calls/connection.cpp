@@ -74,7 +74,7 @@ void feed(App&, const course::Event&);
 
 // What moderators decide holds for the engine, and for what is said later.
 void follow_voice_state(App& app, VoiceCall& call) {
-  const store::VoiceFlags flags = store::voice_state_flags(app.store(), call.channel, app.store()->me->id);
+  const store::VoiceFlags flags = voice_flags(app, call.channel, app.store()->me->id);
   send_command(app.link(), commands::FollowVoiceState{call.channel, flags.server_muted, flags.server_deafened});
   const auto& self = app.state<prefs::SelfVoice>();
   if (std::exchange(call.server_muted, flags.server_muted) && !flags.server_muted)
@@ -311,13 +311,15 @@ void hang_up(App& app) {
   feed(app, course::event::HangUp{});
 }
 
-void own_seat_told(App& app, const course::event::SeatTold& told) {
+void own_seat_told(App& app, const course::event::SeatTold& told, bool may_only_listen) {
   feed(app, told);
   VoiceCall* call = current(app);
   const auto& course = app.state<Current>().course;
   if (!call || !course::has_wanted_seat(course)) return;
   if (!call->attempt) log::info(LOG, "voice: own voice state after {} ms", ms_since_join(*call));
   follow_voice_state(app, *call);
+  if (!std::exchange(call->may_only_listen, may_only_listen) && may_only_listen)
+    app::toast(app, "You can listen here, but not speak.");
 }
 
 void server_named(App& app, std::optional<Snowflake> guild, std::optional<course::VoiceServer> server) {

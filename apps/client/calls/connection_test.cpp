@@ -111,6 +111,25 @@ TEST_CASE("call: a moderator's mute reaches the engine, and leaves the user's ow
   CHECK(me.toasts() == told);
 }
 
+TEST_CASE("call: who has no right to speak is told, and neither sends nor looks heard") {
+  Caller me;
+  join_voice(me.app, HANGOUT);
+  me.hear_state(ME, HANGOUT, object({{"suppress", true}}));
+  CHECK(me.sent<commands::FollowVoiceState>().server_muted);
+  CHECK(voice_flags(me.app, HANGOUT, ME).server_muted);
+  CHECK(me.toasts() == "You can listen here, but not speak.");
+  me.hear_state(ME, HANGOUT);
+  CHECK_FALSE(me.sent<commands::FollowVoiceState>().server_muted);
+}
+
+TEST_CASE("call: the user's own switches show before the service has echoed them") {
+  Caller me;
+  me.connect();
+  toggle_deafen(me.app);
+  CHECK(voice_flags(me.app, HANGOUT, ME).self_deafened);
+  CHECK_FALSE(store::voice_state_flags(me.app.store(), HANGOUT, ME).self_deafened);
+}
+
 TEST_CASE("call: whoever is moved by somebody else is seen by nobody there before they want it") {
   Caller me;
   me.connect();

@@ -18,6 +18,7 @@
 #include "local/prefs/notifications.h"
 #include "services/presence/activity_clock.h"
 #include "store/channels.h"
+#include "store/users.h"
 
 namespace voice_call {
 namespace {
@@ -69,6 +70,19 @@ bool is_speaking(App& app, Snowflake user) {
 bool is_deafened(App& app) {
   const VoiceCall* call = current(app);
   return app.state<prefs::SelfVoice>().self_deaf || (call && call->server_deafened);
+}
+
+store::VoiceFlags voice_flags(App& app, Snowflake channel, Snowflake user) {
+  store::VoiceFlags flags = store::voice_state_flags(app.store(), channel, user);
+  if (!store::is_me(app.store(), user) || !is_in(app, channel)) return flags;
+  const auto& own = app.state<prefs::SelfVoice>();
+  flags.self_muted = own.self_mute || own.self_deaf;
+  flags.self_deafened = own.self_deaf;
+  flags.server_muted |= current(app)->may_only_listen;
+  flags.server_imposed = flags.server_muted || flags.server_deafened;
+  flags.muted = flags.self_muted || flags.server_imposed;
+  flags.deafened = flags.self_deafened || flags.server_deafened;
+  return flags;
 }
 
 void join_voice(App& app, Snowflake channel) {

@@ -13,6 +13,7 @@
 #include "calls/course.h"
 #include "discord/model/snowflake.h"
 #include "media/audio/cues.h"
+#include "store/voice_states.h"
 
 // The call that the account is in or is joining from here. What changes it runs as an action, never while drawing.
 namespace voice_call {
@@ -55,6 +56,7 @@ struct VoiceCall {
   uint64_t attempt = 0;  // reports of the engine with another number are of an earlier connection
   std::optional<uint32_t> sent_bitrate;
   bool lacks_microphone = false, lacks_speaker = false;
+  bool may_only_listen = false;  // without the right to speak, or in a stage's audience
   bool server_muted = false, server_deafened = false;
   std::optional<Snowflake> moved_from;  // by somebody else
 };
@@ -71,6 +73,10 @@ bool is_in_guild(App&, Snowflake guild);
 bool waits_for_gateway(App&);            // nothing is tried before it is back
 bool is_speaking(App&, Snowflake user);  // in this call
 bool is_deafened(App&);                  // by the user or by the server: nothing of the call is heard
+
+// How somebody sits in a channel. In this call the user's own switches hold at once, before the service has echoed
+// them.
+store::VoiceFlags voice_flags(App&, Snowflake channel, Snowflake user);
 
 void join_voice(App&, Snowflake channel);  // the call's own channel: shows it
 void leave_voice(App&);

@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <set>
 
+#include "discord/model/channel.h"
 #include "discord/model/message_type.h"
 #include "discord/testing/edits.h"
+#include "discord/testing/permissions.h"
 #include "discord/testing/records.h"
 #include "discord/testing/streams.h"
 
@@ -22,11 +24,20 @@ uint64_t server_of(const VoiceState& state) {
   return state.guild.value_or(state.channel).value;
 }
 
+// Without the right to speak, or in a stage's audience.
+bool is_suppressed(const World& world, Snowflake person, const VoiceState& state) {
+  if (!state.guild) return false;
+  const Channel& channel = world.channels.at(state.channel);
+  const Permissions mine = permissions_in(world, channel, person);
+  const bool is_stage = model::ChannelType(channel.record["type"].whole().value_or(0)) == model::ChannelType::Stage;
+  return !mine.has(model::SPEAK) || (is_stage && !mine.has(model::MUTE_MEMBERS));
+}
+
 Value state_record(const World& world, Snowflake person, const VoiceState& state) {
   Value record = object({{"user_id", person},
                          {"channel_id", state.channel},
                          {"session_id", state.session},
-                         {"suppress", false},
+                         {"suppress", is_suppressed(world, person, state)},
                          {"request_to_speak_timestamp", nullptr}});
   for (const char* flag : {"self_mute", "self_deaf", "self_video", "self_stream"})
     record.set(flag, state.flags[flag].truth());

@@ -73,12 +73,8 @@ const char* Silence::icon() const {
 }
 
 Silence silence_of(App& app, Snowflake channel, Snowflake user) {
-  const store::VoiceFlags flags = store::voice_state_flags(app.store(), channel, user);
-  if (!store::is_me(app.store(), user) || !voice_call::is_in(app, channel))
-    return {flags.muted, flags.deafened, flags.server_imposed};
-  const auto& own = app.state<prefs::SelfVoice>();
-  const bool by_self = own.self_mute || own.self_deaf;
-  return {by_self || flags.server_imposed, own.self_deaf || flags.server_deafened, flags.server_imposed, by_self};
+  const store::VoiceFlags flags = voice_call::voice_flags(app, channel, user);
+  return {flags.muted, flags.deafened, flags.server_imposed, flags.self_muted};
 }
 
 }

@@ -34,12 +34,11 @@ float speaking_strength(Context&, Id, bool is_speaking, double fade_seconds);
 struct Silence {
   bool muted = false, deafened = false;
   bool by_server = false;
-  bool by_self = false;  // known of the user's own
+  bool by_self = false;
 
   const char* icon() const;  // null: they can be heard
 };
 
-// The own switches hold at once, before the service has echoed them.
 Silence silence_of(App&, Snowflake channel, Snowflake user);
 
 }

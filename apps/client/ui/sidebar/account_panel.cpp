@@ -183,7 +183,7 @@ void draw_voice_group(App& app, Ui& ui, const Rect& group, const VoiceButton& bu
 store::VoiceFlags own_voice_flags(App& app) {
   const voice_call::VoiceCall* call = voice_call::current(app);
   if (!call || !app.store()->me) return {};
-  return store::voice_state_flags(app.store(), call->channel, app.store()->me->id);
+  return voice_call::voice_flags(app, call->channel, app.store()->me->id);
 }
 
 // GameActivityToggle.

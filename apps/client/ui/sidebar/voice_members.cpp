@@ -108,7 +108,7 @@ void draw_voice_member(App& app, Ui& ui, const Rect& row, Snowflake channel, Sno
   const std::string name(user ? store::name_in(store, guild, channel, *user) : i18n::translate("Loading…"));
 
   const Response response = ui.interact(row, voice_member_id(channel, id), Sense::clicks());
-  const store::VoiceFlags flags = store::voice_state_flags(store, channel, id);
+  const store::VoiceFlags flags = voice_call::voice_flags(app, channel, id);
   response.hand().describe(WidgetNode::Button, name, spoken_status(flags));
   const bool lit = is_lit(response);
   if (lit)
