@@ -129,6 +129,7 @@ struct CarryOut {
     VoiceCall& call = *current(app);
     forget_connection(call);
     call.is_rejoining = true;
+    ring_again_on_return(app);
     const course::State& course = app.state<Current>().course;
     if (const auto* pause = std::get_if<course::Pause>(&course.line)) {
       call.trouble = pause->reason;
@@ -317,9 +318,9 @@ void own_seat_told(App& app, const course::event::SeatTold& told, bool may_only_
   const auto& course = app.state<Current>().course;
   if (!call || !course::has_wanted_seat(course)) return;
   if (!call->attempt) log::info(LOG, "voice: own voice state after {} ms", ms_since_join(*call));
-  follow_voice_state(app, *call);
   if (!std::exchange(call->may_only_listen, may_only_listen) && may_only_listen)
     app::toast(app, "You can listen here, but not speak.");
+  follow_voice_state(app, *call);
 }
 
 void server_named(App& app, std::optional<Snowflake> guild, std::optional<course::VoiceServer> server) {

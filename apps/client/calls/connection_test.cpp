@@ -38,8 +38,8 @@ struct Patient : Caller {
     hear_all();
     forget_sent();
     pass(15s);
-    if (!sent<commands::UpdateVoiceState>().channel) hear_state(ME, {});
-    CHECK(sent<commands::UpdateVoiceState>().channel == HANGOUT);
+    if (!sent<commands::UpdateVoiceState>().channel) hear_state(ME, {}, object({{"guild_id", call().guild}}));
+    CHECK(sent<commands::UpdateVoiceState>().channel == call().channel);
   }
 };
 
@@ -128,6 +128,34 @@ TEST_CASE("call: the user's own switches show before the service has echoed them
   toggle_deafen(me.app);
   CHECK(voice_flags(me.app, HANGOUT, ME).self_deafened);
   CHECK_FALSE(store::voice_state_flags(me.app.store(), HANGOUT, ME).self_deafened);
+}
+
+TEST_CASE("call: a call that is lost while it rings rings again, unless it was declined") {
+  const auto tell_rung = [](Caller& me, std::initializer_list<Value> users) {
+    me.hear("CALL_UPDATE", object({{"channel_id", WITH_PEBBLE}, {"ringing", json::list(users)}}));
+  };
+  Patient me;
+  start_call(me.app, WITH_PEBBLE);
+  me.receive(events::RequestDone{me.sent<commands::HttpRequest>().key, object({{"ringable", true}})});
+  me.get_through();
+  me.frame();
+  CHECK(me.sent<commands::HttpRequest>().path.ends_with("/ring"));
+  tell_rung(me, {PEBBLE});
+  bool is_declined = false;
+  SUBCASE("declined") {
+    is_declined = true;
+  }
+  SUBCASE("still ringing") {}
+  if (is_declined) tell_rung(me, {});
+  CHECK(is_calling(me.app, WITH_PEBBLE) != is_declined);
+
+  me.report(voice::Ended{Failure{"gone"}});
+  me.hear("CALL_DELETE", object({{"channel_id", WITH_PEBBLE}}));
+  me.rejoin();
+  me.forget_sent();
+  me.get_through();
+  me.frame();
+  CHECK(me.has_sent<commands::HttpRequest>() != is_declined);
 }
 
 TEST_CASE("call: whoever is moved by somebody else is seen by nobody there before they want it") {

@@ -75,7 +75,8 @@ void call_changed(App& app, json::Reader& data) {
   if (!channel) return;
   for_each_voice_state(
       data, [&](json::Reader& state) { store::apply_voice_state(app.store(), {}, state, store::AsOf::now()); });
-  const auto& rung = app.state<Ringing>().calls[*channel] = data.get<std::vector<Snowflake>>("ringing");
+  note_rung(app, *channel, data.get<std::vector<Snowflake>>("ringing"));
+  const auto rung = users_being_rung(app, *channel);
   const bool rings_me = std::ranges::any_of(rung, [&](Snowflake user) { return store::is_me(app.store(), user); });
   log::info(LOG, "call: in {}, ringing {} ({})", channel->value, rung.size(), rings_me ? "including you" : "not you");
 }

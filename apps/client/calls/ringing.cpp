@@ -11,6 +11,7 @@
 #include "calls/connection.h"
 #include "discord/routes/calls.h"
 #include "local/prefs/voice.h"
+#include "store/users.h"
 #include "store/voice_states.h"
 #include "toolkit/context.h"
 #include "toolkit/covering.h"
@@ -22,31 +23,49 @@ namespace routes = discord::routes;
 using audio::SoundCue, discord::http::ApiResult;
 
 void call_checked(App& app, Snowflake channel, const ApiResult<json::Value>& answer) {
-  auto& ringing = app.state<Ringing>();
-  if (ringing.checking != channel) return;
-  ringing.checking.reset();
+  auto& started = app.state<Ringing>().started;
+  if (call_asked_for(app) != channel) return;
+  started.reset();
   if (app::failed(app, answer, "You can't call this person: {e}"))
     return log::warn(LOG, "call: Discord refused the call in {}: {}", channel.value, answer.error().text);
   const bool is_ringable = (*answer)["ringable"].truth();
   log::info(LOG, "call: {} ringable: {}", channel.value, is_ringable);
   join_voice(app, channel);
-  if (is_ringable) ringing.ring_after_connect = channel;
+  if (is_ringable) started = {channel, StartedCall::Joining};
 }
 
-// Empties the slot once the call in its channel is connected, which it tells, or once there will be no such call.
-bool take_when_connected(App& app, std::optional<Snowflake>& slot) {
-  if (!slot || slot == app.state<Ringing>().checking) return false;
-  const bool is_there = is_in(app, *slot);
-  if (is_there && !is_connected(app)) return false;
-  slot.reset();
-  return is_there;
+bool has_company(App& app, Snowflake channel) {
+  return std::ranges::any_of(store::voice_members(app.store(), channel),
+                             [&](Snowflake user) { return !store::is_me(app.store(), user); });
 }
 
 void ring_others(App& app, Snowflake channel) {
   log::info(LOG, "call: ringing the others in {}", channel.value);
   app::request(app, routes::ring_everybody(channel), [](App& app, const ApiResult<void>& answer) {
-    if (app::failed(app, answer, "Couldn't ring: {e}")) log::warn(LOG, "call: ringing failed: {}", answer.error().text);
+    if (!app::failed(app, answer, "Couldn't ring: {e}")) return;
+    log::warn(LOG, "call: ringing failed: {}", answer.error().text);
+    drop_started_call(app);
   });
+}
+
+void follow_started_call(App& app) {
+  auto& started = app.state<Ringing>().started;
+  if (!started || started->step == StartedCall::Asking) return;
+  if (!is_in(app, started->channel)) return started.reset();
+  if (started->step == StartedCall::Ringing) {
+    if (has_company(app, started->channel)) started.reset();
+  } else if (is_connected(app)) {
+    started->step = StartedCall::Ringing;
+    ring_others(app, started->channel);
+  }
+}
+
+// Once the call in its channel is connected, unless there will be no such call.
+void turn_on_awaited_camera(App& app) {
+  auto& awaited = app.state<Ringing>().camera_after_connect;
+  if (!awaited || awaited == call_asked_for(app) || (is_in(app, *awaited) && !is_connected(app))) return;
+  if (is_in(app, *awaited) && !camera::is_on(app)) camera::toggle_camera(app);
+  awaited.reset();
 }
 
 std::optional<SoundCue> ring_cue(App& app) {
@@ -61,12 +80,13 @@ std::optional<SoundCue> ring_cue(App& app) {
 
 void start_call(App& app, Snowflake channel) {
   auto& ringing = app.state<Ringing>();
+  if (call_asked_for(app) == channel) return;
   ringing.declined.erase(channel);
   const bool is_running = ringing.calls.contains(channel) || !store::voice_members(app.store(), channel).empty();
   if (is_running || is_in(app, channel) || app.state<app::Session>().demo) return join_voice(app, channel);
 
   log::info(LOG, "call: asking Discord whether {} can be rung", channel.value);
-  ringing.checking = channel;
+  ringing.started = {channel};
   app::request(app, routes::call_check(channel),
                [channel](App& app, const ApiResult<json::Value>& answer) { call_checked(app, channel, answer); });
 }
@@ -74,6 +94,32 @@ void start_call(App& app, Snowflake channel) {
 void start_video_call(App& app, Snowflake channel) {
   start_call(app, channel);
   app.state<Ringing>().camera_after_connect = channel;
+}
+
+void drop_started_call(App& app) {
+  app.state<Ringing>().started.reset();
+}
+
+std::optional<Snowflake> call_asked_for(App& app) {
+  const auto& started = app.state<Ringing>().started;
+  return started && started->step == StartedCall::Asking ? std::optional(started->channel) : std::nullopt;
+}
+
+bool is_calling(App& app, Snowflake channel) {
+  const auto& started = app.state<Ringing>().started;
+  return started && started->channel == channel;
+}
+
+void ring_again_on_return(App& app) {
+  if (auto& started = app.state<Ringing>().started; started && started->step == StartedCall::Ringing)
+    started->step = StartedCall::Joining;
+}
+
+void note_rung(App& app, Snowflake channel, std::vector<Snowflake> users) {
+  auto& rung = app.state<Ringing>().calls[channel];
+  const bool have_declined = !rung.empty() && users.empty();
+  rung = std::move(users);
+  if (have_declined && is_calling(app, channel)) drop_started_call(app);
 }
 
 std::optional<Snowflake> incoming_ring(App& app) {
@@ -109,9 +155,8 @@ void decline_call(App& app, Snowflake channel) {
 }
 
 void update_ringing(App& app, toolkit::Context&) {
-  auto& ringing = app.state<Ringing>();
-  if (take_when_connected(app, ringing.ring_after_connect)) ring_others(app, current(app)->channel);
-  if (take_when_connected(app, ringing.camera_after_connect) && !camera::is_on(app)) camera::toggle_camera(app);
+  follow_started_call(app);
+  turn_on_awaited_camera(app);
   const auto& wanted = app.state<prefs::VoicePrefs>();
   app::set_looping_cue(app, wanted.sounds ? ring_cue(app) : std::nullopt, wanted.output_volume / 100);
 }

@@ -46,6 +46,19 @@ TEST_CASE("ringing: a refused call joins nothing, and leaves no camera waiting f
   CHECK_FALSE(camera::is_on(me.app));
 }
 
+TEST_CASE("ringing: a call that waits for the service's leave can be dropped") {
+  Caller me;
+  start_video_call(me.app, WITH_PEBBLE);
+  const auto asked = me.sent<commands::HttpRequest>().key;
+  me.forget_sent();
+  start_call(me.app, WITH_PEBBLE);
+  CHECK_FALSE(me.has_sent<commands::HttpRequest>());
+  CHECK(call_asked_for(me.app) == WITH_PEBBLE);
+  leave_voice(me.app);
+  me.receive(events::RequestDone{asked, object({{"ringable", true}})});
+  CHECK_FALSE(current(me.app));
+}
+
 TEST_CASE("ringing: whoever joins a channel before a call was answered for stays there") {
   Caller me;
   start_call(me.app, WITH_PEBBLE);

@@ -59,7 +59,7 @@ bool is_in_guild(App& app, Snowflake guild) {
 
 bool waits_for_gateway(App& app) {
   const VoiceCall* call = current(app);
-  return call && !call->connected && app.state<Current>().course.gateway.is_away;
+  return !(call && call->connected) && app.state<Current>().course.gateway.is_away;
 }
 
 bool is_speaking(App& app, Snowflake user) {
@@ -92,7 +92,7 @@ void join_voice(App& app, Snowflake channel) {
   const auto guild = store::guild_of(app.store(), channel);
   if (const char* why = why_no_entry(app.store(), guild, channel)) return app::toast_error(app, why);
   // Its late answer would end this call.
-  app.state<Ringing>().checking.reset();
+  drop_started_call(app);
 
   if (guild) send_command(app.link(), commands::SubscribeToGuild{*guild});
   const auto [mute, deaf] = app.state<prefs::SelfVoice>();
@@ -101,8 +101,8 @@ void join_voice(App& app, Snowflake channel) {
 }
 
 void leave_voice(App& app) {
-  auto& ringing = app.state<Ringing>();
-  ringing.checking = ringing.ring_after_connect = ringing.camera_after_connect = std::nullopt;
+  drop_started_call(app);
+  app.state<Ringing>().camera_after_connect.reset();
   const VoiceCall* call = current(app);
   if (!call) return golive::stop_all_streams(app);
   presence::note_activity();
@@ -111,7 +111,8 @@ void leave_voice(App& app) {
 }
 
 void show_call(App& app) {
-  if (const VoiceCall* call = current(app)) app::open_view(app, call->guild, call->channel);
+  if (const VoiceCall* call = current(app)) return app::open_view(app, call->guild, call->channel);
+  if (const auto channel = call_asked_for(app)) app::open_view(app, {}, *channel);
 }
 
 // Unmuting also undeafens.

@@ -80,7 +80,7 @@ store::VoiceFlags voice_flags(App&, Snowflake channel, Snowflake user);
 
 void join_voice(App&, Snowflake channel);  // the call's own channel: shows it
 void leave_voice(App&);
-void show_call(App&);  // opens the call's channel, if there is a call
+void show_call(App&);  // opens the channel of the call, or of the one that the user has just started
 
 // The flags are app.state<prefs::SelfVoice>(); who is deafened is muted too.
 void toggle_mute(App&);

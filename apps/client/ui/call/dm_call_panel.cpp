@@ -40,8 +40,8 @@ const palette::Palette& panel_colours() {
 }
 
 bool has_call(App& app, Snowflake channel) {
-  return app.state<voice_call::Ringing>().calls.contains(channel) || voice_call::is_in(app, channel) ||
-         !store::voice_members(app.store(), channel).empty();
+  return voice_call::is_calling(app, channel) || app.state<voice_call::Ringing>().calls.contains(channel) ||
+         voice_call::is_in(app, channel) || !store::voice_members(app.store(), channel).empty();
 }
 
 float panel_height(App& app, Snowflake channel, float available) {
@@ -59,13 +59,14 @@ std::vector<Person> people_of(App& app, const Channel& channel) {
   const store::Store& store = app.store();
   const auto members = store::voice_members(store, channel.id);
   const auto rung = voice_call::users_being_rung(app, channel.id);
+  const bool is_calling = voice_call::is_calling(app, channel.id);
   std::vector<Person> people;
   const auto add = [&](Snowflake id, const User* user) {
     if (std::ranges::count(people, id, &Person::id)) return;
-    const bool has_joined =
-        std::ranges::count(members, id) || (store::is_me(store, id) && voice_call::is_in(app, channel.id));
+    const bool is_here = store::is_me(store, id) && (is_calling || voice_call::is_in(app, channel.id));
+    const bool is_rung = rung.empty() ? is_calling : std::ranges::count(rung, id) > 0;
     using enum Attendance;
-    people.push_back({id, user, has_joined ? Joined : std::ranges::count(rung, id) ? Ringing : Absent});
+    people.push_back({id, user, is_here || std::ranges::count(members, id) ? Joined : is_rung ? Ringing : Absent});
   };
   if (store->me) add(store->me->id, &*store->me);
   for (const User& user : channel.recipients) add(user.id, &user);
@@ -114,14 +115,16 @@ void draw_person(App& app, Ui& ui, const Rect& avatar, Snowflake channel, const 
 }
 
 std::string status_text(App& app, Context& ctx, Snowflake channel) {
-  if (!voice_call::is_in(app, channel))
+  const bool is_in = voice_call::is_in(app, channel);
+  if (!is_in && voice_call::call_asked_for(app) != channel)
     return std::string(rings_me(app, channel) ? i18n::translate("Incoming Call…") : "");
-  const voice_call::VoiceCall& call = *voice_call::current(app);
-  if (!call.connected)
+  if (!is_in || !voice_call::is_connected(app))
     return std::string(i18n::translate(voice_call::waits_for_gateway(app) ? "Waiting for Discord…" : "Connecting…"));
+  const voice_call::VoiceCall& call = *voice_call::current(app);
   if (call.is_cut_off) return std::string(i18n::translate("Reconnecting…"));
   const auto is_other = [&](Snowflake user) { return !store::is_me(app.store(), user); };
-  if (std::ranges::any_of(voice_call::users_being_rung(app, channel), is_other) &&
+  if ((voice_call::is_calling(app, channel) ||
+       std::ranges::any_of(voice_call::users_being_rung(app, channel), is_other)) &&
       std::ranges::none_of(store::voice_members(app.store(), channel), is_other))
     return std::string(i18n::translate("Calling…"));
   return call.first_connected_at ? running_time(ctx, *call.first_connected_at) : "";
@@ -169,6 +172,12 @@ void draw_join_buttons(App& app, Ui& ui, Vec2 center, Snowflake channel) {
     app.later([=](App& app) { voice_call::decline_call(app, channel); });
 }
 
+void draw_stop_button(App& app, Ui& ui, Vec2 center) {
+  const IconLook look{.glyph = 22, .tooltip = "Disconnect", .fill = LEAVE_FILL, .ink = WHITE_INK, .radius = 12};
+  if (icon_button_at(ui, Rect::around(center, {66, 50}), Id::of("call_bar", "leave"), icons::HANG_UP, look).clicked())
+    app.later(voice_call::drop_started_call);
+}
+
 void draw_panel(App& app, Ui& ui, const Channel& channel) {
   const Rect all = ui.allocate_rect(ui.max_rect()).rect;
   const Rect band{{all.min.x, all.max.y - BOTTOM_BAND}, all.max}, above{all.min, {all.max.x, band.min.y}};
@@ -178,6 +187,8 @@ void draw_panel(App& app, Ui& ui, const Channel& channel) {
     draw_people(app, ui, above, channel);
   if (voice_call::is_in(app, channel.id))
     draw_call_controls(app, ui, panel_colours(), band);
+  else if (voice_call::call_asked_for(app) == channel.id)
+    draw_stop_button(app, ui, band.center());
   else
     draw_join_buttons(app, ui, band.center(), channel.id);
   ui.painter().segment({all.min.x, all.max.y - 0.5f}, {all.max.x, all.max.y - 0.5f}, {1, panel_colours().border});

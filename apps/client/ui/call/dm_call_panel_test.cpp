@@ -84,4 +84,14 @@ TEST_CASE_FIXTURE(Conversation, "call in a conversation: the header's button ask
   CHECK(!voice_call::current(ana.app));
 }
 
+TEST_CASE_FIXTURE(Conversation, "call in a conversation: a call shows from the click on, and can be stopped at once") {
+  show();
+  server.fault(fmt::format("/channels/{}/call", channel.value), {.kind = discord::testing::Fault::Stall});
+  ana.click("Start Voice Call");
+  CHECK(ana.shows("RTC Connecting…"));
+  picture("dm-asking");
+  click_at(ana.screen.find(Id::of("call_bar", "leave"))->rect.center());
+  CHECK(!ana.shows("Connecting…"));
+}
+
 }

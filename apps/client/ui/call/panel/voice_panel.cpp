@@ -6,6 +6,7 @@
 #include "calls/camera.h"
 #include "calls/golive/share_sources.h"
 #include "calls/preferences.h"
+#include "calls/ringing.h"
 #include "calls/voice_call.h"
 #include "store/channels.h"
 #include "store/guilds.h"
@@ -158,13 +159,19 @@ void draw_stream_button(App& app, Ui& ui, const Rect& rect, bool is_connected) {
 
 float voice_panel_height(App& app) {
   const VoiceCall* call = voice_call::current(app);
-  if (!call) return 0;
+  if (!call) return voice_call::call_asked_for(app) ? HEIGHT : 0;
   return timer_text(app, *call) ? HEIGHT + TIMER : HEIGHT;
 }
 
 void draw_voice_panel(App& app, Ui& ui, const Rect& panel) {
   VoiceCall* call = voice_call::current(app);
-  if (!call) return;
+  VoiceCall started;
+  if (!call) {
+    const auto channel = voice_call::call_asked_for(app);
+    if (!channel) return;
+    started.channel = *channel;
+    call = &started;
+  }
   const Rect head = Rect::from_size(panel.min + Vec2{MARGIN, MARGIN}, {panel.width() - 2 * MARGIN, HEAD});
   draw_state(app, ui, head, *call);
   draw_place(app, ui, head, *call);
