@@ -40,6 +40,28 @@ TEST_CASE("items in a row lie on its middle line, whose height follows the talle
   CHECK(below.min == Vec2{100, 144});
 }
 
+TEST_CASE("a row within a row gets lower again when its tallest item has gone") {
+  Harness harness;
+  bool has_button = true;
+  Rect small, below;
+  const auto draw = [&](Ui& ui) {
+    ui.row([&](Ui& ui) {
+      ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
+        small = ui.allocate({20, 30}).rect;
+        if (has_button) ui.allocate({60, 50});
+      });
+    });
+    below = ui.allocate({5, 5}).rect;
+  };
+  lay_out(harness, draw, 4);
+  CHECK(small.center().y == 125);
+  CHECK(below.min.y == 154);
+  has_button = false;
+  lay_out(harness, draw, 8);
+  CHECK(small.center().y == 115);
+  CHECK(below.min.y == 134);
+}
+
 TEST_CASE("what a row from the right leaves over is its middle part") {
   Harness harness;
   lay_out(harness, [&](Ui& ui) {

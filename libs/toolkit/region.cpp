@@ -45,7 +45,8 @@ Vec2 Region::start() const {
 }
 
 Rect Region::used_rect() const {
-  return used.min.x <= used.max.x ? used : Rect{start(), start()};
+  const Rect all = used.united(given);
+  return all.min.x <= all.max.x ? all : Rect{start(), start()};
 }
 
 float Region::snap(float points) const {

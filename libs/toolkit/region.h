@@ -41,10 +41,11 @@ struct Region {
   Layout layout;
   Rect max;
   Rect used = Rect::nothing();
-  Vec2 cursor;             // of a row: where the next item begins, top of the line
-  float line = 0;          // height of the line so far; of a row: as in the last pass, at least
-  float tallest = 0;       // item in this pass
-  bool line_empty = true;  // of a wrapping row
+  Rect given = Rect::nothing();  // counts as used, too: a row's line, which may be higher than its items
+  Vec2 cursor;                   // of a row: where the next item begins, top of the line
+  float line = 0;                // height of the line so far; of a row: as in the last pass, at least
+  float tallest = 0;             // item in this pass
+  bool line_empty = true;        // of a wrapping row
   std::shared_ptr<const Style> style;
   Painter painter;
   bool enabled = true, sizing = false;

@@ -160,15 +160,17 @@ Response nest_row(Region& parent, Layout layout, Body body) {
   Region child(parent, id, parent.room_for(id), layout);
   if (layout.wrap) return nest(parent, child, body);
 
-  // Within a row its items lie on the same middle line.
-  child.line = child.tallest = std::max(parent.style->interact_size.y, parent.is_row() ? parent.line : 0);
-  child.at_least({0, child.line});
-  const float at_first = child.line;
+  // Within a row its items lie on the same middle line, but that one stays no higher for it than they need.
+  const float outer_line = parent.is_row() ? parent.line : 0, tallest_before = parent.tallest;
+  child.tallest = parent.style->interact_size.y;
+  const float at_first = std::max(child.tallest, outer_line);
+  child.given = Rect::from_size(child.start(), {0, at_first});
   const WidgetRecord* last = parent.state.before.find(id);
   const float expected = last ? std::max(last->tallest_item, at_first) : at_first;
   child.line = expected;
   const Response response = nest(parent, child, body);
-  if (child.tallest != expected) parent.state.context->request_redraw();
+  if (parent.is_row()) parent.tallest = std::max({tallest_before, child.tallest, child.used.height()});
+  if (std::max(child.tallest, at_first) != expected) parent.state.context->request_redraw();
   if (WidgetRecord* row = parent.state.now.find(id)) row->tallest_item = child.tallest;
   return response;
 }
