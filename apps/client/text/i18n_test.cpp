@@ -95,6 +95,8 @@ TEST_CASE("i18n: gaps are filled, unknown ones stay") {
       {"{n} of {total}", "2 of {total}"}, {"{{n}}", "{2}"}, {"{n", "{n"}, {"a { b {n}", "a { b 2"}, {"{}", "empty"},
   };
   for (const auto& [text, filled] : CASES) CHECK(fill_gaps(text, {{"n", 2}, {"", "empty"}}) == filled);
+  // A name that runs from the right leaves the sentence around it as it is.
+  CHECK(fill_gaps("{a} has 2", {{"a", "דן\u2069"}}) == "\u2068דן\u2069 has 2");
 }
 
 TEST_CASE("i18n: the count chooses the form") {

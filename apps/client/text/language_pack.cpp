@@ -9,6 +9,7 @@
 
 #include <zlib.h>
 
+#include "base/text/directions.h"
 #include "base/text/strings.h"
 #include "text/plural_rules.h"
 
@@ -123,7 +124,11 @@ std::string fill_gaps(std::string_view text, std::initializer_list<Gap> values) 
     const size_t close = text.find('}');
     const Gap* gap = close == text.npos ? nullptr : find_gap(values, text.substr(0, close));
     if (gap) {
-      filled += gap->value.text;
+      const std::string_view value = gap->value.text;
+      if (text::runs_from_right(value))
+        filled += text::isolated(value);
+      else
+        filled += value;
       text.remove_prefix(close + 1);
     } else {
       filled += '{';

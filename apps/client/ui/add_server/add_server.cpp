@@ -10,6 +10,7 @@
 #include "backend/link.h"
 #include "base/log.h"
 #include "base/text/characters.h"
+#include "base/text/directions.h"
 #include "discord/api/fingerprint.h"
 #include "media/image_upload.h"
 #include "store/guilds.h"
@@ -105,7 +106,7 @@ void open(App& app) {
   auto& state = app.state<AddServerState>();
   state = {.is_open = true};
   if (const auto& me = app.store()->me)
-    state.name = i18n::translate_format("{name}'s server", {{"name", display_name(*me)}});
+    state.name = text::without_isolates(i18n::translate_format("{name}'s server", {{"name", display_name(*me)}}));
 }
 
 void join_by(App& app, std::string invite) {

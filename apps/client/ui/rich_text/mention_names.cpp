@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/text/directions.h"
 #include "store/channels.h"
 #include "store/names.h"
 #include "text/i18n.h"
@@ -16,11 +17,6 @@ std::string plain_token(const store::Store& store, const Message& message, std::
   const size_t colon = token.find(':', 1);
   if (!token.starts_with(':') || colon == token.npos || !discord::model::id_from(token.substr(colon + 1))) return "";
   return std::string(token.substr(0, colon + 1));
-}
-
-// Hebrew, Arabic and their relatives.
-bool runs_from_right(std::string_view text) {
-  return std::ranges::any_of(text, [](char byte) { return uint8_t(byte) >= 0xD7 && uint8_t(byte) <= 0xDF; });
 }
 
 }
@@ -58,7 +54,7 @@ std::string mention_to_plain_text(const store::Store& store, const Message& mess
 }
 
 std::string mentions_to_plain_text(const store::Store& store, const Message& message, std::string_view text) {
-  const bool is_mixed = runs_from_right(text);
+  const bool is_mixed = text::runs_from_right(text);
   std::string plain;
   while (true) {
     const size_t open = text.find('<');
@@ -67,7 +63,7 @@ std::string mentions_to_plain_text(const store::Store& store, const Message& mes
     if (close == text.npos) return open == text.npos ? plain : plain.append(text.substr(open));
     std::string shown = plain_token(store, message, text.substr(open + 1, close - open - 1));
     // Else such words around a name take its "@" to the wrong end, and such a name takes their numbers along.
-    if (!shown.empty() && (is_mixed || runs_from_right(shown))) shown = "\u2068" + shown + "\u2069";
+    if (!shown.empty() && (is_mixed || text::runs_from_right(shown))) shown = text::isolated(shown);
     // A "<" that opens nothing may stand before one that does.
     plain += shown.empty() ? "<" : shown;
     text.remove_prefix(shown.empty() ? open + 1 : close + 1);

@@ -80,13 +80,13 @@ class StyledName {
 
  private:
   GalleyRef lay_out(Colour colour) const {
-    TextJob job;
+    TextJob job{.own_direction = true};
     job.append(name_, 0, {.font = font_, .letter_spacing = spacing_, .colour = colour});
     return ui_.painter().layout(std::move(job));
   }
 
   GalleyRef lay_out_letters(FunctionRef<Colour(size_t)> colour) const {
-    TextJob job;
+    TextJob job{.own_direction = true};
     const std::string_view name = name_;
     for (size_t begin = 0, letter = 0; begin < name.size(); ++letter) {
       size_t end = begin + 1;

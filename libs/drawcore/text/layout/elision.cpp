@@ -26,7 +26,7 @@ void end_with_overflow_sign(fonts::FontSystem& fonts, Galley& galley) {
       const float left = glyphs.empty() ? 0 : glyphs.front().pos.x;
       if (glyphs.empty() || x + sign.info.advance - left <= width) {
         glyphs.push_back(make_glyph(*job.overflow, stack, sign.face, sign.info, format, section));
-        glyphs.back().bidi_level = level;
+        glyphs.back().bidi_level = row.begins_at_right ? 1 : level;
         snap_to_thirds(glyphs.back(), x, galley.pixels_per_point);
         break;
       }

@@ -112,6 +112,20 @@ TEST_CASE_FIXTURE(TextFixture, "names, code and pictures are single signs in a t
   }
 }
 
+TEST_CASE_FIXTURE(TextFixture, "the first letter of what somebody wrote says from which side its rows begin") {
+  TextJob job = TextJob::single("שלום Ben, יום טוב.", {16}, INK);
+  CHECK(to_text(as_seen(fonts.layout(job)->rows[0])) == "םולש Ben, בוט םוי.");
+  job.own_direction = true;
+  CHECK(to_text(as_seen(fonts.layout(job)->rows[0])) == ".בוט םוי ,Ben םולש");
+
+  job.max_width = width("שלום Ben, יום");
+  const auto galley = fonts.layout(job);
+  REQUIRE(galley->rows.size() == 2);
+  CHECK(std::abs(galley->rows[0].glyphs.front().right() - galley->rows[1].glyphs.front().right()) < 0.5f);
+  job.max_rows = 1;
+  CHECK(to_text(as_seen(fonts.layout(job)->rows[0])).starts_with("…"));
+}
+
 TEST_CASE_FIXTURE(TextFixture, "a row ends beside an object, and within it only where it is longer than a row") {
   const SectionFormat letters{.font = {16}}, name{.font = {16}, .object = 1, .stays_whole = true};
   TextJob job{.max_width = width("see Ann B")};

@@ -27,7 +27,7 @@ void draw_author_link(App& app, Ui& ui, const Message& message, std::optional<fl
   const Colour colour = author_colour(app.store(), message);
   const std::string_view name = author_name(app.store(), message);
   const FontSpec font = author_font(app.store(), message, fonts::medium(size.value_or(fonts::chat_size())));
-  Text text = Text(name).font(font).colour(colour);
+  Text text = Text(name).font(font).colour(colour).own_direction();
   const Response link = Label{.text = std::move(text), .sense = Sense::clicks()}.show(ui);
   if (is_lit(link))
     ui.painter().segment({link.rect.min.x, link.rect.max.y - 2}, {link.rect.max.x, link.rect.max.y - 2}, {1, colour});

@@ -41,7 +41,8 @@ void draw_author_label(App& app, Ui& ui, const Message& message) {
   const auto [name, second_name] = author_label(app, message);
   Text text = Text(name)
                   .font(author_font(app.store(), message, fonts::medium(fonts::chat_size())))
-                  .colour(author_colour(app.store(), message));
+                  .colour(author_colour(app.store(), message))
+                  .own_direction();
   const Response label = Label{.text = std::move(text), .fit = Label::Cut, .sense = Sense::clicks()}.show(ui);
   react_to_author(app, message, label.describe(WidgetNode::Link, name));
   if (!second_name.empty()) {

@@ -43,11 +43,13 @@ void draw_author(App& app, Ui& ui, const Message& reply, const Message& answered
   if (pings) name.insert(0, "@");
   const Colour quiet_name =
       palette::legible(colour_math::mix(palette::current().bg_primary, author_colour(app.store(), answered), 0.64f));
-  const Response label =
-      Label{.text = Text(name).font(author_font(app.store(), answered, fonts::medium(SIZE))).colour(quiet_name),
-            .fit = Label::OneLine,
-            .sense = Sense::clicks()}
-          .show(ui);
+  const Response label = Label{.text = Text(name)
+                                           .font(author_font(app.store(), answered, fonts::medium(SIZE)))
+                                           .colour(quiet_name)
+                                           .own_direction(),
+                               .fit = Label::OneLine,
+                               .sense = Sense::clicks()}
+                             .show(ui);
   react_to_author(app, answered, label.describe(WidgetNode::Link, name));
   draw_author_tag(app, ui, author, ui.id().with("reply_tag"));
 }
