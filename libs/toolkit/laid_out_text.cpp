@@ -181,7 +181,9 @@ std::vector<Rect> LaidOutText::boxes(CursorRange range, const Rect& visible) {
         row.add_boxes(from > begin ? from - begin : 0, std::min(to, end) - begin, piece.pos, boxes);
       if (breaks && from <= end && to > end)
         boxes.push_back(
-            Rect::from_size({row.rect.max.x, row.rect.min.y}, {LINE_BREAK, row.rect.height()}).moved(piece.pos));
+            Rect::from_size({row.begins_at_right ? row.rect.min.x - LINE_BREAK : row.rect.max.x, row.rect.min.y},
+                            {LINE_BREAK, row.rect.height()})
+                .moved(piece.pos));
       begin = end + breaks;
     }
   }

@@ -57,6 +57,7 @@ float Row::caret_x(size_t column) const {
 }
 
 void Row::add_boxes(size_t from, size_t to, toolkit::Vec2 offset, std::vector<toolkit::Rect>& boxes) const {
+  constexpr float SEAM = 2;  // at most, between letters that stand on whole pixels
   const size_t first = boxes.size();
   for (size_t i = from; i < std::min(to, glyphs.size()); ++i) {
     const PlacedGlyph& glyph = glyphs[i];
@@ -66,7 +67,7 @@ void Row::add_boxes(size_t from, size_t to, toolkit::Vec2 offset, std::vector<to
     const float right = std::max(glyph.right(), has_next ? glyphs[i + 1].pos.x : glyph.right());
     const toolkit::Rect box = toolkit::Rect{{glyph.pos.x, rect.min.y}, {right, rect.max.y}}.moved(offset);
     const auto touching = std::find_if(boxes.begin() + ptrdiff_t(first), boxes.end(), [&](const toolkit::Rect& other) {
-      return box.min.x <= other.max.x + 1 && other.min.x <= box.max.x + 1;
+      return box.min.x <= other.max.x + SEAM && other.min.x <= box.max.x + SEAM;
     });
     if (touching == boxes.end())
       boxes.push_back(box);

@@ -51,11 +51,12 @@ class CardText {
     const palette::Palette& colours = palette::current();
     const FontSpec font = fonts::plain(12);
     if (provider.url.empty()) {
-      ui_.label(Text(provider.name).font(font).colour(colours.text_normal));
+      ui_.label(Text(provider.name).font(font).colour(colours.text_normal).own_direction());
       return;
     }
     const auto name =
-        Label{.text = Text(provider.name).font(font), .sense = Sense::clicks(), .paint = false}.place(ui_);
+        Label{.text = Text(provider.name).font(font).own_direction(), .sense = Sense::clicks(), .paint = false}.place(
+            ui_);
     const Response& link = name.response;
     const Colour colour = link.down()    ? colours.interactive_active
                           : is_lit(link) ? colours.interactive_hover

@@ -54,7 +54,9 @@ InlineToken read_token(const Store& store, const Message& message, std::string_v
 }
 
 GalleyRef name_of(Ui& ui, const InlineToken& token, const FontSpec& font) {
-  return ui.painter().layout(token.name, font, drawcore::PLACEHOLDER_COLOUR);
+  TextJob name = TextJob::single(token.name, font, drawcore::PLACEHOLDER_COLOUR);
+  name.own_direction = true;
+  return ui.painter().layout(std::move(name));
 }
 
 // The letters of a token stay in the text, and share the room of what stands for them.

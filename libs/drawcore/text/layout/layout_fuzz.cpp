@@ -28,6 +28,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
               .max_rows = bytes[1] % 8u,
               .break_anywhere = bool(bytes[2] & 1),
               .break_on_newline = bool(bytes[2] & 2),
+              .own_direction = bool(bytes[2] & 16),
               .align = toolkit::Align(bytes[3] % 3),
               .justify = bool(bytes[2] & 4),
               .round = bool(bytes[2] & 8)};
@@ -36,6 +37,9 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
   job.append(text.substr(0, text.size() / 2), 0, format);
   format.underline = {1, format.colour};
   format.background = {1, 2, 3, 4};
+  format.object = bytes[2] >> 7;
+  format.stays_whole = bytes[2] & 32;
+  if (bytes[2] & 64) format.room = 30;
   job.append(text.substr(text.size() / 2), float(bytes[5] % 3) * 10, format);
 
   const auto galley = fonts.layout(job);

@@ -16,7 +16,8 @@ void draw_sentence(Ui& ui, std::string_view name) {
   ui.wrapping_row([&](Ui& ui) {
     ui.spacing().x = 0;
     for (const auto& [text, gap] : i18n::pieces_of("This is the beginning of your direct message history with {name}."))
-      ui.label(Text(gap ? name : text).font(gap ? fonts::bold(size) : fonts::plain(size)).colour(colour));
+      ui.label(
+          Text(gap ? name : text).font(gap ? fonts::bold(size) : fonts::plain(size)).colour(colour).own_direction());
   });
 }
 
@@ -34,7 +35,7 @@ void draw_conversation_start(App& app, Ui& ui, const Channel& channel) {
   else
     paint_avatar(ui, avatar, "", name);
   ui.space(8);
-  ui.label(Text(name).font(fonts::bold(32)).colour(colour));
+  ui.label(Text(name).font(fonts::bold(32)).colour(colour).own_direction());
   if (other) {
     ui.space(4);
     ui.label(Text(other->username).font(fonts::medium(24)).colour(colour));

@@ -95,7 +95,10 @@ void draw_search_hit(App& app, Ui& ui, const Message& message) {
   draw_row(app, ui, message, SMALL, [&](Ui& ui) {
     ui.spacing() = {8, 3};
     ui.wrapping_row([&](Ui& ui) {
-      ui.label(Text(author_name(app.store(), message)).font(fonts::medium(15)).colour(colours.header_primary));
+      ui.label(Text(author_name(app.store(), message))
+                   .font(fonts::medium(15))
+                   .colour(colours.header_primary)
+                   .own_direction());
       ui.label(Text(format::timestamp_label(message.timestamp)).size(11.5f).colour(colours.text_muted));
     });
     draw_text(app, ui, message, SMALL);
