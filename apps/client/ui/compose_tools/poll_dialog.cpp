@@ -95,11 +95,15 @@ void pick_emoji(App& app, Snowflake channel, size_t place, Vec2 button_corner) {
       app, {.at = button_corner + Vec2{8, -200}, .channel = channel, .picked = app::while_open(app, find, take)});
 }
 
-// Enter goes on to the next answer. It is taken before the fields are drawn, each of which it would leave.
-void step_on_enter(Context& ctx, const EntryIds& ids, size_t answers) {
-  for (size_t next = 0; next <= answers; ++next)
-    if (ctx.has_focus(next == 0 ? QUESTION_FIELD : ids[next - 1]) && ctx.input().consume(Key::Enter))
-      ctx.request_focus(ids[std::min(next, answers - 1)]);
+// Enter goes on to the next answer, of which there may always be one more. It is taken before the fields are drawn,
+// each of which it would leave.
+void step_on_enter(Context& ctx, const EntryIds& ids, std::vector<PollMedia>& answers) {
+  for (size_t next = 0; next <= answers.size(); ++next) {
+    if (!ctx.has_focus(next == 0 ? QUESTION_FIELD : ids[next - 1]) || !ctx.input().consume(Key::Enter)) continue;
+    const bool wants_more = answers.size() < MOST_ANSWERS && !text::trim(answers.back().text).empty();
+    if (next == answers.size() && wants_more) answers.emplace_back();
+    return ctx.request_focus(ids[std::min(next, answers.size() - 1)]);
+  }
 }
 
 void draw_question(Ui& ui, std::string& question) {
@@ -188,7 +192,7 @@ void draw_footer(Ui& ui, routes::NewPoll& poll, bool is_posting) {
 void draw_body(App& app, Ui& ui, Snowflake channel, routes::NewPoll& poll, bool is_posting) {
   ui.spacing().y = 0;
   EntryIds ids(ui, Id::of("poll_answer", channel), poll.answers.size());
-  step_on_enter(ui.ctx(), ids, poll.answers.size());
+  step_on_enter(ui.ctx(), ids, poll.answers);
   draw_question(ui, poll.question);
   ui.space(14);
   draw_answers(app, ui, channel, ids, poll.answers);

@@ -86,9 +86,11 @@ TEST_CASE_FIXTURE(Poller, "who types on after Enter or Tab comes from a poll's q
     ana.type(text);
     ana.key(key);
   }
+  if (key == Key::Enter) ana.type("Perhaps");  // into a third answer
   ana.click("Post");
   CHECK(ben.shows("Yes I do"));
   CHECK(ben.shows("No"));
+  CHECK(ben.shows("Perhaps") == (key == Key::Enter));
 }
 
 TEST_CASE_FIXTURE(Poller, "a poll keeps between two and ten answers") {
