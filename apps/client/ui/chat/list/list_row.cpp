@@ -163,7 +163,7 @@ std::optional<Snowflake> hovered_message(App& app) {
   return hovered.pass + 2 >= app.ctx().frame_nr() ? hovered.message : std::nullopt;
 }
 
-void draw_list_row(App& app, Ui& ui, const ListRow& row) {
+Rect draw_list_row(App& app, Ui& ui, const ListRow& row) {
   const bool compact = prefs::applied().chat.compact;
   const Rect slot = Rect::from_size(ui.cursor(), {ui.available_width(), 0});
   if (row.new_day) draw_day(ui, row);
@@ -184,7 +184,7 @@ void draw_list_row(App& app, Ui& ui, const ListRow& row) {
   if (row.first_unread && !row.new_day) draw_unread_line(ui, slot);
   const bool selects = selected || is_selecting(app, ui.input());
   if (selects) draw_selection_mark(app, ui, row.message.id, place, row.continued && !compact);
-  if (!hovered) return;
+  if (!hovered) return place;
 
   app.state<Hovered>() = {row.message.id, ui.ctx().frame_nr()};
   if (row.continued && !compact)
@@ -192,6 +192,7 @@ void draw_list_row(App& app, Ui& ui, const ListRow& row) {
                       format::time_of_day(row.message.timestamp), fonts::plain(10.5f), palette::current().text_muted);
   if (!selects) draw_hover_toolbar(app, ui, row.message, place);
   open_menu_on_click(app, ui, row.message, place);
+  return place;
 }
 
 std::string spoken_row(App& app, const ListRow& row) {

@@ -19,7 +19,7 @@ struct ListRow {
   bool moving = false;        // the list is being scrolled: rows fly by under the pointer
 };
 
-void draw_list_row(App&, Ui&, const ListRow&);
+Rect draw_list_row(App&, Ui&, const ListRow&);  // answers where the message is, without the day above it
 
 // The same for somebody who hears it.
 std::string spoken_row(App&, const ListRow&);

@@ -346,12 +346,13 @@ class MessageList {
   float draw_row(Ui& ui, Rows& list, const ListRow& row, float y) {
     const Rect place{{origin_.x, origin_.y + y}, {ui.max_rect().max.x, ENDLESS}};
     float height = 0;
+    Rect message;
     const Id id = row_id(row.message);
     list.begin_row(id);
     const Response drawn = ui.child({.rect = place, .layout = Layout::column(), .id = id}, [&](Ui& ui) {
       const bool is_heard = has_listener(ui.ctx());
       const Group item(ui, WidgetNode::ListItem, is_heard ? spoken_row(app_, row) : "");
-      draw_list_row(app_, ui, row);
+      message = draw_list_row(app_, ui, row);
       if (is_before_gap(row.message)) draw_gap(ui);
       height = height_below(place.min.y, ui);
     });
@@ -362,7 +363,7 @@ class MessageList {
     }
     if (whole.has_focus() && (whole.secondary_clicked() || ui.input().consume(Key::Enter)))
       open_menu(row.message.id, whole.rect);
-    paint_highlight(ui, row.message.id, {place.min, {place.max.x, place.min.y + height}});
+    paint_highlight(ui, row.message.id, message);
     return height;
   }
 
