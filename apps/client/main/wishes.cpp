@@ -19,6 +19,7 @@
 #include "ui/composer/uploads.h"
 #include "ui/friends/friend_menu.h"
 #include "ui/moderation/member_menu.h"
+#include "ui/profile/full_profile_host.h"
 #include "ui/profile/popout_host.h"
 #include "ui/server_settings/window.h"
 #include "ui/settings/window.h"
@@ -30,6 +31,7 @@ void ToggleUserPopout::operator()(App& app) const { ui::profile::toggle_user_pop
 void LeaveCall::operator()(App& app) const { if (!only_in || voice_call::is_in(app, *only_in) || voice_call::is_in_guild(app, *only_in)) voice_call::leave_voice(app); }
 void CarryCallOverReady::operator()(App& app) const { voice_call::check_session_renewed(app); }
 void OpenMemberMenu::operator()(App& app) const { ui::moderation::member_menu::open(app, {guild, user}, at); }
+void OpenFullProfile::operator()(App& app) const { ui::profile::open_full_profile(app, user, {}); }
 void ShareProfile::operator()(App& app) const { ui::chat::share_dialog::share_profile(app, user); }
 void AskToRemoveFriend::operator()(App& app) const { ui::friends::friend_menu::ask_to_remove(app, user, where); }
 void JoinServer::operator()(App& app) const { ui::add_server::join_by(app, invite); }

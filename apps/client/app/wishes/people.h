@@ -15,6 +15,11 @@ struct ToggleUserPopout {
   void operator()(App&) const;
 };
 
+struct OpenFullProfile {
+  discord::model::User user;
+  void operator()(App&) const;
+};
+
 struct ShareProfile {
   Snowflake user;
   void operator()(App&) const;

@@ -1,6 +1,7 @@
 #include "ui/warnings/own_links.h"
 
 #include "app/messages/message_actions.h"
+#include "app/wishes/people.h"
 #include "app/wishes/servers.h"
 #include "base/text/strings.h"
 #include "discord/addresses.h"
@@ -8,6 +9,7 @@
 #include "discord/model/snowflake.h"
 #include "store/channels.h"
 #include "store/guilds.h"
+#include "store/users.h"
 
 namespace ui::warnings {
 namespace {
@@ -34,6 +36,16 @@ bool go_to(App& app, std::span<const std::string_view> place) {
   return true;
 }
 
+// As "Share Profile" writes them.
+bool show_profile(App& app, const text::Url& url, std::string_view id) {
+  const auto web = text::parse_url(discord::addresses::WEB);
+  const auto known = id_from(id);
+  const store::User* user = known ? store::user(app.store(), *known) : nullptr;
+  if (!user || !(is_of_this_server(url) || text::origin(url) == text::origin(*web))) return false;
+  app.later(wishes::OpenFullProfile{*user});
+  return true;
+}
+
 }
 
 bool follow_own_link(App& app, const text::Url& url) {
@@ -44,6 +56,7 @@ bool follow_own_link(App& app, const text::Url& url) {
     app.later(wishes::JoinServer{text::to_string(url)});
     return true;
   }
+  if (words.size() == 3 && words[1] == "users") return show_profile(app, url, words[2]);
   return is_own && words.size() >= 4 && words[1] == "channels" && go_to(app, std::span(words).subspan(2));
 }
 

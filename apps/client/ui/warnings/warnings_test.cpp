@@ -77,6 +77,10 @@ TEST_CASE("links that users send each other lead to a place within the client") 
   window.open(own + "/invite/bread");
   CHECK(window.shows("Join a Server"));
   CHECK(window.opened.empty());
+  window.client.screen.key(toolkit::Key::Escape);
+  window.open("https://discord.com/users/1001");
+  CHECK(window.shows("Pebble"));
+  CHECK(window.opened.empty());
   for (const char* other : {"https://discord.com/channels/1/12", "https://discord.gg/bread"}) {
     window.open(other);  // the service itself, while signed in to another server
     CHECK(window.opened.size() == 1);
