@@ -129,13 +129,16 @@ class Pictures : public toolkit::TextureLoader {
     bool sent = false;               // to the painter
   };
 
-  // The latest stay: a hidden window doesn't draw what it will show again.
+  // The latest stay: a hidden window doesn't draw what it will show again. One view of the picker has more of them.
   void drop_idle() {
-    std::vector<Clock::time_point> uses;
-    for (const auto& [emoji, picture] : pictures_) uses.push_back(picture.used);
-    const auto oldest_kept = uses.begin() + MOST_IDLE - 1;
-    std::ranges::nth_element(uses, oldest_kept, std::greater());
-    drop_unused_since(std::min(*oldest_kept, pass_ - IDLE));
+    std::vector<decltype(pictures_)::iterator> latest_first;
+    for (auto each = pictures_.begin(); each != pictures_.end(); ++each) latest_first.push_back(each);
+    const auto others = latest_first.begin() + MOST_IDLE;
+    std::ranges::nth_element(latest_first, others, std::greater(), [](auto each) { return each->second.used; });
+    const size_t before = pictures_.size();
+    for (const auto each : std::ranges::subrange(others, latest_first.end()))
+      if (each->second.used < pass_ - IDLE) pictures_.erase(each);
+    if (pictures_.size() < before) painted_.clear();
   }
 
   void drop_unused_since(Clock::time_point time) {

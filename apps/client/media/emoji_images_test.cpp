@@ -54,5 +54,5 @@ TEST_CASE("emoji images: after a look through the picker, the latest fifty stay"
   clock.pass(1min);
   size_t gone = 0;
   for (int i = 0; i < 2; ++i) gone += draw(U'\U0001F4B4', 20).textures.frees.size();
-  CHECK(gone == 140);
+  CHECK(gone == 150);
 }
