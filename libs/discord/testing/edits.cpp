@@ -108,6 +108,18 @@ Value mentions_in(const World& world, std::string_view content) {
   return mentioned;
 }
 
+void keep_thread_member(Channel& thread, Snowflake person) {
+  const Value member = object({{"id", thread.id}, {"user_id", person}, {"join_timestamp", timestamp()}, {"flags", 1}});
+  thread.documents["members"].set(to_string(person), member);
+}
+
+void tell_thread_members(World& world, const Channel& thread, Value change) {
+  change.set("id", thread.id);
+  change.set("guild_id", *thread.guild);
+  change.set("member_count", thread.documents.at("members").members().size());
+  world.tell_channel(thread, "THREAD_MEMBERS_UPDATE", change);
+}
+
 bool are_strangers(const World& world, const Person& one, Snowflake other) {
   const auto relation = one.relationships.find(other);
   const bool are_friends = relation != one.relationships.end() && relation->second == 1;
@@ -133,15 +145,6 @@ bool has_blocked(const Person& person, Snowflake other) {
   constexpr int BLOCKED = 2;
   const auto relation = person.relationships.find(other);
   return relation != person.relationships.end() && relation->second == BLOCKED;
-}
-
-// Who writes in a thread is in it from then on, and so is who is named there.
-void join_thread(World& world, Channel& thread, Snowflake person) {
-  if (!thread.record.has("thread_metadata") || is_in_thread(thread, person)) return;
-  thread.documents["joined"].set(to_string(person), true);
-  const Value member = object({{"id", thread.id}, {"user_id", person}, {"join_timestamp", timestamp()}, {"flags", 0}});
-  world.tell_channel(thread, "THREAD_MEMBERS_UPDATE",
-                     object({{"id", thread.id}, {"guild_id", thread.guild}, {"added_members", json::list({member})}}));
 }
 
 }
@@ -215,6 +218,8 @@ void remove_member(World& world, Guild& guild, Snowflake person) {
     const auto channel = world.channels.find(entry.first);
     return channel != world.channels.end() && channel->second.guild == guild.id;
   };
+  for (auto& [id, channel] : world.channels)
+    if (channel.guild == guild.id && is_in_thread(channel, person)) leave_thread(world, channel, person);
   std::erase_if(gone.last_read, is_here);
   std::erase_if(gone.mentions, is_here);
   gone.documents.erase("notifications " + to_string(guild.id));
@@ -237,6 +242,7 @@ Channel& add_channel(World& world, Guild& guild, const Value& fields) {
     record.set("thread_metadata", object({{"archived", false}, {"locked", false}, {"create_timestamp", timestamp()}}));
   record = merged(changed_channel(record, fields), object({{"id", id}, {"guild_id", guild.id}}));
   Channel& channel = world.channels[id] = {.id = id, .record = std::move(record), .guild = guild.id};
+  if (is_thread(type) && fields.has("owner_id")) keep_thread_member(channel, id_of(fields["owner_id"]));
   tell_of_channel(world, channel, "CREATE");
   return channel;
 }
@@ -311,6 +317,21 @@ void leave_group(World& world, Channel& group, Snowflake person) {
     world.tell(other, "CHANNEL_RECIPIENT_REMOVE", object({{"channel_id", group.id}, {"user", user_record(leaver)}}));
   if (id_of(group.record["owner_id"]) == person && !group.people.empty())
     change_channel(world, group, object({{"owner_id", group.people.front()}}));
+}
+
+void join_thread(World& world, Channel& thread, Snowflake person) {
+  if (!thread.record.has("thread_metadata") || is_in_thread(thread, person)) return;
+  keep_thread_member(thread, person);
+  const Value member = thread.documents["members"][to_string(person)];
+  tell_thread_members(world, thread,
+                      object({{"added_members", json::list({member})}, {"removed_member_ids", json::list()}}));
+}
+
+void leave_thread(World& world, Channel& thread, Snowflake person) {
+  if (!is_in_thread(thread, person)) return;
+  thread.documents["members"].remove(to_string(person));
+  tell_thread_members(world, thread,
+                      object({{"added_members", json::list()}, {"removed_member_ids", json::list({person})}}));
 }
 
 Value keep_message(World& world, Channel& channel, Person& author, const Value& fields) {

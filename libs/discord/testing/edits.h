@@ -28,6 +28,8 @@ void remove_channel(World&, Channel&);
 void close_conversation(World&, Channel&, Snowflake person);  // until its next message
 void open_conversation(World&, Channel&, Snowflake person);
 void leave_group(World&, Channel& group, Snowflake person);
+void join_thread(World&, Channel& thread, Snowflake person);  // as by writing in it or being mentioned there
+void leave_thread(World&, Channel& thread, Snowflake person);
 
 json::Value keep_message(World&, Channel&, Person& author, const json::Value& fields);  // tells nobody yet
 json::Value post_message(World&, Channel&, Person& author, const json::Value& fields);

@@ -115,6 +115,7 @@ std::shared_ptr<Gateway::Session> Gateway::resume(const json::Value& d, const st
   const std::shared_ptr<Session> session = found->second;
   session->line = line;
   session->delivered = std::min<size_t>(d["seq"].whole().value_or(0), session->sent.size());
+  session->delivered -= std::min(session->delivered, told_again);
   deliver(*session);
   send(*session, "RESUMED", json::object({}));
   set_presence(person->id, session->presence);

@@ -73,14 +73,13 @@ json::Value channel_records(const World& world, const Guild& guild) {
 }
 
 bool is_in_thread(const Channel& thread, Snowflake person) {
-  const auto joined = thread.documents.find("joined");
-  return id_of(thread.record["owner_id"]) == person ||
-         (joined != thread.documents.end() && joined->second.has(to_string(person)));
+  const auto members = thread.documents.find("members");
+  return members != thread.documents.end() && members->second.has(to_string(person));
 }
 
 json::Value thread_record(const Channel& thread, Snowflake viewer) {
   if (!is_in_thread(thread, viewer)) return thread.record;
-  return merged(thread.record, json::object({{"member", json::object({{"id", thread.id}, {"user_id", viewer}})}}));
+  return merged(thread.record, json::object({{"member", thread.documents.at("members")[to_string(viewer)]}}));
 }
 
 json::Value conversation_record(const World& world, const Channel& channel, Snowflake viewer) {

@@ -241,15 +241,13 @@ Answer list_reactors(Call& call) {
   return ok(users);
 }
 
-Answer react(Call& call) {
-  Channel& channel = call.channel();
-  const auto message = message_in_path(call, channel);
-  const bool add = call.request.method == "PUT";
-  if (add == (std::ranges::count(reactors_in_path(call), call.me->id) > 0)) return done();
-  const json::Value emoji = emoji_record(call.parts[2]);
+// False: it was so already.
+bool set_reaction(World& world, json::Value& message, const json::Value& emoji, Snowflake person, bool add) {
+  auto& people = reactors(world, id_of(message["id"]), emoji);
+  if (add == (std::ranges::count(people, person) > 0)) return false;
   json::Value reactions = json::list();
   bool found = false;
-  for (json::Value reaction : (*message)["reactions"].items()) {
+  for (json::Value reaction : message["reactions"].items()) {
     if (reaction["emoji"] == emoji) {
       found = true;
       const uint64_t count = reaction["count"].whole().value_or(0) + (add ? 1 : -1);
@@ -259,13 +257,43 @@ Answer react(Call& call) {
     reactions.push(std::move(reaction));
   }
   if (!found && add) reactions.push(json::object({{"emoji", emoji}, {"count", 1}, {"me", false}}));
-  message->set("reactions", std::move(reactions));
-  std::erase(reactors_in_path(call), call.me->id);
-  if (add) reactors_in_path(call).push_back(call.me->id);
+  message.set("reactions", std::move(reactions));
+  std::erase(people, person);
+  if (add) people.push_back(person);
+  return true;
+}
+
+Answer react(Call& call) {
+  Channel& channel = call.channel();
+  const auto message = message_in_path(call, channel);
+  const bool add = call.request.method == "PUT";
+  const json::Value emoji = emoji_record(call.parts[2]);
+  if (!set_reaction(call.world, *message, emoji, call.me->id, add)) return done();
   json::Value change = json::object(
       {{"channel_id", call.id(0)}, {"message_id", call.id(1)}, {"user_id", call.me->id}, {"emoji", emoji}});
   if (channel.guild) change.set("guild_id", *channel.guild);
   call.world.tell_channel(channel, add ? "MESSAGE_REACTION_ADD" : "MESSAGE_REACTION_REMOVE", change);
+  return done();
+}
+
+// All of a message, or those of one emoji.
+Answer clear_reactions(Call& call) {
+  Channel& channel = call.channel(model::MANAGE_MESSAGES);
+  const auto message = message_in_path(call, channel);
+  const json::Value emoji = call.parts.size() > 2 ? emoji_record(call.parts[2]) : json::Value();
+  json::Value left = json::list();
+  for (const json::Value& reaction : (*message)["reactions"].items()) {
+    if (emoji.is_null() || reaction["emoji"] == emoji)
+      reactors(call.world, call.id(1), reaction["emoji"]).clear();
+    else
+      left.push(reaction);
+  }
+  message->set("reactions", std::move(left));
+  json::Value change = json::object({{"channel_id", call.id(0)}, {"message_id", call.id(1)}});
+  if (channel.guild) change.set("guild_id", *channel.guild);
+  if (!emoji.is_null()) change.set("emoji", emoji);
+  call.world.tell_channel(channel, emoji.is_null() ? "MESSAGE_REACTION_REMOVE_ALL" : "MESSAGE_REACTION_REMOVE_EMOJI",
+                          change);
   return done();
 }
 
@@ -336,6 +364,8 @@ constexpr Route ROUTES[] = {
     {"PATCH", "/channels/:/messages/:", edit_message},
     {"DELETE", "/channels/:/messages/:", delete_message},
     {"GET", "/channels/:/messages/:/reactions/:", list_reactors},
+    {"DELETE", "/channels/:/messages/:/reactions/:", clear_reactions},
+    {"DELETE", "/channels/:/messages/:/reactions", clear_reactions},
     {"PUT", "/channels/:/messages/:/reactions/:/@me", react},
     {"DELETE", "/channels/:/messages/:/reactions/:/@me", react},
     {"POST", "/channels/:/messages/:/ack", acknowledge},
@@ -348,6 +378,21 @@ constexpr Route ROUTES[] = {
 };
 // clang-format on
 
+}
+
+void react_together(World& world, Channel& channel, Snowflake id, const json::Value& emoji,
+                    const std::vector<Snowflake>& people) {
+  const auto message = find_message(channel, id);
+  json::Value users = json::list();
+  for (const Snowflake person : people)
+    if (set_reaction(world, *message, emoji, person, true)) users.push(person);
+  if (users.items().empty()) return;
+  json::Value change =
+      json::object({{"channel_id", channel.id},
+                    {"message_id", id},
+                    {"reactions", json::list({json::object({{"emoji", emoji}, {"users", std::move(users)}})})}});
+  if (channel.guild) change.set("guild_id", *channel.guild);
+  world.tell_channel(channel, "MESSAGE_REACTION_ADD_MANY", change);
 }
 
 extern const Subject MESSAGES{.routes = ROUTES, .furnish = furnish_messages};

@@ -54,12 +54,14 @@ Answer set_note(Call& call) {
 }
 
 void relate(World& world, Person& person, const Person& other, int type) {
+  if (type != FRIEND) person.documents["relationship " + to_string(other.id)].remove("nickname");
   if (type)
     person.relationships[other.id] = type;
   else
     person.relationships.erase(other.id);
-  world.tell(person.id, type ? "RELATIONSHIP_ADD" : "RELATIONSHIP_REMOVE",
-             relationship_record(world, person, other.id));
+  const json::Value record = relationship_record(world, person, other.id);
+  const bool is_ignored = record["user_ignored"].truth();  // that stays, and so does the record
+  world.tell(person.id, type ? "RELATIONSHIP_ADD" : is_ignored ? "RELATIONSHIP_UPDATE" : "RELATIONSHIP_REMOVE", record);
 }
 
 // The nickname and whether they are ignored.
@@ -72,6 +74,7 @@ Answer change_details(Call& call, const json::Value& fields) {
 }
 
 Answer set_nickname(Call& call) {
+  if (relation(*call.me, call.person(0)) != FRIEND) refuse(404, "Unknown User", 10013);
   return change_details(call, only(call.body, {"nickname"}));
 }
 
