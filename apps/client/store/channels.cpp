@@ -209,6 +209,7 @@ bool put_channel(const Writer& writer, Channel&& fresh) {
   const Snowflake id = fresh.id;
   const auto [place, is_new] = writer->channels.insert_or_assign(id, std::move(fresh));
   turn_out_strangers(writer, place->second);
+  if (is_new) drop_mark_of_earlier_stay(writer, place->second);
   add_to_list(writer, place->second, is_new);
   return true;
 }

@@ -45,6 +45,19 @@ void read_state_changed(const Writer& writer, const Store& store, Snowflake id) 
 
 }
 
+ReadState& read_mark(const Writer& writer, Snowflake channel) {
+  writer.index.dates.read_marks[channel] = writer.index.dates.now;
+  return writer->read_states[channel];
+}
+
+// Of an archived thread nobody tells whose it is, so its mark is still there when I come back.
+void drop_mark_of_earlier_stay(const Writer& writer, const Channel& channel) {
+  const Dates& dates = writer.index.dates;
+  const uint32_t* left = channel.guild_id ? look_up(dates.left_guilds, *channel.guild_id) : nullptr;
+  const uint32_t* written = look_up(dates.read_marks, channel.id);
+  if (left && (!written || *written < *left)) writer->read_states.erase(channel.id);
+}
+
 bool channel_unread(const Store& store, Snowflake id) {
   const Channel* known = channel(store, id);
   if (!known || !known->last_message_id) return false;
@@ -106,7 +119,7 @@ std::optional<Snowflake> mark_channel_read(Store& store, Snowflake id) {
   if (!newest) return {};
 
   const Writer writer(store, AsOf::mine());
-  ReadState& state = writer->read_states[id];
+  ReadState& state = read_mark(writer, id);
   if (state.last_message_id >= newest && state.mention_count == 0) return {};
   state = {.last_message_id = std::max(state.last_message_id, newest)};
   read_state_changed(writer, store, id);
@@ -116,7 +129,7 @@ std::optional<Snowflake> mark_channel_read(Store& store, Snowflake id) {
 void mark_read_to(Store& store, Snowflake id, Snowflake message, AsOf as_of) {
   const Writer writer(store, as_of);
   const Channel* known = channel(store, id);
-  ReadState& state = writer->read_states[id];
+  ReadState& state = read_mark(writer, id);
   state.last_message_id = std::max(state.last_message_id, std::optional(message));
   if (!known || known->last_message_id <= message) state.mention_count = 0;
   read_state_changed(writer, store, id);
@@ -124,7 +137,7 @@ void mark_read_to(Store& store, Snowflake id, Snowflake message, AsOf as_of) {
 
 void set_last_read(Store& store, Snowflake channel, Snowflake message) {
   const Writer writer(store, AsOf::mine());
-  writer->read_states[channel].last_message_id = message;
+  read_mark(writer, channel).last_message_id = message;
   read_state_changed(writer, store, channel);
 }
 
@@ -147,7 +160,7 @@ void set_last_message(Store& store, Snowflake id, Snowflake message, AsOf as_of)
 
 void add_mention(Store& store, Snowflake channel, AsOf as_of) {
   const Writer writer(store, as_of);
-  ++writer->read_states[channel].mention_count;
+  ++read_mark(writer, channel).mention_count;
   read_state_changed(writer, store, channel);
 }
 
@@ -155,7 +168,7 @@ void apply_message_ack(Store& store, json::Reader& reader, AsOf as_of) {
   const auto channel = reader.get<Snowflake>("channel_id"), message = reader.get<Snowflake>("message_id");
   if (!channel.value || !message.value) return;
   const Writer writer(store, as_of);
-  writer->read_states[channel] = {message, reader.get<uint32_t>("mention_count")};
+  read_mark(writer, channel) = {message, reader.get<uint32_t>("mention_count")};
   read_state_changed(writer, store, channel);
 }
 

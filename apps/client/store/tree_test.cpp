@@ -131,4 +131,20 @@ TEST_CASE("a guild that comes back has what the service says, and keeps what I r
   CHECK(store->guild_order == std::vector<Snowflake>{{11}});
 }
 
+// An archived thread isn't told of, so nobody knows whose it is when its server goes.
+TEST_CASE("who comes back to a server has read what was written in its threads meanwhile") {
+  Store store;
+  json::Reader ready(R"({"user": {"id": "1", "username": "me"}, "guilds": [{"id": "10"}],
+    "read_state": [{"id": "40", "last_message_id": "41", "mention_count": 0}]})");
+  apply_ready(store, ready);
+  apply_guild_delete(store, GUILD, AsOf::now());
+  json::Reader back(R"({"id": "10", "owner_id": "1", "joined_at": "2020-01-01T00:00:00+00:00",
+    "members": [{"user": {"id": "1", "username": "me"}}], "channels": [{"id": "31", "type": 0, "name": "talk"}],
+    "threads": [{"id": "40", "type": 11, "parent_id": "31", "last_message_id": "42", "member": {}}]})");
+  apply_guild_create(store, back, AsOf::now());
+  CHECK_FALSE(channel_unread(store, {40}));
+  set_last_read(store, {40}, {41});
+  CHECK(channel_unread(store, {40}));
+}
+
 }

@@ -52,6 +52,8 @@ struct Dates {
   ById<Date> first_messages;  // of posts, by post
   ById<Date> notifications;   // my settings, by guild
   Date folders, favourites, status;
+  ById<uint32_t> read_marks;   // when each was last written, by channel; none: as READY told it
+  ById<uint32_t> left_guilds;  // when I left them
 
   bool is_older(const Date&, AsOf news) const;
 
@@ -157,6 +159,8 @@ void erase_channels_of(const Writer&, Snowflake guild);
 void erase_channel_notifications(const Writer&, Snowflake guild);  // 0: of conversations
 void channel_changed(const Writer&, const Channel&);
 void empty_voice_channel(const Writer&, Snowflake);
+ReadState& read_mark(const Writer&, Snowflake channel);         // to be written
+void drop_mark_of_earlier_stay(const Writer&, const Channel&);  // the service forgets what one had read when one leaves
 void forget_members(const Writer&, Snowflake guild);       // but mine; they are asked for again where they are missing
 void freeze(HistoryState&);                                // live messages may be missing from now on
 void freeze_hidden_lists(const Writer&, Snowflake guild);  // nobody tells what happens in channels that I can't view
