@@ -72,6 +72,17 @@ Value with_record(const Value& list, const Value& record) {
   return Value(std::move(records));
 }
 
+// A list says where channels stand in a category. Those that somebody has taken out of it meanwhile aren't among them;
+// the one that the save moves has to be there.
+Value without_gone(const Value& sent, const Value& part) {
+  if (sent.kind() != json::Kind::List) return sent;
+  Value there = list();
+  for (const Value& place : sent.items())
+    if (place.has("parent_id") || std::ranges::count(part.items(), place["id"], [](auto& one) { return one["id"]; }))
+      there.push(place);
+  return there;
+}
+
 // What others had made of the record when such a save was carried out, since it was read. None: the gateway hasn't told
 // of the save.
 std::optional<std::vector<Value>> told_between(const Rebase& rebase, const LaidOver& save) {
@@ -85,7 +96,7 @@ std::optional<std::vector<Value>> told_between(const Rebase& rebase, const LaidO
     state = save.newest.kind() == json::Kind::List ? with_record(state, record) : record;
     const Value part = rebase.part(state);
     if (part.is_null()) continue;
-    if (is_same(part, save.sent)) {
+    if (is_same(part, without_gone(save.sent, part))) {
       if (std::exchange(is_ahead, false)) found = between;
     } else if (is_same(part, read)) {
       is_ahead = true;  // what was told until now is older, or was taken back
@@ -164,6 +175,27 @@ Value with_moves(const std::vector<Snowflake>& before, const std::vector<Snowfla
   return Value(std::move(places));
 }
 
+// In its new category, a channel that has just gone there gets the place that the save meant for it among its old
+// neighbours. Each with the place that it had.
+Value misplaced(const LaidOver& save) {
+  Value found = list();
+  const auto places = save.sent.items();
+  const auto moved = std::ranges::find_if(places, [](const Value& place) { return place.has("parent_id"); });
+  if (moved == places.end()) return found;
+  for (const Value& place : places) {
+    Value before;
+    for (const Value& record : save.told) {
+      if (place.has("parent_id") || !is_same(record["id"], place["id"])) continue;
+      const bool has_stayed = is_same(record["parent_id"], before["parent_id"]);
+      if (!before.is_null() && has_stayed && !is_same(record["parent_id"], (*moved)["parent_id"]) &&
+          is_same(record["position"], place["position"]) && !is_same(record["position"], before["position"]))
+        found.push(object({{"id", place["id"]}, {"position", before["position"]}}));
+      before = record;
+    }
+  }
+  return found;
+}
+
 size_t difference(const Value& one, const Value& other) {
   if (other.kind() == json::Kind::List) {
     const auto before = ids_of(one), now = ids_of(other);
@@ -193,6 +225,12 @@ Value with_change(const std::vector<Value>& older, const Value& state, Value wan
   return wanted;
 }
 
+// Where nobody has moved anything else, the places of those that are left needn't be sent again.
+bool is_so(const Value& wanted, const Value& sent) {
+  if (wanted.kind() != json::Kind::List) return is_same(wanted, sent);
+  return ids_of(wanted) == ids_of(without_gone(sent, wanted));
+}
+
 }
 
 bool is_told(const Rebase& rebase, const LaidOver& save) {
@@ -215,13 +253,19 @@ std::optional<Rebase> restoring(const Rebase& rebase, const LaidOver& save) {
     }
     parts.push_back(std::move(part));
   }
-  if (is_same(wanted, save.sent)) return {};
+  const Value elsewhere = misplaced(save);
+  if (is_so(wanted, save.sent)) {
+    if (elsewhere.items().empty()) return {};
+    return Rebase{rebase.path, no_part, [elsewhere](const Value&) { return elsewhere; }};
+  }
   states.push_back(save.sent);
   parts.push_back(save.sent);
   // What others have changed since then stays.
-  const auto body = [part = rebase.part, parts = std::move(parts), wanted = std::move(wanted)](const Value& newest) {
+  const auto body = [=, part = rebase.part, parts = std::move(parts), wanted = std::move(wanted)](const Value& newest) {
     const Value now = newest.is_null() ? parts.back() : part(newest);
-    return is_same(now, parts.back()) ? wanted : with_change(parts, now, wanted);
+    Value restored = is_same(now, parts.back()) ? wanted : with_change(parts, now, wanted);
+    for (const Value& place : elsewhere.items()) restored.push(place);
+    return restored;
   };
   Rebase restoring{rebase.path, rebase.part, body};
   restoring.history = std::make_shared<History>(std::move(history));

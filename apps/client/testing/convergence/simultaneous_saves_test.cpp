@@ -220,6 +220,53 @@ TEST_CASE("three who move channels at once each find theirs where they put it") 
   } while (std::ranges::next_permutation(arrival).found);
 }
 
+// ana takes #recipes out of a category while ben puts #pantry beside it there.
+TEST_CASE("a channel stays where it was put in another category, though somebody orders those that it has left") {
+  for (const bool is_ana_first : {true, false}) {
+    INFO("ana is first: " << is_ana_first);
+    testing::MadeClock clock;
+    Server server;
+    const auto add = [&](const char* name, int type, int position, Value parent) {
+      return add_channel(server.world, server.guild(KITCHEN),
+                         json::object({{"name", name}, {"type", type}, {"position", position}, {"parent_id", parent}}))
+          .id;
+    };
+    const Snowflake market = add("Market", 4, 9, {}), fish = add("fish", 0, 0, market),
+                    bread = add("bread", 0, 1, market), salt = add("salt", 0, 2, market),
+                    herbs = add("herbs", 0, 3, market);
+    testing::SignedIn ana{server, "ana"}, ben{server, "ana"};
+    server.weather = [](const Seen& seen) { return seen.method == "GET" ? Fate::Fine : Fate::LateRequest; };
+    const auto ana_moves = [&] {
+      const std::vector order{fish, bread, salt, RECIPES, herbs};
+      app::request(ana.app, routes::move_channel(KITCHEN, {RECIPES, false, market, order}));
+      server.settle();
+    };
+    const auto ben_moves = [&] {
+      const std::vector order{GENERAL, RECIPES, PANTRY, QUESTIONS};
+      app::request(ben.app, routes::move_channel(KITCHEN, {PANTRY, false, TEXT_CHANNELS, order}));
+      server.settle();
+    };
+    is_ana_first ? (ana_moves(), ben_moves()) : (ben_moves(), ana_moves());
+    for (int second = 0; second < 20; ++second) {
+      server.release();
+      clock.pass(1s);
+      server.settle();
+    }
+    const auto order_in = [&](Snowflake category) {
+      std::vector<std::pair<int64_t, Snowflake>> order;
+      for (const auto& [id, channel] : server.world.channels)
+        if (id_of(channel.record["parent_id"]) == category && !channel.record.has("thread_metadata"))
+          order.emplace_back(*channel.record["position"].whole(), id);
+      std::ranges::sort(order);
+      std::vector<Snowflake> ids;
+      for (const auto& [position, id] : order) ids.push_back(id);
+      return ids;
+    };
+    CHECK(order_in(market) == std::vector{fish, bread, salt, RECIPES, herbs});
+    CHECK(order_in(TEXT_CHANNELS) == std::vector{GENERAL, PANTRY, QUESTIONS});
+  }
+}
+
 // SAVES=5000 makes a long run. It may find a rare loss: where somebody else wrote just the same before, the gateway's
 // words don't say which of the two was the own save.
 TEST_CASE("in whatever order the requests of three people arrive, each right that they give is given") {
