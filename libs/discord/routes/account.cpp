@@ -1,30 +1,50 @@
 #include "discord/routes/account.h"
 
+#include "base/text/encodings.h"
 #include "discord/routes/building.h"
+#include "discord/settings_proto/fields.h"
 #include "discord/settings_proto/settings.h"
 
 namespace discord::routes {
+namespace {
+
+using settings_proto::Fields;
+
+// The service compares the version, so nothing is lost that another device saves between the question and this.
+Route<> change_record(std::function<std::string(const Fields& now)> change) {
+  const std::string record = settings_record(SettingsRecord::Account).path;
+  const auto body_on = [change = std::move(change)](const Value& newest) {
+    const auto known = settings_proto::decode_user_settings_base64(newest["settings"].text());
+    const auto version = newest.has("settings") && known ? std::optional(known->data_version) : std::nullopt;
+    return given_fields({{"settings", change(known ? known->fields : Fields())}, {"required_data_version", version}})
+        .fields();
+  };
+  return {Patch, Path{record}, Rebase{record, no_part, body_on}};
+}
+
+}
 
 Route<json::Value> settings_record(SettingsRecord record) {
   return {Get, path("/users/@me/settings-proto/{}", int(record))};
 }
 
-Route<json::Value> change_settings_record(SettingsRecord record, std::string_view base64,
-                                          std::optional<uint64_t> data_version) {
+Route<json::Value> change_settings_record(SettingsRecord record, std::string_view base64, uint64_t data_version) {
   return {Patch, path("/users/@me/settings-proto/{}", int(record)),
           given_fields({{"settings", base64}, {"required_data_version", data_version}})};
 }
 
+Route<> change_account_record(SettingsChange change) {
+  return change_record([change = std::move(change)](const Fields& now) {
+    return text::base64(settings_proto::encode_fields(change(now)));
+  });
+}
+
 Route<> change_status(std::string_view status, const std::optional<CustomStatus>& custom) {
-  const std::string record = settings_record(SettingsRecord::Account).path;
-  const auto body_on = [status = std::string(status), custom](const Value& newest) {
-    const auto known = settings_proto::decode_user_settings_base64(newest["settings"].text());
-    auto changed = settings_proto::status_update(known ? known->fields : settings_proto::Fields(), status, custom);
+  return change_record([status = std::string(status), custom](const Fields& now) {
+    auto changed = settings_proto::status_update(now, status, custom);
     if (!changed) changed = settings_proto::status_update({}, status, custom);
-    const auto version = newest.has("settings") && known ? std::optional(known->data_version) : std::nullopt;
-    return given_fields({{"settings", changed.value_or("")}, {"required_data_version", version}}).fields();
-  };
-  return {Patch, Path{record}, Rebase{record, no_part, body_on}};  // the service compares the version
+    return changed.value_or("");
+  });
 }
 
 Route<json::Value> account_settings() {

@@ -1,9 +1,11 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 
 #include "discord/model/custom_status.h"
 #include "discord/routes/route.h"
+#include "discord/settings_proto/user_settings.h"
 
 namespace discord::routes {
 
@@ -12,11 +14,13 @@ enum class SettingsRecord : uint8_t { Account = 1, Frecency = 2 };
 
 Route<json::Value> settings_record(SettingsRecord record);  // {"settings"}: base64
 
-// With `data_version`, the service drops the change and answers {"out_of_date": true} if its record is a newer one.
-Route<json::Value> change_settings_record(SettingsRecord record, std::string_view base64,
-                                          std::optional<uint64_t> data_version = {});
+// The service drops the change and answers {"out_of_date": true} if its record is newer than `data_version`.
+Route<json::Value> change_settings_record(SettingsRecord record, std::string_view base64, uint64_t data_version);
 
-// Laid over the record as it is by then.
+// What the user changes of the account's record, done to the record as it is by then. A field of it holds many settings
+// and can be sent only whole, so this gives those fields that it changes.
+using SettingsChange = std::function<settings_proto::Fields(const settings_proto::Fields& now)>;
+Route<> change_account_record(SettingsChange);
 Route<> change_status(std::string_view status, const std::optional<CustomStatus>&);
 
 Route<json::Value> account_settings();  // the older form of the settings, as JSON

@@ -58,16 +58,17 @@ void apply_record(App& app, settings_proto::UserSettings& settings, AsOf as_of) 
 }
 
 // Nothing is taken back: after a refusal the record is read anew.
-settings_proto::Fields put(App& app, settings_proto::Fields changed, AsOf as_of) {
-  if (!is_news(app, as_of)) return changed;
-  const auto fields = settings_proto::merge_fields(app.state<AccountSettings>().fields, changed);
+routes::SettingsChange put(App& app, routes::SettingsChange change, AsOf as_of) {
+  if (!is_news(app, as_of)) return change;
+  const settings_proto::Fields& now = app.state<AccountSettings>().fields;
+  const auto fields = settings_proto::merge_fields(now, change(now));
   if (auto settings = settings_proto::decode_user_settings(settings_proto::encode_fields(fields)))
     apply_record(app, *settings, as_of);
-  return changed;
+  return change;
 }
 
-void write_fields(App& app, const settings_proto::Fields& changed) {
-  save_user_settings(app, changed, "Couldn't save that setting: {e}");
+void change_setting(App& app, const routes::SettingsChange& change) {
+  change_user_settings(app, change, "Couldn't save that setting: {e}");
 }
 
 void adopt_locale(App& app, const std::string& locale) {
@@ -114,22 +115,21 @@ void reload_user_settings(App& app) {
           });
 }
 
-void save_user_settings(App& app, const settings_proto::Fields& changed, const char* failure) {
+void change_user_settings(App& app, const routes::SettingsChange& wanted, const char* failure) {
   const auto refused = [failure](App& app, const ApiError& error) {
     toast_failure(app, failure, error);
     reload_user_settings(app);
   };
-  const std::string record = text::base64(settings_proto::encode_fields(changed));
-  change(app, routes::change_settings_record(routes::SettingsRecord::Account, record), changed, put, refused);
+  change(app, routes::change_account_record(wanted), wanted, put, refused);
 }
 
 void show_favourites(App& app, bool shown) {
-  write_fields(app, settings_proto::with_favourites_shown(app.state<AccountSettings>().fields, shown));
+  change_setting(app, [=](const auto& now) { return settings_proto::with_favourites_shown(now, shown); });
 }
 
 void set_spoiler_mode(App& app, SpoilerMode mode) {
-  write_fields(app,
-               settings_proto::with_spoiler_mode(app.state<AccountSettings>().fields, SPOILER_MODES[size_t(mode)]));
+  change_setting(app,
+                 [=](const auto& now) { return settings_proto::with_spoiler_mode(now, SPOILER_MODES[size_t(mode)]); });
 }
 
 void choose_language(App& app, const std::string& locale) {
@@ -142,7 +142,7 @@ uint32_t afk_timeout(App& app) {
 }
 
 void set_afk_timeout(App& app, uint32_t seconds) {
-  write_fields(app, settings_proto::with_afk_timeout(app.state<AccountSettings>().fields, seconds));
+  change_setting(app, [=](const auto& now) { return settings_proto::with_afk_timeout(now, seconds); });
 }
 
 void user_settings(App& app, events::UserSettings&& event) {

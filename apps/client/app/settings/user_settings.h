@@ -3,6 +3,7 @@
 #include "app/app.h"
 #include "app/settings/spoiler_mode.h"
 #include "backend/events/session.h"
+#include "discord/routes/account.h"
 #include "store/as_of.h"
 
 namespace json {
@@ -16,8 +17,7 @@ void use_language(App&, const std::string& locale);
 void apply_user_settings(App&, discord::settings_proto::UserSettings, bool take_status, store::AsOf);
 void reload_user_settings(App&);  // all but the status
 
-// Shows them at once, and sends them alone.
-void save_user_settings(App&, const discord::settings_proto::Fields& changed, const char* failure);
+void change_user_settings(App&, const discord::routes::SettingsChange&, const char* failure);  // shows it at once
 
 void show_favourites(App&, bool shown);
 void set_spoiler_mode(App&, SpoilerMode);

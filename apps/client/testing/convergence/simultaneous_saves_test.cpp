@@ -1,11 +1,14 @@
 #include <algorithm>
+#include <array>
 #include <cstdlib>
 #include <random>
 #include <regex>
+#include <span>
 
 #include <doctest/doctest.h>
 
 #include "app/requests.h"
+#include "app/settings/user_settings.h"
 #include "app/toasts.h"
 #include "discord/model/guild_settings.h"
 #include "discord/model/lenient.h"
@@ -18,6 +21,7 @@
 #include "discord/testing/edits.h"
 #include "testing/made_clock.h"
 #include "testing/signed_in.h"
+#include "ui/guild_menu/server_moves.h"
 #include "ui/server/rights_guard.h"
 
 // Two save the same record at once: neither knows of the other's change when the own one is written.
@@ -264,6 +268,41 @@ TEST_CASE("a channel stays where it was put in another category, though somebody
     };
     CHECK(order_in(market) == std::vector{fish, bread, salt, RECIPES, herbs});
     CHECK(order_in(TEXT_CHANNELS) == std::vector{GENERAL, PANTRY, QUESTIONS});
+  }
+}
+
+TEST_CASE("two devices that change the account's settings at once each keep theirs") {
+  using ui::guild_menu::Placement;
+  testing::MadeClock clock;
+  Server server;
+  const Snowflake ana = server.person("ana").id;
+  std::vector<Snowflake> guilds;
+  for (const char* name : {"Baths", "Cellar", "Attic"}) {
+    Guild& guild = add_guild(server.world, json::object({{"name", name}, {"owner_id", ana}}));
+    add_member(server.world, guild, ana);
+    guilds.push_back(guild.id);
+  }
+  testing::SignedIn desk{server, "ana"}, sofa{server, "ana"};
+  ui::guild_menu::move_server(desk.app, guilds[0], Placement::Top);  // the first one saves the whole order
+  server.settle();
+  server.weather = [](const Seen& seen) { return seen.method == "GET" ? Fate::Fine : Fate::LateRequest; };
+  ui::guild_menu::move_server(desk.app, guilds[0], Placement::End);
+  app::set_spoiler_mode(desk.app, app::SpoilerMode::Always);
+  server.settle();
+  ui::guild_menu::move_server(sofa.app, guilds[2], Placement::End);
+  ui::guild_menu::move_server(sofa.app, KITCHEN, Placement::Top);
+  server.settle();
+  for (int second = 0; second < 20; ++second) {
+    server.release();
+    clock.pass(1s);
+    server.settle();
+  }
+  for (testing::SignedIn* device : {&desk, &sofa}) {
+    const auto& order = device->app.store()->guild_order;
+    REQUIRE(order.size() == 5);
+    CHECK(order[0] == KITCHEN);
+    CHECK(std::ranges::is_permutation(std::span(order).last(2), std::array{guilds[0], guilds[2]}));
+    CHECK(device->app.state<app::SpoilerMode>() == app::SpoilerMode::Always);
   }
 }
 
