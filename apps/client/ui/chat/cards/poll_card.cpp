@@ -74,7 +74,7 @@ class PollCard {
       row(ui, answer);
     }
     ui.space(14);
-    ui.row([&](Ui& ui) { footer(ui); });
+    footer(ui);
   }
 
  private:

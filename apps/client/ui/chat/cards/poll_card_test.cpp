@@ -49,6 +49,27 @@ TEST_CASE("one ticks an answer, votes, sees the shares and takes the vote back")
   CHECK(client.screen.find("Vote"));
 }
 
+TEST_CASE("a poll is as tall after a vote as for who sees it then") {
+  Message message;
+  message.poll = Poll{.answers = {{.answer_id = 1, .poll_media = {.text = "Yes"}}}};
+  const auto height_in = [&](testing::Client& client) {
+    float height = 0;
+    for (int i = 0; i < 5; ++i)
+      client.screen.frame([&](Context& ctx) {
+        CentralPanel{}.show(ctx, [&](Ui& ui) {
+          const float top = ui.cursor().y;
+          draw_poll(client.app, ui, message);
+          height = ui.cursor().y - top;
+        });
+      });
+    return height;
+  };
+  testing::Client voter, late;
+  height_in(voter);
+  apply_vote(*message.poll, 1, true, true);
+  CHECK(height_in(voter) == height_in(late));
+}
+
 TEST_CASE("an answer of several lines stays within its row") {
   constexpr std::string_view LONG = "Bread that was baked this morning, with all the butter";
   testing::Client client;
