@@ -79,7 +79,9 @@ bool return_from_reload(App& app) {
     if (edited) app.state<ComposerOrders>().focus = false;
   } else {
     open_guild(app, place.guild);
-    if (!store::channel(app.store(), *place.channel)) open_unknown_thread(app, *place.channel);
+    const bool is_closed_conversation = !place.guild;
+    if (!is_closed_conversation && !store::channel(app.store(), *place.channel))
+      open_unknown_thread(app, *place.channel);
   }
   return true;
 }

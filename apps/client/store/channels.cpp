@@ -125,7 +125,8 @@ void erase_one(const Writer& writer, Snowflake id) {
   writer->joined_threads.erase(id);
   writer.index.histories.erase(id);
   writer.index.first_messages.erase(id);
-  writer->read_states.erase(id);
+  // Somebody closes a conversation and goes on with it later.
+  if (place->second.type != ChannelType::Dm) writer->read_states.erase(id);
   writer->typing.erase(id);
   writer->channel_notifications.erase(id);
   writer.index.channel_permissions.erase(id);

@@ -254,6 +254,8 @@ std::string taken_out(std::string& payload, std::string_view part) {
 }
 
 bool Link::dispatch(const Envelope& envelope, std::string& payload) {
+  // What is told before RESUMED may have arrived with the connection before.
+  if (!is_connected_ && envelope.s && state_->sequence >= envelope.s) return true;
   if (envelope.t == "READY" && !take_ready(envelope.d)) return false;
   if (envelope.s) state_->sequence = envelope.s;
   if (envelope.t == "READY" || envelope.t == "RESUMED") {

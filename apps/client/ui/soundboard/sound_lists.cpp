@@ -1,7 +1,6 @@
 #include "ui/soundboard/sound_lists.h"
 
 #include <algorithm>
-#include <set>
 
 #include "app/requests.h"
 #include "app/toasts.h"
@@ -13,6 +12,7 @@
 #include "discord/model/lenient.h"
 #include "discord/routes/soundboard.h"
 #include "local/prefs/notifications.h"
+#include "store/members.h"
 #include "store/store.h"
 #include "store/users.h"
 #include "toolkit/context.h"
@@ -23,9 +23,10 @@ namespace {
 
 using discord::model::id_from;
 
+// Nobody tells what changed while the gateway was away, or while I was no member.
 struct Requested {
-  std::string session;  // of the gateway: a new one has missed the changes in between
-  std::set<Snowflake> guilds{};
+  std::string session;
+  std::map<Snowflake, Snowflake> guilds{};  // and when I joined them
 };
 
 // The service tells the sender of a sound too, who has heard it already.
@@ -46,8 +47,12 @@ void request_guild_sounds(App& app) {
   auto& requested = app.state<Requested>();
   if (requested.session != app.store()->gateway_session_id) requested = {app.store()->gateway_session_id};
   commands::RequestSoundboardSounds request;
-  for (const auto& [id, guild] : app.store()->guilds)
-    if (requested.guilds.insert(id).second) request.guilds.push_back(id);
+  for (const auto& [id, guild] : app.store()->guilds) {
+    const store::Member* me = app.store()->me ? store::member(app.store(), id, app.store()->me->id) : nullptr;
+    const Snowflake joined = me ? me->joined : Snowflake();
+    const auto [known, is_new] = requested.guilds.try_emplace(id, joined);
+    if (is_new || std::exchange(known->second, joined) != joined) request.guilds.push_back(id);
+  }
   if (!request.guilds.empty()) send_command(app.link(), std::move(request));
 }
 

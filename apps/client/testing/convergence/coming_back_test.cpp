@@ -1,0 +1,95 @@
+#include <doctest/doctest.h>
+
+#include "app/account/account_switch.h"
+#include "app/navigation.h"
+#include "app/requests.h"
+#include "discord/routes/channels.h"
+#include "discord/testing/edits.h"
+#include "store/channels.h"
+#include "store/messages.h"
+#include "store/read_states.h"
+#include "testing/convergence/lost_line.h"
+#include "ui/soundboard/sound_lists.h"
+
+// Somebody goes, and what they come back to must be what a new client would find.
+namespace {
+
+using namespace discord::testing;
+using namespace std::chrono_literals;
+
+struct Back : testing::LostLine {
+  Snowflake conversation = talk();
+
+  Snowflake talk() {
+    const json::Value people = json::list({to_string(server.person("ana").id)});
+    const auto made = server.ask("ben", "POST", "/users/@me/channels", json::object({{"recipients", people}}));
+    write(id_of(made.body["id"]));
+    return id_of(made.body["id"]);
+  }
+  void write(Snowflake channel) {
+    post_message(server.world, server.channel(channel), server.person("ben"), json::object({{"content", "soup"}}));
+    server.settle();
+  }
+  void close() {
+    app::request(ana.app, discord::routes::close_conversation(conversation));
+    server.settle();
+  }
+};
+
+}
+
+TEST_CASE_FIXTURE(Back, "a conversation that was closed goes on with all that is unread in it") {
+  close();
+  REQUIRE_FALSE(store::channel(ana.app.store(), conversation));
+  CHECK(store::unread_mention_count(ana.app.store()) == 0);
+  write(conversation);
+  CHECK(store::unread_mention_count(ana.app.store()) == 2);
+}
+
+TEST_CASE_FIXTURE(Back, "a conversation that was closed while the gateway was away isn't opened by a reload") {
+  app::open_view(ana.app, {}, conversation);
+  server.settle();
+  be_cut_off(1);
+  server.gateway.forget();
+  close();
+  app::reload_account(ana.app);
+  pass(10s);
+  REQUIRE_FALSE(ana.app.store()->guilds.empty());
+  CHECK_FALSE(store::channel(ana.app.store(), conversation));
+}
+
+TEST_CASE_FIXTURE(Back, "what the gateway tells again after a resume counts once") {
+  const auto soup =
+      post_message(server.world, server.channel(GENERAL), server.person("ben"), json::object({{"content", "soup"}}));
+  const std::string path = "/channels/111/messages/" + std::string(soup["id"].text()) + "/reactions/🍞/@me";
+  server.ask("ben", "PUT", path);
+  server.settle();
+  server.gateway.told_again = 5;
+  server.gateway.drop({});
+  pass(20s);
+  server.ask("cleo", "PUT", path);
+  server.settle();
+  const store::Message* message = store::message(ana.app.store(), GENERAL, id_of(soup["id"]));
+  REQUIRE(message);
+  REQUIRE(message->reactions.size() == 1);
+  CHECK(message->reactions[0].count == 2);
+}
+
+TEST_CASE_FIXTURE(Back, "the soundboard has what was added while its user was no member of the server") {
+  const auto count = [&] {
+    ui::soundboard::request_guild_sounds(ana.app);
+    server.settle();
+    return ana.app.state<ui::soundboard::GuildSounds>().lists[KITCHEN].size();
+  };
+  const size_t before = count();
+  Guild& kitchen = server.guild(KITCHEN);
+  const Snowflake me = server.person("ana").id;
+  remove_member(server.world, kitchen, me);
+  server.settle();
+  auto& sounds = kitchen.collections["soundboard_sounds"];
+  sounds.push_back(merged(sounds.front(), json::object({{"sound_id", "77"}, {"name", "Spoon"}})));
+  clock.pass(2s);
+  add_member(server.world, kitchen, me);
+  server.settle();
+  CHECK(count() == before + 1);
+}
