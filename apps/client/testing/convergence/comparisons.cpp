@@ -7,14 +7,17 @@
 #include <fmt/format.h>
 #include <fmt/ranges.h>
 
+#include "app/account/own_status.h"
 #include "app/account/session.h"
 #include "app/messages/chat_orders.h"
 #include "app/messages/drafts.h"
 #include "app/messages/message_actions.h"
 #include "app/messages/read_marks.h"
+#include "app/settings/server_notifications.h"
 #include "base/json/reader.h"
 #include "base/text/characters.h"
 #include "calls/voice_call.h"
+#include "discord/settings_proto/settings.h"
 #include "discord/testing/records.h"
 #include "discord/testing/voice_states.h"
 #include "store/apply_ready.h"
@@ -28,6 +31,7 @@
 #include "testing/convergence/facts.h"
 #include "testing/convergence/words.h"
 #include "ui/chat/new_thread_panel.h"
+#include "ui/soundboard/sound_lists.h"
 #include "ui/widgets/popout.h"
 
 namespace testing::convergence {
@@ -102,6 +106,15 @@ std::string tell_reactions(const store::Message& message) {
   return fmt::format("[{}]", fmt::join(all, ", "));
 }
 
+std::string tell_poll(const store::Message& message) {
+  std::vector<std::string> told;
+  if (message.poll && message.poll->results)
+    for (const auto& one : message.poll->results->answer_counts)
+      if (one.count) told.push_back(fmt::format("{}: {}{}", one.id, one.count, one.me_voted ? " with mine" : ""));
+  std::ranges::sort(told);
+  return fmt::format("[{}]", fmt::join(told, ", "));
+}
+
 void compare_list(Stage& stage, const Actor& actor, Snowflake channel, const store::HistoryState& history) {
   const std::string where = fmt::format("{} in {} ({})", actor.name, store::channel_name(actor.store(), channel),
                                         actor.open_channel() == channel ? "open" : "elsewhere");
@@ -125,12 +138,46 @@ void compare_list(Stage& stage, const Actor& actor, Snowflake channel, const sto
     differs("an old text shows", message.content, there->second.content);
     differs("a pin differs", message.pinned, there->second.pinned);
     differs("reactions differ", tell_reactions(message), tell_reactions(there->second));
+    differs("a poll differs", tell_poll(message), tell_poll(there->second));
   }
   for (const auto& [id, message] : truth)
     if (!shown.contains(id) && !(history.has_more && (shown.empty() || id < shown.begin()->first)))
       stage.found("a message is missing",
                   fmt::format("{}: {} \"{}\" in a list from {} to {}", where, id.value, message.content,
                               shown.empty() ? 0 : shown.begin()->first.value, last.value));
+}
+
+void knows_the_accounts_settings(Stage& stage, const Actor& actor) {
+  const auto& kept = stage.world().people.at(actor.id).settings;
+  const auto record = kept.find(1);
+  if (record == kept.end()) return;
+  const auto settings = discord::settings_proto::decode_user_settings_base64(record->second);
+  if (!settings) return stage.found("the account's settings can't be read", actor.name);
+  const auto tell = [](const auto& folders) {
+    std::string told;
+    for (const auto& folder : folders)
+      for (const Snowflake guild : folder.guild_ids) told += to_string(guild) + " ";
+    return told;
+  };
+  const std::string mine = tell(actor.store()->guild_folders), theirs = tell(settings->guild_folders);
+  if (mine != theirs)
+    stage.found("servers stand in another order", fmt::format("{}: {} not {}", actor.name, mine, theirs));
+  if (!settings->status.empty() && app::own_status(actor.app()) != settings->status)
+    stage.found("the own status differs",
+                fmt::format("{}: {} not {}", actor.name, app::own_status(actor.app()), settings->status));
+}
+
+// As when the soundboard is opened.
+void knows_the_sounds(Stage& stage, const Actor& actor) {
+  ui::soundboard::request_guild_sounds(actor.app());
+  stage.server.settle();
+  for (const auto& [id, guild] : actor.store()->guilds) {
+    std::vector<std::string> mine, theirs;
+    for (const auto& sound : actor.app().state<ui::soundboard::GuildSounds>().lists[id]) mine.push_back(sound.name);
+    for (const Value& sound : stage.server.guild(id).collections["soundboard_sounds"])
+      theirs.emplace_back(sound["name"].text());
+    if (mine != theirs) stage.found("sounds differ", fmt::format("{}: {} not {}", actor.name, mine, theirs));
+  }
 }
 
 void lists_hold_what_the_server_has(Stage& stage, const Actor& actor) {
@@ -227,7 +274,8 @@ void paints_what_it_knows(Stage& stage, const Actor& actor) {
   if (!guild || !store::guild(actor.store(), *guild)) return;
   size_t looked_at = 0;
   for (const auto& entry : store::guild_channel_tree(actor.store(), *guild))
-    if (entry.kind == store::ChannelTreeEntry::Channel && looked_at++ < CHANNELS)
+    if (entry.kind == store::ChannelTreeEntry::Channel &&
+        !(entry.category && app::is_collapsed(actor.app(), *entry.category)) && looked_at++ < CHANNELS)
       must_show(entry.name, "a channel isn't painted");
 }
 
@@ -261,6 +309,8 @@ constexpr Comparison COMPARISONS[] = {
     {"stays signed in", stays_signed_in},
     {"stays where the user is", stays_where_the_user_is},
     {"knows what a new client knows", knows_what_a_new_client_knows},
+    {"knows the account's settings", knows_the_accounts_settings},
+    {"knows the sounds", knows_the_sounds},
     {"lists hold what the server has", lists_hold_what_the_server_has},
     {"every text sent arrives once", every_text_sent_arrives_once},
     {"every saved edit arrives", every_saved_edit_arrives},

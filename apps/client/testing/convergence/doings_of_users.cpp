@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include <fmt/format.h>
+#include <fmt/ranges.h>
 
 #include "app/account/account_switch.h"
 #include "app/account/session.h"
@@ -273,6 +274,16 @@ std::string toggles_a_reaction(Stage&, Actor& actor, Dice& dice) {
   return fmt::format("toggles 🐙 on {}", id.value);
 }
 
+std::string votes(Stage&, Actor& actor, Dice& dice) {
+  const store::Message* message = shown_message(actor, dice, [](auto& one) { return one.poll.has_value(); });
+  if (!message) return "";
+  const Snowflake id = message->id;
+  std::vector<uint32_t> answers;
+  if (!dice.once_in(4)) answers.push_back(uint32_t(1 + dice.below(3)));
+  app::vote(actor.app(), *chat(actor), id, answers);
+  return fmt::format("votes for [{}] in {}", fmt::join(answers, ""), id.value);
+}
+
 std::string pins_or_unpins(Stage&, Actor& actor, Dice& dice) {
   const store::Message* message = shown_message(actor, dice);
   if (!message || !store::can_pin_messages(actor.store(), *chat(actor))) return "";
@@ -335,6 +346,7 @@ constexpr Doing DOINGS[] = {
     {15, saves_the_edit},
     {10, deletes},
     {20, toggles_a_reaction},
+    {20, votes},
     {10, pins_or_unpins},
     {30, scrolls},
     {20, jumps_to_a_message},

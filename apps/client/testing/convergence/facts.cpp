@@ -12,6 +12,7 @@
 #include "store/names.h"
 #include "store/permissions.h"
 #include "store/read_states.h"
+#include "store/scheduled_events.h"
 #include "store/voice_states.h"
 
 namespace testing::convergence {
@@ -48,6 +49,7 @@ void add_guild(const store::Store& store, const store::Guild& guild, Facts& fact
   facts["emoji " + id] = sorted(guild.emojis, name);
   facts["server notifications " + id] = fmt::format("muted {} level {}", store::guild_muted(store, guild.id),
                                                     store::guild_notification_level(store, guild.id));
+  facts["events " + id] = sorted(store::upcoming_events(store, guild.id), name);
   facts["server unread " + id] = std::to_string(store::guild_has_unread(store, guild.id));
   facts["server mentions " + id] = std::to_string(store::guild_mention_count(store, guild.id));
   if (const store::Member* me = store->me ? store::member(store, guild.id, store->me->id) : nullptr)
@@ -65,11 +67,14 @@ void add_channel(const store::Store& store, const store::Channel& channel, Facts
                   channel.position, channel.thread_metadata && channel.thread_metadata->locked,
                   sorted(channel.recipients, [](const store::User& user) { return to_string(user.id); }),
                   sorted(channel.permission_overwrites, overwrite));
+  facts["tags " + id] = sorted(channel.available_tags, [](const store::ForumTag& tag) { return tag.name; });
   const bool is_visible = store::can_view_channel(store, channel.id);
   facts["visible " + id] = std::to_string(is_visible);
   if (!is_visible) return;
-  facts["notifications " + id] = fmt::format("muted {} level {}", store::channel_muted(store, channel.id),
-                                             store::notification_level(store, channel.id));
+  facts["notifications " + id] = fmt::format("muted {} level {} collapsed {}", store::channel_muted(store, channel.id),
+                                             store::notification_level(store, channel.id),
+                                             store::channel_notifications(store, channel.id).collapsed);
+  if (is_thread(channel.type)) facts["joined " + id] = std::to_string(store->joined_threads.contains(channel.id));
   facts["newest message " + id] = to_string(channel.last_message_id.value_or(Snowflake{}));
   facts["unread " + id] = std::to_string(store::channel_unread(store, channel.id));
   facts["mentions " + id] = std::to_string(store::channel_mention_count(store, channel.id));
@@ -83,12 +88,13 @@ Facts facts_of(const store::Store& store) {
   for (const auto& [id, guild] : store->guilds) add_guild(store, guild, facts);
   for (const auto& [id, channel] : store->channels)
     if (!channel.thread_metadata || !channel.thread_metadata->archived) add_channel(store, channel, facts);
+  facts["message requests"] = sorted_ids(store::message_requests(store));
   facts["conversations"] = "";
   for (const Snowflake id : store::conversations(store)) facts["conversations"] += to_string(id) + " ";
   facts["all mentions"] = std::to_string(store::unread_mention_count(store));
   for (const auto& [id, one] : store->relationships)
-    if (one.type != store::RelationshipType::None)
-      facts["relationship " + to_string(id)] = std::to_string(int(one.type));
+    if (one.type != store::RelationshipType::None || one.user_ignored)
+      facts["relationship " + to_string(id)] = fmt::format("{} ignored {}", int(one.type), one.user_ignored);
   for (const auto& [id, user] : store->users) {
     if (store->me && id == store->me->id) continue;
     const auto presence = store->presences.find(id);

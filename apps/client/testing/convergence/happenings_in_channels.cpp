@@ -1,8 +1,10 @@
 #include <algorithm>
+#include <ranges>
 
 #include <fmt/format.h>
 
 #include "discord/testing/edits.h"
+#include "discord/testing/votes.h"
 #include "testing/convergence/steps.h"
 
 namespace testing::convergence {
@@ -112,6 +114,57 @@ std::string someone_reacts(Stage& stage, Dice& dice) {
                      name_of(*spot.channel));
 }
 
+// The service tells of them together.
+std::string many_react_at_once(Stage& stage, Dice& dice) {
+  const Spot spot = any_spot(stage, dice);
+  if (!spot) return "";
+  std::vector<Snowflake> people;
+  for (const auto& [id, person] : stage.world().people)
+    if (stage.sees(id, spot.channel->id) && dice.once_in(2)) people.push_back(id);
+  const Value emoji = json::object({{"id", nullptr}, {"name", dice.once_in(2) ? "🐙" : "🧂"}});
+  react_together(stage.world(), *spot.channel, discord::testing::id_of((*spot.message)["id"]), emoji, people);
+  return fmt::format("{} people react with {} to {} in {}", people.size(), emoji["name"].text(), spot.message_id,
+                     name_of(*spot.channel));
+}
+
+std::string ana_clears_reactions(Stage& stage, Dice& dice) {
+  const Spot spot = any_spot(stage, dice);
+  if (!spot || (*spot.message)["reactions"].items().empty()) return "";
+  const char* which = dice.once_in(2) ? "/🐙" : "";
+  stage.server.ask("ana", "DELETE",
+                   fmt::format("{}/messages/{}/reactions{}", path(*spot.channel), spot.message_id, which));
+  return fmt::format("ana clears the reactions{} of {} in {}", which, spot.message_id, name_of(*spot.channel));
+}
+
+std::string someone_asks_a_question(Stage& stage, Dice& dice) {
+  Channel* const channel = any_channel(stage, dice);
+  const std::string who = channel ? someone_in(stage, *channel, dice) : "";
+  if (who.empty()) return "";
+  const auto answer = [](const char* text) { return json::object({{"poll_media", json::object({{"text", text}})}}); };
+  const std::string question = stage.new_text("question") + "?";
+  const Value poll = json::object({{"question", json::object({{"text", question}})},
+                                   {"answers", json::list({answer("Soup"), answer("Salad"), answer("Both")})},
+                                   {"allow_multiselect", dice.once_in(2)}});
+  stage.server.ask(who, "POST", path(*channel) + "/messages", json::object({{"content", ""}, {"poll", poll}}));
+  return fmt::format("{} asks \"{}\" in {}", who, question, name_of(*channel));
+}
+
+// One answer, or none any more.
+std::string someone_votes(Stage& stage, Dice& dice) {
+  Channel* const channel = any_channel(stage, dice);
+  const std::string who = channel ? someone_in(stage, *channel, dice) : "";
+  if (who.empty()) return "";
+  const auto is_poll = [](const Value& message) { return message.has("poll"); };
+  const auto poll = std::ranges::find_if(channel->messages | std::views::reverse, is_poll);
+  if (poll == channel->messages.rend()) return "";
+  Value answers = json::list();
+  if (!dice.once_in(4)) answers.push(1 + dice.below(3));
+  const std::string id((*poll)["id"].text());
+  stage.server.ask(who, "PUT", fmt::format("{}/polls/{}/answers/@me", path(*channel), id),
+                   json::object({{"answer_ids", answers}}));
+  return fmt::format("{} votes for {} in {}", who, to_text(answers), id);
+}
+
 std::string ana_pins(Stage& stage, Dice& dice) {
   const Spot spot = any_spot(stage, dice);
   if (!spot) return "";
@@ -124,9 +177,12 @@ std::string another_device_reads(Stage& stage, Dice& dice) {
   const Spot spot = any_spot(stage, dice);
   const Actor& actor = *dice.one_of(stage.actors);
   if (!spot || !stage.sees(actor.id, spot.channel->id)) return "";
-  const std::string to(dice.once_in(2) ? spot.channel->messages.back()["id"].text() : spot.message_id);
-  stage.server.ask(actor.name, "POST", path(*spot.channel) + "/messages/" + to + "/ack", json::object({}));
-  return fmt::format("{} reads {} up to {} on another device", actor.name, name_of(*spot.channel), to);
+  const bool is_back = dice.once_in(4);
+  const std::string to(dice.once_in(2) && !is_back ? spot.channel->messages.back()["id"].text() : spot.message_id);
+  stage.server.ask(actor.name, "POST", path(*spot.channel) + "/messages/" + to + "/ack",
+                   is_back ? json::object({{"manual", true}, {"mention_count", 0}}) : json::object({}));
+  return fmt::format("{} {} {} {} on another device", actor.name, is_back ? "marks unread" : "reads",
+                     name_of(*spot.channel), is_back ? "after " + to : "up to " + to);
 }
 
 std::string someone_types(Stage& stage, Dice& dice) {
@@ -137,8 +193,9 @@ std::string someone_types(Stage& stage, Dice& dice) {
 }
 
 constexpr Happening HAPPENINGS[] = {
-    {100, someone_writes}, {20, someone_edits}, {20, someone_deletes},      {20, many_are_deleted},
-    {40, someone_reacts},  {20, ana_pins},      {20, another_device_reads}, {20, someone_types},
+    {100, someone_writes}, {20, someone_edits},      {20, someone_deletes},      {20, many_are_deleted},
+    {40, someone_reacts},  {15, many_react_at_once}, {10, ana_clears_reactions}, {10, someone_asks_a_question},
+    {20, someone_votes},   {20, ana_pins},           {20, another_device_reads}, {20, someone_types},
 };
 
 }

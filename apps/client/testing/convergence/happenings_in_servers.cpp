@@ -105,6 +105,17 @@ std::string a_thread_begins(Stage& stage, Dice& dice) {
   return fmt::format("{} begins thread {} in {}", who, made.body["id"].text(), name_of(parent));
 }
 
+std::string someone_joins_or_leaves_a_thread(Stage& stage, Dice& dice) {
+  const auto threads = channels_of(stage, any_guild(stage, dice), is_a_thread);
+  if (threads.empty()) return "";
+  Channel& thread = *dice.one_of(threads);
+  const Snowflake who = dice.once_in(3) ? stage.server.person("cleo").id : dice.one_of(stage.actors)->id;
+  if (is_archived(thread) || !stage.sees(who, thread.id)) return "";
+  const bool leaves = thread_record(thread, who).has("member");
+  leaves ? leave_thread(stage.world(), thread, who) : join_thread(stage.world(), thread, who);
+  return fmt::format("{} {} {}", who.value, leaves ? "leaves" : "joins", name_of(thread));
+}
+
 std::string a_thread_is_archived(Stage& stage, Dice& dice) {
   const auto threads = channels_of(stage, any_guild(stage, dice), is_a_thread);
   if (threads.empty()) return "";
@@ -121,6 +132,21 @@ std::string a_thread_is_deleted(Stage& stage, Dice& dice) {
   const std::string name = name_of(thread);
   remove_channel(stage.world(), thread);
   return "deleted: " + name;
+}
+
+std::string the_tags_of_a_forum_change(Stage& stage, Dice& dice) {
+  const auto forums = channels_of(stage, any_guild(stage, dice), [](auto& one) { return is_forum(type_of(one)); });
+  if (forums.empty()) return "";
+  Channel& forum = *dice.one_of(forums);
+  const auto tags = forum.record["available_tags"].items();
+  Value changed = json::list();
+  for (const Value& tag : tags)
+    if (!dice.once_in(3)) changed.push(dice.once_in(3) ? merged(tag, object({{"name", stage.new_text("tag")}})) : tag);
+  if (tags.size() < 5)
+    changed.push(
+        object({{"name", stage.new_text("tag")}, {"moderated", false}, {"emoji_id", nullptr}, {"emoji_name", "🥕"}}));
+  change_channel(stage.world(), forum, object({{"available_tags", changed}}));
+  return fmt::format("{} has {} tags", name_of(forum), changed.items().size());
 }
 
 std::string a_channel_is_hidden_or_shown(Stage& stage, Dice& dice) {
@@ -184,6 +210,41 @@ std::string ben_is_kicked_or_comes_back(Stage& stage, Dice&) {
   add_member(stage.world(), kitchen, ben);
   stage.pass(LONGER_THAN_A_SECOND);
   return "ben comes back";
+}
+
+std::string an_event_is_planned_or_cancelled(Stage& stage, Dice& dice) {
+  const auto& events = stage.server.guild(KITCHEN).collections["guild_scheduled_events"];
+  const std::string path = "/guilds/100/scheduled-events";
+  const size_t lot = dice.below(3);
+  if (lot == 0 || events.empty()) {
+    const Value event = object({{"name", stage.new_text("event")},
+                                {"privacy_level", 2},
+                                {"entity_type", 3},
+                                {"entity_metadata", object({{"location", "The square"}})},
+                                {"scheduled_start_time", timestamp(90'000)},
+                                {"scheduled_end_time", timestamp(99'000)}});
+    return fmt::format("ana plans {}", stage.server.ask("ana", "POST", path, event).body["name"].text());
+  }
+  const std::string id(dice.one_of(events)["id"].text());
+  if (lot == 1) {
+    stage.server.ask("ana", "PATCH", path + "/" + id, object({{"name", stage.new_text("event")}}));
+    return "ana renames the event " + id;
+  }
+  stage.server.ask("ana", "DELETE", path + "/" + id);
+  return "ana cancels the event " + id;
+}
+
+std::string a_sound_comes_or_goes(Stage& stage, Dice& dice) {
+  const auto& sounds = stage.server.guild(KITCHEN).collections["soundboard_sounds"];
+  const std::string path = "/guilds/100/soundboard-sounds";
+  if (sounds.empty() || dice.once_in(2)) {
+    const Value sound = object({{"name", stage.new_text("sound")}, {"sound", "data:audio/ogg;base64,T2dnUw=="}});
+    return fmt::format("ana adds {}", stage.server.ask("ana", "POST", path, sound).body["name"].text());
+  }
+  const std::string id(dice.one_of(sounds)["sound_id"].text());
+  const bool goes = dice.once_in(2);
+  stage.server.ask("ana", goes ? "DELETE" : "PATCH", path + "/" + id, object({{"name", stage.new_text("sound")}}));
+  return fmt::format("ana {} the sound {}", goes ? "deletes" : "renames", id);
 }
 
 std::string the_kitchen_has_an_outage(Stage& stage, Dice&) {
@@ -292,19 +353,6 @@ std::string someone_comes_online_or_goes(Stage& stage, Dice& dice) {
   return fmt::format("{} is {}", person.name, status.empty() ? "offline" : status);
 }
 
-std::string another_device_changes_notifications(Stage& stage, Dice& dice) {
-  const Actor& actor = *dice.one_of(stage.actors);
-  if (!stage.server.guild(KITCHEN).members.contains(actor.id)) return "";
-  Value channels = object({});
-  for (const Channel* channel : channels_of(stage, stage.server.guild(KITCHEN), [&](auto&) { return dice.once_in(7); }))
-    channels.set(to_string(channel->id),
-                 object({{"muted", dice.once_in(2)}, {"message_notifications", dice.below(4)}}));
-  const Value kitchen =
-      object({{"muted", dice.once_in(5)}, {"message_notifications", dice.below(3)}, {"channel_overrides", channels}});
-  stage.server.ask(actor.name, "PATCH", "/users/@me/guilds/settings", object({{"guilds", object({{"100", kitchen}})}}));
-  return fmt::format("{} changes notifications on another device: {}", actor.name, to_text(kitchen));
-}
-
 constexpr Happening HAPPENINGS[] = {
     {17, a_channel_is_made},
     {8, a_channel_is_renamed},
@@ -312,6 +360,9 @@ constexpr Happening HAPPENINGS[] = {
     {12, a_channel_is_deleted},
     {17, a_thread_begins},
     {8, a_thread_is_archived},
+    {10, someone_joins_or_leaves_a_thread},
+    {4, the_tags_of_a_forum_change},
+    {4, an_event_is_planned_or_cancelled},
     {3, a_thread_is_deleted},
     {17, a_channel_is_hidden_or_shown},
     {10, a_role_is_given_or_taken},
@@ -326,7 +377,7 @@ constexpr Happening HAPPENINGS[] = {
     {15, a_friendship_changes},
     {5, someone_joins_or_leaves_voice},
     {5, someone_comes_online_or_goes},
-    {5, another_device_changes_notifications},
+    {4, a_sound_comes_or_goes},
 };
 
 }

@@ -61,9 +61,10 @@ std::string all_that_is_late_arrives(Stage& stage, Dice&) {
   return "all that was held back goes on";
 }
 
-std::string the_gateway_is_cut(Stage& stage, Dice&) {
+std::string the_gateway_is_cut(Stage& stage, Dice& dice) {
+  stage.server.gateway.told_again = dice.once_in(2) ? 0 : dice.below(20);
   stage.server.gateway.drop({});
-  return "the gateway is cut";
+  return fmt::format("the gateway is cut, and will tell {} things again", stage.server.gateway.told_again);
 }
 
 std::string the_gateway_forgets(Stage& stage, Dice&) {

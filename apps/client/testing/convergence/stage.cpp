@@ -10,6 +10,7 @@
 #include "calls/voice_call.h"
 #include "discord/testing/edits.h"
 #include "discord/testing/permissions.h"
+#include "discord/testing/records.h"
 #include "store/date.h"
 #include "store/messages.h"
 #include "testing/convergence/words.h"
@@ -125,7 +126,9 @@ void Stage::forget_what_has_gone() {
     const auto known = world().guilds.find(guild.value_or(Snowflake{}));
     const bool is_there = known != world().guilds.end() && known->second.members.contains(actor->id);
     if (guild && guild != app::FAVOURITES && !is_there) actor->may_be_moved = true;
-    if (actor->left_at.channel && !sees(actor->id, *actor->left_at.channel)) actor->may_be_moved = true;
+    const auto open = world().channels.find(actor->left_at.channel.value_or(Snowflake{}));
+    const bool is_closed = open != world().channels.end() && is_closed_for(open->second, actor->id);
+    if (actor->left_at.channel && (is_closed || !sees(actor->id, *actor->left_at.channel))) actor->may_be_moved = true;
     std::erase_if(actor->sent, is_hidden);
   }
 }

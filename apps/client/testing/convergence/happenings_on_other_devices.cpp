@@ -1,0 +1,85 @@
+#include <algorithm>
+#include <array>
+
+#include <fmt/format.h>
+
+#include "base/text/encodings.h"
+#include "discord/settings_proto/fields.h"
+#include "discord/settings_proto/settings.h"
+#include "store/store.h"
+#include "testing/convergence/steps.h"
+
+// The users have further devices, on which they do as they like.
+namespace testing::convergence {
+namespace {
+
+namespace settings_proto = discord::settings_proto;
+using discord::testing::KITCHEN;
+using json::object, json::Value;
+
+settings_proto::Fields settings_of(Stage& stage, const Actor& actor) {
+  const auto known = settings_proto::parse_base64(stage.server.person(actor.name).settings[1]);
+  return known.value_or(settings_proto::Fields());
+}
+
+void save_settings(Stage& stage, const Actor& actor, std::string_view base64) {
+  stage.server.ask(actor.name, "PATCH", "/users/@me/settings-proto/1", object({{"settings", base64}}));
+}
+
+std::string moves_a_server(Stage& stage, Actor& actor, Dice& dice) {
+  const auto& order = actor.store()->guild_order;
+  if (order.empty()) return "";
+  auto settings = settings_of(stage, actor);
+  const Snowflake guild = dice.one_of(order);
+  const auto moved = settings_proto::move_guild(settings, guild, int(dice.below(2)), 0);
+  if (moved.what != settings_proto::Move::Done) return "";
+  save_settings(stage, actor, text::base64(settings_proto::encode_fields(moved.changed)));
+  return fmt::format("moves server {}", guild.value);
+}
+
+std::string chooses_a_status(Stage& stage, Actor& actor, Dice& dice) {
+  const char* status = dice.one_of(std::array{"online", "idle", "dnd"});
+  save_settings(stage, actor, *settings_proto::status_update(settings_of(stage, actor), status, {}));
+  return fmt::format("chooses the status {}", status);
+}
+
+std::string changes_a_relationship(Stage& stage, Actor& actor, Dice& dice) {
+  constexpr int BLOCKED = 2;
+  const Snowflake other = stage.server.person(dice.one_of(std::array{"dan", "eve", "finn"})).id;
+  if (other == actor.id) return "";
+  const std::string path = "/users/@me/relationships/" + to_string(other);
+  const size_t lot = dice.below(4);
+  if (lot == 0) stage.server.ask(actor.name, "PUT", path, object({{"type", BLOCKED}}));
+  if (lot == 1) stage.server.ask(actor.name, "PUT", path + "/ignore");
+  if (lot == 2) stage.server.ask(actor.name, "PATCH", path, object({{"nickname", stage.new_text("Pal")}}));
+  if (lot == 3) stage.server.ask(actor.name, "DELETE", path);
+  constexpr const char* WHAT[] = {"blocks", "ignores", "gives a nickname to", "parts with"};
+  return fmt::format("{} {}", WHAT[lot], other.value);
+}
+
+std::string changes_notifications(Stage& stage, Actor& actor, Dice& dice) {
+  if (!stage.server.guild(KITCHEN).members.contains(actor.id)) return "";
+  Value channels = object({});
+  for (const auto& [id, channel] : stage.world().channels)
+    if (channel.guild == KITCHEN && dice.once_in(7))
+      channels.set(to_string(id), object({{"muted", dice.once_in(2)}, {"message_notifications", dice.below(4)}}));
+  const Value kitchen =
+      object({{"muted", dice.once_in(5)}, {"message_notifications", dice.below(3)}, {"channel_overrides", channels}});
+  stage.server.ask(actor.name, "PATCH", "/users/@me/guilds/settings", object({{"guilds", object({{"100", kitchen}})}}));
+  return "changes notifications: " + to_text(kitchen);
+}
+
+constexpr Doing DOINGS[] = {
+    {10, changes_notifications},
+    {10, moves_a_server},
+    {5, chooses_a_status},
+    {10, changes_a_relationship},
+};
+
+}
+
+std::span<const Doing> doings_on_other_devices() {
+  return DOINGS;
+}
+
+}
