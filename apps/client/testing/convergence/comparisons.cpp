@@ -24,6 +24,7 @@
 #include "store/channel_tree.h"
 #include "store/channels.h"
 #include "store/guilds.h"
+#include "store/members.h"
 #include "store/messages.h"
 #include "store/names.h"
 #include "store/relationships.h"
@@ -165,6 +166,34 @@ void knows_the_accounts_settings(Stage& stage, const Actor& actor) {
   if (!settings->status.empty() && app::own_status(actor.app()) != settings->status)
     stage.found("the own status differs",
                 fmt::format("{}: {} not {}", actor.name, app::own_status(actor.app()), settings->status));
+}
+
+// The gateway is asked for members whose messages show.
+void knows_who_wrote(Stage& stage, const Actor& actor) {
+  constexpr size_t NEWEST = 15;
+  const auto open = chat(stage, actor);
+  const store::HistoryState* history = open ? store::history(actor.store(), *open) : nullptr;
+  const auto guild = open ? stage.server.channel(*open).guild : std::nullopt;
+  if (!history || !guild || history->is_scrolled_up) return;
+  const auto tell = [](std::string_view nick, std::vector<std::string> roles) {
+    std::ranges::sort(roles);
+    return fmt::format("'{}' with roles {}", nick, fmt::join(roles, " "));
+  };
+  for (const store::Message& message : std::span(history->messages).last(std::min(history->messages.size(), NEWEST))) {
+    const auto& members = stage.server.guild(*guild).members;
+    const auto truth = members.find(message.author.id);
+    if (truth == members.end() || message.pending || message.failed) continue;
+    std::vector<std::string> roles, known_roles;
+    for (const Value& role : truth->second["roles"].items()) roles.emplace_back(role.text());
+    const store::Member* known = store::member(actor.store(), *guild, message.author.id);
+    if (known)
+      for (const Snowflake role : known->roles) known_roles.push_back(to_string(role));
+    const std::string theirs = tell(truth->second["nick"].text(), roles);
+    const std::string mine = known ? tell(known->nick, known_roles) : "unknown";
+    if (mine != theirs)
+      stage.found("an author is shown otherwise", fmt::format("{} in {}: {} is {}, not {}", actor.name, open->value,
+                                                              message.author.id.value, mine, theirs));
+  }
 }
 
 // As when the soundboard is opened.
@@ -310,6 +339,7 @@ constexpr Comparison COMPARISONS[] = {
     {"stays where the user is", stays_where_the_user_is},
     {"knows what a new client knows", knows_what_a_new_client_knows},
     {"knows the account's settings", knows_the_accounts_settings},
+    {"knows who wrote", knows_who_wrote},
     {"knows the sounds", knows_the_sounds},
     {"lists hold what the server has", lists_hold_what_the_server_has},
     {"every text sent arrives once", every_text_sent_arrives_once},
@@ -343,7 +373,7 @@ std::multiset<std::string> settled_texts(SignedIn& client) {
 // The user has begun something in the open channel that a new client wouldn't show.
 bool is_busy(Stage& stage, const Actor& actor) {
   if (voice_call::current(actor.app()) || ui::popout::any_open(actor.app().ctx()) ||
-      ui::chat::new_thread::is_open(actor.app()))
+      ui::chat::new_thread::is_open(actor.app()) || actor.client->screen.painted("No one found with that name."))
     return true;
   const auto open = actor.open_channel();
   if (!open) return false;

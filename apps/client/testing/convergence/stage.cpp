@@ -8,6 +8,7 @@
 #include "app/account/session.h"
 #include "app/messages/message_actions.h"
 #include "calls/voice_call.h"
+#include "discord/settings_proto/settings.h"
 #include "discord/testing/edits.h"
 #include "discord/testing/permissions.h"
 #include "discord/testing/records.h"
@@ -83,6 +84,10 @@ Stage::Stage(bool tells) : tells_(tells) {
     if (name == "MESSAGE_CREATE" || name == "MESSAGE_UPDATE") passed_on.emplace(data["content"].text());
     tell(person, name, data);
   };
+  // As an account has them that was used before: else READY names none, and they are asked for.
+  const json::Value settings = json::object({{"settings", *discord::settings_proto::status_update({}, "online", {})}});
+  for (const char* name : {"ana", "ben", "cleo", "dan"})
+    server.ask(name, "PATCH", "/users/@me/settings-proto/1", settings);
   pass(1800);
   actors.push_back(std::make_unique<Actor>(server, "ben", "dan"));
   actors.push_back(std::make_unique<Actor>(server, "ana", "cleo"));

@@ -41,8 +41,11 @@ Places places_of(Stage& stage, const Actor& actor, const std::string& word) {
 
 Snowflake known_by_now(Stage& stage, const Actor& actor, Snowflake channel) {
   if (!stage.world().people.contains(channel)) return channel;
-  const store::Channel* made = store::direct_message_with(actor.store(), channel);
-  return made ? made->id : channel;
+  for (const auto& [id, known] : stage.world().channels)
+    if (type_of(known) == discord::model::ChannelType::Dm && std::ranges::count(known.people, channel) &&
+        std::ranges::count(known.people, actor.id))
+      return id;
+  return channel;
 }
 
 bool has_arrived(const Stage& stage, const std::string& text) {
