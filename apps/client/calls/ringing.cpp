@@ -49,8 +49,13 @@ void ring_others(App& app, Snowflake channel) {
 }
 
 void follow_started_call(App& app) {
-  auto& started = app.state<Ringing>().started;
-  if (!started || started->step == StartedCall::Asking) return;
+  auto& ringing = app.state<Ringing>();
+  auto& started = ringing.started;
+  if (!started) return;
+  if (started->step == StartedCall::Asking) {
+    if (ringing.calls.contains(started->channel)) join_voice(app, started->channel);  // the others were faster
+    return;
+  }
   if (!is_in(app, started->channel)) return started.reset();
   if (started->step == StartedCall::Ringing) {
     if (has_company(app, started->channel)) started.reset();

@@ -59,6 +59,15 @@ TEST_CASE("ringing: a call that waits for the service's leave can be dropped") {
   CHECK_FALSE(current(me.app));
 }
 
+TEST_CASE("ringing: who calls each other at the same time is in one call") {
+  Caller me;
+  start_call(me.app, WITH_PEBBLE);
+  ring(me, WITH_PEBBLE);
+  me.frame();
+  CHECK(me.call().channel == WITH_PEBBLE);
+  CHECK_FALSE(incoming_ring(me.app));
+}
+
 TEST_CASE("ringing: whoever joins a channel before a call was answered for stays there") {
   Caller me;
   start_call(me.app, WITH_PEBBLE);
