@@ -31,10 +31,15 @@ enum class List : uint8_t { Online, All, Pending, Blocked, AddFriend };
 
 struct Page {
   List list = List::Online;
-  std::string search;
   std::vector<Person> people;
   std::optional<std::tuple<List, std::string, uint32_t, uint32_t, uint32_t>> listed_for;  // with the store's revisions
   std::optional<bool> shows_notice;                                                       // none: not looked up yet
+};
+
+// Words that were typed by the way hide nobody on the next visit.
+struct Search {
+  std::string words;
+  static constexpr auto lives = app::Lives::Channel;
 };
 
 struct ListTexts {
@@ -64,11 +69,11 @@ bool belongs(const store::Store& store, List list, const Relationship& relations
 }
 
 // By name; one's own requests after those of others.
-void list_people(const store::Store& store, Page& page) {
+void list_people(const store::Store& store, Page& page, const std::string& search) {
   const store::Revisions& revisions = store->revisions;
-  const std::tuple sources{page.list, page.search, revisions.relationships, revisions.people, revisions.presences};
+  const std::tuple sources{page.list, search, revisions.relationships, revisions.people, revisions.presences};
   if (std::exchange(page.listed_for, sources) == sources) return;
-  const std::string query = text::lower(text::trim(page.search));
+  const std::string query = text::lower(text::trim(search));
   std::vector<std::tuple<bool, std::string, Person>> found;
   for (const auto& [id, relationship] : store->relationships) {
     if (!belongs(store, page.list, relationship)) continue;
@@ -180,12 +185,13 @@ void draw_list(App& app, Ui& ui, Page& page) {
   ui.spacing() = {};
   if (shows_notice(app, page)) draw_notice(app, ui, page);
   app::take_words(app, search_id());
-  draw_search(ui, page.search);
+  std::string& search = app.state<Search>().words;
+  draw_search(ui, search);
   ui.space(8);
-  list_people(app.store(), page);
+  list_people(app.store(), page, search);
   if (page.people.empty())
-    return draw_empty_page(ui, text::trim(page.search).empty() ? TEXTS[size_t(page.list)].empty
-                                                               : "No one found with that name.");
+    return draw_empty_page(ui, text::trim(search).empty() ? TEXTS[size_t(page.list)].empty
+                                                          : "No one found with that name.");
   ScrollArea{.id = Id::of("friends_list"), .shrink_x = false, .shrink_y = false}.show(ui, [&](Ui& ui) {
     ui.spacing() = {};
     draw_people(app, ui, page.people, page.list);
@@ -227,8 +233,7 @@ void draw_friends_home(App& app, Ui& ui) {
 }
 
 void focus_search(App& app) {
-  const auto& page = app.state<Page>();
-  if (page.list != List::AddFriend) focus_to_replace(app.ctx(), search_id(), page.search);
+  if (app.state<Page>().list != List::AddFriend) focus_to_replace(app.ctx(), search_id(), app.state<Search>().words);
 }
 
 }

@@ -43,6 +43,18 @@ struct Home {
 
 }
 
+TEST_CASE("friends: words typed on the page look for a friend, and hide nobody on the next visit") {
+  Home home;
+  home.frames();
+  home.client.screen.type("soup");
+  home.frames();
+  CHECK(home.shows("No one found with that name."));
+  app::open_channel(home.client.app, Snowflake{12});
+  app::open_home_page(home.client.app, app::HomePage::Friends);
+  home.frames();
+  CHECK_FALSE(home.shows("No one found with that name."));
+}
+
 TEST_CASE("friends: a request is accepted once, and waits for its answer") {
   Home home;
   home.frames();
