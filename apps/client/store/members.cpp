@@ -27,6 +27,16 @@ void rename_in_lists(const Writer& writer, Snowflake guild, Snowflake user, cons
   }
 }
 
+// Messages have copies of what their authors are called and may be in the guild.
+void renew_authors(const Writer& writer, Snowflake guild, Snowflake user, const Member& member) {
+  for (auto& [channel, history] : writer.index.histories)
+    for (Message& message : history.messages) {
+      if (!message.member || message.author.id != user || message.guild_id != guild) continue;
+      message.member = PartialMember{member.nick, member.roles, member.display_name_styles};
+      ++message.revision;
+    }
+}
+
 int64_t moment_in(json::Reader& reader) {
   std::string text;
   return take(reader, text) ? format::unix_ms_of(text).value_or(0) : 0;
@@ -59,9 +69,11 @@ Snowflake member_id(const json::Reader& reader) {
 void put_member(const Writer& writer, Snowflake guild, Snowflake id, json::Reader& reader) {
   std::optional<User> user;
   const auto [known, is_new] = writer->members[guild].try_emplace(id);
-  const std::string old_nick = known->second.nick;
-  read_member(writer, writer.index.dates.members[guild][id], reader, known->second, user);
-  if (!is_new && known->second.nick != old_nick) rename_in_lists(writer, guild, id, known->second.nick);
+  const Member before = known->second;
+  Member& member = known->second;
+  read_member(writer, writer.index.dates.members[guild][id], reader, member, user);
+  if (!is_new && member.nick != before.nick) rename_in_lists(writer, guild, id, member.nick);
+  if (!is_new && (member.nick != before.nick || member.roles != before.roles)) renew_authors(writer, guild, id, member);
   if (user) remember_user(writer.store(), std::move(*user));
   member_changed(writer, guild, id);
 }
@@ -162,16 +174,19 @@ void update_member(Store& store, Snowflake guild, Snowflake user, const PartialM
   if (is_renamed) rename_in_lists(writer, guild, user, fresh.nick);
   const bool has_other_roles = changes(dates.roles, known.roles, fresh.roles);
   const bool has_other_styles = changes(dates.styles, known.display_name_styles, fresh.display_name_styles);
-  if (is_renamed || has_other_roles || has_other_styles) member_changed(writer, guild, user);
+  if (!is_renamed && !has_other_roles && !has_other_styles) return;
+  renew_authors(writer, guild, user, known);
+  member_changed(writer, guild, user);
 }
 
 void set_member_role(Store& store, Snowflake guild, Snowflake user, Snowflake role, bool has, AsOf as_of) {
   const Writer writer(store, as_of);
   if (!as_of.is_now() && !member(store, guild, user)) return;  // nobody knows the other roles
   if (!writer.is_news(writer.index.dates.members[guild][user].roles)) return;
-  auto& roles = writer->members[guild][user].roles;
-  std::erase(roles, role);
-  if (has) roles.push_back(role);
+  Member& known = writer->members[guild][user];
+  std::erase(known.roles, role);
+  if (has) known.roles.push_back(role);
+  renew_authors(writer, guild, user, known);
   member_changed(writer, guild, user);
 }
 

@@ -6,6 +6,7 @@
 #include "store/custom_status.h"
 #include "store/guilds.h"
 #include "store/members.h"
+#include "store/messages.h"
 #include "store/names.h"
 #include "store/presences.h"
 #include "store/read_states.h"
@@ -73,6 +74,23 @@ TEST_CASE("people are called as the place calls them") {
       [](Store& s, json::Reader& r, AsOf as_of) { apply_recipient_change(s, "CHANNEL_RECIPIENT_REMOVE", r, as_of); },
       R"({"channel_id": "31", "user": {"id": "2"}})");
   CHECK(channel_name(store, GROUP) == "Big Ben");
+}
+
+TEST_CASE("whoever gets another name or role has it in the messages that are loaded, too") {
+  Store store = signed_in();
+  const User ben{.id = BEN, .username = "ben"};
+  const PartialMember member{.nick = "Benny"};
+  show_cached_messages(store, TALK,
+                       {{.id = {900}, .channel_id = TALK, .guild_id = GUILD, .author = ben, .member = member},
+                        {.id = {901}, .channel_id = TALK, .guild_id = GUILD, .author = ben, .webhook_id = BEN}});
+  update_user(store, {.id = BEN, .username = "ben", .global_name = "Big Ben"}, AsOf::now());
+  update_member(store, GUILD, BEN, {.nick = "Bread", .roles = {{12}}}, AsOf::now());
+  set_member_role(store, GUILD, BEN, {11}, true, AsOf::now());
+  const Message& written = *message(store, TALK, {900});
+  CHECK(written.author.global_name == "Big Ben");
+  CHECK(written.member->nick == "Bread");
+  CHECK(written.member->roles.size() == 2);
+  CHECK(message(store, TALK, {901})->author.global_name == "");  // a webhook's name is the message's own
 }
 
 TEST_CASE("a member's colour and icon are those of the highest role that has one") {

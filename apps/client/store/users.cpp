@@ -17,6 +17,16 @@ void renew_recipient(const Writer& writer, const User& user) {
       if (recipient.id == user.id) recipient = user;
 }
 
+// So do messages, of who wrote them.
+void renew_author(const Writer& writer, const User& user) {
+  for (auto& [channel, history] : writer.index.histories)
+    for (Message& message : history.messages) {
+      if (message.author.id != user.id || message.webhook_id) continue;
+      message.author = user;
+      ++message.revision;
+    }
+}
+
 }
 
 const User* user(const Store& store, Snowflake id) {
@@ -50,7 +60,10 @@ void update_user(Store& store, User user, AsOf as_of) {
   }
   User& known = writer->users[user.id];
   const bool renamed = !same_name(known, user);
-  if (renamed || known.avatar != user.avatar) renew_recipient(writer, user);
+  if (renamed || known.avatar != user.avatar) {
+    renew_recipient(writer, user);
+    if (!known.username.empty()) renew_author(writer, user);
+  }
   known = std::move(user);
   if (renamed) writer.names_changed();
   ++writer->revisions.people;
