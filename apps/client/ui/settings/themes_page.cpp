@@ -46,6 +46,7 @@ void theme_loader_row(App& app, Ui& ui) {
                                        .id = Id::of("theme_source"),
                                        .hint = "https://…/theme.css   or   /path/to/theme.css",
                                        .width = width});
+    if (field.submitted) field.response.request_focus();  // the address may be wrong
     if (button(ui, "Load").clicked() || field.submitted)
       app.later([source](App& app) { app::load_css_theme(app, source); });
     if (button(ui, "Reset", RESET).clicked()) {

@@ -57,6 +57,7 @@ struct AccountEdit {
   std::optional<MfaChallenge> challenge;
   std::string error;
   std::optional<Id> entered_field;  // gets the keyboard back after a refusal
+  float height = 0;                 // as drawn last
   Opening opening;
   auto kept() { return std::tie(); }
 };
@@ -276,6 +277,7 @@ void draw_editor(App& app, Ui& ui, Editor editor) {
                                                          draw_device};
   auto& edit = app.state<AccountEdit>();
   if (edit.editor != editor) return;
+  const Vec2 top = ui.cursor();
   card(ui, [&](Ui& ui) {
     (edit.challenge ? draw_verification : BODIES[size_t(editor)])(app, ui, edit);
     if (edit.opening.is_sending()) {
@@ -286,6 +288,10 @@ void draw_editor(App& app, Ui& ui, Editor editor) {
     ui.space(8);
     label(ui, edit.error, fonts::plain(14), palette::legible(palette::current().danger));
   });
+  if (ui.sizing_pass()) return;
+  // Its button and what went wrong come into sight, not only the field that has the keyboard.
+  const Rect shown{top, {ui.max_rect().max.x, ui.cursor().y}};
+  if (std::exchange(edit.height, shown.height()) < shown.height()) ui.scroll_to(shown);
 }
 
 }
