@@ -1,5 +1,7 @@
 // Name, e-mail address, password, profile and devices. The authenticator app of whoever has one (cleo, in the furnished
 // world) always shows 123456, and the code of every e-mail is 654321.
+#include <algorithm>
+
 #include "base/text/strings.h"
 #include "discord/testing/edits.h"
 #include "discord/testing/records.h"
@@ -69,7 +71,8 @@ Answer change_login(Call& call) {
     require_text(call.body, "new_password", 8, 72);
     me.password = call.body["new_password"].text();
     me.token += text::random_hex(2);
-    me.collections["devices"].clear();
+    auto& devices = me.collections["devices"];
+    devices.resize(std::min<size_t>(devices.size(), 1));  // the others are logged out
   }
   return ok(merged(merged(user_record(me), me.documents["account"]), object({{"token", me.token}})));
 }
