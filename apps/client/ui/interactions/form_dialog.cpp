@@ -44,14 +44,22 @@ struct DroppedFiles {
   size_t place = 0;  // of their field
 };
 
+// What the user does instead of waiting for the form: nobody's words go on in it.
+struct Busy {
+  uint64_t deeds = 0;
+  double since = 0;  // the last of them
+};
+
 struct FormDialog {
   std::optional<ModalForm> form;  // none: closed
   uint64_t number = 0;            // gives its widgets ids of their own
+  std::optional<Busy> busy{};     // it doesn't show yet
   std::vector<FieldState> fields{};
   Submission submission{};  // the latest
   DroppedFiles dropped{};
   std::string error{};
   bool is_error_new = false;
+  std::optional<Id> written_in{};  // the field that had the keyboard when it was sent
   Opening opening{};
   auto kept() { return std::tie(); }
 };
@@ -60,8 +68,9 @@ void close(FormDialog& dialog) {
   dialog = {.number = dialog.number};
 }
 
-void fail(FormDialog& dialog, std::string_view why) {
+void fail(App& app, FormDialog& dialog, std::string_view why) {
   dialog.opening.set_sending(false);
+  if (dialog.written_in) app.ctx().request_focus(*dialog.written_in);
   dialog.error = why;
   dialog.is_error_new = true;
 }
@@ -80,16 +89,30 @@ void post(App& app, FormDialog& dialog, const json::Value& attachments) {
 void submit(App& app, FormDialog& dialog) {
   const ModalForm& form = *dialog.form;
   const auto interaction = interaction_base(app, form.channel, form.application.id);
-  if (!interaction) return fail(dialog, interaction.error().text);
+  if (!interaction) return fail(app, dialog, interaction.error().text);
   dialog.error.clear();
+  dialog.written_in = app.ctx().focused();
   dialog.submission = {*interaction};
   std::vector<FileUpload> files = files_of(form);
   if (files.empty()) return post(app, dialog, {});
   const auto uploaded = [](App& app, FormDialog* dialog, const ApiResult<json::Value>& attachments) {
-    if (dialog) attachments ? post(app, *dialog, *attachments) : fail(*dialog, attachments.error().text);
+    if (dialog) attachments ? post(app, *dialog, *attachments) : fail(app, *dialog, attachments.error().text);
   };
   send_command(app.link(), commands::UploadAttachments{app::answer_key(app, app::for_form<FormDialog>(app, uploaded)),
                                                        form.channel, std::move(files)});
+}
+
+bool waits_for_pause(App& app, Context& ctx, FormDialog& dialog) {
+  constexpr double PAUSE = 2;
+  if (!dialog.busy) return false;
+  const double time = ctx.input().time;
+  if (const uint64_t deeds = app::now(app).deeds; deeds != dialog.busy->deeds) dialog.busy = {deeds, time};
+  const double left = dialog.busy->since + PAUSE - time;
+  if (left > 0)
+    ctx.request_redraw_after(left);
+  else
+    dialog.busy.reset();
+  return left > 0;
 }
 
 // A busy form can't be closed, so it must not wait for ever.
@@ -272,10 +295,13 @@ void draw_body(App& app, Ui& ui, FormDialog& dialog) {
 
 }
 
-void open_form(App& app, ModalForm form) {
+void open_form(App& app, ModalForm form, app::Moment asked) {
   auto& dialog = app.state<FormDialog>();
   std::vector<FieldState> fields(form.fields.size());
   dialog = {.form = std::move(form), .number = dialog.number + 1, .fields = std::move(fields)};
+  if (const uint64_t deeds = app::now(app).deeds; deeds != asked.deeds)
+    dialog.busy = Busy{deeds, app.ctx().input().time};
+  app.ctx().request_redraw();
 }
 
 bool is_form_open(App& app) {
@@ -284,7 +310,7 @@ bool is_form_open(App& app) {
 
 void draw_form(App& app, Context& ctx) {
   auto& dialog = app.state<FormDialog>();
-  if (!dialog.form) return;
+  if (!dialog.form || waits_for_pause(app, ctx, dialog)) return;
   give_up_on_silence(app, ctx, dialog);
   take_dropped_files(dialog, ctx);
   const bool is_readable = dialog.form->is_readable;
@@ -305,7 +331,7 @@ void draw_form(App& app, Context& ctx) {
 bool finish_submission(App& app, std::string_view nonce, bool succeeded) {
   auto& dialog = app.state<FormDialog>();
   if (!waits_for(dialog, nonce)) return false;
-  succeeded ? close(dialog) : fail(dialog, i18n::translate("Something went wrong. Try again."));
+  succeeded ? close(dialog) : fail(app, dialog, i18n::translate("Something went wrong. Try again."));
   return true;
 }
 

@@ -72,6 +72,52 @@ TEST_CASE_FIXTURE(Order, "a second form doesn't replace the one that is being fi
   CHECK_FALSE(ana.shows("Another Order"));
 }
 
+TEST_CASE("buttons of several messages wait side by side") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  server.settle();
+  for (int menu = 0; menu < 2; ++menu) {
+    ana.type("/menu");
+    ana.key(Key::Enter);
+    ana.key(Key::Enter);
+  }
+  const auto& messages = server.channel(GENERAL).messages;
+  const Snowflake last = id_from(messages.back()["id"]).value(),
+                  first = id_from(messages[messages.size() - 2]["id"]).value();
+  server.weather = [](const auto&) { return discord::testing::Fate::LateRequest; };
+  for (const Snowflake message : {first, last}) use_component(ana.app, {GENERAL, message, 2, "soup"});
+  server.settle();
+  CHECK(waiting(ana.app, first, "soup") == Waiting::ForThis);
+  CHECK(waiting(ana.app, last, "salad") == Waiting::ForAnother);
+  server.release();
+  server.settle();
+  CHECK(waiting(ana.app, first, "soup") == Waiting::No);
+  CHECK(waiting(ana.app, last, "soup") == Waiting::No);
+}
+
+TEST_CASE("a form that comes while its user writes waits for a pause") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  server.settle();
+  ana.type("one moment");
+  json::Reader form(R"({"id": "9", "custom_id": "x", "title": "Survey", "channel_id": "111", "application": {"id": "2"},
+    "components": [{"type": 18, "label": "Why?", "component": {"type": 4, "custom_id": "why", "style": 1}}]})");
+  form_arrived(ana.app, form);
+  ana.type(", please");
+  CHECK_FALSE(ana.shows("Survey"));
+  CHECK(ana.shows("one moment, please"));
+  ana.screen.advance(3);
+  CHECK(ana.shows("Survey"));
+}
+
+TEST_CASE_FIXTURE(Order, "a list that was opened by the pointer is walked through by the arrows") {
+  ana.click("Make a selection");
+  for (const Key key : {Key::ArrowDown, Key::ArrowDown, Key::Enter}) ana.key(key);
+  CHECK(ana.shows("Salad"));
+  ana.key(Key::Escape);
+  CHECK_FALSE(ana.shows("Make a selection"));
+}
+
 TEST_CASE_FIXTURE(Order, "a form with a question that we can't show says so, and can't be sent") {
   ana.key(Key::Escape);
   json::Reader form(R"({"id": "9", "custom_id": "x", "title": "Survey", "channel_id": "111", "application": {"id": "2"},
@@ -117,7 +163,8 @@ TEST_CASE_FIXTURE(Order, "a form that is refused or never answered keeps what wa
     ana.screen.advance(16);
   }
   CHECK(ana.shows("Something went wrong. Try again."));
-  CHECK(ana.shows("Stew"));
+  ana.type("s");  // the field has the keyboard again
+  CHECK(ana.shows("Stews"));
   ana.key(Key::Escape);
   CHECK_FALSE(is_form_open(ana.app));
 }

@@ -1,7 +1,11 @@
 #include "ui/interactions/interactions.h"
 
+#include <algorithm>
 #include <chrono>
+#include <set>
+#include <vector>
 
+#include "app/keyboard.h"
 #include "app/messages/send_message.h"
 #include "app/requests.h"
 #include "app/toasts.h"
@@ -24,9 +28,16 @@ struct Pending {
 };
 
 struct Interactions {
-  std::optional<Pending> pending;
-  std::optional<Snowflake> failed;  // the message whose latest one failed
+  std::vector<Pending> pending;  // one of each message
+  std::set<Snowflake> failed;    // messages whose latest one failed
+  app::Moment asked;             // the last one
 };
+
+const Pending* pending_of(App& app, Snowflake message) {
+  const auto& pending = app.state<Interactions>().pending;
+  const auto found = std::ranges::find(pending, message, &Pending::message);
+  return found == pending.end() ? nullptr : &*found;
+}
 
 // Not every answer carries one.
 std::string nonce_in(json::Reader& dispatch) {
@@ -39,6 +50,7 @@ Result<routes::Interaction> interaction_base(App& app, Snowflake channel, Snowfl
   const std::string& session = app.store()->gateway_session_id;
   if (session.empty())
     return std::unexpected(base::Error{std::string(i18n::translate("Not connected yet, try again in a moment."))});
+  app.state<Interactions>().asked = app::now(app);
   return routes::Interaction{store::guild_of(app.store(), channel), channel, application, session,
                              to_string(app::make_nonce())};
 }
@@ -52,32 +64,34 @@ void send(App& app, const routes::Route<>& route, std::string nonce) {
 }
 
 void use_component(App& app, Use use) {
-  auto& state = app.state<Interactions>();
   const Message* message = store::message(app.store(), use.channel, use.message);
-  if (state.pending || !message) return;
+  if (pending_of(app, use.message) || !message) return;
   const auto interaction = interaction_base(app, use.channel, message->application_id.value_or(message->author.id));
   if (!interaction) return app::toast_error(app, interaction.error().text);
-  state = {.pending = Pending{use.message, use.custom_id, interaction->nonce, steady_clock::now()}};
+  auto& state = app.state<Interactions>();
+  state.failed.erase(use.message);
+  state.pending.push_back({use.message, use.custom_id, interaction->nonce, steady_clock::now()});
   send(app,
        routes::use_component(*interaction, {use.message, message->flags, use.component, use.custom_id, use.values}),
        interaction->nonce);
 }
 
 Waiting waiting(App& app, Snowflake message, std::string_view custom_id) {
-  const auto& pending = app.state<Interactions>().pending;
-  if (!pending || pending->message != message) return Waiting::No;
+  const Pending* pending = pending_of(app, message);
+  if (!pending) return Waiting::No;
   return pending->custom_id == custom_id ? Waiting::ForThis : Waiting::ForAnother;
 }
 
 bool has_failed(App& app, Snowflake message) {
-  return app.state<Interactions>().failed == message;
+  return app.state<Interactions>().failed.contains(message);
 }
 
 bool finish(App& app, std::string_view nonce, bool succeeded) {
   auto& state = app.state<Interactions>();
-  if (!state.pending || state.pending->nonce != nonce) return finish_submission(app, nonce, succeeded);
-  if (!succeeded) state.failed = state.pending->message;
-  state.pending.reset();
+  const auto pending = std::ranges::find(state.pending, nonce, &Pending::nonce);
+  if (pending == state.pending.end()) return finish_submission(app, nonce, succeeded);
+  if (!succeeded) state.failed.insert(pending->message);
+  state.pending.erase(pending);
   return true;
 }
 
@@ -93,7 +107,7 @@ void form_arrived(App& app, json::Reader& dispatch) {
   if (!form) return;
   if (is_form_open(app))
     return log::info("talverno::ui", "a second form was left out");  // what is typed into one stays
-  open_form(app, std::move(*form));
+  open_form(app, std::move(*form), app.state<Interactions>().asked);
 }
 
 void interaction_succeeded(App& app, json::Reader& dispatch) {
@@ -105,13 +119,13 @@ void interaction_failed(App& app, json::Reader& dispatch) {
 }
 
 void give_up_waiting(App& app, Context& ctx) {
-  const auto& pending = app.state<Interactions>().pending;
-  if (!pending) return;
-  const std::chrono::duration<double> left = pending->since + PATIENCE - steady_clock::now();
+  const auto& pending = app.state<Interactions>().pending;  // the first one is the oldest
+  if (pending.empty()) return;
+  const std::chrono::duration<double> left = pending[0].since + PATIENCE - steady_clock::now();
   if (left.count() > 0)
     ctx.request_redraw_after(left.count());
   else
-    finish(app, std::string(pending->nonce), false);
+    finish(app, std::string(pending[0].nonce), false);
 }
 
 }

@@ -19,7 +19,7 @@ inline constexpr std::chrono::seconds PATIENCE{15};  // with an application's an
 Result<discord::routes::Interaction> interaction_base(App&, Snowflake channel, Snowflake application);
 void send(App&, const discord::routes::Route<>&, std::string nonce);  // a refusal finishes it as failed
 
-// A click on what an application put into its message. One at a time waits for its answer.
+// A click on what an application put into its message. One at a time of each message waits for its answer.
 struct Use {
   Snowflake channel, message;
   uint8_t component = 0;  // its type

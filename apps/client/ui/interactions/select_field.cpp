@@ -94,7 +94,10 @@ void draw_select_field(Ui& ui, const SelectField& field) {
   constexpr float HIGHEST_LIST = 200;
   const palette::Palette& colours = palette::current();
   const bool is_toggled = draw_box(ui, field).clicked();
-  if (is_toggled) field.is_open = !field.is_open;
+  if (is_toggled) {
+    field.is_open = !field.is_open;
+    ui.ctx().request_focus(field.id);  // the arrows walk from here, also after a press of the pointer
+  }
   if (!field.enabled) field.is_open = false;
   if (field.is_open && ui.input().consume(Key::Escape)) close_list(ui, field);  // not the form, with all that is typed
   if (!field.is_open) return;

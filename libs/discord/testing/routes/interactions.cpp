@@ -1,4 +1,5 @@
-// The kitchen's application, Sous Chef. It answers "/order" with a form, and all else by saying what it was given.
+// The kitchen's application, Sous Chef. It answers "/order" with a form, "/menu" with buttons and a list to choose
+// from, and all else, clicks on those included, by saying what it was given.
 #include <fmt/format.h>
 
 #include "base/json/parse.h"
@@ -13,7 +14,7 @@ namespace {
 using json::object, json::Value;
 
 constexpr char BOT[] = "souschef";
-constexpr int APPLICATION_COMMAND = 2, MODAL_SUBMIT = 5, COMMAND_ANSWER = 20;
+constexpr int APPLICATION_COMMAND = 2, COMPONENT = 3, MODAL_SUBMIT = 5, COMMAND_ANSWER = 20;
 
 constexpr char COMMANDS[] = R"([
   {"id": "901", "name": "order", "description": "Order something from the kitchen"},
@@ -31,8 +32,21 @@ constexpr char COMMANDS[] = R"([
       {"type": 1, "name": "add", "description": "Put something on a shelf", "options": [
         {"type": 3, "name": "item", "description": "What it is", "required": true},
         {"type": 10, "name": "kilos", "description": "What it weighs"},
-        {"type": 11, "name": "photo", "description": "What it looks like"}]}]}]}
+        {"type": 11, "name": "photo", "description": "What it looks like"}]}]}]},
+  {"id": "904", "name": "menu", "description": "See what there is today"}
 ])";
+
+constexpr char MENU[] = R"({"content": "Today's menu", "components": [
+  {"type": 1, "id": 1, "components": [
+    {"type": 2, "id": 2, "custom_id": "soup", "style": 1, "label": "Soup"},
+    {"type": 2, "id": 3, "custom_id": "salad", "style": 2, "label": "Salad", "emoji": {"id": null, "name": "🥗"}},
+    {"type": 2, "id": 4, "custom_id": "order", "style": 3, "label": "Something else"},
+    {"type": 2, "id": 5, "custom_id": "fish", "style": 4, "label": "Fish", "disabled": true}]},
+  {"type": 1, "id": 6, "components": [
+    {"type": 3, "id": 7, "custom_id": "bread", "placeholder": "Which bread?", "options": [
+      {"label": "Rye", "value": "rye", "description": "Baked this morning"},
+      {"label": "Wheat", "value": "wheat"}, {"label": "None", "value": "none"}]}]}
+]})";
 
 constexpr char ORDER_FORM[] = R"({"custom_id": "order", "title": "Your Order", "components": [
   {"type": 10, "id": 1, "content": "The kitchen closes at ten."},
@@ -83,6 +97,12 @@ std::string order_line(const Value& form) {
   return line;
 }
 
+std::string line_about(std::optional<uint64_t> type, const Value& data) {
+  if (type == MODAL_SUBMIT) return order_line(data);
+  if (type != COMPONENT) return command_line(data);
+  return std::string(data["custom_id"].text()) + (data.has("values") ? "=" + to_text(data["values"]) : "");
+}
+
 Answer interact(Call& call) {
   Person* bot = call.world.person_by_name(BOT);
   if (!bot || id_of(call.body["application_id"]) != bot->id) refuse(404, "Unknown Application", 10002);
@@ -95,18 +115,18 @@ Answer interact(Call& call) {
   const Value which = object({{"id", new_id()}, {"nonce", call.body["nonce"]}});
   call.world.tell(call.me->id, "INTERACTION_CREATE", which);
   call.world.tell(call.me->id, "INTERACTION_SUCCESS", which);
-  if (type == APPLICATION_COMMAND && data["name"].text() == "order") {
+  const std::string_view name = data[type == COMPONENT ? "custom_id" : "name"].text();
+  if (type != MODAL_SUBMIT && name == "order") {
     const Value where = object({{"channel_id", channel->first}, {"application", application(*bot)}});
     call.world.tell(call.me->id, "INTERACTION_MODAL_CREATE", merged(merged(*json::parse(ORDER_FORM), which), where));
     return done();
   }
-  const Value asked =
-      object({{"id", which["id"]}, {"type", type}, {"name", data["name"]}, {"user", user_record(*call.me)}});
-  post_message(call.world, channel->second, *bot,
-               object({{"type", COMMAND_ANSWER},
-                       {"content", "Noted: " + (type == MODAL_SUBMIT ? order_line(data) : command_line(data))},
-                       {"application_id", bot->id},
-                       {"interaction_metadata", asked}}));
+  const Value asked = object({{"id", which["id"]}, {"type", type}, {"name", name}, {"user", user_record(*call.me)}});
+  const Value about = object({{"type", COMMAND_ANSWER}, {"application_id", bot->id}, {"interaction_metadata", asked}});
+  const Value answer = type == APPLICATION_COMMAND && name == "menu"
+                           ? *json::parse(MENU)
+                           : object({{"content", "Noted: " + line_about(type, data)}});
+  post_message(call.world, channel->second, *bot, merged(answer, about));
   return done();
 }
 
