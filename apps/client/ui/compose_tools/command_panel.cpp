@@ -1,12 +1,14 @@
 #include "ui/compose_tools/command_panel.h"
 
 #include <algorithm>
+#include <map>
 #include <utility>
 
+#include "app/account/session.h"
+#include "app/keyboard.h"
 #include "app/messages/chat_orders.h"
 #include "app/messages/drafts.h"
 #include "app/messages/send_message.h"
-#include "app/navigation.h"
 #include "app/requests.h"
 #include "app/toasts.h"
 #include "base/text/characters.h"
@@ -31,20 +33,78 @@ namespace {
 struct PendingCommand {
   std::shared_ptr<const SlashCommand> command;  // null: none
   std::vector<std::string> values;              // one for each option
-  bool wants_focus = true;
+  bool is_open = true;                          // else refused, and waits until it is chosen again
+};
+
+// What was filled in belongs to the account and the channel, like a draft, and waits there while the user is elsewhere.
+struct PendingCommands {
+  std::map<std::pair<AccountId, Snowflake>, PendingCommand> by_place;
+  static constexpr auto lives = app::Lives::Program;
+};
+
+struct Panel {
+  bool is_shown = false;  // since the user came to this channel
   static constexpr auto lives = app::Lives::Channel;
 };
 
-// A refused command comes back with what was typed, unless the user has gone on to something else.
-void send_command_use(App& app, const routes::Route<>& route, Snowflake channel, PendingCommand pending) {
-  pending.wants_focus = true;
-  app::request(app, route, [channel, pending](App& app, const ApiResult<void>& answer) {
+PendingCommand& pending_in(App& app, Snowflake channel) {
+  return app.state<PendingCommands>().by_place[{app.state<app::Session>().account.value_or(AccountId{}), channel}];
+}
+
+// The index may have been loaded anew.
+bool is_same(const SlashCommand& one, const SlashCommand& other) {
+  return one.application.id == other.application.id && one.options.size() == other.options.size() &&
+         command_display_name(one) == command_display_name(other);
+}
+
+// A refused command comes back with what was typed. Whoever writes there by then finds it when they choose it again.
+void send_command_use(App& app, const routes::Route<>& route, Snowflake channel, const PendingCommand& pending) {
+  const auto answered = [channel, pending](App& app, const ApiResult<void>& answer) {
     if (answer) return;
     app::toast_error(app,
                      i18n::translate_format("Couldn't run the command: {error}", {{"error", answer.error().text}}));
-    if (app::place(app).channel == channel && !is_command_panel_open(app) && app::draft(app, channel).text.empty())
-      app.state<PendingCommand>() = pending;
-  });
+    auto& now = pending_in(app, channel);
+    if (now.command) return;
+    now = pending;
+    now.is_open = app::draft(app, channel).text.empty();
+    app.state<Panel>().is_shown = false;
+  };
+  app::request(app, route, answered);
+}
+
+Id send_button_id() {
+  return Id::of("command_send");
+}
+
+Id option_id(size_t place) {
+  return Id::of("command_option", place);
+}
+
+bool takes_keys_by_id(const CommandOption& option) {
+  return option.type != option_type::BOOLEAN && option.type != option_type::ATTACHMENT;
+}
+
+// The first option, or the button: Enter then sends.
+Id first_stop(const SlashCommand& command) {
+  return !command.options.empty() && takes_keys_by_id(command.options[0]) ? option_id(0) : send_button_id();
+}
+
+// What is typed on the panel's buttons goes to its first empty text field.
+void take_words(App& app, const PendingCommand& pending) {
+  using namespace option_type;
+  constexpr uint64_t TYPED[] = {TEXT, INTEGER, NUMBER, USER, MENTIONABLE};
+  for (size_t i = 0; i < pending.values.size(); ++i) {
+    const CommandOption& option = pending.command->options[i];
+    if (option.choices.empty() && std::ranges::find(TYPED, option.type) != std::end(TYPED) && pending.values[i].empty())
+      return app::take_words(app, option_id(i));
+  }
+}
+
+// The panel has the keyboard when the user comes to it, and not when an answer brings it back elsewhere.
+void take_keyboard(App& app, Context& ctx, Snowflake channel) {
+  if (std::exchange(app.state<Panel>().is_shown, true) || app::keys_wait(app)) return;
+  if (!ctx.focused() || ctx.has_focus(app::message_box(app, channel)))
+    ctx.request_focus(first_stop(*pending_in(app, channel).command));
 }
 
 Result<void> run_command(App& app, Snowflake channel, const PendingCommand& pending) {
@@ -60,7 +120,10 @@ Result<void> run_command(App& app, Snowflake channel, const PendingCommand& pend
   std::vector<std::optional<json::Value>> values;
   for (size_t i = 0; i < command.options.size(); ++i) {
     const auto value = option_value(app.store(), command.options[i], pending.values[i]);
-    if (!value) return std::unexpected(value.error());
+    if (!value) {
+      if (takes_keys_by_id(command.options[i])) app.ctx().request_focus(option_id(i));
+      return std::unexpected(value.error());
+    }
     values.push_back(*value);
   }
   send_command_use(app, routes::run_command(*interaction, command, values), channel, pending);
@@ -98,21 +161,6 @@ struct Wishes {
   bool run = false, cancel = false;
 };
 
-Id send_button_id() {
-  return Id::of("command_send");
-}
-
-Id option_id(size_t place) {
-  return Id::of("command_option", place);
-}
-
-// The first option when it takes the keyboard by that id, else the button: Enter then sends.
-Id first_stop(const SlashCommand& command) {
-  if (command.options.empty()) return send_button_id();
-  const uint64_t type = command.options[0].type;
-  return type == option_type::BOOLEAN || type == option_type::ATTACHMENT ? send_button_id() : option_id(0);
-}
-
 void draw_header(Ui& ui, const SlashCommand& command, Wishes& wishes) {
   const palette::Palette& colours = palette::current();
   const Rect row = ui.allocate({ui.available_width(), 30}).rect;
@@ -142,7 +190,7 @@ bool draw_text_option(Ui& ui, const CommandOption& option, Id id, std::string& v
 void draw_option(App& app, Ui& ui, Snowflake channel, size_t place, Wishes& wishes) {
   constexpr Vec2 NAME{130, 26};
   const palette::Palette& colours = palette::current();
-  auto& pending = app.state<PendingCommand>();
+  auto& pending = pending_in(app, channel);
   const CommandOption& option = pending.command->options[place];
   std::string& value = pending.values[place];
   ui.spacing().x = 8;
@@ -168,7 +216,7 @@ void draw_option(App& app, Ui& ui, Snowflake channel, size_t place, Wishes& wish
 
 // A command may have 25 options, so they scroll.
 void draw_options(App& app, Ui& ui, Snowflake channel, Wishes& wishes) {
-  const size_t count = app.state<PendingCommand>().values.size();
+  const size_t count = pending_in(app, channel).values.size();
   if (count == 0) return;
   const float height = ui.ctx().screen_rect().height() * 0.45f;
   const ScrollArea room{
@@ -183,33 +231,39 @@ void draw_options(App& app, Ui& ui, Snowflake channel, Wishes& wishes) {
 
 }
 
-void open_command_panel(App& app, std::shared_ptr<const SlashCommand> command) {
-  std::vector<std::string> values(command->options.size());
-  app.state<PendingCommand>() = {std::move(command), std::move(values)};
+void open_command_panel(App& app, Snowflake channel, std::shared_ptr<const SlashCommand> command) {
+  auto& pending = pending_in(app, channel);
+  if (pending.command && is_same(*pending.command, *command))
+    pending.is_open = true;
+  else
+    pending = {command, std::vector<std::string>(command->options.size())};
+  app.state<Panel>().is_shown = false;
 }
 
-void close_command_panel(App& app) {
-  app.state<PendingCommand>() = {};
+void close_command_panel(App& app, Snowflake channel) {
+  pending_in(app, channel) = {};
   app.state<app::ComposerOrders>().focus = true;
   app.ctx().request_redraw();
 }
 
-bool is_command_panel_open(App& app) {
-  return app.state<PendingCommand>().command != nullptr;
+bool is_command_panel_open(App& app, Snowflake channel) {
+  const auto& pending = pending_in(app, channel);
+  return pending.command && pending.is_open;
 }
 
 void draw_command_panel(App& app, Ui& ui, Snowflake channel) {
-  auto& pending = app.state<PendingCommand>();
+  auto& pending = pending_in(app, channel);
   Context& ctx = ui.ctx();
   const bool hears_escape = !popout::any_open(ctx) && !ctx.any_popup_open();
   Wishes wishes{.cancel = hears_escape && ui.input().consume(Key::Escape)};
+  take_words(app, pending);
   draw_header(ui, *pending.command, wishes);
   draw_options(app, ui, channel, wishes);
-  if (std::exchange(pending.wants_focus, false)) ctx.request_focus(first_stop(*pending.command));
-  if (wishes.cancel) return close_command_panel(app);
+  take_keyboard(app, ctx, channel);
+  if (wishes.cancel) return close_command_panel(app, channel);
   if (!wishes.run) return;
   if (const auto ran = run_command(app, channel, pending))
-    close_command_panel(app);
+    close_command_panel(app, channel);
   else
     app::toast_error(app, ran.error().text);
 }

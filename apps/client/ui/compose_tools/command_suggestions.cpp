@@ -24,6 +24,7 @@ struct Suggestions {
   std::string draft;  // that the selection and the dismissal are about
   bool is_dismissed = false;
   size_t selected = 0;
+  bool is_steered = false;  // by the arrows or the pointer, since the last letter
   ListKeys keys;
   std::optional<std::string> application;
   std::optional<Rect> rect;
@@ -89,9 +90,18 @@ CommandEntries filter_commands(CommandEntries entries, std::string_view typed,
   return entries;
 }
 
-std::optional<std::string> choose(App& app, const CommandEntry& entry) {
+// Enter runs what was typed: "/me" isn't "/timer", though that holds it.
+size_t best_match(const CommandEntries& matches, std::string_view typed) {
+  const auto rank = [&](const CommandEntry& entry) {
+    const std::string name = text::lower(command_display_name(*entry.command));
+    return name == typed ? 0 : name.starts_with(typed) ? 1 : 2;
+  };
+  return size_t(std::ranges::min_element(matches, {}, rank) - matches.begin());
+}
+
+std::optional<std::string> choose(App& app, Snowflake channel, const CommandEntry& entry) {
   if (!entry.connection.empty()) return entry.insert;
-  open_command_panel(app, entry.command);
+  open_command_panel(app, channel, entry.command);
   return "";
 }
 
@@ -124,13 +134,17 @@ std::optional<std::string> suggest_commands(App& app, Context& ctx, Snowflake ch
   if (!is_command_in_progress(typed, all)) return {};
 
   const CommandEntries matches = filter_commands(all, typed, state.application);
+  state.is_steered |= keys.steps != 0;
+  if (!state.is_steered) state.selected = best_match(matches, typed);
   const auto count = std::max<ptrdiff_t>(std::ssize(matches), 1);
   state.selected = size_t(((ptrdiff_t(state.selected) + keys.steps) % count + count) % count);
+  const size_t selected = state.selected;
   const PickerAnswer answer =
       draw_command_picker(ctx, {box, all, matches, notice, state.application, state.selected, keys.moved || is_edited});
+  state.is_steered |= state.selected != selected;
   state.rect = answer.rect;
-  if (answer.clicked) return choose(app, matches[*answer.clicked]);
-  if (keys.accepted() && !matches.empty()) return choose(app, matches[state.selected]);
+  if (answer.clicked) return choose(app, channel, matches[*answer.clicked]);
+  if (keys.accepted() && !matches.empty()) return choose(app, channel, matches[state.selected]);
   return {};
 }
 

@@ -79,6 +79,9 @@ TEST_CASE_FIXTURE(Kitchen, "a built-in command runs by keyboard alone, and typin
   CHECK(ana.shows("Fill in message first."));
   enter(" the butler ");
   CHECK(last_message() == "||the butler||");
+  enter("/me");
+  enter("waves");
+  CHECK(last_message() == "_waves_");
   enter("/shrug");
   ana.key(Key::Enter);
   CHECK(last_message() == "¯\\_(ツ)_/¯");
@@ -96,7 +99,7 @@ TEST_CASE_FIXTURE(Kitchen, "the picker filters by application, wraps around, and
   ana.key(Key::Tab);
   CHECK(ana.shows("— Marks your message as a spoiler."));
   ana.key(Key::Escape);
-  CHECK_FALSE(is_command_panel_open(ana.app));
+  CHECK_FALSE(is_command_panel_open(ana.app, GENERAL));
 
   ana.type("/ste");
   ana.key(Key::Escape);
@@ -114,10 +117,41 @@ TEST_CASE_FIXTURE(Kitchen, "a bot's command sends its options, and keeps them th
   ana.click("repeat");
   server.fault("/interactions", {.status = 400, .message = "No"});
   ana.click("Send");
-  REQUIRE(is_command_panel_open(ana.app));
+  REQUIRE(is_command_panel_open(ana.app, GENERAL));
   ana.key(Key::Enter);
   CHECK(last_message() == R"(Noted: timer minutes=12 sound="whistle" repeat=true)");
-  CHECK_FALSE(is_command_panel_open(ana.app));
+  CHECK_FALSE(is_command_panel_open(ana.app, GENERAL));
+}
+
+TEST_CASE_FIXTURE(Kitchen, "a command waits in its channel with what was filled in, and takes words typed beside it") {
+  enter("/timer");
+  ana.click("recipes");
+  CHECK_FALSE(ana.shows("minutes*"));
+  ana.type("a message");
+  ana.click("general");
+  ana.click("repeat");
+  ana.type("12");
+  ana.click("recipes");
+  ana.click("general");
+  ana.key(Key::Enter);
+  CHECK(last_message() == "Noted: timer minutes=12 repeat=true");
+}
+
+TEST_CASE_FIXTURE(Kitchen, "a command refused to somebody who writes again is filled in when it is chosen again") {
+  enter("/timer");
+  ana.type("12");
+  server.fault("/interactions", {.status = 400});
+  server.weather = [](const auto&) { return discord::testing::Fate::LateAnswer; };
+  ana.key(Key::Enter);
+  server.weather = {};
+  ana.type("what now");
+  server.release();
+  server.settle();
+  CHECK(draft() == "what now");
+  ana.key(Key::Enter);
+  enter("/timer");
+  ana.key(Key::Enter);
+  CHECK(last_message() == "Noted: timer minutes=12");
 }
 
 TEST_CASE_FIXTURE(Kitchen, "an index that fails is told when nothing else matches") {
@@ -132,7 +166,7 @@ TEST_CASE_FIXTURE(Kitchen, "a chip in a bot's profile begins its command") {
   ana.key(Key::Enter);
   CHECK(last_message() == "Noted: pantry list");
   enter("/pantry shelf add");
-  CHECK(is_command_panel_open(ana.app));
+  CHECK(is_command_panel_open(ana.app, GENERAL));
   ana.key(Key::Escape);
   ana.click("Sous Chef");
   ana.click("/timer");

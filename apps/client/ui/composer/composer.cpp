@@ -186,7 +186,7 @@ void start_command(App& app, Snowflake channel, std::string_view name) {
   DraftField field{app.ctx(), app::message_box(app, channel), app::draft(app, channel).text};
   field.replace(0, text::length(field.text), "/" + std::string(name));
   compose_tools::reset_command_picker(app);
-  compose_tools::close_command_panel(app);
+  compose_tools::close_command_panel(app, channel);
   app.state<app::ComposerOrders>().focus = true;
 }
 
@@ -200,7 +200,7 @@ void draw(App& app, Ui& ui, const Channel& channel) {
   const bool has_reply = draw_reply_bar(app, ui, channel.id);
   compose_tools::draw_scheduled_bar(app, ui, channel.id);
   draw_waiting_bar(app, ui, channel.id);
-  if (compose_tools::is_command_panel_open(app)) {
+  if (compose_tools::is_command_panel_open(app, channel.id)) {
     draw_command_box(app, ui, channel, has_reply);
     return set_text_grayscale(ui, false);
   }
