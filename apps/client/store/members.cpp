@@ -42,12 +42,9 @@ int64_t moment_in(json::Reader& reader) {
   return take(reader, text) ? format::unix_ms_of(text).value_or(0) : 0;
 }
 
-void read_member(const Writer& writer, MemberDates& dates, json::Reader& reader, Member& member,
-                 std::optional<User>& user) {
+void read_member(const Writer& writer, MemberDates& dates, json::Reader& reader, Member& member) {
   for (json::Members field(reader); field.next();) {
-    if (field.key == "user")
-      take(reader, user);
-    else if (field.key == "nick" && writer.is_news(dates.nick))
+    if (field.key == "nick" && writer.is_news(dates.nick))
       take(reader, member.nick);
     else if (field.key == "roles" && writer.is_news(dates.roles))
       take(reader, member.roles);
@@ -66,15 +63,15 @@ Snowflake member_id(const json::Reader& reader) {
   return user ? user->get<Snowflake>("id") : Snowflake{};
 }
 
-void put_member(const Writer& writer, Snowflake guild, Snowflake id, json::Reader& reader) {
-  std::optional<User> user;
+void put_member(const Writer& writer, Snowflake guild, Snowflake id, json::Reader& reader, AsOf as_of) {
+  auto about = part(reader, "user");
   const auto [known, is_new] = writer->members[guild].try_emplace(id);
   const Member before = known->second;
   Member& member = known->second;
-  read_member(writer, writer.index.dates.members[guild][id], reader, member, user);
+  read_member(writer, writer.index.dates.members[guild][id], reader, member);
   if (!is_new && member.nick != before.nick) rename_in_lists(writer, guild, id, member.nick);
   if (!is_new && (member.nick != before.nick || member.roles != before.roles)) renew_authors(writer, guild, id, member);
-  if (user) remember_user(writer.store(), std::move(*user));
+  if (about && !is_me(writer.store(), id)) apply_user_update(writer.store(), *about, as_of);
   member_changed(writer, guild, id);
 }
 
@@ -150,7 +147,7 @@ void apply_member_update(Store& store, Snowflake guild, json::Reader& reader, As
   const Snowflake id = member_id(reader);
   const Writer writer(store, as_of);
   if (!id.value || (!as_of.is_now() && !writer->guilds.contains(guild))) return;
-  put_member(writer, guild, id, reader);
+  put_member(writer, guild, id, reader, as_of);
 }
 
 void remove_member(Store& store, Snowflake guild, Snowflake user, AsOf as_of) {

@@ -88,6 +88,10 @@ TEST_CASE("whoever gets another name or role has it in the messages that are loa
   set_member_role(store, GUILD, BEN, {11}, true, AsOf::now());
   const Message& written = *message(store, TALK, {900});
   CHECK(written.author.global_name == "Big Ben");
+  apply(
+      store, [](Store& s, json::Reader& r, AsOf as_of) { apply_member_update(s, GUILD, r, as_of); },
+      R"({"user": {"id": "3", "username": "ben", "global_name": "Old Ben"}, "nick": "Bread", "roles": ["11", "12"]})");
+  CHECK(written.author.global_name == "Old Ben");
   CHECK(written.member->nick == "Bread");
   CHECK(written.member->roles.size() == 2);
   CHECK(message(store, TALK, {901})->author.global_name == "");  // a webhook's name is the message's own

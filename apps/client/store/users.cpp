@@ -53,6 +53,7 @@ void apply_user_update(Store& store, json::Reader& reader, AsOf as_of) {
 void update_user(Store& store, User user, AsOf as_of) {
   const Writer writer(store, as_of);
   if (user.username.empty() || !writer.is_news(writer.index.dates.users[user.id])) return;
+  const bool is_stranger = !store::user(store, user.id);
   if (is_me(store, user.id)) {
     // Others see less of me than READY told.
     if (!user.premium_type) user.premium_type = writer->me->premium_type;
@@ -62,7 +63,7 @@ void update_user(Store& store, User user, AsOf as_of) {
   const bool renamed = !same_name(known, user);
   if (renamed || known.avatar != user.avatar) {
     renew_recipient(writer, user);
-    if (!known.username.empty()) renew_author(writer, user);
+    if (!is_stranger) renew_author(writer, user);
   }
   known = std::move(user);
   if (renamed) writer.names_changed();
