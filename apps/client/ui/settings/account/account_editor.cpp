@@ -58,6 +58,7 @@ struct AccountEdit {
   std::string error;
   std::optional<Id> entered_field;  // gets the keyboard back after a refusal
   float height = 0;                 // as drawn last
+  bool has_grown = false;
   Opening opening;
   auto kept() { return std::tie(); }
 };
@@ -289,9 +290,11 @@ void draw_editor(App& app, Ui& ui, Editor editor) {
     label(ui, edit.error, fonts::plain(14), palette::legible(palette::current().danger));
   });
   if (ui.sizing_pass()) return;
-  // Its button and what went wrong come into sight, not only the field that has the keyboard.
+  // Its button and what went wrong come into sight, once the page knows its new height.
   const Rect shown{top, {ui.max_rect().max.x, ui.cursor().y}};
-  if (std::exchange(edit.height, shown.height()) < shown.height()) ui.scroll_to(shown);
+  if (edit.has_grown) ui.scroll_to(shown);
+  edit.has_grown = std::exchange(edit.height, shown.height()) < shown.height();
+  if (edit.has_grown) ui.ctx().request_redraw();
 }
 
 }
