@@ -24,7 +24,8 @@ struct Suggestions {
   std::string draft;  // that the selection and the dismissal are about
   bool is_dismissed = false;
   size_t selected = 0;
-  bool is_steered = false;  // by the arrows or the pointer, since the last letter
+  bool is_steered = false;   // by the arrows or the pointer, since the last letter
+  bool is_accepted = false;  // while the commands were still being loaded
   ListKeys keys;
   std::optional<std::string> application;
   std::optional<Rect> rect;
@@ -63,8 +64,12 @@ bool is_command_in_progress(std::string_view typed, const CommandEntries& all) {
          });
 }
 
-// Answers what to say when nothing matches.
-Caption load_application_commands(App& app, Snowflake channel, CommandEntries& entries) {
+struct Loaded {
+  bool is_whole;
+  Caption notice;  // when nothing matches
+};
+
+Loaded load_application_commands(App& app, Snowflake channel, CommandEntries& entries) {
   const auto guild = store::guild_of(app.store(), channel);
   Caption notice = "No commands match that";
   bool is_loading = false;
@@ -78,7 +83,7 @@ Caption load_application_commands(App& app, Snowflake channel, CommandEntries& e
     else
       is_loading = true;
   }
-  return is_loading ? Caption("Loading commands…") : notice;
+  return {!is_loading, is_loading ? Caption("Loading commands…") : notice};
 }
 
 CommandEntries filter_commands(CommandEntries entries, std::string_view typed,
@@ -129,7 +134,7 @@ std::optional<std::string> suggest_commands(App& app, Context& ctx, Snowflake ch
   const std::string typed = text::lower(draft);
   CommandEntries all = load_connection_commands(app, typed);
   if (state.is_dismissed) return {};
-  const Caption notice = load_application_commands(app, channel, all);
+  const Loaded loaded = load_application_commands(app, channel, all);
   add_builtin_commands(all);
   if (!is_command_in_progress(typed, all)) return {};
 
@@ -139,12 +144,14 @@ std::optional<std::string> suggest_commands(App& app, Context& ctx, Snowflake ch
   const auto count = std::max<ptrdiff_t>(std::ssize(matches), 1);
   state.selected = size_t(((ptrdiff_t(state.selected) + keys.steps) % count + count) % count);
   const size_t selected = state.selected;
-  const PickerAnswer answer =
-      draw_command_picker(ctx, {box, all, matches, notice, state.application, state.selected, keys.moved || is_edited});
+  const PickerAnswer answer = draw_command_picker(
+      ctx, {box, all, matches, loaded.notice, state.application, state.selected, keys.moved || is_edited});
   state.is_steered |= state.selected != selected;
   state.rect = answer.rect;
   if (answer.clicked) return choose(app, channel, matches[*answer.clicked]);
-  if (keys.accepted() && !matches.empty()) return choose(app, channel, matches[state.selected]);
+  const bool is_accepted = keys.accepted() || state.is_accepted;
+  if (is_accepted && !matches.empty()) return choose(app, channel, matches[state.selected]);
+  state.is_accepted = is_accepted && !loaded.is_whole;
   return {};
 }
 

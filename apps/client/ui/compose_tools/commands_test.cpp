@@ -154,6 +154,16 @@ TEST_CASE_FIXTURE(Kitchen, "a command refused to somebody who writes again is fi
   CHECK(last_message() == "Noted: timer minutes=12");
 }
 
+TEST_CASE_FIXTURE(Kitchen, "Enter is kept for a command that is still being loaded") {
+  server.weather = [](const auto&) { return discord::testing::Fate::LateAnswer; };
+  enter("/timer");
+  CHECK_FALSE(is_command_panel_open(ana.app, GENERAL));
+  server.weather = {};
+  server.release();
+  server.settle();
+  CHECK(is_command_panel_open(ana.app, GENERAL));
+}
+
 TEST_CASE_FIXTURE(Kitchen, "an index that fails is told when nothing else matches") {
   server.fault("/guilds/100/application-command-index", {.status = 403, .message = "No"});
   ana.type("/timer");
