@@ -31,9 +31,9 @@ namespace ui::compose_tools {
 namespace {
 
 struct PendingCommand {
-  std::shared_ptr<const SlashCommand> command;  // null: none
-  std::vector<std::string> values;              // one for each option
-  bool is_open = true;                          // else refused, and waits until it is chosen again
+  std::shared_ptr<const SlashCommand> command;
+  std::vector<std::string> values;  // one for each option
+  bool is_open = true;              // else refused, and waits until it is chosen again
 };
 
 // What was filled in belongs to the account and the channel, like a draft, and waits there while the user is elsewhere.
@@ -47,8 +47,20 @@ struct Panel {
   static constexpr auto lives = app::Lives::Channel;
 };
 
-PendingCommand& pending_in(App& app, Snowflake channel) {
-  return app.state<PendingCommands>().by_place[{app.state<app::Session>().account.value_or(AccountId{}), channel}];
+std::pair<AccountId, Snowflake> place_of(App& app, Snowflake channel) {
+  return {app.state<app::Session>().account.value_or(AccountId{}), channel};
+}
+
+// Null: none.
+PendingCommand* pending_in(App& app, Snowflake channel) {
+  auto& by_place = app.state<PendingCommands>().by_place;
+  const auto found = by_place.find(place_of(app, channel));
+  return found == by_place.end() ? nullptr : &found->second;
+}
+
+void put_pending(App& app, Snowflake channel, PendingCommand pending) {
+  app.state<PendingCommands>().by_place.insert_or_assign(place_of(app, channel), std::move(pending));
+  app.state<Panel>().is_shown = false;
 }
 
 // The index may have been loaded anew.
@@ -59,15 +71,12 @@ bool is_same(const SlashCommand& one, const SlashCommand& other) {
 
 // A refused command comes back with what was typed. Whoever writes there by then finds it when they choose it again.
 void send_command_use(App& app, const routes::Route<>& route, Snowflake channel, const PendingCommand& pending) {
-  const auto answered = [channel, pending](App& app, const ApiResult<void>& answer) {
+  const auto answered = [channel, refused = pending](App& app, const ApiResult<void>& answer) mutable {
     if (answer) return;
     app::toast_error(app,
                      i18n::translate_format("Couldn't run the command: {error}", {{"error", answer.error().text}}));
-    auto& now = pending_in(app, channel);
-    if (now.command) return;
-    now = pending;
-    now.is_open = app::draft(app, channel).text.empty();
-    app.state<Panel>().is_shown = false;
+    refused.is_open = app::draft(app, channel).text.empty();
+    if (!pending_in(app, channel)) put_pending(app, channel, refused);
   };
   app::request(app, route, answered);
 }
@@ -104,7 +113,7 @@ void take_words(App& app, const PendingCommand& pending) {
 void take_keyboard(App& app, Context& ctx, Snowflake channel) {
   if (std::exchange(app.state<Panel>().is_shown, true) || app::keys_wait(app)) return;
   if (!ctx.focused() || ctx.has_focus(app::message_box(app, channel)))
-    ctx.request_focus(first_stop(*pending_in(app, channel).command));
+    ctx.request_focus(first_stop(*pending_in(app, channel)->command));
 }
 
 Result<void> run_command(App& app, Snowflake channel, const PendingCommand& pending) {
@@ -190,7 +199,7 @@ bool draw_text_option(Ui& ui, const CommandOption& option, Id id, std::string& v
 void draw_option(App& app, Ui& ui, Snowflake channel, size_t place, Wishes& wishes) {
   constexpr Vec2 NAME{130, 26};
   const palette::Palette& colours = palette::current();
-  auto& pending = pending_in(app, channel);
+  auto& pending = *pending_in(app, channel);
   const CommandOption& option = pending.command->options[place];
   std::string& value = pending.values[place];
   ui.spacing().x = 8;
@@ -216,7 +225,7 @@ void draw_option(App& app, Ui& ui, Snowflake channel, size_t place, Wishes& wish
 
 // A command may have 25 options, so they scroll.
 void draw_options(App& app, Ui& ui, Snowflake channel, Wishes& wishes) {
-  const size_t count = pending_in(app, channel).values.size();
+  const size_t count = pending_in(app, channel)->values.size();
   if (count == 0) return;
   const float height = ui.ctx().screen_rect().height() * 0.45f;
   const ScrollArea room{
@@ -232,27 +241,25 @@ void draw_options(App& app, Ui& ui, Snowflake channel, Wishes& wishes) {
 }
 
 void open_command_panel(App& app, Snowflake channel, std::shared_ptr<const SlashCommand> command) {
-  auto& pending = pending_in(app, channel);
-  if (pending.command && is_same(*pending.command, *command))
-    pending.is_open = true;
-  else
-    pending = {command, std::vector<std::string>(command->options.size())};
-  app.state<Panel>().is_shown = false;
+  std::vector<std::string> values(command->options.size());
+  if (const PendingCommand* refused = pending_in(app, channel); refused && is_same(*refused->command, *command))
+    values = refused->values;
+  put_pending(app, channel, {std::move(command), std::move(values)});
 }
 
 void close_command_panel(App& app, Snowflake channel) {
-  pending_in(app, channel) = {};
+  app.state<PendingCommands>().by_place.erase(place_of(app, channel));
   app.state<app::ComposerOrders>().focus = true;
   app.ctx().request_redraw();
 }
 
 bool is_command_panel_open(App& app, Snowflake channel) {
-  const auto& pending = pending_in(app, channel);
-  return pending.command && pending.is_open;
+  const PendingCommand* pending = pending_in(app, channel);
+  return pending && pending->is_open;
 }
 
 void draw_command_panel(App& app, Ui& ui, Snowflake channel) {
-  auto& pending = pending_in(app, channel);
+  const PendingCommand& pending = *pending_in(app, channel);
   Context& ctx = ui.ctx();
   const bool hears_escape = !popout::any_open(ctx) && !ctx.any_popup_open();
   Wishes wishes{.cancel = hears_escape && ui.input().consume(Key::Escape)};

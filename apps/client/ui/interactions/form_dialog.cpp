@@ -44,16 +44,16 @@ struct DroppedFiles {
   size_t place = 0;  // of their field
 };
 
-// What the user does instead of waiting for the form: nobody's words go on in it.
-struct Busy {
-  uint64_t deeds = 0;
-  double since = 0;  // the last of them
+// Of a user who writes instead of waiting for the form. Their words must not go on in it.
+struct Deeds {
+  uint64_t count = 0;
+  double last = 0;  // the input's time
 };
 
 struct FormDialog {
   std::optional<ModalForm> form;  // none: closed
   uint64_t number = 0;            // gives its widgets ids of their own
-  std::optional<Busy> busy{};     // it doesn't show yet
+  std::optional<Deeds> deeds{};   // it doesn't show yet
   std::vector<FieldState> fields{};
   Submission submission{};  // the latest
   DroppedFiles dropped{};
@@ -104,14 +104,14 @@ void submit(App& app, FormDialog& dialog) {
 
 bool waits_for_pause(App& app, Context& ctx, FormDialog& dialog) {
   constexpr double PAUSE = 2;
-  if (!dialog.busy) return false;
+  if (!dialog.deeds) return false;
   const double time = ctx.input().time;
-  if (const uint64_t deeds = app::now(app).deeds; deeds != dialog.busy->deeds) dialog.busy = {deeds, time};
-  const double left = dialog.busy->since + PAUSE - time;
+  if (const uint64_t count = app::now(app).deeds; count != dialog.deeds->count) dialog.deeds = {count, time};
+  const double left = dialog.deeds->last + PAUSE - time;
   if (left > 0)
     ctx.request_redraw_after(left);
   else
-    dialog.busy.reset();
+    dialog.deeds.reset();
   return left > 0;
 }
 
@@ -299,8 +299,8 @@ void open_form(App& app, ModalForm form, app::Moment asked) {
   auto& dialog = app.state<FormDialog>();
   std::vector<FieldState> fields(form.fields.size());
   dialog = {.form = std::move(form), .number = dialog.number + 1, .fields = std::move(fields)};
-  if (const uint64_t deeds = app::now(app).deeds; deeds != asked.deeds)
-    dialog.busy = Busy{deeds, app.ctx().input().time};
+  if (const uint64_t count = app::now(app).deeds; count != asked.deeds)
+    dialog.deeds = Deeds{count, app.ctx().input().time};
   app.ctx().request_redraw();
 }
 
