@@ -35,9 +35,10 @@ void keybind_row(Ui& ui, const Keybind& bind) {
   }).describe(WidgetNode::Other, spoken_keybind(bind));
 }
 
+constexpr char ABOUT_KEYBINDS[] = "TalVerno's built-in keyboard shortcuts. {keys} shows them anywhere.";
+
 void draw_keybinds(App&, Ui& ui) {
-  description(ui, i18n::translate_format("TalVerno's built-in keyboard shortcuts. {keys} shows them anywhere.",
-                                         {{"keys", "Ctrl + /"}}));
+  description(ui, i18n::translate_format(ABOUT_KEYBINDS, {{"keys", "Ctrl + /"}}));
   for (const Keybind& bind : DEFAULT_KEYBINDS) {
     if (!bind.keys.empty()) {
       keybind_row(ui, bind);
@@ -51,7 +52,7 @@ void draw_keybinds(App&, Ui& ui) {
 
 constexpr settings_frame::Section SECTIONS[] = {
     {"Window", draw_window, {"Close to the tray", "Use the system's title bar"}},
-    {"Default Keybinds", draw_keybinds},
+    {"Default Keybinds", draw_keybinds, {ABOUT_KEYBINDS}},
 };
 
 }
