@@ -352,6 +352,7 @@ class MessageList {
     const Response drawn = ui.child({.rect = place, .layout = Layout::column(), .id = id}, [&](Ui& ui) {
       const bool is_heard = has_listener(ui.ctx());
       const Group item(ui, WidgetNode::ListItem, is_heard ? spoken_row(app_, row) : "");
+      ui.set_min_width(ui.available_width());  // so wide is its focus ring
       message = draw_list_row(app_, ui, row);
       if (is_before_gap(row.message)) draw_gap(ui);
       height = height_below(place.min.y, ui);
