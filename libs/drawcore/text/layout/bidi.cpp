@@ -63,7 +63,7 @@ class BidiText {
     const bool is_room = job_.sections[glyph.section].format.room > 0;
     // A name can't end its own isolate, and so reorder the words of others.
     const bool is_isolate = glyph.character >= 0x2066 && glyph.character <= 0x2069;
-    const char32_t c = is_room || (is_isolate && open_ != 0) ? OBJECT : glyph.character;
+    const char32_t c = is_room || glyph.plain || (is_isolate && open_ != 0) ? OBJECT : glyph.character;
     if (U_IS_BMP(c)) {
       text_.push_back(char16_t(c));
     } else {

@@ -111,7 +111,8 @@ class SectionWriter {
   void add_letter(char32_t c) {
     const FontStack::Glyph& found = stack_.glyph_info(c);
     double& pen = paragraph().pen;
-    if (previous_face_) {
+    const bool is_seen = found.info.advance > 0 || found.info.image.min[0] != found.info.image.max[0];
+    if (previous_face_ && is_seen) {
       pen += format_.letter_spacing;
       // Fonts kern their alphabets; the great many signs of East Asia keep their squares.
       if (previous_face_ == found.face && c < 0x2E80) pen += found.face->pair_kerning(previous_, c);
@@ -120,6 +121,7 @@ class SectionWriter {
     snap_to_thirds(placed, pen, pixels_per_point_);
     paragraph().glyphs.push_back(placed);
     pen += found.info.advance;
+    if (!is_seen) return;
     previous_face_ = found.face;
     previous_ = c;
   }

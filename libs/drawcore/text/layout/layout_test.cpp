@@ -112,6 +112,10 @@ TEST_CASE_FIXTURE(TextFixture, "names, code and pictures are single signs in a t
   }
 }
 
+TEST_CASE_FIXTURE(TextFixture, "marks of direction take no room and leave the letters around them where they are") {
+  CHECK(width("to \u2068Tom\u2069 now") == width("to Tom now"));
+}
+
 TEST_CASE_FIXTURE(TextFixture, "the first letter of what somebody wrote says from which side its rows begin") {
   TextJob job = TextJob::single("שלום Ben, יום טוב.", {16}, INK);
   CHECK(to_text(as_seen(fonts.layout(job)->rows[0])) == "םולש Ben, בוט םוי.");
