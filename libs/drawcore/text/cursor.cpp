@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 #include "drawcore/text/galley.h"
 
@@ -58,6 +59,9 @@ float Row::caret_x(size_t column) const {
 
 void Row::add_boxes(size_t from, size_t to, toolkit::Vec2 offset, std::vector<toolkit::Rect>& boxes) const {
   constexpr float SEAM = 2;  // at most, between letters that stand on whole pixels
+  const auto touches = [](const toolkit::Rect& a, const toolkit::Rect& b) {
+    return a.min.x <= b.max.x + SEAM && b.min.x <= a.max.x + SEAM;
+  };
   const size_t first = boxes.size();
   for (size_t i = from; i < std::min(to, glyphs.size()); ++i) {
     const PlacedGlyph& glyph = glyphs[i];
@@ -66,14 +70,23 @@ void Row::add_boxes(size_t from, size_t to, toolkit::Vec2 offset, std::vector<to
     const bool has_next = !right_to_left && i + 1 < glyphs.size();
     const float right = std::max(glyph.right(), has_next ? glyphs[i + 1].pos.x : glyph.right());
     const toolkit::Rect box = toolkit::Rect{{glyph.pos.x, rect.min.y}, {right, rect.max.y}}.moved(offset);
-    const auto touching = std::find_if(boxes.begin() + ptrdiff_t(first), boxes.end(), [&](const toolkit::Rect& other) {
-      return box.min.x <= other.max.x + SEAM && other.min.x <= box.max.x + SEAM;
-    });
-    if (touching == boxes.end())
-      boxes.push_back(box);
+    if (boxes.size() > first && touches(boxes.back(), box))
+      boxes.back() = boxes.back().united(box);
     else
-      *touching = touching->united(box);
+      boxes.push_back(box);
   }
+  // A word that runs the other way begins with a box of its own, and closes the gap later.
+  const auto own = std::span(boxes).subspan(first);
+  if (own.size() < 2) return;
+  std::ranges::sort(own, {}, [](const toolkit::Rect& box) { return box.min.x; });
+  size_t last = first;
+  for (size_t i = first + 1; i < boxes.size(); ++i) {
+    if (touches(boxes[last], boxes[i]))
+      boxes[last] = boxes[last].united(boxes[i]);
+    else
+      boxes[++last] = boxes[i];
+  }
+  boxes.resize(last + 1);
 }
 
 TextCursor Galley::cursor_from_pos(toolkit::Vec2 pos) const {

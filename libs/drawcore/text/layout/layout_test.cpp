@@ -112,6 +112,16 @@ TEST_CASE_FIXTURE(TextFixture, "names, code and pictures are single signs in a t
   }
 }
 
+TEST_CASE_FIXTURE(TextFixture, "letters that stand together have one box, in whichever order they are read") {
+  std::vector<toolkit::Rect> boxes;
+  const Row& row = fonts.layout_unwrapped("ab אב cde גד 12", {16}, INK)->rows[0];
+  row.add_boxes(0, row.glyphs.size(), {}, boxes);
+  CHECK(boxes.size() == 1);
+  boxes.clear();
+  row.add_boxes(0, 4, {}, boxes);  // "ab" and the first letter of the word behind it
+  CHECK(boxes.size() == 2);
+}
+
 TEST_CASE_FIXTURE(TextFixture, "marks of direction take no room and leave the letters around them where they are") {
   CHECK(width("to \u2068Tom\u2069 now") == width("to Tom now"));
 }
