@@ -23,6 +23,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/widgets.h"
+#include "ui/composer/completion.h"
 #include "ui/expression/emoji_popout.h"
 #include "ui/rich_text/inline_tokens.h"
 #include "ui/widgets/buttons.h"
@@ -171,7 +172,7 @@ bool draw_message_box(App& app, Ui& ui, Snowflake channel, bool is_creating) {
                   .corners = CornerRadii::same(8),
                   .fill = colours.input_bg,
                   .line = {1, colours.border}};
-  box.show(ui, [&](Ui& ui) {
+  const Response shown = box.show(ui, [&](Ui& ui) {
     const char* hint = is_creating ? "Creating thread…" : "Enter a message to start the conversation!";
     const TextEdit field{.text = message,
                          .id = id,
@@ -185,6 +186,7 @@ bool draw_message_box(App& app, Ui& ui, Snowflake channel, bool is_creating) {
     draw_emoji_button(app, ui, channel, {ui.max_rect().max.x - 10, response.rect.center().y});
     if (!is_creating && !ui.ctx().focused()) response.request_focus();
   });
+  composer::draw_completion(app, channel, {ui.ctx(), id, message}, shown.rect);
   return entered && !is_creating && !text::trim(message).empty();
 }
 
@@ -227,6 +229,8 @@ void draw(App& app, Ui& ui) {
   const Snowflake channel = *app::place(app).channel;
   NewThread& form = *form_in(app, channel);
   app::take_words(app, app::thread_message(app, channel), ui.max_rect());
+  const DraftField message{ui.ctx(), app::thread_message(app, channel), app::draft(app, channel).thread.message};
+  if (ui.ctx().has_focus(message.id)) composer::take_completion_keys(app, message);  // Escape closes the list first
   const bool closes = draw_title(ui) || (!popout::any_open(ui.ctx()) && ui.input().consume(Key::Escape));
   const Panel foot{.side = Panel::Bottom,
                    .id = Id::of("new_thread_form"),

@@ -47,6 +47,18 @@ TEST_CASE_FIXTURE(Writer, "new thread: Escape closes what lies above the form, a
   CHECK_FALSE(new_thread::is_open(ana.app));
 }
 
+TEST_CASE_FIXTURE(Writer, "new thread: names are completed, and Escape closes their list before the form") {
+  ana.type(" for @Cle");
+  CHECK(ana.shows("Members matching @Cle"));
+  ana.key(Key::Escape);
+  ana.screen.advance(1);  // it fades
+  CHECK_FALSE(ana.shows("Members matching @Cle"));
+  ana.type(" @da");
+  ana.key(Key::Tab);
+  CHECK(ana.shows("@dan"));
+  CHECK(new_thread::is_open(ana.app));
+}
+
 TEST_CASE_FIXTURE(Writer, "new thread: an emoji is picked into the message, and one writes on behind it") {
   ana.click("Select emoji");
   ana.type("octopus");

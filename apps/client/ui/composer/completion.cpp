@@ -28,6 +28,7 @@ struct Completion {
   std::string selected_insertion;
   ListKeys keys;
   std::optional<Rect> rect;
+  uint64_t drawn = 0;  // in which frame: its field may have gone since
   static constexpr auto lives = app::Lives::Channel;
 };
 
@@ -123,12 +124,14 @@ void draw_completion(App& app, Snowflake channel, DraftField field, const Rect& 
                                                        .selected = completion.selected,
                                                        .by_keys = completion.keys.moved});
   completion.rect = answer.rect;
+  completion.drawn = field.ctx.frame_nr();
   completion.selected_insertion = suggestions[completion.selected].insertion;
   if (answer.clicked) put_in(suggestions[*answer.clicked]);
 }
 
 std::optional<Rect> completion_rect(App& app) {
-  return app.state<Completion>().rect;
+  const auto& completion = app.state<Completion>();
+  return completion.drawn + 2 >= app.ctx().frame_nr() ? completion.rect : std::nullopt;
 }
 
 void turn_shortcode_into_emoji(App& app, Snowflake channel, DraftField field) {

@@ -20,6 +20,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/groups.h"
+#include "ui/composer/completion.h"
 #include "ui/composer/paste.h"
 #include "ui/composer/uploads.h"
 #include "ui/forum/tags.h"
@@ -202,7 +203,10 @@ void draw_message_field(App& app, Ui& ui, Snowflake forum, Draft& draft) {
                        .char_limit = LONGEST_MESSAGE,
                        .frame = false,
                        .margin = {}};
-  rich_text::place_with_tokens(ui, field, app.store(), {.channel_id = forum});
+  const DraftField written{ui.ctx(), field.id, draft.message};
+  if (ui.ctx().has_focus(field.id)) composer::take_completion_keys(app, written);
+  const Response shown = rich_text::place_with_tokens(ui, field, app.store(), {.channel_id = forum}).response;
+  composer::draw_completion(app, forum, written, shown.rect);
 }
 
 void draw_tag_picker(Ui& ui, const Channel& forum, Draft& draft, bool may_use_moderated) {
