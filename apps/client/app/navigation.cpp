@@ -14,6 +14,7 @@
 #include "app/messages/outbox.h"
 #include "app/messages/read_marks.h"
 #include "app/people/member_list_subscription.h"
+#include "app/toasts.h"
 #include "base/log.h"
 #include "services/presence/activity_clock.h"
 #include "store/channel_tree.h"
@@ -61,6 +62,14 @@ void note_open_channel(App& app) {
   const store::Channel* channel = store::channel(app.store(), place(app).channel.value_or(Snowflake{}));
   if (!channel || !store::can_view_channel(app.store(), channel->id)) return;
   app.state<OpenChannel>() = {true, is_thread(channel->type) ? channel->parent_id : std::nullopt};
+}
+
+// A mention or a link may lead to what only others see. False: this is nothing of the kind.
+bool tell_hidden(App& app, std::optional<Snowflake> channel) {
+  if (!channel || !store::channel(app.store(), *channel) || store::can_view_channel(app.store(), *channel))
+    return false;
+  toast(app, "You do not have permission to view this channel.");
+  return true;
 }
 
 bool belongs_to_view(const store::Store& store, View view, Snowflake channel) {
@@ -186,6 +195,7 @@ void open_guild(App& app, std::optional<Snowflake> guild) {
 }
 
 void open_channel(App& app, std::optional<Snowflake> channel) {
+  if (tell_hidden(app, channel)) return;
   auto& place = app.state<Place>();
   toolkit::want_panels(app.ctx(), app.ctx().frame_nr());
   if (channel != place.channel) change_channel(app, channel);
@@ -212,6 +222,7 @@ void open_home_page(App& app, HomePage page) {
 }
 
 void open_view(App& app, std::optional<Snowflake> guild, std::optional<Snowflake> channel) {
+  if (tell_hidden(app, channel)) return;
   app.state<Place>().guild = guild;
   open_channel(app, channel);
 }

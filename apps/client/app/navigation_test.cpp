@@ -2,6 +2,7 @@
 
 #include "app/frame.h"
 #include "app/messages/chat_orders.h"
+#include "app/messages/message_actions.h"
 #include "app/messages/read_marks.h"
 #include "app/messages/removal.h"
 #include "app/navigation.h"
@@ -15,6 +16,7 @@
 #include "store/messages.h"
 #include "store/read_states.h"
 #include "testing/client.h"
+#include "testing/signed_in.h"
 
 using app::Snowflake;
 namespace commands = backend::commands;
@@ -49,6 +51,14 @@ TEST_CASE("a server opens with the channel one left it at, or with the first one
   app::open_guild(app, {});
   CHECK(app::place(app).home);
   CHECK_FALSE(app::place(app).channel);
+}
+
+TEST_CASE("a link to what only others may see leaves one where one is, and says so") {
+  testing::Server server;
+  testing::SignedIn ben{server, "ben"};
+  app::go_to_channel(ben.app, discord::testing::PANTRY, store::Snowflake{7});
+  CHECK(ben.shows("You do not have permission to view this channel."));
+  CHECK(app::place(ben.app).channel == discord::testing::GENERAL);
 }
 
 TEST_CASE("a channel opens with the server that it belongs to, but a favourite among the favourites") {

@@ -253,7 +253,7 @@ void jump_to_unread(App& app) {
 void go_to_channel(App& app, Snowflake channel, std::optional<Snowflake> message) {
   if (!store::channel(app.store(), channel)) return open_unknown_thread(app, channel, message);
   open_view(app, store::guild_of(app.store(), channel), channel);
-  if (message) jump_to_message(app, channel, *message);
+  if (message && place(app).channel == channel) jump_to_message(app, channel, *message);
 }
 
 void wave(App& app, Snowflake channel) {
