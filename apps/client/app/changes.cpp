@@ -5,6 +5,7 @@
 
 #include "app/sending.h"
 #include "base/json/value.h"
+#include "store/date.h"
 
 namespace app {
 namespace {
@@ -37,7 +38,7 @@ void replace_beneath(App& app, size_t first, const std::function<void()>& replac
     if (open[i].take_back) open[i].take_back(app);
   replace();
   for (size_t i = first; i < open.size(); ++i)
-    if (open[i].show) open[i].take_back = open[i].show(app);
+    if (open[i].show) store::show_again(app.store(), open[i].number, [&] { open[i].take_back = open[i].show(app); });
 }
 
 void change_answered(App& app, uint32_t number, bool is_taken) {

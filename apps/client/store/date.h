@@ -15,6 +15,9 @@ struct Date {
 // Whether this is newer than what was told at that date, which then is the date of this. For what isn't in the store.
 bool is_news(Store&, Date&, AsOf);
 
+// Around what shows a change of mine once more.
+void show_again(Store&, uint32_t change, const std::function<void()>& show);
+
 bool has_open_changes(const Store&);  // shown early, and not yet told by the gateway
 
 }

@@ -207,6 +207,7 @@ void apply_guild_delete(Store& store, Snowflake id, AsOf as_of) {
   writer->members.erase(id);
   writer.index.dates.members.erase(id);
   writer->guild_notifications.erase(id);
+  writer.is_last_word(writer.index.dates.notifications[id]);
   writer.index.dates.left_guilds[id] = ++writer.index.dates.now;
   std::erase_if(writer->member_lists, [&](const auto& list) { return list.first.first == id; });
   std::erase_if(writer->requested_members, [&](const auto& asked) { return asked.first == id; });

@@ -1,6 +1,8 @@
 #include <doctest/doctest.h>
 
 #include "store/channels.h"
+#include "store/date.h"
+#include "store/guild_notifications.h"
 #include "store/guilds.h"
 #include "store/members.h"
 #include "store/relationships.h"
@@ -73,6 +75,24 @@ TEST_CASE_FIXTURE(Account,
   set_relationship_type(store, USER, RelationshipType::None, AsOf::mine());
   end_change(store, unfriending);
   CHECK(relationship_type(store, USER) == RelationshipType::Incoming);
+}
+
+TEST_CASE_FIXTURE(Account, "what has gone while I was changing it stays gone, though my change shows once more") {
+  const uint32_t blocking = begin_change(store);
+  set_relationship_type(store, USER, RelationshipType::Blocked, AsOf::mine());
+  hear(store, [&](AsOf as_of) { apply(apply_relationship, R"({"id": "30", "type": 2})", as_of); });
+  hear(store, [&](AsOf as_of) { apply(remove_relationship, R"({"id": "30"})", as_of); });
+  show_again(store, blocking, [&] { set_relationship_type(store, USER, RelationshipType::Blocked, AsOf::mine()); });
+  end_change(store, blocking);
+  CHECK(relationship_type(store, USER) == RelationshipType::None);
+
+  const uint32_t muting = begin_change(store);
+  const auto mute = [&] { change_guild_notifications(store, GUILD, {.muted = true}, AsOf::mine()); };
+  mute();
+  CHECK(guild_muted(store, GUILD));
+  apply_guild_delete(store, GUILD, AsOf::now());
+  show_again(store, muting, mute);
+  CHECK_FALSE(guild_muted(store, GUILD));
 }
 
 }

@@ -50,8 +50,9 @@ bool Dates::is_older(const Date& date, AsOf news) const {
   const uint32_t told = std::max({all, date.told, date.anew});
   switch (news.kind_) {
   case AsOf::Kind::Now:
-  case AsOf::Kind::Mine:
     return true;
+  case AsOf::Kind::Mine:
+    return !shown_again || date.anew <= shown_again;  // what has gone since isn't changed any more
   case AsOf::Kind::Taken: {
     const auto change = changes.find(news.moment_);
     if (change == changes.end() || std::max(all, date.anew) > news.moment_) return false;
@@ -126,6 +127,13 @@ void end_change(Store& store, uint32_t change) {
     is_unheard = dates.has_held_back;
   }
   if (!dates.changes.empty()) dates.dispatches = std::move(dispatches);
+}
+
+void show_again(Store& store, uint32_t change, const std::function<void()>& show) {
+  uint32_t& shown_again = Writer(store, AsOf::mine()).index.dates.shown_again;
+  shown_again = change;
+  show();
+  shown_again = 0;
 }
 
 bool has_written(const Store& store, uint32_t change) {

@@ -69,6 +69,7 @@ struct Dates {
   uint32_t last_written = 0;  // by a change of mine
   bool has_held_back = false;
   bool are_changes_aside = false;
+  uint32_t shown_again = 0;  // the change of mine that is shown once more; 0: none
 
   bool is_changing(const Date& date) const {
     return !are_changes_aside && !changes.empty() && date.mine >= changes.begin()->first;
