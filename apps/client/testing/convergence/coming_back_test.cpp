@@ -6,7 +6,6 @@
 #include "discord/routes/channels.h"
 #include "discord/testing/edits.h"
 #include "store/channels.h"
-#include "store/messages.h"
 #include "store/read_states.h"
 #include "testing/convergence/lost_line.h"
 #include "ui/soundboard/sound_lists.h"
@@ -58,21 +57,13 @@ TEST_CASE_FIXTURE(Back, "a conversation that was closed while the gateway was aw
   CHECK_FALSE(store::channel(ana.app.store(), conversation));
 }
 
-TEST_CASE_FIXTURE(Back, "what the gateway tells again after a resume counts once") {
-  const auto soup =
-      post_message(server.world, server.channel(GENERAL), server.person("ben"), json::object({{"content", "soup"}}));
-  const std::string path = "/channels/111/messages/" + std::string(soup["id"].text()) + "/reactions/🍞/@me";
-  server.ask("ben", "PUT", path);
-  server.settle();
+TEST_CASE_FIXTURE(Back, "a mention that the gateway tells again after a resume counts once") {
+  const uint32_t before = store::unread_mention_count(ana.app.store());
+  write(conversation);
   server.gateway.told_again = 5;
   server.gateway.drop({});
   pass(20s);
-  server.ask("cleo", "PUT", path);
-  server.settle();
-  const store::Message* message = store::message(ana.app.store(), GENERAL, id_of(soup["id"]));
-  REQUIRE(message);
-  REQUIRE(message->reactions.size() == 1);
-  CHECK(message->reactions[0].count == 2);
+  CHECK(store::unread_mention_count(ana.app.store()) == before + 1);
 }
 
 TEST_CASE_FIXTURE(Back, "the soundboard has what was added while its user was no member of the server") {
