@@ -63,7 +63,7 @@ Spot any_spot(Stage& stage, Dice& dice) {
 std::string someone_writes(Stage& stage, Dice& dice) {
   Channel* const channel = any_channel(stage, dice);
   const std::string who = channel ? someone_in(stage, *channel, dice) : "";
-  if (who.empty()) return "";
+  if (who.empty() || stage.is_being_blocked(stage.server.person(who).id)) return "";
   const size_t count = dice.once_in(30) ? 70 : 1;
   for (size_t i = 0; i < count; ++i) {
     std::string text = stage.new_text("word");

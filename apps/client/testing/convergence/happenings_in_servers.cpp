@@ -292,6 +292,7 @@ std::string someone_has_a_new_name(Stage& stage, Dice& dice) {
 std::string someone_writes_directly(Stage& stage, Dice& dice) {
   const std::string who = dice.one_of(OTHERS);
   const Actor& actor = *dice.one_of(stage.actors);
+  if (stage.is_being_blocked(stage.server.person(who).id)) return "";
   const auto made =
       stage.server.ask(who, "POST", "/users/@me/channels", object({{"recipients", json::list({actor.id})}}));
   Channel& conversation = stage.server.channel(id_of(made.body["id"]));

@@ -99,6 +99,7 @@ class Stage {
   void come_to_rest();  // in fine weather, with every window looked at
 
   bool sees(Snowflake person, Snowflake channel);
+  bool is_being_blocked(Snowflake person);  // or unblocked: nobody can say whether a mention of theirs counts
 
   MadeClock clock;
   Server server;
