@@ -207,6 +207,38 @@ TEST_CASE_FIXTURE(Forum, "a post is found and opened by keyboard, and the list i
   CHECK(ben.shows("About Post 9 and more"));
 }
 
+TEST_CASE_FIXTURE(Forum, "who reads further down a forum sees no card move, until its beginning shows again") {
+  for (int i = 0; i < 20; ++i) add_post(fmt::format("Post {}", i));
+  ::testing::SignedIn ben{server, "ben"};
+  open(ben);
+  ben.screen.move({700, 500});
+  const auto turn_wheel = [&](float by) {
+    ben.screen.wheel({0, by});
+    ben.screen.advance(1);
+    server.settle();
+  };
+  const auto top_of = [&](const char* name) {
+    const WidgetNode* card = ben.screen.find(name);
+    return card ? card->rect.min.y : -1;
+  };
+  turn_wheel(-1000);
+  const float before = top_of("Post 9");
+  REQUIRE(before > 0);
+  add_post("Salt");
+  post_message(server.world, server.channel(add_post("Pepper").id), server.person("dan"), object({{"content", "No"}}));
+  server.settle();
+  CHECK(top_of("Post 9") == before);
+  CHECK(listed(ben)[1] == "Pepper");
+  turn_wheel(100'000);
+  CHECK(ben.screen.find("Pepper"));
+  CHECK(ben.screen.find("Salt"));
+
+  turn_wheel(-1000);
+  ben.type("Rye");
+  CHECK(forum::post_bar_text(ben.app, QUESTIONS) == "Rye");
+  CHECK(ben.screen.find("Sort & View"));
+}
+
 TEST_CASE_FIXTURE(Forum, "where the post that one writes in is deleted, the rest of the sentence searches nothing") {
   ::testing::SignedIn ben{server, "ben"};
   const Snowflake post = add_post("Bread").id;

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
+#include <unordered_map>
 #include <utility>
 
 #include "app/navigation.h"
@@ -21,14 +23,23 @@ namespace {
 
 constexpr float GAP = 16;
 
+// What was asked for; another question has another order.
+struct Question {
+  Snowflake forum;
+  discord::routes::PostFilter filter;
+  std::string name;
+  bool operator==(const Question&) const = default;
+};
+
 // The posts in rows; a list has one in each. Made anew only when something that it was made from has changed.
 struct Grid {
   struct Source {
     uint32_t feed = 0, channels = 0, last_messages = 0;
-    bool is_gallery = false;
+    bool is_gallery = false, shows_beginning = false;
     float width = 0;
     bool operator==(const Source&) const = default;
   } source;
+  Question question;
   std::vector<Snowflake> posts;
   size_t columns = 1;
   float card_width = 0;
@@ -48,17 +59,32 @@ size_t gallery_columns(float width) {
   return size_t(std::max(1.f, std::floor((width / NARROWEST + width / WIDEST) / 2)));
 }
 
-const Grid& laid_out(App& app, const Channel& forum, float width) {
+// Who reads further down sees no card move away. Posts that are new or were answered take their places once the list's
+// beginning shows again; only the pages below go on.
+void leave_in_place(std::vector<const Channel*>& posts, std::span<const Snowflake> shown) {
+  std::unordered_map<Snowflake, size_t> places;
+  for (const Snowflake post : shown) places.emplace(post, places.size());
+  const auto is_new = [&](const Channel* post) { return !places.contains(post->id); };
+  const auto below = std::find_if_not(posts.rbegin(), posts.rend(), is_new).base();
+  const auto end = std::remove_if(posts.begin(), below, is_new);
+  std::sort(posts.begin(), end, [&](const Channel* a, const Channel* b) { return places[a->id] < places[b->id]; });
+  posts.erase(end, below);
+}
+
+const Grid& laid_out(App& app, const Channel& forum, float width, bool shows_beginning) {
   auto& grid = app.state<Grid>();
   const Feed& feed = app.state<Feed>();
   const store::Revisions& revisions = app.store()->revisions;
-  const Grid::Source source{feed.revision, revisions.channels, revisions.read_states, view_of(app, forum).gallery,
-                            width};
+  const Grid::Source source{
+      feed.revision, revisions.channels, revisions.read_states, view_of(app, forum).gallery, shows_beginning, width};
   if (grid.source == source) return grid;
 
-  grid = {.source = source, .columns = source.is_gallery ? gallery_columns(width) : 1};
+  std::vector<const Channel*> posts = listed_posts(app.store(), feed);
+  Question question{feed.forum, feed.filter, feed.name};
+  if (!shows_beginning && grid.question == question) leave_in_place(posts, grid.posts);
+  grid = {.source = source, .question = std::move(question), .columns = source.is_gallery ? gallery_columns(width) : 1};
   grid.card_width = (width + GAP) / float(grid.columns) - GAP;
-  for (const Channel* post : listed_posts(app.store(), feed)) {
+  for (const Channel* post : posts) {
     const float height =
         source.is_gallery ? gallery_card_height(grid.card_width) : list_card_height(!tags_of(forum, *post).empty());
     if (grid.posts.size() % grid.columns == 0) grid.tops.push_back(grid.tops.back() + height + GAP);
@@ -151,7 +177,8 @@ void draw_status(App& app, Ui& ui, const app::Loaded<PostPage>& last, bool has_p
 }
 
 void draw_post_list(App& app, Ui& ui, const Channel& forum, const app::Loaded<PostPage>& last) {
-  const Grid& grid = laid_out(app, forum, ui.available_width());
+  const bool shows_beginning = ui.cursor().y >= ui.clip_rect().min.y;
+  const Grid& grid = laid_out(app, forum, ui.available_width(), shows_beginning);
   draw_cards(app, ui, forum, grid);
   draw_status(app, ui, last, !grid.posts.empty());
 }
