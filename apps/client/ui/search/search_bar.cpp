@@ -38,6 +38,7 @@ struct Bar {
   Id field;
   std::string query;
   std::optional<OpenList> list;
+  bool is_written_in = false;
   bool list_waits = false;  // after Tab or a search: it stays shut until it is wanted, or it would take the next Tab
   std::pair<Snowflake, std::string> last_member_query;  // guild and name
 };
@@ -65,11 +66,14 @@ std::string_view place_name(const store::Store& store, const Channel& channel) {
   return store::channel_display_name(store, channel);
 }
 
-// Answers its frame. In a narrow header it leaves room for the buttons and the title.
+// Answers its frame. In a narrow header it leaves room for the buttons and the title, until somebody writes in it.
+// Under a press nothing moves.
 Rect draw_field(Ui& ui, Bar& bar, std::string_view place) {
-  constexpr float WIDEST = 244, NARROWEST = 72, FOR_OTHERS = 380;
+  constexpr float WIDEST = 244, TO_WRITE_IN = 160, NARROWEST = 72, FOR_OTHERS = 380;
   const auto& colours = palette::current();
-  const Rect frame = ui.allocate({std::clamp(ui.available_width() - FOR_OTHERS, NARROWEST, WIDEST), 32}).rect;
+  if (!pointer_busy(ui.input())) bar.is_written_in = ui.ctx().has_focus(bar.field);
+  const float least = bar.is_written_in ? TO_WRITE_IN : NARROWEST;
+  const Rect frame = ui.allocate({std::clamp(ui.available_width() - FOR_OTHERS, least, WIDEST), 32}).rect;
   ui.space(4);
   ui.painter().rect(frame, CornerRadii::same(8), {}, {1, palette::faint(51)});
   paint_icon(ui.painter(), {frame.max.x - 13, frame.center().y}, icons::SEARCH, 14, colours.interactive_normal);
@@ -202,14 +206,22 @@ void accept(Context& ctx, Bar& bar, const Suggestion& chosen) {
   ctx.request_redraw();
 }
 
-void suggest(App& app, Bar& bar, const Channel& channel, const Rect& field, std::optional<size_t> accepted) {
+// Enter takes the first suggestion, unless that stands there in full: then it searches.
+void highlight_first(OpenList& list, std::string_view query, const Suggestion& first, bool is_edited) {
+  const bool is_written = completed_query(query, first) == std::string(query) + ' ';
+  if (is_written && is_edited) list.highlight.reset();
+  if (!is_written && !list.highlight) list.highlight = 0;
+}
+
+void suggest(App& app, Bar& bar, const Channel& channel, const Rect& field, std::optional<size_t> accepted,
+             bool is_edited) {
   OpenList& list = *bar.list;
   const TypingContext typing = token_at_end(bar.query);
   look_up_members(app, bar, channel, typing);
   const auto suggestions = find_suggestions(app.store(), channel, typing, list.with_more_filters);
   list.count = suggestions.size();
   if (list.highlight >= list.count) list.highlight.reset();
-  if (!list.highlight && list.count > 0 && typing.kind != Filter::Word) list.highlight = 0;
+  if (list.count > 0 && typing.kind != Filter::Word) highlight_first(list, bar.query, suggestions.front(), is_edited);
   if (const auto clicked = draw_list(app.ctx(), field, list, suggestions)) accepted = clicked;
   if (accepted && *accepted < list.count) accept(app.ctx(), bar, suggestions[*accepted]);
 }
@@ -233,11 +245,12 @@ void draw_search_bar(App& app, Ui& ui, const Channel& channel) {
     bar.list.reset();
     bar.list_waits = true;
   }
-  open_or_close_list(ui.ctx(), bar, bar.query != before);
+  const bool is_edited = bar.query != before;
+  open_or_close_list(ui.ctx(), bar, is_edited);
   if (!bar.list) return;
   // A highlight left over from a filter's values would make Enter insert a filter, and not search.
   if (token_at_end(bar.query).kind != token_at_end(before).kind) bar.list->highlight.reset();
-  suggest(app, bar, channel, field, accepted);
+  suggest(app, bar, channel, field, accepted, is_edited);
 }
 
 void focus_search_bar(App& app) {

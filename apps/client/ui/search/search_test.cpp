@@ -172,6 +172,19 @@ TEST_CASE("search: the keyboard goes from the field to the hits, and Escape clos
   }
 }
 
+TEST_CASE("search: Enter searches for a value that was typed in full, and completes another one") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  ana.key(Key::F, CTRL);
+  ana.type("from:be");
+  ana.key(Key::Enter);
+  CHECK_FALSE(ui::search::shown_search(ana.app));
+  ana.type("in:general");
+  ana.key(Key::Enter);
+  REQUIRE(ui::search::shown_search(ana.app));
+  CHECK(ui::search::shown_search(ana.app)->query == "from:ben in:general");
+}
+
 TEST_CASE("search: Tab passes through the field in both directions") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};

@@ -38,7 +38,7 @@ Response popout_tool(Ui& ui, const char* icon, const char* name, bool open) {
 }
 
 void draw_unavailable_tool(Ui& ui, const char* icon, const char* name) {
-  constexpr float TO_SPARE = 240;
+  constexpr float TO_SPARE = 320;
   if (ui.available_width() < TO_SPARE) return;  // the room is for what can be used
   const Response place = ui.allocate(TOOL);
   paint_icon(ui.painter(), place.rect.center(), icon, 20, palette::current().text_muted.scaled(0.5f));
