@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 #include <optional>
+#include <ranges>
+#include <span>
 #include <vector>
 
 #include "app/navigation.h"
@@ -91,7 +93,7 @@ class LayoutMaker {
     const auto tree = store::guild_channel_tree(store_, guild_);
     const bool is_listed = !open_ || std::ranges::find(tree, open_->id, &store::ChannelTreeEntry::id) != tree.end();
     for (size_t i = 0; i < tree.size(); ++i) {
-      add_entry(tree[i]);
+      add_entry(tree.subspan(i));
       if (is_listed || tree[i].kind != store::ChannelTreeEntry::Channel || open_->parent_id != tree[i].id) continue;
       const bool is_last = i + 1 == tree.size() || tree[i + 1].kind != store::ChannelTreeEntry::Thread;
       add({PlacedRow::Thread, open_->id, 0, channel_row_height(), is_last});
@@ -106,10 +108,12 @@ class LayoutMaker {
     layout_.rows.push_back(row);
   }
 
-  void add_entry(const store::ChannelTreeEntry& entry) {
+  // The first of these.
+  void add_entry(std::span<const store::ChannelTreeEntry> from) {
+    const store::ChannelTreeEntry& entry = from.front();
     if (entry.kind == store::ChannelTreeEntry::Category)
       return add({PlacedRow::Category, entry.id, 0, ABOVE_CATEGORY + CATEGORY_HEIGHT});
-    if (is_folded_away(entry)) return;
+    if (is_folded_away(from)) return;
     const bool is_thread = entry.kind == store::ChannelTreeEntry::Thread;
     add({is_thread ? PlacedRow::Thread : PlacedRow::Channel, entry.id, 0, channel_row_height(), entry.is_last});
     if (!is_thread && is_voice(entry.type))
@@ -117,10 +121,19 @@ class LayoutMaker {
         add({PlacedRow::Person, user, 0, voice_member_height(), false, entry.id});
   }
 
-  // A closed category still shows what is open and what is new in it.
-  bool is_folded_away(const store::ChannelTreeEntry& entry) const {
-    return entry.category && app::is_collapsed(app_, *entry.category) && !(open_ && open_->id == entry.id) &&
-           !store::channel_unread(store_, entry.id) && store::mention_count(store_, entry.id) == 0;
+  // A closed category still shows what is open and what is new in it, and the channels of such threads.
+  bool is_folded_away(std::span<const store::ChannelTreeEntry> from) const {
+    const store::ChannelTreeEntry& entry = from.front();
+    if (!entry.category || !app::is_collapsed(app_, *entry.category)) return false;
+    const auto shows = [&](Snowflake id) {
+      return (open_ && (open_->id == id || open_->parent_id == id)) || store::channel_unread(store_, id) ||
+             store::mention_count(store_, id) > 0;
+    };
+    if (shows(entry.id)) return false;
+    if (entry.kind == store::ChannelTreeEntry::Thread) return true;
+    const auto is_thread = [](const auto& next) { return next.kind == store::ChannelTreeEntry::Thread; };
+    const auto threads = from.subspan(1) | std::views::take_while(is_thread);
+    return std::ranges::none_of(threads, shows, &store::ChannelTreeEntry::id);
   }
 
   App& app_;

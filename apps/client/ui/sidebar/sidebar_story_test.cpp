@@ -114,6 +114,17 @@ TEST_CASE("a category leaves the chosen channels and comes back") {
   CHECK(flags() == 0);
 }
 
+TEST_CASE("a closed category shows an open thread below its channel") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  server.ask("ana", "POST", "/channels/111/threads", json::object({{"name", "Lunch"}, {"type", 11}}));
+  ana.click("Lunch");
+  ana.click("Text Channels");
+  CHECK(ana.screen.find("Lunch"));
+  CHECK(ana.screen.find("general"));
+  CHECK_FALSE(ana.screen.find("questions"));
+}
+
 TEST_CASE("a channel of a kind that can't be shown opens and says so") {
   testing::Server server;
   add_channel(server.world, server.guild(KITCHEN), json::object({{"name", "hub"}, {"type", 14}}));
