@@ -1,5 +1,6 @@
 #include "ui/main_frame/title_bar.h"
 
+#include <algorithm>
 #include <string>
 
 #include "app/account/session.h"
@@ -73,14 +74,17 @@ void paint_guild(Ui& ui, const Rect& box, const Guild& guild) {
   paint_initials(ui, box.center(), initials(guild.name), fonts::medium(6), colours.text_normal);
 }
 
-void paint_place(Ui& ui, const Place& place) {
-  if (place.title.empty()) return;
-  constexpr float SIGN = 16, TO_TEXT = 24;
+// In the middle of the window, if the buttons leave room for it there.
+void paint_place(Ui& ui, const Place& place, float from, float to) {
+  constexpr float SIGN = 16, TO_TEXT = 24, LEAST_TEXT = 24;
   const auto& colours = palette::current();
   const Vec2 center = ui.max_rect().center();
   const float before_text = place.sign == Place::None ? 0 : TO_TEXT;
-  const float left = center.x - (text_width(ui, place.title, fonts::medium(14)) + before_text) / 2;
-  paint_line(ui, {left + before_text, center.y}, place.title, fonts::medium(14), colours.text_normal);
+  if (place.title.empty() || to - from < before_text + LEAST_TEXT) return;
+  const float width = std::min(text_width(ui, place.title, fonts::medium(14)) + before_text, to - from);
+  const float left = std::clamp(center.x - width / 2, from, to - width);
+  paint_line(ui, {left + before_text, center.y}, place.title, fonts::medium(14), colours.text_normal,
+             to - left - before_text);
 
   const Rect box = Rect::around({left + SIGN / 2, center.y}, {SIGN, SIGN});
   if (place.sign == Place::Logo) paint_app_logo(ui, box, colours.interactive_normal);
@@ -215,7 +219,7 @@ void draw_strip(App& app, Ui& ui) {
   }
   right = draw_update_indicator(app, ui, right);
   if (own_frame) draw_handle(ui, left, right);
-  paint_place(ui, place_shown(app));
+  paint_place(ui, place_shown(app), left, right);
 }
 
 }
