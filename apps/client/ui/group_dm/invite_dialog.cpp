@@ -31,6 +31,7 @@
 #include "ui/widgets/list_rows.h"
 #include "ui/widgets/modal.h"
 #include "ui/widgets/shades.h"
+#include "ui/widgets/steady_order.h"
 #include "ui/widgets/text_fields.h"
 
 namespace ui::group_dm {
@@ -41,6 +42,7 @@ struct InviteDialog {
   std::optional<Snowflake> channel;  // none: a new conversation
   std::string search;
   std::vector<Snowflake> picked;
+  SteadyOrder<Snowflake> order{};
   Opening opening{};
   bool wants_focus = true;  // for the search field
 
@@ -68,8 +70,8 @@ Target find_target(const store::Store& store, const InviteDialog& dialog) {
 }
 
 // Friends with the most recent DMs come first, then the others by name.
-std::vector<const User*> candidates(const store::Store& store, const Target& target, std::string_view search) {
-  const std::string query = text::lower(text::trim(search));
+std::vector<const User*> candidates(const store::Store& store, const Target& target, InviteDialog& dialog) {
+  const std::string query = text::lower(text::trim(dialog.search));
   std::unordered_map<Snowflake, Snowflake> last_messages;
   for (const Snowflake id : store::private_channels_by_activity(store)) {
     const Channel* channel = store::channel(store, id);
@@ -88,6 +90,7 @@ std::vector<const User*> candidates(const store::Store& store, const Target& tar
   std::ranges::sort(found, {}, [&](const User* user) {
     return std::pair(~last_messages[user->id].value, text::lower(display_name(*user)));
   });
+  dialog.order.keep(found, query, [](const User* user) { return user->id; });
   return found;
 }
 
@@ -118,7 +121,7 @@ void draw_friend(Ui& ui, const store::Store& store, InviteDialog& dialog, const 
 }
 
 void draw_friends(Ui& ui, const store::Store& store, InviteDialog& dialog, const Target& target) {
-  const auto people = candidates(store, target, dialog.search);
+  const auto people = candidates(store, target, dialog);
   constexpr float REST_OF_DIALOG = 360;
   const float most = std::min(target.channel ? 340.f : 488.f, ui.ctx().screen_rect().height() - REST_OF_DIALOG);
   const float height = std::max(48.f, std::min(48 * float(people.size()), most));
@@ -161,7 +164,7 @@ Id search_id(const InviteDialog& dialog) {
 // Enter takes the first friend whom the search has found. With nothing searched for, it takes all who are picked.
 void enter_search(Ui& ui, const store::Store& store, InviteDialog& dialog, const Target& target) {
   if (text::trim(dialog.search).empty()) return modal::confirm(ui);
-  for (const User* user : candidates(store, target, dialog.search)) {
+  for (const User* user : candidates(store, target, dialog)) {
     if (dialog.has_picked(user->id)) continue;
     if (dialog.picked.size() < target.room) dialog.toggle(user->id);
     return dialog.search.clear();

@@ -60,15 +60,16 @@ void put_closest_first(People& people, const json::Value& affinities) {
   });
 }
 
-People candidates(App& app, std::optional<Snowflake> guild, std::string_view search) {
-  const std::string wanted = text::lower(search);
+People candidates(App& app, FriendList& list, std::optional<Snowflake> guild) {
+  const std::string wanted = text::lower(text::trim(list.search));
   People people = acquaintances(app.store());
   std::erase_if(people, [&](const User* user) {
     return store::member(app.store(), guild, user->id) ||
            !(text::lower(display_name(*user)).contains(wanted) || text::lower(user->username).contains(wanted));
   });
-  if (const auto affinities = app::load(app, routes::affinities()); affinities.value)
-    put_closest_first(people, *affinities.value);
+  const auto affinities = app::load(app, routes::affinities());
+  if (affinities) put_closest_first(people, *affinities);
+  if (affinities || affinities.error) list.order.keep(people, wanted, [](const User* user) { return user->id; });
   return people;
 }
 
@@ -104,20 +105,19 @@ void draw_friend(App& app, Ui& ui, const User& user, const app::OfferedInvite& o
 void draw_friend_list(App& app, Ui& ui, FriendList& list, const app::OfferedInvite& offer,
                       std::optional<Snowflake> guild) {
   constexpr float AROUND_LIST = 400, LOWEST = 120, TALLEST = 419;
-  const std::string_view search = text::trim(list.search);
   const float height = std::clamp(ui.ctx().screen_rect().height() - AROUND_LIST, LOWEST, TALLEST);
   const ScrollArea area{.id = Id::of("invite_friends"), .max_size = {1e9f, height}, .shrink_x = false};
   area.show(ui, [&](Ui& ui) {
     ui.space(12);
     if (fold_row(ui, Id::of("invite_fold"), guild ? "Invite to Server" : "Invite", list.expanded).clicked())
       list.expanded = !list.expanded;
-    const People people = list.expanded ? candidates(app, guild, search) : People{};
+    const People people = list.expanded ? candidates(app, list, guild) : People{};
     for (const User* user : people) draw_friend(app, ui, *user, offer);
     if (list.expanded && people.empty()) {
       const Rect row = ui.allocate({ui.available_width(), ROW_HEIGHT}).rect;
       paint_line(ui, {row.min.x, row.center().y},
-                 i18n::translate(search.empty() ? "No friends to invite yet." : "No results found."), fonts::plain(14),
-                 palette::current().text_muted);
+                 i18n::translate(text::trim(list.search).empty() ? "No friends to invite yet." : "No results found."),
+                 fonts::plain(14), palette::current().text_muted);
     }
     ui.space(12);
   });

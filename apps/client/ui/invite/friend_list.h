@@ -5,6 +5,7 @@
 
 #include "app/people/invites.h"
 #include "ui/widgets/names.h"
+#include "ui/widgets/steady_order.h"
 
 // Whom the invite can be sent to: friends and the people one has written with, unless they are in the server.
 namespace ui::invite {
@@ -12,6 +13,7 @@ namespace ui::invite {
 struct FriendList {
   std::string search;
   bool expanded = true;
+  SteadyOrder<Snowflake> order{};
 };
 
 void draw_friend_list(App&, Ui&, FriendList&, const app::OfferedInvite&, std::optional<Snowflake> guild);

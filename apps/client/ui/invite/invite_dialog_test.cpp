@@ -4,6 +4,7 @@
 #include "app/people/invites.h"
 #include "backend/commands/requests.h"
 #include "backend/events/requests.h"
+#include "discord/testing/edits.h"
 #include "store/channels.h"
 #include "store/store.h"
 #include "testing/signed_in.h"
@@ -42,6 +43,29 @@ TEST_CASE("who is blocked is offered no invite") {
   REQUIRE(ana.shows("finn"));
   server.ask("ana", "PUT", "/users/@me/relationships/" + to_string(finn), json::object({{"type", 2}}));
   CHECK_FALSE(ana.shows("finn"));
+}
+
+TEST_CASE("while friends are invited one after the other, none changes places") {
+  testing::Server server;
+  const auto befriend = [&](const char* name) {
+    server.ask("ana", "PUT", "/users/@me/relationships/" + to_string(server.person(name).id), json::object({}));
+    server.ask(name, "PUT", "/users/@me/relationships/" + to_string(server.person("ana").id), json::object({}));
+  };
+  for (const char* name : {"finn", "eve"}) befriend(name);
+  remove_member(server.world, server.guild(discord::testing::KITCHEN), server.person("eve").id);
+  testing::SignedIn ana{server, "ana"};
+  const auto top_of = [&](std::string_view name) {
+    ana.settle();
+    float top = -1;
+    for (const auto& painted : ana.screen.texts())
+      if (painted.text == name) top = painted.rect.min.y;
+    return top;
+  };
+  ana.click("Invite People");
+  REQUIRE(top_of("Eve") < top_of("finn"));
+  app::send_offered_invite(ana.app, server.person("finn").id);
+  REQUIRE(ana.shows("Sent"));
+  CHECK(top_of("Eve") < top_of("finn"));
 }
 
 TEST_CASE("the people I write to most are offered an invite first") {

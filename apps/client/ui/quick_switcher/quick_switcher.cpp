@@ -26,12 +26,13 @@
 #include "ui/widgets/label.h"
 #include "ui/widgets/list_rows.h"
 #include "ui/widgets/popout.h"
+#include "ui/widgets/steady_order.h"
 
 namespace ui::quick_switcher {
 namespace {
 
 constexpr size_t MOST_ROWS = 60;
-constexpr float WIDTH = 560, TOP = 90, MARGIN = 16;
+constexpr float WIDEST = 560, TOP = 90, MARGIN = 16;
 
 struct Row {
   std::string name;
@@ -46,8 +47,7 @@ using RowKey = std::pair<Row::Kind, Snowflake>;
 
 struct Switcher {
   std::optional<std::string> query;  // none: closed
-  std::string listed_query;
-  std::vector<RowKey> listed;
+  SteadyOrder<RowKey> order{};
 };
 
 // Finds results in the order in which they show, and ends as soon as there are enough.
@@ -129,15 +129,6 @@ RowKey key_of(const Row& row) {
   return {row.kind, row.id};
 }
 
-// Conversations are sorted by their last message. While the query stands, a new one moves nothing away under Enter.
-void keep_order(Switcher& switcher, std::vector<Row>& rows) {
-  const auto place = [&](const Row& row) { return std::ranges::find(switcher.listed, key_of(row)); };
-  if (switcher.listed_query == switcher.query) std::ranges::stable_sort(rows, {}, place);
-  switcher.listed_query = *switcher.query;
-  switcher.listed.clear();
-  std::ranges::transform(rows, std::back_inserter(switcher.listed), key_of);
-}
-
 void go_to(App& app, Row::Kind kind, Snowflake id) {
   switch (kind) {
   case Row::Server:
@@ -207,7 +198,7 @@ Response draw_field(Ui& ui, std::string& query) {
 
 // Answers the row that was picked.
 const Row* draw_panel(Ui& ui, std::string& query, const std::vector<Row>& rows) {
-  constexpr float LIST_HEIGHT = 360;
+  constexpr float LOWEST = 72, TALLEST = 360, REST_OF_PANEL = 140;
   const bool is_among_rows = quick_switcher::is_among_rows(ui);
   if (!is_among_rows) ui.ctx().request_focus(QUERY);
   ui.spacing() = {};
@@ -222,7 +213,8 @@ const Row* draw_panel(Ui& ui, std::string& query, const std::vector<Row>& rows) 
 
   const bool is_picked = ui.input().key_pressed(Key::Enter) && !is_among_rows && !rows.empty();
   const Row* picked = is_picked ? &rows.front() : nullptr;
-  const ScrollArea list{.id = Id::of("switcher_list"), .max_size = {1e9f, LIST_HEIGHT}, .shrink_x = false};
+  const float height = std::clamp(ui.ctx().screen_rect().height() - REST_OF_PANEL, LOWEST, TALLEST);
+  const ScrollArea list{.id = Id::of("switcher_list"), .max_size = {1e9f, height}, .shrink_x = false};
   list.show(ui, [&](Ui& ui) {
     ui.spacing() = {};
     for (const Row& row : rows)
@@ -254,11 +246,13 @@ void draw(App& app, Context& ctx) {
   auto& query = switcher.query;
   if (!query) return;
   std::vector<Row> rows = Search(app.store(), *query).run();
-  keep_order(switcher, rows);
+  switcher.order.keep(rows, *query, key_of);
   const Row* picked = nullptr;
+  const Rect window = ctx.screen_rect();
+  const float width = std::min(WIDEST, window.width() - 2 * MARGIN);
   const popout::Popout place{.id = "switcher",
-                             .at = {ctx.screen_rect().center().x - WIDTH / 2, ctx.screen_rect().min.y + TOP},
-                             .width = WIDTH,
+                             .at = {window.center().x - width / 2, window.min.y + TOP},
+                             .width = width,
                              .frame = frames::popout(MARGIN)};
   const bool open = popout::show(ctx, place, [&](Ui& ui) { picked = draw_panel(ui, *query, rows); });
   if (picked) app.later([kind = picked->kind, id = picked->id](App& app) { go_to(app, kind, id); });
