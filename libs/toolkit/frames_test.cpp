@@ -178,17 +178,22 @@ TEST_CASE("a tooltip comes after a rest on the widget and stays while the pointe
   harness.frame(draw);
   CHECK_FALSE(harness.painted("Mute"));
 
-  harness.move({300, 200});
-  for (int i = 0; i < 3; ++i) harness.frame(draw);
-  harness.move({20, 20});
-  harness.frame(draw);
-  harness.advance(0.5);
-  harness.frame(draw);
-  CHECK(harness.painted("Mute"));
-  harness.type("a");
-  harness.frame(draw);
-  harness.frame(draw);
-  CHECK_FALSE(harness.painted("Mute"));
+  for (const bool is_shortcut : {false, true}) {
+    harness.move({300, 200});
+    for (int i = 0; i < 3; ++i) harness.frame(draw);
+    harness.move({20, 20});
+    harness.frame(draw);
+    harness.advance(0.5);
+    harness.frame(draw);
+    CHECK(harness.painted("Mute"));
+    if (is_shortcut)
+      harness.key(Key::F, {.ctrl = true});
+    else
+      harness.type("a");
+    harness.frame(draw);
+    harness.frame(draw);
+    CHECK_FALSE(harness.painted("Mute"));
+  }
 }
 
 }

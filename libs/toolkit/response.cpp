@@ -13,14 +13,16 @@ namespace {
 
 constexpr float TOOLTIP_GAP = 4;
 
-// After the pointer has rested on the widget; from then on as long as it stays there. A press and typing end it: what
+// After the pointer has rested on the widget; from then on as long as it stays there. A press and any key end it: what
 // opens then may lie under the tooltip.
 bool tooltip_is_due(ContextState& state, const Response& response) {
   if (!response.hovered()) return false;
   const bool stays = state.tooltip.widget == response.id && state.tooltip.pass + 2 >= state.pass;
   const auto& pointer = state.input.pointer;
-  const bool is_typing = std::ranges::any_of(
-      state.input.events, [](const Event& each) { return std::holds_alternative<event::Text>(each); });
+  const bool is_typing = std::ranges::any_of(state.input.events, [](const Event& each) {
+    const auto* key = std::get_if<event::KeyPress>(&each);
+    return std::holds_alternative<event::Text>(each) || (key && key->pressed);
+  });
   if (pointer.any_down() || pointer.any_pressed() || is_typing || (stays && state.tooltip.dismissed)) {
     state.tooltip = {response.id, state.pass, true};
     return false;
