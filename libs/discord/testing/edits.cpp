@@ -359,7 +359,12 @@ Value keep_message(World& world, Channel& channel, Person& author, const Value& 
       channel.documents["requests"].set(to_string(person), request_fields(fields["content"].text()));
     open_conversation(world, channel, person);
   }
-  return channel.messages.emplace_back(merged(std::move(message), fields));
+  Value& kept = channel.messages.emplace_back(merged(std::move(message), fields));
+  // The message that a thread began with has its id, and doesn't count.
+  if (channel.record.has("thread_metadata"))
+    channel.record.set("message_count",
+                       channel.messages.size() - (id_of(channel.messages.front()["id"]) == channel.id));
+  return kept;
 }
 
 Value post_message(World& world, Channel& channel, Person& author, const Value& fields) {
