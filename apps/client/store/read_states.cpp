@@ -15,15 +15,6 @@
 namespace store {
 namespace {
 
-// Whoever never opened a channel has still read what was there when they joined.
-Snowflake read_up_to(const Store& store, const Channel& channel) {
-  const auto* state = look_up(store->read_states, channel.id);
-  if (state && state->last_message_id) return *state->last_message_id;
-  if (!channel.guild_id || !store->me) return {};
-  const Member* me = member(store, channel.guild_id, store->me->id);
-  return me ? me->joined : Snowflake{};
-}
-
 GuildIndex* known_guild(const Store& store, Snowflake id) {
   const Guild* known = guild(store, id);
   return known ? &guild_index(store, *known) : nullptr;
@@ -41,6 +32,11 @@ template <class Step> void for_each_channel(const Store& store, Snowflake guild,
 void read_state_changed(const Writer& writer, const Store& store, Snowflake id) {
   const Channel* known = channel(store, id);
   writer.reads_changed(known ? *known : Channel{});
+  // A hidden channel shows while it has mentions.
+  if (GuildIndex* guild = known && known->guild_id ? look_up(writer.index.guilds, *known->guild_id) : nullptr) {
+    guild->tree.reset();
+    guild->voice.reset();
+  }
 }
 
 }
@@ -56,6 +52,14 @@ void drop_mark_of_earlier_stay(const Writer& writer, const Channel& channel) {
   const uint32_t* left = channel.guild_id ? look_up(dates.left_guilds, *channel.guild_id) : nullptr;
   const uint32_t* written = look_up(dates.read_marks, channel.id);
   if (left && (!written || *written < *left)) writer->read_states.erase(channel.id);
+}
+
+Snowflake read_up_to(const Store& store, const Channel& channel) {
+  const auto* state = look_up(store->read_states, channel.id);
+  if (state && state->last_message_id) return *state->last_message_id;
+  if (!channel.guild_id || !store->me) return {};
+  const Member* me = member(store, channel.guild_id, store->me->id);
+  return me ? me->joined : Snowflake{};
 }
 
 bool channel_unread(const Store& store, Snowflake id) {

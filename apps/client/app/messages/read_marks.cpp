@@ -117,11 +117,8 @@ void read_states_arrived(App& app, std::optional<Snowflake> read_before) {
 }
 
 void show_unread_marker(App& app, Snowflake channel) {
-  if (!app.state<ReadStates>().have_arrived) return;
-  const auto& states = app.store()->read_states;
-  const auto state = states.find(channel);
-  if (state == states.end() || !state->second.last_message_id || !store::channel_unread(app.store(), channel)) return;
-  app.state<UnreadMarker>() = {state->second.last_message_id, true};
+  if (!app.state<ReadStates>().have_arrived || !store::channel_unread(app.store(), channel)) return;
+  app.state<UnreadMarker>() = {store::read_up_to(app.store(), *store::channel(app.store(), channel)), true};
 }
 
 void mark_channel_read(App& app, Snowflake channel) {
