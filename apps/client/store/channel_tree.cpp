@@ -8,6 +8,7 @@
 #include "store/guild_notifications.h"
 #include "store/names.h"
 #include "store/permissions.h"
+#include "store/read_states.h"
 #include "store/writer.h"
 
 namespace store {
@@ -30,20 +31,31 @@ auto place_among_siblings(const Channel* channel) {
   return std::tuple(is_voice(channel->type), channel->position, channel->id);
 }
 
-// The guild's channels with the user's own choices applied, whether they may be seen or not.
-std::vector<const Channel*> listed_channels(const Store& store, Snowflake guild) {
-  const GuildNotifications& settings = guild_notifications(store, guild);
-  const auto muted = [&](Snowflake id) {
-    return settings.hide_muted_channels && channel_notifications(store, id).muted;
+bool is_hidden_as_muted(const Store& store, const Channel& place) {
+  return guild_notifications(store, place.guild_id).hide_muted_channels && channel_notifications(store, place.id).muted;
+}
+
+// The server's badge counts them, so the way there must not be hidden.
+bool has_mentions(const Store& store, const Channel& place) {
+  const auto counts = [&](Snowflake id) {
+    return channel_mention_count(store, id) > 0 && !is_archived(*channel(store, id));
   };
+  return counts(place.id) || std::ranges::any_of(threads_of(store, place.id), counts);
+}
+
+// The guild's channels with the user's own choices applied, whether they may be seen or not.
+std::vector<const Channel*> listed_channels(const Store& store, Snowflake guild, Snowflake with) {
+  const GuildNotifications& settings = guild_notifications(store, guild);
   const auto opted_in = [&](Snowflake id) {
     return (channel_notifications(store, id).flags & channel_settings_flag::OPTED_IN) != 0;
   };
   const auto wanted = [&](const Channel& channel) {
     if (!is_listed_type(channel.type) || channel.flags & channel_flag::NOT_LISTED) return false;
+    if (channel.type == ChannelType::Category) return true;
     const Channel* category = category_of(store, channel);
-    if (muted(channel.id) || (category && muted(category->id))) return false;
-    if (!(settings.flags & guild_settings_flag::ONLY_OPTED_IN) || channel.type == ChannelType::Category) return true;
+    const bool is_hidden = is_hidden_as_muted(store, channel) || (category && is_hidden_as_muted(store, *category));
+    if (is_hidden && channel.id != with && !has_mentions(store, channel)) return false;
+    if (!(settings.flags & guild_settings_flag::ONLY_OPTED_IN)) return true;
     return opted_in(channel.id) || (category && opted_in(category->id));
   };
 
@@ -66,13 +78,13 @@ bool waits_to_be_filled(const Store& store, const Channel& category) {
 
 class TreeMaker {
  public:
-  explicit TreeMaker(const Store& store) : store_(store) {}
+  TreeMaker(const Store& store, Snowflake with) : store_(store), with_(with) {}
 
   std::vector<ChannelTreeEntry> make(Snowflake guild) {
     std::vector<const Channel*> categories;
     std::unordered_map<Snowflake, std::vector<const Channel*>> children;
     std::vector<const Channel*> top;
-    for (const Channel* channel : listed_channels(store_, guild)) {
+    for (const Channel* channel : listed_channels(store_, guild, with_)) {
       if (channel->type == ChannelType::Category)
         categories.push_back(channel);
       else if (can_view_channel(store_, channel->id))
@@ -83,7 +95,8 @@ class TreeMaker {
     add_siblings(top);
     for (const Channel* category : categories) {
       auto& inside = children[category->id];
-      if (inside.empty() && !waits_to_be_filled(store_, *category)) continue;
+      const bool is_hidden = is_hidden_as_muted(store_, *category);
+      if (inside.empty() && (is_hidden || !waits_to_be_filled(store_, *category))) continue;
       add(ChannelTreeEntry::Category, *category, {});
       add_siblings(inside);
     }
@@ -119,6 +132,7 @@ class TreeMaker {
   }
 
   const Store& store_;
+  const Snowflake with_;  // though it is hidden
   std::vector<ChannelTreeEntry> entries_;
 };
 
@@ -128,8 +142,12 @@ std::span<const ChannelTreeEntry> guild_channel_tree(const Store& store, Snowfla
   const Guild* known = guild(store, id);
   if (!known) return {};
   auto& tree = guild_index(store, *known).tree;
-  if (!tree) tree = TreeMaker(store).make(id);
+  if (!tree) tree = TreeMaker(store, {}).make(id);
   return *tree;
+}
+
+std::vector<ChannelTreeEntry> guild_channel_tree_with(const Store& store, Snowflake guild, Snowflake hidden) {
+  return TreeMaker(store, hidden).make(guild);
 }
 
 std::optional<Snowflake> first_text_channel(const Store& store, std::optional<Snowflake> view) {

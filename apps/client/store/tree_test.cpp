@@ -78,6 +78,11 @@ TEST_CASE("the user's own choices hide channels") {
   change_guild_notifications(store, GUILD, {.hide_muted_channels = true}, AsOf::now());
   CHECK(tree(store) == "news voice #First forum |new `old");
   CHECK(channel_muted(store, {36}));
+  add_mention(store, {36}, AsOf::now());
+  CHECK(tree(store) == "news voice #First forum |new `old #Second chat");
+  set_last_message(store, {36}, {99}, AsOf::now());
+  mark_channel_read(store, {36});
+  CHECK(tree(store) == "news voice #First forum |new `old");
 
   json::Reader settings(R"({"guild_id": "10", "flags": 16384, "message_notifications": 7, "mobile_push": null,
     "channel_overrides": {"32": {"flags": 4096, "message_notifications": 2}, "21": {"flags": 4096, "collapsed": true}}})");

@@ -90,7 +90,10 @@ class LayoutMaker {
   }
 
   Layout make() {
-    const auto tree = store::guild_channel_tree(store_, guild_);
+    auto tree = store::guild_channel_tree(store_, guild_);
+    std::vector<store::ChannelTreeEntry> with_open;
+    if (const auto place = open_place(); place && !std::ranges::count(tree, *place, &store::ChannelTreeEntry::id))
+      tree = with_open = store::guild_channel_tree_with(store_, guild_, *place);
     const bool is_listed = !open_ || std::ranges::find(tree, open_->id, &store::ChannelTreeEntry::id) != tree.end();
     for (size_t i = 0; i < tree.size(); ++i) {
       add_entry(tree.subspan(i));
@@ -102,6 +105,12 @@ class LayoutMaker {
   }
 
  private:
+  // The channel that is open, or that of the open thread.
+  std::optional<Snowflake> open_place() const {
+    if (!open_ || open_->guild_id != guild_) return {};
+    return is_thread(open_->type) ? open_->parent_id : open_->id;
+  }
+
   void add(PlacedRow row) {
     row.top = layout_.height;
     layout_.height += row.height;

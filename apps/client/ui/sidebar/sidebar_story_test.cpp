@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "app/messages/read_marks.h"
 #include "app/navigation.h"
 #include "app/people/invites.h"
 #include "discord/testing/edits.h"
@@ -123,6 +124,25 @@ TEST_CASE("a closed category shows an open thread below its channel") {
   CHECK(ana.screen.find("Lunch"));
   CHECK(ana.screen.find("general"));
   CHECK_FALSE(ana.screen.find("questions"));
+}
+
+TEST_CASE("a channel that is hidden as muted shows while it is open or has a mention") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  store::change_guild_notifications(ana.app.store(), KITCHEN, {.hide_muted_channels = true}, store::AsOf::mine());
+  store::change_channel_notifications(ana.app.store(), PANTRY, {.muted = true}, store::AsOf::mine());
+  ana.settle();
+  REQUIRE_FALSE(ana.screen.find("pantry"));
+  const std::string me = to_string(server.person("ana").id);
+  post_message(server.world, server.channel(PANTRY), server.person("dan"),
+               json::object({{"content", "<@" + me + ">"}}));
+  ana.settle();
+  ana.click("pantry");
+  app::mark_channel_read(ana.app, PANTRY);
+  ana.settle();
+  CHECK(ana.screen.find("pantry"));
+  ana.click("questions");
+  CHECK_FALSE(ana.screen.find("pantry"));
 }
 
 TEST_CASE("a channel of a kind that can't be shown opens and says so") {
