@@ -3,6 +3,7 @@
 #include <doctest/doctest.h>
 
 #include "toolkit/containers.h"
+#include "toolkit/keyboard.h"
 #include "toolkit/testing.h"
 #include "toolkit/ui.h"
 
@@ -151,6 +152,27 @@ TEST_CASE("only windows' places are kept between runs, and rubbish is ignored") 
   second.load_memory("12 10 20 300 400\n13 5 5 1 1\nrubbish");
   first.load_memory(second.save_memory());
   CHECK(first.save_memory() == "12 10 20 300 400\n");
+}
+
+TEST_CASE("what lies below an open menu has no tooltip") {
+  Harness harness;
+  bool has_menu = false;
+  const auto draw = [&](Context& ctx) {
+    CentralPanel{}.show(ctx, [](Ui& ui) { ui.allocate({100, 30}, Sense::clicks()).tooltip("Threads"); });
+    if (!has_menu) return;
+    Area{.id = Id::of("menu"), .order = Order::Foreground, .pos = Vec2{200, 200}}.show(ctx, [](Ui& ui) {
+      trap_focus(ui.ctx(), ui.layer());
+      ui.button("Mute");
+    });
+  };
+  harness.move({20, 20});
+  for (const bool opens : {true, false}) {
+    has_menu = opens;
+    for (int i = 0; i < 3; ++i) harness.frame(draw);
+    harness.advance(0.5);
+    harness.frame(draw);
+    CHECK(harness.painted("Threads") == !opens);
+  }
 }
 
 TEST_CASE("a tooltip comes after a rest on the widget and stays while the pointer does") {

@@ -14,9 +14,9 @@ namespace {
 constexpr float TOOLTIP_GAP = 4;
 
 // After the pointer has rested on the widget; from then on as long as it stays there. A press and any key end it: what
-// opens then may lie under the tooltip.
+// opens then may lie under the tooltip. Below a menu or dialog nothing has one.
 bool tooltip_is_due(ContextState& state, const Response& response) {
-  if (!response.hovered()) return false;
+  if (!response.hovered() || state.focus.is_below_trap(response.id)) return false;
   const bool stays = state.tooltip.widget == response.id && state.tooltip.pass + 2 >= state.pass;
   const auto& pointer = state.input.pointer;
   const bool is_typing = std::ranges::any_of(state.input.events, [](const Event& each) {
