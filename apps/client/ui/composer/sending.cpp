@@ -115,6 +115,8 @@ void press_escape(App& app, Snowflake channel) {
     reply = {};
   else if (app.state<app::UnreadMarker>().shown || store::channel_unread(app.store(), channel))
     app.later([channel](App& app) { app::mark_channel_read(app, channel); });
+  else
+    app::go_to_newest(app);  // the way back from an old message
 }
 
 void edit_last_message(App& app, Snowflake channel) {

@@ -18,7 +18,7 @@
 #include "ui/sidebar/channel_rows.h"
 #include "ui/sidebar/dm_list.h"
 #include "ui/sidebar/dm_menu.h"
-#include "ui/sidebar/prefetch.h"
+#include "ui/sidebar/open_on_click.h"
 #include "ui/widgets/activity_summary.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/buttons.h"
@@ -144,8 +144,7 @@ class Row {
 
   void use() {
     const Snowflake id = channel_.id;
-    if (row_.hovered() && !selected_) prefetch_on_hover(app_, id);
-    if (row_.clicked()) app_.later([=](App& app) { app::open_channel(app, id); });
+    open_on_click(app_, row_, id, selected_);
     if (row_.secondary_clicked()) dm_menu::open(app_, id, row_.pointer_pos().value_or(row_.rect.center()));
   }
 

@@ -12,7 +12,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/sidebar/channel_rows.h"
-#include "ui/sidebar/prefetch.h"
+#include "ui/sidebar/open_on_click.h"
 #include "ui/widgets/channel_icon.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
@@ -49,8 +49,7 @@ void draw_row(App& app, Ui& ui, const store::Favourite& favourite) {
   const Rect rect = ui.allocate({ui.available_width(), channel_row_height()}).rect;
   const Response row = channel_row(ui, rect, channel_row_id(id), state, channel_icon(channel->type));
   tooltip(row.hand(), server_name(store, *channel));
-  if (row.hovered() && !state.selected) prefetch_on_hover(app, id);
-  if (row.clicked()) app.later([=](App& app) { app::open_channel(app, id); });
+  open_on_click(app, row, id, state.selected);
 }
 
 void draw_header(App& app, Ui& ui, const store::Favourite& category) {

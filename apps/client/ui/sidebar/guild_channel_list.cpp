@@ -30,8 +30,8 @@
 #include "ui/sidebar/channel_drag.h"
 #include "ui/sidebar/channel_menu.h"
 #include "ui/sidebar/channel_rows.h"
+#include "ui/sidebar/open_on_click.h"
 #include "ui/sidebar/plugin_marks.h"
-#include "ui/sidebar/prefetch.h"
 #include "ui/sidebar/voice_members.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/channel_icon.h"
@@ -214,12 +214,6 @@ RowState row_state(App& app, Snowflake id, std::string_view name) {
           .muted = store::channel_muted(store, id)};
 }
 
-void open_on_click(App& app, const Response& row, Snowflake id, bool selected) {
-  row.hand();
-  if (row.hovered() && !selected) prefetch_on_hover(app, id);
-  if (row.clicked()) app.later([=](App& app) { app::open_channel(app, id); });
-}
-
 // Who looks at their call follows it to the next channel.
 void join(App& app, Snowflake channel) {
   const auto open = app::place(app).channel;
@@ -247,7 +241,7 @@ void draw_channel(App& app, Ui& ui, const Rect& rect, const Channel& channel, Ch
   const PluginMarks marks = plugin_marks(app, channel, state);
   const Response row = channel_row(ui, rect, id, state, icon, limit, &marks);
   if (!is_voice(channel.type))
-    open_on_click(app, row, channel.id, state.selected);
+    open_on_click(app, row.hand(), channel.id, state.selected);
   else if (row.hand().clicked())
     app.later([id = channel.id](App& app) { join(app, id); });
   if (row.secondary_clicked()) channel_menu::open(app, channel.id, menu_position(row));
@@ -264,7 +258,7 @@ void draw_thread(App& app, Ui& ui, const Rect& rect, const PlacedRow& placed) {
   const std::string name(store::channel_name(app.store(), placed.id));
   const RowState state = row_state(app, placed.id, name);
   const Response row = thread_row(ui, rect, channel_row_id(placed.id), state, placed.is_last);
-  open_on_click(app, row, placed.id, state.selected);
+  open_on_click(app, row.hand(), placed.id, state.selected);
 }
 
 void draw_row(App& app, Ui& ui, const Rect& rect, const PlacedRow& row, ChannelMarks* movable) {

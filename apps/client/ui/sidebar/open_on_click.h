@@ -1,0 +1,13 @@
+#pragma once
+
+#include "app/app.h"
+#include "discord/model/snowflake.h"
+#include "toolkit/response.h"
+
+namespace ui::sidebar {
+
+// For a channel's or conversation's row. A click on the one that is open leads back from an old message to the newest.
+// Once the pointer has rested on another, its messages load ahead of the click.
+void open_on_click(App&, const toolkit::Response& row, discord::model::Snowflake channel, bool is_open);
+
+}
