@@ -171,7 +171,8 @@ class BlockColumn {
   float room_for_numbers() const {
     uint32_t largest = 0;
     for (size_t i = at_; i < blocks_.size() && is_item(blocks_[i]); ++i)
-      largest = std::max(largest, as_line(blocks_[i])->number);
+      if (const Line& item = *as_line(blocks_[i]); item.kind == LineKind::Numbered)
+        largest = std::max(largest, item.number);
     return largest < 10 ? 0 : text_width(ui_, fmt::format("{}.", largest), fonts::plain(plain_.size)) + NUMBER_GAP;
   }
 

@@ -179,6 +179,18 @@ TEST_CASE("markdown blocks: code and names that no line can hold go on in the ne
   CHECK(client.app.state<profile::UserPopout>().user->id == Snowflake{7});
 }
 
+TEST_CASE("markdown blocks: long numbers of a list have room, and don't move the items of others") {
+  ::testing::Client client;
+  const auto left_of = [&](const char* text) {
+    client.screen.frames(
+        2, [&](Context& ctx) { CentralPanel{}.show(ctx, [&](Ui& ui) { draw_markdown(client.app, ui, {}, text); }); });
+    return client.screen.find("here")->rect.min.x;
+  };
+  const float usual = left_of("1. here");
+  CHECK(left_of("- a\n- b\n- c\n- d\n- e\n- f\n- g\n- h\n- i\n- j\n- here") == usual);
+  CHECK(left_of("138. a\n139. here") > usual + 10);
+}
+
 TEST_CASE("markdown blocks: the edited marker needs a line to stand behind") {
   ::testing::Client client;
   struct Case {

@@ -51,7 +51,9 @@ void draw_system_line(App& app, Ui& ui, const Message& message) {
 
 void draw_message_time(Ui& ui, const Message& message) {
   ui.space(4);
-  ui.label(Text(format::message_time(message.timestamp)).font(fonts::medium(12)).colour(palette::current().text_muted));
+  Text time =
+      Text(format::message_time(message.timestamp)).font(fonts::medium(12)).colour(palette::current().text_muted);
+  Label{.text = std::move(time), .fit = Label::OneLine}.show(ui);
 }
 
 }
