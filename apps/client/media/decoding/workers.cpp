@@ -31,25 +31,31 @@ struct Workers::State {
   size_t threads = 0, waiting = 0;
   bool stopped = false;
 
+  // What still lives in the heap of a thread that ends keeps much more memory from being given back. So threads stay
+  // for some minutes of rest, instead of new ones for every few pictures.
   void run_thread() {
     using namespace std::chrono_literals;
+    constexpr int MOST_RESTS = 5;
+    int rests = 0;
     std::unique_lock lock(mutex);
     while (true) {
       std::optional<Queue::Turn> turn;
       ++waiting;
-      const bool woken = changed.wait_for(lock, 15s, [&] { return stopped || (turn = queue.next()).has_value(); });
+      const bool woken =
+          changed.wait_for(lock, rests == 0 ? 15s : 60s, [&] { return stopped || (turn = queue.next()).has_value(); });
       --waiting;
       if (stopped) break;
-      if (!woken) {
-        const auto work = threads == 1 ? when_idle : nullptr;
-        if (!work) break;
-        lock.unlock();
-        work();
-        lock.lock();
-        if (queue.size() == 0) break;
+      if (woken) {
+        rests = 0;
+        run(*turn, lock);
         continue;
       }
-      run(*turn, lock);
+      if (++rests == MOST_RESTS) break;
+      const auto work = when_idle;
+      lock.unlock();
+      if (work) work();
+      process_memory::give_back_thread_heap();  // others have freed the pictures meanwhile
+      lock.lock();
     }
     --threads;
     changed.notify_all();

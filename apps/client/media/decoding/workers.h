@@ -8,9 +8,9 @@
 
 namespace decoding {
 
-// The threads that wait for decoders, which exist while there is work. All files of others share them, and one budget
-// of memory, so that neither many files nor large ones take more than that, and nobody's wait for somebody else's. Any
-// thread may call.
+// The threads that wait for decoders, which exist while there is work and some minutes longer. All files of others
+// share them, and one budget of memory, so that neither many files nor large ones take more than that, and nobody's
+// wait for somebody else's. Any thread may call.
 class Workers {
  public:
   Workers();
@@ -32,7 +32,7 @@ class Workers {
   // False: this owner's jobs hold enough bytes already. Ask again when one has ended.
   bool has_room_for(media::Owner, size_t weight) const;
 
-  void when_idle(std::function<void()>);  // runs on the last thread to go, a quarter of a minute after the last job
+  void when_idle(std::function<void()>);  // runs on each thread that has rested for a quarter of a minute
   void stop();  // drops what waits and returns when nothing runs; from then on nothing is taken
 
  private:
