@@ -41,10 +41,10 @@ bool has_company(App& app, Snowflake channel) {
 
 void ring_others(App& app, Snowflake channel) {
   log::info(LOG, "call: ringing the others in {}", channel.value);
-  app::request(app, routes::ring_everybody(channel), [](App& app, const ApiResult<void>& answer) {
+  app::request(app, routes::ring_everybody(channel), [channel](App& app, const ApiResult<void>& answer) {
     if (!app::failed(app, answer, "Couldn't ring: {e}")) return;
     log::warn(LOG, "call: ringing failed: {}", answer.error().text);
-    drop_started_call(app);
+    if (is_calling(app, channel)) drop_started_call(app);
   });
 }
 

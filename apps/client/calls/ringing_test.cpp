@@ -59,6 +59,18 @@ TEST_CASE("ringing: a call that waits for the service's leave can be dropped") {
   CHECK_FALSE(current(me.app));
 }
 
+TEST_CASE("ringing: a refusal to ring somebody leaves the call alone that was started since") {
+  Caller me;
+  start_call(me.app, WITH_PEBBLE);
+  me.receive(events::RequestDone{me.sent<commands::HttpRequest>().key, object({{"ringable", true}})});
+  me.get_through();
+  me.frame();
+  const auto rung = me.sent<commands::HttpRequest>().key;
+  start_call(me.app, PARTY);
+  me.receive(events::RequestDone{rung, std::unexpected(discord::http::ApiError{})});
+  CHECK(call_asked_for(me.app) == PARTY);
+}
+
 TEST_CASE("ringing: who calls each other at the same time is in one call") {
   Caller me;
   start_call(me.app, WITH_PEBBLE);

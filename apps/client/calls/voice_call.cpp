@@ -91,7 +91,7 @@ void join_voice(App& app, Snowflake channel) {
   if (is_in(app, channel)) return show_call(app);
   const auto guild = store::guild_of(app.store(), channel);
   if (const char* why = why_no_entry(app.store(), guild, channel)) return app::toast_error(app, why);
-  // Its late answer would end this call.
+  // The late answer for a call that was asked for would end this one.
   drop_started_call(app);
 
   if (guild) send_command(app.link(), commands::SubscribeToGuild{*guild});
