@@ -4,7 +4,7 @@
 #include <map>
 #include <set>
 
-#include "discord/testing/world.h"
+#include "discord/model/snowflake.h"
 
 namespace discord::testing {
 
@@ -12,9 +12,5 @@ namespace discord::testing {
 struct Votes {
   std::map<model::Snowflake, std::map<uint64_t, std::set<model::Snowflake>>> voters;
 };
-
-// As the service tells it when several do so within a moment.
-void react_together(World&, Channel&, Snowflake message, const json::Value& emoji,
-                    const std::vector<Snowflake>& people);
 
 }

@@ -4,7 +4,7 @@
 #include <fmt/format.h>
 
 #include "discord/testing/edits.h"
-#include "discord/testing/votes.h"
+#include "discord/testing/reactions.h"
 #include "testing/convergence/steps.h"
 
 namespace testing::convergence {

@@ -7,6 +7,7 @@
 #include "discord/testing/edits.h"
 #include "discord/testing/furniture.h"
 #include "discord/testing/message_parts.h"
+#include "discord/testing/reactions.h"
 #include "discord/testing/records.h"
 #include "discord/testing/routes.h"
 #include "discord/testing/votes.h"
