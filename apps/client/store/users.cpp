@@ -17,7 +17,7 @@ void renew_recipient(const Writer& writer, const User& user) {
       if (recipient.id == user.id) recipient = user;
 }
 
-// So do messages, of who wrote them.
+// Messages have copies of who wrote them.
 void renew_author(const Writer& writer, const User& user) {
   for (auto& [channel, history] : writer.index.histories)
     for (Message& message : history.messages) {

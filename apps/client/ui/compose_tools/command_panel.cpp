@@ -124,7 +124,7 @@ Result<void> run_command(App& app, Snowflake channel, const PendingCommand& pend
     app.later([channel, text](App& app) { app::send_message(app, channel, *text); });
     return {};
   }
-  const auto interaction = interactions::interaction_base(app, channel, command.application.id);
+  const auto interaction = interactions::begin_interaction(app, channel, command.application.id);
   if (!interaction) return std::unexpected(interaction.error());
   std::vector<std::optional<json::Value>> values;
   for (size_t i = 0; i < command.options.size(); ++i) {

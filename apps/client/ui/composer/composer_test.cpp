@@ -147,7 +147,7 @@ TEST_CASE_FIXTURE(Fixture, "what one types beside an open profile is for nobody"
   client.screen.ctx().surrender_focus(app::message_box(client.app, channel));
   profile::toggle_user_popout(client.app, messages.front().author, {}, {300, 100});
   frames(4);
-  REQUIRE(profile::is_popout_open(client.app));
+  REQUIRE(client.app.state<profile::UserPopout>().user);
   type("general");
   CHECK(text().empty());
   CHECK(client.app.state<profile::UserPopout>().message.empty());

@@ -279,7 +279,7 @@ TEST_CASE_FIXTURE(SlowPaste, "a slow paste: a message written on somebody's card
   dan.type("soup with ");
   paste(1);
   dan.key(Key::Enter);
-  CHECK_FALSE(profile::is_popout_open(dan.app));
+  CHECK_FALSE(dan.app.state<profile::UserPopout>().user);
   dan.screen.advance(1);
   dan.settle();
   CHECK(dan.shows("Your message is sent as soon as what you pasted is there."));

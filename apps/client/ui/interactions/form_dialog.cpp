@@ -88,7 +88,7 @@ void post(App& app, FormDialog& dialog, const json::Value& attachments) {
 
 void submit(App& app, FormDialog& dialog) {
   const ModalForm& form = *dialog.form;
-  const auto interaction = interaction_base(app, form.channel, form.application.id);
+  const auto interaction = begin_interaction(app, form.channel, form.application.id);
   if (!interaction) return fail(app, dialog, interaction.error().text);
   dialog.error.clear();
   dialog.written_in = app.ctx().focused();

@@ -46,7 +46,7 @@ std::string nonce_in(json::Reader& dispatch) {
 
 }
 
-Result<routes::Interaction> interaction_base(App& app, Snowflake channel, Snowflake application) {
+Result<routes::Interaction> begin_interaction(App& app, Snowflake channel, Snowflake application) {
   const std::string& session = app.store()->gateway_session_id;
   if (session.empty())
     return std::unexpected(base::Error{std::string(i18n::translate("Not connected yet, try again in a moment."))});
@@ -66,7 +66,7 @@ void send(App& app, const routes::Route<>& route, std::string nonce) {
 void use_component(App& app, Use use) {
   const Message* message = store::message(app.store(), use.channel, use.message);
   if (pending_of(app, use.message) || !message) return;
-  const auto interaction = interaction_base(app, use.channel, message->application_id.value_or(message->author.id));
+  const auto interaction = begin_interaction(app, use.channel, message->application_id.value_or(message->author.id));
   if (!interaction) return app::toast_error(app, interaction.error().text);
   auto& state = app.state<Interactions>();
   state.failed.erase(use.message);

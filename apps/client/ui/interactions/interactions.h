@@ -15,8 +15,8 @@ namespace ui::interactions {
 
 inline constexpr std::chrono::seconds PATIENCE{15};  // with an application's answer
 
-// What every interaction says, with a fresh nonce. The error tells the user that there is no session yet.
-Result<discord::routes::Interaction> interaction_base(App&, Snowflake channel, Snowflake application);
+// Answers what every interaction says, with a fresh nonce. The error tells the user that there is no session yet.
+Result<discord::routes::Interaction> begin_interaction(App&, Snowflake channel, Snowflake application);
 void send(App&, const discord::routes::Route<>&, std::string nonce);  // a refusal finishes it as failed
 
 // A click on what an application put into its message. One at a time of each message waits for its answer.

@@ -46,10 +46,6 @@ void toggle_user_popout(App& app, const User& user, std::optional<Snowflake> gui
   popout = was_open ? UserPopout{} : UserPopout{.user = user, .guild = guild, .at = at};
 }
 
-bool is_popout_open(App& app) {
-  return app.state<UserPopout>().user.has_value();
-}
-
 void close_profiles(App& app) {
   app.state<UserPopout>().user.reset();
   close_full_profile(app);

@@ -22,7 +22,6 @@ struct UserPopout {
 
 void toggle_user_popout(App&, const discord::model::User&, std::optional<discord::model::Snowflake> guild,
                         toolkit::Vec2 at);
-bool is_popout_open(App&);  // it has a message box of its own
 void close_profiles(App&);  // the popout and the full one
 void draw_user_popout(App&, toolkit::Context&);
 
