@@ -183,7 +183,7 @@ class BlockColumn {
       const float indent = std::max(INDENT, room_for_numbers_) + INDENT * float(line.level);
       const Rect cell = ui.allocate({indent, plain_.line_height.value_or(plain_.size + 6)}).rect;
       if (line.kind == LineKind::Numbered)
-        ui.painter().text({cell.max.x - NUMBER_GAP, cell.min.y}, RIGHT_TOP, fmt::format("{}.", line.number),
+        ui.painter().text({cell.max.x - NUMBER_GAP, cell.min.y + 1}, RIGHT_TOP, fmt::format("{}.", line.number),
                           fonts::plain(plain_.size), plain_.colour);
       else
         paint_bullet(ui.painter(), {cell.max.x - 13, cell.center().y}, line.level);
