@@ -147,7 +147,7 @@ TEST_CASE_FIXTURE(TextFixture, "a row ends beside an object, and within it only 
   job.append("Ann Bo", 0, name);
   job.append(", ok", 0, letters);
   CHECK(to_text(*fonts.layout(job)) == "see|Ann Bo, |ok");
-  job.max_width = width("Ann ");
+  job.max_width = width("Ann B");
   CHECK(to_text(*fonts.layout(job)) == "see|Ann |Bo, |ok");
 }
 

@@ -76,7 +76,7 @@ class BreakCandidates {
     const bool is_last = i + 1 == glyphs_.size();
     if (!is_last && is_one_room(i, i + 1)) return;
     if (!is_last && stays_whole(i) && is_one_object(i, i + 1)) {
-      within_object_ = i;
+      (is_space(glyphs_[i].character) ? word_of_object_ : within_object_) = i;
       return;
     }
     const char32_t c = glyphs_[i].character;
@@ -97,14 +97,14 @@ class BreakCandidates {
   bool has_good(bool anywhere) const { return anywhere ? any_.has_value() : good_.has_value(); }
 
   std::optional<size_t> best(bool anywhere) const {
-    if (anywhere) return any_ ? any_ : within_object_;
-    for (const auto& candidate : {good_, dash_, punctuation_, any_})
+    if (anywhere) return any_ ? any_ : std::max(word_of_object_, within_object_);
+    for (const auto& candidate : {good_, dash_, punctuation_, any_, word_of_object_})
       if (candidate) return candidate;
     return within_object_;
   }
 
   void forget_until(size_t last) {
-    for (auto* candidate : {&good_, &dash_, &punctuation_, &any_, &within_object_})
+    for (auto* candidate : {&good_, &dash_, &punctuation_, &any_, &word_of_object_, &within_object_})
       if (*candidate && **candidate <= last) candidate->reset();
   }
 
@@ -129,7 +129,7 @@ class BreakCandidates {
   const TextJob& job_;
   std::span<const PlacedGlyph> glyphs_;
   std::vector<bool> word_ends_;
-  std::optional<size_t> good_, dash_, punctuation_, any_, within_object_;
+  std::optional<size_t> good_, dash_, punctuation_, any_, word_of_object_, within_object_;
 };
 
 Row make_row(std::vector<PlacedGlyph> glyphs, bool begins_at_right) {
