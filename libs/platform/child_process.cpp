@@ -83,7 +83,7 @@ std::string first_line(std::string_view said) {
 
 Result<void> start_program(std::vector<std::string> arguments, std::optional<std::string_view> input,
                            std::function<void(const base::Error&)> failed) {
-  const int errors = failed ? open_errors() : -1;
+  const int errors = failed && input ? open_errors() : -1;  // a browser may talk for days, and it would all be kept
   const auto child = spawn(arguments, errors, input);
   if (!child) {
     if (errors >= 0) close(errors);

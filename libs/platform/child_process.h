@@ -12,8 +12,8 @@
 namespace platform {
 
 // Starts the program without a shell, so each argument arrives as it is. It runs on by itself. When it fails, the log
-// tells so, and unless it had run for a while, `failed` hears on another thread what it said about it. Every user of
-// the machine can read its arguments: what is private is its `input`, and then its output is lost.
+// tells so, and unless it had run for a while, `failed` hears of it on another thread. Every user of the machine can
+// read its arguments: what is private is its `input`, and then its output is lost, but for what `failed` is told.
 Result<void> start_program(std::vector<std::string> arguments, std::optional<std::string_view> input = {},
                            std::function<void(const base::Error&)> failed = {});
 
