@@ -46,6 +46,22 @@ bool is_quote(const Block& block) {
   return line && line->kind == LineKind::Quote;
 }
 
+bool is_item(const Block& block) {
+  const Line* line = as_line(block);
+  return line && (line->kind == LineKind::Bullet || line->kind == LineKind::Numbered);
+}
+
+// Of the list that begins there. Numbers of several digits need more than the indent, and all items of a list begin
+// below each other.
+float first_indent(Ui& ui, const std::vector<Block>& blocks, size_t at, float size) {
+  uint32_t largest = 0;
+  for (; at < blocks.size() && is_item(blocks[at]); ++at)
+    if (const Line& item = *as_line(blocks[at]); item.kind == LineKind::Numbered)
+      largest = std::max(largest, item.number);
+  if (largest < 10) return INDENT;
+  return std::max(INDENT, text_width(ui, fmt::format("{}.", largest), fonts::plain(size)) + NUMBER_GAP);
+}
+
 float heading_size(uint8_t level) {
   return level == 1 ? 24 : level == 2 ? 20 : fonts::chat_size();
 }
@@ -162,25 +178,11 @@ class BlockColumn {
                        QUOTE_BAR);
   }
 
-  static bool is_item(const Block& block) {
-    const Line* line = as_line(block);
-    return line && (line->kind == LineKind::Bullet || line->kind == LineKind::Numbered);
-  }
-
-  // Numbers of several digits need more than the indent, and all items of a list begin below each other.
-  float room_for_numbers() const {
-    uint32_t largest = 0;
-    for (size_t i = at_; i < blocks_.size() && is_item(blocks_[i]); ++i)
-      if (const Line& item = *as_line(blocks_[i]); item.kind == LineKind::Numbered)
-        largest = std::max(largest, item.number);
-    return largest < 10 ? 0 : text_width(ui_, fmt::format("{}.", largest), fonts::plain(plain_.size)) + NUMBER_GAP;
-  }
-
   void list_item(const Line& line) {
-    if (at_ == 0 || !is_item(blocks_[at_ - 1])) room_for_numbers_ = room_for_numbers();
+    if (at_ == 0 || !is_item(blocks_[at_ - 1])) first_indent_ = first_indent(ui_, blocks_, at_, plain_.size);
     ui_.with_layout({Direction::LeftToRight, Align::Min}, [&](Ui& ui) {
       ui.spacing().x = 0;
-      const float indent = std::max(INDENT, room_for_numbers_) + INDENT * float(line.level);
+      const float indent = first_indent_ + INDENT * float(line.level);
       const Rect cell = ui.allocate({indent, plain_.line_height.value_or(plain_.size + 6)}).rect;
       if (line.kind == LineKind::Numbered)
         ui.painter().text({cell.max.x - NUMBER_GAP, cell.min.y + 1}, RIGHT_TOP, fmt::format("{}.", line.number),
@@ -242,7 +244,7 @@ class BlockColumn {
   LineLook plain_;
   DrawnText drawn_;
   size_t at_ = 0;
-  float room_for_numbers_ = 0;  // in the list that is being drawn
+  float first_indent_ = 0;  // in the list that is being drawn
 };
 
 // What a span takes in an unwrapped line.
@@ -293,13 +295,14 @@ DrawnText draw_markdown(App& app, Ui& ui, const Message& message, std::string_vi
 }
 
 float markdown_width(App& app, Ui& ui, const Message& message, std::string_view text, bool bold) {
-  float widest = 0;
-  for (const Block& block : markdown::parse(text)) {
-    const Line* line = as_line(block);
+  const auto blocks = markdown::parse(text);
+  float widest = 0, indent = 0;
+  for (size_t i = 0; i < blocks.size(); ++i) {
+    const Line* line = as_line(blocks[i]);
     if (!line) return std::numeric_limits<float>::infinity();
     const bool is_heading = line->kind == LineKind::Heading;
-    const bool is_item = line->kind == LineKind::Bullet || line->kind == LineKind::Numbered;
-    float width = is_item ? INDENT * float(line->level + 1) : line->kind == LineKind::Quote ? 16 : 0;
+    if (is_item(blocks[i]) && (i == 0 || !is_item(blocks[i - 1]))) indent = first_indent(ui, blocks, i, 14);
+    float width = is_item(blocks[i]) ? indent + INDENT * float(line->level) : line->kind == LineKind::Quote ? 16 : 0;
     const SpanWidth measure{app, ui, message, is_heading ? heading_size(line->level) : 14, bold || is_heading};
     for (const markdown::Span& span : line->spans) width += std::visit(measure, span);
     widest = std::max(widest, width);
