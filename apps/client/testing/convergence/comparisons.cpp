@@ -287,8 +287,9 @@ void paints_what_it_knows(Stage& stage, const Actor& actor) {
   const store::HistoryState* history = open ? store::history(actor.store(), *open) : nullptr;
   if (history && history->loaded() && !history->is_scrolled_up) {
     const size_t size = history->messages.size();
-    const bool is_tall = std::ranges::any_of(std::span(history->messages).last(std::min<size_t>(size, 2)),
-                                             [](const store::Message& one) { return !one.attachments.empty(); });
+    const bool is_tall =
+        std::ranges::any_of(std::span(history->messages).last(std::min<size_t>(size, 2)),
+                            [](const store::Message& one) { return one.poll || !one.attachments.empty(); });
     const size_t in_sight = app::draft(actor.app(), *open).files.empty() && !is_tall ? 2 : 1;
     for (size_t i = size - std::min(size, in_sight); i < size; ++i) {
       const store::Message& message = history->messages[i];
