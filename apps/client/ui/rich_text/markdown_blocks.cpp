@@ -59,7 +59,8 @@ float first_indent(Ui& ui, const std::vector<Block>& blocks, size_t at, float si
     if (const Line& item = *as_line(blocks[at]); item.kind == LineKind::Numbered)
       largest = std::max(largest, item.number);
   if (largest < 10) return INDENT;
-  return std::max(INDENT, text_width(ui, fmt::format("{}.", largest), fonts::plain(size)) + NUMBER_GAP);
+  const std::string widest(std::to_string(largest).size(), '0');  // "10." is wider than "11."
+  return std::max(INDENT, std::ceil(text_width(ui, widest + ".", fonts::plain(size)) + NUMBER_GAP));
 }
 
 float heading_size(uint8_t level) {
