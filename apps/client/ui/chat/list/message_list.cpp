@@ -73,6 +73,7 @@ class MessageList {
     find_first_unread();
     find_gap();
     lead_ = ABOVE_ALL + filler() + memory_.head;
+    show_begun_edit();
     const float height = lead_ + rows_.total() + BELOW_ALL;
     const float end = std::max(0.f, height - view_height_);
     if (!popout::any_open(ui_.ctx())) place_.scroll_by += float(take_page_steps(ui_.input())) * view_height_ * 0.9f;
@@ -155,6 +156,15 @@ class MessageList {
     else
       anchor.hold(rows_, wanted - lead_, view_height_);
     return wanted;
+  }
+
+  // An edit that begins out of sight (with the arrow up) comes into the middle of the view.
+  void show_begun_edit() {
+    const size_t row = edited_row();
+    if (row == rows_.size() || !app_.state<app::EditorInUse>().begins) return;
+    const float top = lead_ + rows_.top(row) - place_.top, height = rows_.height(row);
+    if (top + height <= 0 || top >= view_height_)
+      place_.anchor.hold(rows_.message(row), std::min(0.f, std::round((height - view_height_) / 2)));
   }
 
   // The bar shows only while the pointer is over the list.

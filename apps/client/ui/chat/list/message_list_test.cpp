@@ -369,6 +369,18 @@ TEST_CASE("inline editing: what is typed arrives though the message was scrolled
   CHECK(app::open_edit(client.app, CHANNEL, mine.id)->text == "message 1100?");  // not at the old cursor
 }
 
+TEST_CASE("inline editing: a message above the view comes into it") {
+  for (const uint64_t above : {1004, 1038}) {
+    CAPTURE(above);
+    List list;
+    const std::string text = fmt::format("message {}", above);
+    REQUIRE(!list.place_of(text));
+    app::start_edit(list.client.app, CHANNEL, {(above * 3'600'000) << 22});
+    list.frames(3);
+    CHECK(list.place_of(text));
+  }
+}
+
 TEST_CASE("message list: the toolbar of the row under the pointer answers, edits and reacts") {
   List list;
   Client& client = list.client;
