@@ -186,13 +186,23 @@ class BlockColumn {
       const float indent = first_indent_ + INDENT * float(line.level);
       const Rect cell = ui.allocate({indent, plain_.line_height.value_or(plain_.size + 6)}).rect;
       if (line.kind == LineKind::Numbered)
-        ui.painter().text({cell.max.x - NUMBER_GAP, cell.min.y + 1}, RIGHT_TOP, fmt::format("{}.", line.number),
-                          fonts::plain(plain_.size), plain_.colour);
+        paint_number(ui.painter(), {cell.max.x - NUMBER_GAP, cell.min.y}, line.number);
       else
         paint_bullet(ui.painter(), {cell.max.x - 13, cell.center().y}, line.level);
       spans(ui, line, plain_);
     });
     ui_.space(plain_.line_height ? 4 : 1);
+  }
+
+  // With the line height of the words beside it, or they wouldn't stand on one line.
+  void paint_number(Painter& painter, Vec2 right_top, uint32_t number) const {
+    TextJob job;
+    job.append(fmt::format("{}.", number), 0,
+               {.font = fonts::plain(plain_.size),
+                .line_height = plain_.line_height.value_or(std::round(LINE * plain_.size)),
+                .colour = plain_.colour});
+    const GalleyRef galley = painter.layout(std::move(job));
+    painter.galley({right_top.x - galley->rect.width(), right_top.y}, galley, plain_.colour);
   }
 
   void paint_bullet(Painter& painter, Vec2 center, uint8_t level) const {
