@@ -1,5 +1,6 @@
 #include "base/files.h"
 
+#include <algorithm>
 #include <atomic>
 #include <cerrno>
 #include <charconv>
@@ -15,6 +16,7 @@
 
 #include <fcntl.h>
 #include <pthread.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include "base/log.h"
@@ -178,6 +180,13 @@ class Keeper {
   bool is_busy_ = false;
 };
 
+// What /proc makes up while it is read has no size.
+size_t size_of(int file) {
+  constexpr size_t UNKNOWN = 4095;
+  struct stat about{};
+  return fstat(file, &about) == 0 && about.st_size > 0 ? size_t(about.st_size) : UNKNOWN;
+}
+
 // Of a process that has ended. The number before the last "-" is the process.
 bool is_left_over(std::string_view name) {
   if (!name.ends_with(UNFINISHED)) return false;
@@ -195,16 +204,18 @@ std::optional<std::string> read(const Path& path) {
   const int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
   if (file < 0) return {};
   std::string bytes;
-  size_t size = 0;
+  bytes.reserve(size_of(file) + 1);  // one more, so that the end shows without more room
   ssize_t got = 0;
   do {
-    bytes.resize(size + 65536);
-    got = ::read(file, bytes.data() + size, bytes.size() - size);
-    if (got > 0) size += size_t(got);
+    const size_t before = bytes.size();
+    if (before == bytes.capacity()) bytes.reserve(2 * before);
+    bytes.resize_and_overwrite(bytes.capacity(), [&](char* all, size_t room) {
+      got = ::read(file, all + before, room - before);
+      return before + size_t(std::max<ssize_t>(got, 0));
+    });
   } while (got > 0 || (got < 0 && errno == EINTR));
   ::close(file);
   if (got < 0) return {};
-  bytes.resize(size);
   return bytes;
 }
 

@@ -14,6 +14,7 @@ TEST_CASE("files: replaced whole, and removed without following links") {
       std::filesystem::temp_directory_path() / ("talverno-files-test-" + std::to_string(getpid()));
   const std::string large(200000, 'x');
   REQUIRE(files::replace(folder / "a/b/state.json", "old"));
+  CHECK(files::read(folder / "a/b/state.json").value_or("").capacity() < 100);  // pictures are kept as they were read
   REQUIRE(files::replace(folder / "a/b/state.json", large));
   CHECK(files::read(folder / "a/b/state.json") == large);
   CHECK_FALSE(files::read(folder / "missing"));
