@@ -15,13 +15,23 @@ constexpr int FRAMES_UNTIL_MISSED = 2;  // a field asked for now may be drawn on
 constexpr size_t MOST_LENDERS = 8;
 constexpr float RING_WIDTH = 2, RING_RADIUS = 6;
 
+// Keys that a text field would hear, and nobody else while nothing has the keyboard.
+bool corrects_text(const Event& event) {
+  constexpr Key KEYS[]{Key::Backspace, Key::Delete,    Key::ArrowLeft, Key::ArrowRight,
+                       Key::ArrowUp,   Key::ArrowDown, Key::Home,      Key::End};
+  constexpr Key WITH_CTRL[]{Key::A, Key::Y, Key::Z};
+  const auto* press = std::get_if<event::KeyPress>(&event);
+  if (!press || !press->pressed || press->modifiers.alt) return false;
+  return std::ranges::count(KEYS, press->key) || (press->modifiers.ctrl && std::ranges::count(WITH_CTRL, press->key));
+}
+
 }
 
 void Focus::set(Id id) {
   const Id before = id_;
   hold(id);
   if (!id_.value)
-    lenders_.clear();
+    forget_lenders();
   else if (id_ != before)
     note_lender(before);
 }
@@ -42,6 +52,11 @@ void Focus::hold(Id id) {
   state_.redraws.ask(0);
 }
 
+void Focus::forget_lenders() {
+  lenders_.clear();
+  left_by_press_ = {};
+}
+
 void Focus::note_lender(Id id) {
   std::erase(lenders_, id);
   if (id.value) lenders_.push_back(id);
@@ -53,7 +68,7 @@ void Focus::trap(LayerId layer) {
     known->pass = state_.pass;
     return;
   }
-  traps_.push_back({.layer = layer, .pass = state_.pass});
+  traps_.push_back({.layer = layer, .returns_to = left_by_press_, .pass = state_.pass});
   // A field of the new layer may have been given the focus before it was ever drawn.
   if (const auto holder = layer_of(id_); holder && holder != layer) {
     traps_.back().returns_to = id_;
@@ -156,7 +171,9 @@ bool Focus::takes_scroll_into_view(Id id) {
 void Focus::press_at(Vec2 pos) {
   gap_.reset();
   const WidgetRecord* widget = state_.before.find(id_);
-  if (widget && !widget->covers(pos)) set({});
+  if (!widget || widget->covers(pos)) return;
+  set({});
+  left_by_press_ = widget->id;
 }
 
 bool Focus::may_move_to(const WidgetRecord& widget) const {
@@ -212,8 +229,8 @@ void Focus::take_row_keys() {
 bool Focus::has_stray_words() const {
   const WidgetRecord* holder = find(id_);
   if (id_.value && (!holder || holder->takes_text)) return false;
-  const auto first = std::ranges::find_if(state_.input.events, [](const Event& event) {
-    return writes_text(event) || std::holds_alternative<event::Paste>(event);
+  const auto first = std::ranges::find_if(state_.input.events, [&](const Event& event) {
+    return writes_text(event) || std::holds_alternative<event::Paste>(event) || (!holder && corrects_text(event));
   });
   if (first == state_.input.events.end()) return false;
   const auto* text = std::get_if<event::Text>(&*first);

@@ -22,7 +22,7 @@ class Focus {
   void set(Id);  // a widget below a focus trap gets it only when the trap ends
   void move(bool backwards, std::optional<LayerId> within = {});
   void move_to(Id);  // and scrolls it into view
-  void forget_lenders() { lenders_.clear(); }
+  void forget_lenders();
   void trap(LayerId);
   bool is_trapped_in(LayerId) const;
   std::optional<LayerId> layer_of(Id) const;
@@ -82,6 +82,7 @@ class Focus {
   Id moved_to_;                // not yet scrolled into view
   std::vector<Trap> traps_;    // in the order of opening; the last one holds
   std::vector<Id> lenders_;    // who had it when others asked for it; the latest that is there gets it back
+  Id left_by_press_;           // lost it to a press elsewhere, and gets it back from whatever that opens
   int frames_missing_ = 0;
   bool took_focus_ = false;      // in the last pass its widget was one that takes it
   uint32_t place_ = 0;           // of the focused widget, among those of the last pass that had it

@@ -102,6 +102,31 @@ TEST_CASE("a field that appears behind a dialog doesn't take the keyboard from i
   CHECK(harness.ctx().focused() == NAME);
 }
 
+TEST_CASE("what a press opens in front gives the keyboard back to the one from which the press took it") {
+  Harness harness;
+  bool has_menu = false;
+  const auto draw = [&](Context& ctx) {
+    CentralPanel{}.show(ctx, [](Ui& ui) { ui.interact({{}, {100, 20}}, NAME, Sense::clicks()); });
+    if (!has_menu) return;
+    Area{.id = Id::of("menu"), .order = Order::Foreground, .pos = Vec2{500, 500}}.show(ctx, [](Ui& ui) {
+      trap_focus(ui.ctx(), ui.layer());
+      ui.allocate({100, 20}, Sense::clicks());
+    });
+  };
+  harness.frames(2, draw);
+  harness.ctx().request_focus(NAME);
+  harness.frames(2, draw);
+  harness.move({400, 300});
+  harness.press();
+  harness.release();
+  harness.frames(2, draw);
+  for (const bool opens : {true, false}) {
+    has_menu = opens;
+    harness.frames(3, draw);
+    CHECK(harness.ctx().focused() == (opens ? std::nullopt : std::optional(NAME)));
+  }
+}
+
 TEST_CASE("Tab comes to the middle of a window before the panels at its right and bottom") {
   Harness harness;
   const auto draw = [](Context& ctx) {
@@ -272,7 +297,9 @@ TEST_CASE("what is typed where nobody writes goes to the page's main text field"
     const char* text;
     Rect part = Rect::everything();
     bool has_menu = false;
+    std::string before{};
   };
+  const event::KeyPress backspace{.key = Key::Backspace, .pressed = true};
   const event::KeyPress a{.key = Key::A, .pressed = true};
   const Case cases[] = {
       {"letters on a button", NAME, {event::Text{"a"}, event::Text{" "}}, "a "},
@@ -284,11 +311,13 @@ TEST_CASE("what is typed where nobody writes goes to the page's main text field"
       {"a button of its part", NAME, {event::Text{"a"}}, "a", {{}, {1280, 400}}},
       {"one of another part", CANCEL, {event::Text{"a"}}, "", {{}, {1280, 400}}},
       {"a menu is open", NAME, {event::Text{"a"}}, "", Rect::everything(), true},
+      {"Backspace while nothing has the keyboard", {}, {backspace}, "sou", Rect::everything(), false, "soup"},
+      {"Backspace on a button", NAME, {backspace}, "soup", Rect::everything(), false, "soup"},
   };
   for (const Case& each : cases) {
     INFO(std::string(each.name));
     Harness harness;
-    std::string text;
+    std::string text = each.before;
     const auto draw = [&](Context& ctx) {
       CentralPanel{}.show(ctx, [&](Ui& ui) {
         for (const Id id : {NAME, CANCEL}) {
@@ -312,6 +341,7 @@ TEST_CASE("what is typed where nobody writes goes to the page's main text field"
       if (std::holds_alternative<event::KeyPress>(event)) continue;
       harness.frame(draw);
     }
+    harness.frame(draw);
     CHECK(text == each.text);
   }
 }

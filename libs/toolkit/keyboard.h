@@ -28,8 +28,8 @@ void move_focus(Context&, Id);
 // the next field, or after the last one to that. Called before the layer's widgets.
 void pass_on_words(Context&, LayerId);
 
-// A page has a main text field: it takes what is typed on any button, or while nothing has the keyboard. A `part` of
-// the window may have one for its buttons. Called before the field.
+// A page has a main text field: it takes what is typed on any button, or while nothing has the keyboard, and then also
+// Backspace, arrows and the like. A `part` of the window may have one for its buttons. Called before the field.
 void take_words(Context&, Id field, const Rect& part = Rect::everything());
 
 // In every pass in which a form waits for its answer, before its fields. What is typed meanwhile is for whatever has

@@ -37,9 +37,11 @@
 namespace ui::composer {
 namespace {
 
-// The user pressed somewhere else: the message box leaves the keyboard alone until somebody types.
+// The user pressed somewhere else: the message box leaves the keyboard alone until somebody types, or until what took
+// the keyboard gives it up.
 struct Blurred {
   bool by_press = false;
+  bool is_another_used = false;
   static constexpr auto lives = app::Lives::Channel;
 };
 
@@ -168,11 +170,13 @@ void open_menu_on_right_click(App& app, const TextEdit::Output& output, const Dr
 void keep_focus(App& app, const DraftField& field, const Rect& whole) {
   Context& ctx = field.ctx;
   auto& blurred = app.state<Blurred>();
+  const bool is_another_used = ctx.focused() && !ctx.has_focus(field.id);
+  const bool comes_back = std::exchange(blurred.is_another_used, is_another_used) && !ctx.focused();
   if (pressed_outside(ctx.input(), {whole, completion_rect(app), compose_tools::command_picker_rect(app)}) &&
       !popout::any_open(ctx)) {
     blurred.by_press = true;
     ctx.surrender_focus(field.id);
-  } else if (ctx.has_focus(field.id)) {
+  } else if (comes_back || ctx.has_focus(field.id)) {
     blurred.by_press = false;
   }
   if (ctx.focused() || blurred.by_press || popout::any_open(ctx)) return;

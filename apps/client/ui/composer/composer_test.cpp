@@ -122,6 +122,7 @@ TEST_CASE_FIXTURE(Fixture, "a reply shows its bar until it is sent or Escape end
 }
 
 TEST_CASE_FIXTURE(Fixture, "a click elsewhere takes the keyboard away, typing gives it back") {
+  type("xy");
   client.screen.move({300, 200});
   client.screen.press();
   frames();
@@ -130,7 +131,11 @@ TEST_CASE_FIXTURE(Fixture, "a click elsewhere takes the keyboard away, typing gi
   CHECK_FALSE(client.screen.ctx().has_focus(app::message_box(client.app, channel)));
   SUBCASE("by letters") {
     type("a");
-    CHECK(text() == "a");
+    CHECK(text() == "xya");
+  }
+  SUBCASE("by a correction") {
+    key(Key::Backspace);
+    CHECK(text() == "x");
   }
   SUBCASE("by an input method, which goes on with the syllable") {
     client.screen.event(event::ImeEnabled{});
@@ -138,7 +143,7 @@ TEST_CASE_FIXTURE(Fixture, "a click elsewhere takes the keyboard away, typing gi
       client.screen.event(event::ImePreedit{composed});
       frames(2);
     }
-    CHECK(text() == "하");
+    CHECK(text() == "xy하");
   }
 }
 
