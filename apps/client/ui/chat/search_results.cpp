@@ -93,19 +93,21 @@ void draw_hit(App& app, Ui& ui, const Message& hit) {
   ui.space(10);
 }
 
-// Escape closes the panel, also from a message to which one has jumped.
 void draw_found(App& app, Ui& ui, std::span<const Message> hits) {
-  Context& ctx = ui.ctx();
-  const auto focused = ctx.focused();
-  if (focused && !is_typing(ctx) && !popout::any_open(ctx) && ui.input().consume(Key::Escape)) {
-    if (std::ranges::count(hits, *focused, jump_id)) ctx.surrender_focus(*focused);
-    app.later(search::close_search);
-  }
   Rows rows(ui, {.id = Id::of("search_hits"), .name = i18n::translate("Messages")});
   for (const Message& hit : hits) {
     rows.begin_row(jump_id(hit));
     draw_hit(app, ui, hit);
   }
+}
+
+// Escape closes the panel from wherever nobody writes, also from a message to which one has jumped. In the search field
+// it does so, too.
+void close_on_escape(App& app, Context& ctx, const Hits& hits) {
+  if (is_typing(ctx) || popout::any_open(ctx) || !ctx.input().consume(Key::Escape)) return;
+  const auto focused = ctx.focused();
+  if (focused && hits && std::ranges::count(hits->found.messages, *focused, jump_id)) ctx.surrender_focus(*focused);
+  app.later(search::close_search);
 }
 
 // The keyboard goes on at the first hit, unless the user has turned to something else while waiting.
@@ -146,6 +148,7 @@ void draw_search_results(App& app, Ui& ui, const Search& search) {
   ui.spacing().y = 0;
   const Hits hits = search::load_hits(app, search);
   search::take_words(app, ui.max_rect());
+  close_on_escape(app, ui.ctx(), hits);
   offer_focus(app, ui.ctx(), search, hits);
   draw_header(app, ui, search, hits);
   ScrollArea{.id = Id::of("search_hits", search.number), .shrink_x = false, .shrink_y = false}.show(

@@ -178,6 +178,19 @@ std::optional<size_t> take_list_keys(InputState& input, OpenList& list) {
   return keys.accepted() ? std::optional(list.highlight.value_or(0)) : std::nullopt;
 }
 
+// Escape ends the search, with its results. Suggestions that lie on those go first.
+void take_escape(App& app, Bar& bar) {
+  Context& ctx = app.ctx();
+  if (!ctx.has_focus(bar.field) || !ctx.input().consume(Key::Escape)) return;
+  if (bar.list && bar.list->rect && shown_search(app)) {
+    bar.list.reset();
+    bar.list_waits = true;
+  } else {
+    ctx.surrender_focus(bar.field);
+    app.later(close_search);
+  }
+}
+
 // A press on a row takes the focus from the field, and the list must still be there for the click.
 void open_or_close_list(Context& ctx, Bar& bar, bool is_edited) {
   const InputState& input = ctx.input();
@@ -230,8 +243,7 @@ void suggest(App& app, Bar& bar, const Channel& channel, const Rect& field, std:
 
 void draw_search_bar(App& app, Ui& ui, const Channel& channel) {
   Bar& bar = bar_of(app, channel);
-  // This Escape is not also the one that cancels a command or a forum post.
-  if (ui.ctx().has_focus(bar.field) && ui.input().consume(Key::Escape)) ui.ctx().surrender_focus(bar.field);
+  take_escape(app, bar);  // so that it doesn't also cancel a command or a forum post
   const bool has_focus = ui.ctx().has_focus(bar.field);
   const auto accepted = has_focus && bar.list ? take_list_keys(ui.input(), *bar.list) : std::nullopt;
   const bool is_entered = has_focus && ui.input().key_pressed(Key::Enter);

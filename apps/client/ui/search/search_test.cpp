@@ -172,6 +172,31 @@ TEST_CASE("search: the keyboard goes from the field to the hits, and Escape clos
   }
 }
 
+TEST_CASE("search: Escape ends one without hits, too, but first closes what lies on its results") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  ana.click("Search Kitchen Table");
+  ana.type("nettles");
+  ana.key(Key::Enter);
+  REQUIRE(ana.shows("No results. Try a different search."));
+  SUBCASE("in the field") {
+    ana.type("2");
+    REQUIRE(ana.shows("Filters"));
+    ana.key(Key::Escape);
+    ana.screen.advance(1);  // they fade
+    CHECK_FALSE(ana.shows("Filters"));
+    CHECK(ui::search::shown_search(ana.app));
+  }
+  SUBCASE("after a click beside it") {
+    ana.click("No results. Try a different search.");
+  }
+  ana.key(Key::Escape);
+  CHECK_FALSE(ui::search::shown_search(ana.app));
+  ana.type("So");
+  ana.key(Key::Backspace);
+  CHECK(app::draft(ana.app, GENERAL).text == "S");
+}
+
 TEST_CASE("search: Enter searches for a value that was typed in full, and completes another one") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};
