@@ -476,6 +476,44 @@ TEST_CASE_FIXTURE(Forum, "half a post goes on where it ended, whatever was opene
   CHECK(ben.shows("How long does it keep?"));
 }
 
+TEST_CASE_FIXTURE(Forum, "what is typed on a tag goes where New Post has put the cursor") {
+  ::testing::SignedIn ben{server, "ben"};
+  open(ben);
+  ben.type("Rice");
+  ben.click("New Post");
+  ben.click("Baking");
+  ben.type("How long does it keep?");
+  CHECK(forum::post_bar_text(ben.app, QUESTIONS) == "Rice");
+  CHECK(app::draft(ben.app, QUESTIONS).thread.message == "How long does it keep?");
+}
+
+TEST_CASE_FIXTURE(Forum,
+                  "what is typed while a post is on its way is the next message in it, or stays with a refused one") {
+  using namespace discord::testing;
+  bool is_refused = false;
+  SUBCASE("made") {}
+  SUBCASE("refused") {
+    is_refused = true;
+  }
+  ::testing::SignedIn ben{server, "ben"};
+  open(ben);
+  ben.type("Rice");
+  ben.key(Key::Enter);
+  ben.type("How long?");
+  if (is_refused) server.fault("/channels/113/threads", {.status = 403, .code = 50013, .method = "POST"});
+  server.weather = [](const Seen& request) { return request.method == "POST" ? Fate::LateAnswer : Fate::Fine; };
+  ben.click("Post");
+  REQUIRE(ben.shows("Posting…"));
+  ben.type("Cooked");
+  server.release();
+  server.settle();
+  ben.type(".");
+  const Snowflake place = *app::place(ben.app).channel;
+  CHECK((place == QUESTIONS) == is_refused);
+  const drafts::Draft& draft = app::draft(ben.app, place);
+  CHECK((is_refused ? draft.thread.message : draft.text) == (is_refused ? "How long? Cooked." : "Cooked."));
+}
+
 TEST_CASE_FIXTURE(Forum, "in a locked post only moderators write") {
   const std::string refusal = "You do not have permission to send messages in this channel.";
   ::testing::SignedIn ana{server, "ana"}, ben{server, "ben"};

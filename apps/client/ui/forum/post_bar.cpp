@@ -48,7 +48,8 @@ struct PostBar {
   Snowflake forum;
   std::string text{};
   std::optional<Draft> draft{};
-  Opening opening{};  // differs for every post
+  std::string next{};  // typed while the post is on its way: the first words in its message box
+  Opening opening{};   // differs for every post
 };
 
 // The open forum's, and those that still wait for an answer.
@@ -72,18 +73,11 @@ bool can_post(App& app, const Channel& forum, const PostBar& bar) {
   return has_message && !text::trim(bar.text).empty();
 }
 
-// Half a message goes on where it ended.
+// Half a post goes on in its message, once it has a title.
 Id field_to_write_in(App& app, Snowflake forum) {
-  const bool has_message = !app::draft(app, forum).thread.message.empty();
-  return has_message ? app::thread_message(app, forum) : app::thread_name(app, forum);
-}
-
-void start_post(App& app, Snowflake forum) {
-  PostBar* bar = bar_of(app, forum);
-  if (!bar) return;
-  bar->draft.emplace();
-  app.ctx().request_focus(text::trim(bar->text).empty() ? app::thread_name(app, forum)
-                                                        : app::thread_message(app, forum));
+  const auto& post = app::draft(app, forum).thread;
+  const bool lacks_title = text::trim(post.name).empty() && post.message.empty();
+  return lacks_title ? app::thread_name(app, forum) : app::thread_message(app, forum);
 }
 
 // Half a post waits in its forum, whatever is opened meanwhile, and so does what is pasted there late.
@@ -102,6 +96,14 @@ void keep_draft(App& app, const PostBar& bar) {
     post = {};
 }
 
+void start_post(App& app, Snowflake forum) {
+  PostBar* bar = bar_of(app, forum);
+  if (!bar) return;
+  bar->draft.emplace();
+  keep_draft(app, *bar);
+  app.ctx().request_focus(field_to_write_in(app, forum));
+}
+
 void drop_post(App& app, Snowflake forum) {
   composer::take_uploads(app, forum);
   app::take_new_thread(app, forum);
@@ -109,12 +111,21 @@ void drop_post(App& app, Snowflake forum) {
 }
 
 void post_answered(App& app, PostBar* bar, app::Moment sent, const ApiResult<json::Value>& answer, AsOf as_of) {
-  if (app::failed(app, answer, "Couldn't create the post: {e}")) return;
-  const auto post = app::take_thread(app, *answer, as_of);
+  const bool is_refused = app::failed(app, answer, "Couldn't create the post: {e}");
+  const auto post = is_refused ? std::nullopt : app::take_thread(app, *answer, as_of);
   if (!bar) return;  // the user has given it up, and perhaps begun another
   const Snowflake forum = bar->forum;
+  std::string& message = app::draft(app, forum).thread.message;
+  const std::string next = std::exchange(bar->next, {});
+  if (is_refused) return void(message += (message.empty() || next.empty() ? "" : " ") + next);
+  message = next;
+  // Whoever writes on is already there.
+  const bool has_waited = app::has_waited_since(app, sent) || app.ctx().has_focus(app::thread_message(app, forum));
+  drafts::HeldMessage first = app::take_new_thread(app, forum);
   drop_post(app, forum);
-  if (post && app::place(app).channel == forum && app::has_waited_since(app, sent)) app::open_channel(app, *post);
+  if (!post) return;
+  if (app::place(app).channel == forum && has_waited) app::open_channel(app, *post);
+  app::give_back_draft(app, *post, std::move(first));
 }
 
 void send_post(App& app, Snowflake id) {
@@ -179,7 +190,10 @@ void draw_search_row(App& app, Ui& ui, PostBar& bar, bool may_create) {
 
   const Rect field{row.min + Vec2{46, 0}, row.max - Vec2{button_width + 12, 0}};
   ui.child({.rect = field, .layout = Layout::row()}, [&](Ui& ui) {
-    if (!draw_title_field(app, ui, bar, may_create) || text::trim(bar.text).empty()) return;
+    bool is_entered = false;
+    // What would be typed now isn't in the post any more.
+    ui.enabled_if(!bar.opening.is_sending(), [&](Ui& ui) { is_entered = draw_title_field(app, ui, bar, may_create); });
+    if (!is_entered || text::trim(bar.text).empty()) return;
     if (bar.draft) ui.ctx().request_focus(app::thread_message(app, bar.forum));
     if (has_button) later(app, bar, start_post);
   });
@@ -189,21 +203,25 @@ void draw_search_row(App& app, Ui& ui, PostBar& bar, bool may_create) {
     later(app, bar, start_post);
 }
 
-void draw_message_field(App& app, Ui& ui, Snowflake forum, Draft& draft) {
+void draw_message_field(App& app, Ui& ui, PostBar& bar) {
   const palette::Palette& colours = palette::current();
-  const TextEdit field{.text = draft.message,
+  const Snowflake forum = bar.forum;
+  const bool is_sending = bar.opening.is_sending();
+  std::string& message = is_sending ? bar.next : bar.draft->message;
+  const TextEdit field{.text = message,
                        .id = app::thread_message(app, forum),
                        .multiline = true,
                        .rows = 3,
                        .width = ui.available_width(),
                        .font = fonts::plain(16),
                        .colour = colours.text_normal,
-                       .hint =
-                           Text(i18n::translate("Enter a message…")).font(fonts::plain(16)).colour(colours.text_muted),
+                       .hint = Text(i18n::translate(is_sending ? "Posting…" : "Enter a message…"))
+                                   .font(fonts::plain(16))
+                                   .colour(colours.text_muted),
                        .char_limit = LONGEST_MESSAGE,
                        .frame = false,
                        .margin = {}};
-  const DraftField written{ui.ctx(), field.id, draft.message};
+  const DraftField written{ui.ctx(), field.id, message};
   if (ui.ctx().has_focus(field.id)) composer::take_completion_keys(app, written);
   const Response shown = rich_text::place_with_tokens(ui, field, app.store(), {.channel_id = forum}).response;
   composer::draw_completion(app, forum, written, shown.rect);
@@ -251,8 +269,7 @@ void draw_composer(App& app, Ui& ui, const Channel& forum, PostBar& bar) {
   ui.space(8);
   ui.painter().rect(ui.allocate({ui.available_width(), 1}).rect, {}, palette::current().border);
   Frame{.inner = {12, 12, 12, 4}}.show(ui, [&](Ui& ui) {
-    // What would be typed now isn't in the post any more.
-    ui.enabled_if(!bar.opening.is_sending(), [&](Ui& ui) { draw_message_field(app, ui, forum.id, *bar.draft); });
+    draw_message_field(app, ui, bar);
     ui.scope(Id::of("forum_uploads"), [&](Ui& ui) { composer::draw_uploads(app, ui, forum.id); });
     draw_tag_picker(ui, forum, *bar.draft, store::allows(app.store(), forum.id, MANAGE_THREADS));
     ui.space(12);
