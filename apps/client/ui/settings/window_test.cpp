@@ -39,6 +39,16 @@ TEST_CASE("user settings: the keys open, search and close; Escape leaves the sea
   CHECK_FALSE(ana.screen.find("Plindor Plugins"));
 }
 
+TEST_CASE("user settings: what is typed on a page's buttons is the next search") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  ana.key(Key::Comma, {.ctrl = true});
+  ana.type("appear");
+  ana.click("Appearance");
+  ana.type("spell");
+  CHECK(ana.shows("Message Box"));
+}
+
 TEST_CASE("user settings: the search finds every switch, list and slider by its caption") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/keyboard.h"
 #include "base/text/characters.h"
 #include "style/fonts.h"
 #include "style/legible.h"
@@ -37,8 +38,17 @@ bool entry_matches_query(const Page& page, std::string_view query) {
          std::ranges::any_of(page.sections, [&](const Section& each) { return section_matches_query(each, query); });
 }
 
-void draw_search(Ui& ui, std::string& search) {
+// What is typed on a page's buttons is the next search.
+void take_words(App& app, std::string_view search) {
+  Context& ctx = app.ctx();
+  if (ctx.has_focus(search_id())) return;
+  app::take_words(app, search_id());
+  if (ctx.has_focus(search_id())) focus_to_replace(ctx, search_id(), search);
+}
+
+void draw_search(App& app, Ui& ui, std::string& search) {
   constexpr float INSET = 8;
+  take_words(app, search);
   const float width = ui.available_width() - 2 * INSET;
   ui.indent(INSET, [&](Ui& ui) {
     text_field(ui, {.text = search, .id = search_id(), .hint = "Search", .limit = 100, .width = width});
@@ -124,7 +134,7 @@ void draw_sidebar(App& app, Ui& ui) {
   auto& open = app.state<OpenWindow>();
   const Window& window = *open.window;
   if (window.draw_head) window.draw_head(app, ui);
-  if (window.shape == Shape::Card) draw_search(ui, open.search);
+  if (window.shape == Shape::Card) draw_search(app, ui, open.search);
 
   const std::string query = text::lower(text::trim(open.search));
   const char* group = "";  // its title waits for a page that shows

@@ -133,7 +133,8 @@ bool matches(const Shortcut& shortcut, const event::KeyPress& key) {
 }
 
 void run_global_shortcuts(App& app, Context& ctx) {
-  if (settings::is_recording_shortcut(app)) return;
+  if (settings::is_recording_shortcut(app))
+    return void(ctx.input().remove_events<event::Text>());  // they search nothing
   const bool all_work = app.state<app::Session>().wanted && !login::is_captcha_pending(app);
   take_overlay_keys(app, ctx.input());
   std::vector<const Shortcut*> pressed;
