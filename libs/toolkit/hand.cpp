@@ -12,6 +12,10 @@ Id seen_at(const Context& ctx, Vec2 pos, double time) {
                                 : state.pointer.on_top(before, carried.place_before(pos)).named;
 }
 
+Id last_clicked(const Context& ctx) {
+  return state_of(ctx).pointer.last_clicked();
+}
+
 bool last_press_missed(const Context& ctx) {
   return state_of(ctx).pointer.has_missed();
 }

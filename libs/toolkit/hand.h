@@ -10,6 +10,8 @@ namespace toolkit {
 // event::PointerPress, looked up as soon as the press arrives.
 Id seen_at(const Context&, Vec2, double time);
 
+Id last_clicked(const Context&);  // the widget; none: the last click met nothing
+
 bool last_press_missed(const Context&);  // what it meant had gone from the picture by the time it arrived
 
 void picture_is_shown(Context&, double time);  // of the last frame; never told, it counts as shown at once

@@ -29,6 +29,7 @@ class Pointer {
   void note_popout() { popout_has_opened_ = true; }
   void picture_is_shown(double time);
   bool has_missed() const { return has_missed_; }  // what the last press meant had gone
+  Id last_clicked() const { return last_click_.widget; }
 
   uint32_t answer(WidgetRecord&) const;  // what happened to it; fills in where
   bool drags(Id) const;                  // also in the pass in which it was let go

@@ -7,6 +7,7 @@
 #include "local/prefs/applied.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/hand.h"
 #include "ui/settings_frame/open_window.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
@@ -132,15 +133,28 @@ void draw_unsaved_bar(App& app, Ui& ui, const Rect& place) {
   });
 }
 
-// The toolkit scrolls a focused control only as far as the window's edge, which is behind the bar.
-void keep_focus_above_bar(App& app, Ui& page, const Rect& bar) {
+// The control of the page that got the keyboard or a click last. A list of choices leaves that to its box.
+Id control_in_use(OpenWindow& open, const Ui& page) {
+  const Id now[]{page.ctx().focused().value_or(Id{}), last_clicked(page.ctx())};
+  for (size_t i = 0; i < std::size(now); ++i) {
+    if (!now[i].value || std::exchange(open.used[i], now[i]) == now[i]) continue;
+    const auto control = page.ctx().last_response(now[i]);
+    if (control && control->layer == page.layer()) open.in_use = now[i];
+  }
+  return open.in_use;
+}
+
+// The bar comes over what was just used, and the toolkit scrolls a focused control only as far as the window's edge,
+// which is behind the bar.
+void keep_above_bar(App& app, Ui& page, const Rect& bar) {
   constexpr float GAP = 12;
   auto& open = app.state<OpenWindow>();
-  const std::optional<Id> focused = open.draft && open.draft->is_changed() ? page.ctx().focused() : std::nullopt;
-  if (std::exchange(open.focus_above_bar, focused) == focused || !focused) return;
-  const auto control = page.ctx().last_response(*focused);
-  const bool is_on_bar = focused == UNSAVED_BAR || std::ranges::count(open.bar_buttons, *focused) > 0;
-  if (!control || control->layer != page.layer() || is_on_bar) return;
+  const Id in_use = control_in_use(open, page);
+  const Id kept = open.draft && open.draft->is_changed() ? in_use : Id{};
+  if (std::exchange(open.kept_above_bar, kept) == kept || !kept.value) return;
+  const auto control = page.ctx().last_response(kept);
+  const bool is_on_bar = kept == UNSAVED_BAR || std::ranges::count(open.bar_buttons, kept) > 0;
+  if (!control || is_on_bar || (!control->has_focus() && !control->rect.intersects(page.clip_rect()))) return;
   if (control->rect.max.y <= bar.min.y || control->rect.min.x < bar.min.x) return;
   page.scroll_to({control->rect.min, control->rect.max + Vec2{0, page.clip_rect().max.y - bar.min.y + GAP}});
 }

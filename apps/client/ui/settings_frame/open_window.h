@@ -45,7 +45,9 @@ struct OpenWindow {
   std::optional<double> refused_at{};   // when leaving was last refused
   std::optional<uint64_t> warned_in{};  // the pass of the user's wish to see the chat that was refused last
   std::array<Id, 2> bar_buttons{};
-  std::optional<Id> focus_above_bar{};  // the last control that was kept clear of the unsaved-changes bar
+  std::array<Id, 2> used{};  // what had the keyboard last, and what was clicked last
+  Id in_use{};               // the later of the two that is on the page
+  Id kept_above_bar{};       // the last control that was kept clear of the unsaved-changes bar
   std::vector<Sending> sending{};
   std::shared_ptr<AnyDraft> draft_being_sent{};  // null: what is sent now saves none
 };
@@ -80,6 +82,6 @@ void note_save_answered(App&, const OpenWindow& asked, const std::shared_ptr<Any
 
 void draw_sidebar(App&, Ui&);
 void draw_unsaved_bar(App&, Ui&, const Rect&);
-void keep_focus_above_bar(App&, Ui& page, const Rect& bar);  // after the page's controls
+void keep_above_bar(App&, Ui& page, const Rect& bar);  // after the page's controls
 
 }

@@ -187,7 +187,7 @@ void draw_contents(App& app, Ui& ui, const Geometry& at) {
               [&](Ui& ui) {
                 const Group part(ui, WidgetNode::Group, open.page ? i18n::translate(open.page->title) : "");
                 draw_page(app, ui, at.content);
-                keep_focus_above_bar(app, ui, bar);
+                keep_above_bar(app, ui, bar);
                 hold_still(app, ui, at);
               });
 

@@ -8,12 +8,14 @@
 #include "discord/testing/edits.h"
 #include "store/guilds.h"
 #include "store/members.h"
+#include "testing/clicks.h"
 #include "testing/signed_in.h"
 #include "ui/settings_frame/draft.h"
 #include "ui/settings_frame/paged_list.h"
 #include "ui/settings_frame/question.h"
 #include "ui/settings_frame/requests.h"
 #include "ui/settings_frame/window.h"
+#include "ui/widgets/setting_rows.h"
 #include "ui/widgets/text_fields.h"
 
 namespace ui::settings_frame {
@@ -60,10 +62,21 @@ void draw_list(App& app, Ui& ui) {
   state<Bans>(app).list.draw(app, ui);
 }
 
+// More than a window has room for.
+void draw_switches(App& app, Ui& ui) {
+  Names& names = draft(app, Names{}, save_names, merge_names);
+  for (int row = 0; row < 40; ++row) {
+    const std::string name = "Row " + std::to_string(row);
+    bool is_on = names.nickname == name;
+    if (toggle_row(ui, name, is_on)) names.nickname = name;
+  }
+}
+
+constexpr Page SWITCHES{.key = "SWITCHES", .title = "Switches", .draw = draw_switches};
 constexpr Page NAMES{.key = "NAMES", .title = "Names", .draw = draw_names};
 constexpr Page MORE_NAMES{.key = "MORE_NAMES", .title = "More names", .draw = draw_names};
 constexpr Page LIST{.key = "LIST", .title = "List", .draw = draw_list};
-constexpr Entry ENTRIES[] = {NAMES, MORE_NAMES, LIST};
+constexpr Entry ENTRIES[] = {NAMES, MORE_NAMES, LIST, SWITCHES};
 constexpr Window WINDOW{
     .shape = Shape::Sheet,
     .entries = [] { return std::span<const Entry>(ENTRIES); },
@@ -281,6 +294,20 @@ TEST_CASE_FIXTURE(Settings,
   CHECK(heard == "First");
   CHECK(state<Names>(ana.app).nickname.empty());
   CHECK(store::member(ana.app.store(), KITCHEN, ana.app.store()->me->id)->nick == "Baker");
+}
+
+TEST_CASE_FIXTURE(Settings, "settings: what was clicked stays clear of the bar that this brings") {
+  show("SWITCHES");
+  int last = 0;
+  const auto place = [&] { return *::testing::place_of(ana, "Row " + std::to_string(last)); };
+  while (place().max.y < 780) ++last;
+  --last;
+  const float before = place().max.y;
+  ana.click("Row " + std::to_string(last));
+  for (int i = 0; i < 60; ++i) ana.frame();
+  const float bar = ::testing::place_of(ana, "Save Changes")->min.y;
+  CHECK(before > bar);
+  CHECK(place().max.y < bar);
 }
 
 TEST_CASE_FIXTURE(Settings, "settings: the window goes with its server, unsaved changes or not") {
