@@ -26,17 +26,12 @@ std::string picture_of(const ReactionEmoji& emoji, bool moving = false) {
   return emoji.id ? media::custom_emoji_url(*emoji.id, moving && emoji.animated, 48) : emoji::image_url(emoji.name);
 }
 
-void note_shown(EmojiPicker& picker, const EmojiItem& item, const Section& section) {
-  picker.shown_name = fmt::format(":{}:", item.name());
-  picker.shown = item.emoji;
-  picker.shown_guild = section.guild;
-}
-
 // True: it was picked.
 bool draw_cell(Ui& ui, const GridCell& cell, const EmojiItem& item, EmojiPicker& picker, bool is_enters_pick) {
   const auto& colours = palette::current();
   const Response response = ui.interact(cell.rect, cell.id, item.locked ? Sense::hover() : Sense::clicks());
-  if (response.hovered() || response.gained_focus()) note_shown(picker, item, cell.section);
+  if (response.hovered() || response.gained_focus() || (is_enters_pick && !picker.shown))
+    picker.shown = {fmt::format(":{}:", item.name()), item.emoji, cell.section.guild};
   if (response.hovered()) {
     ui.painter().rect(cell.rect, CornerRadii::same(4), colours.bg_hover);
     response.cursor(item.locked ? CursorShape::NotAllowed : CursorShape::PointingHand);
@@ -61,14 +56,10 @@ const EmojiItem* first_usable(const EmojiSections& emoji) {
 }
 
 void draw_footer(App& app, Ui& ui, const Rect& rect, const EmojiPicker& picker) {
-  Preview preview;
-  if (picker.shown_name.empty()) {
-    preview.title = i18n::translate("Shift-click to pick several.");
-  } else {
-    preview.picture = picture_of(picker.shown, true);
-    preview.title = picker.shown_name;
-  }
-  if (const Guild* guild = picker.shown_guild ? store::guild(app.store(), *picker.shown_guild) : nullptr) {
+  const auto& shown = picker.shown;
+  if (!shown) return draw_preview_footer(ui, rect, {.title{i18n::translate("Shift-click to pick several.")}});
+  Preview preview{.picture = picture_of(shown->emoji, true), .title = shown->name};
+  if (const Guild* guild = shown->guild ? store::guild(app.store(), *shown->guild) : nullptr) {
     preview.subtitle = i18n::translate_format("from {name}", {{"name", guild->name}});
     preview.source = icon_of(*guild);
   }
@@ -110,7 +101,10 @@ std::optional<PickedEmoji> draw_emoji_picker(App& app, Ui& ui, const Places& pla
 
   const EmojiSections& emoji = emoji_sections(app, {look.channel, picker.search, look.for_reactions});
   const SectionGrid grid{id, emoji.sections, columns_of(places.body)};
-  if (search.changed) scroll_to_section(ui.ctx(), grid, 0);  // the first hit, which Enter picks, is in sight
+  if (search.changed) {
+    scroll_to_section(ui.ctx(), grid, 0);  // the first hit, which Enter picks, is in sight
+    picker.shown.reset();
+  }
   const EmojiItem* enters_pick = text::trim(picker.search).empty() ? nullptr : first_usable(emoji);
   std::optional<PickedEmoji> picked;
   if (emoji.sections.empty()) {

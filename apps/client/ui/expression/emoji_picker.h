@@ -15,10 +15,13 @@ struct PickedEmoji {
 };
 
 struct EmojiPicker {
+  struct Shown {
+    std::string name;
+    ReactionEmoji emoji;
+    std::optional<Snowflake> guild;
+  };
   std::string search;
-  std::string shown_name{};  // of the emoji last under the pointer
-  ReactionEmoji shown{};
-  std::optional<Snowflake> shown_guild{};
+  std::optional<Shown> shown{};  // the one last under the pointer, else the one that Enter picks
 };
 
 struct EmojiPickerLook {

@@ -171,6 +171,22 @@ TEST_CASE("a search shows its first emoji, wherever the picker was scrolled to")
   CHECK(window.client.screen.find("grinning"));
 }
 
+TEST_CASE("the emoji picker's foot names the emoji under the pointer, and after a search the one that Enter picks") {
+  Window window;
+  const auto names = [&](const char* emoji) {
+    return std::ranges::count(window.client.screen.texts(), emoji, &toolkit::testing::Harness::PaintedText::text) > 0;
+  };
+  window.click("Select emoji");
+  window.client.screen.move(window.client.screen.find("grinning")->rect.center());
+  window.frames();
+  CHECK(names(":grinning:"));
+  window.client.screen.move({5, 5});
+  window.client.screen.type("octo");
+  window.frames();
+  CHECK_FALSE(names(":grinning:"));
+  CHECK(names(":octopus:"));
+}
+
 TEST_CASE("arrow keys lead from the search through the emoji, also beyond what is in view") {
   Window window;
   const auto press = [&](std::initializer_list<Key> keys) {

@@ -104,6 +104,7 @@ void draw_stickers(App& app, Ui& ui, const Places& places, Snowflake channel) {
   const SearchAnswer search = draw_search_field(
       ui, places.search,
       {.text = picker.search, .id = "stickers", .hint = "Find the perfect sticker", .takes_focus = places.takes_focus});
+  if (search.changed) picker.shown.reset();
   const app::EmojiRights emoji_rights = app::emoji_rights(app.store(), channel);
   const Rights rights{emoji_rights.guild, emoji_rights.anywhere};
   const StickerSections& stickers = sticker_sections(app, rights.guild, picker.search);
