@@ -101,6 +101,34 @@ Frame list_frame() {
           .shadow = {.offset = {0, 2}, .blur = 8, .colour = palette::black(41)}};
 }
 
+// What was typed in an open list, until its user pauses.
+struct TypedStart {
+  std::string letters{};
+  double at = 0;
+  size_t choice = 0;  // to which it led
+};
+
+// The choice that begins so. The same letter again leads to the next one.
+std::optional<size_t> typed_choice(Context& ctx, TypedStart& start, const ChoiceList& choices) {
+  constexpr double PAUSE = 1;
+  std::string typed;
+  std::erase_if(ctx.input().events, [&](const Event& event) {
+    const auto* text = std::get_if<event::Text>(&event);
+    if (!text || text->text == " ") return false;  // that chooses
+    typed += text::lower(text->text);
+    return true;
+  });
+  if (typed.empty() || choices.count == 0) return {};
+  const bool goes_on = ctx.input().time - start.at < PAUSE && start.letters != typed;
+  start.letters = goes_on ? start.letters + typed : typed;
+  start.at = ctx.input().time;
+  for (size_t step = goes_on ? 0 : 1; step <= choices.count; ++step) {
+    const size_t i = (start.choice + step) % choices.count;
+    if (text::lower(choices.at(i).text.shown()).starts_with(start.letters)) return start.choice = i;
+  }
+  return {};
+}
+
 // Below the box, or above it when only there is room.
 Vec2 list_place(Context& ctx, Id list, const Rect& box) {
   const float height = ctx.area_rect(list).value_or(Rect{}).height();
@@ -128,10 +156,13 @@ Chosen choose_in_box(Ui& ui, Id id, const ChoiceList& choices, const SelectLook&
   // The arrows begin at the current choice, also where the mouse has opened the list.
   const bool has_arrow = ctx.input().key_pressed(Key::ArrowDown) || ctx.input().key_pressed(Key::ArrowUp);
   const bool by_keyboard = !was_open && box.has_focus();
+  auto& start = ctx.data().get_or_insert<TypedStart>(list);
+  if (!was_open) start = {.choice = choices.current.value_or(choices.count - 1)};
+  const auto typed = typed_choice(ctx, start, choices);
   const Response shown = area.show(ctx, [&](Ui& ui) {
     trap_focus(ctx, ui.layer());
     name_layer(ui, WidgetDetails::Menu, "");
-    const bool begins = by_keyboard || (has_arrow && focused_layer(ctx) != ui.layer());
+    const bool begins = by_keyboard || ((has_arrow || typed) && focused_layer(ctx) != ui.layer());
     if (begins) box.request_focus();  // it has the keyboard again when the list has closed
     list_frame().show(ui, [&](Ui& ui) {
       ui.spacing() = {};
@@ -143,6 +174,7 @@ Chosen choose_in_box(Ui& ui, Id id, const ChoiceList& choices, const SelectLook&
             for (size_t i = 0; i < choices.count; ++i) {
               const Response option = draw_option(ui, choices.at(i), choices.current == i, just_opened);
               if (begins && choices.current == i) option.request_focus();
+              if (typed == i) move_focus(ctx, option.id);
               if (option.clicked()) chosen = i;
             }
           });

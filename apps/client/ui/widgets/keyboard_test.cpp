@@ -104,6 +104,19 @@ TEST_CASE("Tab stays inside a dialog, and Enter belongs to the control that has 
   CHECK(window.answer == modal::Dismissed);
 }
 
+TEST_CASE("letters lead through an open list of choices") {
+  for (const auto& [letters, chosen] : {std::pair{"r", 1}, {"Blu", 3}, {"bx", 3}}) {
+    INFO(std::string(letters));
+    Window window;
+    window.dialog_open = true;
+    window.frames();
+    window.press({Key::Tab, Key::Enter});
+    for (const char letter : std::string_view(letters)) window.type({&letter, 1});
+    window.press({Key::Enter});
+    CHECK(window.colour == chosen);
+  }
+}
+
 TEST_CASE("an Enter that is still held confirms no dialog") {
   Window window;
   const event::KeyPress held{.key = Key::Enter, .pressed = true};
