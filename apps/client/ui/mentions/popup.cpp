@@ -16,6 +16,7 @@ namespace {
 
 constexpr float HEADING = 42.7f, LINE = 17, EDGE = 8;
 constexpr float LEAST_ABOVE = 48;  // of the window stays free
+constexpr float LONG_LIST = 400;   // with room for that it stands above, however few it offers by now
 
 float row_height(const Suggestion& suggestion) {
   return suggestion.user ? 40.f : suggestion.picture.empty() ? 36.f : 31.f;
@@ -103,7 +104,7 @@ PopupAnswer draw_popup(Context& ctx, const Popup& popup) {
   const float wanted = contents_height(popup);
   const float above = popup.box.min.y - EDGE - LEAST_ABOVE,
               below = ctx.screen_rect().max.y - popup.box.max.y - 2 * EDGE;
-  const bool is_below = wanted > above && below > above;
+  const bool is_below = above < LONG_LIST && below > above;
   const float height = std::round(std::min(wanted, is_below ? below : above));
   const float top = is_below ? popup.box.max.y + EDGE : popup.box.min.y - EDGE - height;
   const Rect rect{{popup.box.min.x + EDGE, top}, {popup.box.max.x - 2 * EDGE, top + height}};
