@@ -232,13 +232,19 @@ void draw(App& app, Ui& ui) {
   const DraftField message{ui.ctx(), app::thread_message(app, channel), app::draft(app, channel).thread.message};
   if (ui.ctx().has_focus(message.id)) composer::take_completion_keys(app, message);  // Escape closes the list first
   const bool closes = draw_title(ui) || (!popout::any_open(ui.ctx()) && ui.input().consume(Key::Escape));
+  constexpr float MARGIN = 16;
   const Panel foot{.side = Panel::Bottom,
                    .id = Id::of("new_thread_form"),
                    .line = false,
                    .fit = true,
-                   .frame = Frame{.inner = {.left = 16, .right = 16, .bottom = 16}}};
+                   .frame = Frame{.inner = {.left = MARGIN, .right = MARGIN, .bottom = MARGIN}}};
+  // In a low window the message box shows, and the rest can be scrolled to.
+  const ScrollArea room{
+      .max_size = {1e9f, ui.available().y - MARGIN}, .shrink_x = false, .stick_to_end = true, .animated = false};
   foot.show(ui, [&](Ui& ui) {
-    if (draw_form(app, ui, channel, form)) app.later([=](App& app) { create(app, channel); });
+    room.show(ui, [&](Ui& ui) {
+      if (draw_form(app, ui, channel, form)) app.later([=](App& app) { create(app, channel); });
+    });
   });
   if (closes) close(app, channel);
 }

@@ -4,6 +4,7 @@
 
 #include <fmt/format.h>
 
+#include "app/messages/chat_sight.h"
 #include "app/messages/message_actions.h"
 #include "store/channels.h"
 #include "store/names.h"
@@ -59,6 +60,12 @@ void draw_header(App& app, Ui& ui, const Search& search, const Hits& hits) {
     app.later(search::close_search);
 }
 
+// In a very narrow window the panel stands where the message is to be seen.
+void jump_to(App& app, Snowflake channel, Snowflake message) {
+  if (!app::chat_in_sight(app)) search::close_search(app);
+  app::go_to_channel(app, channel, message);
+}
+
 // Seen under the pointer and with the focus, but always there, so that Tab reaches it.
 Response jump_button(Ui& ui, const Rect& card, Id id) {
   const auto& colours = palette::current();
@@ -88,8 +95,7 @@ void draw_hit(App& app, Ui& ui, const Message& hit) {
   tell_message_with_next(app, ui, hit);
   const Response jump = jump_button(ui, card, jump_id(hit));
   if (jump.gained_focus()) ui.scroll_to({card.min - Vec2{0, 24}, card.max + Vec2{0, 12}});
-  if (jump.clicked())
-    app.later([channel = hit.channel_id, id = hit.id](App& app) { app::go_to_channel(app, channel, id); });
+  if (jump.clicked()) app.later([channel = hit.channel_id, id = hit.id](App& app) { jump_to(app, channel, id); });
   ui.space(10);
 }
 

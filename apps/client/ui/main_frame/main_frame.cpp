@@ -25,7 +25,7 @@ namespace {
 
 constexpr float RAIL_WIDTH = 72;
 constexpr float MIN_SIDEBAR = 192, MAX_SIDEBAR = 360;
-constexpr float MIN_RIGHT_PANEL = 240, MAX_RIGHT_PANEL = 420;
+constexpr float MIN_RIGHT_PANEL = 240, MAX_RIGHT_PANEL = 420, MIN_CHAT = 120;
 
 Frame filled(Colour colour) {
   return {.fill = panel_fill(palette::current(), colour)};
@@ -78,13 +78,15 @@ Rect draw_sidebar(App& app, Context& ctx) {
   return rect;
 }
 
-// In a narrow window the panel shares the room beside the sidebar with the chat.
-void draw_right_panel(App& app, Context& ctx, const Rect& sidebar) {
+// In a narrow window the panel shares the room beside the sidebar with the chat, or takes all of it. True: it left
+// some.
+bool draw_right_panel(App& app, Context& ctx, const Rect& sidebar) {
   const app::TimedSection timed(app, "right panel");
-  const float width =
-      std::clamp(std::floor((ctx.screen_rect().max.x - sidebar.max.x) / 2), MIN_RIGHT_PANEL, MAX_RIGHT_PANEL);
+  if (!has_right_panel(app)) return true;
+  const float room = ctx.screen_rect().max.x - sidebar.max.x;
+  const bool leaves_some = room >= MIN_RIGHT_PANEL + MIN_CHAT;
+  const float width = leaves_some ? std::clamp(std::floor(room / 2), MIN_RIGHT_PANEL, MAX_RIGHT_PANEL) : room;
   const search::Search* search = search::shown_search(app);
-  if (!has_right_panel(app)) return;
   const Panel panel{.side = Panel::Right,
                     .id = Id::of(search ? "search_panel" : "new_thread"),
                     .size = width,
@@ -95,6 +97,7 @@ void draw_right_panel(App& app, Context& ctx, const Rect& sidebar) {
     paint_theme_gradient(ui.ctx(), ui.painter(), ui.max_rect(), 0, Pane::Base);
     search ? chat::draw_search_results(app, ui, *search) : chat::new_thread::draw(app, ui);
   });
+  return leaves_some;
 }
 
 // One line around sidebar and central area; its right and bottom edges lie outside the window.
@@ -116,8 +119,7 @@ void draw_main_frame(App& app, Context& ctx) {
   draw_rail(app, ctx);
   const bool has_notice = call::draw_voice_notice(app, ctx);
   const Rect sidebar = draw_sidebar(app, ctx);
-  draw_right_panel(app, ctx, sidebar);
-  central.show(ctx, [&](Ui& ui) { draw_central_area(app, ui); });
+  if (draw_right_panel(app, ctx, sidebar)) central.show(ctx, [&](Ui& ui) { draw_central_area(app, ui); });
 
   const Rect screen = ctx.screen_rect();
   const float left = screen.min.x + TO_EDGE, bottom = screen.max.y - TO_EDGE;
