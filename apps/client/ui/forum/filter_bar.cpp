@@ -176,8 +176,8 @@ Response draw_tags(App& app, Ui& ui, const Channel& forum, bool is_open) {
 void draw_filter_bar(App& app, Ui& ui, const Channel& forum) {
   auto& open = app.state<OpenPopout>();
   Rect sort_button, tags_button;
-  ui.row([&](Ui& ui) {
-    ui.spacing().x = GAP;
+  ui.wrapping_row([&](Ui& ui) {
+    ui.spacing() = {GAP, GAP};
     const Response sort = draw_sort_button(ui, open.which == OpenPopout::Sort);
     if (sort.clicked()) open.toggle(OpenPopout::Sort);
     sort_button = sort.rect;

@@ -17,6 +17,7 @@
 #include "discord/routes/forums.h"
 #include "store/channels.h"
 #include "store/permissions.h"
+#include "style/accent.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/groups.h"
@@ -180,11 +181,25 @@ bool draw_title_field(App& app, Ui& ui, PostBar& bar, bool may_create) {
   return is_entered;
 }
 
+// In a narrow window it leaves its words to screen readers, and the room to the field.
+bool draw_new_post_button(Ui& ui, const Rect& place) {
+  const Id id = Id::of("forum_new_post");
+  const IconLook sign{.glyph = 16,
+                      .tooltip = "New Post",
+                      .fill = Shades{palette::ACCENT, palette::ACCENT_LIT},
+                      .ink = Shades{palette::WHITE, palette::WHITE}};
+  const Response button = place.width() == ROW
+                              ? icon_button_at(ui, place, id, icons::FORUM, sign)
+                              : button_at(ui, place, id, "New Post", {.icon = icons::FORUM, .bold = false});
+  return button.clicked();
+}
+
 void draw_search_row(App& app, Ui& ui, PostBar& bar, bool may_create) {
+  constexpr float NARROW = 300;
   const bool has_button = may_create && !bar.draft;
-  const std::string_view caption = i18n::translate("New Post");
-  const float button_width = has_button ? caption_size(ui.painter(), caption, fonts::medium(14)).x + 48 : 0;
   const Rect row = ui.allocate({ui.available_width(), ROW}).rect;
+  const float wide = caption_size(ui.painter(), i18n::translate("New Post"), fonts::medium(14)).x + 48;
+  const float button_width = !has_button ? 0 : row.width() < NARROW ? ROW : wide;
   paint_icon(ui.painter(), {row.min.x + 22, row.center().y}, bar.draft ? icons::FORUM : icons::SEARCH, 20,
              palette::current().interactive_normal);
 
@@ -198,9 +213,7 @@ void draw_search_row(App& app, Ui& ui, PostBar& bar, bool may_create) {
     if (has_button) later(app, bar, start_post);
   });
   const Rect corner{{row.max.x - button_width, row.min.y}, row.max};
-  if (has_button &&
-      button_at(ui, corner, Id::of("forum_new_post"), "New Post", {.icon = icons::FORUM, .bold = false}).clicked())
-    later(app, bar, start_post);
+  if (has_button && draw_new_post_button(ui, corner)) later(app, bar, start_post);
 }
 
 void draw_message_field(App& app, Ui& ui, PostBar& bar) {
@@ -242,22 +255,36 @@ void draw_tag_picker(Ui& ui, const Channel& forum, Draft& draft, bool may_use_mo
   });
 }
 
+void draw_attach_button(App& app, Ui& ui, const Channel& forum, const PostBar& bar) {
+  const IconLook attach{.size = {ROW, ROW}, .glyph = 16, .tooltip = "Upload a File"};
+  if (store::allows(app.store(), forum.id, ATTACH_FILES) && icon_button(ui, icons::UPLOAD, attach).clicked())
+    later(app, bar, choose_files);
+  if (lacks_tag(forum, *bar.draft))
+    label(ui, "Posts here need at least one tag.", fonts::plain(14), palette::current().text_muted);
+}
+
+// From the right edge on.
+void draw_post_buttons(App& app, Ui& ui, const Channel& forum, const PostBar& bar) {
+  const ButtonLook post{.enabled = can_post(app, forum, bar), .min_size = {64, ROW}, .bold = false};
+  if (button(ui, bar.opening.is_sending() ? "Posting…" : "Post", post).clicked()) later(app, bar, send_post);
+  const ButtonLook cancel{.kind = ButtonKind::Neutral,
+                          .min_size = {72, ROW},
+                          .bold = false,
+                          .fill = Shades{.lit = palette::current().bg_hover}};
+  if (button(ui, "Cancel", cancel).clicked()) later(app, bar, drop_post);
+}
+
 void draw_composer_footer(App& app, Ui& ui, const Channel& forum, const PostBar& bar) {
-  const palette::Palette& colours = palette::current();
+  constexpr float NARROW = 240;
+  if (ui.available_width() < NARROW) {
+    draw_attach_button(app, ui, forum, bar);
+    ui.spacing().y = 8;
+    return draw_post_buttons(app, ui, forum, bar);
+  }
   ui.sized({ui.available_width(), ROW}, Layout::row(), [&](Ui& ui) {
     ui.spacing().x = 8;
-    const IconLook attach{.size = {ROW, ROW}, .glyph = 16, .tooltip = "Upload a File"};
-    if (store::allows(app.store(), forum.id, ATTACH_FILES) && icon_button(ui, icons::UPLOAD, attach).clicked())
-      later(app, bar, choose_files);
-    if (lacks_tag(forum, *bar.draft))
-      label(ui, "Posts here need at least one tag.", fonts::plain(14), colours.text_muted);
-    ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
-      const ButtonLook post{.enabled = can_post(app, forum, bar), .min_size = {64, ROW}, .bold = false};
-      if (button(ui, bar.opening.is_sending() ? "Posting…" : "Post", post).clicked()) later(app, bar, send_post);
-      const ButtonLook cancel{
-          .kind = ButtonKind::Neutral, .min_size = {72, ROW}, .bold = false, .fill = Shades{.lit = colours.bg_hover}};
-      if (button(ui, "Cancel", cancel).clicked()) later(app, bar, drop_post);
-    });
+    draw_attach_button(app, ui, forum, bar);
+    ui.with_layout(Layout::row_from_right(), [&](Ui& ui) { draw_post_buttons(app, ui, forum, bar); });
   });
 }
 
