@@ -30,6 +30,7 @@ namespace {
 struct OpenList {
   bool with_more_filters = false;
   std::optional<size_t> highlight;
+  bool is_walked = false;  // in this pass, by the arrow keys
   size_t count = 0;
   std::optional<Rect> rect;  // none: nothing to suggest
 };
@@ -141,9 +142,11 @@ std::optional<size_t> draw_rows(Ui& ui, OpenList& list, const std::vector<Sugges
                                        .height = filter ? 44.f : 36.f,
                                        .selected = list.highlight == i,
                                        .radius = 8,
+                                       .fill = Shades{},  // only one row looks chosen, by the pointer or the keys
                                        .selected_fill = palette::current().bg_hover});
     paint_suggestion(ui, row.rect, suggestions[i]);
     if (row.hovered() && ui.input().pointer.delta != Vec2{}) list.highlight = i;
+    if (list.highlight == i && list.is_walked) row.scroll_to_me();
     if (list.highlight == i)
       speak_choice(ui.ctx(), row, filter ? i18n::translate(filter->label) : suggestions[i].value);
     if (row.clicked()) clicked = i;
@@ -162,7 +165,11 @@ std::optional<size_t> draw_list(Context& ctx, const Rect& field, OpenList& list,
                   .pos = field.max + Vec2{-360, 8},
                   .constrain = true};
   std::optional<size_t> clicked;
-  const auto rows = [&](Ui& ui) { clicked = draw_rows(ui, list, suggestions); };
+  const float room = ctx.screen_rect().max.y - area.pos->y - frame.inner.top - frame.inner.bottom - 8;
+  const auto rows = [&](Ui& ui) {
+    ScrollArea{.id = area.id.with("rows"), .max_size = {1e9f, room}}.show(
+        ui, [&](Ui& ui) { clicked = draw_rows(ui, list, suggestions); });
+  };
   list.rect = area.show(ctx, [&](Ui& ui) { frame.show(ui, rows); }).rect;
   return clicked;
 }
@@ -171,6 +178,7 @@ std::optional<size_t> draw_list(Context& ctx, const Rect& field, OpenList& list,
 std::optional<size_t> take_list_keys(InputState& input, OpenList& list) {
   if (list.count == 0) return {};
   const ListKeys keys = take_search_keys(input, list.highlight.has_value());
+  list.is_walked = keys.moved;
   if (keys.steps != 0) {
     const int count = int(list.count), from = list.highlight ? int(*list.highlight) : keys.steps > 0 ? -1 : 0;
     list.highlight = ((from + keys.steps) % count + count) % count;
@@ -178,7 +186,7 @@ std::optional<size_t> take_list_keys(InputState& input, OpenList& list) {
   return keys.accepted() ? std::optional(list.highlight.value_or(0)) : std::nullopt;
 }
 
-// Escape ends the search, with its results. Suggestions that lie on those go first.
+// Escape ends the search, with its results. Suggestions for the next one go first.
 void take_escape(App& app, Bar& bar) {
   Context& ctx = app.ctx();
   if (!ctx.has_focus(bar.field) || !ctx.input().consume(Key::Escape)) return;
