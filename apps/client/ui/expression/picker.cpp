@@ -95,7 +95,7 @@ Rect window_above(const Rect& message_box, const Rect& screen) {
   constexpr float WIDEST = 498, LOWEST = 280, HIGHEST = 486, ABOVE_BOX = 8;
   const Vec2 anchor{message_box.max.x, message_box.min.y};
   const Vec2 size{std::min(screen.width() - TO_EDGE, WIDEST),
-                  std::clamp(anchor.y - screen.min.y - TO_EDGE, LOWEST, HIGHEST)};
+                  std::clamp(anchor.y - screen.min.y - TO_EDGE, std::min(LOWEST, screen.height() - TO_EDGE), HIGHEST)};
   return Rect::anchored(anchor - Vec2{0, ABOVE_BOX}, size, RIGHT_BOTTOM);
 }
 

@@ -22,6 +22,7 @@ namespace ui::chat {
 namespace {
 
 constexpr float LINE = 24;
+constexpr float LEAST_FOR_WORDS = 32;  // with less, dots alone would lie under the search field
 
 const User* partner(const Channel& channel) {
   return channel.type == ChannelType::Dm && !channel.recipients.empty() ? &channel.recipients[0] : nullptr;
@@ -65,6 +66,7 @@ void draw_parent(App& app, Ui& ui, const Channel& thread) {
 }
 
 void draw_name(App& app, Ui& ui, const Channel& channel) {
+  if (ui.available_width() < LEAST_FOR_WORDS) return;
   const std::string_view name = store::channel_display_name(app.store(), channel);
   const float width = std::min(text_width(ui, name, fonts::medium(16)), ui.available_width());
   const Rect place = ui.allocate({width, LINE}).rect;
@@ -95,6 +97,7 @@ void draw_activity(App& app, Ui& ui, const User& person) {
 
 // One line, whatever it was written in.
 void draw_topic(Ui& ui, std::string topic) {
+  if (ui.available_width() < LEAST_FOR_WORDS) return;
   std::ranges::replace(topic, '\n', ' ');
   const auto& colours = palette::current();
   ui.space(6);
