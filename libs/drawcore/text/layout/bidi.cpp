@@ -38,6 +38,7 @@ class BidiText {
     places_.reserve(glyphs.size());
     for (const PlacedGlyph& glyph : glyphs) add(glyph);
     enter(0);
+    join_signs_to_names();
   }
 
   const std::u16string& text() const { return text_; }
@@ -55,6 +56,14 @@ class BidiText {
     if (open_ != 0) text_.push_back(POP_ISOLATE);
     if (object != 0) text_.push_back(FIRST_STRONG_ISOLATE);
     open_ = object;
+  }
+
+  // "@ben" and "#general" stay so where the words around them run the other way.
+  void join_signs_to_names() {
+    for (size_t i = 0; i + 1 < text_.size(); ++i) {
+      const bool is_sign = text_[i] == u'@' || text_[i] == u'#';
+      if (is_sign && u_isalnum(text_[i + 1]) && (i == 0 || !u_isalnum(text_[i - 1]))) text_[i] = text_[i + 1];
+    }
   }
 
   void add(const PlacedGlyph& glyph) {

@@ -112,6 +112,13 @@ TEST_CASE_FIXTURE(TextFixture, "names, code and pictures are single signs in a t
   }
 }
 
+TEST_CASE_FIXTURE(TextFixture, "the sign of a name stays before it among words that run the other way") {
+  TextJob job = TextJob::single("אב @ben, #news גד", {16}, INK);
+  job.own_direction = true;
+  CHECK(to_text(as_seen(fonts.layout(job)->rows[0])) == "דג @ben, #news בא");
+  CHECK(to_text(as_seen(fonts.layout_unwrapped("mail ben@אב", {16}, INK)->rows[0])) == "mail ben@בא");
+}
+
 TEST_CASE_FIXTURE(TextFixture, "letters that stand together have one box, in whichever order they are read") {
   std::vector<toolkit::Rect> boxes;
   const Row& row = fonts.layout_unwrapped("ab אב cde גד 12", {16}, INK)->rows[0];
