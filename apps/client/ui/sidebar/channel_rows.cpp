@@ -78,19 +78,22 @@ void LimitPill::paint(Painter& painter, float right, float middle) const {
   painter.text({left + people_width + 3 + (most_width - 6) / 2, middle}, CENTER, most, fonts::medium(12), text);
 }
 
-// From the channel above down to this thread and, unless it is the last, on to the next.
+// From the channel above down to this thread and, unless it is the last, on to the next. Its colour lets the ground
+// through, so no piece lies on another.
 void paint_branch(Painter& painter, const Rect& row, bool is_last) {
   constexpr float BEND = 6, STEPS = 6;
-  const LineStyle line{2, palette::current().interactive_muted};
+  const Colour colour = palette::current().interactive_muted;
   const float x = std::round(row.min.x + ICON_CENTRE), middle = std::round(row.center().y);
-  std::vector<Vec2> way{{x, row.min.y - 1}};
+  const Rect stem{{x - 1, row.min.y}, {x + 1, is_last ? middle - BEND : row.max.y}};
+  painter.rect(stem, {}, colour);
+  std::vector<Vec2> way{{x, middle - BEND - 1}};
   for (float step = 0; step <= STEPS; ++step) {
     const float down = step / STEPS, up = 1 - down;
     way.push_back({x + BEND * down * down, middle - BEND * up * up});
   }
   way.push_back({x + 8, middle});
-  painter.polyline(std::move(way), line);
-  if (!is_last) painter.segment({x, middle - BEND}, {x, row.max.y + 1}, line);
+  const Vec2 beside_stem = is_last ? Vec2{row.min.x, stem.max.y} : Vec2{stem.max.x, row.min.y};
+  painter.with_clip(painter.clip().intersect({beside_stem, row.max})).polyline(std::move(way), {2, colour});
 }
 
 Response place_row(Ui& ui, const Rect& rect, Id id, const RowState& state) {
