@@ -6,6 +6,7 @@
 #include <enchant.h>
 
 #include "base/log.h"
+#include "base/text/scripts.h"
 
 namespace spelling {
 namespace {
@@ -26,11 +27,15 @@ std::string user_language() {
 }
 
 struct Speller::Dictionaries {
+  struct Dictionary {
+    EnchantDict* words = nullptr;
+    std::string language;
+  };
   EnchantBroker* broker = enchant_broker_init();
-  std::vector<EnchantDict*> list;
+  std::vector<Dictionary> list;
 
   ~Dictionaries() {
-    for (EnchantDict* each : list) enchant_broker_free_dict(broker, each);
+    for (const Dictionary& each : list) enchant_broker_free_dict(broker, each.words);
     enchant_broker_free(broker);
   }
 };
@@ -44,7 +49,7 @@ Speller::Speller() : dictionaries_(std::make_unique<Dictionaries>()) {
     if (language.empty() || !enchant_broker_dict_exists(dictionaries_->broker, language.c_str())) continue;
     if (EnchantDict* dictionary = enchant_broker_request_dict(dictionaries_->broker, language.c_str())) {
       log::info("talverno::spellcheck", "using the {} dictionary", language);
-      dictionaries_->list.push_back(dictionary);
+      dictionaries_->list.push_back({dictionary, language});
     }
   }
   if (dictionaries_->list.empty()) log::warn("talverno::spellcheck", "there is no dictionary");
@@ -53,27 +58,30 @@ Speller::Speller() : dictionaries_(std::make_unique<Dictionaries>()) {
 Speller::~Speller() = default;
 
 bool Speller::is_misspelled(const std::string& word) const {
-  const auto& list = dictionaries_->list;
-  return !list.empty() && std::ranges::all_of(list, [&](EnchantDict* each) {
-    return enchant_dict_check(each, word.data(), ssize_t(word.size())) > 0;
-  });
+  bool is_judged = false;
+  for (const auto& [words, language] : dictionaries_->list) {
+    if (!text::is_written_in(word, language)) continue;
+    if (enchant_dict_check(words, word.data(), ssize_t(word.size())) <= 0) return false;
+    is_judged = true;
+  }
+  return is_judged;
 }
 
 std::vector<std::string> Speller::suggestions(const std::string& word) const {
   std::vector<std::string> found;
-  for (EnchantDict* each : dictionaries_->list) {
+  for (const auto& each : dictionaries_->list) {
     size_t count = 0;
-    char** words = enchant_dict_suggest(each, word.data(), ssize_t(word.size()), &count);
+    char** words = enchant_dict_suggest(each.words, word.data(), ssize_t(word.size()), &count);
     for (size_t i = 0; i < count && found.size() < MOST_SUGGESTIONS; ++i)
       if (std::ranges::find(found, std::string_view(words[i])) == found.end()) found.emplace_back(words[i]);
-    if (words) enchant_dict_free_string_list(each, words);
+    if (words) enchant_dict_free_string_list(each.words, words);
   }
   return found;
 }
 
 void Speller::add(const std::string& word) {
   const auto& list = dictionaries_->list;
-  if (!list.empty()) enchant_dict_add(list.front(), word.data(), ssize_t(word.size()));
+  if (!list.empty()) enchant_dict_add(list.front().words, word.data(), ssize_t(word.size()));
 }
 
 }

@@ -12,7 +12,7 @@ class Speller {
   Speller();  // in the user's language and English; reads them, which takes a moment
   ~Speller();
 
-  bool is_misspelled(const std::string& word) const;  // no dictionary knows it
+  bool is_misspelled(const std::string& word) const;  // by all dictionaries of its script, if there is one
   std::vector<std::string> suggestions(const std::string& word) const;
   void add(const std::string& word);
 

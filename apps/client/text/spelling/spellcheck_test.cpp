@@ -29,6 +29,8 @@ TEST_CASE("only misspelled words are marked, never links, names, code or what is
   CHECK(spellcheck::misspelled_ranges("`wrod` @wrod #wrod :wrod: https://wrod wrod2 wrod_").empty());
   CHECK(spellcheck::misspelled_ranges("` wrod ` wrod") == std::vector<spellcheck::Range>{{9, 13}});
 
+  CHECK(wait_for_ranges("привет 안녕하세요 γειά teh") == std::vector<spellcheck::Range>{{38, 41}});
+
   spellcheck::request_suggestions("wrod");
   for (int i = 0; i < 500 && !spellcheck::suggestions("wrod"); ++i) std::this_thread::sleep_for(10ms);
   const auto suggestions = spellcheck::suggestions("wrod").value();
