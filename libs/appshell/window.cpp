@@ -74,6 +74,14 @@ void set_least_size(SDL_Window* window, int width, int height) {
   if (width > 0 && height > 0) SDL_SetWindowMinimumSize(window, width, height);
 }
 
+// The window's input speaks to that itself. SDL is to look for another one, where there is none.
+void keep_sdl_from(input_method::Daemon daemon) {
+  if (daemon == input_method::Daemon::Ibus) setenv("SDL_IM_MODULE", "fcitx", 1);
+  if (daemon != input_method::Daemon::Fcitx) return;
+  setenv("SDL_IM_MODULE", "ibus", 1);
+  setenv("IBUS_ADDRESS", "/dev/null", 1);  // a file with the address; other programs ask fcitx anyway
+}
+
 // On a full disk Mesa's cache of shaders crashes the program.
 bool has_room_for_shaders() {
   constexpr uintmax_t ENOUGH = 16 << 20;
@@ -94,8 +102,7 @@ constexpr WantedContext CONTEXTS[]{{3, 3, SDL_GL_CONTEXT_PROFILE_CORE},
 
 void Window::prepare(const WindowOptions& options) {
   if (!options.app_id.empty()) setenv("SDL_VIDEO_X11_WMCLASS", options.app_id.c_str(), 0);
-  // The window's input speaks to IBus itself. SDL leaves that alone when it is to look for another one.
-  if (will_use_x11() && input_method::is_ibus()) setenv("SDL_IM_MODULE", "fcitx", 1);
+  if (will_use_x11()) keep_sdl_from(input_method::spoken_to());
   if (!has_room_for_shaders()) setenv("MESA_SHADER_CACHE_DISABLE", "true", 0);
 }
 

@@ -1,5 +1,6 @@
 #include "platform/input_method.h"
 
+#include <atomic>
 #include <chrono>
 #include <cstdlib>
 #include <deque>
@@ -7,6 +8,8 @@
 #include <mutex>
 #include <string_view>
 #include <utility>
+
+#include <fmt/format.h>
 
 #include "base/log.h"
 #include "platform/portal.h"
@@ -23,12 +26,40 @@ constexpr std::chrono::seconds LONGEST_THOUGHT{3};  // then keys write as they a
 
 using Attributes = std::map<std::string, sdbus::Variant>;
 
-// It comes with its underlines and colours.
-std::string text_of(const sdbus::Variant& text) try {
-  return text.get<sdbus::Struct<std::string, Attributes, std::string, sdbus::Variant>>().get<2>();
+// It comes with its underlines and colours. A part on a ground of its own is the one that is being converted.
+Composed read_text(const sdbus::Variant& text) try {
+  constexpr uint32_t BACKGROUND = 3;
+  using Looks = sdbus::Struct<std::string, Attributes, std::vector<sdbus::Variant>>;
+  using Look = sdbus::Struct<std::string, Attributes, uint32_t, uint32_t, uint32_t, uint32_t>;
+  const auto record = text.get<sdbus::Struct<std::string, Attributes, std::string, sdbus::Variant>>();
+  Composed composed{.text = record.get<2>()};
+  const sdbus::Variant& looks = record.get<3>();
+  if (!looks.containsValueOfType<Looks>()) return composed;
+  for (const sdbus::Variant& each : looks.get<Looks>().get<2>()) {
+    const auto look = each.get<Look>();
+    if (look.get<2>() != BACKGROUND) continue;
+    composed.chosen_begin = look.get<4>();
+    composed.chosen_end = look.get<5>();
+  }
+  return composed;
 } catch (const sdbus::Error& error) {
   log::warn("platform", "input method: a text that isn't one: {}", error.getMessage());
   return {};
+}
+
+bool is_on_bus() try {
+  constexpr char BUS[] = "org.freedesktop.DBus", BUS_PATH[] = "/org/freedesktop/DBus";
+  const auto connection = sdbus::createSessionBusConnection();
+  const auto bus = sdbus::createProxy(*connection, bus::Name(BUS), sdbus::ObjectPath(BUS_PATH));
+  bool has_owner = false;
+  bus->callMethod("NameHasOwner")
+      .onInterface(BUS)
+      .withTimeout(std::chrono::seconds(1))
+      .withArguments(std::string(NAME))
+      .storeResultsTo(has_owner);
+  return has_owner;
+} catch (const sdbus::Error&) {
+  return false;
 }
 
 }
@@ -38,11 +69,13 @@ struct Conversation {
   std::function<void()> heard;
   std::optional<portal::Bus> bus;
   std::unique_ptr<sdbus::IProxy> daemon;
+  sdbus::Slot owner_changes;
   std::mutex mutex;
   std::vector<std::shared_ptr<sdbus::IProxy>> contexts;  // the last one counts; a callback can't end its own
   // The first is being thought about: several at once get out of order. None: the composition is dropped.
   std::deque<std::optional<Key>> offered;
   bool is_focused = false, is_lost = true;
+  std::atomic<bool> is_connecting = false;
   std::vector<Event> events;
 
   void tell(Event event) {
@@ -53,15 +86,30 @@ struct Conversation {
     heard();
   }
 
+  // The daemon may be started after us, or anew.
+  void follow_daemon() {
+    owner_changes = bus::match(
+        **bus, fmt::format("type='signal',sender='org.freedesktop.DBus',member='NameOwnerChanged',arg0='{}'", NAME),
+        [this](auto&& change) {
+          std::string name, old_owner, new_owner;
+          change >> name >> old_owner >> new_owner;
+          if (!old_owner.empty()) forget_context();
+          if (!new_owner.empty()) connect();
+        });
+  }
+
   void connect() try {
+    if (is_connecting.exchange(true)) return;
     daemon->callMethodAsync("CreateInputContext")
         .onInterface(PORTAL)
         .withArguments("TalVerno")
         .uponReplyInvoke([this](bus::Failure error, const sdbus::ObjectPath& path) {
+          is_connecting = false;
           if (error) return log::info("platform", "no input method: {}", error->getMessage());
           open(path);
         });
   } catch (const sdbus::Error& error) {
+    is_connecting = false;
     log::info("platform", "no input method: {}", error.getMessage());
   }
 
@@ -71,12 +119,14 @@ struct Conversation {
       if (this->context().get() == self && !is_dropping()) this->tell(std::move(event));
     };
     context->uponSignal("CommitText").onInterface(CONTEXT).call([tell](const sdbus::Variant& text) {
-      tell(Written{text_of(text)});
+      tell(Written{read_text(text).text});
     });
     context->uponSignal("UpdatePreeditText")
         .onInterface(CONTEXT)
-        .call([tell](const sdbus::Variant& text, uint32_t, bool is_visible) {
-          tell(Composed{is_visible ? text_of(text) : ""});
+        .call([tell](const sdbus::Variant& text, uint32_t cursor, bool is_visible) {
+          Composed composed = is_visible ? read_text(text) : Composed();
+          composed.cursor = cursor;
+          tell(std::move(composed));
         });
     context->uponSignal("HidePreeditText").onInterface(CONTEXT).call([tell] { tell(Composed{}); });
     context->uponSignal("ForwardKeyEvent")
@@ -102,13 +152,28 @@ struct Conversation {
   void send(const std::optional<Key>& offer) try {
     constexpr Key NO_KEY{.keysym = 0xFFFFFF, .code = X11_ADDS, .pressed = false};
     const std::shared_ptr<sdbus::IProxy> context = this->context();
+    if (!context) return;  // lost since, and all keys with it
     if (!offer) call(*context, "Reset");
     const Key key = offer.value_or(NO_KEY);
     context->callMethodAsync("ProcessKeyEvent")
         .onInterface(CONTEXT)
         .withTimeout(LONGEST_THOUGHT)
         .withArguments(key.keysym, key.code - X11_ADDS, key.modifiers | (key.pressed ? 0 : RELEASED))
-        .uponReplyInvoke([this](bus::Failure error, bool is_taken) { error ? lose() : go_on(is_taken); });
+        .uponReplyInvoke([this, asked = context.get()](bus::Failure error, bool is_taken) {
+          if (this->context().get() == asked) error ? lose() : await_texts(*asked, is_taken);
+        });
+  } catch (const sdbus::Error&) {
+    lose();
+  }
+
+  // fcitx answers first and writes then, within one go: all of that has come with the answer to another question.
+  void await_texts(sdbus::IProxy& asked, bool is_taken) try {
+    asked.callMethodAsync("Ping")
+        .onInterface("org.freedesktop.DBus.Peer")
+        .withTimeout(LONGEST_THOUGHT)
+        .uponReplyInvoke([this, &asked, is_taken](bus::Failure) {
+          if (context().get() == &asked) go_on(is_taken);
+        });
   } catch (const sdbus::Error&) {
     lose();
   }
@@ -128,6 +193,11 @@ struct Conversation {
 
   // The daemon was ended, or thinks too long.
   void lose() {
+    forget_context();
+    connect();
+  }
+
+  void forget_context() {
     tell(Composed{});
     {
       const std::lock_guard lock(mutex);
@@ -136,7 +206,6 @@ struct Conversation {
         if (offer) events.push_back(Answer{false});
     }
     heard();
-    connect();
   }
 
   bool offer(const std::optional<Key>& key) {
@@ -169,9 +238,15 @@ struct Conversation {
   }
 };
 
-bool is_ibus() {
-  const char* const modifiers = std::getenv("XMODIFIERS");
-  return modifiers && std::string_view(modifiers).contains("@im=ibus");
+// From version 5 on, fcitx also answers under the names of IBus.
+Daemon spoken_to() {
+  static const Daemon daemon = [] {
+    const char* const modifiers = std::getenv("XMODIFIERS");
+    const std::string_view chosen = modifiers ? modifiers : "";
+    if (chosen.contains("@im=ibus")) return Daemon::Ibus;
+    return chosen.contains("@im=fcitx") && is_on_bus() ? Daemon::Fcitx : Daemon::None;
+  }();
+  return daemon;
 }
 
 Client::Client(std::function<void()> heard) : conversation_(std::make_unique<Conversation>()) {
@@ -179,6 +254,7 @@ Client::Client(std::function<void()> heard) : conversation_(std::make_unique<Con
   try {
     conversation_->bus.emplace();
     conversation_->daemon = sdbus::createProxy(**conversation_->bus, bus::Name(NAME), sdbus::ObjectPath(PATH));
+    conversation_->follow_daemon();
     conversation_->connect();
   } catch (const sdbus::Error& error) {
     log::info("platform", "no input method: {}", error.getMessage());

@@ -7,11 +7,13 @@
 #include <variant>
 #include <vector>
 
-// IBus, with whose input methods one writes Korean, Japanese, Chinese or Vietnamese by several keys a letter. SDL has a
-// client of its own, but it drops the keys that a method hands back, Enter and Space among them.
+// IBus and fcitx, with whose input methods one writes Korean, Japanese, Chinese or Vietnamese by several keys a letter.
+// SDL has clients of its own, but one drops the keys that a method hands back, and the other puts them before the word
+// that they have ended: an Enter sends the message without it.
 namespace input_method {
 
-bool is_ibus();  // the desktop has chosen it
+enum class Daemon : uint8_t { None, Ibus, Fcitx };
+Daemon spoken_to();  // by the Client; none: there is no method, or an old fcitx, which is left to SDL
 
 struct Key {
   uint32_t keysym = 0, code = 0, modifiers = 0;  // as X11 counts
@@ -23,6 +25,8 @@ struct Answer {
 };
 struct Composed {
   std::string text;  // not settled yet; empty: nothing any more
+  uint32_t cursor = 0;
+  uint32_t chosen_begin = 0, chosen_end = 0;  // the part for which the user picks signs; characters, like the cursor
 };
 struct Written {
   std::string text;

@@ -14,14 +14,18 @@ using namespace input_method;
 using namespace std::chrono_literals;
 
 constexpr char CONTEXT[] = "org.freedesktop.IBus.InputContext";
-constexpr uint32_t LETTER = 'g', SPACE = ' ';
+constexpr uint32_t LETTER = 'g', SPACE = ' ', ENTER = 0xFF0D;
 
 sdbus::Variant ibus_text(const std::string& text) {
   using Attributes = std::map<std::string, sdbus::Variant>;
-  return sdbus::Variant(sdbus::make_struct(std::string("IBusText"), Attributes(), text, sdbus::Variant(uint32_t(0))));
+  const sdbus::Variant ground(
+      sdbus::make_struct(std::string("IBusAttribute"), Attributes(), uint32_t(3), 0xFFFFFFu, uint32_t(0), uint32_t(1)));
+  const sdbus::Variant looks(sdbus::make_struct(std::string("IBusAttrList"), Attributes(), std::vector{ground}));
+  return sdbus::Variant(sdbus::make_struct(std::string("IBusText"), Attributes(), text, looks));
 }
 
-// IBus with a method that composes one letter, which Space settles; then it hands Space back.
+// IBus with a method that composes one letter, which Space settles; then it hands Space back. Enter settles it in the
+// manner of fcitx, behind the answer.
 class Ibus {
  public:
   Ibus() {
@@ -29,17 +33,16 @@ class Ibus {
     portal.method("CreateInputContext", [](const std::string&) { return sdbus::ObjectPath("/context"); });
     portal.publish();
     bus::Interface context(*context_, CONTEXT);
-    context.method("ProcessKeyEvent", [this](uint32_t keysym, uint32_t code, uint32_t modifiers) {
-      if (keysym == LETTER) {
-        emit("UpdatePreeditText", ibus_text("ㅎ"), uint32_t(1), true);
-        return true;
-      }
-      if (keysym == SPACE) {
-        emit("CommitText", ibus_text("ㅎ"));
-        emit("ForwardKeyEvent", keysym, code, modifiers);
-      }
-      return keysym == SPACE;
-    });
+    context.method("ProcessKeyEvent",
+                   [this](sdbus::Result<bool>&& answer, uint32_t keysym, uint32_t code, uint32_t modifiers) {
+                     if (keysym == LETTER) emit("UpdatePreeditText", ibus_text("ㅎ"), uint32_t(1), true);
+                     if (keysym == SPACE) {
+                       emit("CommitText", ibus_text("ㅎ"));
+                       emit("ForwardKeyEvent", keysym, code, modifiers);
+                     }
+                     answer.returnResults(keysym == LETTER || keysym == SPACE);
+                     if (keysym == ENTER) emit("CommitText", ibus_text("ㅎ"));
+                   });
     for (const char* name : {"FocusIn", "FocusOut"}) context.method(name, [] {});
     context.method("SetCapabilities", [](uint32_t) {});
     context.signal<sdbus::Variant, uint32_t, bool>("UpdatePreeditText");
@@ -66,7 +69,8 @@ std::string written_down(const std::vector<Event>& events) {
   std::string all;
   for (const Event& event : events) {
     if (const auto* answer = std::get_if<Answer>(&event)) all += answer->is_taken ? "taken " : "left ";
-    if (const auto* composed = std::get_if<Composed>(&event)) all += "composed:" + composed->text + " ";
+    if (const auto* composed = std::get_if<Composed>(&event))
+      all += fmt::format("composed:{}/{} ", composed->text, composed->chosen_end);
     if (const auto* written = std::get_if<Written>(&event)) all += "written:" + written->text + " ";
     if (const auto* key = std::get_if<Key>(&event)) all += fmt::format("key:{} ", key->keysym);
   }
@@ -75,7 +79,8 @@ std::string written_down(const std::vector<Event>& events) {
 
 TEST_CASE("input method: it composes, settles the word, and hands the key back before the answer") {
   capture::testing::Daemon daemon("dbus-daemon --session --nofork --print-address");
-  setenv("DBUS_SESSION_BUS_ADDRESS", daemon.read_line().c_str(), 1);
+  const std::string address = daemon.read_line();
+  setenv("DBUS_SESSION_BUS_ADDRESS", address.c_str(), 1);
   std::optional<Ibus> ibus(std::in_place);
   Client client([] {});
   setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
@@ -89,13 +94,27 @@ TEST_CASE("input method: it composes, settles the word, and hands the key back b
   client.offer({.keysym = 'x'});
   std::string heard;
   eventually([&] { return (heard += written_down(client.take_events())).ends_with("left "); });
-  CHECK(heard == "composed:ㅎ taken written:ㅎ key:32 taken left ");
+  CHECK(heard == "composed:ㅎ/1 taken written:ㅎ key:32 taken left ");
+
+  heard.clear();
+  client.offer({.keysym = LETTER});
+  client.offer({.keysym = ENTER});
+  eventually([&] { return (heard += written_down(client.take_events())).ends_with("left "); });
+  CHECK(heard == "composed:ㅎ/1 taken written:ㅎ left ");
 
   heard.clear();
   ibus.reset();  // keys go on writing
-  client.offer({.keysym = LETTER});
-  eventually([&] { return (heard += written_down(client.take_events())).ends_with("left "); });
-  CHECK(heard.ends_with("left "));
+  if (client.offer({.keysym = LETTER})) {
+    eventually([&] { return (heard += written_down(client.take_events())).ends_with("left "); });
+    CHECK(heard.ends_with("left "));
+  }
+
+  setenv("DBUS_SESSION_BUS_ADDRESS", address.c_str(), 1);
+  ibus.emplace();  // started anew, and nobody has touched the window
+  setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
+  is_offered = false;
+  eventually([&] { return is_offered = client.offer({.keysym = LETTER}); });
+  CHECK(is_offered);
 }
 
 }

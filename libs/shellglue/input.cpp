@@ -75,7 +75,7 @@ WindowInputState::WindowInputState(Context ctx, SDL_Window* window, size_t max_t
     : ctx_(std::move(ctx)), window_(window) {
   input_.max_texture_side = max_texture_side;
   wayland::follow_pointer(window);
-  if (input_method::is_ibus() && x11::native_handle(window))
+  if (input_method::spoken_to() != input_method::Daemon::None && x11::native_handle(window))
     method_.emplace([] {
       SDL_Event heard{.type = SDL_USEREVENT};
       SDL_PushEvent(&heard);
@@ -220,15 +220,19 @@ void WindowInputState::text(const SDL_Event& event) {
 
 void WindowInputState::composition(const SDL_Event& event) {
   const bool is_long = event.type == SDL_TEXTEDITING_EXT;
-  compose(is_long ? (event.editExt.text ? event.editExt.text : "") : event.edit.text);
+  const char* const text = is_long ? event.editExt.text : event.edit.text;
+  const auto cursor = size_t(std::max(0, is_long ? event.editExt.start : event.edit.start));
+  const auto chosen = size_t(std::max(0, is_long ? event.editExt.length : event.edit.length));
+  compose({text ? text : "", cursor, cursor, cursor + chosen});
   if (is_long) SDL_free(event.editExt.text);
 }
 
-void WindowInputState::compose(const std::string& text) {
-  if (text.empty() && !composing_) return;
+void WindowInputState::compose(event::ImePreedit preedit) {
+  const bool is_over = preedit.text.empty();
+  if (is_over && !composing_) return;
   if (!std::exchange(composing_, true)) order_.add(event::ImeEnabled{}, EventOrder::Of::Method);
-  order_.add(event::ImePreedit{text}, EventOrder::Of::Method);
-  if (text.empty()) close_composition();
+  order_.add(std::move(preedit), EventOrder::Of::Method);
+  if (is_over) close_composition();
 }
 
 void WindowInputState::settle(const std::string& text) {
@@ -253,7 +257,8 @@ bool WindowInputState::hear_method() {
   for (const input_method::Event& event : events) {
     if (const auto* answer = std::get_if<input_method::Answer>(&event))
       order_.answer(EventOrder::Asked::Method, answer->is_taken);
-    if (const auto* composed = std::get_if<input_method::Composed>(&event)) compose(composed->text);
+    if (const auto* composed = std::get_if<input_method::Composed>(&event))
+      compose({composed->text, composed->cursor, composed->chosen_begin, composed->chosen_end});
     if (const auto* written = std::get_if<input_method::Written>(&event)) settle(written->text);
     if (const auto* key = std::get_if<input_method::Key>(&event)) press_again(*key);
   }

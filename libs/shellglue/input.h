@@ -51,7 +51,7 @@ class WindowInputState {
   void text(const SDL_Event&);
   void learn_right_alt(std::string_view text);
   void composition(const SDL_Event&);
-  void compose(const std::string&);
+  void compose(toolkit::event::ImePreedit);
   void settle(const std::string&);
   bool hear_method();
   void press_again(const input_method::Key&);

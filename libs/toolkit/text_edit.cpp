@@ -32,6 +32,7 @@ struct FieldMemory {
   std::optional<float> up_down_x;        // the column that Up and Down keep to
   double active_at = 0;                  // the cursor is solid for a moment then
   std::optional<CursorRange> composing;  // what an input method has not settled yet
+  CursorRange chosen;                    // the part of it that is being converted
 
   int presses = 0;  // 2 selects by words, 3 by paragraphs
   double pressed_at = -1;
@@ -76,7 +77,7 @@ class Field {
   void paste(const event::Paste&);
   void note_changes(CursorRange selected_before);
   void press_key(const event::KeyPress&);
-  void compose(const std::string& text);
+  void compose(const event::ImePreedit&);
   void settle(const std::string& text);
   void keep_composed(const std::string& text);
   void copy(bool cut);
@@ -262,19 +263,23 @@ void Field::press_key(const event::KeyPress& press) {
 }
 
 // The text of an input method stands in the field while it is being made, but only its last form can be taken back.
-void Field::compose(const std::string& text) {
+void Field::compose(const event::ImePreedit& preedit) {
+  const std::string& text = preedit.text;
   if (!memory_.composing && !selection_.empty() && !text.empty()) editor_.erase(true, false);
   const CursorRange old = memory_.composing.value_or(selection_);
   const size_t begin = byte_of(edit_.text, old.anchor);
   if (memory_.composing) edit_.text.erase(begin, byte_of(edit_.text, old.cursor) - begin);
   edit_.text.insert(begin, text);
   const size_t end = old.anchor + character_of(text, text.size());
-  if (memory_.composing || !text.empty()) selection_ = {end, end};
+  const auto place_of = [&](size_t character) { return std::min(old.anchor + character, end); };
+  const size_t cursor = preedit.cursor ? place_of(*preedit.cursor) : end;
+  if (memory_.composing || !text.empty()) selection_ = {cursor, cursor};
   memory_.composing = text.empty() ? std::nullopt : std::optional(CursorRange{old.anchor, end});
+  memory_.chosen = {place_of(preedit.chosen_begin), place_of(preedit.chosen_end)};
 }
 
 void Field::settle(const std::string& text) {
-  if (memory_.composing) compose("");
+  if (memory_.composing) compose({});
   editor_.insert(text, EditKind::Typing);
 }
 
@@ -282,6 +287,7 @@ void Field::settle(const std::string& text) {
 void Field::keep_composed(const std::string& text) {
   const auto composed = std::exchange(memory_.composing, {});
   if (!composed) return;
+  selection_ = {composed->cursor, composed->cursor};
   const size_t begin = byte_of(text, composed->anchor), end = byte_of(text, composed->cursor);
   memory_.history.record({.at = begin,
                           .inserted = text.substr(begin, end - begin),
@@ -331,7 +337,7 @@ void Field::read_keys() {
     else if (const auto* pasted = std::get_if<event::Paste>(&event))
       paste(*pasted);
     else if (const auto* text = std::get_if<event::ImePreedit>(&event))
-      compose(text->text);
+      compose(*text);
     else if (const auto* settled = std::get_if<event::ImeCommit>(&event))
       settle(settled->text);
     else if (std::holds_alternative<event::ImeDisabled>(event))
@@ -441,8 +447,10 @@ void Field::paint_hint(const Rect& inner) const {
 
 void Field::paint_text(Painter painter, Vec2 origin) {
   const bool has_focus = state_.context->has_focus(id_);
-  if ((has_focus || state_.focus.comes_back_to(id_)) && !selection_.empty())
-    for (const Rect& box : layout().boxes(selection_, painter.clip().moved(-origin)))
+  const bool is_part = memory_.chosen != memory_.composing;
+  const CursorRange lit = !memory_.composing ? selection_ : is_part ? memory_.chosen : CursorRange();
+  if ((has_focus || state_.focus.comes_back_to(id_)) && !lit.empty())
+    for (const Rect& box : layout().boxes(lit, painter.clip().moved(-origin)))
       painter.rect(box.moved(origin), CornerRadii::same(2), region_.style->visuals.selection_fill);
   layout().paint(painter, origin, text_colour());
   if (memory_.composing)

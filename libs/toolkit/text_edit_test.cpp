@@ -244,6 +244,11 @@ TEST_CASE("an input method's text stands at the cursor until it is settled") {
   CHECK(field.selection() == CursorRange{3, 3});
   field.key(Key::Z, CTRL);
   CHECK(field.text == "ab");
+
+  field.event(event::ImePreedit{"にほ", 0, 0, 1});  // its first part is being converted
+  CHECK(field.selection() == CursorRange{1, 1});
+  field.event(event::ImeDisabled{});
+  CHECK(field.selection() == CursorRange{3, 3});
 }
 
 TEST_CASE("the caret blinks while it is used, and then lets the program rest") {
