@@ -265,15 +265,23 @@ PlacedGlyph make_glyph(char32_t c, const FontStack& stack, FontFace* face, const
 void snap_to_thirds(PlacedGlyph& glyph, double x, float pixels_per_point) {
   const double pixels = x * pixels_per_point;
   double whole = std::floor(pixels);
-  const long thirds = std::lround((pixels - whole) * 3);
-  GlyphImage& image = glyph.image;
-  if (thirds >= 3) {
+  long thirds = std::lround((pixels - whole) * 3);
+  if (thirds == 3) {
     ++whole;
-  } else if (image.min[0] != image.max[0] && image.min[0] >= thirds) {
-    image.min[0] = uint16_t(image.min[0] - thirds);
-    image.max[0] = uint16_t(image.max[0] - thirds);
+    thirds = 0;
+  }
+  GlyphImage& image = glyph.image;
+  if (image.min[0] != image.max[0]) {
+    thirds = std::min(thirds, long(image.min[0]) + glyph.thirds);
+    image.min[0] = uint16_t(image.min[0] + glyph.thirds - thirds);
+    image.max[0] = uint16_t(image.max[0] + glyph.thirds - thirds);
   }
   glyph.pos.x = float(whole / pixels_per_point);
+  glyph.thirds = uint8_t(thirds);
+}
+
+double exact_place(const PlacedGlyph& glyph, float pixels_per_point) {
+  return glyph.pos.x + glyph.thirds / (3.0 * pixels_per_point);
 }
 
 Galley layout_galley(fonts::FontSystem& fonts, std::shared_ptr<const TextJob> shared_job) {

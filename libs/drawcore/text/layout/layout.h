@@ -36,5 +36,6 @@ inline uint64_t object_of(const TextJob& job, const PlacedGlyph& glyph) {
 
 // Pictures hold three columns a pixel: a glyph stands on a whole pixel and its picture's window moves by the thirds.
 void snap_to_thirds(PlacedGlyph&, double x, float pixels_per_point);
+double exact_place(const PlacedGlyph&, float pixels_per_point);
 
 }

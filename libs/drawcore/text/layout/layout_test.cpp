@@ -119,6 +119,17 @@ TEST_CASE_FIXTURE(TextFixture, "the sign of a name stays before it among words t
   CHECK(to_text(as_seen(fonts.layout_unwrapped("mail ben@אב", {16}, INK)->rows[0])) == "mail ben@בא");
 }
 
+TEST_CASE_FIXTURE(TextFixture, "rows begin below each other to the third of a pixel, wherever the text was broken") {
+  std::string text;
+  for (int i = 0; i < 12; ++i) text += "Hi" + std::string(size_t(i), 'i') + " ";
+  const auto galley = wrap(text, width("Hiiiiiiiiiiiii"));
+  REQUIRE(galley->rows.size() > 5);
+  for (const Row& row : galley->rows) {
+    CHECK(row.glyphs[0].pos.x == 0);
+    CHECK(row.glyphs[0].image.min[0] == galley->rows[0].glyphs[0].image.min[0]);
+  }
+}
+
 TEST_CASE_FIXTURE(TextFixture, "letters that stand together have one box, in whichever order they are read") {
   std::vector<toolkit::Rect> boxes;
   const Row& row = fonts.layout_unwrapped("ab אב cde גד 12", {16}, INK)->rows[0];

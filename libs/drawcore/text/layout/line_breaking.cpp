@@ -154,13 +154,13 @@ class RowBreaker {
       : job_(job), paragraph_(paragraph), glyphs_(paragraph.glyphs), galley_(galley), candidates_(job, glyphs_) {}
 
   void run() {
-    float indentation = glyphs_[0].pos.x;
+    double indentation = exact_place(glyphs_[0], galley_.pixels_per_point);
     for (size_t i = 0; i < glyphs_.size(); ++i) {
       if (is_full()) return;
       if (overflows(i)) {
         if (indentation > 0 && !candidates_.has_good(job_.break_anywhere)) {
           // The first word doesn't fit beside what stands before it.
-          galley_.rows.push_back(empty_row(paragraph_, indentation, 0));
+          galley_.rows.push_back(empty_row(paragraph_, float(indentation), 0));
           row_x_ += indentation;
           indentation = 0;
         } else if (const auto last = candidates_.best(job_.break_anywhere)) {
@@ -184,17 +184,29 @@ class RowBreaker {
   bool overflows(size_t i) const {
     const bool is_behind_word = i > begin_ ? !is_space(glyphs_[i - 1].character) : glyphs_[i].pos.x > row_x_;
     const bool hangs = !job_.break_anywhere && is_space(glyphs_[i].character) && is_behind_word;
-    return !hangs && glyphs_[i].right() - row_x_ > wrap_width(job_);
+    return !hangs && glyphs_[i].right() - float(row_x_) > wrap_width(job_);
   }
 
   void end_row(size_t end) {
     std::vector<PlacedGlyph> glyphs(glyphs_.begin() + ptrdiff_t(begin_), glyphs_.begin() + ptrdiff_t(end));
-    for (PlacedGlyph& glyph : glyphs) glyph.pos.x -= row_x_;
+    if (row_x_ > 0) move_to_edge(glyphs);
     galley_.rows.push_back(make_row(std::move(glyphs), paragraph_.begins_at_right));
     toolkit::Rect& rect = galley_.rows.back().rect;
     if (is_space(glyphs_[end - 1].character)) rect.max.x = std::max(rect.min.x, std::min(rect.max.x, wrap_width(job_)));
     begin_ = end;
-    if (end < glyphs_.size()) row_x_ = glyphs_[end].pos.x;
+    if (end < glyphs_.size()) row_x_ = exact_place(glyphs_[end], galley_.pixels_per_point);
+  }
+
+  // All rows begin at the same place, also those whose first letter stood between two pixels in the unbroken line.
+  void move_to_edge(std::span<PlacedGlyph> row) const {
+    const float ppp = galley_.pixels_per_point;
+    for (PlacedGlyph& glyph : row) {
+      const double x = exact_place(glyph, ppp) - row_x_;
+      if (job_.sections[glyph.section].format.room > 0)
+        glyph.pos.x = float(x);
+      else
+        snap_to_thirds(glyph, x, ppp);
+    }
   }
 
   const TextJob& job_;
@@ -203,7 +215,7 @@ class RowBreaker {
   Galley& galley_;
   BreakCandidates candidates_;
   size_t begin_ = 0;  // of the row
-  float row_x_ = 0;
+  double row_x_ = 0;
 };
 
 }
