@@ -111,6 +111,10 @@ float Fonts::row_height(const FontSpec& font) {
   return font_stack(font).row_height();
 }
 
+float Fonts::ascent(const FontSpec& font) {
+  return font_stack(font).ascent();
+}
+
 float Fonts::glyph_width(const FontSpec& font, char32_t c) {
   const std::lock_guard lock(system_->mutex);
   return system_->font_stack(font).glyph_info(c).info.advance;

@@ -74,6 +74,7 @@ void add_format(Hash& hash, const SectionFormat& format) {
   hash.add(uint64_t(family.kind) | uint64_t(format.line_height.has_value()) << 8 | uint64_t(format.italics) << 16 |
            uint64_t(format.align) << 24);
   if (format.strike.width != 0) hash.add(format.strike.width, 0);
+  if (format.ascent != 0) hash.add(format.ascent, 3);
   if (format.object != 0 || format.room != 0) {
     hash.add(format.room, 2);
     hash.add(uint64_t(format.object) << 1 | uint64_t(format.stays_whole));

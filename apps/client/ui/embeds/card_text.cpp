@@ -18,7 +18,18 @@ namespace {
 constexpr float GAP = 8;
 constexpr size_t MOST_IN_A_ROW = 3;
 
+constexpr rich_text::TextLook BODY{.size = 14, .line_height = 18};
+
+rich_text::TextLook bold_look(float size, float line_height, Colour colour) {
+  return {.size = size, .colour = colour, .line_height = line_height, .one_colour = true, .bold_as_titles = true};
+}
+
+rich_text::TextLook field_name_look() {
+  return bold_look(14, 18, palette::current().header_primary);
+}
+
 std::string in_bold(std::string_view text) {
+  if (text::trim(text).empty()) return {};
   std::string bold = "**";
   while (!text.empty()) {
     const size_t marker = std::min(text.find("**"), text.size());
@@ -39,7 +50,7 @@ class CardText {
     if (!embed_.title.empty()) title();
     if (!embed_.description.empty() && embed_.type != "gifv" && embed_.type != "image") {
       ui_.space(GAP);
-      text(ui_, embed_.description, {.size = 14, .line_height = 18});
+      text(ui_, embed_.description, BODY);
     }
     fields();
     ui_.set_min_width(std::min(width_, widest_));
@@ -93,7 +104,7 @@ class CardText {
     ui_.space(GAP);
     const palette::Palette& colours = palette::current();
     const Colour colour = embed_.url.empty() ? colours.header_primary : colours.text_link;
-    const Response title = ui_.scope([&](Ui& ui) { bold(ui, embed_.title, 16, 21, colour); });
+    const Response title = ui_.scope([&](Ui& ui) { text(ui, in_bold(embed_.title), bold_look(16, 21, colour)); });
     if (embed_.url.empty()) return;
     const Response link = ui_.interact(title.rect, title.id.with("link"), Sense::clicks());
     if (is_lit(link)) ui_.painter().rect({{title.rect.min.x, title.rect.max.y - 1}, title.rect.max}, {}, colour);
@@ -126,8 +137,8 @@ class CardText {
   float needed_width(std::span<const EmbedField> row) {
     float cell = 0;
     for (const EmbedField& field : row)
-      cell = std::max({cell, rich_text::markdown_width(app_, ui_, message_, field.name, true),
-                       rich_text::markdown_width(app_, ui_, message_, field.value)});
+      cell = std::max({cell, rich_text::markdown_width(app_, ui_, message_, in_bold(field.name), field_name_look()),
+                       rich_text::markdown_width(app_, ui_, message_, field.value, BODY)});
     return float(row.size()) * (std::ceil(cell) + 1) + GAP * float(row.size() - 1);
   }
 
@@ -146,15 +157,10 @@ class CardText {
 
   void field(Ui& ui, const EmbedField& field) {
     if (!text::trim(field.name).empty()) {
-      bold(ui, field.name, 14, 18, palette::current().header_primary);
+      text(ui, in_bold(field.name), field_name_look());
       ui.space(2);
     }
-    if (!text::trim(field.value).empty()) text(ui, field.value, {.size = 14, .line_height = 18});
-  }
-
-  void bold(Ui& ui, std::string_view words, float size, float line_height, Colour colour) {
-    text(ui, in_bold(words),
-         {.size = size, .colour = colour, .line_height = line_height, .one_colour = true, .bold_as_titles = true});
+    if (!text::trim(field.value).empty()) text(ui, field.value, BODY);
   }
 
   // Once a text wraps, the card is as wide as it may be.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <limits>
 
 #include "app/messages/chat_orders.h"
 #include "app/messages/drafts.h"
@@ -64,15 +65,59 @@ void tell_earlier_versions(const Response& marker, const Message& message) {
   });
 }
 
+// A covered spoiler is one thing to see, though its bold words, code and mentions are parts of their own.
+class SpoilerCovers {
+ public:
+  void add(Painter& painter, uint64_t spoiler, std::span<const Rect> boxes, bool is_lit) {
+    for (const Rect& box : boxes) {
+      const auto beside = std::ranges::find_if(covers_, [&](const Cover& cover) {
+        return cover.spoiler == spoiler && cover.box.min.y == box.min.y - 1 && cover.box.grown(1, 0).intersects(box);
+      });
+      if (beside != covers_.end())
+        beside->box = beside->box.united(box);
+      else
+        covers_.push_back({spoiler, box.grown(0, 1), painter.reserve()});
+    }
+    if (is_lit) lit_ = spoiler;
+  }
+
+  // Once all of them are known.
+  void paint(Painter& painter) const {
+    for (const auto& [spoiler, box, slot] : covers_)
+      painter.set(slot, {drawcore::shape::RectangleSpec{
+                            .rect = box, .corners = CornerRadii::same(4), .fill = cover_colour(lit_ == spoiler)}});
+  }
+
+ private:
+  struct Cover {
+    uint64_t spoiler;
+    Rect box;
+    size_t slot;  // in the painter
+  };
+  std::vector<Cover> covers_;
+  std::optional<uint64_t> lit_;
+};
+
 // Says span by span what stands in the line.
 class SpanWriter {
  public:
-  SpanWriter(App& app, Ui& ui, const Message& message, const LineLook& look, TextLine& line)
-      : app_(app), ui_(ui), message_(message), look_(look), line_(line) {}
+  SpanWriter(App& app, Ui& ui, const Message& message, const LineLook& look, float most_width)
+      : app_(app),
+        ui_(ui),
+        message_(message),
+        look_(look),
+        ascent_(ui.ctx().fonts().ascent(fonts::plain(look.size))),
+        line_(most_width, line_height(), ascent_) {}
+
+  void place() {
+    line_.place(ui_);
+    covers_.paint(ui_.painter());
+  }
+  float width() const { return line_.width(ui_); }
 
   void operator()(const markdown::Text& span) {
     const Colour colour = colour_of(span.style);
-    if (!span.style.spoiler && span.style.code) return code(span.text, colour);
+    if (span.style.code) return code(span, colour);
     const Format letters = styled(family_of(span.style), colour, span.style.underline, span.style.strike);
     words(without_variation_selectors(span.text), letters, span.style.spoiler);
   }
@@ -158,12 +203,12 @@ class SpanWriter {
 
   void operator()(const markdown::Timestamp& span) {
     const std::string text = format::timestamp_tag(span.seconds, span.style);
-    chip(text, {.font = fonts::plain(look_.size), .colour = look_.colour, .stays_whole = true}, 2);
-    line_.end_part(Sense::hover(), [this, &span, text](const Placed& time) {
+    const FontSpec font = fonts::plain(look_.size);
+    chip(text, {.font = font, .colour = look_.colour, .stays_whole = true}, 2);
+    line_.end_part(Sense::hover(), [this, &span, font, text](const Placed& time) {
       time.response.describe(WidgetNode::Label, text);
-      const float height = ui_.ctx().row_height(fonts::plain(look_.size));
       for (const Rect& box : time.boxes)
-        ui_.painter().rect(middle_of(box, height), CornerRadii::same(3), palette::faint(31));
+        ui_.painter().rect(behind_letters(box, font), CornerRadii::same(3), palette::faint(31));
       if (const std::string full = format::full_time(span.seconds); !full.empty()) time.response.tooltip(full);
     });
   }
@@ -174,7 +219,6 @@ class SpanWriter {
     line_.end_part();
     line_.add(i18n::translate("(edited)"), {.font = {MARKER_SIZE},
                                             .colour = palette::current().text_muted,
-                                            .align = Align::Center,
                                             .object = line_.new_object(),
                                             .stays_whole = true});
     line_.end_part(Sense::hover(), [this](const Placed& marker) {
@@ -213,11 +257,9 @@ class SpanWriter {
   Format styled(FontFamily family, Colour colour, bool underlined, bool struck) const {
     const LineStyle line{std::max(1.f, std::round(look_.size / 14)), colour};
     return {.font = {look_.size, std::move(family)},
-            .line_height = line_height(),
             .colour = colour,
             .underline = underlined ? line : LineStyle{},
-            .strike = struck ? line : LineStyle{},
-            .align = Align::Center};
+            .strike = struck ? line : LineStyle{}};
   }
 
   void words(std::string text, Format letters, std::optional<uint64_t> spoiler) {
@@ -240,8 +282,7 @@ class SpanWriter {
 
   void end_cover(uint64_t spoiler) {
     line_.end_part(Sense::clicks(), [this, spoiler](const Placed& part) {
-      const Colour colour = cover_colour(is_lit(part.response));
-      for (const Rect& box : part.boxes) ui_.painter().rect(box.grown(0, 1), CornerRadii::same(4), colour);
+      covers_.add(ui_.painter(), spoiler, part.boxes, is_lit(part.response));
       part.response.hand().describe(WidgetNode::Button, i18n::translate("SPOILER"));
       if (part.response.clicked())
         app_.later([id = message_.id, spoiler](App& app) { reveal_spoiler(app, id, spoiler); });
@@ -250,14 +291,15 @@ class SpanWriter {
 
   // Words on a background of their own, which reaches over them by `margin`.
   void chip(std::string_view text, Format letters, float margin, std::string_view icon = {}) {
-    letters.align = Align::Center;
     letters.object = line_.new_object();
     Format edge = letters;
+    edge.align = Align::Center;
     edge.line_height = line_height();
     line_.add_room(margin, edge);
     if (!icon.empty()) {
       Format picture = letters;
       picture.font = fonts::icons(0.9f * look_.size);
+      picture.ascent = ascent_in_middle(picture.font, letters.font);
       const float beside = (look_.size - caption_size(ui_.painter(), icon, picture.font).x) / 2;
       line_.add_room(beside, edge);
       line_.add(icon, picture);
@@ -267,18 +309,30 @@ class SpanWriter {
     line_.add_room(margin, edge);
   }
 
-  static Rect middle_of(const Rect& row, float height) { return Rect::around(row.center(), {row.width(), height}); }
+  // Of an icon that stands in the middle beside letters.
+  float ascent_in_middle(const FontSpec& sign, const FontSpec& letters) const {
+    Context& ctx = ui_.ctx();
+    const float top = ascent_ - ctx.fonts().ascent(letters);
+    return top + (ctx.row_height(letters) - ctx.row_height(sign)) / 2 + ctx.fonts().ascent(sign);
+  }
 
-  void code(std::string_view span, Colour colour) {
+  // The part of a row that letters of that font take.
+  Rect behind_letters(const Rect& row, const FontSpec& font) const {
+    const float top = row.center().y - line_height() / 2 + ascent_ - ui_.ctx().fonts().ascent(font);
+    return {{row.min.x, top}, {row.max.x, top + ui_.ctx().row_height(font)}};
+  }
+
+  void code(const markdown::Text& span, Colour colour) {
     constexpr float MARGIN = 3;
-    const std::string text = without_variation_selectors(span);
+    const std::string text = without_variation_selectors(span.text);
     const FontSpec font{std::round(0.85f * look_.size), {.kind = FontFamily::Monospace}};
-    chip(text, {.font = font, .colour = colour}, MARGIN);
+    const bool hidden = is_hidden(span.style);
+    chip(text, {.font = font, .colour = hidden ? Colour() : colour}, MARGIN);
+    if (hidden) return end_cover(*span.style.spoiler);
     line_.end_part(Sense::hover(), [this, font, text](const Placed& code) {
       code.response.describe(WidgetNode::Label, text);
-      const float height = ui_.ctx().row_height(font) + 2;
       for (const Rect& row : code.boxes) {
-        Rect box = middle_of(row, height);
+        Rect box = behind_letters(row, font).grown(0, 1);
         if (&row != &code.boxes.front()) box.min.x -= MARGIN;
         if (&row != &code.boxes.back()) box.max.x += MARGIN;
         ui_.painter().rect(box, CornerRadii::same(4), CODE_FILL, {1, palette::faint(51)});
@@ -310,9 +364,12 @@ class SpanWriter {
       const Colour fill = pill.colour ? translucent(*pill.colour, lit ? 77 : 26)
                           : lit       ? accent
                                       : translucent(accent, 61);
-      float height = ui_.ctx().row_height(font);
-      if (font.size < fonts::chat_size()) height = std::min(height, std::round(9 * font.size / 7));
-      for (const Rect& box : part.boxes) ui_.painter().rect(middle_of(box, height), CornerRadii::same(3), fill);
+      for (const Rect& row : part.boxes) {
+        Rect box = behind_letters(row, font);
+        const float most = std::round(9 * font.size / 7);
+        if (font.size < fonts::chat_size() && box.height() > most) box = box.grown(0, (most - box.height()) / 2);
+        ui_.painter().rect(box, CornerRadii::same(3), fill);
+      }
       if (lit && !pill.colour) line_.recolour(part, palette::WHITE);
       if (pill.open) part.response.hand();
       part.response.describe(pill.open ? WidgetNode::Link : WidgetNode::Label, pill.text);
@@ -324,7 +381,9 @@ class SpanWriter {
   Ui& ui_;
   const Message& message_;
   const LineLook& look_;
-  TextLine& line_;
+  SpoilerCovers covers_;
+  const float ascent_;
+  TextLine line_;
 };
 
 }
@@ -332,13 +391,19 @@ class SpanWriter {
 bool draw_spans(App& app, Ui& ui, const Message& message, std::span<const markdown::Span> spans, const LineLook& look,
                 bool is_edited) {
   const Response row = ui.wrapping_row([&](Ui& ui) {
-    TextLine line(ui.max_rect().width());
-    SpanWriter writer(app, ui, message, look, line);
+    SpanWriter writer(app, ui, message, look, ui.max_rect().width());
     for (const markdown::Span& span : spans) std::visit(writer, span);
     if (is_edited) writer.edited_marker();
-    line.place(ui);
+    writer.place();
   });
   return row.rect.height() > 1.5f * look.line_height.value_or(NATURAL_LINE * look.size);
+}
+
+float spans_width(App& app, Ui& ui, const Message& message, std::span<const markdown::Span> spans,
+                  const LineLook& look) {
+  SpanWriter writer(app, ui, message, look, std::numeric_limits<float>::infinity());
+  for (const markdown::Span& span : spans) std::visit(writer, span);
+  return writer.width();
 }
 
 void draw_edited_marker(Ui& ui, const Message& message) {

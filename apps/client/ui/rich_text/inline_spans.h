@@ -21,7 +21,8 @@ struct LineLook {
 };
 
 // One line of a message's text, wrapping as it must. True: it took more than one row.
-bool draw_spans(App&, Ui&, const Message&, std::span<const markdown::Span>, const LineLook&, bool is_edited = false);
+bool draw_spans(App&, Ui&, const Message&, std::span<const markdown::Span>, const LineLook&, bool is_edited);
+float spans_width(App&, Ui&, const Message&, std::span<const markdown::Span>, const LineLook&);  // where it has room
 
 void draw_edited_marker(Ui&, const Message&);
 Colour mention_colour();  // of "@Ben", on a hint of the accent colour

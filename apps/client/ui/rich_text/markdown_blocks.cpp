@@ -8,14 +8,11 @@
 
 #include "base/text/characters.h"
 #include "local/prefs/applied.h"
-#include "store/names.h"
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "text/format/time_texts.h"
 #include "text/highlight/highlight.h"
 #include "text/markdown/markdown.h"
 #include "ui/rich_text/inline_spans.h"
-#include "ui/rich_text/mention_names.h"
 #include "ui/widgets/emoji_text.h"
 
 namespace ui::rich_text {
@@ -30,12 +27,17 @@ constexpr int MOST_LARGE_EMOJI = 27;
 constexpr float LINE = 1.375f;  // of the text's size
 constexpr float SUBTEXT_SIZE = 14;
 constexpr float CODE_SIZE = 14, CODE_LINE = 18;
+constexpr float QUOTE_INDENT = 16, QUOTE_BAR_WIDTH = 4;
 constexpr float INDENT = 16;     // of a list, for each level
 constexpr float NUMBER_GAP = 6;  // between an item's number and its words
 constexpr Colour QUOTE_BAR{108, 108, 118, 255};
 constexpr Colour CODE_FILL{16, 18, 30, 32};
 
 constexpr std::string_view INVITE_LINKS[] = {"discord.gg/", "discord.com/invite/", "discordapp.com/invite/"};
+
+std::vector<Block> parse(std::string_view text) {
+  return prefs::applied().hides_invites() ? markdown::parse(mask_invite_codes(text)) : markdown::parse(text);
+}
 
 const Line* as_line(const Block& block) {
   return std::get_if<Line>(&block);
@@ -117,7 +119,40 @@ class BlockColumn {
     return drawn_;
   }
 
+  float width() {
+    float widest = 0;
+    for (at_ = 0; at_ < blocks_.size(); ++at_) {
+      const Line* line = as_line(blocks_[at_]);
+      if (!line) return std::numeric_limits<float>::infinity();
+      widest = std::max(widest, indent(*line) + spans_width(app_, ui_, message_, line->spans, look_of(*line)));
+    }
+    return widest;
+  }
+
  private:
+  LineLook look_of(const Line& line) const {
+    LineLook look = plain_;
+    if (line.kind == LineKind::Heading) {
+      look.size = heading_size(line.level);
+      look.line_height.reset();
+      look.bold = true;
+      if (!look_.one_colour) look.colour = palette::current().header_primary;
+    } else if (line.kind == LineKind::Subtext) {
+      look.size = SUBTEXT_SIZE;
+      look.line_height.reset();
+      if (!look_.one_colour) look.colour = palette::current().text_muted;
+    }
+    return look;
+  }
+
+  // Of the current line's words.
+  float indent(const Line& line) {
+    if (line.kind == LineKind::Quote) return QUOTE_INDENT;
+    if (!is_item(blocks_[at_])) return 0;
+    if (at_ == 0 || !is_item(blocks_[at_ - 1])) first_indent_ = first_indent(ui_, blocks_, at_, plain_.size);
+    return first_indent_ + INDENT * float(line.level);
+  }
+
   void draw_line(const Line& line) {
     if (line.spans.empty() && line.kind != LineKind::Quote) {
       ui_.space(look_.line_height.value_or(std::round(1.15f * plain_.size)));
@@ -125,11 +160,10 @@ class BlockColumn {
     }
     switch (line.kind) {
     case LineKind::Paragraph:
-      return spans(ui_, line, plain_);
+    case LineKind::Subtext:
+      return spans(ui_, line);
     case LineKind::Heading:
       return heading(line);
-    case LineKind::Subtext:
-      return subtext(line);
     case LineKind::Quote:
       return quote(line);
     case LineKind::Bullet:
@@ -138,28 +172,15 @@ class BlockColumn {
     }
   }
 
-  void spans(Ui& ui, const Line& line, const LineLook& look) {
+  void spans(Ui& ui, const Line& line) {
     const bool ends_edited = look_.is_edited && at_ + 1 == blocks_.size() && !line.spans.empty();
-    drawn_.wrapped |= draw_spans(app_, ui, message_, line.spans, look, ends_edited);
+    drawn_.wrapped |= draw_spans(app_, ui, message_, line.spans, look_of(line), ends_edited);
   }
 
   void heading(const Line& line) {
-    LineLook look = plain_;
-    look.size = heading_size(line.level);
-    look.line_height.reset();
-    look.bold = true;
-    if (!look_.one_colour) look.colour = palette::current().header_primary;
     ui_.space(at_ == 0 || line.level == 1 ? 8 : line.level == 2 ? 6 : 9);
-    spans(ui_, line, look);
+    spans(ui_, line);
     ui_.space(6);
-  }
-
-  void subtext(const Line& line) {
-    LineLook look = plain_;
-    look.size = SUBTEXT_SIZE;
-    look.line_height.reset();
-    if (!look_.one_colour) look.colour = palette::current().text_muted;
-    spans(ui_, line, look);
   }
 
   // The bars of neighbouring quote lines touch and are rounded at the ends of the group.
@@ -170,9 +191,9 @@ class BlockColumn {
     Rect bar;
     const Response row = ui_.row([&](Ui& ui) {
       ui.spacing().x = 0;
-      bar = ui.allocate({4, plain_.line_height.value_or(std::round(LINE * plain_.size))}).rect;
-      ui.space(12);
-      spans(ui, line, plain_);
+      bar = ui.allocate({QUOTE_BAR_WIDTH, plain_.line_height.value_or(std::round(LINE * plain_.size))}).rect;
+      ui.space(indent(line) - QUOTE_BAR_WIDTH);
+      spans(ui, line);
     });
     const float top = is_first ? 2 : 0, bottom = is_last ? 2 : 0;
     ui_.painter().rect({{bar.min.x, row.rect.min.y}, {bar.max.x, row.rect.max.y}}, {top, top, bottom, bottom},
@@ -180,16 +201,14 @@ class BlockColumn {
   }
 
   void list_item(const Line& line) {
-    if (at_ == 0 || !is_item(blocks_[at_ - 1])) first_indent_ = first_indent(ui_, blocks_, at_, plain_.size);
     ui_.with_layout({Direction::LeftToRight, Align::Min}, [&](Ui& ui) {
       ui.spacing().x = 0;
-      const float indent = first_indent_ + INDENT * float(line.level);
-      const Rect cell = ui.allocate({indent, plain_.line_height.value_or(plain_.size + 6)}).rect;
+      const Rect cell = ui.allocate({indent(line), plain_.line_height.value_or(plain_.size + 6)}).rect;
       if (line.kind == LineKind::Numbered)
         paint_number(ui.painter(), {cell.max.x - NUMBER_GAP, cell.min.y}, line.number);
       else
         paint_bullet(ui.painter(), {cell.max.x - 13, cell.center().y}, line.level);
-      spans(ui, line, plain_);
+      spans(ui, line);
     });
     ui_.space(plain_.line_height ? 4 : 1);
   }
@@ -258,67 +277,16 @@ class BlockColumn {
   float first_indent_ = 0;  // in the list that is being drawn
 };
 
-// What a span takes in an unwrapped line.
-struct SpanWidth {
-  App& app;
-  Ui& ui;
-  const Message& message;
-  float size;
-  bool bold;
-
-  float of(std::string_view text, const FontSpec& font) const {
-    return ui.painter().layout(text, font, {})->rect.width();
-  }
-  float pill(std::string_view text) const { return text_width(ui, text, fonts::medium(14)) + 4; }
-
-  float operator()(const markdown::Text& s) const {
-    if (s.style.code) return of(s.text, {std::round(0.85f * size), {.kind = FontFamily::Monospace}}) + 6;
-    return of(s.text, {size, fonts::emphasis_font_family(bold || s.style.bold, s.style.italic)});
-  }
-  float operator()(const markdown::Link& s) const {
-    return of(s.text, {size, fonts::emphasis_font_family(s.style.bold, s.style.italic)});
-  }
-  float operator()(const markdown::UserMention& s) const {
-    return pill("@" + mention_display_name(app.store(), message, s.id));
-  }
-  float operator()(const markdown::ChannelMention& s) const {
-    return pill(store::channel_name(app.store(), s.id)) + size + 2;
-  }
-  float operator()(const markdown::RoleMention& s) const { return pill(role_mention(app.store(), message, s.id)); }
-  float operator()(const markdown::MassMention& s) const { return pill(s.text); }
-  float operator()(const markdown::SlashCommand& s) const { return pill("/" + s.name); }
-  float operator()(const markdown::GuildNav& s) const { return pill(i18n::translate(s.label)); }
-  float operator()(const markdown::Timestamp& s) const {
-    return of(format::timestamp_tag(s.seconds, s.style), fonts::plain(size)) + 4;
-  }
-  float operator()(const markdown::Emoji&) const { return emoji(); }
-  float operator()(const markdown::CustomEmoji&) const { return emoji(); }
-  float operator()(const markdown::TokenInSpoiler& s) const { return std::visit(*this, s.token); }
-  static float emoji() { return fonts::chat_size() <= 14 ? 19 : 18; }
-};
-
 }
 
 DrawnText draw_markdown(App& app, Ui& ui, const Message& message, std::string_view text, const TextLook& look) {
-  const auto blocks =
-      prefs::applied().hides_invites() ? markdown::parse(mask_invite_codes(text)) : markdown::parse(text);
+  const auto blocks = parse(text);
   return BlockColumn(app, ui, message, look, blocks).draw();
 }
 
-float markdown_width(App& app, Ui& ui, const Message& message, std::string_view text, bool bold) {
-  const auto blocks = markdown::parse(text);
-  float widest = 0, indent = 0;
-  for (size_t i = 0; i < blocks.size(); ++i) {
-    const Line* line = as_line(blocks[i]);
-    if (!line) return std::numeric_limits<float>::infinity();
-    const bool is_heading = line->kind == LineKind::Heading;
-    if (is_item(blocks[i]) && (i == 0 || !is_item(blocks[i - 1]))) indent = first_indent(ui, blocks, i, 14);
-    float width = is_item(blocks[i]) ? indent + INDENT * float(line->level) : line->kind == LineKind::Quote ? 16 : 0;
-    const SpanWidth measure{app, ui, message, is_heading ? heading_size(line->level) : 14, bold || is_heading};
-    for (const markdown::Span& span : line->spans) width += std::visit(measure, span);
-    widest = std::max(widest, width);
-  }
-  return widest;
+float markdown_width(App& app, Ui& ui, const Message& message, std::string_view text, const TextLook& look) {
+  const auto blocks = parse(text);
+  return BlockColumn(app, ui, message, look, blocks).width();
 }
 
 std::string mask_invite_codes(std::string_view text) {

@@ -27,8 +27,8 @@ struct DrawnText {
 // A text in the service's markdown, as a column of blocks. The message tells whom its mentions mean.
 DrawnText draw_markdown(App&, Ui&, const Message&, std::string_view text, const TextLook& = {});
 
-// Its natural width in an embed, without wrapping; infinite with a code block.
-float markdown_width(App&, Ui&, const Message&, std::string_view text, bool bold = false);
+// What it takes where nothing makes its lines wrap; infinite with a code block.
+float markdown_width(App&, Ui&, const Message&, std::string_view text, const TextLook& = {});
 
 // Invite links without their codes, for who streams.
 std::string mask_invite_codes(std::string_view);

@@ -191,6 +191,26 @@ TEST_CASE("markdown blocks: long numbers of a list have room, and don't move the
   CHECK(left_of("138. a\n139. here") > usual + 10);
 }
 
+TEST_CASE("markdown blocks: a text wraps where it has less room than its natural width") {
+  ::testing::Client client;
+  for (const char* text : {"plain **and bold** words", "120. a list item", "> see <@1001> in <#13>", "# A heading",
+                           "run `ls -la` <t:1700000000:D>", "-# small ||and hidden `code`||"}) {
+    INFO(std::string(text));
+    const auto wraps_at = [&](float width) {
+      bool wraps = false;
+      client.screen.frames(2, [&](Context& ctx) {
+        CentralPanel{}.show(ctx, [&](Ui& ui) {
+          ui.set_width(markdown_width(client.app, ui, {.channel_id = {12}}, text) + width);
+          wraps = draw_markdown(client.app, ui, {.channel_id = {12}}, text).wrapped;
+        });
+      });
+      return wraps;
+    };
+    CHECK_FALSE(wraps_at(1));
+    CHECK(wraps_at(-4));
+  }
+}
+
 TEST_CASE("markdown blocks: the edited marker needs a line to stand behind") {
   ::testing::Client client;
   struct Case {

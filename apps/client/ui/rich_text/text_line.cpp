@@ -14,7 +14,10 @@ constexpr std::string_view OBJECT = "\uFFFC";
 
 }
 
-void TextLine::add(std::string_view letters, const Format& format) {
+void TextLine::add(std::string_view letters, Format format) {
+  format.line_height = line_height_;
+  format.align = Align::Center;
+  if (format.ascent == 0) format.ascent = ascent_;
   job_.append(letters, 0, format);
 }
 
@@ -75,6 +78,10 @@ void TextLine::recolour(const Placed& placed, Colour colour) {
 void TextLine::underline(const Placed& placed, Colour colour) {
   for (size_t i = parts_[placed.part].first; i < parts_[placed.part].end; ++i)
     changed().sections[i].format.underline = {1, colour};
+}
+
+float TextLine::width(Ui& ui) const {
+  return ui.painter().layout(job_)->rect.width();
 }
 
 Response TextLine::place(Ui& ui) {

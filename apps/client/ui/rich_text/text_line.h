@@ -25,10 +25,13 @@ class TextLine {
   // Paints what lies behind the letters, and what stands in the room that the part has kept.
   using Draw = std::function<void(const Placed&)>;
 
-  explicit TextLine(float most_width)
-      : job_{.max_width = most_width, .break_on_newline = false, .own_direction = true} {}
+  // All letters stand on one baseline, that far below the top of a row which holds nothing taller.
+  TextLine(float most_width, float line_height, float ascent)
+      : job_{.max_width = most_width, .break_on_newline = false, .own_direction = true},
+        line_height_(line_height),
+        ascent_(ascent) {}
 
-  void add(std::string_view letters, const Format&);
+  void add(std::string_view letters, Format);
   void add_room(float width, Format);  // for a picture, or none
   uint32_t new_object() { return ++objects_; }
 
@@ -41,6 +44,7 @@ class TextLine {
   void underline(const Placed&, Colour);
 
   Response place(Ui&);  // as the first thing in a wrapping row
+  float width(Ui&) const;
 
  private:
   struct Part {
@@ -55,6 +59,7 @@ class TextLine {
   drawcore::text::TextJob& changed();
 
   TextJob job_;
+  float line_height_, ascent_;
   std::vector<Part> parts_;
   uint32_t objects_ = 0;
   GalleyRef galley_;

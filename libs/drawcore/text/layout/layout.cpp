@@ -259,6 +259,10 @@ PlacedGlyph make_glyph(char32_t c, const FontStack& stack, FontFace* face, const
     glyph.face_ascent = face->ascent();
     glyph.face_height = face->height();
   }
+  if (format.ascent > 0) {
+    glyph.face_ascent = format.ascent;
+    glyph.face_height = glyph.stack_height;
+  }
   return glyph;
 }
 

@@ -130,6 +130,18 @@ TEST_CASE_FIXTURE(TextFixture, "rows begin below each other to the third of a pi
   }
 }
 
+TEST_CASE_FIXTURE(TextFixture, "letters of several fonts can share a baseline") {
+  TextJob job;
+  job.append("words", 0, {.font = {16}, .line_height = 22, .align = toolkit::Align::Center});
+  job.append("code", 0,
+             {.font = {14, {.kind = FontFamily::Monospace}},
+              .line_height = 22,
+              .align = toolkit::Align::Center,
+              .ascent = fonts.ascent({16})});
+  const Row row = fonts.layout(job)->rows[0];
+  CHECK(row.glyphs.front().pos.y == row.glyphs.back().pos.y);
+}
+
 TEST_CASE_FIXTURE(TextFixture, "letters that stand together have one box, in whichever order they are read") {
   std::vector<toolkit::Rect> boxes;
   const Row& row = fonts.layout_unwrapped("ab אב cde גד 12", {16}, INK)->rows[0];
