@@ -19,16 +19,6 @@ class PngImage {
   png_image image{};
 };
 
-Result<std::string> write(PngImage& png, const uint8_t* pixels, const void* palette = nullptr) {
-  png_alloc_size_t size = PNG_IMAGE_PNG_SIZE_MAX(png.image);
-  std::string file(size, '\0');
-  if (!png_image_write_to_memory(&png.image, file.data(), &size, 0, pixels, 0, palette))
-    return std::unexpected(png.error());
-  file.resize(size);
-  file.shrink_to_fit();
-  return file;
-}
-
 // The PNG library unpacks texts, too: a few kilobytes become eight megabytes, a thousand times in a file.
 std::string without_texts(std::string_view file) {
   std::string kept(PNG_SIGNATURE);
@@ -66,17 +56,13 @@ Result<std::string> encode_png(const Picture& picture) {
   png.image.width = picture.width;
   png.image.height = picture.height;
   png.image.format = PNG_FORMAT_RGBA;
-  return write(png, picture.rgba.data());
-}
-
-Result<std::string> encode_png(uint32_t width, std::span<const uint8_t> numbers, const Palette& palette) {
-  PngImage png;
-  png.image.width = width;
-  png.image.height = uint32_t(numbers.size() / width);
-  png.image.format = PNG_FORMAT_RGB_COLORMAP;
-  png.image.colormap_entries = uint32_t(palette.size());
-  png.image.flags = PNG_IMAGE_FLAG_FAST;
-  return write(png, numbers.data(), palette.data());
+  png_alloc_size_t size = PNG_IMAGE_PNG_SIZE_MAX(png.image);
+  std::string file(size, '\0');
+  if (!png_image_write_to_memory(&png.image, file.data(), &size, 0, picture.rgba.data(), 0, nullptr))
+    return std::unexpected(png.error());
+  file.resize(size);
+  file.shrink_to_fit();
+  return file;
 }
 
 }

@@ -114,6 +114,10 @@ toolkit::ImageLoad FastImages::load(toolkit::Context& ctx, std::string_view addr
   // it gets only the program's own drawings; one from the network fails here as an unknown format.
   if ((own ? path.ends_with(".svg") : !is_network_address(address)) || video::parse_frame_uri(address))
     return toolkit::NotSupported{};
+  if (const auto avatar = default_avatar(address)) {
+    media::remember_avatar_colour(address, avatar->background);
+    return to_image(avatar->picture);
+  }
   const size_t most_pixels = pixels_to_keep(hint);
   const std::string key = key_of(address, most_pixels);
   if (auto known = decoded_->find(key)) return std::move(*known);
@@ -139,8 +143,7 @@ toolkit::ImageLoad FastImages::load(toolkit::Context& ctx, std::string_view addr
   job.ended = [ctx] { ctx.request_redraw(); };
   helper_->image(std::move(job), most_pixels, address.contains("/avatars/"),
                  [key, address = std::string(address), decoded = decoded_](const Result<DecodedImage>& image) {
-                   if (image && image->colour)
-                     media::remember_avatar_colour(address, default_avatar_colour(address).value_or(*image->colour));
+                   if (image && image->colour) media::remember_avatar_colour(address, *image->colour);
                    decoded->answer(key, to_load(address, image));
                  });
   return toolkit::Pending{};

@@ -3,9 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <mutex>
 
-#include "imaging/encode.h"
 #include "media/address_forms.h"
 
 namespace net_images {
@@ -29,8 +27,8 @@ float bubble_at(float x, float y) {
   return std::clamp(0.5f - std::min(from_box, from_corner), 0.f, 1.f);
 }
 
-// The first frame waits for these: all share their pixels and differ in the palette.
-std::string draw(const Rgb& background) {
+// The first frame waits for these.
+imaging::Picture draw(const Rgb& background) {
   constexpr uint32_t SIDE = 128;
   static const auto covered = [] {
     std::array<uint8_t, SIDE * SIDE> pixels;
@@ -39,10 +37,13 @@ std::string draw(const Rgb& background) {
         pixels[y * SIDE + x] = uint8_t(bubble_at(float(x) + 0.5f, float(y) + 0.5f) * 255);
     return pixels;
   }();
-  imaging::Palette palette;
-  for (size_t part = 0; part < palette.size(); ++part)
-    for (size_t i = 0; i < 3; ++i) palette[part][i] = uint8_t((background[i] * (255 - part) + BUBBLE[i] * part) / 255);
-  return imaging::encode_png(SIDE, covered, palette).value();
+  imaging::Picture picture(SIDE, SIDE);
+  uint8_t* channel = picture.rgba.data();
+  for (const uint8_t part : covered) {
+    for (size_t i = 0; i < 3; ++i) *channel++ = uint8_t((background[i] * (255 - part) + BUBBLE[i] * part) / 255);
+    *channel++ = 255;
+  }
+  return picture;
 }
 
 std::optional<size_t> number_in(std::string_view address) {
@@ -56,21 +57,10 @@ std::optional<size_t> number_in(std::string_view address) {
 
 }
 
-std::optional<std::shared_ptr<const std::string>> default_avatar(std::string_view address) {
+std::optional<DefaultAvatar> default_avatar(std::string_view address) {
   const auto number = number_in(address);
   if (!number) return {};
-  static struct {
-    std::once_flag once;
-    std::shared_ptr<const std::string> file;
-  } drawn[COUNT];
-  auto& avatar = drawn[*number];
-  std::call_once(avatar.once, [&] { avatar.file = std::make_shared<const std::string>(draw(BACKGROUNDS[*number])); });
-  return avatar.file;
-}
-
-std::optional<std::array<uint8_t, 3>> default_avatar_colour(std::string_view address) {
-  const auto number = number_in(address);
-  return number ? std::optional(BACKGROUNDS[*number]) : std::nullopt;
+  return DefaultAvatar{draw(BACKGROUNDS[*number]), BACKGROUNDS[*number]};
 }
 
 }

@@ -2,17 +2,19 @@
 
 #include <array>
 #include <cstdint>
-#include <memory>
 #include <optional>
-#include <string>
 #include <string_view>
+
+#include "imaging/picture.h"
 
 namespace net_images {
 
-// "…/embed/avatars/3.png": people without a picture of their own. None: another address.
-std::optional<std::shared_ptr<const std::string>> default_avatar(std::string_view address);
+struct DefaultAvatar {
+  imaging::Picture picture;
+  std::array<uint8_t, 3> background;  // the bubble would outshine it in a search for the picture's colour
+};
 
-// What lies behind its speech bubble, which would outshine it in a search for the picture's colour.
-std::optional<std::array<uint8_t, 3>> default_avatar_colour(std::string_view address);
+// "…/embed/avatars/3.png": people without a picture of their own. None: another address.
+std::optional<DefaultAvatar> default_avatar(std::string_view address);
 
 }

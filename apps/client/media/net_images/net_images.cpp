@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "imaging/encode.h"
 #include "media/address_forms.h"
 #include "media/net_images/default_avatars.h"
 #include "media/net_images/fetch.h"
@@ -23,7 +24,9 @@ NetImages::~NetImages() = default;
 toolkit::BytesLoad NetImages::load(toolkit::Context& ctx, std::string_view address) {
   if (!is_network_address(address)) return toolkit::NotSupported{};
   const std::string key = key_of(address);
-  if (auto avatar = default_avatar(key)) return toolkit::Bytes{std::move(*avatar), "image/png"};
+  if (const auto avatar = default_avatar(key))  // to be copied or saved: on the screen it is shown without a file
+    return toolkit::Bytes{std::make_shared<const std::string>(imaging::encode_png(avatar->picture).value()),
+                          "image/png"};
 
   const std::lock_guard lock(mutex_);
   if (settings_.offline) return toolkit::NotSupported{};  // what the demo serves by itself is found further on
