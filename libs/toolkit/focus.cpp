@@ -237,13 +237,19 @@ bool Focus::has_stray_words() const {
   return !text || text->text != " " || !holder || !holder->sense.click;  // that presses a button
 }
 
+// What is selected in a field without the keyboard isn't seen, so what is typed takes the place of nothing.
 void Focus::write_in(Id field) {
+  if (auto& selection = state_.store.get_or_insert<TextEditState>(field).selection)
+    selection->anchor = selection->cursor;
   moved_to_ = field;
   set(field);
   state_.held_keys.go_on_in(field);
 }
 
 void Focus::pass_on_words(LayerId layer) {
+  const WidgetRecord* left = id_.value ? nullptr : state_.before.find(left_by_press_);
+  if (left && left->layer == layer && left->takes_text && !is_below_trap(left->id) && has_stray_words())
+    return write_in(left->id);
   const WidgetRecord* holder = state_.before.find(id_);
   if (!holder || holder->layer != layer || holder->list.value || !has_stray_words()) return;
   const std::vector<size_t> order = state_.before.in_reading_order();

@@ -25,7 +25,8 @@ void step_focus(Context&, LayerId, bool backwards);
 void move_focus(Context&, Id);
 
 // Who walks through a form with Tab comes to the buttons beside its fields, too. What is typed on one of them goes to
-// the next field, or after the last one to that. Called before the layer's widgets.
+// the next field, or after the last one to that; what is typed after a press beside the fields, to the one used last.
+// Called before the layer's widgets.
 void pass_on_words(Context&, LayerId);
 
 // A page has a main text field: it takes what is typed on any button, or while nothing has the keyboard, and then also

@@ -123,6 +123,7 @@ TEST_CASE_FIXTURE(Fixture, "a reply shows its bar until it is sent or Escape end
 
 TEST_CASE_FIXTURE(Fixture, "a click elsewhere takes the keyboard away, typing gives it back") {
   type("xy");
+  client.screen.ctx().data().set(app::message_box(client.app, channel), TextEditState{CursorRange{0, 2}});
   client.screen.move({300, 200});
   client.screen.press();
   frames();

@@ -104,6 +104,27 @@ TEST_CASE("Tab stays inside a dialog, and Enter belongs to the control that has 
   CHECK(window.answer == modal::Dismissed);
 }
 
+TEST_CASE("who presses beside the fields of a dialog writes on in the one used last") {
+  testing::Client client;
+  std::string name = "attic", topic;
+  const auto draw = [&](Context& ctx) {
+    modal::show(ctx, {.id = "channel", .title = "New", .confirm = "Create"}, [&](Ui& ui) {
+      text_field(ui, {.text = name, .id = Id::of("name"), .takes_focus = true});
+      text_field(ui, {.text = topic, .id = Id::of("topic")});
+    });
+  };
+  client.screen.frames(4, draw);
+  client.screen.move(client.screen.ctx().last_response(Id::of("name"))->rect.min - Vec2{8, 20});
+  client.screen.press();
+  client.screen.release();
+  client.screen.frames(2, draw);
+  REQUIRE_FALSE(client.screen.ctx().focused());
+  client.screen.key(Key::Backspace);
+  client.screen.type("s");
+  client.screen.frames(2, draw);
+  CHECK(name == "attis");
+}
+
 TEST_CASE("letters lead through an open list of choices") {
   for (const auto& [letters, chosen] : {std::pair{"r", 1}, {"Blu", 3}, {"bx", 3}}) {
     INFO(std::string(letters));
