@@ -26,12 +26,15 @@ std::string picture_of(const ReactionEmoji& emoji, bool moving = false) {
   return emoji.id ? media::custom_emoji_url(*emoji.id, moving && emoji.animated, 48) : emoji::image_url(emoji.name);
 }
 
+void note_shown(EmojiPicker& picker, const EmojiItem& item, const Section& section) {
+  picker.shown = {fmt::format(":{}:", item.name()), item.emoji, section.guild};
+}
+
 // True: it was picked.
 bool draw_cell(Ui& ui, const GridCell& cell, const EmojiItem& item, EmojiPicker& picker, bool is_enters_pick) {
   const auto& colours = palette::current();
   const Response response = ui.interact(cell.rect, cell.id, item.locked ? Sense::hover() : Sense::clicks());
-  if (response.hovered() || response.gained_focus() || (is_enters_pick && !picker.shown))
-    picker.shown = {fmt::format(":{}:", item.name()), item.emoji, cell.section.guild};
+  if (response.hovered() || response.gained_focus()) note_shown(picker, item, cell.section);
   if (response.hovered()) {
     ui.painter().rect(cell.rect, CornerRadii::same(4), colours.bg_hover);
     response.cursor(item.locked ? CursorShape::NotAllowed : CursorShape::PointingHand);
@@ -48,11 +51,6 @@ bool draw_cell(Ui& ui, const GridCell& cell, const EmojiItem& item, EmojiPicker&
   speak_as(ui.ctx(), response, spoken);
   if (is_enters_pick) speak_choice(ui.ctx(), response, spoken);
   return response.clicked();
-}
-
-const EmojiItem* first_usable(const EmojiSections& emoji) {
-  const auto found = std::ranges::find(emoji.items, false, &EmojiItem::locked);
-  return found == emoji.items.end() ? nullptr : &*found;
 }
 
 void draw_footer(App& app, Ui& ui, const Rect& rect, const EmojiPicker& picker) {
@@ -102,10 +100,13 @@ std::optional<PickedEmoji> draw_emoji_picker(App& app, Ui& ui, const Places& pla
   const EmojiSections& emoji = emoji_sections(app, {look.channel, picker.search, look.for_reactions});
   const SectionGrid grid{id, emoji.sections, columns_of(places.body)};
   if (search.changed) {
-    scroll_to_section(ui.ctx(), grid, 0);  // the first hit, which Enter picks, is in sight
+    scroll_to_section(ui.ctx(), grid, 0);
     picker.shown.reset();
+    for (const Section& section : emoji.sections)
+      if (emoji.best && section.begin <= *emoji.best && *emoji.best < section.end)
+        note_shown(picker, emoji.items[*emoji.best], section);
   }
-  const EmojiItem* enters_pick = text::trim(picker.search).empty() ? nullptr : first_usable(emoji);
+  const EmojiItem* enters_pick = emoji.best ? &emoji.items[*emoji.best] : nullptr;
   std::optional<PickedEmoji> picked;
   if (emoji.sections.empty()) {
     speak_choice(ui.ctx(), ui.interact(places.body, id.with("none"), {}),

@@ -71,6 +71,8 @@ class Builder {
     }
     add_servers();
     add_categories();
+    const auto first = std::ranges::find(made.items, false, &EmojiItem::locked);
+    if (!query_.empty() && !made.best && first != made.items.end()) made.best = size_t(first - made.items.begin());
   }
 
   EmojiSections made;
@@ -88,6 +90,11 @@ class Builder {
     section.locked = std::all_of(made.items.begin() + ptrdiff_t(begin), made.items.end(),
                                  [](const EmojiItem& item) { return item.locked; });
     made.sections.push_back(std::move(section));
+  }
+
+  // The last item, unless another one was as good.
+  void note_best() {
+    if (!made.best) made.best = made.items.size() - 1;
   }
 
   bool is_shown(Snowflake owner) const { return rights_.guild == owner || rights_.external; }
@@ -152,8 +159,10 @@ class Builder {
       if (!is_shown(guild->id)) continue;
       const size_t begin = made.items.size();
       for (const GuildEmoji& emoji : guild->emojis)
-        if (usable(emoji) && !emoji.name.empty() && (query_.empty() || text::lower(emoji.name).contains(query_)))
+        if (usable(emoji) && !emoji.name.empty() && (query_.empty() || text::lower(emoji.name).contains(query_))) {
           add_item(own_item(guild->id, emoji));
+          if (text::lower(emoji.name) == query_ && !made.items.back().locked) note_best();
+        }
       close_section(begin, {guild->id.value, guild->name, icon_of(*guild), guild->id});
     }
   }
@@ -163,10 +172,12 @@ class Builder {
     for (const emoji::Category& category : emoji::categories()) {
       const size_t begin = made.items.size();
       for (const emoji::Entry& entry : category.entries) {
-        if (!query_.empty() && !emoji::match_rank(entry.text, entry.shortcode, query_)) continue;
+        const auto rank = emoji::match_rank(entry.text, entry.shortcode, query_);
+        if (!rank) continue;
         if (!emoji::has_picture(entry.text)) continue;
         const auto text = skin_tone_ ? emoji::with_skin_tone(entry.text, skin_tone_) : std::nullopt;
         made.items.push_back({{.name = std::string(text.value_or(entry.text))}, entry.shortcode});
+        if (*rank == 0 && !query_.empty()) note_best();
       }
       const SectionIcon icon{SectionIcon::Square, emoji::image_url(category.entries.front().text)};
       close_section(begin, {key++, std::string(i18n::translate(category.name)), icon});

@@ -22,6 +22,7 @@ struct EmojiItem {
 struct EmojiSections {
   std::vector<Section> sections;
   std::vector<EmojiItem> items;
+  std::optional<size_t> best{};  // answer to a search: the one that is called so, else the first that may be used
 };
 
 struct EmojiQuery {

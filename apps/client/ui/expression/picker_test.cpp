@@ -54,6 +54,13 @@ TEST_CASE("a picked emoji goes to the cursor of the message box") {
   window.client.screen.key(Key::Enter);
   window.frames();
   CHECK(window.draft() == "😀🐙");
+
+  window.click("Select emoji");
+  window.client.screen.type("pizza");  // the mushroom before it goes by that word, too
+  window.frames();
+  window.client.screen.key(Key::Enter);
+  window.frames();
+  CHECK(window.draft() == "😀🐙🍕");
 }
 
 TEST_CASE("nothing moves under the pointer that picks several emoji") {
