@@ -476,6 +476,24 @@ TEST_CASE_FIXTURE(Forum, "half a post goes on where it ended, whatever was opene
   CHECK(ben.shows("How long does it keep?"));
 }
 
+TEST_CASE_FIXTURE(Forum, "a post that Escape has closed goes on with the next one, unless that has another title") {
+  ::testing::SignedIn ben{server, "ben"};
+  open(ben);
+  ben.type("Rice");
+  ben.key(Key::Enter);
+  ben.type("How long does");
+  ben.key(Key::Escape);
+  CHECK(forum::post_bar_text(ben.app, QUESTIONS).empty());
+  ben.type("Oats");
+  ben.key(Key::Enter);
+  CHECK_FALSE(ben.shows("How long does"));
+  ben.click("Cancel");
+  ben.click("New Post");
+  ben.type(" it keep?");
+  CHECK(ben.shows("Rice"));
+  CHECK(ben.shows("How long does it keep?"));
+}
+
 TEST_CASE_FIXTURE(Forum, "what is typed on a tag goes where New Post has put the cursor") {
   ::testing::SignedIn ben{server, "ben"};
   open(ben);

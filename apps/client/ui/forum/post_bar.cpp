@@ -56,6 +56,7 @@ struct PostBar {
 // The open forum's, and those that still wait for an answer.
 struct PostBars {
   std::map<Snowflake, PostBar> by_forum;
+  std::map<Snowflake, drafts::NewThread> put_away;  // by Escape, which is soon pressed: the next new post goes on there
 };
 
 PostBar* bar_of(App& app, Snowflake forum) {
@@ -100,7 +101,13 @@ void keep_draft(App& app, const PostBar& bar) {
 void start_post(App& app, Snowflake forum) {
   PostBar* bar = bar_of(app, forum);
   if (!bar) return;
+  auto& put_away = app.state<PostBars>().put_away;
   bar->draft.emplace();
+  if (const auto post = put_away.find(forum); post != put_away.end() && text::trim(bar->text).empty()) {
+    bar->text = post->second.name;
+    bar->draft = Draft{post->second.message, post->second.tags};
+    put_away.erase(post);
+  }
   keep_draft(app, *bar);
   app.ctx().request_focus(field_to_write_in(app, forum));
 }
@@ -109,6 +116,13 @@ void drop_post(App& app, Snowflake forum) {
   composer::take_uploads(app, forum);
   app::take_new_thread(app, forum);
   if (PostBar* bar = bar_of(app, forum)) *bar = {.forum = forum};
+}
+
+void put_post_away(App& app, Snowflake forum) {
+  const PostBar* bar = bar_of(app, forum);
+  const auto& post = app::draft(app, forum).thread;
+  if (bar && !bar->opening.is_sending() && !post.message.empty()) app.state<PostBars>().put_away[forum] = post;
+  drop_post(app, forum);
 }
 
 void post_answered(App& app, PostBar* bar, app::Moment sent, const ApiResult<json::Value>& answer, AsOf as_of) {
@@ -327,7 +341,7 @@ void draw_post_bar(App& app, Ui& ui, const Channel& forum) {
     if (bar.draft) draw_composer(app, ui, forum, bar);
   });
   keep_draft(app, bar);
-  if (bar.draft && !popout::any_open(ui.ctx()) && ui.input().consume(Key::Escape)) later(app, bar, drop_post);
+  if (bar.draft && !popout::any_open(ui.ctx()) && ui.input().consume(Key::Escape)) later(app, bar, put_post_away);
 }
 
 std::string_view post_bar_text(App& app, Snowflake forum) {
