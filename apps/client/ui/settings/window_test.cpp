@@ -47,6 +47,11 @@ TEST_CASE("user settings: what is typed on a page's buttons is the next search")
   ana.click("Appearance");
   ana.type("spell");
   CHECK(ana.shows("Message Box"));
+  ana.key(Key::A, {.ctrl = true});
+  ana.type("password");
+  CHECK_FALSE(ana.shows("Multi-Factor Authentication"));
+  ana.key(Key::Enter);
+  CHECK(ana.shows("Multi-Factor Authentication"));
 }
 
 TEST_CASE("user settings: the search finds every switch, list and slider by its caption") {

@@ -46,13 +46,17 @@ void take_words(App& app, std::string_view search) {
   if (ctx.has_focus(search_id())) focus_to_replace(ctx, search_id(), search);
 }
 
-void draw_search(App& app, Ui& ui, std::string& search) {
+// True: Enter was pressed in it.
+bool draw_search(App& app, Ui& ui, std::string& search) {
   constexpr float INSET = 8;
   take_words(app, search);
   const float width = ui.available_width() - 2 * INSET;
+  bool is_entered = false;
   ui.indent(INSET, [&](Ui& ui) {
-    text_field(ui, {.text = search, .id = search_id(), .hint = "Search", .limit = 100, .width = width});
+    is_entered =
+        text_field(ui, {.text = search, .id = search_id(), .hint = "Search", .limit = 100, .width = width}).submitted;
   });
+  return is_entered;
 }
 
 void draw_rule(Ui& ui) {
@@ -99,7 +103,7 @@ Response draw_section_row(Ui& ui, const Section& section, bool marked) {
 }
 
 // Below its row stand the sections of the shown page or, during a search, those that were found.
-void draw_entry(App& app, Ui& ui, const Page& page, std::string_view query) {
+void draw_entry(App& app, Ui& ui, const Page& page, std::string_view query, bool is_picked) {
   auto& open = app.state<OpenWindow>();
   const bool selected = &page == open.page;
   const auto select = [&](std::optional<size_t> section) {
@@ -119,7 +123,7 @@ void draw_entry(App& app, Ui& ui, const Page& page, std::string_view query) {
     if (!query.empty() && !first_hit) first_hit = i;
     if (draw_section_row(ui, page.sections[i], selected && i == open.section).clicked()) select(i);
   }
-  if (row.clicked()) select(first_hit);
+  if (row.clicked() || is_picked) select(first_hit);
 }
 
 }
@@ -134,9 +138,10 @@ void draw_sidebar(App& app, Ui& ui) {
   auto& open = app.state<OpenWindow>();
   const Window& window = *open.window;
   if (window.draw_head) window.draw_head(app, ui);
-  if (window.shape == Shape::Card) draw_search(app, ui, open.search);
+  const bool is_entered = window.shape == Shape::Card && draw_search(app, ui, open.search);
 
   const std::string query = text::lower(text::trim(open.search));
+  bool picks_next = is_entered && !query.empty();
   const char* group = "";  // its title waits for a page that shows
   bool has_found = query.empty();
   for (const Entry& entry : window.entries()) {
@@ -146,8 +151,10 @@ void draw_sidebar(App& app, Ui& ui) {
                (query.empty() || entry_matches_query(*entry.page, query))) {
       has_found = true;
       if (*group && !entry.page->run) draw_group_title(ui, window.shape, std::exchange(group, ""));
-      ui.scope(Id::of("settings_entry", std::string_view(entry.page->title)),
-               [&](Ui& ui) { draw_entry(app, ui, *entry.page, query); });
+      ui.scope(Id::of("settings_entry", std::string_view(entry.page->title)), [&](Ui& ui) {
+        const bool is_picked = !entry.page->run && std::exchange(picks_next, false);
+        draw_entry(app, ui, *entry.page, query, is_picked);
+      });
     }
   }
   if (!has_found) draw_group_title(ui, window.shape, "No results found.");
