@@ -155,7 +155,10 @@ void WindowInputState::window_changed(uint8_t what) {
   if (what == SDL_WINDOWEVENT_FOCUS_GAINED || what == SDL_WINDOWEVENT_FOCUS_LOST) {
     input_.modifiers = modifiers_of(uint16_t(SDL_GetModState()), right_alt_writes_);
     input_.focused = what == SDL_WINDOWEVENT_FOCUS_GAINED;
-    if (!input_.focused) foreign_keys_.leave();
+    if (!input_.focused) {
+      foreign_keys_.leave();
+      leave_composition_behind();  // a method that loses the focus drops its word
+    }
     order_.add(event::WindowFocus{input_.focused});
     if (method_) method_->focus(input_.focused);
   }
