@@ -26,6 +26,7 @@
 #include "ui/composer/completion.h"
 #include "ui/expression/emoji_popout.h"
 #include "ui/rich_text/inline_tokens.h"
+#include "ui/search/search.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/focus_at_end.h"
 #include "ui/widgets/icons.h"
@@ -184,7 +185,7 @@ bool draw_message_box(App& app, Ui& ui, Snowflake channel, bool is_creating) {
     ui.set_min_width(ui.available_width());
     const Response response = rich_text::place_with_tokens(ui, field, app.store(), {.channel_id = channel}).response;
     draw_emoji_button(app, ui, channel, {ui.max_rect().max.x - 10, response.rect.center().y});
-    if (!is_creating && !ui.ctx().focused()) response.request_focus();
+    if (!is_creating && !ui.ctx().focused() && !popout::any_open(ui.ctx())) response.request_focus();
   });
   composer::draw_completion(app, channel, {ui.ctx(), id, message}, shown.rect);
   return entered && !is_creating && !text::trim(message).empty();
@@ -217,6 +218,7 @@ void open(App& app, Snowflake channel) {
     return true;
   });
   app.state<Forms>().by_channel.try_emplace(channel);
+  search::close_search(app);  // its results would lie over the form
   app.ctx().request_focus(app::thread_message(app, channel));
 }
 

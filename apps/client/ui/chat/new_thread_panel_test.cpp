@@ -47,6 +47,25 @@ TEST_CASE_FIXTURE(Writer, "new thread: Escape closes what lies above the form, a
   CHECK_FALSE(new_thread::is_open(ana.app));
 }
 
+TEST_CASE_FIXTURE(Writer, "new thread: what has closed gives the keyboard back to the message box, not to the form") {
+  ana.app.ctx().request_focus(app::message_box(ana.app, GENERAL));
+  server.settle();
+  ana.key(Key::K, {.ctrl = true, .command = true});
+  ana.key(Key::Escape);
+  ana.type("Hello");
+  CHECK(app::draft(ana.app, GENERAL).text == "Hello");
+}
+
+TEST_CASE_FIXTURE(Writer, "new thread: the form takes the place of a search's results") {
+  ana.key(Key::F, {.ctrl = true, .command = true});
+  ana.type("loaf");
+  ana.key(Key::Enter);
+  REQUIRE(ana.shows("1 Result"));
+  CHECK_FALSE(ana.shows("About rye"));
+  new_thread::open(ana.app, GENERAL);
+  CHECK(ana.shows("About rye"));
+}
+
 TEST_CASE_FIXTURE(Writer, "new thread: names are completed, and Escape closes their list before the form") {
   ana.type(" for @Cle");
   CHECK(ana.shows("Members matching @Cle"));
