@@ -173,7 +173,8 @@ void Focus::press_at(Vec2 pos) {
   const WidgetRecord* widget = state_.before.find(id_);
   if (!widget || widget->covers(pos)) return;
   set({});
-  left_by_press_ = widget->id;
+  // Else the page would jump back to where it was scrolled away from.
+  if (widget->rect.intersect(widget->clip).positive()) left_by_press_ = widget->id;
 }
 
 bool Focus::may_move_to(const WidgetRecord& widget) const {
