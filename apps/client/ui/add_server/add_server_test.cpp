@@ -70,7 +70,6 @@ TEST_CASE("two newcomers make a server, fill it, arrange it and part") {
   gus.click("Add a Server");
   gus.click("Gaming");
   gus.click("skip this question");
-  gus.key(toolkit::Key::A, {.ctrl = true, .command = true});
   gus.type("Arcade");
   gus.click("Create");
   REQUIRE(app::place(gus.app).guild);

@@ -9,6 +9,7 @@
 #include "style/palette.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/focus_at_end.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/link_sentence.h"
@@ -28,6 +29,7 @@ struct Offer {
   GuildTemplate from{};
 };
 
+constexpr Id NAME_FIELD = Id::of("add_server_name");
 constexpr Colour BLUE{88, 101, 242, 255}, PINK{235, 69, 158, 255}, YELLOW{250, 166, 26, 255}, GREEN{59, 165, 92, 255};
 constexpr Offer OWN{"Create My Own", icons::EDIT, GREEN};
 constexpr Offer TEMPLATES[] = {{"Gaming", icons::GAME, BLUE, GuildTemplate::Gaming},
@@ -121,16 +123,21 @@ void draw_start_page(Ui& ui, AddServerState& state) {
   if (button(ui, "Join a Server", look).clicked()) go_to(state, AddServerPage::Join);
 }
 
+// What is typed next takes the place of the suggested name.
+void go_to_customize(Ui& ui, AddServerState& state) {
+  go_to(state, AddServerPage::Customize);
+  focus_to_replace(ui.ctx(), NAME_FIELD, state.name);
+}
+
 // The answer changes nothing in the server that is made.
 void draw_intent_page(Ui& ui, AddServerState& state) {
   draw_heading(
       ui, "Tell Us More About Your Server",
       "In order to help you with your setup, is your new server for just a few friends or a larger community?");
   for (const Offer& intent : INTENTS)
-    if (draw_choice(ui, intent)) go_to(state, AddServerPage::Customize);
+    if (draw_choice(ui, intent)) go_to_customize(ui, state);
   ui.space(8);
-  if (centred_link_sentence(ui, "Not sure? You can {link} for now.", "skip this question"))
-    go_to(state, AddServerPage::Customize);
+  if (centred_link_sentence(ui, "Not sure? You can {link} for now.", "skip this question")) go_to_customize(ui, state);
   draw_foot(ui, state, AddServerPage::Start);
 }
 
@@ -162,7 +169,7 @@ AddServerResult draw_customize_page(Ui& ui, AddServerState& state) {
   const bool picks = draw_icon(ui, state.icon);
   ui.space(16);
   const FieldAnswer field = text_field(ui, {.text = state.name,
-                                            .id = Id::of("add_server_name"),
+                                            .id = NAME_FIELD,
                                             .label = "Server Name",
                                             .error = state.error,
                                             .limit = 100,

@@ -31,7 +31,9 @@ TEST_CASE_FIXTURE(Owner,
   click("Enter a rule");
   ana.type("  Wash up ");
   ana.key(toolkit::Key::Enter);
-  ana.type("Dry up");  // without Enter
+  for (int i = 0; i < 2; ++i) ana.key(toolkit::Key::Tab, {.shift = true});
+  ana.key(toolkit::Key::Enter);  // leads on from the first rule
+  ana.type("Dry up");            // without Enter
   ana.click("Save Changes");
 
   const json::Value terms = last_body("PATCH", FORM)["form_fields"].items()[0];

@@ -20,6 +20,7 @@ namespace {
 
 constexpr size_t MOST_RULES = 16, LONGEST_RULE = 300;
 constexpr Vec2 NUMBER_CELL{24, 36};
+constexpr Id NEW_RULE = Id::of("new_server_rule");
 
 constexpr const char* EXAMPLE_RULES[] = {"Be civil and respectful", "No spam or self-promotion",
                                          "No age-restricted or obscene content", "Help keep things safe"};
@@ -38,17 +39,18 @@ void draw_number(Ui& ui, size_t place, Colour ink) {
   ui.painter().text(ui.allocate(NUMBER_CELL).rect.center(), CENTER, std::to_string(place + 1), fonts::bold(15), ink);
 }
 
-// True: the rule is to be removed.
-bool draw_rule_row(Ui& ui, size_t place, Id id, std::string& rule) {
-  bool is_removed = false;
+enum class RowAnswer : uint8_t { Nothing, Removed, Written };
+
+RowAnswer draw_rule_row(Ui& ui, size_t place, Id id, std::string& rule) {
+  RowAnswer answer = RowAnswer::Nothing;
   ui.row([&](Ui& ui) {
     draw_number(ui, place, palette::current().header_primary);
-    text_field(
-        ui,
-        {.text = rule, .id = id, .hint = "Enter a rule", .limit = LONGEST_RULE, .width = ui.available_width() - 38});
-    is_removed = icon_button(ui, icons::CLOSE, {.tooltip = "Remove"}).clicked();
+    const float width = ui.available_width() - 38;
+    const TextField field{.text = rule, .id = id, .hint = "Enter a rule", .limit = LONGEST_RULE, .width = width};
+    if (text_field(ui, field).submitted) answer = RowAnswer::Written;
+    if (icon_button(ui, icons::CLOSE, {.tooltip = "Remove"}).clicked()) answer = RowAnswer::Removed;
   });
-  return is_removed;
+  return answer;
 }
 
 void draw_new_rule_row(Ui& ui, std::string& typed, std::vector<std::string>& rules) {
@@ -57,7 +59,7 @@ void draw_new_rule_row(Ui& ui, std::string& typed, std::vector<std::string>& rul
   ui.row([&](Ui& ui) {
     draw_number(ui, rules.size(), palette::current().text_muted);
     const FieldAnswer field = text_field(ui, {.text = typed,
-                                              .id = Id::of("new_server_rule"),
+                                              .id = NEW_RULE,
                                               .hint = "Enter a rule",
                                               .limit = LONGEST_RULE,
                                               .width = ui.available_width() - button_room});
@@ -94,10 +96,12 @@ void draw_server_rules(Ui& ui, AccessState& access, std::string& new_rule) {
   std::vector<std::string>& rules = access.form.rules;
   draw_heading(ui, access);
   EntryIds ids(ui, Id::of("server_rule"), rules.size());
-  std::optional<size_t> removed;
+  std::optional<size_t> removed, written;
   for (size_t i = 0; i < rules.size(); ++i) {
     ui.scope(ids[i].with("row"), [&](Ui& ui) {
-      if (draw_rule_row(ui, i, ids[i], rules[i])) removed = i;
+      const RowAnswer answer = draw_rule_row(ui, i, ids[i], rules[i]);
+      if (answer == RowAnswer::Removed) removed = i;
+      if (answer == RowAnswer::Written) written = i;
     });
     ui.space(6);
   }
@@ -106,6 +110,8 @@ void draw_server_rules(Ui& ui, AccessState& access, std::string& new_rule) {
     ids.removed(*removed);
   }
   if (rules.size() < MOST_RULES) draw_new_rule_row(ui, new_rule, rules);
+  // Enter leads on to the next one, which must not hear it, too.
+  if (written) ui.ctx().request_focus(*written + 1 < rules.size() ? ids[*written + 1] : NEW_RULE);
   if (rules.empty()) draw_example_rules(ui, rules);
 }
 

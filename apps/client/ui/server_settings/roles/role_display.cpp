@@ -84,9 +84,13 @@ void draw_hex_row(Ui& ui, Snowflake role, HexField& hex, uint32_t& rgb, bool ena
 
 }
 
+Id role_name_field(Snowflake role) {
+  return Id::of("role_name", role);
+}
+
 void draw_role_display(App& app, Ui& ui, Snowflake id, discord::routes::RoleEdit& role, bool enabled) {
-  text_field(
-      ui, {.text = role.name, .id = Id::of("role_name", id), .label = "ROLE NAME", .limit = 100, .enabled = enabled});
+  text_field(ui,
+             {.text = role.name, .id = role_name_field(id), .label = "ROLE NAME", .limit = 100, .enabled = enabled});
   ui.space(12);
   separator(ui, 0);
   ui.space(28);

@@ -7,7 +7,9 @@
 #include "store/roles.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/keyboard.h"
 #include "ui/server_settings/role_column.h"
+#include "ui/server_settings/roles/role_display.h"
 #include "ui/server_settings/roles/roles_state.h"
 #include "ui/server_settings/row_table.h"
 #include "ui/settings_frame/paged_list.h"
@@ -15,6 +17,7 @@
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/fitted_caption.h"
+#include "ui/widgets/focus_at_end.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/list_rows.h"
@@ -34,13 +37,17 @@ void open_display(App& app, Snowflake role) {
 }
 
 void create_role(App& app) {
-  settings_frame::send(app, routes::create_role(target(app)), "Couldn't create a role: {e}",
-                       [](App& app, Role role, AsOf as_of) {
-                         const Snowflake id = role.id;
-                         store::set_role(app.store(), target(app), std::move(role), as_of);
-                         app::reload(app, routes::role_member_counts(target(app)));
-                         if (!state<RolesState>(app).selected) open_display(app, id);
-                       });
+  const auto created = [](App& app, Role role, AsOf as_of) {
+    const Snowflake id = role.id;
+    const std::string name = role.name;
+    store::set_role(app.store(), target(app), std::move(role), as_of);
+    app::reload(app, routes::role_member_counts(target(app)));
+    if (state<RolesState>(app).selected) return;
+    open_display(app, id);
+    // What is typed next is its name, unless it belongs elsewhere.
+    if (!is_typing(app.ctx())) focus_to_replace(app.ctx(), role_name_field(id), name);
+  };
+  settings_frame::send(app, routes::create_role(target(app)), "Couldn't create a role: {e}", created);
 }
 
 void draw_default_permissions(App& app, Ui& ui) {

@@ -55,7 +55,7 @@ TEST_CASE_FIXTURE(RolesTab, "roles: one is made, named, coloured and deleted, an
   me.click("Create Role");
   REQUIRE(me.shows("EDIT ROLE — new role"));
 
-  retype_name(" Bakers ");
+  me.type(" Bakers ");
   me.click("#E91E63");
   CHECK(me.shows("#E91E63"));
   me.click("Save Changes");

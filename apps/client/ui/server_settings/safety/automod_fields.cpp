@@ -15,6 +15,7 @@
 #include "ui/server_settings/channel_choices.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/focus_at_end.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/setting_rows.h"
 #include "ui/widgets/text_fields.h"
@@ -37,6 +38,10 @@ struct Exemptions {
 constexpr Exemptions ROLES{"EXEMPT ROLES", "Add a role", "deleted role", 20};
 constexpr Exemptions CHANNELS{"EXEMPT CHANNELS", "Add a channel", "deleted channel", 50};
 
+Id field_id(const AutoModRuleForm& form, const char* field) {
+  return Id::of("automod_rule", form.rule.id.value_or(Snowflake{}).value, field);
+}
+
 void draw_explained_field(Ui& ui, const Caption& caption, const Caption& explanation, const TextField& field) {
   field_label(ui, caption);
   description(ui, explanation);
@@ -46,11 +51,11 @@ void draw_explained_field(Ui& ui, const Caption& caption, const Caption& explana
 }
 
 void draw_custom_words(Ui& ui, AutoModRuleForm& form) {
-  text_field(ui, {.text = form.rule.name, .id = ui.id().with("name"), .label = "RULE NAME", .limit = 100});
+  text_field(ui, {.text = form.rule.name, .id = field_id(form, "name"), .label = "RULE NAME", .limit = 100});
   draw_explained_field(ui, "BLOCK WORDS",
                        "Separate words with commas. Use * at the start or end of a word to match parts of words.",
                        {.text = form.keywords,
-                        .id = ui.id().with("words"),
+                        .id = field_id(form, "words"),
                         .hint = "e.g. spoiler, *bad*",
                         .rows = 3,
                         .limit = LONGEST_LIST});
@@ -71,7 +76,7 @@ void draw_word_lists(Ui& ui, std::vector<uint8_t>& presets) {
 void draw_mention_limit(Ui& ui, AutoModRuleForm& form) {
   draw_explained_field(
       ui, "MENTION LIMIT", "The number of unique role and user mentions allowed in a message (up to 50).",
-      {.text = form.mention_limit, .id = ui.id().with("mentions"), .hint = "20", .limit = 2, .width = 120});
+      {.text = form.mention_limit, .id = field_id(form, "mentions"), .hint = "20", .limit = 2, .width = 120});
   form.mention_limit = text::keep(form.mention_limit, [](char32_t typed) { return typed >= '0' && typed <= '9'; });
   toggle_row(ui, "Mention raid protection", form.rule.protects_from_mention_raids,
              "Restrict members who send unusually many mentions across messages.");
@@ -168,6 +173,15 @@ std::vector<IdChoice> role_choices(const store::Store& store, Snowflake id) {
   return choices;
 }
 
+}
+
+void begin_rule_fields(Context& ctx, const AutoModRuleForm& form) {
+  if (form.rule.trigger == MENTION_SPAM) focus_at_end(ctx, field_id(form, "mentions"), form.mention_limit);
+  if (form.rule.trigger != CUSTOM_WORDS) return;
+  if (form.rule.id)
+    focus_at_end(ctx, field_id(form, "words"), form.keywords);
+  else
+    focus_to_replace(ctx, field_id(form, "name"), form.rule.name);
 }
 
 void draw_rule_fields(Ui& ui, const store::Store& store, Snowflake guild, AutoModRuleForm& form) {

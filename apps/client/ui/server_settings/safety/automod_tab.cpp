@@ -58,6 +58,11 @@ Editor editor_of(const AutoModRuleForm& form) {
   return {form, form};
 }
 
+void open_editor(Ui& ui, Editor& editor, const AutoModRuleForm& form) {
+  editor = editor_of(form);
+  begin_rule_fields(ui.ctx(), form);
+}
+
 bool is_editing(App& app, std::optional<Snowflake> rule, uint8_t trigger) {
   const auto& form = state<Editor>(app).form;
   return form && form->rule.id == rule && form->rule.trigger == trigger;
@@ -163,13 +168,14 @@ void draw_card_button(Ui& ui, Editor& editor, const Card& card, const Rules& rul
   name_next(ui, i18n::translate(card.title), i18n::translate(card.title));
   if (card.trigger == CUSTOM_WORDS) {
     if (!button(ui, "Create", {.enabled = !editor.form && rules.size() < MOST_CUSTOM_RULES}).clicked()) return;
-    editor = editor_of(
+    open_editor(
+        ui, editor,
         new_rule_form(rules.empty() ? card.title : fmt::format("{} {}", card.title, rules.size() + 1), card.trigger));
   } else if (rules.empty()) {
     if (button(ui, "Set Up", {.enabled = !editor.form}).clicked())
-      editor = editor_of(new_rule_form(card.title, card.trigger));
+      open_editor(ui, editor, new_rule_form(card.title, card.trigger));
   } else if (button(ui, "Edit", {.kind = ButtonKind::Neutral, .enabled = !editor.form}).clicked()) {
-    editor = editor_of(rule_form(*rules.front()));
+    open_editor(ui, editor, rule_form(*rules.front()));
   }
 }
 
@@ -195,7 +201,7 @@ void draw_rule_row(Ui& ui, Editor& editor, const AutoModRule& rule, bool is_open
   draw_split_row(ui, words, [&](Ui& ui) {
     if (!is_custom || is_open) return;
     ui.enabled_if(!editor.form, [&](Ui& ui) {
-      if (text_link(ui, "Edit", colours.text_link).clicked()) editor = editor_of(rule_form(rule));
+      if (text_link(ui, "Edit", colours.text_link).clicked()) open_editor(ui, editor, rule_form(rule));
     });
   });
 }

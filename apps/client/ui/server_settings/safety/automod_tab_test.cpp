@@ -61,6 +61,7 @@ TEST_CASE("automod: saving an untouched rule keeps what the form can't show") {
 TEST_CASE_FIXTURE(Owner, "automod: a new rule outlives a refusal, is listed and stands in the audit log") {
   open("GUILD_AUTOMOD");
   click("Create");
+  ana.type("Condiments");
   click("BLOCK WORDS");
   ana.type("ketchup, , *brine* ");
   click("Add a role");
@@ -75,21 +76,24 @@ TEST_CASE_FIXTURE(Owner, "automod: a new rule outlives a refusal, is listed and 
   CHECK(body["actions"] == list({object({{"type", 1}, {"metadata", object({})}})}));
   CHECK(body["exempt_roles"] == list({COOKS}));
   CHECK_FALSE(ana.screen.find("Save"));
-  CHECK(ana.shows("Block Custom Words 2"));
+  CHECK(ana.shows("Condiments"));
 
   ana.click("Audit Log");
-  CHECK(ana.shows("ana created the AutoMod rule Block Custom Words 2"));
+  CHECK(ana.shows("ana created the AutoMod rule Condiments"));
 }
 
 TEST_CASE_FIXTURE(Owner, "automod: a rule is changed in place, and deleted after a question") {
   open("GUILD_AUTOMOD");
   click("Edit");
+  ana.type(", mustard");
   click("Enabled");
   click("Remove Moderators");
   click("Save");
   reach("Edit");
   CHECK(ana.shows("Disabled · Block message · Send alert"));
-  CHECK(server.ask("ana", "GET", std::string(RULES)).body.items()[0]["exempt_roles"] == list());
+  const json::Value saved = server.ask("ana", "GET", std::string(RULES)).body.items()[0];
+  CHECK(saved["exempt_roles"] == list());
+  CHECK(saved["trigger_metadata"]["keyword_filter"].items().back() == "mustard");
 
   click("Edit");
   click("Delete Rule");
