@@ -14,6 +14,7 @@
 #include "style/legible.h"
 #include "style/palette.h"
 #include "text/format/time_texts.h"
+#include "ui/rich_text/markdown_blocks.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
@@ -105,7 +106,7 @@ std::vector<EventRow> collect_server_events(const store::Store& store, const Upc
   return rows;
 }
 
-void draw_event_card(Ui& ui, const EventRow& event) {
+void draw_event_card(App& app, Ui& ui, Snowflake guild, const EventRow& event) {
   const palette::Palette& colours = palette::current();
   const Frame card{.inner = Margin::same(16),
                    .corners = CornerRadii::same(10),
@@ -119,7 +120,8 @@ void draw_event_card(Ui& ui, const EventRow& event) {
     label(ui, event.name, fonts::bold(18), colours.header_primary);
     if (!text::trim(event.description).empty()) {
       ui.space(6);
-      label(ui, event.description, fonts::plain(14), colours.text_normal);
+      rich_text::draw_markdown(app, ui, {.guild_id = guild}, event.description,
+                               {.size = 14, .colour = colours.text_normal, .line_height = 18});
     }
     if (!event.location.empty()) draw_location(ui, event);
   });

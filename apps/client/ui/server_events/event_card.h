@@ -5,12 +5,9 @@
 #include <string>
 #include <vector>
 
+#include "app/app.h"
 #include "discord/model/scheduled_event.h"
 #include "ui/widgets/names.h"
-
-namespace store {
-class Store;
-}
 
 namespace ui::server_events {
 
@@ -30,6 +27,6 @@ EventRow event_row(const store::Store&, const ScheduledEvent&);
 // What is happening first, then by start. An event is happening once it was started, or between its start and its end.
 std::vector<EventRow> collect_server_events(const store::Store&, const UpcomingEvents&, int64_t now_ms);
 
-void draw_event_card(Ui&, const EventRow&);  // framed, as wide as the region
+void draw_event_card(App&, Ui&, Snowflake guild, const EventRow&);  // framed, as wide as the region
 
 }

@@ -79,10 +79,10 @@ bool draw_empty(Ui& ui, bool can_manage_roles) {
   return wants_roles;
 }
 
-void draw_cards(Ui& ui, const std::vector<EventRow>& rows) {
+void draw_cards(App& app, Ui& ui, Snowflake guild, const std::vector<EventRow>& rows) {
   Frame{.inner = {16, 16, 16, 4}}.show(ui, [&](Ui& ui) {
     for (const EventRow& row : rows) {
-      draw_event_card(ui, row);
+      draw_event_card(app, ui, guild, row);
       ui.space(12);
     }
   });
@@ -104,7 +104,7 @@ ListAnswer draw_event_list(App& app, Ui& ui, Snowflake guild) {
     else if (!upcoming)
       draw_notice(ui, 220, 98, [](Ui& ui) { ui.spinner(24); });
     else if (!upcoming->events.empty())
-      draw_cards(ui, collect_server_events(store, *upcoming, format::now_ms()));
+      draw_cards(app, ui, guild, collect_server_events(store, *upcoming, format::now_ms()));
     else if (draw_empty(ui, store::guild_permissions(store, guild).has(MANAGE_ROLES)))
       answer = ListAnswer::OpenRoles;
   });

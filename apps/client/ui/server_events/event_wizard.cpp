@@ -67,7 +67,7 @@ void draw_body(App& app, Ui& ui, EventsPopup& popup) {
   const Snowflake guild = *popup.guild;
   ui.spacing() = {};
   if (popup.form) {
-    const WizardAnswer answer = draw_wizard(ui, app.store(), guild, *popup.form, popup.opening.is_sending());
+    const WizardAnswer answer = draw_wizard(app, ui, guild, *popup.form, popup.opening.is_sending());
     if (answer == WizardAnswer::Create) app.later(create);
     if (answer == WizardAnswer::Cancelled) {
       popup.form.reset();

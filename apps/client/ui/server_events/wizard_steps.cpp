@@ -165,18 +165,18 @@ bool draw_info_step(Ui& ui, EventForm& form) {
   return is_submitted;
 }
 
-void draw_review_step(Ui& ui, const store::Store& store, const EventForm& form) {
-  draw_event_card(ui, event_row(store, planned_event(form)));
+void draw_review_step(App& app, Ui& ui, Snowflake guild, const EventForm& form) {
+  draw_event_card(app, ui, guild, event_row(app.store(), planned_event(form)));
   if (form.error.empty()) return;
   ui.space(12);
   label(ui, form.error, fonts::plain(13), palette::legible(palette::current().danger));
 }
 
-bool draw_step(Ui& ui, const store::Store& store, EventChannels channels, EventForm& form) {
+bool draw_step(App& app, Ui& ui, Snowflake guild, EventChannels channels, EventForm& form) {
   draw_heading(ui, STEPS[std::to_underlying(form.step)]);
-  if (form.step == Step::Location) return draw_location_step(ui, store, channels, form);
+  if (form.step == Step::Location) return draw_location_step(ui, app.store(), channels, form);
   if (form.step == Step::Info) return draw_info_step(ui, form);
-  draw_review_step(ui, store, form);
+  draw_review_step(app, ui, guild, form);
   return false;
 }
 
@@ -235,9 +235,9 @@ WizardAnswer follow(Context& ctx, EventForm& form, Pressed pressed) {
 
 }
 
-WizardAnswer draw_wizard(Ui& ui, const store::Store& store, Snowflake guild, EventForm& form, bool is_creating) {
+WizardAnswer draw_wizard(App& app, Ui& ui, Snowflake guild, EventForm& form, bool is_creating) {
   constexpr float BESIDE_STEP = 170;  // the bars, a problem, the buttons and some air
-  const std::vector<const Channel*> channels = event_channel_choices(store, guild);
+  const std::vector<const Channel*> channels = event_channel_choices(app.store(), guild);
   // The chosen channel may have been deleted or hidden meanwhile.
   if (std::ranges::find(channels, form.channel, &Channel::id) == channels.end()) form.channel.reset();
 
@@ -247,8 +247,8 @@ WizardAnswer draw_wizard(Ui& ui, const store::Store& store, Snowflake guild, Eve
                         .max_size = {1e9f, ui.ctx().screen_rect().height() - BESIDE_STEP},
                         .shrink_x = false};
   room.show(ui, [&](Ui& ui) {
-    Frame{.inner = {MARGIN, MARGIN, 8, 4}}.show(ui,
-                                                [&](Ui& ui) { is_submitted = draw_step(ui, store, channels, form); });
+    Frame{.inner = {MARGIN, MARGIN, 8, 4}}.show(
+        ui, [&](Ui& ui) { is_submitted = draw_step(app, ui, guild, channels, form); });
   });
 
   const char* problem = validate_event_step(form, format::now_ms());

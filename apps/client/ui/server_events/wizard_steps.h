@@ -9,6 +9,6 @@ namespace ui::server_events {
 enum class WizardAnswer : uint8_t { Open, Cancelled, Create };
 
 // The three bars, the form's step and the buttons. Edits the form and moves it from step to step.
-WizardAnswer draw_wizard(Ui&, const store::Store&, Snowflake guild, EventForm&, bool is_creating);
+WizardAnswer draw_wizard(App&, Ui&, Snowflake guild, EventForm&, bool is_creating);
 
 }

@@ -11,6 +11,7 @@
 #include "store/presences.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "ui/rich_text/spoken_text.h"
 #include "ui/widgets/activity_summary.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/channel_icon.h"
@@ -118,7 +119,9 @@ void draw_header_title(App& app, Ui& ui, const Channel& channel) {
   draw_parent(app, ui, channel);
   draw_name(app, ui, channel);
   if (const User* person = partner(channel)) draw_activity(app, ui, *person);
-  if (channel.topic) draw_topic(ui, *channel.topic);
+  if (channel.topic)
+    draw_topic(ui,
+               rich_text::spoken_text(app, {.channel_id = channel.id, .guild_id = channel.guild_id}, *channel.topic));
 }
 
 }
