@@ -25,6 +25,10 @@ void toast_until_closed(App& app, i18n::Caption text) {
   push(app, {.text = std::move(text), .error = true, .stays = true});
 }
 
+void toast_with_words(App& app, i18n::Caption text, std::string words) {
+  push(app, {.text = std::move(text), .stays = true, .words = std::move(words)});
+}
+
 void close_toast(App& app, const i18n::Caption& text) {
   std::erase_if(app.state<Toasts>().list, [&](const Toast& toast) { return toast.text.shown() == text.shown(); });
 }

@@ -322,6 +322,17 @@ void rescue_edits(App& app, Snowflake channel) {
   for (const Snowflake message : gone) rescue_edit(app, {.id = message, .channel_id = channel});
 }
 
+std::string written_words(App& app, Snowflake channel) {
+  tidy_draft(app, channel);
+  const auto& drafts = account(app).drafts;
+  const auto place = drafts.find(channel);
+  if (place == drafts.end()) return {};
+  std::string words = place->second.text;
+  for (const auto& [message, edit] : place->second.edits)
+    if (edit.is_open) words += (words.empty() ? "" : "\n") + edit.text;
+  return words;
+}
+
 void tidy_draft(App& app, Snowflake channel) {
   auto& drafts = account(app).drafts;
   const auto place = drafts.find(channel);

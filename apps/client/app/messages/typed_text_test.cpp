@@ -9,6 +9,7 @@
 #include "app/messages/send_message.h"
 #include "app/navigation.h"
 #include "discord/testing/edits.h"
+#include "store/channels.h"
 #include "store/messages.h"
 #include "testing/client.h"
 #include "testing/signed_in.h"
@@ -156,6 +157,7 @@ TEST_CASE_FIXTURE(Scene,
   const auto other = open();
   REQUIRE(other);
   CHECK(other != RECIPES);
+  CHECK(dan.shows("while you were writing there: two eggs") == !store::channel(dan.app.store(), RECIPES));
   dan.type(" and milk");
   dan.key(Key::Enter);
   CHECK(draft(*other).empty());

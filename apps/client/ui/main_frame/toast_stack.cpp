@@ -29,6 +29,7 @@ void draw_toast(App& app, Ui& ui, const app::Toast& toast) {
     ui.set_width(WIDTH);
     if (toast.stays) ui.set_max_width(WIDTH - CROSS - GAP);
     label(ui, toast.text, fonts::plain(14), colours.text_normal);
+    if (!toast.words.empty() && text_link(ui, "Copy Text").clicked()) ui.ctx().copy_text(toast.words);
     if (toast.stays && close_button_at(ui, cross, Id::of("toast_close", toast.text.shown())).clicked())
       app.later([text = toast.text](App& app) { app::close_toast(app, text); });
   });
