@@ -53,10 +53,10 @@ std::vector<const Channel*> listed_channels(const Store& store, Snowflake guild,
     if (!is_listed_type(channel.type) || channel.flags & channel_flag::NOT_LISTED) return false;
     if (channel.type == ChannelType::Category) return true;
     const Channel* category = category_of(store, channel);
-    const bool is_hidden = is_hidden_as_muted(store, channel) || (category && is_hidden_as_muted(store, *category));
-    if (is_hidden && channel.id != with && !has_mentions(store, channel)) return false;
-    if (!(settings.flags & guild_settings_flag::ONLY_OPTED_IN)) return true;
-    return opted_in(channel.id) || (category && opted_in(category->id));
+    const bool is_muted = is_hidden_as_muted(store, channel) || (category && is_hidden_as_muted(store, *category));
+    const bool is_chosen = !(settings.flags & guild_settings_flag::ONLY_OPTED_IN) || opted_in(channel.id) ||
+                           (category && opted_in(category->id));
+    return (is_chosen && !is_muted) || channel.id == with || has_mentions(store, channel);
   };
 
   std::vector<const Channel*> channels;

@@ -8,6 +8,7 @@
 #include "app/remembered_place.h"
 #include "app/toasts.h"
 #include "backend/events/requests.h"
+#include "discord/model/flags.h"
 #include "discord/model/type_numbers.h"
 #include "store/channels.h"
 #include "store/guild_notifications.h"
@@ -90,6 +91,16 @@ void change_server_notifications(App& app, Snowflake guild, const GuildNotificat
   }
   const Patch patch = with_collapse_changes(app, {{guild, changes}});
   change(app, routes::change_guild_notifications(patch), patch, put, FAILURE);
+}
+
+void choose_new_channel(App& app, Snowflake channel) {
+  const auto guild = store::guild_of(app.store(), channel);
+  if (!guild ||
+      !(store::guild_notifications(app.store(), *guild).flags & discord::model::guild_settings_flag::ONLY_OPTED_IN))
+    return;
+  const auto flags =
+      store::channel_notifications(app.store(), channel).flags | discord::model::channel_settings_flag::OPTED_IN;
+  change_server_notifications(app, *guild, {.channels = {{channel, {.flags = flags}}}});
 }
 
 bool is_collapsed(App& app, Snowflake category) {

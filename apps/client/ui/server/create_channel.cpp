@@ -2,6 +2,7 @@
 
 #include "app/creations.h"
 #include "app/forms.h"
+#include "app/settings/server_notifications.h"
 #include "app/toasts.h"
 #include "base/json/reader.h"
 #include "base/text/characters.h"
@@ -73,7 +74,7 @@ void create(App& app) {
   const auto answered = [](App& app, CreateChannelDialog* dialog, const ApiResult<json::Value>& answer, AsOf as_of) {
     if (app::failed(app, answer, "Couldn't create it: {e}")) return;
     json::Reader channel = json::lenient(*answer);
-    store::apply_channel_update(app.store(), channel, as_of);
+    if (const auto made = store::apply_channel_update(app.store(), channel, as_of)) app::choose_new_channel(app, *made);
     app::toast(app, "Created.");
     if (dialog) *dialog = {};
   };

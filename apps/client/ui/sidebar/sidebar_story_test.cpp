@@ -9,6 +9,7 @@
 #include "store/store.h"
 #include "testing/clicks.h"
 #include "testing/signed_in.h"
+#include "ui/server/server_dialogs.h"
 
 namespace {
 
@@ -113,6 +114,23 @@ TEST_CASE("a category leaves the chosen channels and comes back") {
   ana.right_click("Text Channels");
   ana.click("Remove from Channel List");
   CHECK(flags() == 0);
+}
+
+TEST_CASE("among chosen channels stand those that one makes or opens, not what others make") {
+  testing::Server server;
+  server.guild(KITCHEN).record.set("features", json::list({"COMMUNITY"}));
+  testing::SignedIn ana{server, "ana"};
+  testing::click_last(ana, "Kitchen Table");
+  ana.click("Show All Channels");
+  const auto made = server.ask("ana", "POST", "/guilds/100/channels", json::object({{"name", "theirs"}, {"type", 0}}));
+  ui::server::open_create_channel(ana.app, KITCHEN, discord::model::ChannelType::Text);
+  ana.type("mine");
+  ana.key(toolkit::Key::Enter);
+  CHECK(ana.screen.find("mine"));
+  CHECK_FALSE(ana.screen.find("theirs"));
+  app::open_channel(ana.app, Snowflake{std::stoull(std::string(made.body["id"].text()))});
+  ana.settle();
+  CHECK(ana.screen.find("theirs"));
 }
 
 TEST_CASE("a closed category shows an open thread below its channel") {
