@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "discord/addresses.h"
+#include "discord/api/server.h"
 #include "discord/model/lenient.h"
 
 namespace discord::model {
@@ -52,7 +53,7 @@ std::string avatar_url(const Integration::Application& application) {
 
 std::string posting_url(const Webhook& webhook) {
   if (webhook.token.empty()) return {};
-  return fmt::format("{}/api/webhooks/{}/{}", addresses::WEB, webhook.id.value, webhook.token);
+  return fmt::format("{}/api/webhooks/{}/{}", server::base_url(), webhook.id.value, webhook.token);
 }
 
 bool read(json::Reader& reader, Webhook::Source& source) {

@@ -1,7 +1,7 @@
 #include "discord/routes/guild_settings.h"
 
 #include "base/text/characters.h"
-#include "discord/addresses.h"
+#include "discord/api/server.h"
 #include "discord/routes/building.h"
 
 namespace discord::routes {
@@ -67,7 +67,7 @@ Route<WidgetSettings> change_widget(Snowflake guild, const WidgetSettings& befor
 }
 
 std::string widget_json_address(Snowflake guild) {
-  return std::string(addresses::WEB) + "/api" + path("/guilds/{}/widget.json", guild).text;
+  return server::base_url() + "/api" + path("/guilds/{}/widget.json", guild).text;
 }
 
 Route<VanityUrl> vanity_url(Snowflake guild) {

@@ -50,10 +50,12 @@ void draw_leave_server_dialog(App& app, Context& ctx) {
 
 // It goes at once, however late the gateway is.
 void delete_channel(App& app, Snowflake channel) {
-  const auto answered = [channel](App& app, const ApiResult<void>& answer, AsOf as_of) {
+  const Channel* const known = store::channel(app.store(), channel);
+  const bool is_category = known && known->type == ChannelType::Category;
+  const auto answered = [=](App& app, const ApiResult<void>& answer, AsOf as_of) {
     if (app::failed(app, answer, "Couldn't delete the channel: {e}")) return;
     app::remove_channel(app, channel, as_of);
-    app::toast(app, "Channel deleted.");
+    app::toast(app, is_category ? "Category deleted." : "Channel deleted.");
   };
   app::request(app, routes::delete_channel(channel), answered);
 }

@@ -93,7 +93,7 @@ TEST_CASE_FIXTURE(IntegrationsTab, "integrations: the copied address holds the w
   ana.click("Copy Webhook URL");
 
   const json::Value& webhook = kept("webhooks").front();
-  CHECK(copied == fmt::format("https://discord.com/api/webhooks/{}/{}", webhook["id"].text(), webhook["token"].text()));
+  CHECK(copied == webhook["url"].text());
   CHECK(ana.shows("Copied!"));
 }
 
