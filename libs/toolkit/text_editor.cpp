@@ -78,7 +78,13 @@ void TextEditor::insert(std::string_view typed, EditKind kind) {
 void TextEditor::erase(bool forward, bool word) {
   auto [from, to] = std::minmax({selection.anchor, selection.cursor});
   const bool is_range = from != to;
-  if (!is_range) (forward ? to : from) = beside(selection.cursor, forward, word);
+  if (!is_range && (forward || word)) {
+    (forward ? to : from) = beside(selection.cursor, forward, word);
+  } else if (!is_range) {
+    const size_t end = byte_of(text, to), begin = text::typed_before(text, end);
+    const std::string_view typed = std::string_view(text).substr(begin, end - begin);
+    from = outside_tokens(to - character_of(typed, typed.size()), to);
+  }
   if (from != to)
     replace(byte_of(text, from), byte_of(text, to), {}, is_range || word ? EditKind::Other : EditKind::Deleting);
 }

@@ -4,7 +4,9 @@
 #include <memory>
 
 #include <unicode/ubrk.h>
+#include <unicode/uscript.h>
 #include <unicode/utext.h>
+#include <unicode/utf8.h>
 
 namespace text {
 
@@ -70,6 +72,21 @@ class Boundaries {
   int32_t at_;
 };
 
+}
+
+size_t typed_before(std::string_view text, size_t at) {
+  const size_t whole = character_before(text, at);
+  const auto* bytes = reinterpret_cast<const uint8_t*>(text.data());
+  auto last = int32_t(std::min(at, text.size()) - whole);
+  UChar32 sign = 0;
+  if (last > 0) U8_PREV(bytes + whole, 0, last, sign);
+  // An accent belongs to several scripts, and came with its letter.
+  UScriptCode scripts[32]{};
+  UErrorCode error = U_ZERO_ERROR;
+  uscript_getScriptExtensions(sign, scripts, int32_t(std::size(scripts)), &error);
+  constexpr UScriptCode IN_ONE_GO[]{USCRIPT_COMMON,   USCRIPT_INHERITED, USCRIPT_LATIN, USCRIPT_GREEK,
+                                    USCRIPT_CYRILLIC, USCRIPT_HANGUL,    USCRIPT_HAN};
+  return std::ranges::count(IN_ONE_GO, scripts[0]) ? whole : whole + size_t(last);
 }
 
 size_t character_after(std::string_view text, size_t at) {

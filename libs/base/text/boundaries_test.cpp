@@ -13,6 +13,16 @@ TEST_CASE("a cursor passes a letter with its accent and an emoji with its parts 
   CHECK(character_before(family, 0) == 0);
 }
 
+TEST_CASE("Backspace takes back what was typed last: an accented letter, an emoji, a vowel sign by itself") {
+  const std::pair<const char*, const char*> cases[] = {{"ae\u0301", "a"}, {"a👍🏽", "a"}, {"ครับ", "ครั"}, {"ครั", "คร"},
+                                                       {"की", "क"},       {"각", ""},     {"", ""}};
+  for (const auto& [text, left] : cases) {
+    const std::string_view typed = text;
+    INFO(std::string(typed));
+    CHECK(typed.substr(0, typed_before(typed, typed.size())) == left);
+  }
+}
+
 TEST_CASE("words end behind their last letter and begin at their first") {
   const std::string_view line = "Hello,  wörld 42 ...";
   CHECK(word_end_after(line, 0) == 5);
