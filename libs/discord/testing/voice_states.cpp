@@ -30,6 +30,7 @@ bool is_suppressed(const World& world, Snowflake person, const VoiceState& state
   const Channel& channel = world.channels.at(state.channel);
   const Permissions mine = permissions_in(world, channel, person);
   const bool is_stage = model::ChannelType(channel.record["type"].whole().value_or(0)) == model::ChannelType::Stage;
+  if (is_stage && state.flags.has("suppress")) return state.flags["suppress"].truth();
   return !mine.has(model::SPEAK) || (is_stage && !mine.has(model::MUTE_MEMBERS));
 }
 
@@ -38,7 +39,7 @@ Value state_record(const World& world, Snowflake person, const VoiceState& state
                          {"channel_id", state.channel},
                          {"session_id", state.session},
                          {"suppress", is_suppressed(world, person, state)},
-                         {"request_to_speak_timestamp", nullptr}});
+                         {"request_to_speak_timestamp", state.flags["request_to_speak_timestamp"]}});
   for (const char* flag : {"self_mute", "self_deaf", "self_video", "self_stream"})
     record.set(flag, state.flags[flag].truth());
   const Value member = state.guild ? member_record(world, world.guilds.at(*state.guild), person) : Value();

@@ -45,6 +45,20 @@ Answer stream_preview(Call& call) {
   return ok(json::object({{"url", fmt::format("{}/cdn/streams/{}.png", call.world.address, call.parts[0])}}));
 }
 
+// Who sits on a stage is invited to speak or sent to the audience, or asks to speak.
+Answer change_stage_seat(Call& call) {
+  const Guild& guild = call.guild();
+  const bool is_me = call.parts[1] == "@me";
+  const Snowflake person = is_me ? call.me->id : call.person(1).id;
+  const VoiceState* const state = voice_state_of(call.world, person);
+  if (!state || state->guild != guild.id) refuse(404, "Unknown Voice State", 10065);
+  const bool joins_speakers = call.body.has("suppress") && !call.body["suppress"].truth();
+  if (!is_me || joins_speakers)
+    require(permissions_in(call.world, call.world.channels.at(state->channel), call.me->id).has(model::MUTE_MEMBERS));
+  change_voice_flags(call.world, person, only(call.body, {"suppress", "request_to_speak_timestamp"}));
+  return done();
+}
+
 bool may_join(World& world, const Channel& channel, Snowflake person) {
   const Permissions mine = permissions_in(world, channel, person);
   if (channel.guild && !is_voice(model::ChannelType(channel.record["type"].whole().value_or(0)))) return false;
@@ -87,6 +101,7 @@ constexpr Route ROUTES[] = {
     {"POST", "/channels/:/call/ring", ring},
     {"POST", "/channels/:/call/stop-ringing", stop_ringing},
     {"GET", "/streams/:/preview", stream_preview},
+    {"PATCH", "/guilds/:/voice-states/:", change_stage_seat},
 };
 // clang-format on
 
