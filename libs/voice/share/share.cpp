@@ -27,6 +27,7 @@ using RtpTicks = std::chrono::duration<int64_t, std::ratio<1, 90'000>>;
 constexpr size_t MOST_QUEUED_FRAMES = 3;
 constexpr uint32_t WIDEST_PREVIEW = 1280;
 constexpr auto BETWEEN_PREVIEWS = 66ms, STOP_NOTICED_WITHIN = 100ms;
+constexpr auto SIZE_RESTS_AFTER = 400ms;  // while an edge is dragged, the picture is fitted into the old size
 
 class ScreenShare final : public video::VideoSource {
  public:
@@ -47,13 +48,17 @@ class ScreenShare final : public video::VideoSource {
     return preview_.latest();
   }
 
-  VideoFormat format() override { return settings_.format; }
+  VideoFormat format() override {
+    const Lock lock(mutex_);
+    return format_;
+  }
   video::VideoCounters& counters() override { return preview_.counters(); }
   void want_key_frame() override {
     change([&] { wants_key_frame_ = true; });
   }
   void set_bitrate(uint32_t bitrate) override {
-    bitrate_ = std::clamp(bitrate, video::LEAST_BITRATE, settings_.format.max_bitrate);
+    const Lock lock(mutex_);
+    bitrate_ = std::clamp(bitrate, video::LEAST_BITRATE, format_.max_bitrate);
   }
 
   void on_frame(std::function<void()> tell) override {
@@ -158,9 +163,14 @@ class ScreenShare final : public video::VideoSource {
       const Time now = Clock::now();
       if (std::exchange(is_frame_pending_, false)) {
         std::swap(held_, pending_);
+        if (settings_.height && held_.size != pending_.size) follow_size_at_ = now + SIZE_RESTS_AFTER;
         is_encoded_ = is_previewed = false;
         encode_at = now;  // the capture has paced it
         changed_.notify_all();
+      }
+      if (now >= follow_size_at_) {
+        follow_size_at_ = Time::max();
+        follow_size(lock);
       }
       const bool owes_frame = is_sending_ && !held_.pixels.empty() && (!is_encoded_ || wants_key_frame_);
       const bool owes_preview = wants_preview_ && !is_previewed;
@@ -181,20 +191,35 @@ class ScreenShare final : public video::VideoSource {
         lock.unlock();
         encoder_.reset();
         lock.lock();
-      } else if (owes_frame || owes_preview) {
-        changed_.wait_until(lock,
-                            std::min(owes_frame ? encode_at : Time::max(), owes_preview ? preview_at : Time::max()));
+      } else if (owes_frame || owes_preview || follow_size_at_ != Time::max()) {
+        changed_.wait_until(lock, std::min({owes_frame ? encode_at : Time::max(),
+                                            owes_preview ? preview_at : Time::max(), follow_size_at_}));
       } else {
         changed_.wait(lock);
       }
     }
   }
 
+  // A window that has grown would stay as small as it was for those who watch.
+  void follow_size(Lock& lock) {
+    const auto fitted = fit_format(held_.size, *settings_.height, format_.frames_per_second);
+    if (!fitted || *fitted == format_) return;
+    format_ = *fitted;
+    counters().width = format_.width;
+    counters().height = format_.height;
+    is_encoded_ = false;
+    wants_key_frame_ = true;
+    lock.unlock();
+    encoder_.reset();
+    lock.lock();
+  }
+
   void encode(Lock& lock) {
     if (encoded_.size() == MOST_QUEUED_FRAMES) return void(++counters().dropped_frames);
     const bool wants_key_frame = std::exchange(wants_key_frame_, false);
+    const VideoFormat format = format_;
     lock.unlock();
-    if (!encoder_) encoder_.emplace(settings_.format, settings_.open_hardware);
+    if (!encoder_) encoder_.emplace(format, settings_.open_hardware);
     auto frame = encoder_->encode(held_, bitrate_, wants_key_frame);
     counters().backend = encoder_->back_end();
     if (!frame) end(frame.error());
@@ -229,6 +254,7 @@ class ScreenShare final : public video::VideoSource {
 
   std::mutex mutex_;
   std::condition_variable changed_;
+  VideoFormat format_ = settings_.format;
   CapturedFrame pending_;  // while none is pending, a spent one for the capture to fill
   bool is_frame_pending_ = false, is_sending_ = false, wants_key_frame_ = true, wants_preview_ = true;
   std::deque<video::EncodedFrame> encoded_;
@@ -237,6 +263,7 @@ class ScreenShare final : public video::VideoSource {
 
   // The encoding thread's own.
   CapturedFrame held_;
+  Time follow_size_at_ = Time::max();
   bool is_encoded_ = false;
   std::optional<ScreenEncoder> encoder_;
 

@@ -3,6 +3,7 @@
 #include <chrono>
 #include <cstdint>
 #include <memory>
+#include <optional>
 
 #include "platform/capture/stream.h"
 #include "voice/share/encoder.h"
@@ -15,6 +16,7 @@ struct ShareSettings {
   VideoFormat format;  // from `fit_format`
   OpenHardwareEncoder open_hardware;
   std::chrono::milliseconds first_frame_within = std::chrono::seconds(15);
+  std::optional<uint32_t> height = {};  // as asked of `fit_format`: the format follows a source that changes its size
 };
 
 // Even, of the source's shape, no larger than it or than 4K. A height of 0 asks for the source's.

@@ -17,11 +17,11 @@ struct Board {
   class Stream final : public capture::Stream {
    public:
     explicit Stream(Board& board) : board_(board) {}
-    Size size() override { return SIZE; }
+    Size size() override { return board_.size; }
     Result<void> next(std::chrono::milliseconds, const Take& take) override {
       std::this_thread::sleep_for(1ms);
       if (const int64_t rgb = board_.untaken.exchange(-1); rgb >= 0)
-        take({.size = SIZE, .bytes = plain_frame(SIZE, rgb).pixels});
+        take({.size = board_.size, .bytes = plain_frame(board_.size, rgb).pixels});
       return {};
     }
 
@@ -37,6 +37,7 @@ struct Board {
     REQUIRE(comes_true([&] { return untaken < 0; }));
   }
 
+  std::atomic<Size> size = SIZE;
   std::atomic<int64_t> untaken = -1;
 };
 
@@ -108,6 +109,17 @@ TEST_CASE_FIXTURE(Board,
   paint(RED);
   REQUIRE(viewer.sees(RED));
   CHECK(viewer.frames[0].timestamp >= 90 * 100);
+}
+
+TEST_CASE_FIXTURE(Board, "share: a window that has grown is sent larger, though it rests since") {
+  Viewer viewer(share({.format = FORMAT, .height = 720}));
+  paint(RED);
+  REQUIRE(viewer.sees(RED));
+  size = Size{128, 96};
+  paint(GREEN);
+  CHECK(comes_true([&] { return viewer.take() && viewer.size == size.load(); }));
+  CHECK(viewer.sees(GREEN));
+  CHECK(viewer.capture.video->format().height == 96);
 }
 
 TEST_CASE_FIXTURE(Board, "share: a source that never gives a picture ends it") {

@@ -135,7 +135,9 @@ class SystemSources final : public Sources {
         return module.open_encoder(card, format, bitrate);
       });
     };
-    return start_screen_share(std::move(*stream), {id.kind == Kind::Camera, *fitted, open_hardware}, std::move(redraw));
+    ShareSettings settings{id.kind == Kind::Camera, *fitted, open_hardware};
+    if (!settings.is_camera) settings.height = wish.height;
+    return start_screen_share(std::move(*stream), std::move(settings), std::move(redraw));
   }
 
   const Controls& controls_;

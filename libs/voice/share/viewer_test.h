@@ -67,6 +67,7 @@ class Viewer {
       if (!frame || !*frame) return frame.has_value();
       frames.push_back(**frame);
       CHECK(decoder_->decode(frames.back().annex_b, [&](const video::DecodedPicture& picture) {
+        size = {picture.width, picture.height};
         rgba_.resize(size.width * size.height * 4);
         return convert_picture_to_rgba(picture, size.width, size.height, rgba_);
       }));

@@ -69,7 +69,7 @@ void VideoSender::tick(Line& line, Time now) {
   history_.prune(now);
   if (source_ && is_flowing_ && line.own().video != 0) {
     if (bitrate_.update(now)) source_->set_bitrate(bitrate_.current());
-    if (!is_sending_) announce(line);
+    if (!is_sending_ || source_->format() != format_) announce(line);
     source_->set_sending(true);  // each tick: the connection before this one may have switched it off as it ended
   }
   wake(line, now);
@@ -107,7 +107,9 @@ void VideoSender::change_source(Line& line, std::shared_ptr<VideoSource> source,
 }
 
 void VideoSender::announce(Line& line) {
-  line.say_video(source_->format());
+  format_ = source_->format();
+  bitrate_.set_most(format_.max_bitrate);
+  line.say_video(format_);
   is_announced_ = is_sending_ = true;
   restart_with_key_frame();
 }

@@ -47,6 +47,7 @@ class VideoSender final : public Track {
   std::shared_ptr<VideoSource> source_;
   bool is_flowing_ = false;
   bool is_announced_ = false;  // to this server, and not withdrawn since
+  VideoFormat format_;         // as announced: that of a shared window follows its size
   bool is_sending_ = false, awaits_key_frame_ = true, has_sent_key_frame_ = false;
   int failures_in_a_row_ = 0;
   uint16_t sequence_, rtx_sequence_;
