@@ -33,7 +33,7 @@ void sources_listed(App& app, const Sources& sources) {
   dialog.sources = sources;
   if (!sources) return log::warn(LOG, "go live: no sources: {}", sources.error().text);
   log::info(LOG, "go live: sources listed ({})", sources->size());
-  if (sources->empty()) return;
+  if (sources->empty() || dialog.selected) return;
   const auto display = std::ranges::find(*sources, false, &voice::ShareSource::is_window);
   const voice::ShareSource& first = display == sources->end() ? sources->front() : *display;
   dialog.selected = first.id;
@@ -57,6 +57,11 @@ void share_sources_thread(const std::weak_ptr<void>& wanted, const app::Mailbox&
   }
 }
 
+void list_in_thread(App& app) {
+  const std::weak_ptr wanted = app.state<Listing>().wanted = std::make_shared<bool>();
+  app::run_in_thread(app, "talverno-share", [wanted](const app::Mailbox& post) { share_sources_thread(wanted, post); });
+}
+
 }
 
 void open_go_live_dialog(App& app) {
@@ -64,8 +69,11 @@ void open_go_live_dialog(App& app) {
   const auto& me = app.store()->me;
   const bool has_nitro = me && (me->premium_type == 1 || me->premium_type == 2);
   app.state<SharePicker>().dialog = has_nitro ? GoLiveDialog{.height = 1080, .frames_per_second = 60} : GoLiveDialog{};
-  const std::weak_ptr wanted = app.state<Listing>().wanted = std::make_shared<bool>();
-  app::run_in_thread(app, "talverno-share", [wanted](const app::Mailbox& post) { share_sources_thread(wanted, post); });
+  list_in_thread(app);
+}
+
+void list_sources_again(App& app) {
+  if (go_live_dialog(app) && !voice::desktop_picks_source()) list_in_thread(app);
 }
 
 void close_go_live_dialog(App& app) {

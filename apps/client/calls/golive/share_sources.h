@@ -31,6 +31,7 @@ struct SharePicker {
 };
 
 void open_go_live_dialog(App&);  // in a connected call, while not streaming
+void list_sources_again(App&);   // others may have opened meanwhile; what is marked stays so
 void close_go_live_dialog(App&);
 GoLiveDialog* go_live_dialog(App&);  // null: closed
 

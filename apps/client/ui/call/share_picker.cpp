@@ -1,5 +1,7 @@
 #include "ui/call/share_picker.h"
 
+#include <algorithm>
+
 #include "app/toasts.h"
 #include "calls/golive/share_sources.h"
 #include "calls/voice_call.h"
@@ -141,6 +143,14 @@ void draw_body(App& app, Ui& ui, GoLiveDialog& dialog) {
   draw_audio_switch(ui, dialog.share_audio);
 }
 
+// Perhaps the one that is to be shared was opened only now.
+bool returns_from_another_window(const toolkit::InputState& input) {
+  return std::ranges::any_of(input.events, [](const toolkit::Event& event) {
+    const auto* focus = std::get_if<toolkit::event::WindowFocus>(&event);
+    return focus && focus->focused;
+  });
+}
+
 }
 
 const char* quality_refusal(StreamRights rights, uint32_t height, uint32_t frames_per_second) {
@@ -156,6 +166,7 @@ const char* quality_refusal(StreamRights rights, uint32_t height, uint32_t frame
 void draw_share_picker(App& app, Context& ctx) {
   GoLiveDialog* dialog = golive::go_live_dialog(app);
   if (!dialog) return;
+  if (returns_from_another_window(ctx.input())) app.later(golive::list_sources_again);
   const modal::Dialog window{.id = "share_picker",
                              .title = "Screen Share",
                              .confirm = "Go Live",
