@@ -50,6 +50,7 @@ struct Facts {
   Permissions mine = store::guild_permissions(app.store(), member.guild);
   bool is_me = store::is_me(app.store(), member.user.id);
   bool outranks = store::outranks(app.store(), member.guild, member.user.id);
+  bool has_left = moderation::has_left(app, member);  // their messages still lead here
 
   bool has_role(Snowflake role) const { return record && std::ranges::count(record->roles, role) > 0; }
   std::string with_name(const char* text) const {
@@ -62,10 +63,13 @@ void look_up(App& app, const Member& member) {
   const bool moderates = store::guild_permissions(app.store(), member.guild)
                              .has_any({KICK_MEMBERS, BAN_MEMBERS, MANAGE_NICKNAMES, MANAGE_ROLES, MODERATE_MEMBERS});
   if (!moderates || store::is_me(app.store(), member.user.id)) return;
-  if (!moderation::note_looked_up(app, member.guild, member.user.id)) return;
+  const bool is_known = !moderation::note_looked_up(app, member.guild, member.user.id);
+  if (is_known && !moderation::has_left(app, member)) return;  // who has left may be back
   app::request(app, routes::member(member.guild, member.user.id),
-               [guild = member.guild](App& app, const ApiResult<json::Value>& answer, AsOf as_of) {
-                 if (answer) return moderation::apply_member(app, guild, *answer, as_of);
+               [member](App& app, const ApiResult<json::Value>& answer, AsOf as_of) {
+                 if (answer || answer.error().status == 404)
+                   moderation::note_membership(app, member, answer.has_value());
+                 if (answer) return moderation::apply_member(app, member.guild, *answer, as_of);
                  log::debug("talverno::ui::moderation", "member lookup failed: {}", answer.error().text);
                });
 }
@@ -100,7 +104,7 @@ std::vector<MenuItem> naming(const Facts& facts) {
   const Snowflake id = member.user.id;
   std::vector<MenuItem> items;
   if (facts.is_me ? facts.mine.has_any({CHANGE_NICKNAME, MANAGE_NICKNAMES})
-                  : facts.mine.has(MANAGE_NICKNAMES) && facts.outranks)
+                  : facts.mine.has(MANAGE_NICKNAMES) && facts.outranks && !facts.has_left)
     items.push_back(
         {.label = "Change Nickname", .action = [=](App& app) { moderation::ask_for_nickname(app, member); }});
   if (facts.is_me) return items;
@@ -122,7 +126,7 @@ void give_role(App& app, const Member& member, Snowflake role, bool give) {
 
 std::vector<MenuItem> roles(const Facts& facts) {
   const Guild* guild = store::guild(facts.app.store(), facts.member.guild);
-  if (!guild || !facts.mine.has(MANAGE_ROLES)) return {};
+  if (!guild || !facts.mine.has(MANAGE_ROLES) || facts.has_left) return {};
   std::vector<const Role*> sorted;
   for (const Role& role : guild->roles)
     if (role.id != guild->id) sorted.push_back(&role);
@@ -155,10 +159,7 @@ std::vector<MenuItem> listening(const Facts& facts) {
 std::vector<MenuItem> voice(const Facts& facts) {
   const auto channel = voice_channel(facts);
   if (!channel) return {};
-  const auto send = [](App& app, const routes::Route<>& route, const char* failure) {
-    moderation::run(app, route, failure);
-  };
-  return voice_menu::moderating_items(facts.app, facts.member.user.id, *channel, send);
+  return voice_menu::moderating_items(facts.app, facts.member.user.id, *channel);
 }
 
 bool is_administrator(const Facts& facts) {
@@ -179,7 +180,7 @@ std::vector<MenuItem> removal(const Facts& facts) {
   const Member& member = facts.member;
   if (!facts.outranks) return {};
   std::vector<MenuItem> items;
-  if (facts.mine.has(MODERATE_MEMBERS) && !is_administrator(facts)) {
+  if (facts.mine.has(MODERATE_MEMBERS) && !is_administrator(facts) && !facts.has_left) {
     if (store::is_timed_out(facts.app.store(), member.guild, member.user.id))
       items.push_back({.label = facts.with_name("Remove timeout from {name}"),
                        .action = [=](App& app) { end_timeout(app, member); },
@@ -189,7 +190,7 @@ std::vector<MenuItem> removal(const Facts& facts) {
                        .action = [=](App& app) { moderation::ask_to_time_out(app, member); },
                        .danger = true});
   }
-  if (facts.mine.has(KICK_MEMBERS))
+  if (facts.mine.has(KICK_MEMBERS) && !facts.has_left)
     items.push_back({.label = facts.with_name("Kick {name}"),
                      .action = [=](App& app) { moderation::ask_to_kick(app, member); },
                      .danger = true});

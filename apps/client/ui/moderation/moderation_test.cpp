@@ -141,7 +141,7 @@ TEST_CASE("who goes while one is about to act against them types no more, and th
   CHECK_FALSE(ana.shows("Timeout ben"));
 }
 
-TEST_CASE("who was kicked by somebody else has no roles here any more") {
+TEST_CASE("who was kicked by somebody else has no roles here any more, and can only be banned") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};
   const Snowflake ben = server.person("ben").id, kitchen = discord::testing::KITCHEN;
@@ -151,6 +151,12 @@ TEST_CASE("who was kicked by somebody else has no roles here any more") {
   server.ask("ana", "DELETE", "/guilds/100/members/" + to_string(ben));
   server.settle();
   CHECK_FALSE(store::member(ana.app.store(), kitchen, ben));
+
+  // Their messages still lead to the menu.
+  member_menu::open(ana.app, {kitchen, {.id = ben, .username = "ben"}}, {200, 20});
+  server.settle();
+  CHECK(ana.shows("Ban ben"));
+  for (const char* label : {"Kick ben", "Timeout ben", "Roles", "Change Nickname"}) CHECK_FALSE(ana.shows(label));
 }
 
 TEST_CASE("a nickname of spaces takes the old one away") {

@@ -42,9 +42,19 @@ void remove_member(App& app, const Member& member, const routes::Route<>& route,
   app::request(app, route, [=](App& app, const ApiResult<void>& answer) {
     answered(app, answer.has_value());
     if (!answer) return app::toast_failure(app, failure, answer.error());
-    app.state<Removed>().members.emplace(member.guild, member.user.id);
+    note_membership(app, member, false);
     app::toast(app, success);
   });
+}
+
+bool has_left(App& app, const Member& member) {
+  return app.state<Removed>().members.contains({member.guild, member.user.id});
+}
+
+void note_membership(App& app, const Member& member, bool is_member) {
+  auto& removed = app.state<Removed>().members;
+  const std::pair key{member.guild, member.user.id};
+  is_member ? void(removed.erase(key)) : void(removed.insert(key));
 }
 
 void member_left(App& app, json::Reader& data, AsOf as_of) {

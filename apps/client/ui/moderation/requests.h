@@ -39,6 +39,8 @@ void remove_member(App&, const Member&, const routes::Route<>&, const char* fail
 struct Removed {
   std::set<std::pair<discord::model::Snowflake, discord::model::Snowflake>> members;  // guild, user
 };
+bool has_left(App&, const Member&);
+void note_membership(App&, const Member&, bool is_member);
 void member_left(App&, json::Reader&, AsOf);  // dispatches
 void member_joined(App&, json::Reader&, AsOf);
 
