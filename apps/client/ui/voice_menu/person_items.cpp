@@ -1,11 +1,16 @@
 #include "ui/voice_menu/person_items.h"
 
 #include <algorithm>
+#include <chrono>
+#include <map>
+#include <string_view>
+#include <utility>
 
 #include "app/messages/chat_orders.h"
 #include "app/messages/chat_sight.h"
 #include "app/messages/drafts.h"
 #include "app/navigation.h"
+#include "app/requests.h"
 #include "calls/golive/golive.h"
 #include "calls/preferences.h"
 #include "calls/voice_call.h"
@@ -17,6 +22,8 @@
 
 namespace ui::voice_menu {
 namespace {
+
+using Clock = std::chrono::steady_clock;
 
 constexpr SliderRange VOLUME{.to = 200};
 
@@ -35,6 +42,42 @@ void mention(App& app, Snowflake user) {
   const std::string space = written.empty() || written.ends_with(' ') ? "" : " ";
   app::reveal_chat(app);
   app.state<app::ComposerOrders>() = {.focus = true, .insert = space + "<@" + to_string(user) + "> ", .at_end = true};
+}
+
+// What the user has just switched for somebody shows at once, and the next click takes it back, however late the
+// gateway tells of it.
+struct JustImposed {
+  struct Switch {
+    bool on;
+    Clock::time_point until = Clock::time_point::max();  // the service hasn't answered yet
+  };
+  std::map<std::pair<Snowflake, std::string_view>, Switch> switches;  // by user and label
+};
+
+struct Imposition {
+  const char* label;
+  bool is_on;
+  routes::Route<> (*route)(Snowflake guild, Snowflake user, bool on);
+  const char* failure;
+};
+
+MenuItem impose_item(App& app, Snowflake guild, Snowflake user, const Imposition& told) {
+  constexpr std::chrono::seconds GATEWAY_PATIENCE{5};
+  const std::pair key(user, std::string_view(told.label));
+  const auto& switches = app.state<JustImposed>().switches;
+  const auto mine = switches.find(key);
+  const bool is_on = mine != switches.end() && Clock::now() < mine->second.until ? mine->second.on : told.is_on;
+  return check_item(app, {told.label, is_on, [=](App& app) {
+                            app.state<JustImposed>().switches[key] = {!is_on};
+                            const auto answered = [=](App& app, const ApiResult<void>& answer) {
+                              auto& switches = app.state<JustImposed>().switches;
+                              if (app::failed(app, answer, told.failure))
+                                switches.erase(key);
+                              else
+                                switches[key].until = Clock::now() + GATEWAY_PATIENCE;
+                            };
+                            app::request(app, told.route(guild, user, !is_on), answered);
+                          }});
 }
 
 MenuItem local_mute_item(App& app, Snowflake user) {
@@ -68,22 +111,19 @@ MenuItem stream_volume_item(App& app, Snowflake streamer) {
                      [=](App& app, float percent) { prefs::set_stream_percent(app, streamer, percent); });
 }
 
-std::vector<MenuItem> moderating_items(App& app, Snowflake user, Snowflake channel, Send send) {
+std::vector<MenuItem> moderating_items(App& app, Snowflake user, Snowflake channel) {
   const auto guild = store::guild_of(app.store(), channel);
   const auto may = [&](Permission permission) { return store::is_granted(app.store(), channel, permission); };
   const store::VoiceFlags flags = store::voice_state_flags(app.store(), channel, user);
-  const auto sending = [send](const routes::Route<>& route, const char* failure) {
-    return [=](App& app) { send(app, route, failure); };
-  };
   std::vector<MenuItem> items;
   if (may(MUTE_MEMBERS))
-    items.push_back(check_item(app, {"Server Mute", flags.server_muted,
-                                     sending(routes::set_server_mute(*guild, user, !flags.server_muted),
-                                             "Couldn't change their server mute: {e}")}));
+    items.push_back(impose_item(
+        app, *guild, user,
+        {"Server Mute", flags.server_muted, routes::set_server_mute, "Couldn't change their server mute: {e}"}));
   if (may(DEAFEN_MEMBERS))
-    items.push_back(check_item(app, {"Server Deafen", flags.server_deafened,
-                                     sending(routes::set_server_deafen(*guild, user, !flags.server_deafened),
-                                             "Couldn't change their server deafen: {e}")}));
+    items.push_back(impose_item(app, *guild, user,
+                                {"Server Deafen", flags.server_deafened, routes::set_server_deafen,
+                                 "Couldn't change their server deafen: {e}"}));
 
   // The user's own entry may be that of another device, which only the service can take out.
   const bool is_me = store::is_me(app.store(), user);
@@ -91,7 +131,11 @@ std::vector<MenuItem> moderating_items(App& app, Snowflake user, Snowflake chann
     items.push_back({.label = "Disconnect", .action = voice_call::leave_voice, .danger = true});
   else if (guild && (is_me || may(MOVE_MEMBERS)))
     items.push_back({.label = "Disconnect This Person",
-                     .action = sending(routes::disconnect_from_voice(*guild, user), "Couldn't disconnect them: {e}"),
+                     .action =
+                         [=](App& app) {
+                           app::request(app, routes::disconnect_from_voice(*guild, user),
+                                        "Couldn't disconnect them: {e}");
+                         },
                      .danger = true});
   return items;
 }

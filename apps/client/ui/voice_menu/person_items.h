@@ -2,7 +2,6 @@
 
 #include <vector>
 
-#include "app/requests.h"
 #include "ui/voice_menu/items.h"
 
 // What menus offer about somebody in a call: the participant's menu, and a member's.
@@ -15,7 +14,6 @@ std::vector<MenuItem> listening_items(App&, Snowflake user);
 MenuItem stream_volume_item(App&, Snowflake streamer);
 
 // "Server Mute", "Server Deafen" and "Disconnect", as far as allowed.
-using Send = void (*)(App&, const routes::Route<>&, const char* failure);
-std::vector<MenuItem> moderating_items(App&, Snowflake user, Snowflake voice_channel, Send);
+std::vector<MenuItem> moderating_items(App&, Snowflake user, Snowflake voice_channel);
 
 }

@@ -87,15 +87,10 @@ std::vector<MenuItem> meeting(App& app, const VoiceMenu& open) {
 }
 
 std::vector<MenuItem> participant(App& app, const VoiceMenu& open) {
-  // Sent once: nobody wants to see a friend moved minutes later, when the network is back.
-  const auto send = [](App& app, const routes::Route<>& route, const char*) {
-    app::request(app, route,
-                 [](App& app, const ApiResult<void>& answer) { app::failed(app, answer, "Couldn't do that: {e}"); });
-  };
   const auto copy_id = [id = open.user](App& app) { app.ctx().copy_text(to_string(id)); };
   return menu::grouped<app::Action>({meeting(app, open),
                                      listening_items(app, open.user),
-                                     moderating_items(app, open.user, open.channel, send),
+                                     moderating_items(app, open.user, open.channel),
                                      {{.label = "Copy User ID", .action = copy_id, .icon = icons::COPY_ID}}});
 }
 

@@ -104,6 +104,15 @@ TEST_CASE_FIXTURE(Lounge, "a member in the call can be turned up, muted and mode
   ana.click("Server Mute");
   CHECK(store::voice_state_flags(ana.app.store(), LOUNGE, dan).server_muted);
   CHECK_FALSE(is_locally_muted(voice, dan));
+
+  // A click by mistake is taken back by the next one, before the gateway has told of either.
+  server.gateway.hold(true);
+  ana.click("Server Mute");
+  ana.click("Server Mute");
+  server.gateway.hold(false);
+  server.release();
+  server.settle();
+  CHECK(store::voice_state_flags(ana.app.store(), LOUNGE, dan).server_muted);
 }
 
 TEST_CASE_FIXTURE(Lounge, "in a conversation's call there is nothing to moderate, and one can leave") {
