@@ -72,12 +72,24 @@ void say_goodbye(App& app) {
 
 void feed(App&, const course::Event&);
 
+// Who came to listen isn't heard unawares: they turn their microphone on themselves.
+void follow_right_to_speak(App& app, bool may_speak) {
+  if (!may_speak) return app::toast(app, "You can listen here, but not speak.");
+  const auto& self = app.state<prefs::SelfVoice>();
+  const bool waits_for_key = app.state<prefs::VoicePrefs>().push_to_talk;
+  if (!self.self_mute && !self.self_deaf && !waits_for_key) toggle_mute(app);
+  app::toast(app, self.self_mute || self.self_deaf ? "You can speak here now. Your microphone is still muted."
+                                                   : "You can speak here now.");
+}
+
 // What moderators decide holds for the engine, and for what is said later.
 void follow_voice_state(App& app, VoiceCall& call) {
-  const store::VoiceFlags flags = voice_flags(app, call.channel, app.store()->me->id);
+  const Snowflake me = app.store()->me->id;
+  const store::VoiceFlags flags = voice_flags(app, call.channel, me);
   send_command(app.link(), commands::FollowVoiceState{call.channel, flags.server_muted, flags.server_deafened});
   const auto& self = app.state<prefs::SelfVoice>();
-  if (std::exchange(call.server_muted, flags.server_muted) && !flags.server_muted)
+  const bool is_muted = store::voice_state_flags(app.store(), call.channel, me).server_muted;
+  if (std::exchange(call.server_muted, is_muted) && !flags.server_muted)
     app::toast(app, self.self_mute || self.self_deaf
                         ? "The server no longer mutes you. You are still muted by yourself."
                         : "The server no longer mutes you. Your microphone is on.");
@@ -318,8 +330,8 @@ void own_seat_told(App& app, const course::event::SeatTold& told, bool may_only_
   const auto& course = app.state<Current>().course;
   if (!call || !course::has_wanted_seat(course)) return;
   if (!call->attempt) log::info(LOG, "voice: own voice state after {} ms", ms_since_join(*call));
-  if (!std::exchange(call->may_only_listen, may_only_listen) && may_only_listen)
-    app::toast(app, "You can listen here, but not speak.");
+  if (std::exchange(call->may_only_listen, may_only_listen) != may_only_listen)
+    follow_right_to_speak(app, !may_only_listen);
   follow_voice_state(app, *call);
 }
 

@@ -118,8 +118,12 @@ TEST_CASE("call: who has no right to speak is told, and neither sends nor looks 
   CHECK(me.sent<commands::FollowVoiceState>().server_muted);
   CHECK(voice_flags(me.app, HANGOUT, ME).server_muted);
   CHECK(me.toasts() == "You can listen here, but not speak.");
+
+  // Invited to speak, perhaps while they are away from the screen.
   me.hear_state(ME, HANGOUT);
   CHECK_FALSE(me.sent<commands::FollowVoiceState>().server_muted);
+  CHECK(me.sent<commands::SetMuteDeaf>().self_mute);
+  CHECK(me.toasts() == "You can speak here now. Your microphone is still muted.");
 }
 
 TEST_CASE("call: the user's own switches show before the service has echoed them") {
