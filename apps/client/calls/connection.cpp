@@ -98,12 +98,25 @@ void follow_voice_state(App& app, VoiceCall& call) {
                                    : "The server no longer deafens you. You hear the others.");
 }
 
-// The service doesn't answer a join that can't be: the call ends here, and says why.
+// Where the user sits as long as no other channel has let them in.
+std::optional<Snowflake> entered_channel(const VoiceCall* call) {
+  if (!call) return {};
+  return call->first_connected_at ? call->channel : call->left;
+}
+
+// The service doesn't answer a join that can't be: the call ends here, and says why. One that was left for it goes on.
 bool ends_without_entry(App& app, const course::Seat& seat) {
   const char* why = seat.channel ? why_no_entry(app.store(), seat.guild, *seat.channel) : nullptr;
   if (!why) return false;
   app::toast_error(app, translate_format("Couldn't join voice: {why}", {{"why", translate(why)}}));
-  leave_voice(app);
+  const auto left = current(app)->left;
+  const auto guild = left ? store::guild_of(app.store(), *left) : std::nullopt;
+  if (left && !why_no_entry(app.store(), guild, *left)) {
+    feed(app, course::event::HangUp{});  // only who comes in anew is sent to a voice server
+    begin_call(app, guild, *left);
+  } else {
+    leave_voice(app);
+  }
   return true;
 }
 
@@ -225,6 +238,7 @@ struct Heard {
     call.is_rejoining = false;
     call.encrypted = connected.encrypted;
     if (!call.first_connected_at) {
+      call.left.reset();
       call.first_connected_at = Time::clock::now();
       play_call_cue(app, SoundCue::OwnJoin);
       toolkit::speak(app.ctx(), translate("Voice Connected"));
@@ -312,8 +326,10 @@ void tell_of_missing_devices(App& app, VoiceCall& call) {
 }
 
 void begin_call(App& app, std::optional<Snowflake> guild, Snowflake channel) {
+  const auto left = entered_channel(current(app));
   drop_call(app);  // the new seat replaces the old one, so nothing is said of leaving it
-  app.state<Current>().call.emplace(VoiceCall{.guild = guild, .channel = channel, .joined_at = Time::clock::now()});
+  app.state<Current>().call.emplace(
+      VoiceCall{.guild = guild, .channel = channel, .joined_at = Time::clock::now(), .left = left});
   prefs::apply_voice(app);
   feed(app, course::event::Join{{guild, channel}});
 }

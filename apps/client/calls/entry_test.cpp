@@ -38,16 +38,17 @@ TEST_CASE("a voice channel that can't be entered is told of at once, and the cal
   CHECK((voice_call::is_in(ana.app, full.id) && voice_call::is_connected(ana.app)));
 }
 
-TEST_CASE("whoever clicks a voice channel just as somebody else takes its last seat is told at once") {
+TEST_CASE("whoever clicks a voice channel just as somebody else takes its last seat is told at once, and stays") {
   testing::Server server;
   testing::MadeCalls calls{server};
   testing::SignedIn ben{server, "ben"};
   const Channel& booth =
       add_channel(server.world, server.guild(KITCHEN), object({{"name", "Booth"}, {"type", 2}, {"user_limit", 1}}));
+  voice_call::join_voice(ben.app, LOUNGE);
   server.settle();
   voice_call::join_voice(ben.app, booth.id);
   join_voice(server.world, booth, server.person("dan").id);
   server.settle();
   CHECK(ben.app.state<app::Toasts>().list.back().text.shown() == "Couldn't join voice: This voice channel is full.");
-  CHECK_FALSE(voice_call::is_in(ben.app, booth.id));
+  CHECK((voice_call::is_in(ben.app, LOUNGE) && voice_call::is_connected(ben.app)));
 }

@@ -59,6 +59,7 @@ struct VoiceCall {
   bool may_only_listen = false;  // without the right to speak, or in a stage's audience
   bool server_muted = false, server_deafened = false;
   std::optional<Snowflake> moved_from;  // by somebody else
+  std::optional<Snowflake> left;        // the channel that was left for this one, until this one is entered
 };
 
 struct Current {
