@@ -71,9 +71,11 @@ void Connection::socket_opened(Time now) {
 
 void Connection::socket_closed(std::optional<uint16_t> code) {
   if (ended_) return;
-  // Viewers are sent away like this when the streamer stops, which is no failure.
-  if (role_ == Role::Watch && code == SENT_AWAY) return fail(signaling::close_failure(*code));
-  if (role_ != Role::Call) return end(code ? "Discord stream connection closed" : "Discord stream connection lost");
+  if (role_ != Role::Call) {
+    // Viewers are sent away when the streamer stops, and a streamer who is moved: that is no failure.
+    const auto kind = code == SENT_AWAY ? Failure::SentAway : Failure::Passing;
+    return fail({code ? "Discord stream connection closed" : "Discord stream connection lost", kind});
+  }
   if (!code) return resume_or_end({"Voice socket failed; rejoin the call"});
   const Failure why = signaling::close_failure(*code);
   signaling::is_resumable_close(*code) ? resume_or_end(why) : fail(why);

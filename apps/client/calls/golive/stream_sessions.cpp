@@ -75,14 +75,14 @@ const char* stream_end_text(std::string_view reason) {
 
 void session_failed(App& app, const Found& found, const voice::Failure& failure) {
   const auto& [reason, kind] = failure;
-  if (found.own) {
+  const char* const told = found.own ? "Your stream stopped: {reason}" : "Stopped watching: {reason}";
+  if (found.own)
     stop_streaming(app);
-    return app::toast_error(app, i18n::translate_format("Your stream stopped: {reason}", {{"reason", reason}}));
-  }
-  stop_watching(app, found.watched->streamer);
-  // When the streamer stops, the stream's server may be quicker than the gateway to say so.
+  else
+    stop_watching(app, found.watched->streamer);
+  // When the streamer stops or is moved, the stream's server may be quicker than the gateway to say so.
   if (kind == voice::Failure::SentAway) return app::toast(app, "The stream ended.");
-  app::toast_error(app, i18n::translate_format("Stopped watching: {reason}", {{"reason", reason}}));
+  app::toast_error(app, i18n::translate_format(told, {{"reason", reason}}));
 }
 
 }
