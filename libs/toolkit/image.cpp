@@ -3,6 +3,7 @@
 #include <numbers>
 #include <shared_mutex>
 
+#include "toolkit/movement.h"
 #include "toolkit/region.h"
 #include "toolkit/widgets.h"
 
@@ -28,6 +29,26 @@ drawcore::Mesh turned(drawcore::TextureKey texture, const Rect& rect, const Rect
   return mesh;
 }
 
+drawcore::Shape spinner_at(double time, const Rect& rect, Colour colour) {
+  constexpr int PIECES = 24;
+  constexpr double TURNS_PER_SECOND = 0.9;
+  const float side = std::min(rect.width(), rect.height());
+  const float width = std::max(1.5f, side * 0.1f);
+  const float radius = side / 2 - width;
+  const float begin = float(std::fmod(time * TURNS_PER_SECOND, 1)) * FULL_TURN;
+  std::vector<Vec2> arc;
+  for (int i = 0; i <= PIECES; ++i) {
+    const float angle = begin + FULL_TURN * 0.72f * float(i) / PIECES;
+    arc.push_back(rect.center() + Vec2{std::cos(angle), std::sin(angle)} * radius);
+  }
+  using drawcore::shape::CircleSpec, drawcore::shape::PolylineSpec;
+  drawcore::shape::List parts;
+  for (const Vec2 end : {arc.front(), arc.back()})
+    parts.push_back({CircleSpec{.center = end, .radius = width / 2, .fill = colour}});
+  parts.push_back({PolylineSpec{.points = std::move(arc), .outline = {width, colour}}});
+  return {std::move(parts)};
+}
+
 void paint_warning(Ui& ui, const Rect& rect) {
   const float side = std::min({rect.width(), rect.height(), 20.f});
   const Vec2 center = rect.center();
@@ -43,22 +64,11 @@ void paint_warning(Ui& ui, const Rect& rect) {
 
 void paint_spinner(Ui& ui, Rect rect, std::optional<Colour> colour) {
   if (!ui.is_visible(rect) || !ui.painter().visible()) return;
-  constexpr int PIECES = 24;
-  constexpr double TURNS_PER_SECOND = 0.9;
-  const float side = std::min(rect.width(), rect.height());
-  const float width = std::max(1.5f, side * 0.1f);
-  const float radius = side / 2 - width;
-  const float begin = float(std::fmod(ui.input().time * TURNS_PER_SECOND, 1)) * FULL_TURN;
-  std::vector<Vec2> arc;
-  for (int i = 0; i <= PIECES; ++i) {
-    const float angle = begin + FULL_TURN * 0.72f * float(i) / PIECES;
-    arc.push_back(rect.center() + Vec2{std::cos(angle), std::sin(angle)} * radius);
-  }
+  constexpr double PICTURES_PER_SECOND = 30;
   const Colour line = colour.value_or(ui.region().style->visuals.noninteractive.foreground.colour);
-  ui.painter().circle(arc.front(), width / 2, line);
-  ui.painter().circle(arc.back(), width / 2, line);
-  ui.painter().polyline(std::move(arc), {width, line});
-  ui.ctx().request_redraw();
+  // An upload may take minutes, so it turns without a pass of the whole interface.
+  paint_moving(ui.ctx(), ui.painter(),
+               [=](double time) { return Pose{spinner_at(time, rect, line), 1 / PICTURES_PER_SECOND}; });
 }
 
 bool Image::paint(Ui& ui, Rect rect) const {
