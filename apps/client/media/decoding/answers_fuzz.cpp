@@ -28,7 +28,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
   (void)taken(answer, take_sound);
   (void)taken(answer, take_duration);
   (void)taken(answer, take_film_sound);
-  (void)taken(answer, [](Wire& wire) { return take_film_picture(wire, {64, 48}); });
+  drawcore::RgbaImage picture;
+  (void)taken(answer, [&](Wire& wire) { return take_film_picture(wire, {64, 48}, picture); });
   if (const auto animation = taken(answer, take_animation))
     for (size_t i = 0; i < (*animation)->frame_count(); ++i) (*animation)->frame(i);
   return 0;

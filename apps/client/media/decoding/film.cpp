@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <array>
+#include <mutex>
 #include <utility>
+#include <vector>
 
 #include "media/decoding/budget.h"
 #include "media/decoding/helper.h"
@@ -73,7 +75,28 @@ class Film {
   std::shared_ptr<Wire> wire_;
 };
 
-class Pictures : public media_files::VideoReader {
+// Each picture takes megabytes. New ones for each would cost more than reading it, since the system clears them first.
+class SpareImages {
+ public:
+  // It comes back by itself, on whichever thread, when nobody shows it any more.
+  static std::shared_ptr<drawcore::RgbaImage> take(const std::shared_ptr<SpareImages>& spare) {
+    const std::lock_guard lock(spare->mutex_);
+    auto& images = spare->images_;
+    if (images.empty()) images.push_back(std::make_unique<drawcore::RgbaImage>());
+    drawcore::RgbaImage* const image = images.back().release();
+    images.pop_back();
+    return {image, [spare](drawcore::RgbaImage* image) {
+              const std::lock_guard lock(spare->mutex_);
+              spare->images_.emplace_back(image);
+            }};
+  }
+
+ private:
+  std::mutex mutex_;
+  std::vector<std::unique_ptr<drawcore::RgbaImage>> images_;
+};
+
+class Pictures : public PictureReader {
  public:
   Pictures(media_files::Source& source, media_files::Bounds bounds) : film_(source), bounds_(bounds) {}
 
@@ -84,8 +107,13 @@ class Pictures : public media_files::VideoReader {
     return {};
   }
 
-  Result<FilmPicture> next(bool wanted) override {
-    return film_.step({.is_wanted = wanted}, [this](Wire& wire) { return take_film_picture(wire, bounds_); });
+  Result<std::optional<ShownPicture>> next(bool wanted) override {
+    auto image = SpareImages::take(spare_);
+    const auto time =
+        film_.step({.is_wanted = wanted}, [&](Wire& wire) { return take_film_picture(wire, bounds_, *image); });
+    if (!time) return std::unexpected(time.error());
+    if (!*time) return std::nullopt;
+    return ShownPicture{**time, image->pixels.empty() ? nullptr : std::move(image)};
   }
 
   Result<void> seek(microseconds time) override { return film_.step({.sought = time}, take_done); }
@@ -93,6 +121,7 @@ class Pictures : public media_files::VideoReader {
  private:
   Film film_;
   const media_files::Bounds bounds_;
+  const std::shared_ptr<SpareImages> spare_ = std::make_shared<SpareImages>();
 };
 
 class Sounds : public media_files::SoundReader {
@@ -116,7 +145,7 @@ class Sounds : public media_files::SoundReader {
 
 }
 
-Result<std::unique_ptr<media_files::VideoReader>> open_video(media_files::Source& source, media_files::Bounds bounds) {
+Result<std::unique_ptr<PictureReader>> open_video(media_files::Source& source, media_files::Bounds bounds) {
   auto pictures = std::make_unique<Pictures>(source, bounds);
   if (auto opened = pictures->open(); !opened) return std::unexpected(opened.error());
   return pictures;

@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "base/result.h"
+#include "drawcore/textures.h"
 #include "media_files/sound_reader.h"
 #include "media_files/video_reader.h"
 
@@ -13,8 +14,23 @@
 // is the other side), with memory of the budget of all that others have posted. The file comes piece by piece.
 namespace decoding {
 
+struct ShownPicture {
+  std::chrono::microseconds time{};
+  std::shared_ptr<const drawcore::RgbaImage> image;  // null: nobody wanted it
+};
+
+// As media_files::VideoReader, but for what the screen takes.
+class PictureReader {
+ public:
+  virtual ~PictureReader() = default;
+  virtual Result<std::optional<ShownPicture>> next(bool wanted = true) = 0;  // none: the end
+  virtual Result<void> seek(std::chrono::microseconds) = 0;
+
+  std::optional<std::chrono::microseconds> duration;
+};
+
 // They wait for their memory. The source must stay until the reader goes.
-Result<std::unique_ptr<media_files::VideoReader>> open_video(media_files::Source&, media_files::Bounds);
+Result<std::unique_ptr<PictureReader>> open_video(media_files::Source&, media_files::Bounds);
 Result<std::unique_ptr<media_files::SoundReader>> open_sound(media_files::Source&, media_files::SoundForm);
 
 // The client's side of the talk.

@@ -151,9 +151,15 @@ TEST_CASE("a film is read outside of the client, from any place on, and its deco
     REQUIRE((*film)->seek(place));
     REQUIRE((*own)->seek(place));
     for (int i = 0; i < 20; ++i) {
-      const auto frame = (*film)->next().value(), same = (*own)->next().value();
+      const auto frame = (*film)->next().value();
+      const auto same = (*own)->next().value();
       REQUIRE(frame.has_value() == same.has_value());
-      if (frame) CHECK((frame->time == same->time && frame->picture.rgba == same->picture.rgba));
+      if (!frame) continue;
+      CHECK(frame->time == same->time);
+      REQUIRE(bool(frame->image) == !same->picture.rgba.empty());
+      if (frame->image)
+        CHECK(std::ranges::equal(std::as_bytes(std::span(frame->image->pixels)),
+                                 std::as_bytes(std::span(same->picture.rgba))));
     }
   }
   CHECK(open_sound(file, {}).error().text == media_files::open_sound(file.bytes, {}).error().text);

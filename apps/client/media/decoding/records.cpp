@@ -1,6 +1,7 @@
 #include "media/decoding/records.h"
 
 #include <algorithm>
+#include <span>
 #include <utility>
 
 #include "base/text/utf8.h"
@@ -113,7 +114,8 @@ void put_answer(Wire& wire, const Result<FilmPicture>& answer) {
   wire.put(time.count());
   wire.put(picture.width);
   wire.put(picture.height);
-  wire.put_list(picture.rgba);
+  const auto* pixels = reinterpret_cast<const drawcore::Colour*>(picture.rgba.data());  // no film is clear
+  wire.put_list(std::span(pixels, picture.rgba.size() / sizeof *pixels));
 }
 
 void put_answer(Wire& wire, const Result<FilmSound>& answer) {
@@ -182,18 +184,17 @@ Result<Duration> take_duration(Wire& wire) {
   return wire.take<uint8_t>() ? Duration(take_time(wire)) : Duration();
 }
 
-Result<FilmPicture> take_film_picture(Wire& wire, media_files::Bounds bounds) {
+Result<Duration> take_film_picture(Wire& wire, media_files::Bounds bounds, drawcore::RgbaImage& into) {
   if (auto error = take_error(wire)) return std::unexpected(std::move(*error));
   if (!wire.take<uint8_t>()) return std::nullopt;
-  media_files::VideoFrame frame{.time = take_time(wire)};
-  imaging::Picture& picture = frame.picture;
-  picture.width = wire.take<uint32_t>();
-  picture.height = wire.take<uint32_t>();
-  picture.rgba = wire.take_list<std::vector<uint8_t>>(size_t(bounds.width) * bounds.height * 4);
+  const auto time = take_time(wire);
+  into.width = wire.take<uint32_t>();
+  into.height = wire.take<uint32_t>();
+  wire.take_list(into.pixels, size_t(bounds.width) * bounds.height);
   const uint32_t longest = std::max(bounds.width, bounds.height);  // it may have been turned
-  const bool fits = picture.width <= longest && picture.height <= longest;
-  if (!fits || picture.rgba.size() != size_t(picture.width) * picture.height * 4) wire.give_up();
-  return frame;
+  const bool fits = into.width <= longest && into.height <= longest;
+  if (!fits || into.pixels.size() != size_t(into.width) * into.height) wire.give_up();
+  return time;
 }
 
 Result<FilmSound> take_film_sound(Wire& wire) {

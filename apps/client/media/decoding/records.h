@@ -76,7 +76,8 @@ void put_answer(Wire&, const Result<FilmPicture>&);
 void put_answer(Wire&, const Result<FilmSound>&);
 Result<void> take_done(Wire&);
 Result<Duration> take_duration(Wire&);
-Result<FilmPicture> take_film_picture(Wire&, media_files::Bounds);
+// Answers its time; none: the end. An image without pixels is one that nobody wanted.
+Result<Duration> take_film_picture(Wire&, media_files::Bounds, drawcore::RgbaImage& into);
 Result<FilmSound> take_film_sound(Wire&);
 
 }

@@ -50,14 +50,16 @@ class Wire {
   }
   std::string_view take_view();  // of a list of bytes, where it lies: only for those who trust the other side
   template <class List> List take_list(size_t most) {
+    List list;
+    take_list(list, most);
+    return list;
+  }
+  template <class List> void take_list(List& into, size_t most) {
     static_assert(std::is_trivially_copyable_v<typename List::value_type>);
     const auto count = take<uint64_t>();
     if (count > most) give_up();
-    List list;
-    if (is_broken_) return list;
-    list.resize(count);
-    read(list.data(), list.size() * sizeof *list.data());
-    return list;
+    into.resize(is_broken_ ? 0 : count);
+    read(into.data(), into.size() * sizeof *into.data());
   }
 
  private:

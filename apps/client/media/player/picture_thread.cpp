@@ -72,7 +72,7 @@ class PictureThread {
       if (!*frame) {
         if (!shown_any_) return std::unexpected(base::Error{"it has no pictures"});
         finish();
-      } else if ((*frame)->picture.width > 0) {
+      } else if ((*frame)->image) {
         show(**frame);
       }
     }
@@ -105,15 +105,12 @@ class PictureThread {
     return reader_->seek(std::chrono::duration_cast<std::chrono::microseconds>(*target));
   }
 
-  void show(const media_files::VideoFrame& frame) {
-    const imaging::Picture& picture = frame.picture;
-    auto image = std::make_shared<const drawcore::RgbaImage>(
-        drawcore::RgbaImage::from_premultiplied({picture.width, picture.height}, picture.rgba));  // no video is clear
+  void show(const decoding::ShownPicture& frame) {
     std::unique_lock lock(playback_.mutex);
     if (is_interrupted()) return;  // and no clock starts at the old place
     if (!playback_.rests()) wait_until_due(lock, frame.time);
     if (is_interrupted()) return;
-    const bool is_watched = !std::exchange(playback_.picture, std::move(image));  // the last one was taken
+    const bool is_watched = !std::exchange(playback_.picture, frame.image);  // the last one was taken
     playback_.position = frame.time;
     playback_.loading = false;
     if (is_watched) playback_.redraw();
@@ -160,8 +157,8 @@ class PictureThread {
   Playback& playback_;
   const Source& source_;
   std::shared_ptr<media_files::Source> bytes_;
-  std::unique_ptr<media_files::VideoReader> reader_;  // none after a long rest
-  uint64_t seeks_ = 0;                                // those it followed
+  std::unique_ptr<decoding::PictureReader> reader_;  // none after a long rest
+  uint64_t seeks_ = 0;                               // those it followed
   bool needs_picture_ = true, shown_any_ = false;
   int to_skip_ = 0;  // pictures, since it is late
 };
