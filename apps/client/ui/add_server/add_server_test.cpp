@@ -150,10 +150,8 @@ TEST_CASE("a refused invite is told and can be corrected") {
   SignedIn finn{server, "finn"};
   join(finn, "kitche");
   CHECK(finn.shows("The invite is invalid or has expired."));
-  finn.click("Invite link");
-  finn.key(toolkit::Key::End);
   finn.type("n");
-  finn.click("Join Server");
+  finn.key(toolkit::Key::Enter);
   CHECK(app::place(finn.app).guild.has_value());
 }
 

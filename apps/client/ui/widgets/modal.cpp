@@ -134,11 +134,10 @@ Answer draw(Context& ctx, Id id, const Dialog& dialog, Body body) {
   // Escape wins over a confirmation of the same pass.
   const auto said = open_layers::heard<Answer>(ctx, id);
   if (open_layers::closed_by_escape(ctx, turn)) return Dismissed;
-  // Enter in a field does no more than the button would, and the typing goes on.
-  if (said == Confirmed && !can_confirm) {
-    if (focused) ctx.request_focus(*focused);
-    return Open;
-  }
+  // After Enter the typing goes on in the field: what it sent may be refused.
+  if (focused && !ctx.focused() && ctx.input().key_pressed(Key::Enter)) ctx.request_focus(*focused);
+  // It does no more than the button would.
+  if (said == Confirmed && !can_confirm) return Open;
   if (said) return *said;
   if (hears_enter && can_confirm && ctx.input().consume(Key::Enter))
     return dialog.confirm.empty() ? Dismissed : Confirmed;
