@@ -120,6 +120,11 @@ void draw_friend(Ui& ui, const store::Store& store, InviteDialog& dialog, const 
   if (row.clicked()) dialog.toggle(user.id);
 }
 
+bool has_friends(const store::Store& store) {
+  return std::ranges::any_of(store->relationships,
+                             [](const auto& each) { return each.second.type == RelationshipType::Friend; });
+}
+
 void draw_friends(Ui& ui, const store::Store& store, InviteDialog& dialog, const Target& target) {
   const auto people = candidates(store, target, dialog);
   constexpr float REST_OF_DIALOG = 360;
@@ -131,9 +136,9 @@ void draw_friends(Ui& ui, const store::Store& store, InviteDialog& dialog, const
     for (const User* user : people) draw_friend(ui, store, dialog, *user, target.room);
     if (!people.empty()) return;
     const Rect room = ui.allocate({ui.available_width(), 48}).rect;
-    const bool searched = !text::trim(dialog.search).empty();
+    const bool are_all_here = text::trim(dialog.search).empty() && has_friends(store);
     ui.painter().text(room.center(), CENTER,
-                      i18n::translate(searched ? "No friends found." : "All your friends are here already."),
+                      i18n::translate(are_all_here ? "All your friends are here already." : "No friends found."),
                       fonts::plain(14), palette::current().text_muted);
   });
 }
