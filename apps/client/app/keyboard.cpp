@@ -1,5 +1,6 @@
 #include "app/keyboard.h"
 
+#include "app/account/session.h"
 #include "app/messages/chat_sight.h"
 #include "app/navigation.h"
 #include "toolkit/context.h"
@@ -82,8 +83,9 @@ void follow_user(App& app, toolkit::Context& ctx) {
   auto& keyboard = app.state<Keyboard>();
   const bool waited = keyboard.waits;
   for (const toolkit::Event& each : ctx.input().events) std::visit(Follow{keyboard}, each);
-  // That Tab leads to the view's message box, not past it.
-  if (waited && !keyboard.waits && place(app).channel && !ctx.focused()) ctx.input().consume(toolkit::Key::Tab);
+  // That Tab leads to the view's message box, or the first field of the login, not past it.
+  const bool has_field = place(app).channel || !app.state<Session>().wanted;
+  if (waited && !keyboard.waits && has_field && !ctx.focused()) ctx.input().consume(toolkit::Key::Tab);
 }
 
 }

@@ -6,6 +6,7 @@
 #include "app/account/session.h"
 #include "app/awaited_channels.h"
 #include "app/desktop/leaving.h"
+#include "app/keyboard.h"
 #include "app/messages/chat_orders.h"
 #include "app/messages/drafts.h"
 #include "app/navigation.h"
@@ -205,7 +206,10 @@ void session_ended(App& app, std::string_view reason) {
   const bool was_short = signed_in && std::chrono::steady_clock::now() - *signed_in < SHORT;
   if (was_short) log::warn(LOG, "login: Discord ended a login that started moments ago");
   app.state<LoginScreen>().error = farewell(app, was_short);
+  const auto open = place(app).channel;
+  const bool writes = open && is_writing(app, *open) && !draft(app, *open).text.empty();
   forget_active_account(app);
+  if (writes) hold_keys(app);  // the rest of a message isn't for the login form
 }
 
 void login_found(App& app, const events::LoginFound& login) {

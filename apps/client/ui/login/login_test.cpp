@@ -3,6 +3,7 @@
 #include "app/account/account_switch.h"
 #include "app/account/session.h"
 #include "testing/client.h"
+#include "testing/signed_in.h"
 #include "ui/login/server_form.h"
 #include "ui/main_frame/main_frame.h"
 
@@ -48,6 +49,22 @@ TEST_CASE("login: who adds an account can go back to the one that runs") {
     client.screen.frames(2, draw);
     CHECK_FALSE(client.app.state<app::Session>().wanted);
   }
+}
+
+TEST_CASE("login: the rest of a message isn't typed into the form when the service ends the login") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  ana.type("The key is ");
+  app::session_ended(ana.app, "a test");
+  server.settle();
+  ana.type("behind the rice");
+  ana.key(toolkit::Key::Enter);
+  const ServerForm& form = ana.app.state<ServerForm>();
+  CHECK(form.login + form.password == "");
+  CHECK(form.error.empty());
+  ana.key(toolkit::Key::Tab);
+  ana.type("ana");
+  CHECK(form.login == "ana");
 }
 
 TEST_CASE("login: typing goes on in the field that is to be filled, whatever had the keyboard before") {
