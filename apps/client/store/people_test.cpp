@@ -194,6 +194,9 @@ TEST_CASE("typists are shown for ten seconds or until they write") {
   REQUIRE(typists(store, GROUP).size() == 2);
   CHECK(typists(store, GROUP)[0]->name == "Annie");
   CHECK(typists(store, GROUP)[1]->name == "Someone");
+  set_relationship_type(store, ANA, RelationshipType::Blocked, AsOf::now());
+  CHECK(typists(store, GROUP).size() == 1);
+  set_relationship_type(store, ANA, RelationshipType::None, AsOf::now());
   CHECK(anyone_typing(store));
   CHECK_FALSE(anyone_typing(store, now + std::chrono::seconds(12)));
   clear_typing(store, GROUP, ANA, AsOf::now());

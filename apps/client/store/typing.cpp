@@ -6,6 +6,7 @@
 #include "store/channels.h"
 #include "store/names.h"
 #include "store/payload.h"
+#include "store/relationships.h"
 #include "store/users.h"
 #include "store/writer.h"
 
@@ -36,7 +37,8 @@ std::vector<const TypingEntry*> typists(const Store& store, Snowflake channel, C
   std::vector<const TypingEntry*> shown;
   if (const auto* entries = look_up(store->typing, channel))
     for (const TypingEntry& entry : *entries)
-      if (is_fresh(entry, now)) shown.push_back(&entry);
+      if (is_fresh(entry, now) && relationship_type(store, entry.user) != RelationshipType::Blocked)
+        shown.push_back(&entry);
   return shown;
 }
 
