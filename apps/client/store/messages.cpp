@@ -229,7 +229,10 @@ bool should_notify(const Store& store, const Message& message) {
   if (!store->me || is_me(store, message.author.id) || is_repeated(message)) return false;
   if (channel_muted(store, message.channel_id)) return false;
   const auto guild = guild_of(store, message);
-  if (!guild) return true;
+  if (!guild) {
+    const Channel* conversation = channel(store, message.channel_id);
+    return !conversation || !conversation->is_spam;
+  }
   if (guild_muted(store, *guild)) return false;
   const uint8_t level = notification_level(store, message.channel_id);
   return level == notification_level::ALL_MESSAGES ||

@@ -301,6 +301,9 @@ TEST_CASE("who is told of a message") {
   starter.type = 21;  // the message with which a thread began
   CHECK_FALSE(mentions_me(store, starter));
   CHECK_FALSE(should_notify(store, starter));
+  json::Reader spam(R"({"id": "31", "type": 1, "is_message_request": true, "is_spam": true})");
+  apply_channel_update(store, spam, AsOf::now());
+  CHECK_FALSE(should_notify(store, from(2, 5, {31})));
   change_channel_notifications(store, DM, {.muted = true}, AsOf::now());
   CHECK_FALSE(should_notify(store, from(2, 5)));
 }
