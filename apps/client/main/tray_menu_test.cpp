@@ -141,6 +141,21 @@ TEST_CASE_FIXTURE(InTray, "tray: a conversation that was closed since its notifi
   }));
 }
 
+TEST_CASE_FIXTURE(InTray, "tray: a notification goes once its message is read elsewhere, or deleted") {
+  const json::Value told =
+      post_message(server.world, server.channel(RECIPES), server.person("ben"),
+                   json::object({{"content", "<@" + to_string(server.person("ana").id) + "> soup"}}));
+  const std::string message = "/channels/" + to_string(RECIPES) + "/messages/" + to_string(id_of(told["id"]));
+  REQUIRE(until([&] { return !desktop.notifications().empty(); }));
+  SUBCASE("read") {
+    server.ask("ana", "POST", message + "/ack", json::object({}));
+  }
+  SUBCASE("deleted") {
+    server.ask("ben", "DELETE", message);
+  }
+  CHECK(until([&] { return desktop.notifications()[0].text.empty(); }));
+}
+
 TEST_CASE_FIXTURE(InTray, "tray: the settings show a notification on request") {
   app::wishes::OpenUserSettings{"NOTIFICATIONS"}(ana.app);
   REQUIRE(ana.shows("Test notification"));

@@ -67,11 +67,13 @@ class Notifier {
  public:
   Notifier(sdbus::IConnection&, Report);
   void show(Notification);
+  void end();
 
  private:
   void show_next();
   void send(const Notification&, bool reads_markup);
   void end_turn();
+  void close();
   void note_shown(uint32_t id, uint64_t tag);
   std::optional<uint64_t> seen_tag() const;
 
@@ -79,6 +81,7 @@ class Notifier {
   Report report_;
   std::optional<Notification> next_;
   bool is_busy_ = false;                // the desktop hasn't answered yet
+  bool ends_ = false;                   // then nothing is to be shown, unless another one waits
   uint32_t shown_ = 0;                  // the desktop's id of the notification; 0: none
   uint64_t tag_ = 0;                    // of that
   Clock::time_point since_;             // likewise

@@ -60,7 +60,21 @@ Notifier::Notifier(sdbus::IConnection& bus, Report report)
 
 void Notifier::show(Notification notification) {
   next_ = std::move(notification);
+  ends_ = false;
   if (!is_busy_) show_next();
+}
+
+void Notifier::end() {
+  next_.reset();
+  is_busy_ ? void(ends_ = true) : close();
+}
+
+void Notifier::close() {
+  if (!shown_) return;
+  service_->callMethodAsync("CloseNotification")
+      .onInterface(NOTIFIER)
+      .withArguments(std::exchange(shown_, 0))
+      .uponReplyInvoke([](bus::Failure) {});
 }
 
 // The service is asked each time: it may have been replaced by another.
@@ -69,6 +83,7 @@ void Notifier::show_next() {
   service_->callMethodAsync("GetCapabilities")
       .onInterface(NOTIFIER)
       .uponReplyInvoke([this](bus::Failure error, const Texts& able_to) {
+        if (!next_) return end_turn();
         const Notification notification = *std::exchange(next_, {});
         if (!error) return send(notification, std::ranges::count(able_to, "body-markup") > 0);
         log::debug("talverno::tray", "tray: nothing shows notifications: {}", error->getMessage());
@@ -110,7 +125,11 @@ std::optional<uint64_t> Notifier::seen_tag() const {
 
 void Notifier::end_turn() {
   is_busy_ = false;
-  if (next_) show_next();
+  const bool ends = std::exchange(ends_, false);
+  if (next_)
+    show_next();
+  else if (ends)
+    close();
 }
 
 }

@@ -22,6 +22,7 @@ struct Exchange {
     std::optional<Look> look;
     std::optional<Menu> menu;
     std::optional<Notification> notification;
+    bool ends_notification = false;  // the one before that
   };
 
   const int bell = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);  // rings for the thread
@@ -68,6 +69,7 @@ void serve(Exchange& exchange, Look look, Menu items) {
     auto orders = exchange.take_orders();
     if (orders.look) item.set(std::move(*orders.look));
     if (orders.menu) menu.set(std::move(*orders.menu));
+    if (orders.ends_notification) notifier.end();
     if (orders.notification) notifier.show(std::move(*orders.notification));
     while (bus::process_next(*bus)) {
     }
@@ -117,6 +119,13 @@ void Tray::set_menu(Menu menu) {
 
 void Tray::notify(Notification notification) {
   exchange_->order([&](Exchange::Orders& orders) { orders.notification = std::move(notification); });
+}
+
+void Tray::end_notification() {
+  exchange_->order([](Exchange::Orders& orders) {
+    orders.notification.reset();
+    orders.ends_notification = true;
+  });
 }
 
 std::vector<Event> Tray::take_events() {

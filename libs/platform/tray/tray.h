@@ -45,6 +45,7 @@ class Tray {
   void set_look(Look);
   void set_menu(Menu);
   void notify(Notification);  // in place of the one before; works without a panel, too
+  void end_notification();    // it has been read, or is no more
   std::vector<Event> take_events();
 
  private:

@@ -104,6 +104,25 @@ TEST_CASE_FIXTURE(OnDesktop, "tray: a click means the notification that could be
   CHECK(next_event().which == 2);
 }
 
+TEST_CASE_FIXTURE(OnDesktop, "tray: a notification ends with its message, and the next one is shown all the same") {
+  const auto text = [&] {
+    const auto shown = desktop.notifications();
+    return shown.empty() ? "" : shown.back().text;
+  };
+  tray.notify({"ben", "first", "Open", DOT, 1});
+  REQUIRE(eventually([&] { return text() == "first"; }));
+  tray.end_notification();
+  CHECK(eventually([&] { return text().empty(); }));
+  tray.notify({"ben", "second", "Open", DOT, 2});
+  tray.end_notification();
+  tray.notify({"ben", "third", "Open", DOT, 3});
+  CHECK(eventually([&] { return text() == "third"; }));
+  tray.notify({"ben", "fourth", "Open", DOT, 4});
+  REQUIRE(eventually([&] { return text() == "fourth"; }));
+  tray.end_notification();
+  CHECK(eventually([&] { return text().empty(); }));
+}
+
 TEST_CASE_FIXTURE(OnDesktop, "tray: a flood of notifications is one, the latest, and few of them reach the desktop") {
   constexpr uint64_t FLOOD = 2000;
   for (uint64_t i = 1; i <= FLOOD; ++i) tray.notify({"ben", std::to_string(i), "Open", DOT, i});

@@ -127,8 +127,8 @@ void notify_message(App& app, const Message& message) {
   if (!shows) return;
   const Channel* channel = store::channel(app.store(), message.channel_id);
   const bool is_for_two = channel && channel->type == ChannelType::Dm;
-  show_notification(app, std::move(title), std::move(text), message.channel_id,
-                    is_for_two ? std::optional(message.author.id) : std::nullopt);
+  show_notification(app, std::move(title), std::move(text),
+                    {message.channel_id, message.id, is_for_two ? std::optional(message.author.id) : std::nullopt});
 }
 
 }

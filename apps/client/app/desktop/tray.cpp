@@ -9,6 +9,7 @@
 #include "app/desktop/window.h"
 #include "app/messages/chat_sight.h"
 #include "app/navigation.h"
+#include "app/toasts.h"
 #include "local/prefs/notifications.h"
 #include "media/program_icon.h"
 #include "platform/tray/tray.h"
@@ -36,6 +37,11 @@ struct Tray {
 // Who wrote in a conversation of two, in case the user closes it before they turn to the notification.
 struct Writers {
   std::map<Snowflake, Snowflake> by_channel;
+};
+
+// What the last notification was about. Another account's stays on the desktop.
+struct LastTold {
+  std::optional<ToldMessage> message;
 };
 
 tray::Icon icon_with(Badge badge) {
@@ -74,13 +80,24 @@ void open_notified_channel(App& app, Snowflake channel) {
   if (!store::channel(app.store(), channel)) {
     const auto& writers = app.state<Writers>().by_channel;
     const auto writer = writers.find(channel);
-    if (writer == writers.end()) return;  // gone, or another account's
+    // It has gone, or is another account's.
+    if (writer == writers.end()) return toast(app, "You do not have permission to view this channel.");
     channel = conversation_with(app, writer->second);
   }
   if (app.state<LoginScreen>().adds_account) return_to_account(app);
   open_view(app, store::guild_of(app.store(), channel), channel);
   reveal_chat(app);
   toolkit::click_beside(app.ctx());
+}
+
+void end_notification(App& app) {
+  app.state<LastTold>().message.reset();
+  if (auto& icon = app.state<Tray>().icon) icon->end_notification();
+}
+
+bool is_read_or_gone(const store::Store& store, const ToldMessage& told) {
+  const store::Channel* channel = store::channel(store, told.channel);
+  return channel ? told.id <= store::read_up_to(store, *channel) : !told.writer;
 }
 
 Action action_for(const Tray& tray, tray::Event event) {
@@ -112,19 +129,25 @@ void update_tray(App& app, toolkit::Context& ctx) {
   const double now = ctx.input().time;
   if (now < tray.next_look) return ctx.request_redraw_after(tray.next_look - now);
   tray.next_look = now + SECONDS_BETWEEN_LOOKS;
+  if (const auto& told = app.state<LastTold>().message; told && is_read_or_gone(app.store(), *told))
+    end_notification(app);
   if (const Badge badge = badge_for(app); badge != tray.badge) show_badge(tray, ctx, badge);
   if (auto labels = labels_of(tray.items); labels != tray.labels) tray.icon->set_menu(tray.labels = std::move(labels));
 }
 
-void show_notification(App& app, std::string title, std::string text, Snowflake channel,
-                       std::optional<Snowflake> writer) {
-  if (writer) app.state<Writers>().by_channel.insert_or_assign(channel, *writer);
+void show_notification(App& app, std::string title, std::string text, const ToldMessage& message) {
+  if (message.writer) app.state<Writers>().by_channel.insert_or_assign(message.channel, *message.writer);
+  app.state<LastTold>().message = message.id.value ? std::optional(message) : std::nullopt;
   if (auto& icon = app.state<Tray>().icon)
     icon->notify({.title = std::move(title),
                   .text = std::move(text),
                   .button = std::string(i18n::translate("Open")),
                   .icon = icon_with({}),
-                  .tag = channel.value});
+                  .tag = message.channel.value});
+}
+
+void end_notification_of(App& app, Snowflake message) {
+  if (const auto& told = app.state<LastTold>().message; told && told->id == message) end_notification(app);
 }
 
 }

@@ -21,8 +21,13 @@ void update_tray(App&, toolkit::Context&);  // each frame
 
 using discord::model::Snowflake;
 
-// A click on it opens the channel. A conversation of two names who wrote, and opens again if it was closed since.
-void show_notification(App&, std::string title, std::string text, Snowflake channel,
-                       std::optional<Snowflake> writer = {});
+struct ToldMessage {
+  Snowflake channel{}, id{};
+  std::optional<Snowflake> writer{};  // in a conversation of two, which opens again if it was closed since
+};
+
+// A click on it opens the channel. It goes once the message is read, on whatever device, or is no more.
+void show_notification(App&, std::string title, std::string text, const ToldMessage&);
+void end_notification_of(App&, Snowflake message);
 
 }

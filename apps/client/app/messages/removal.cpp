@@ -1,5 +1,6 @@
 #include "app/messages/removal.h"
 
+#include "app/desktop/tray.h"
 #include "app/messages/drafts.h"
 #include "app/messages/message_copies.h"
 #include "app/navigation.h"
@@ -31,6 +32,7 @@ void tell_lost_words(App& app, std::string_view channel, const std::string& word
 
 void remove_message(App& app, Snowflake channel, Snowflake message) {
   remove_copies(app, message);
+  end_notification_of(app, message);
   store::Message* gone = store::edit_message(app.store(), channel, message, AsOf::now());
   if (!gone)
     return store::remove_message(app.store(), channel, message, AsOf::now());  // it may be in a page on its way

@@ -50,6 +50,10 @@ Desktop::Desktop() : services_(std::make_unique<Services>()) {
                          1) = {.title = std::move(title), .text = std::move(text), .button = std::move(actions.at(1))};
     return id;
   });
+  notifier.method("CloseNotification", [&all](uint32_t id) {
+    const std::scoped_lock held(all.lock);
+    all.notifications.at(id - 1) = {};
+  });
   notifier.publish();
   const auto hear_count = [&all](auto&& update) {
     std::string program;

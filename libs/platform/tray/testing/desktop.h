@@ -27,7 +27,7 @@ class Desktop {
   void click_icon();
   void choose(const std::string& label);
 
-  std::vector<Notification> notifications();  // titles and texts of those that stand there
+  std::vector<Notification> notifications();  // titles and texts; one that was closed has none
   size_t heard_notifications();               // with those that were replaced
   // Whoever has just shown one is told of it a little later.
   void click_notification(size_t place, std::chrono::milliseconds after = std::chrono::seconds(1));
