@@ -9,6 +9,7 @@
 #include "app/messages/drafts.h"
 #include "app/messages/send_message.h"
 #include "app/settings/plugins.h"
+#include "app/toasts.h"
 #include "backend/commands/messages.h"
 #include "backend/commands/requests.h"
 #include "base/files.h"
@@ -168,6 +169,13 @@ TEST_CASE_FIXTURE(Fixture, "files wait as cards, at most ten, and go with the ne
   key(Key::Enter);
   CHECK(client.sent<commands::SendMessage>().message.attachments.size() == 9);
   CHECK_FALSE(has_uploads(client.app, channel));
+}
+
+TEST_CASE_FIXTURE(Fixture, "of too many files at once the first ten are taken, which is told once") {
+  const toolkit::FileInput file{.name = "notes.txt", .bytes = std::make_shared<const std::string>("some words")};
+  attach(client.app, channel, std::vector(13, file));
+  CHECK(waiting_uploads(client.app, channel).size() == 10);
+  CHECK(client.app.state<app::Toasts>().list.size() == 1);
 }
 
 TEST_CASE_FIXTURE(Fixture, "files are looked at beside the interface, and a huge picture isn't read") {

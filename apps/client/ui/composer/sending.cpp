@@ -76,7 +76,7 @@ void send(App& app, Snowflake channel, std::string& draft) {
   app.later([channel, text = std::string(text), files = std::move(files)](App& app) {
     if (app::send_message(app, channel, text, files)) return;
     app::give_back_draft(app, channel, text);
-    give_back_uploads(app, channel, files);
+    attach(app, channel, files);
   });
   draft.clear();
   app.state<LastTyping>() = {};

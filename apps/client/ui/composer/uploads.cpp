@@ -61,18 +61,15 @@ void forget_preview(App& app, const AttachedFile& upload) {
   if (app.state<Previews>().shown.erase(upload.number)) app.ctx().forget_image(preview_address(upload));
 }
 
-// Null: it was refused.
-AttachedFile* add(App& app, Snowflake channel, FileUpload file, uint64_t size) {
-  const auto refuse = [&](const char* why) {
-    app::toast_error(app, why);
-    return nullptr;
-  };
-  if (!store::allows(app.store(), channel, ATTACH_FILES)) return refuse("You don't have permission to attach files");
-  auto& uploads = attached(app, channel);
-  if (uploads.size() >= MOST_FILES) return refuse("You can upload up to 10 files at once.");
-  speak(app.ctx(), file.name);
-  uploads.push_back(drafts::attached(std::move(file), size));
-  return &uploads.back();
+// How many of these files the next message takes. Whatever is too much is told once.
+size_t room_for(App& app, Snowflake channel, size_t files) {
+  if (!store::allows(app.store(), channel, ATTACH_FILES)) {
+    app::toast_error(app, "You don't have permission to attach files");
+    return 0;
+  }
+  const size_t room = MOST_FILES - std::min(MOST_FILES, attached(app, channel).size());
+  if (files > room) app::toast_error(app, "You can upload up to 10 files at once.");
+  return std::min(files, room);
 }
 
 struct FoundFile {
@@ -153,21 +150,30 @@ bool draw_card(App& app, Ui& ui, const AttachedFile& upload) {
 }
 
 void attach_bytes(App& app, Snowflake channel, std::string name, std::shared_ptr<const std::string> bytes) {
-  const uint64_t size = bytes->size();
-  add(app, channel, {std::move(name), std::move(bytes)}, size);
+  attach(app, channel, std::vector{FileUpload{std::move(name), std::move(bytes)}});
 }
 
 void attach_files(App& app, Snowflake channel, std::span<const std::filesystem::path> paths) {
-  std::vector<std::pair<uint64_t, std::filesystem::path>> added;
-  for (const auto& path : paths) {
-    AttachedFile* file = add(app, channel, file_at(path), 0);
-    if (!file) continue;
-    file->is_being_read = true;
-    added.emplace_back(file->number, path);
+  std::vector<FileUpload> files;
+  for (const auto& path : paths) files.push_back(file_at(path));
+  attach(app, channel, std::move(files));
+}
+
+void attach(App& app, Snowflake channel, std::vector<FileUpload> files) {
+  files.resize(room_for(app, channel, files.size()));
+  std::vector<std::pair<uint64_t, std::filesystem::path>> unread;
+  for (FileUpload& file : files) {
+    speak(app.ctx(), file.name);
+    const auto* path = std::get_if<std::filesystem::path>(&file.source);
+    AttachedFile& added =
+        attached(app, channel).emplace_back(path ? drafts::attached(file, 0) : drafts::attached(file));
+    added.is_being_read = path;
+    if (path) unread.emplace_back(added.number, *path);
   }
+  if (unread.empty()) return;
   // The disk may be slow, or another computer's. Who presses Enter meanwhile sends the file all the same.
-  app::run_for_drafts(app, "talverno-attach", [added = std::move(added)](const app::Mailbox& post) {
-    for (const auto& [number, path] : added)
+  app::run_for_drafts(app, "talverno-attach", [unread = std::move(unread)](const app::Mailbox& post) {
+    for (const auto& [number, path] : unread)
       post([number, found = find_file(path)](App& app) { complete(app, number, found); });
   });
 }
@@ -177,12 +183,10 @@ FileUpload upload_of(const FileInput& file) {
 }
 
 void attach(App& app, Snowflake channel, std::span<const FileInput> files) {
-  for (const FileInput& file : files) {
-    if (!file.path.empty())
-      attach_files(app, channel, {{file.path}});
-    else if (file.bytes)
-      attach_bytes(app, channel, file.name, file.bytes);
-  }
+  std::vector<FileUpload> uploads;
+  for (const FileInput& file : files)
+    if (!file.path.empty() || file.bytes) uploads.push_back(upload_of(file));
+  attach(app, channel, std::move(uploads));
 }
 
 void attach(App& app, std::vector<FileUpload>& sent, std::span<const FileInput> files) {
@@ -204,15 +208,6 @@ std::vector<FileUpload> take_uploads(App& app, Snowflake channel) {
     files.push_back(std::move(upload.file));
   }
   return files;
-}
-
-void give_back_uploads(App& app, Snowflake channel, std::span<const FileUpload> files) {
-  for (const FileUpload& file : files) {
-    if (const auto* path = std::get_if<std::filesystem::path>(&file.source))
-      attach_files(app, channel, {path, 1});
-    else
-      attach_bytes(app, channel, file.name, std::get<std::shared_ptr<const std::string>>(file.source));
-  }
 }
 
 bool has_uploads(App& app, Snowflake channel) {

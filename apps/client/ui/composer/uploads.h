@@ -20,7 +20,8 @@ namespace ui::composer {
 
 using discord::model::FileUpload, discord::model::Snowflake;
 
-// At most 10 a channel; what can't be added is told by a toast.
+// At most 10 a channel; what can't be added is told by one toast.
+void attach(App&, Snowflake channel, std::vector<FileUpload>);
 void attach_files(App&, Snowflake channel, std::span<const std::filesystem::path>);
 void attach_bytes(App&, Snowflake channel, std::string name, std::shared_ptr<const std::string>);
 void attach(App&, Snowflake channel, std::span<const toolkit::FileInput>);  // pasted or dropped
@@ -30,7 +31,6 @@ FileUpload upload_of(const toolkit::FileInput&);
 
 std::vector<FileUpload> waiting_uploads(App&, Snowflake channel);
 std::vector<FileUpload> take_uploads(App&, Snowflake channel);  // none wait any more
-void give_back_uploads(App&, Snowflake channel, std::span<const FileUpload>);
 bool has_uploads(App&, Snowflake channel);
 void draw_uploads(App&, toolkit::Ui&, Snowflake channel);  // a row of cards; nothing when none wait
 
