@@ -5,6 +5,7 @@
 #include <numbers>
 #include <ranges>
 
+#include "discord/model/message_type.h"
 #include "local/prefs/applied.h"
 #include "store/messages.h"
 #include "store/permissions.h"
@@ -81,8 +82,9 @@ double slow_mode_rest(const store::Store& store, const Channel& channel) {
   const store::HistoryState* history = store::history(store, channel.id);
   if (!history) return 0;
   const auto newest_first = history->messages | std::views::reverse;
-  const auto mine = std::ranges::find_if(
-      newest_first, [&](const Message& message) { return store::is_me(store, message.author.id) && !message.failed; });
+  const auto mine = std::ranges::find_if(newest_first, [&](const Message& message) {
+    return store::is_me(store, message.author.id) && !message.failed && message.type != message_type::JOINED;
+  });
   if (mine == newest_first.end()) return 0;
   const auto since = double(format::now_ms() - store::written_ms(*mine)) / 1000;
   return std::clamp(channel.rate_limit_per_user - since, 0., double(channel.rate_limit_per_user));
