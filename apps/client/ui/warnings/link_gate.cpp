@@ -7,6 +7,7 @@
 #include "app/settings/preferences.h"
 #include "base/log.h"
 #include "base/text/url.h"
+#include "discord/api/server.h"
 #include "discord/own_domains.h"
 #include "local/prefs/privacy.h"
 #include "style/fonts.h"
@@ -43,7 +44,8 @@ bool is_trusted(App& app, std::string_view host) {
   const auto covers = [&](std::string_view domain) {
     return !domain.empty() && (host == domain || host.ends_with(fmt::format(".{}", domain)));
   };
-  return app::plugin_settings(app, app::plugins::ALWAYS_TRUST) ||
+  // Files in messages lie at the server itself.
+  return app::plugin_settings(app, app::plugins::ALWAYS_TRUST) || host == link_host(discord::server::base_url()) ||
          std::ranges::any_of(discord::addresses::OWN_DOMAINS, covers) ||
          std::ranges::any_of(app.state<prefs::Privacy>().trusted_domains, covers);
 }

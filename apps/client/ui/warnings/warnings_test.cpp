@@ -85,8 +85,8 @@ TEST_CASE("links that users send each other lead to a place within the client") 
     window.open(other);  // the service itself, while signed in to another server
     CHECK(window.opened.size() == 1);
   }
-  window.open(own + "/channels/1/2");
-  CHECK(window.shows("Leaving TalVerno"));
+  window.open(own + "/channels/1/2");  // nowhere within the client
+  CHECK(window.opened.size() == 1);
 }
 
 TEST_CASE("a double click on a link opens one page") {
