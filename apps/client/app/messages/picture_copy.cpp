@@ -11,6 +11,7 @@
 #include "app/toasts.h"
 #include "base/log.h"
 #include "base/result.h"
+#include "base/text/strings.h"
 #include "imaging/decode.h"
 #include "imaging/encode.h"
 #include "media/decoding/helper.h"
@@ -55,12 +56,20 @@ struct Reporter {
   }
 };
 
+// On a full disk the picture that had the name before stays, and no half of the new one.
 Result<void> write_file(const std::filesystem::path& path, const std::string& bytes) {
-  std::ofstream file(path, std::ios::binary);
+  const auto unfinished = path.parent_path() / (".talverno-" + text::random_hex(8));
+  std::ofstream file(unfinished, std::ios::binary);
   file << bytes;
   file.close();
-  if (file) return {};
-  return std::unexpected(base::Error{std::strerror(errno)});
+  std::error_code error, ignored;
+  if (file)
+    std::filesystem::rename(unfinished, path, error);
+  else
+    error = {errno, std::generic_category()};
+  if (!error) return {};
+  std::filesystem::remove(unfinished, ignored);
+  return std::unexpected(base::Error{std::strerror(error.value())});
 }
 
 void save(const Reporter& reporter, std::string_view address, Bytes bytes) {
