@@ -76,24 +76,25 @@ void draw_name(App& app, Ui& ui, const Channel& channel) {
 }
 
 void draw_activity(App& app, Ui& ui, const User& person) {
-  constexpr float HEIGHT = 22, TEXT_FROM = 22, AFTER = 4;
+  constexpr float HEIGHT = 22, SIGN = 22, AFTER = 4;
   const auto summary = activity_summary(store::activities(app.store(), person.id));
   if (summary.empty()) return;
   const std::string& text = summary.activity ? summary.activity->text : summary.custom->text;
+  const float text_from = summary.activity || summary.custom->emoji ? SIGN : AFTER;
   const auto& colours = palette::current();
   ui.space(16);
-  const float needed = text_width(ui, text, fonts::medium(14)) + TEXT_FROM + AFTER;
+  const float needed = text_width(ui, text, fonts::medium(14)) + text_from + AFTER;
   const Response pill = ui.allocate({std::clamp(ui.available_width(), 0.f, needed), HEIGHT});
   const float y = pill.rect.center().y;
   if (pill.contains_pointer()) ui.painter().rect(pill.rect, CornerRadii::same(8), colours.bg_hover);
   Painter inside = ui.painter_at(pill.rect);
-  const Rect sign = Rect::around({pill.rect.min.x + TEXT_FROM / 2, y}, {14, 14});
+  const Rect sign = Rect::around({pill.rect.min.x + SIGN / 2, y}, {14, 14});
   if (summary.activity)
     paint_icon(inside, sign.center(), summary.activity->icon, 14, colours.text_normal);
   else if (summary.custom->emoji && pill.rect.contains(sign))
     Image{.uri = *summary.custom->emoji, .spinner = false}.paint(ui, sign);
-  paint_line(ui, {pill.rect.min.x + TEXT_FROM, y}, text, fonts::medium(14), colours.text_normal,
-             pill.rect.width() - TEXT_FROM);
+  paint_line(ui, {pill.rect.min.x + text_from, y}, text, fonts::medium(14), colours.text_normal,
+             pill.rect.width() - text_from);
 }
 
 // One line, whatever it was written in.
