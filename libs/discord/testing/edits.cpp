@@ -14,6 +14,8 @@ namespace {
 using json::object, json::Value;
 using enum model::Permission;
 
+enum { FRIEND = 1, BLOCKED };  // relationships
+
 constexpr std::string_view NEW_GUILD = R"({"name": "", "icon": null, "description": null, "home_header": null,
   "splash": null, "discovery_splash": null, "features": [], "banner": null, "owner_id": null, "application_id": null,
   "region": "deprecated", "afk_channel_id": null, "afk_timeout": 300, "system_channel_id": null,
@@ -108,6 +110,17 @@ Value mentions_in(const World& world, std::string_view content) {
   return mentioned;
 }
 
+// Who may call all may also name the roles that aren't for everybody.
+Value calls_in(const World& world, const Channel& channel, Snowflake author, std::string_view content) {
+  Value roles = json::list();
+  if (!channel.guild) return object({});
+  const bool may_call_all = permissions_in(world, channel, author).has(MENTION_EVERYONE);
+  for (const auto& [id, role] : world.guilds.at(*channel.guild).roles)
+    if (content.contains("<@&" + to_string(id) + ">") && (may_call_all || role["mentionable"].truth())) roles.push(id);
+  const bool names_all = content.contains("@everyone") || content.contains("@here");
+  return object({{"mention_roles", std::move(roles)}, {"mention_everyone", may_call_all && names_all}});
+}
+
 void keep_thread_member(Channel& thread, Snowflake person) {
   const Value member = object({{"id", thread.id}, {"user_id", person}, {"join_timestamp", timestamp()}, {"flags", 1}});
   thread.documents["members"].set(to_string(person), member);
@@ -122,7 +135,7 @@ void tell_thread_members(World& world, const Channel& thread, Value change) {
 
 bool are_strangers(const World& world, const Person& one, Snowflake other) {
   const auto relation = one.relationships.find(other);
-  const bool are_friends = relation != one.relationships.end() && relation->second == 1;
+  const bool are_friends = relation != one.relationships.end() && relation->second == FRIEND;
   return !are_friends && std::ranges::none_of(world.guilds, [&](const auto& entry) {
     return entry.second.members.contains(one.id) && entry.second.members.contains(other);
   });
@@ -136,13 +149,17 @@ Value request_fields(std::string_view content) {
 }
 
 // Every message of a conversation counts as a mention.
-bool mentions(const Value& message, const Channel& channel, Snowflake person) {
-  return !channel.guild || std::ranges::any_of(message["mentions"].items(),
-                                               [&](const Value& user) { return id_of(user["id"]) == person; });
+bool mentions(const World& world, const Value& message, const Channel& channel, Snowflake person) {
+  const auto is_named = [&](const Value& user) { return id_of(user["id"]) == person; };
+  if (!channel.guild || std::ranges::any_of(message["mentions"].items(), is_named)) return true;
+  const auto& members = world.guilds.at(*channel.guild).members;
+  const auto member = members.find(person);
+  if (member == members.end()) return false;
+  const auto has = [&](const Value& role) { return std::ranges::count(member->second["roles"].items(), role) > 0; };
+  return message["mention_everyone"].truth() || std::ranges::any_of(message["mention_roles"].items(), has);
 }
 
 bool has_blocked(const Person& person, Snowflake other) {
-  constexpr int BLOCKED = 2;
   const auto relation = person.relationships.find(other);
   return relation != person.relationships.end() && relation->second == BLOCKED;
 }
@@ -155,6 +172,9 @@ void change_user(World& world, Person& person, const Value& fields) {
   for (const auto& [id, guild] : world.guilds)
     if (guild.members.contains(person.id))
       world.tell_guild(guild, "GUILD_MEMBER_UPDATE", with_guild(member_record(world, guild, person.id), guild));
+  const Value presence = merged(presence_record(person), object({{"user", user_record(person)}}));
+  for (const auto& [id, type] : person.relationships)
+    if (type == FRIEND) world.tell(id, "PRESENCE_UPDATE", presence);
 }
 
 Guild& add_guild(World& world, const Value& fields) {
@@ -342,13 +362,14 @@ Value keep_message(World& world, Channel& channel, Person& author, const Value& 
                                                 {"author", user_record(author)},
                                                 {"timestamp", timestamp()},
                                                 {"mentions", mentions_in(world, fields["content"].text())}}));
+  message = merged(std::move(message), calls_in(world, channel, author.id, fields["content"].text()));
   if (channel.guild) message.set("guild_id", *channel.guild);
   channel.record.set("last_message_id", id);
   author.last_read[channel.id] = id;
   author.mentions.erase(channel.id);
   join_thread(world, channel, author.id);
   for (auto& [other, person] : world.people) {
-    if (other == author.id || !mentions(message, channel, other) || has_blocked(person, author.id)) continue;
+    if (other == author.id || !mentions(world, message, channel, other) || has_blocked(person, author.id)) continue;
     if (!permissions_in(world, channel, other).has(VIEW_CHANNEL)) continue;
     ++person.mentions[channel.id];
     join_thread(world, channel, other);

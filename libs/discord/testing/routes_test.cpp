@@ -136,10 +136,27 @@ TEST_CASE_FIXTURE(Kitchen, "test server: who joins is welcomed and stands first,
   CHECK(names(object({{"sort", 1}, {"limit", 1}, {"before", dan}})) == Texts{"finn"});
 }
 
-TEST_CASE_FIXTURE(Kitchen, "test server: a new display name reaches one's own clients and those in one's servers") {
+TEST_CASE_FIXTURE(Kitchen,
+                  "test server: a new display name reaches one's own clients, friends and those in one's servers") {
+  ask("ben", "POST", "/users/@me/relationships", object({{"username", "finn"}}));
+  ask("finn", "PUT", "/users/@me/relationships/" + id("ben"));
   ask("ben", "PATCH", "/users/@me", object({{"global_name", "Benedict"}}));
+  CHECK(std::ranges::count(heard["PRESENCE_UPDATE"], "finn") == 1);
   CHECK(heard["USER_UPDATE"] == Texts{"ben"});
   CHECK(std::ranges::count(heard["GUILD_MEMBER_UPDATE"], "ana") > 0);
+}
+
+TEST_CASE_FIXTURE(Kitchen, "test server: not everybody may call all, or a role that isn't for everybody") {
+  const auto post = [&](const char* who) {
+    return post_message(world, channel(GENERAL), person(who), object({{"content", "@everyone <@&101> <@&102>"}}));
+  };
+  const Value by_ana = post("ana"), by_ben = post("ben");
+  CHECK(by_ana["mention_everyone"].truth());
+  CHECK(by_ana["mention_roles"].items().size() == 2);
+  CHECK_FALSE(by_ben["mention_everyone"].truth());
+  CHECK(by_ben["mention_roles"].items().size() == 1);
+  CHECK(person("eve").mentions.at(GENERAL) == 1);
+  CHECK(person("dan").mentions.at(GENERAL) == 2);
 }
 
 TEST_CASE_FIXTURE(Kitchen, "test server: AutoMod blocks what its rules name, and tells the moderators") {

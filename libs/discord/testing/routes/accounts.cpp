@@ -17,7 +17,9 @@ Answer log_in(Call& call) {
 Answer sign_up(Call& call) {
   const std::string name(call.body["username"].text());
   if (name.empty() || call.world.person_by_name(name)) return error(400, "That name is taken.", 50035);
-  return signed_in(call.world.add_person(name, std::string(call.body["password"].text())));
+  Person& person = call.world.add_person(name, std::string(call.body["password"].text()));
+  person.documents["account"] = json::object({{"email", call.body["email"]}});
+  return signed_in(person);
 }
 
 Answer log_out(Call&) {

@@ -91,6 +91,7 @@ Answer befriend(Call& call) {
   Person* const found = call.parts.empty() ? call.world.person_by_name(call.body["username"].text()) : &call.person(0);
   if (!found) return error(400, "No users with DiscordTag exist", 80004);
   Person& other = *found;
+  if (&other == call.me) return error(400, "Cannot send friend request to self", 80003);
   if (call.body["type"].whole() == BLOCKED) {
     part(call.world, other, *call.me);
     relate(call.world, *call.me, other, BLOCKED);
