@@ -3,14 +3,30 @@
 #include "app/pages.h"
 #include "app/pointer_rest.h"
 #include "discord/routes/profiles.h"
+#include "store/users.h"
 #include "toolkit/context.h"
 
 namespace app {
+namespace {
+
+// Of those without a common server, the gateway tells no new name or picture.
+ApiResult<UserProfile> take_profile(App& app, UserProfile&& profile, AsOf as_of) {
+  const discord::model::User* known = store::user(app.store(), profile.user.id);
+  if (!known) return std::move(profile);
+  discord::model::User fresh = *known;
+  fresh.username = profile.user.username;
+  fresh.global_name = profile.user.global_name;
+  fresh.avatar = profile.user.avatar;
+  store::update_user(app.store(), std::move(fresh), as_of);
+  return std::move(profile);
+}
+
+}
 
 // Whoever looks at one for long sees it anew.
 Loaded<UserProfile> load_profile(App& app, Snowflake user, std::optional<Snowflake> guild) {
   constexpr double FRESH_FOR = 5 * 60;
-  return load(app, routes::user_profile(user, guild), uint64_t(app.ctx().input().time / FRESH_FOR));
+  return load(app, routes::user_profile(user, guild), take_profile, uint64_t(app.ctx().input().time / FRESH_FOR));
 }
 
 void prefetch_profile(App& app, Snowflake user, std::optional<Snowflake> guild) {

@@ -10,6 +10,7 @@
 #include "backend/events/requests.h"
 #include "backend/events/session.h"
 #include "testing/client.h"
+#include "testing/signed_in.h"
 #include "toolkit/containers.h"
 #include "ui/main_frame/frame_pieces.h"
 #include "ui/main_frame/home_pages.h"
@@ -53,6 +54,23 @@ TEST_CASE("friends: words typed on the page look for a friend, and hide nobody o
   app::open_home_page(home.client.app, app::HomePage::Friends);
   home.frames();
   CHECK_FALSE(home.shows("No one found with that name."));
+}
+
+TEST_CASE("friends: a new name shows at once without a common server, and in older messages too") {
+  ::testing::Server server;
+  ::testing::SignedIn finn{server, "finn"};
+  const std::string ana = to_string(server.person("ana").id);
+  server.ask("finn", "PUT", "/users/@me/relationships/" + ana);
+  server.ask("ana", "PUT", "/users/@me/relationships/" + to_string(server.person("finn").id));
+  const json::Value people = json::object({{"recipients", json::list({ana})}});
+  const std::string conversation(server.ask("finn", "POST", "/users/@me/channels", people).body["id"].text());
+  server.ask("ana", "POST", "/channels/" + conversation + "/messages",
+             json::object({{"content", "Ask for <@" + ana + ">"}}));
+  app::open_channel(finn.app, *discord::model::id_from(conversation));
+  CHECK(finn.shows("@ana"));
+  server.ask("ana", "PATCH", "/users/@me", json::object({{"global_name", "Anouk"}}));
+  CHECK(finn.shows("Message @Anouk"));
+  CHECK(finn.shows("Ask for @Anouk"));
 }
 
 TEST_CASE("friends: a request is accepted once, and waits for its answer") {

@@ -5,6 +5,7 @@
 #include "base/text/directions.h"
 #include "store/channels.h"
 #include "store/names.h"
+#include "store/users.h"
 #include "text/i18n.h"
 
 namespace ui::rich_text {
@@ -22,10 +23,10 @@ std::string plain_token(const store::Store& store, const Message& message, std::
 }
 
 const User* mentioned_user(const store::Store& store, const Message& message, Snowflake id) {
+  if (const User* known = store::user(store, id)) return known;
+  // As they were when it was written.
   const auto mentioned = std::ranges::find(message.mentions, id, &User::id);
-  if (mentioned != message.mentions.end()) return &*mentioned;
-  const auto known = store->users.find(id);
-  return known == store->users.end() ? nullptr : &known->second;
+  return mentioned == message.mentions.end() ? nullptr : &*mentioned;
 }
 
 std::string mention_display_name(const store::Store& store, const Message& message, Snowflake id) {
