@@ -20,7 +20,7 @@
 namespace ui::chat {
 namespace {
 
-constexpr float BUTTON = 32, MARGIN = 2, HEIGHT = BUTTON + 2 * MARGIN, ABOVE_ROW = 16;
+constexpr float BUTTON = 32, MARGIN = 2, HEIGHT = BUTTON + 2 * MARGIN, ABOVE_ROW = 16, TO_EDGE = 16;
 constexpr size_t QUICK_REACTIONS = 3;
 
 struct Toolbar {
@@ -126,11 +126,14 @@ void draw_hover_toolbar(App& app, Ui& ui, const Message& message, const Rect& ro
     const auto most_used = expression::frequent_emoji(app, QUICK_REACTIONS);
     emoji.assign(most_used.begin(), most_used.end());
   }
-  const auto quick =
-      store::can_react(app.store(), message) ? std::span<const std::string>(emoji) : std::span<const std::string>();
   const auto is_shown = [&](const Tool& tool) { return tool.is_shown(app.store(), message); };
-  const float width = BUTTON * float(quick.size() + size_t(std::ranges::count_if(TOOLS, is_shown))) + 2 * MARGIN;
-  const Vec2 at{row.max.x - 16 - width, top_of(ui, row, has_come ? nullptr : &last)};
+  const auto tools = size_t(std::ranges::count_if(TOOLS, is_shown));
+  // In a very narrow chat the quick reactions make way for the tools.
+  const auto room = size_t(std::max(0.f, (row.width() - 2 * (TO_EDGE + MARGIN)) / BUTTON));
+  const size_t most = store::can_react(app.store(), message) && room > tools ? room - tools : 0;
+  const auto quick = std::span<const std::string>(emoji).first(std::min(most, emoji.size()));
+  const float width = BUTTON * float(quick.size() + tools) + 2 * MARGIN;
+  const Vec2 at{row.max.x - TO_EDGE - width, top_of(ui, row, has_come ? nullptr : &last)};
   const Rect rect = Rect::from_size(at, {width, HEIGHT});
   if (last.time != ui.input().time) before = last;
   last = {message.id, rect, ui.ctx().frame_nr(), ui.input().time};

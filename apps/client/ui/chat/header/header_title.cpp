@@ -55,8 +55,9 @@ void draw_parent(App& app, Ui& ui, const Channel& thread) {
   if (!parent) return;
   const auto& colours = palette::current();
   const std::string_view name = store::channel_display_name(app.store(), *parent);
-  const Rect room{ui.cursor(), ui.cursor() + Vec2{text_width(ui, name, fonts::medium(16)), LINE}};
-  const Response link = ui.allocate(room.size(), Sense::clicks());
+  const float width = text_width(ui, name, fonts::medium(16));
+  if (ui.available_width() < width + 2 * LEAST_FOR_WORDS) return;  // the thread's own name comes first
+  const Response link = ui.allocate({width, LINE}, Sense::clicks());
   link.describe(WidgetNode::Link, name);
   const Colour colour = is_lit(link) ? colours.header_primary : colours.text_muted;
   const Rect text = paint_line(ui, {link.rect.min.x, link.rect.center().y}, name, fonts::medium(16), colour);
