@@ -247,10 +247,14 @@ void Focus::write_in(Id field) {
   state_.held_keys.go_on_in(field);
 }
 
-void Focus::pass_on_words(LayerId layer) {
+void Focus::return_words(LayerId layer) {
   const WidgetRecord* left = id_.value ? nullptr : state_.before.find(left_by_press_);
   if (left && left->layer == layer && left->takes_text && !is_below_trap(left->id) && has_stray_words())
-    return write_in(left->id);
+    write_in(left->id);
+}
+
+void Focus::pass_on_words(LayerId layer) {
+  return_words(layer);
   const WidgetRecord* holder = state_.before.find(id_);
   if (!holder || holder->layer != layer || holder->list.value || !has_stray_words()) return;
   const std::vector<size_t> order = state_.before.in_reading_order();

@@ -42,7 +42,8 @@ class Focus {
   void press_at(Vec2);                          // outside the widget it ends the focus
   void take_row_keys();                         // before anybody else hears them
   void end_lost_words();                        // likewise
-  void pass_on_words(LayerId);                  // before the layer's fields hear them
+  void return_words(LayerId);                   // before the layer's fields hear them
+  void pass_on_words(LayerId);                  // likewise
   void take_words(Id field, const Rect& part);  // likewise
   void end_pass(bool is_last_of_frame);         // Tab and Escape, unless somebody consumed them
 

@@ -24,6 +24,12 @@ void pass_on_words(Context& ctx, LayerId layer) {
   state_of(ctx).focus.pass_on_words(layer);
 }
 
+void return_words(Context& ctx, LayerId layer) {
+  ContextState& state = state_of(ctx);
+  const WidgetRecord* clicked = state.before.find(state.pointer.last_clicked());
+  if (!clicked || !clicked->sense.focusable) state.focus.return_words(layer);
+}
+
 void take_words(Context& ctx, Id field, const Rect& part) {
   state_of(ctx).focus.take_words(field, part);
 }

@@ -29,6 +29,9 @@ void move_focus(Context&, Id);
 // Called before the layer's widgets.
 void pass_on_words(Context&, LayerId);
 
+// For a layer with many fields: only what is typed after a press on no control goes on in the field used last.
+void return_words(Context&, LayerId);
+
 // A page has a main text field: it takes what is typed on any button, or while nothing has the keyboard, and then also
 // Backspace, arrows and the like. A `part` of the window may have one for its buttons. Called before the field.
 void take_words(Context&, Id field, const Rect& part = Rect::everything());

@@ -296,6 +296,18 @@ TEST_CASE_FIXTURE(Settings,
   CHECK(store::member(ana.app.store(), KITCHEN, ana.app.store()->me->id)->nick == "Baker");
 }
 
+TEST_CASE_FIXTURE(Settings, "settings: who clicks beside the fields writes on in the one used last") {
+  edit();
+  ana.screen.move({1000, 600});
+  ana.screen.press();
+  ana.frame();
+  ana.screen.release();
+  ana.frame();
+  REQUIRE_FALSE(ana.app.ctx().focused());
+  ana.type(" de cuisine");
+  CHECK(ana.shows("Chef de cuisine"));
+}
+
 TEST_CASE_FIXTURE(Settings, "settings: what was clicked stays clear of the bar that this brings") {
   show("SWITCHES");
   int last = 0;

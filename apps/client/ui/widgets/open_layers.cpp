@@ -65,7 +65,8 @@ Turn enter(Context& ctx, Id id, Kind kind) {
   }
   const LayerId area{Order::Foreground, id};
   trap_focus(ctx, area);
-  if (kind != Kind::Cover) pass_on_words(ctx, area);  // the next field of a settings page may be far away
+  // The next field of a settings page may be far away.
+  kind == Kind::Cover ? return_words(ctx, area) : pass_on_words(ctx, area);
   layer->seen = pass;
   layer->is_escaped = false;
   layer->inside.clear();
