@@ -19,7 +19,6 @@
 extern "C" [[gnu::weak]] void mi_collect(bool force);
 extern "C" [[gnu::weak]] void* mi_malloc(size_t);
 extern "C" [[gnu::weak]] void mi_free(void*);
-extern "C" [[gnu::weak]] long mi_option_get(int option);
 extern "C" [[gnu::weak]] void mi_option_set(int option, long value);
 extern "C" [[gnu::weak]] int mi_version();
 struct mi_heap_area_t {
@@ -83,16 +82,14 @@ void take_from_each_segment() {
 // takes or frees another one. A thread without work never does, so here all of them go at once.
 void collect_thoroughly(bool is_resting) {
   constexpr int GIVES_BACK_AT_THREAD_END = 12, MILLISECONDS_KEPT = 15;  // mi_option_t, whose names differ by version
-  constexpr int GIVES_ALL_BACK_ITSELF = 210;                            // the allocator's version
-  static const long usual = [] {
-    mi_option_set(GIVES_BACK_AT_THREAD_END, true);
-    return mi_option_get(MILLISECONDS_KEPT);
-  }();
+  constexpr long USUAL = 250;  // what moves takes its memory anew for each picture, ten times a second or more
+  constexpr int GIVES_ALL_BACK_ITSELF = 210;  // the allocator's version
+  mi_option_set(GIVES_BACK_AT_THREAD_END, true);
   mi_option_set(MILLISECONDS_KEPT, 0);
   mi_collect(true);
   mi_free(mi_malloc(NEEDS_OWN_PAGE));  // those freed before
   if (is_resting && mi_version() < GIVES_ALL_BACK_ITSELF) take_from_each_segment();
-  mi_option_set(MILLISECONDS_KEPT, usual);
+  mi_option_set(MILLISECONDS_KEPT, USUAL);
 }
 
 // Graphics drivers and debuggers write into code. Such a page exists only here, and would be lost.
