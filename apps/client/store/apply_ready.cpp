@@ -181,7 +181,7 @@ class Ready {
     const json::Reader payload = reader;
     Channel channel;
     if (!take_or_skip(reader, channel, "private channel") || !channel.id.value) return;
-    for (const User& recipient : channel.recipients) remember_user(store_, recipient);
+    for (const User& recipient : channel.recipients) meet_user(store_, recipient, as_of_);
     read_recipient_ids(payload, channel);
     put_channel(writer_, std::move(channel));
   }

@@ -140,7 +140,7 @@ std::optional<Snowflake> take_channel(const Writer& writer, Channel&& fresh, con
   const Snowflake id = fresh.id;
   const bool is_joined = is_thread(fresh.type) && part(payload, "member");
   if (is_private(fresh) && !guild_of(store, id)) {
-    for (const User& recipient : fresh.recipients) remember_user(store, recipient);
+    for (const User& recipient : fresh.recipients) meet_user(store, recipient, writer.as_of());
     read_recipient_ids(payload, fresh);
     resolve_recipients(writer, fresh);
   }
@@ -187,10 +187,9 @@ void read_recipient_ids(const json::Reader& payload, Channel& channel) {
 
 void resolve_recipients(const Writer& writer, Channel& channel) {
   std::erase_if(channel.recipients.made(), [&](User& recipient) {
-    if (!recipient.username.empty()) return false;
     const User* known = look_up(writer->users, recipient.id);
     if (known) recipient = *known;
-    return !known;
+    return !known && recipient.username.empty();
   });
   // Some servers list the user among them. Who writes to nobody else has a conversation with themselves.
   if (writer->me && (channel.recipients.size() > 1 || channel.type == ChannelType::GroupDm))
@@ -231,6 +230,7 @@ void meet_thread(const Writer& writer, const Message& message) {
   if (!message.thread || !(message.flags & message_flag::HAS_THREAD)) return;
   const Channel* parent = look_up(writer->channels, message.channel_id);
   if (!parent || !is_thread(message.thread->type) || writer->channels.contains(message.thread->id)) return;
+  if (!writer.is_news(writer.index.dates.channels[message.thread->id])) return;  // deleted since
   Channel thread = *message.thread;
   thread.guild_id = parent->guild_id;
   thread.parent_id = parent->id;
@@ -352,8 +352,8 @@ void apply_recipient_change(Store& store, std::string_view event, json::Reader& 
   if (!known || !payload || !take(*payload, recipient) || !recipient.id.value) return;
   std::erase_if(known->recipients.made(), [&](const User& other) { return other.id == recipient.id; });
   if (event == "CHANNEL_RECIPIENT_ADD" && !is_me(store, recipient.id)) {
-    remember_user(store, recipient);
-    known->recipients.made().push_back(std::move(recipient));
+    meet_user(store, recipient, as_of);
+    known->recipients.made().push_back(as_known(store, recipient));
   }
   channel_changed(writer, *known);
 }

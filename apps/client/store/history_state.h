@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "discord/model/page_question.h"
+#include "store/as_of.h"
 #include "store/store.h"
 
 namespace store {
@@ -35,6 +36,7 @@ struct HistoryState {
   // The page that is on its way.
   struct Asked {
     PageQuestion question;
+    AsOf as_of;
     Snowflake newest;                         // of the list at that moment
     std::vector<Snowflake> changed, deleted;  // since
   };

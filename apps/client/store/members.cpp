@@ -19,24 +19,6 @@ void member_changed(const Writer& writer, Snowflake guild, Snowflake user) {
   ++writer->revisions.people;
 }
 
-void rename_in_lists(const Writer& writer, Snowflake guild, Snowflake user, const std::string& nick) {
-  for (auto& [id, list] : writer->member_lists) {
-    if (id.first != guild) continue;
-    for (MemberListItem& item : list.items)
-      if (auto* listed = std::get_if<ListedMember>(&item); listed && listed->user.id == user) listed->nick = nick;
-  }
-}
-
-// Messages have copies of what their authors are called and may be in the guild.
-void renew_authors(const Writer& writer, Snowflake guild, Snowflake user, const Member& member) {
-  for (auto& [channel, history] : writer.index.histories)
-    for (Message& message : history.messages) {
-      if (!message.member || message.author.id != user || message.guild_id != guild) continue;
-      message.member = PartialMember{member.nick, member.roles, member.display_name_styles};
-      ++message.revision;
-    }
-}
-
 int64_t moment_in(json::Reader& reader) {
   std::string text;
   return take(reader, text) ? format::unix_ms_of(text).value_or(0) : 0;
@@ -65,12 +47,7 @@ Snowflake member_id(const json::Reader& reader) {
 
 void put_member(const Writer& writer, Snowflake guild, Snowflake id, json::Reader& reader, AsOf as_of) {
   auto about = part(reader, "user");
-  const auto [known, is_new] = writer->members[guild].try_emplace(id);
-  const Member before = known->second;
-  Member& member = known->second;
-  read_member(writer, writer.index.dates.members[guild][id], reader, member);
-  if (!is_new && member.nick != before.nick) rename_in_lists(writer, guild, id, member.nick);
-  if (!is_new && (member.nick != before.nick || member.roles != before.roles)) renew_authors(writer, guild, id, member);
+  read_member(writer, writer.index.dates.members[guild][id], reader, writer->members[guild][id]);
   if (about && !is_me(writer.store(), id)) apply_user_update(writer.store(), *about, as_of);
   member_changed(writer, guild, id);
 }
@@ -167,13 +144,10 @@ void update_member(Store& store, Snowflake guild, Snowflake user, const PartialM
     value = told;
     return true;
   };
-  const bool is_renamed = changes(dates.nick, known.nick, fresh.nick);
-  if (is_renamed) rename_in_lists(writer, guild, user, fresh.nick);
+  const bool has_other_name = changes(dates.nick, known.nick, fresh.nick);
   const bool has_other_roles = changes(dates.roles, known.roles, fresh.roles);
   const bool has_other_styles = changes(dates.styles, known.display_name_styles, fresh.display_name_styles);
-  if (!is_renamed && !has_other_roles && !has_other_styles) return;
-  renew_authors(writer, guild, user, known);
-  member_changed(writer, guild, user);
+  if (has_other_name || has_other_roles || has_other_styles) member_changed(writer, guild, user);
 }
 
 void set_member_role(Store& store, Snowflake guild, Snowflake user, Snowflake role, bool has, AsOf as_of) {
@@ -183,7 +157,6 @@ void set_member_role(Store& store, Snowflake guild, Snowflake user, Snowflake ro
   Member& known = writer->members[guild][user];
   std::erase(known.roles, role);
   if (has) known.roles.push_back(role);
-  renew_authors(writer, guild, user, known);
   member_changed(writer, guild, user);
 }
 

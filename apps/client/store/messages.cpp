@@ -102,7 +102,7 @@ void trim(const Writer& writer, Snowflake channel, HistoryState& history) {
 }
 
 void meet_author_and_thread(const Writer& writer, const Message& message) {
-  if (!message.webhook_id && !writer->users.contains(message.author.id)) remember_user(writer.store(), message.author);
+  if (!message.webhook_id) meet_user(writer.store(), message.author, writer.as_of());
   meet_thread(writer, message);
 }
 
@@ -165,16 +165,55 @@ void bring_back_logged(HistoryState& history) {
 
 PageQuestion ask(const Writer& writer, HistoryState& history, PageQuestion question) {
   question.number = ++writer.index.page_questions;
-  history.asked = {question, newest_confirmed(history.messages), {}, {}};
+  history.asked = {question, AsOf::asked(writer.store()), newest_confirmed(history.messages), {}, {}};
   return question;
 }
 
 // The question that this page answers. None: nobody waits for the page any more.
-std::optional<HistoryState::Asked> take_asked(HistoryState& history, const PageQuestion& question) {
+std::optional<HistoryState::Asked> take_asked(const Store& store, HistoryState& history, const PageQuestion& question) {
   if (!question.number && !history.asked)
-    return HistoryState::Asked{question, newest_confirmed(history.messages), {}, {}};
+    return HistoryState::Asked{question, AsOf::asked(store), newest_confirmed(history.messages), {}, {}};
   if (!history.asked || (question.number && history.asked->question.number != question.number)) return {};
   return std::exchange(history.asked, {});
+}
+
+void put_message(const Writer& writer, Message message) {
+  const Snowflake channel = message.channel_id;
+  if (message.pending) writer.index.histories.try_emplace(channel);  // a refusal must find the text
+  HistoryState* history = look_up(writer.index.histories, channel);
+  if (!history || !(history->loaded() || history->loading() || message.pending || !history->messages.empty())) return;
+  auto& messages = history->messages;
+  meet_author_and_thread(writer, message);
+
+  if (!message.nonce.empty() && is_me(writer.store(), message.author.id))
+    std::erase_if(messages, [&](const Message& copy) { return is_mine_alone(copy) && copy.nonce == message.nonce; });
+  // One that comes late belongs to an older page.
+  if (!message.pending && history->has_more && message.id < oldest_confirmed(messages)) return;
+
+  if (messages.empty() || messages.back().id < message.id) {
+    messages.push_back(std::move(message));
+  } else {
+    const auto place = std::ranges::lower_bound(messages, message.id, {}, &Message::id);
+    if (place->id == message.id) {
+      keep_marks(message, *place);
+      *place = std::move(message);
+    } else {
+      messages.insert(place, std::move(message));
+    }
+  }
+  trim(writer, channel, *history);
+}
+
+bool names_me(const Store& store, const Message& message) {
+  if (!store->me || is_me(store, message.author.id) || is_repeated(message)) return false;
+  const auto guild = guild_of(store, message);
+  if (!guild) return true;
+  if (std::ranges::find(message.mentions, store->me->id, &User::id) != message.mentions.end()) return true;
+  const GuildNotifications& settings = guild_notifications(store, guild);
+  if (message.mention_everyone && !settings.suppress_everyone) return true;
+  if (message.mention_roles.empty() || settings.suppress_roles) return false;
+  const Member* me = member(store, guild, store->me->id);
+  return me && std::ranges::find_first_of(me->roles, message.mention_roles) != me->roles.end();
 }
 
 bool may_go(const HistoryState& history) {
@@ -213,16 +252,7 @@ Snowflake local_midnight_snowflake() {
 }
 
 bool mentions_me(const Store& store, const Message& message) {
-  if (!store->me || is_me(store, message.author.id) || is_repeated(message)) return false;
-  if (relationship_type(store, message.author.id) == RelationshipType::Blocked) return false;
-  const auto guild = guild_of(store, message);
-  if (!guild) return true;
-  if (std::ranges::find(message.mentions, store->me->id, &User::id) != message.mentions.end()) return true;
-  const GuildNotifications& settings = guild_notifications(store, guild);
-  if (message.mention_everyone && !settings.suppress_everyone) return true;
-  if (message.mention_roles.empty() || settings.suppress_roles) return false;
-  const Member* me = member(store, guild, store->me->id);
-  return me && std::ranges::find_first_of(me->roles, message.mention_roles) != me->roles.end();
+  return relationship_type(store, message.author.id) != RelationshipType::Blocked && names_me(store, message);
 }
 
 bool should_notify(const Store& store, const Message& message) {
@@ -240,31 +270,7 @@ bool should_notify(const Store& store, const Message& message) {
 }
 
 void apply_message_create(Store& store, Message message) {
-  const Writer writer(store, message.pending ? AsOf::mine() : AsOf::now());
-  const Snowflake channel = message.channel_id;
-  if (message.pending) writer.index.histories.try_emplace(channel);  // a refusal must find the text
-  HistoryState* history = look_up(writer.index.histories, channel);
-  if (!history || !(history->loaded() || history->loading() || message.pending || !history->messages.empty())) return;
-  auto& messages = history->messages;
-  meet_author_and_thread(writer, message);
-
-  if (!message.nonce.empty() && is_me(store, message.author.id))
-    std::erase_if(messages, [&](const Message& copy) { return is_mine_alone(copy) && copy.nonce == message.nonce; });
-  // One that comes late belongs to an older page.
-  if (!message.pending && history->has_more && message.id < oldest_confirmed(messages)) return;
-
-  if (messages.empty() || messages.back().id < message.id) {
-    messages.push_back(std::move(message));
-  } else {
-    const auto place = std::ranges::lower_bound(messages, message.id, {}, &Message::id);
-    if (place->id == message.id) {
-      keep_marks(message, *place);
-      *place = std::move(message);
-    } else {
-      messages.insert(place, std::move(message));
-    }
-  }
-  trim(writer, channel, *history);
+  put_message(Writer(store, AsOf::now()), std::move(message));
 }
 
 void apply_message_sent(Store& store, Snowflake channel, std::string_view nonce, Message sent) {
@@ -276,7 +282,7 @@ void apply_message_sent(Store& store, Snowflake channel, std::string_view nonce,
   if (sent.id.value && !find_message(history, sent.id)) {
     sent.channel_id = channel;
     sent.guild_id = guild_of(store, channel);
-    apply_message_create(store, std::move(sent));
+    put_message(Writer(store, AsOf::before_everything()), std::move(sent));  // others may have got new names meanwhile
   }
   std::erase_if(history->messages, is_its_copy);
 }
@@ -301,11 +307,11 @@ void apply_message_page(Store& store, Snowflake channel, const PageQuestion& que
                         size_t unreadable) {
   const bool is_full = page.size() + unreadable >= PAGE_SIZE;
   complete(store, channel, page);
-  const Writer writer(store, AsOf::now());
-  for (const Message& message : page) meet_author_and_thread(writer, message);
-  HistoryState& history = writer.index.histories[channel];
-  const auto asked = take_asked(history, question);
+  HistoryState& history = Writer(store, AsOf::mine()).index.histories[channel];
+  const auto asked = take_asked(store, history, question);
   if (!asked) return;
+  const Writer writer(store, asked->as_of);
+  for (const Message& message : page) meet_author_and_thread(writer, message);
   std::erase_if(page, [&](const Message& one) { return std::ranges::count(asked->deleted, one.id); });
   const auto has_changed = [&](const Message& one) { return std::ranges::count(asked->changed, one.id); };
   if (std::ranges::any_of(page, has_changed) && ++history.outdated_pages < MOST_OUTDATED) return;
@@ -360,7 +366,7 @@ void read_anew(Store& store, Snowflake channel) {
 void history_failed(Store& store, Snowflake channel, const PageQuestion& question, std::string error) {
   const Writer writer(store, AsOf::mine());
   HistoryState& history = writer.index.histories[channel];
-  if (take_asked(history, question)) history.load_error = std::move(error);
+  if (take_asked(store, history, question)) history.load_error = std::move(error);
 }
 
 void clear_load_error(Store& store, Snowflake channel) {
@@ -408,6 +414,7 @@ void apply_first_message(Store& store, Message message, AsOf as_of) {
   const Writer writer(store, as_of);
   Index& index = writer.index;
   const Snowflake post = message.channel_id;
+  meet_author_and_thread(writer, message);
   writer.is_news(index.dates.first_messages[post]);
   if (!find_message(index, post, post)) index.first_messages[post] = std::move(message);
 }
@@ -415,6 +422,7 @@ void apply_first_message(Store& store, Message message, AsOf as_of) {
 void answer_first_message(Store& store, Snowflake post, std::optional<Message> message, AsOf as_of) {
   const Writer writer(store, as_of);
   Index& index = writer.index;
+  if (message) meet_author_and_thread(writer, *message);
   if (!writer.is_news(index.dates.first_messages[post])) return;
   index.doubtful_posts.erase(post);
   HistoryState* history = look_up(index.histories, post);

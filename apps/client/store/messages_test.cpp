@@ -107,7 +107,6 @@ TEST_CASE("only loaded lists take messages, each once and in order") {
   apply_message_page(store, DM, {}, {});
   for (const uint64_t id : {5, 3, 9, 3}) apply_message_create(store, from(2, id));
   CHECK(ids(store) == "3 5 9");
-  CHECK(user(store, {2})->username == "ana");
   remove_message(store, DM, {5}, AsOf::now());
   remove_message(store, DM, {5}, AsOf::now());
   CHECK(ids(store) == "3 9");

@@ -76,25 +76,33 @@ TEST_CASE("people are called as the place calls them") {
   CHECK(channel_name(store, GROUP) == "Big Ben");
 }
 
-TEST_CASE("whoever gets another name or role has it in the messages that are loaded, too") {
+TEST_CASE("messages show their authors' newest names, whoever tells of them last") {
   Store store = signed_in();
-  const User ben{.id = BEN, .username = "ben"};
-  const PartialMember member{.nick = "Benny"};
-  show_cached_messages(store, TALK,
-                       {{.id = {900}, .channel_id = TALK, .guild_id = GUILD, .author = ben, .member = member},
-                        {.id = {901}, .channel_id = TALK, .guild_id = GUILD, .author = ben, .webhook_id = BEN}});
+  const auto by_ben = [](uint64_t id, const char* name) {
+    return Message{.id = {id},
+                   .channel_id = TALK,
+                   .guild_id = GUILD,
+                   .author = {.id = BEN, .username = "ben", .global_name = name, .avatar = name}};
+  };
+  const auto shown = [&](uint64_t id) { return author(store, *message(store, TALK, {id})).global_name; };
+  Message hook = by_ben(900, "Hook");
+  hook.webhook_id = BEN;
+  show_cached_messages(store, TALK, {hook, by_ben(901, "Old Ben")});
+  CHECK(shown(901) == "");  // READY is newer
+
+  const PageQuestion early = ask_for_missing(store, TALK);
   update_user(store, {.id = BEN, .username = "ben", .global_name = "Big Ben"}, AsOf::now());
-  update_member(store, GUILD, BEN, {.nick = "Bread", .roles = {{12}}}, AsOf::now());
-  set_member_role(store, GUILD, BEN, {11}, true, AsOf::now());
-  const Message& written = *message(store, TALK, {900});
-  CHECK(written.author.global_name == "Big Ben");
-  apply(
-      store, [](Store& s, json::Reader& r, AsOf as_of) { apply_member_update(s, GUILD, r, as_of); },
-      R"({"user": {"id": "3", "username": "ben", "global_name": "Old Ben"}, "nick": "Bread", "roles": ["11", "12"]})");
-  CHECK(written.author.global_name == "Old Ben");
-  CHECK(written.member->nick == "Bread");
-  CHECK(written.member->roles.size() == 2);
-  CHECK(message(store, TALK, {901})->author.global_name == "");  // a webhook's name is the message's own
+  CHECK(shown(901) == "Big Ben");
+  apply_message_page(store, TALK, early, {hook, by_ben(901, "Old Ben"), by_ben(902, "Old Ben")});
+  CHECK(shown(902) == "Big Ben");
+  CHECK(shown(900) == "Hook");  // a webhook's name is the message's own
+
+  apply_message_create(store, by_ben(903, "Bakery Ben"));  // in a large server nobody else tells
+  CHECK(shown(901) == "Bakery Ben");
+  CHECK(user(store, BEN)->avatar == "Bakery Ben");
+  const PageQuestion later = ask_for_older(store, TALK);
+  apply_message_page(store, TALK, later, {by_ben(800, "Baker")});
+  CHECK(shown(903) == "Baker");
 }
 
 TEST_CASE("a member's colour and icon are those of the highest role that has one") {

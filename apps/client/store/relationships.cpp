@@ -48,7 +48,7 @@ void apply_relationship(Store& store, json::Reader& reader, AsOf as_of) {
   const Relationship* before = relationship(store, reader.get<Snowflake>("id"));
   Relationship fresh = before ? *before : Relationship{};  // what isn't named stays
   if (!take_or_skip(reader, fresh, "relationship") || !fresh.id.value) return;
-  if (fresh.user) remember_user(store, *fresh.user);
+  if (fresh.user) meet_user(store, *fresh.user, as_of);
   const Writer writer(store, as_of);
   if (!writer.is_news(writer.index.dates.relationships[fresh.id])) return;
   writer->relationships[fresh.id] = std::move(fresh);

@@ -10,6 +10,21 @@ bool same_name(const User& a, const User& b) {
   return a.global_name == b.global_name && a.username == b.username;
 }
 
+// What even the shortest record of a user has. Of the rest it may leave out what is still so.
+User with_told(const User& known, const User& told) {
+  User fresh = known;
+  fresh.username = told.username;
+  fresh.global_name = told.global_name;
+  fresh.discriminator = told.discriminator;
+  fresh.avatar = told.avatar;
+  if (told.primary_guild) fresh.primary_guild = told.primary_guild;
+  if (told.clan) fresh.clan = told.clan;
+  if (told.avatar_decoration_data) fresh.avatar_decoration_data = told.avatar_decoration_data;
+  if (told.collectibles) fresh.collectibles = told.collectibles;
+  if (told.display_name_styles) fresh.display_name_styles = told.display_name_styles;
+  return fresh;
+}
+
 // Conversations have copies of who is in them.
 void renew_recipient(const Writer& writer, const User& user) {
   for (const Snowflake id : writer.index.private_channels)
@@ -17,14 +32,13 @@ void renew_recipient(const Writer& writer, const User& user) {
       if (recipient.id == user.id) recipient = user;
 }
 
-// Messages have copies of who wrote them.
-void renew_author(const Writer& writer, const User& user) {
-  for (auto& [channel, history] : writer.index.histories)
-    for (Message& message : history.messages) {
-      if (message.author.id != user.id || message.webhook_id) continue;
-      message.author = user;
-      ++message.revision;
-    }
+void put_user(const Writer& writer, User&& user) {
+  User& known = writer->users[user.id];
+  const bool is_renamed = !same_name(known, user);
+  if (is_renamed || known.avatar != user.avatar) renew_recipient(writer, user);
+  known = std::move(user);
+  if (is_renamed) writer.names_changed();
+  ++writer->revisions.people;
 }
 
 }
@@ -37,11 +51,23 @@ bool is_me(const Store& store, Snowflake user) {
   return store->me && store->me->id == user;
 }
 
-void remember_user(Store& store, User user) {
-  if (user.username.empty()) return;
-  const Writer writer(store, AsOf::before_everything());
-  const Snowflake id = user.id;
-  if (writer->users.try_emplace(id, std::move(user)).second) ++writer->revisions.people;
+const User& as_known(const Store& store, const User& copy) {
+  const User* known = user(store, copy.id);
+  return known ? *known : copy;
+}
+
+const User& author(const Store& store, const Message& message) {
+  return message.webhook_id ? message.author : as_known(store, message.author);
+}
+
+void meet_user(Store& store, const User& told, AsOf as_of) {
+  if (told.username.empty()) return;
+  const Writer writer(store, as_of);
+  const User* known = look_up(writer->users, told.id);
+  if (known && (as_of.is_before_everything() || is_me(store, told.id))) return;  // I am told of myself in full
+  if (!writer.is_news(writer.index.dates.users[told.id]) && known) return;
+  User fresh = known ? with_told(*known, told) : told;
+  if (!known || fresh != *known) put_user(writer, std::move(fresh));
 }
 
 void apply_user_update(Store& store, json::Reader& reader, AsOf as_of) {
@@ -53,21 +79,12 @@ void apply_user_update(Store& store, json::Reader& reader, AsOf as_of) {
 void update_user(Store& store, User user, AsOf as_of) {
   const Writer writer(store, as_of);
   if (user.username.empty() || !writer.is_news(writer.index.dates.users[user.id])) return;
-  const bool is_stranger = !store::user(store, user.id);
   if (is_me(store, user.id)) {
     // Others see less of me than READY told.
     if (!user.premium_type) user.premium_type = writer->me->premium_type;
     writer->me = user;
   }
-  User& known = writer->users[user.id];
-  const bool renamed = !same_name(known, user);
-  if (renamed || known.avatar != user.avatar) {
-    renew_recipient(writer, user);
-    if (!is_stranger) renew_author(writer, user);
-  }
-  known = std::move(user);
-  if (renamed) writer.names_changed();
-  ++writer->revisions.people;
+  put_user(writer, std::move(user));
 }
 
 void set_own_server_tag(Store& store, std::optional<PrimaryGuild> tag, AsOf as_of) {

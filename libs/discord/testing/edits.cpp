@@ -164,10 +164,22 @@ bool has_blocked(const Person& person, Snowflake other) {
   return relation != person.relationships.end() && relation->second == BLOCKED;
 }
 
+// The service tells messages with the names of today.
+void rename_in(Value& message, const Value& user) {
+  const auto is_meant = [&](const Value& other) { return other["id"] == user["id"]; };
+  if (is_meant(message["author"]) && !message.has("webhook_id")) message.set("author", user);
+  if (std::ranges::none_of(message["mentions"].items(), is_meant)) return;
+  Value mentions = json::list();
+  for (const Value& mentioned : message["mentions"].items()) mentions.push(is_meant(mentioned) ? user : mentioned);
+  message.set("mentions", std::move(mentions));
+}
+
 }
 
 void change_user(World& world, Person& person, const Value& fields) {
   person.user = merged(person.user, fields);
+  for (auto& [id, channel] : world.channels)
+    for (Value& message : channel.messages) rename_in(message, user_record(person));
   world.tell(person.id, "USER_UPDATE", user_record(person));
   for (const auto& [id, guild] : world.guilds)
     if (guild.members.contains(person.id))

@@ -44,7 +44,7 @@ void message_created(App& app, json::Reader& data) {
 
   // Where nobody reads, authors would only pile up. The first message of a post shows on its card.
   const bool is_read = store::history(store, channel) || id == channel;
-  if (is_read && message.guild_id && message.member)
+  if (message.guild_id && message.member && (is_read || store::member(store, message.guild_id, author)))
     store::update_member(store, *message.guild_id, author, *message.member, AsOf::now());
   notify_message(app, message);
   const bool mentions_me = store::mentions_me(store, message);
@@ -68,6 +68,7 @@ void message_updated(App& app, json::Reader& data) {
   const Message* old = store::edit_message(app.store(), channel, id, AsOf::now());
   if (!old && id == channel) return first_message_updated(app, data);
   if (!old) return;
+  if (!old->webhook_id) store::meet_user(app.store(), data.get<discord::model::User>("author"), AsOf::now());
   Message changed = *old;
   apply_update(changed, data);
   run_message_update_hooks(plugin_host(app), *old, changed);

@@ -236,10 +236,7 @@ TEST_CASE_FIXTURE(Kitchen, "delivery: a new nickname reaches the member list") {
   REQUIRE(ana.shows("Cleo Marsh"));
   json::Reader update(text);
   store::apply_member_update(ana.app.store(), KITCHEN, update, store::AsOf::now());
-  CHECK(std::ranges::any_of(store::member_list(ana.app.store(), GENERAL)->items, [](const auto& item) {
-    const auto* listed = std::get_if<store::ListedMember>(&item);
-    return listed && listed->nick == "Chef";
-  }));
+  CHECK(ana.shows("Chef"));
 }
 
 }

@@ -89,8 +89,9 @@ void add_guild_members(const store::Store& store, Snowflake guild, Snowflake cha
   if (const store::HistoryState* history = store::history(store, channel)) {
     for (const Message& message : history->messages | std::views::reverse) {
       if (message.webhook_id) continue;
-      const std::string_view known = store::nickname_for(store, guild, channel, message.author.id);
-      add(message.author, !known.empty() || !message.member ? known : std::string_view(message.member->nick));
+      const bool is_told_here = message.member && !store::member(store, guild, message.author.id);
+      add(store::author(store, message),
+          is_told_here ? message.member->nick : store::nickname_for(store, guild, channel, message.author.id));
     }
   }
   if (const store::MemberList* list = store::member_list(store, channel)) {

@@ -9,10 +9,12 @@
 #include "store/message_words.h"
 #include "store/messages.h"
 #include "store/names.h"
+#include "store/users.h"
 #include "text/format/durations.h"
 #include "text/i18n.h"
 #include "text/markdown/without_spoilers.h"
 #include "ui/rich_text/mention_names.h"
+#include "ui/widgets/author_look.h"
 
 namespace ui::forum {
 namespace {
@@ -60,9 +62,8 @@ std::string_view first_picture(const Message& message, bool shows_spoilers) {
 
 void add_starter(PostCard& card, const store::Store& store, const Channel& forum, const Message& starter,
                  const CardOptions& options) {
-  const bool has_nick = starter.member && !starter.member->nick.empty();
-  card.author = &starter.author;
-  card.author_name = has_nick ? starter.member->nick : store::name_in(store, forum.guild_id, forum.id, starter.author);
+  card.author = &store::author(store, starter);
+  card.author_name = author_name(store, starter);
   const std::string_view words = store::words_of(starter);
   const std::string content = options.shows_spoilers ? std::string(words) : without_spoilers(words);
   card.preview = on_one_line(rich_text::mentions_to_plain_text(store, starter, content));

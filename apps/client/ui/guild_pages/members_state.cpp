@@ -61,7 +61,7 @@ void take_answer(App& app, MemberSearch& search, const json::Value& answer, AsOf
   teach_store(app, search.guild_id, answer, as_of);
   std::vector<FoundMember> found = found_members(answer);
   const size_t removed = drop_removed(app, search.guild_id, found);
-  for (const FoundMember& one : found) store::remember_user(app.store(), one.user);
+  for (const FoundMember& one : found) store::meet_user(app.store(), one.user, as_of);
   auto& known = rows == Rows::FromEnd ? search.last : search.members;
   const size_t before = known.size();
   if (!appends) known.clear();

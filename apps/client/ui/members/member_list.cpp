@@ -69,14 +69,15 @@ void draw(List& list, Ui& ui, const store::ListedMember& member) {
                            Rect::from_size(ui.cursor(), {ui.available_width(), list.row})))
     return draw(list, ui, std::monostate{});
 
+  const User& known = store::as_known(list.app.store(), member.user);
+  const store::Member* here = store::member(list.app.store(), list.guild, member.user.id);
+  const std::string_view nick = here ? here->nick : member.nick;
   std::optional<User> styled;  // their name has a style of its own in this server
-  if (const store::Member* here = store::member(list.app.store(), list.guild, member.user.id);
-      here && here->display_name_styles)
-    styled.emplace(member.user).display_name_styles = here->display_name_styles;
-  const User& user = styled ? *styled : member.user;
+  if (here && here->display_name_styles) styled.emplace(known).display_name_styles = here->display_name_styles;
+  const User& user = styled ? *styled : known;
   const Role* role = store::coloured_role(list.app.store(), list.guild, member.roles);
   const Person person{.user = user,
-                      .name = member.nick.empty() ? display_name(user) : std::string_view(member.nick),
+                      .name = nick.empty() ? display_name(user) : nick,
                       .colour =
                           name_colour(user, role ? std::optional(colour_math::from_rgb(role->color)) : std::nullopt),
                       .status = store::is_me(list.app.store(), user.id) ? app::shown_status(list.app, user.id)

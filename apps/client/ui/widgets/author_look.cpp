@@ -4,6 +4,7 @@
 #include "store/channels.h"
 #include "store/members.h"
 #include "store/names.h"
+#include "store/users.h"
 #include "style/colour_math.h"
 #include "style/fonts.h"
 #include "style/legible.h"
@@ -17,23 +18,23 @@ const store::Member* author_record(const store::Store& store, const Message& mes
 }
 
 const DisplayNameStyle* name_style(const store::Store& store, const Message& message) {
-  if (message.member && message.member->display_name_styles) return &*message.member->display_name_styles;
   const store::Member* member = author_record(store, message);
-  if (member && member->display_name_styles) return &*member->display_name_styles;
-  return message.author.display_name_styles ? &*message.author.display_name_styles : nullptr;
+  const auto& told = message.member;
+  const auto& here = member ? member->display_name_styles : told ? told->display_name_styles : std::nullopt;
+  const auto& everywhere = store::author(store, message).display_name_styles;
+  return here ? &*here : everywhere ? &*everywhere : nullptr;
 }
 
 }
 
 std::string_view author_name(const store::Store& store, const Message& message) {
-  if (message.member && !message.member->nick.empty()) return message.member->nick;
-  return store::name_in(store, store::guild_of(store, message), message.channel_id, message.author);
+  if (message.member && !message.member->nick.empty() && !author_record(store, message)) return message.member->nick;
+  return store::name_in(store, store::guild_of(store, message), message.channel_id, store::author(store, message));
 }
 
 std::span<const Snowflake> author_roles(const store::Store& store, const Message& message) {
-  if (message.member) return message.member->roles;
-  const store::Member* member = author_record(store, message);
-  return member ? std::span<const Snowflake>(member->roles) : std::span<const Snowflake>();
+  if (const store::Member* member = author_record(store, message)) return member->roles;
+  return message.member ? std::span<const Snowflake>(message.member->roles) : std::span<const Snowflake>();
 }
 
 std::optional<Colour> author_role_colour(const store::Store& store, const Message& message) {

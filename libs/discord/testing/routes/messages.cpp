@@ -60,8 +60,6 @@ json::Value poll_as_i_see_it(const Call& call, const json::Value& message) {
 
 json::Value as_i_see_it(const Call& call, const json::Value& message) {
   json::Value mine = message;
-  const auto author = call.world.people.find(id_of(message["author"]["id"]));  // with the name of today
-  if (author != call.world.people.end() && !message.has("webhook_id")) mine.set("author", user_record(author->second));
   if (!message["reactions"].items().empty()) mine.set("reactions", reactions_as_i_see_them(call, message));
   if (message["poll"].has("results")) mine.set("poll", poll_as_i_see_it(call, message));
   return mine;

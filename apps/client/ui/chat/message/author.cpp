@@ -5,7 +5,7 @@
 #include "local/prefs/applied.h"
 #include "store/channels.h"
 #include "store/members.h"
-#include "store/names.h"
+#include "store/users.h"
 #include "style/colour_math.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -51,10 +51,13 @@ void react_to_author(App& app, const Message& message, const Response& response)
   if (response.hovered()) app::prefetch_profile(app, message.author.id, guild);
   const Vec2 at = response.pointer_pos().value_or(Vec2{response.rect.max.x, response.rect.min.y});
   if (response.clicked())
-    app.later(
-        [=, user = message.author](App& app) { profile::toggle_user_popout(app, user, guild, at + Vec2{12, -40}); });
+    app.later([=, user = store::author(app.store(), message)](App& app) {
+      profile::toggle_user_popout(app, user, guild, at + Vec2{12, -40});
+    });
   if (response.secondary_clicked() && guild && !message.webhook_id)
-    app.later([=, user = message.author](App& app) { moderation::member_menu::open(app, {*guild, user}, at); });
+    app.later([=, user = store::author(app.store(), message)](App& app) {
+      moderation::member_menu::open(app, {*guild, user}, at);
+    });
 }
 
 }

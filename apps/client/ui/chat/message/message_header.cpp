@@ -9,6 +9,7 @@
 #include "store/channels.h"
 #include "store/names.h"
 #include "store/presences.h"
+#include "store/users.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/time_texts.h"
@@ -23,7 +24,7 @@ app::plugins::AuthorNames author_label(App& app, const Message& message) {
   const std::string_view name = author_name(app.store(), message);
   const auto* settings = app::plugin_settings(app, app::plugins::SHOW_ME_YOUR_NAME);
   if (!settings) return {name};
-  return app::plugins::author_names(settings->get_text("mode"), name, message.author.username);
+  return app::plugins::author_names(settings->get_text("mode"), name, store::author(app.store(), message).username);
 }
 
 void draw_role_icon(App& app, Ui& ui, const Message& message) {
@@ -64,7 +65,7 @@ void draw_author_devices(App& app, Ui& ui, const Message& message) {
 void draw_message_header(App& app, Ui& ui, const Message& message) {
   ui.spacing().x = 6;
   draw_author_label(app, ui, message);
-  draw_author_tag(app, ui, message.author, ui.id().with("message_tag"));
+  draw_author_tag(app, ui, store::author(app.store(), message), ui.id().with("message_tag"));
   draw_role_icon(app, ui, message);
   bot_tag(ui, message.author);
   draw_author_devices(app, ui, message);

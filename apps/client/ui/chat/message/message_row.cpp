@@ -5,7 +5,7 @@
 
 #include "local/prefs/applied.h"
 #include "media/image_addresses.h"
-#include "store/store.h"
+#include "store/users.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/time_texts.h"
@@ -38,8 +38,9 @@ void draw_avatar_column(App& app, Ui& ui, const Message& message, const RowLook&
     const Response avatar = ui.allocate({AVATAR, AVATAR}, {.click = true});  // Tab stops at the name
     row.avatar = avatar.rect;
     row.avatar_x = avatar.rect.center().x;
-    paint_avatar(ui, avatar.rect, message.author, {.moving = look.hovered});
-    paint_avatar_decoration(ui, avatar.rect, message.author, look.hovered);
+    const User& author = store::author(app.store(), message);
+    paint_avatar(ui, avatar.rect, author, {.moving = look.hovered});
+    paint_avatar_decoration(ui, avatar.rect, author, look.hovered);
     react_to_author(app, message, avatar);
   }
 }
@@ -71,7 +72,7 @@ void draw_compact_head(App& app, Ui& ui, const Message& message) {
   if (is_system_message(message)) return paint_system_icon(ui, ui.allocate({20, height}).rect, message, my_id(app));
   if (prefs::applied().chat.compact_avatars) {
     const Response avatar = ui.allocate({16, height}, {.click = true});
-    paint_avatar(ui, Rect::around(avatar.rect.center(), {16, 16}), message.author);
+    paint_avatar(ui, Rect::around(avatar.rect.center(), {16, 16}), store::author(app.store(), message));
     react_to_author(app, message, avatar);
   }
   // The texts begin in one line for all authors, so a long name is cut.

@@ -4,6 +4,7 @@
 
 #include "media/fairness/owner.h"
 #include "store/message_words.h"
+#include "store/users.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/system_messages.h"
@@ -33,7 +34,7 @@ Rect draw_row(App& app, Ui& ui, const Message& message, const Sizes& sizes, Body
   const Rect room = ui.max_rect();
   const float left = ui.cursor().x, top = ui.cursor().y;
   const Rect picture = Rect::from_size({left, top + 2}, {sizes.avatar, sizes.avatar});
-  paint_avatar(ui, picture, message.author);
+  paint_avatar(ui, picture, store::author(app.store(), message));
   react_to_author(app, message, ui.interact(picture, id.with("avatar"), {.click = true}));
 
   const Rect column{{picture.max.x + sizes.to_text, top}, room.max};
@@ -78,7 +79,7 @@ void draw_pinned_message(App& app, Ui& ui, const Message& message) {
       draw_stickers(app, ui, message);
       embeds::draw_embeds(app, ui, message);
     });
-    paint_avatar_decoration(ui, picture, message.author);
+    paint_avatar_decoration(ui, picture, store::author(app.store(), message));
   });
 }
 

@@ -8,6 +8,7 @@
 #include "base/text/shorten.h"
 #include "local/prefs/applied.h"
 #include "store/messages.h"
+#include "store/users.h"
 #include "style/colour_math.h"
 #include "style/fonts.h"
 #include "style/legible.h"
@@ -36,7 +37,7 @@ std::string first_words(App& app, const Message& message) {
 }
 
 void draw_author(App& app, Ui& ui, const Message& reply, const Message& answered) {
-  const User& author = answered.author;
+  const User& author = store::author(app.store(), answered);
   paint_avatar(ui, ui.allocate({16, 16}).rect, author);
   const bool pings = std::ranges::find(reply.mentions, author.id, &User::id) != reply.mentions.end();
   std::string name(author_name(app.store(), answered));

@@ -52,7 +52,7 @@ struct Friend {
 };
 
 Friend other_person(App& app, const Message& message, bool i_accepted) {
-  const User* author = i_accepted ? nullptr : &message.author;
+  const User* author = i_accepted ? nullptr : &store::author(app.store(), message);
   const Channel* channel = store::channel(app.store(), message.channel_id);
   if (channel && channel->type == ChannelType::Dm)
     return {std::string(store::channel_display_name(app.store(), *channel)),
