@@ -19,6 +19,7 @@ class AsOf {
   static AsOf taken_back(const Store&);                          // noted before such a change, for its undo
 
   bool is_now() const { return kind_ == Kind::Now; }
+  bool is_heard_again() const { return kind_ == Kind::Again; }
   bool is_before_everything() const { return kind_ == Kind::Before; }
   bool is_taken_back() const { return kind_ == Kind::TakenBack; }
 

@@ -255,6 +255,10 @@ bool mentions_me(const Store& store, const Message& message) {
   return relationship_type(store, message.author.id) != RelationshipType::Blocked && names_me(store, message);
 }
 
+bool counts_as_mention(const Store& store, const Message& message) {
+  return !Writer::index_of(store).told_blocked.contains(message.author.id) && names_me(store, message);
+}
+
 bool should_notify(const Store& store, const Message& message) {
   if (!store->me || is_me(store, message.author.id) || is_repeated(message)) return false;
   if (channel_muted(store, message.channel_id)) return false;

@@ -13,6 +13,11 @@ void changed(const Writer& writer) {
   ++writer->revisions.relationships;
 }
 
+void tell_blocked(const Writer& writer, Snowflake user, bool is_blocked) {
+  auto& told = writer.index.told_blocked;
+  is_blocked ? void(told.insert(user)) : void(told.erase(user));
+}
+
 template <class Value>
 void set(Store& store, Snowflake user, Value Relationship::* member, Value value, AsOf as_of) {
   const Writer writer(store, as_of);
@@ -45,11 +50,13 @@ uint32_t count_relationships(const Store& store, RelationshipType type) {
 }
 
 void apply_relationship(Store& store, json::Reader& reader, AsOf as_of) {
+  const auto type = reader.get<std::optional<uint8_t>>("type");
   const Relationship* before = relationship(store, reader.get<Snowflake>("id"));
   Relationship fresh = before ? *before : Relationship{};  // what isn't named stays
   if (!take_or_skip(reader, fresh, "relationship") || !fresh.id.value) return;
   if (fresh.user) meet_user(store, *fresh.user, as_of);
   const Writer writer(store, as_of);
+  if (type && !as_of.is_heard_again()) tell_blocked(writer, fresh.id, fresh.type == RelationshipType::Blocked);
   if (!writer.is_news(writer.index.dates.relationships[fresh.id])) return;
   writer->relationships[fresh.id] = std::move(fresh);
   changed(writer);
@@ -58,6 +65,7 @@ void apply_relationship(Store& store, json::Reader& reader, AsOf as_of) {
 void remove_relationship(Store& store, json::Reader& reader, AsOf as_of) {
   const Writer writer(store, as_of);
   const auto id = reader.get<Snowflake>("id");
+  if (!as_of.is_heard_again()) tell_blocked(writer, id, false);
   if (writer.is_last_word(writer.index.dates.relationships[id]) && writer->relationships.erase(id)) changed(writer);
 }
 

@@ -102,6 +102,8 @@ struct Index {
   std::unordered_set<Snowflake> doubtful_posts;  // what is known of theirs shows, but may be wrong
   Dates dates;
   uint32_t page_questions = 0;  // numbers those for messages
+  // Whom the gateway calls blocked, whatever I am changing: the service counts mentions by that.
+  std::unordered_set<Snowflake> told_blocked;
   bool has_nitro_subscription = false;
 
   std::string unnamed = "Unnamed", someone = "Someone";

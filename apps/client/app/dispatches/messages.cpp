@@ -47,7 +47,7 @@ void message_created(App& app, json::Reader& data) {
   if (message.guild_id && message.member && (is_read || store::member(store, message.guild_id, author)))
     store::update_member(store, *message.guild_id, author, *message.member, AsOf::now());
   notify_message(app, message);
-  const bool mentions_me = store::mentions_me(store, message);
+  const bool is_mention = store::counts_as_mention(store, message);
   if (!(message.flags & discord::model::message_flag::ONLY_FOR_ME))
     store::set_last_message(store, channel, id, AsOf::now());
   store::clear_typing(store, channel, author, AsOf::now());
@@ -57,7 +57,7 @@ void message_created(App& app, json::Reader& data) {
 
   if (store::is_me(store, author))
     store::mark_read_to(store, channel, id, AsOf::now());
-  else if (mentions_me)
+  else if (is_mention)
     store::add_mention(store, channel, AsOf::now());
 }
 

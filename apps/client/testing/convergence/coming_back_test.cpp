@@ -2,6 +2,7 @@
 
 #include "app/account/account_switch.h"
 #include "app/navigation.h"
+#include "app/people/friend_changes.h"
 #include "app/requests.h"
 #include "discord/routes/channels.h"
 #include "discord/testing/edits.h"
@@ -83,4 +84,25 @@ TEST_CASE_FIXTURE(Back, "the soundboard has what was added while its user was no
   add_member(server.world, kitchen, me);
   server.settle();
   CHECK(count() == before + 1);
+}
+
+TEST_CASE_FIXTURE(Back, "a mention counts here as it does at the service while a block is on its way") {
+  const Snowflake ben = server.person("ben").id;
+  const auto mentions = [&] { return store::unread_mention_count(ana.app.store()); };
+  const auto at_the_service = [&] { return server.person("ana").mentions[conversation]; };
+  const uint32_t before = mentions();
+  server.weather = [](const Seen& seen) { return seen.method == "GET" ? Fate::Fine : Fate::LateRequest; };
+  app::block_user(ana.app, ben);
+  server.settle();
+  write(conversation);
+  CHECK(mentions() == before + 1);
+  CHECK(mentions() == at_the_service());
+  server.weather = {};
+  server.release();
+  server.settle();
+  server.weather = [](const Seen& seen) { return seen.method == "GET" ? Fate::Fine : Fate::LateRequest; };
+  app::unblock_user(ana.app, ben);
+  server.settle();
+  write(conversation);
+  CHECK(mentions() == at_the_service());
 }
