@@ -71,6 +71,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     prefs::tell_unsaved,
     app::remember_place,
     app::save_collapsed,
+    app::end_mutes,
     app::follow_account_document,
     app::keep_drafts,
     app::load_open_channel,

@@ -1,5 +1,7 @@
 #include "store/guild_notifications.h"
 
+#include <algorithm>
+
 #include "base/json/record.h"
 #include "discord/model/lenient.h"
 #include "discord/model/type_numbers.h"
@@ -105,6 +107,7 @@ void settings_changed(const Writer& writer, Snowflake guild) {
     writer.private_channels_changed();
   else
     writer.guild_changed(guild);
+  writer.index.next_mute_end = {};
   ++writer->revisions.settings;
 }
 
@@ -189,6 +192,28 @@ void change_channel_notifications(Store& store, Snowflake channel, ChannelNotifi
   if (writer->channel_notifications.insert_or_assign(channel, std::move(settings)).second)
     writer.index.channels_with_notifications[guild].push_back(channel);
   settings_changed(writer, guild);
+}
+
+void end_mutes(Store& store, Clock::time_point now) {
+  const Writer writer(store, AsOf::mine());
+  Clock::time_point& next = writer.index.next_mute_end;
+  if (now < next) return;
+  next = Clock::time_point::max();
+  const auto ends = [&](auto& settings) {
+    const auto until = settings.muted ? format::unix_ms_of(settings.muted_until) : std::nullopt;
+    const Clock::time_point end = until ? Clock::time_point(std::chrono::milliseconds(*until)) : next;
+    next = std::min(next, end);
+    if (!until || now < end) return false;
+    settings.muted = false;
+    settings.muted_until.clear();
+    return true;
+  };
+  std::vector<Snowflake> changed;
+  for (auto& [guild, settings] : writer->guild_notifications)
+    if (ends(settings)) changed.push_back(guild);
+  for (auto& [channel, settings] : writer->channel_notifications)
+    if (ends(settings)) changed.push_back(guild_of(store, channel).value_or(PRIVATE));
+  for (const Snowflake guild : changed) settings_changed(writer, guild);
 }
 
 }

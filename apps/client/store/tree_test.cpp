@@ -8,6 +8,7 @@
 #include "store/guilds.h"
 #include "store/names.h"
 #include "store/read_states.h"
+#include "text/format/local_time.h"
 
 namespace store {
 namespace {
@@ -93,6 +94,20 @@ TEST_CASE("the user's own choices hide channels") {
   CHECK(notification_level(store, {32}) == 2);
   CHECK(notification_level(store, {31}) == 0);
   CHECK(channel_notifications(store, {21}).collapsed);
+}
+
+TEST_CASE("what was muted for a time is listed again when that is over") {
+  Store store = busy_guild();
+  const Clock::time_point later = Clock::now() + std::chrono::hours(1);
+  const std::string until = format::timestamp_of(format::now_ms() + 600'000);
+  change_guild_notifications(store, GUILD, {.hide_muted_channels = true}, AsOf::now());
+  change_channel_notifications(store, {31}, {.muted = true, .muted_until = until}, AsOf::now());
+  change_channel_notifications(store, {32}, {.muted = true}, AsOf::now());
+  end_mutes(store);
+  CHECK(tree(store).starts_with("voice"));
+  end_mutes(store, later);
+  CHECK(tree(store).starts_with("late voice"));
+  CHECK_FALSE(channel_notifications(store, {31}).muted);
 }
 
 TEST_CASE("channels one can mention: threads last, each by its place") {

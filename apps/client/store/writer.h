@@ -101,7 +101,8 @@ struct Index {
   ById<std::optional<Message>> first_messages;   // of posts, for cards while no list holds them; none: it has gone
   std::unordered_set<Snowflake> doubtful_posts;  // what is known of theirs shows, but may be wrong
   Dates dates;
-  uint32_t page_questions = 0;  // numbers those for messages
+  uint32_t page_questions = 0;        // numbers those for messages
+  Clock::time_point next_mute_end{};  // the earliest; 0: to be looked up
   // Whom the gateway calls blocked, whatever I am changing: the service counts mentions by that.
   std::unordered_set<Snowflake> told_blocked;
   bool has_nitro_subscription = false;

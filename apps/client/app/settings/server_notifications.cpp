@@ -129,4 +129,8 @@ void save_collapsed(App& app, toolkit::Context& ctx) {
     change(app, routes::change_guild_notifications(patch), patch, put, FAILURE);
 }
 
+void end_mutes(App& app, toolkit::Context&) {
+  store::end_mutes(app.store());
+}
+
 }

@@ -21,4 +21,6 @@ void set_collapsed(App&, Snowflake category, bool);
 uint64_t collapse_changes(App&);               // their count, for layouts that are kept
 void save_collapsed(App&, toolkit::Context&);  // in every frame
 
+void end_mutes(App&, toolkit::Context&);  // in every frame
+
 }
