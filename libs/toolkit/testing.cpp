@@ -167,6 +167,7 @@ void Harness::drop_files(std::vector<FileInput> files) {
 }
 
 void Harness::event(Event event) {
+  if (const auto* focus = std::get_if<event::WindowFocus>(&event)) state_->next.focused = focus->focused;
   state_->next.events.push_back(std::move(event));
 }
 

@@ -89,6 +89,11 @@ bool is_newest_in_sight(const store::Store& store, Snowflake id) {
   return history && history->is_complete() && !history->is_scrolled_up;
 }
 
+std::optional<Snowflake> newest_message(const store::Store& store, Snowflake channel) {
+  const store::HistoryState* history = store::history(store, channel);
+  return history && !history->messages.empty() ? std::optional(history->messages.back().id) : std::nullopt;
+}
+
 // The newest loaded message before that one; it may not be loaded, then any id below does.
 Snowflake message_before(const store::Store& store, Snowflake channel, Snowflake message) {
   const Snowflake below{message.value ? message.value - 1 : 0};
@@ -154,7 +159,8 @@ void read_state_told(App& app, json::Reader& told) {
 
 void show_unread_in_background(App& app, toolkit::Context&) {
   const auto channel = place(app).channel;
-  if (!app.state<Session>().wanted || !channel || chat_looked_at(app) || app.state<UnreadMarker>().shown) return;
+  const auto& marker = app.state<UnreadMarker>();
+  if (!app.state<Session>().wanted || !channel || chat_looked_at(app) || (marker.shown && !marker.missed_to)) return;
   show_unread_marker(app, *channel);
 }
 
@@ -165,6 +171,8 @@ void acknowledge_open_channel(App& app, toolkit::Context& ctx) {
   if (app.state<Session>().connection != Connection::Connected) return;
   if (const auto& kept = app.state<KeptUnread>(); !channel || kept.by_hand || kept.is_told) return;
   if (!is_newest_in_sight(app.store(), *channel)) return;
+  if (auto& marker = app.state<UnreadMarker>(); marker.shown && !marker.missed_to)
+    marker.missed_to = newest_message(app.store(), *channel);
 
   if (const auto last = app.state<LastAcknowledged>().at) {
     const auto since = steady_clock::now() - *last;

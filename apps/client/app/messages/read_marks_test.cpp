@@ -76,3 +76,31 @@ TEST_CASE_FIXTURE(testing::LostLine, "what the gateway tells before it hears of 
   read_elsewhere(first);
   CHECK(is_unread());
 }
+
+TEST_CASE_FIXTURE(testing::LostLine, "the bar counts what was missed, and not what its user reads as it comes") {
+  const auto post = [&] {
+    post_message(server.world, server.channel(GENERAL), server.person("ben"), json::object({{"content", "soup"}}));
+    pass(3s);
+  };
+  const auto look = [&](bool is_here) {
+    ana.screen.event(toolkit::event::WindowFocus{is_here});
+    pass(3s);
+  };
+  const auto bar = [&](std::string_view count) { return ana.shows(std::string(count) + " since "); };
+  app::open_channel(ana.app, GENERAL);
+  pass(5s);
+  app::mark_channel_read(ana.app, GENERAL);
+  post();
+  CHECK_FALSE(ana.app.state<app::UnreadMarker>().shown);
+  look(false);
+  post();
+  post();
+  CHECK(bar("2 new messages"));
+  look(true);
+  post();
+  CHECK(bar("2 new messages"));
+  look(false);
+  CHECK(bar("2 new messages"));
+  post();
+  CHECK(bar("1 new message"));
+}

@@ -27,12 +27,15 @@ struct NewMessages {
   Snowflake since;
 };
 
-NewMessages count_new(App& app, const store::HistoryState& history, Snowflake read_to) {
-  NewMessages found{.since = read_to};
+NewMessages count_new(App& app, const store::HistoryState& history, const app::UnreadMarker& marker) {
+  NewMessages found{.since = *marker.read_to};
   const auto& messages = history.messages;
-  const auto first = std::ranges::upper_bound(messages, read_to, {}, &Message::id);
+  const auto first = std::ranges::upper_bound(messages, *marker.read_to, {}, &Message::id);
+  const auto end = marker.missed_to
+                       ? std::ranges::upper_bound(first, messages.end(), *marker.missed_to, {}, &Message::id)
+                       : messages.end();
   found.are_more = history.has_more && first == messages.begin();
-  for (const Message& message : std::ranges::subrange(first, messages.end())) {
+  for (const Message& message : std::ranges::subrange(first, end)) {
     if (!counts_as_new(app, message)) continue;
     if (found.count++ == 0 && !found.are_more) found.since = message.id;
   }
@@ -90,7 +93,7 @@ bool counts_as_new(App& app, const Message& message) {
 void draw_new_messages_bar(App& app, Ui& ui, Snowflake channel, const store::HistoryState& history, const Rect& list) {
   const auto& marker = app.state<app::UnreadMarker>();
   if (!marker.shown || !marker.read_to || history.messages.empty()) return;
-  const NewMessages found = count_new(app, history, *marker.read_to);
+  const NewMessages found = count_new(app, history, marker);
   if (found.count == 0) return;
   const Rect bar{{list.min.x + 8, list.min.y}, {list.max.x - 16, list.min.y + HEIGHT}};
   const Area area{.id = Id::of("new_messages_bar", channel), .pos = bar.min};
