@@ -16,6 +16,11 @@
 #include "platform/process_memory.h"
 
 namespace decoding {
+namespace {
+
+thread_local const void* own_workers = nullptr;  // whose thread this is
+
+}
 
 struct Workers::State {
   using Queue = media::FairQueue<Job>;
@@ -37,6 +42,7 @@ struct Workers::State {
     using namespace std::chrono_literals;
     constexpr int MOST_RESTS = 5;
     int rests = 0;
+    own_workers = this;
     std::unique_lock lock(mutex);
     while (true) {
       std::optional<Queue::Turn> turn;
@@ -158,7 +164,8 @@ void Workers::stop() {
   state_->stopped = true;
   dropped = state_->queue.take_waiting();
   state_->changed.notify_all();
-  state_->changed.wait(lock, [&] { return state_->threads == 0; });
+  const size_t own = own_workers == state_.get();  // whatever a job holds may be their last owner
+  state_->changed.wait(lock, [&] { return state_->threads == own; });
 }
 
 }

@@ -1,4 +1,5 @@
 #include <atomic>
+#include <chrono>
 #include <future>
 
 #include <doctest/doctest.h>
@@ -71,6 +72,27 @@ TEST_CASE("ten huge files of one person that take for ever keep nobody else's wa
   }
   CHECK(huge == 1);
   may_end.set_value();
+}
+
+TEST_CASE("the workers may end on one of their own threads") {
+  struct LastOwner {
+    std::shared_ptr<Workers> workers;
+    std::promise<void>& has_ended;
+    ~LastOwner() {
+      workers.reset();
+      has_ended.set_value();
+    }
+  };
+  std::promise<void> may_end, has_ended;
+  auto last = std::make_shared<LastOwner>(std::make_shared<Workers>(), has_ended);
+  Workers& workers = *last->workers;
+  auto wait = [last = std::move(last), end = may_end.get_future().share()](size_t) {
+    end.wait();
+    return size_t{};
+  };
+  workers.add({.owner = ANA, .memory = FIRST_MEMORY, .run = std::move(wait)});
+  may_end.set_value();
+  CHECK(has_ended.get_future().wait_for(std::chrono::seconds(20)) == std::future_status::ready);
 }
 
 }
