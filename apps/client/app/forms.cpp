@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "app/account/login_state.h"
 #include "store/channels.h"
 #include "store/guilds.h"
 
@@ -15,19 +16,32 @@ struct LeftWords {
   TypedWords typed;
 };
 
-struct Forms {
-  std::vector<OpenForm> open;  // or closed by their users since; one of each type
-  std::vector<LeftWords> left;
+struct OpenForms {
+  std::vector<OpenForm> all;  // or closed by their users since; one of each type
+};
+
+struct LeftForms {
+  std::vector<LeftWords> all;
 };
 
 bool is_there(const store::Store& store, const About& about) {
   return store::guild(store, about.place) || store::channel(store, about.place);
 }
 
+template <class Condition> void set_aside(App& app, Condition goes) {
+  std::erase_if(app.state<OpenForms>().all, [&](const OpenForm& form) {
+    if (!goes(form)) return false;
+    if (TypedWords typed = form.close(app))
+      login_state<LeftForms>(app).all.emplace_back(form.type, form.about, std::move(typed));
+    return true;
+  });
+}
+
 }
 
 TypedWords note_form(App& app, OpenForm form) {
-  auto& [open, left] = app.state<Forms>();
+  auto& open = app.state<OpenForms>().all;
+  auto& left = login_state<LeftForms>(app).all;
   const auto is_same = [&](const LeftWords& one) { return one.type == form.type && one.about == form.about; };
   const auto found = std::ranges::find_if(left, is_same);
   const TypedWords typed = found == left.end() ? nullptr : found->typed;
@@ -38,17 +52,16 @@ TypedWords note_form(App& app, OpenForm form) {
 }
 
 bool is_noted(App& app, const char* type) {
-  const auto& open = app.state<Forms>().open;
+  const auto& open = app.state<OpenForms>().all;
   return std::ranges::find(open, type, &OpenForm::type) != open.end();
 }
 
 void close_gone_forms(App& app, toolkit::Context&) {
-  auto& [open, left] = app.state<Forms>();
-  std::erase_if(open, [&](const OpenForm& form) {
-    if (is_there(app.store(), form.about)) return false;
-    if (TypedWords typed = form.close(app)) left.emplace_back(form.type, form.about, std::move(typed));
-    return true;
-  });
+  set_aside(app, [&](const OpenForm& form) { return !is_there(app.store(), form.about); });
+}
+
+void set_forms_aside(App& app) {
+  set_aside(app, [](const OpenForm&) { return true; });
 }
 
 }

@@ -15,10 +15,11 @@
 // whatever form of that kind stands open by then. So the state of a form has a member `Opening opening`, which also
 // knows whether it waits, and whatever it asks for goes through one of these.
 //
-// What was typed for a server or a channel outlasts it: whoever is kicked, and let in again, goes on where they were.
-// So the state also has a member function `kept`, which names what the next form about the same begins with, as
-// std::tie(name, reason). It names no password, token or code, and std::tie() is enough for a form that only chooses or
-// confirms, or is about no place. What its user closes or sends takes its words along.
+// What was typed for a server or a channel outlasts it: whoever is kicked, and let in again, goes on where they were,
+// and so does whoever signs in again after the service has ended their login. So the state also has a member function
+// `kept`, which names what the next form about the same begins with, as std::tie(name, reason). It names no password,
+// token or code, and std::tie() is enough for a form that only chooses or confirms, or is about no place. What its user
+// closes or sends takes its words along.
 namespace app {
 
 using base::Opening;
@@ -35,6 +36,7 @@ struct About {
 template <class Form> void open_form(App&, const About&, Form form);
 
 void close_gone_forms(App&, toolkit::Context&);  // in every frame, before anything is drawn
+void set_forms_aside(App&);                      // as the account goes
 
 // app::request from the form that is app.state<Form>(), which waits meanwhile and sends nothing else. `answered` is
 // called as (App&, Form*, ApiResult<T>): null when the form that asked has been closed, or opened anew.

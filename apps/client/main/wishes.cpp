@@ -23,6 +23,7 @@
 #include "ui/profile/popout_host.h"
 #include "ui/server_settings/window.h"
 #include "ui/settings/window.h"
+#include "ui/settings_frame/window.h"
 
 namespace app::wishes {
 
@@ -43,6 +44,7 @@ void OpenChannelSettings::operator()(App& app) const { ui::channel_settings::ope
 void OpenBadgePage::operator()(App& app) const { ui::accounts::own_popout::close(app); ui::profile::close_profiles(app); ui::badges::open_badge_page(app, badge); }
 void OpenUserSettings::operator()(App& app) const { ui::settings::open(app, page); }
 void CloseSettings::operator()(App& app) const { ui::settings_frame::ask_to_close(app); }
+void SetSettingsAside::operator()(App& app) const { ui::settings_frame::set_aside(app); }
 void OpenServerSettings::operator()(App& app) const { ui::server_settings::open_server_settings(app, guild, tab); }
 std::vector<SettingsTab> server_settings_tabs(App& app, Snowflake guild) { return ui::server_settings::available_tabs(app, guild); }
 

@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <thread>
 
+#include "app/account/login_state.h"
 #include "app/account/session.h"
 #include "app/awaited_channels.h"
 #include "app/desktop/leaving.h"
+#include "app/forms.h"
 #include "app/keyboard.h"
 #include "app/messages/chat_orders.h"
 #include "app/messages/drafts.h"
@@ -15,6 +17,7 @@
 #include "app/settings/theme.h"
 #include "app/toasts.h"
 #include "app/wishes/calls.h"
+#include "app/wishes/settings.h"
 #include "backend/commands/session.h"
 #include "backend/link.h"
 #include "base/log.h"
@@ -46,9 +49,11 @@ void find_login(App& app, std::vector<AccountId> accounts, commands::FindLogin::
 
 enum class Next : uint8_t { AnotherAccount, SameOne };
 
-// Nothing of one account may show under another.
+// Nothing of one account may show under another. What was typed waits for its user.
 void reset_for_account(App& app, Next next = Next::AnotherAccount) {
   wishes::LeaveCall{}(app);
+  wishes::SetSettingsAside{}(app);
+  set_forms_aside(app);
   save_place(app);
   stop_awaiting(app);
   const auto open = place(app).channel;
@@ -106,10 +111,10 @@ void log_out_at_once(App& app) {
   const auto account = app.state<Session>().account.value_or(AccountId{});
   if (!app.state<Session>().demo) {
     forget_active_account(app);
-    return forget_drafts(app, account);
+    return forget_login(app, account);
   }
   reset_for_account(app);
-  forget_drafts(app, account);
+  forget_login(app, account);
   start_session(app, {}, "demo");
 }
 
@@ -220,7 +225,7 @@ void login_found(App& app, const events::LoginFound& login) {
   if (asked.use == Use::LogOut) {
     const AccountId gone = account.value_or(asked.accounts.front());
     if (account) send_command(app.link(), commands::LogOutSavedAccount{gone.server, token});
-    forget_drafts(app, gone);
+    forget_login(app, gone);
     return accounts::forget(saved(app), gone);
   }
   if (asked.session != app.state<Session>().number) return;  // the user has gone elsewhere

@@ -17,6 +17,11 @@ struct CloseSettings {
   void operator()(App&) const;
 };
 
+// As the account goes: what was typed there waits.
+struct SetSettingsAside {
+  void operator()(App&) const;
+};
+
 struct OpenServerSettings {
   Snowflake guild;
   const char* tab = "";  // none, or one that the user may not open: the first

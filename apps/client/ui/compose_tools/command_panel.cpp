@@ -4,7 +4,7 @@
 #include <map>
 #include <utility>
 
-#include "app/account/session.h"
+#include "app/account/login_state.h"
 #include "app/keyboard.h"
 #include "app/messages/chat_orders.h"
 #include "app/messages/drafts.h"
@@ -36,10 +36,9 @@ struct PendingCommand {
   bool is_open = true;              // else refused, and waits until it is chosen again
 };
 
-// What was filled in belongs to the account and the channel, like a draft, and waits there while the user is elsewhere.
+// What was filled in belongs to the login and the channel, like a draft, and waits there while the user is elsewhere.
 struct PendingCommands {
-  std::map<std::pair<AccountId, Snowflake>, PendingCommand> by_place;
-  static constexpr auto lives = app::Lives::Program;
+  std::map<Snowflake, PendingCommand> by_channel;
 };
 
 struct Panel {
@@ -47,19 +46,15 @@ struct Panel {
   static constexpr auto lives = app::Lives::Channel;
 };
 
-std::pair<AccountId, Snowflake> place_of(App& app, Snowflake channel) {
-  return {app.state<app::Session>().account.value_or(AccountId{}), channel};
-}
-
 // Null: none.
 PendingCommand* pending_in(App& app, Snowflake channel) {
-  auto& by_place = app.state<PendingCommands>().by_place;
-  const auto found = by_place.find(place_of(app, channel));
-  return found == by_place.end() ? nullptr : &found->second;
+  auto& by_channel = app::login_state<PendingCommands>(app).by_channel;
+  const auto found = by_channel.find(channel);
+  return found == by_channel.end() ? nullptr : &found->second;
 }
 
 void put_pending(App& app, Snowflake channel, PendingCommand pending) {
-  app.state<PendingCommands>().by_place.insert_or_assign(place_of(app, channel), std::move(pending));
+  app::login_state<PendingCommands>(app).by_channel.insert_or_assign(channel, std::move(pending));
   app.state<Panel>().is_shown = false;
 }
 
@@ -248,7 +243,7 @@ void open_command_panel(App& app, Snowflake channel, std::shared_ptr<const Slash
 }
 
 void close_command_panel(App& app, Snowflake channel) {
-  app.state<PendingCommands>().by_place.erase(place_of(app, channel));
+  app::login_state<PendingCommands>(app).by_channel.erase(channel);
   app.state<app::ComposerOrders>().focus = true;
   app.ctx().request_redraw();
 }

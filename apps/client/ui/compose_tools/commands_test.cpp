@@ -1,6 +1,8 @@
 #include <doctest/doctest.h>
 
+#include "app/account/account_switch.h"
 #include "app/messages/drafts.h"
+#include "app/navigation.h"
 #include "base/json/parse.h"
 #include "testing/signed_in.h"
 #include "ui/compose_tools/command_panel.h"
@@ -135,6 +137,27 @@ TEST_CASE_FIXTURE(Kitchen, "a command waits in its channel with what was filled 
   ana.click("general");
   ana.key(Key::Enter);
   CHECK(last_message() == "Noted: timer minutes=12 repeat=true");
+}
+
+TEST_CASE_FIXTURE(Kitchen,
+                  "half a command waits for its user when the service ends their login, and goes when they log out") {
+  const discord::testing::Person& person = server.person("ana");
+  const auto sign_in = [&] {
+    app::login_with_token(ana.app, person.token, server.world.address);
+    server.settle();
+    app::open_channel(ana.app, GENERAL);
+    server.settle();
+  };
+  enter("/timer");
+  ana.type("12");
+  app::session_ended(ana.app, "a test");
+  server.settle();
+  sign_in();
+  CHECK(ana.shows("minutes*"));
+  app::log_out(ana.app);
+  server.settle();
+  sign_in();
+  CHECK_FALSE(ana.shows("minutes*"));
 }
 
 TEST_CASE_FIXTURE(Kitchen, "a command refused to somebody who writes again is filled in when it is chosen again") {

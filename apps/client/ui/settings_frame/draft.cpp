@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "app/account/login_state.h"
 #include "local/prefs/applied.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -83,7 +84,7 @@ std::shared_ptr<AnyDraft>& draft_slot(App& app) {
 
 std::shared_ptr<AnyDraft> take_waiting(App& app, const char* type, Snowflake subject) {
   const auto& open = app.state<OpenWindow>();
-  auto& waiting = app.state<WaitingPages>().all;
+  auto& waiting = app::login_state<WaitingPages>(app).all;
   const auto is_wanted = [&](const WaitingPages::Waiting& one) {
     return one.draft && one.is_of(open) && one.draft->type() == type && one.draft->subject == subject;
   };
@@ -101,7 +102,7 @@ void note_save_answered(App& app, const OpenWindow& asked, const std::shared_ptr
   if (--draft->unanswered > 0) return;
   if (!draft->is_refused) return draft->save_succeeded();
   if (draft == app.state<OpenWindow>().draft) return draft->came_back.clear();
-  app.state<WaitingPages>().all.emplace_back(asked.window, asked.target, asked.page, draft);
+  app::login_state<WaitingPages>(app).all.emplace_back(asked.window, asked.target, asked.page, draft);
 }
 
 void draw_unsaved_bar(App& app, Ui& ui, const Rect& place) {

@@ -61,9 +61,9 @@ void select_page(App&, const Page&, std::optional<size_t> section = {});  // not
 void leave_now(App&, const app::Action& then);                            // the same; see leave()
 bool has_unsaved(App&);
 
-// For their page to be opened again: it was left before a draft was refused, or went with its server or channel. Then
-// all that the page remembers waits, and so does each of its forms. Passwords are typed in the user's own settings
-// alone, which never wait.
+// For their page to be opened again: it was left before a draft was refused, or went with its server, its channel or
+// the account. All that the pages of a server or channel remember waits, and so does each of their forms. Passwords are
+// typed in the user's own settings alone, of which only a draft waits.
 struct WaitingPages {
   struct Waiting {
     const Window* window;

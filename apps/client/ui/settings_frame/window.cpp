@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/account/login_state.h"
 #include "app/desktop/leaving.h"
 #include "store/store.h"
 #include "style/fonts.h"
@@ -209,19 +210,9 @@ void leave_page(App& app) {
   open.draft.reset();
 }
 
-// Whoever was kicked or shut out, and is let in again, finds what they had typed.
-void close_without_target(App& app) {
-  auto& open = app.state<OpenWindow>();
-  auto& waiting = app.state<WaitingPages>().all;
-  if (open.draft && open.draft->is_changed() && !open.draft->is_saving())
-    waiting.emplace_back(open.window, open.target, open.page, open.draft);
-  waiting.emplace_back(open.window, open.target, open.page, nullptr, std::exchange(open.states, {}));
-  close(app);
-}
-
 void take_up_states(App& app) {
   auto& open = app.state<OpenWindow>();
-  std::erase_if(app.state<WaitingPages>().all, [&](WaitingPages::Waiting& one) {
+  std::erase_if(app::login_state<WaitingPages>(app).all, [&](WaitingPages::Waiting& one) {
     if (one.draft || !one.is_of(open)) return false;
     one.states.merge(open.states);
     open.states = std::move(one.states);
@@ -304,6 +295,17 @@ void close(App& app) {
   app.ctx().close_popup();
 }
 
+void set_aside(App& app) {
+  auto& open = app.state<OpenWindow>();
+  if (!open.window) return;
+  auto& waiting = app::login_state<WaitingPages>(app).all;
+  if (open.draft && open.draft->is_changed() && !open.draft->is_saving())
+    waiting.emplace_back(open.window, open.target, open.page, open.draft);
+  if (open.window->has_target)
+    waiting.emplace_back(open.window, open.target, open.page, nullptr, std::exchange(open.states, {}));
+  close(app);
+}
+
 bool is_open(App& app, const Window& window) {
   return app.state<OpenWindow>().window == &window;
 }
@@ -312,7 +314,7 @@ void draw(App& app, Context& ctx) {
   auto& open = app.state<OpenWindow>();
   if (!open.window) return;
   const auto has_target = open.window->has_target;
-  if (has_target && !has_target(app.store(), open.target)) return app.later(close_without_target);
+  if (has_target && !has_target(app.store(), open.target)) return app.later(set_aside);
 
   constexpr uint8_t DIM = 170;
   const bool is_card = open.window->shape == Shape::Card;

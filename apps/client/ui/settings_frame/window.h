@@ -28,6 +28,7 @@ std::vector<const Page*> allowed_pages(App&, const Window&, Snowflake target);
 // unknown or not allowed counts as none.
 void open(App&, const Window&, Snowflake target = {}, std::string_view page_key = {});
 void close(App&);
+void set_aside(App&);  // closes it; what was typed waits for whoever opens the page again
 
 bool is_open(App&, const Window&);
 void focus_search(App&);
