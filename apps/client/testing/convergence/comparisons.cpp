@@ -29,6 +29,7 @@
 #include "store/names.h"
 #include "store/relationships.h"
 #include "store/users.h"
+#include "store/voice_states.h"
 #include "testing/convergence/facts.h"
 #include "testing/convergence/words.h"
 #include "ui/chat/new_thread_panel.h"
@@ -116,6 +117,12 @@ std::string tell_poll(const store::Message& message) {
   return fmt::format("[{}]", fmt::join(told, ", "));
 }
 
+std::string tell_embeds(const store::Message& message) {
+  std::string titles;
+  for (const auto& embed : message.embeds) titles += embed.title + ", ";
+  return titles;
+}
+
 void compare_list(Stage& stage, const Actor& actor, Snowflake channel, const store::HistoryState& history) {
   const std::string where = fmt::format("{} in {} ({})", actor.name, store::channel_name(actor.store(), channel),
                                         actor.open_channel() == channel ? "open" : "elsewhere");
@@ -140,6 +147,9 @@ void compare_list(Stage& stage, const Actor& actor, Snowflake channel, const sto
     differs("a pin differs", message.pinned, there->second.pinned);
     differs("reactions differ", tell_reactions(message), tell_reactions(there->second));
     differs("a poll differs", tell_poll(message), tell_poll(there->second));
+    differs("previews differ", tell_embeds(message), tell_embeds(there->second));
+    differs("another author shows", store::author(actor.store(), message).global_name,
+            there->second.author.global_name);
   }
   for (const auto& [id, message] : truth)
     if (!shown.contains(id) && !(history.has_more && (shown.empty() || id < shown.begin()->first)))
@@ -279,7 +289,7 @@ void stays_where_the_user_is(Stage& stage, const Actor& actor) {
 
 // The newest messages, and the first channels of the open server.
 void paints_what_it_knows(Stage& stage, const Actor& actor) {
-  constexpr size_t CHANNELS = 5;
+  constexpr size_t ROWS = 10;  // are above the sidebar's lower edge
   const auto must_show = [&](std::string_view text, const char* finding) {
     if (!actor.client->screen.painted(text)) stage.found(finding, fmt::format("{}: \"{}\"", actor.name, text));
   };
@@ -287,9 +297,11 @@ void paints_what_it_knows(Stage& stage, const Actor& actor) {
   const store::HistoryState* history = open ? store::history(actor.store(), *open) : nullptr;
   if (history && history->loaded() && !history->is_scrolled_up) {
     const size_t size = history->messages.size();
-    const bool is_tall =
-        std::ranges::any_of(std::span(history->messages).last(std::min<size_t>(size, 2)),
-                            [](const store::Message& one) { return one.poll || !one.attachments.empty(); });
+    const bool is_tall = std::ranges::any_of(std::span(history->messages).last(std::min<size_t>(size, 2)),
+                                             [](const store::Message& one) {
+                                               return one.poll || !one.attachments.empty() || !one.embeds.empty() ||
+                                                      !one.message_snapshots.empty() || one.referenced_message;
+                                             });
     const size_t in_sight = app::draft(actor.app(), *open).files.empty() && !is_tall ? 2 : 1;
     for (size_t i = size - std::min(size, in_sight); i < size; ++i) {
       const store::Message& message = history->messages[i];
@@ -302,11 +314,13 @@ void paints_what_it_knows(Stage& stage, const Actor& actor) {
   }
   const auto guild = app::place(actor.app()).guild;
   if (!guild || !store::guild(actor.store(), *guild)) return;
-  size_t looked_at = 0;
-  for (const auto& entry : store::guild_channel_tree(actor.store(), *guild))
-    if (entry.kind == store::ChannelTreeEntry::Channel &&
-        !(entry.category && app::is_collapsed(actor.app(), *entry.category)) && looked_at++ < CHANNELS)
-      must_show(entry.name, "a channel isn't painted");
+  size_t rows = 0;
+  for (const auto& entry : store::guild_channel_tree(actor.store(), *guild)) {
+    if (entry.category && app::is_collapsed(actor.app(), *entry.category)) continue;
+    if (++rows > ROWS) return;
+    if (entry.kind == store::ChannelTreeEntry::Channel) must_show(entry.name, "a channel isn't painted");
+    rows += store::voice_members(actor.store(), entry.id).size();
+  }
 }
 
 void keeps_few_lists(Stage& stage, const Actor& actor) {

@@ -158,8 +158,6 @@ std::string changes_a_friendship(Stage& stage, Actor& actor, Dice& dice) {
   const Snowflake other = stage.server.person(dice.once_in(2) ? "dan" : "eve").id;
   if (other == actor.id) return "";
   const size_t lot = dice.below(3);
-  if (lot && stage.server.gateway.is_held()) return "";  // mentions on their way would count for one side alone
-  if (lot) stage.server.settle();
   if (lot == 0) app::change_friendship(actor.app(), other, !dice.once_in(3), "Friends");
   if (lot == 1) app::block_user(actor.app(), other);
   if (lot == 2) app::unblock_user(actor.app(), other);

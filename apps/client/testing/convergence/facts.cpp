@@ -43,17 +43,20 @@ void add_guild(const store::Store& store, const store::Guild& guild, Facts& fact
   const auto name = [](const auto& one) { return one.name; };
   facts["server " + id] = fmt::format("{} owner {}", guild.name, guild.owner_id.value_or(Snowflake{}).value);
   facts["roles " + id] = sorted(guild.roles, [](const store::Role& role) {
-    return fmt::format("{} {} {} at {}", role.id.value, role.name, role.permissions.bits, role.position);
+    return fmt::format("{} {} {} at {} in {}", role.id.value, role.name, role.permissions.bits, role.position,
+                       role.color);
   });
   facts["channel tree " + id] = tree(store, guild.id);
   facts["emoji " + id] = sorted(guild.emojis, name);
+  facts["stickers " + id] = sorted(guild.stickers, name);
   facts["server notifications " + id] = fmt::format("muted {} level {}", store::guild_muted(store, guild.id),
                                                     store::guild_notification_level(store, guild.id));
   facts["events " + id] = sorted(store::upcoming_events(store, guild.id), name);
   facts["server unread " + id] = std::to_string(store::guild_has_unread(store, guild.id));
   facts["server mentions " + id] = std::to_string(store::guild_mention_count(store, guild.id));
   if (const store::Member* me = store->me ? store::member(store, guild.id, store->me->id) : nullptr)
-    facts["own member " + id] = fmt::format("'{}' roles {}", me->nick, sorted_ids(me->roles));
+    facts["own member " + id] =
+        fmt::format("'{}' roles {} silent until {}", me->nick, sorted_ids(me->roles), me->timed_out_until);
 }
 
 void add_channel(const store::Store& store, const store::Channel& channel, Facts& facts) {
@@ -61,12 +64,12 @@ void add_channel(const store::Store& store, const store::Channel& channel, Facts
   const auto overwrite = [](const store::PermissionOverwrite& one) {
     return fmt::format("{}+{}-{}", one.id.value, one.allow.bits, one.deny.bits);
   };
-  facts["channel " + id] =
-      fmt::format("type {} '{}' '{}' parent {} position {} locked {} people {} overwrites {}", int(channel.type),
-                  channel.name, channel.topic.value_or(""), channel.parent_id.value_or(Snowflake{}).value,
-                  channel.position, channel.thread_metadata && channel.thread_metadata->locked,
-                  sorted(channel.recipients, [](const store::User& user) { return to_string(user.id); }),
-                  sorted(channel.permission_overwrites, overwrite));
+  facts["channel " + id] = fmt::format(
+      "type {} '{}' '{}' parent {} position {} every {} s locked {} people {} overwrites {}", int(channel.type),
+      channel.name, channel.topic.value_or(""), channel.parent_id.value_or(Snowflake{}).value, channel.position,
+      channel.rate_limit_per_user, channel.thread_metadata && channel.thread_metadata->locked,
+      sorted(channel.recipients, [](const store::User& user) { return to_string(user.id); }),
+      sorted(channel.permission_overwrites, overwrite));
   facts["tags " + id] = sorted(channel.available_tags, [](const store::ForumTag& tag) { return tag.name; });
   const bool is_visible = store::can_view_channel(store, channel.id);
   facts["visible " + id] = std::to_string(is_visible);
@@ -78,7 +81,10 @@ void add_channel(const store::Store& store, const store::Channel& channel, Facts
   facts["newest message " + id] = to_string(channel.last_message_id.value_or(Snowflake{}));
   facts["unread " + id] = std::to_string(store::channel_unread(store, channel.id));
   facts["mentions " + id] = std::to_string(store::channel_mention_count(store, channel.id));
-  facts["in voice " + id] = sorted_ids(store::voice_members(store, channel.id));
+  facts["in voice " + id] = sorted(store::voice_members(store, channel.id), [&](Snowflake user) {
+    const store::VoiceFlags flags = store::voice_state_flags(store, channel.id, user);
+    return fmt::format("{} muted {} deafened {}", user.value, flags.muted, flags.deafened);
+  });
 }
 
 }
@@ -94,7 +100,8 @@ Facts facts_of(const store::Store& store) {
   facts["all mentions"] = std::to_string(store::unread_mention_count(store));
   for (const auto& [id, one] : store->relationships)
     if (one.type != store::RelationshipType::None || one.user_ignored)
-      facts["relationship " + to_string(id)] = fmt::format("{} ignored {}", int(one.type), one.user_ignored);
+      facts["relationship " + to_string(id)] =
+          fmt::format("{} ignored {} '{}'", int(one.type), one.user_ignored, one.nickname);
   for (const auto& [id, user] : store->users) {
     if (store->me && id == store->me->id) continue;
     const auto presence = store->presences.find(id);

@@ -56,14 +56,15 @@ Spot any_spot(Stage& stage, Dice& dice) {
   spot.message = any_message(*spot.channel, dice);
   if (!spot.message) return spot;
   spot.message_id = (*spot.message)["id"].text();
-  spot.author = stage.world().people.at(id_of((*spot.message)["author"]["id"])).name;
+  const auto author = stage.world().people.find(id_of((*spot.message)["author"]["id"]));
+  spot.author = author == stage.world().people.end() ? "ana" : author->second.name;  // a program's is hers
   return spot;
 }
 
 std::string someone_writes(Stage& stage, Dice& dice) {
   Channel* const channel = any_channel(stage, dice);
   const std::string who = channel ? someone_in(stage, *channel, dice) : "";
-  if (who.empty() || stage.is_being_blocked(stage.server.person(who).id)) return "";
+  if (who.empty()) return "";
   const size_t count = dice.once_in(30) ? 70 : 1;
   for (size_t i = 0; i < count; ++i) {
     std::string text = stage.new_text("word");
@@ -71,6 +72,44 @@ std::string someone_writes(Stage& stage, Dice& dice) {
     post_message(stage.world(), *channel, stage.server.person(who), json::object({{"content", text}}));
   }
   return fmt::format("{} writes {} messages in {}", who, count, name_of(*channel));
+}
+
+std::string someone_replies_or_forwards(Stage& stage, Dice& dice) {
+  constexpr int FORWARD = 1;
+  const Spot spot = any_spot(stage, dice);
+  if (!spot) return "";
+  const bool replies = !dice.once_in(3);
+  Value reference = json::object({{"message_id", spot.message_id}, {"channel_id", spot.channel->id}});
+  if (!replies) reference.set("type", FORWARD);
+  stage.server.ask(
+      spot.who, "POST", path(*spot.channel) + "/messages",
+      json::object({{"content", replies ? stage.new_text("answer") : ""}, {"message_reference", reference}}));
+  return fmt::format("{} {} {} in {}", spot.who, replies ? "answers" : "forwards", spot.message_id,
+                     name_of(*spot.channel));
+}
+
+std::string a_program_writes(Stage& stage, Dice& dice) {
+  Channel* const channel = any_channel(stage, dice);
+  if (!channel || !channel->guild) return "";
+  const std::string name = stage.new_text("Hook");
+  const Value author = json::object({{"id", "77"}, {"username", name}, {"avatar", nullptr}, {"bot", true}});
+  post_message(stage.world(), *channel, stage.server.person("eve"),
+               json::object({{"content", stage.new_text("news")}, {"webhook_id", "77"}, {"author", author}}));
+  return fmt::format("{} writes in {}", name, name_of(*channel));
+}
+
+// The service adds them after it has told the message, and doesn't call that an edit.
+std::string a_link_gets_its_preview(Stage& stage, Dice& dice) {
+  const Spot spot = any_spot(stage, dice);
+  if (!spot) return "";
+  const Value embeds = json::list({json::object({{"type", "rich"}, {"title", stage.new_text("preview")}})});
+  const auto message =
+      std::ranges::find(spot.channel->messages, (*spot.message)["id"], [](const Value& one) { return one["id"]; });
+  message->set("embeds", embeds);
+  Value told = json::object({{"id", spot.message_id}, {"channel_id", spot.channel->id}, {"embeds", embeds}});
+  if (spot.channel->guild) told.set("guild_id", *spot.channel->guild);
+  stage.world().tell_channel(*spot.channel, "MESSAGE_UPDATE", told);
+  return fmt::format("{} in {} gets a preview", spot.message_id, name_of(*spot.channel));
 }
 
 std::string someone_edits(Stage& stage, Dice& dice) {
@@ -193,9 +232,21 @@ std::string someone_types(Stage& stage, Dice& dice) {
 }
 
 constexpr Happening HAPPENINGS[] = {
-    {100, someone_writes}, {20, someone_edits},      {20, someone_deletes},      {20, many_are_deleted},
-    {40, someone_reacts},  {15, many_react_at_once}, {10, ana_clears_reactions}, {10, someone_asks_a_question},
-    {20, someone_votes},   {20, ana_pins},           {20, another_device_reads}, {20, someone_types},
+    {100, someone_writes},
+    {20, someone_edits},
+    {20, someone_deletes},
+    {20, many_are_deleted},
+    {40, someone_reacts},
+    {15, many_react_at_once},
+    {10, ana_clears_reactions},
+    {10, someone_asks_a_question},
+    {20, someone_votes},
+    {20, ana_pins},
+    {20, another_device_reads},
+    {20, someone_types},
+    {20, someone_replies_or_forwards},
+    {8, a_program_writes},
+    {10, a_link_gets_its_preview},
 };
 
 }

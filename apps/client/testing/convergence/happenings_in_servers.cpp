@@ -16,7 +16,7 @@ using namespace discord::testing;
 using discord::model::ChannelType;
 using json::object, json::Value;
 
-constexpr const char* OTHERS[] = {"cleo", "dan", "eve", "finn"};
+constexpr const char *OTHERS[] = {"cleo", "dan", "eve", "finn"}, *ALL[] = {"ana", "ben", "cleo", "dan", "eve", "finn"};
 
 Guild& any_guild(Stage& stage, Dice& dice) {
   return stage.server.guild(dice.once_in(5) ? WORKSHOP : KITCHEN);
@@ -273,17 +273,13 @@ std::string the_kitchen_changes(Stage& stage, Dice& dice) {
 
 std::string someone_has_a_new_name(Stage& stage, Dice& dice) {
   World& world = stage.world();
-  Person& person = stage.server.person(dice.one_of(OTHERS));
+  Person& person = stage.server.person(dice.one_of(ALL));
   Guild& kitchen = stage.server.guild(KITCHEN);
-  // Nobody tells a client that its own user has a new name.
-  if (std::ranges::count(stage.actors, person.id, [](const auto& actor) { return actor->id; })) return "";
   if (dice.once_in(2) && kitchen.members.contains(person.id)) {
     change_member(world, kitchen, person.id, object({{"nick", stage.new_text("Nick")}}));
     return "new nickname for " + person.name;
   }
-  person.user.set("global_name", stage.new_text("Name"));
-  for (auto& [id, guild] : world.guilds)
-    if (guild.members.contains(person.id)) change_member(world, guild, person.id, object({}));
+  change_user(world, person, object({{"global_name", stage.new_text("Name")}}));
   world.tell_all("PRESENCE_UPDATE", merged(presence_record(person), object({{"user", user_record(person)}})),
                  person.id);
   return person.name + " has a new display name";
@@ -292,7 +288,6 @@ std::string someone_has_a_new_name(Stage& stage, Dice& dice) {
 std::string someone_writes_directly(Stage& stage, Dice& dice) {
   const std::string who = dice.one_of(OTHERS);
   const Actor& actor = *dice.one_of(stage.actors);
-  if (stage.is_being_blocked(stage.server.person(who).id)) return "";
   const auto made =
       stage.server.ask(who, "POST", "/users/@me/channels", object({{"recipients", json::list({actor.id})}}));
   Channel& conversation = stage.server.channel(id_of(made.body["id"]));

@@ -14,7 +14,6 @@
 #include "discord/testing/records.h"
 #include "store/date.h"
 #include "store/messages.h"
-#include "store/relationships.h"
 #include "testing/convergence/words.h"
 
 namespace testing::convergence {
@@ -123,15 +122,6 @@ bool Stage::sees(Snowflake person, Snowflake id) {
   const auto& guild = channel->second.guild;
   if (guild && !world().guilds.at(*guild).members.contains(person)) return false;
   return permissions_in(world(), channel->second, person).has(discord::model::VIEW_CHANNEL);
-}
-
-bool Stage::is_being_blocked(Snowflake person) {
-  return std::ranges::any_of(actors, [&](const auto& actor) {
-    const auto& told = world().people.at(actor->id).relationships;
-    const auto now = told.find(person);
-    const bool is_blocked = now != told.end() && now->second == int(store::RelationshipType::Blocked);
-    return is_blocked != (store::relationship_type(actor->store(), person) == store::RelationshipType::Blocked);
-  });
 }
 
 void Stage::forget_what_has_gone() {

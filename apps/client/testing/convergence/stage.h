@@ -99,7 +99,6 @@ class Stage {
   void come_to_rest();  // in fine weather, with every window looked at
 
   bool sees(Snowflake person, Snowflake channel);
-  bool is_being_blocked(Snowflake person);  // or unblocked: nobody can say whether a mention of theirs counts
 
   MadeClock clock;
   Server server;

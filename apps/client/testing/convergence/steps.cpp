@@ -33,10 +33,10 @@ std::string happens_on_another_device(Stage& stage, Dice& dice) {
 }
 
 constexpr Happening ALL[] = {
-    {37, user_does<doings_of_users>},    {25, user_does<doings_with_keys>},   {30, one_of<happenings_in_channels>},
-    {20, one_of<happenings_in_servers>}, {13, one_of<happenings_in_weather>}, {5, user_does<doings_of_managers>},
-    {8, user_does<doings_in_calls>},     {12, user_does<doings_with_pastes>}, {12, user_does<doings_with_lists>},
-    {6, happens_on_another_device},
+    {37, user_does<doings_of_users>},    {25, user_does<doings_with_keys>},      {30, one_of<happenings_in_channels>},
+    {20, one_of<happenings_in_servers>}, {13, one_of<happenings_in_weather>},    {5, user_does<doings_of_managers>},
+    {8, user_does<doings_in_calls>},     {12, user_does<doings_with_pastes>},    {12, user_does<doings_with_lists>},
+    {6, happens_on_another_device},      {10, one_of<happenings_by_moderators>}, {8, user_does<doings_with_people>},
 };
 
 }

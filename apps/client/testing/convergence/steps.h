@@ -21,11 +21,13 @@ struct Doing {
 
 std::span<const Happening> happenings_in_channels();  // others write, edit, react
 std::span<const Happening> happenings_in_servers();   // channels, roles and people come and go
-std::span<const Happening> happenings_in_weather();   // the way between clients and server
+std::span<const Happening> happenings_by_moderators();
+std::span<const Happening> happenings_in_weather();  // the way between clients and server
 std::span<const Doing> doings_of_users();
 std::span<const Doing> doings_of_managers();
 std::span<const Doing> doings_on_other_devices();
-std::span<const Doing> doings_with_lists();  // of servers and conversations, and what the account keeps of them
+std::span<const Doing> doings_with_lists();   // of servers and conversations, and what the account keeps of them
+std::span<const Doing> doings_with_people();  // and their messages
 std::span<const Doing> doings_in_calls();
 std::span<const Doing> doings_with_keys();    // typing, amid whatever opens or goes away
 std::span<const Doing> doings_with_pastes();  // from a slow program, and dropped files
