@@ -11,13 +11,7 @@ namespace {
 
 // Of those without a common server, the gateway tells no new name or picture.
 ApiResult<UserProfile> take_profile(App& app, UserProfile&& profile, AsOf as_of) {
-  const discord::model::User* known = store::user(app.store(), profile.user.id);
-  if (!known) return std::move(profile);
-  discord::model::User fresh = *known;
-  fresh.username = profile.user.username;
-  fresh.global_name = profile.user.global_name;
-  fresh.avatar = profile.user.avatar;
-  store::update_user(app.store(), std::move(fresh), as_of);
+  if (store::user(app.store(), profile.user.id)) store::meet_user(app.store(), profile.user, as_of);
   return std::move(profile);
 }
 
