@@ -84,12 +84,13 @@ void follow_right_to_speak(App& app, bool may_speak) {
 
 // What moderators decide holds for the engine, and for what is said later.
 void follow_voice_state(App& app, VoiceCall& call) {
-  const Snowflake me = app.store()->me->id;
-  const store::VoiceFlags flags = voice_flags(app, call.channel, me);
-  send_command(app.link(), commands::FollowVoiceState{call.channel, flags.server_muted, flags.server_deafened});
+  const store::VoiceFlags flags = voice_flags(app, call.channel, app.store()->me->id);
+  const bool is_silenced = flags.server_muted || flags.may_only_listen;
+  if (std::exchange(call.may_only_listen, flags.may_only_listen) != flags.may_only_listen)
+    follow_right_to_speak(app, !flags.may_only_listen);
+  send_command(app.link(), commands::FollowVoiceState{call.channel, is_silenced, flags.server_deafened});
   const auto& self = app.state<prefs::SelfVoice>();
-  const bool is_muted = store::voice_state_flags(app.store(), call.channel, me).server_muted;
-  if (std::exchange(call.server_muted, is_muted) && !flags.server_muted)
+  if (std::exchange(call.server_muted, flags.server_muted) && !is_silenced)
     app::toast(app, self.self_mute || self.self_deaf
                         ? "The server no longer mutes you. You are still muted by yourself."
                         : "The server no longer mutes you. Your microphone is on.");
@@ -340,14 +341,12 @@ void hang_up(App& app) {
   feed(app, course::event::HangUp{});
 }
 
-void own_seat_told(App& app, const course::event::SeatTold& told, bool may_only_listen) {
+void own_seat_told(App& app, const course::event::SeatTold& told) {
   feed(app, told);
   VoiceCall* call = current(app);
   const auto& course = app.state<Current>().course;
   if (!call || !course::has_wanted_seat(course)) return;
   if (!call->attempt) log::info(LOG, "voice: own voice state after {} ms", ms_since_join(*call));
-  if (std::exchange(call->may_only_listen, may_only_listen) != may_only_listen)
-    follow_right_to_speak(app, !may_only_listen);
   follow_voice_state(app, *call);
 }
 

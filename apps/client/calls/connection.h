@@ -16,7 +16,7 @@ inline constexpr const char* LOG = "talverno::voice_call";
 void begin_call(App&, std::optional<Snowflake> guild, Snowflake channel);  // in place of the one there is
 void hang_up(App&);
 
-void own_seat_told(App&, const course::event::SeatTold&, bool may_only_listen = false);  // of this client or another
+void own_seat_told(App&, const course::event::SeatTold&);  // of this client or another
 void server_named(App&, std::optional<Snowflake> guild, std::optional<course::VoiceServer>);
 void check_session_renewed(App&);  // after READY
 

@@ -116,7 +116,7 @@ TEST_CASE("call: who has no right to speak is told, and neither sends nor looks 
   join_voice(me.app, HANGOUT);
   me.hear_state(ME, HANGOUT, object({{"suppress", true}}));
   CHECK(me.sent<commands::FollowVoiceState>().server_muted);
-  CHECK(voice_flags(me.app, HANGOUT, ME).server_muted);
+  CHECK((voice_flags(me.app, HANGOUT, ME).muted && voice_flags(me.app, HANGOUT, ME).server_imposed));
   CHECK(me.toasts() == "You can listen here, but not speak.");
 
   // Invited to speak, perhaps while they are away from the screen.

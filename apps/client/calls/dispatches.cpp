@@ -39,10 +39,8 @@ void voice_state_changed(App& app, json::Reader& data) {
   if (store::is_streaming(app.store(), user) != was_streaming && (was_here || is_in_our_call(app, user)))
     play_call_cue(app, was_streaming ? audio::SoundCue::StreamEnded : audio::SoundCue::StreamStarted);
   if (store::is_me(app.store(), user))
-    own_seat_told(app,
-                  {{data.get<MaybeId>("guild_id"), data.get<MaybeId>("channel_id")},
-                   data.get<MaybeText>("session_id").value_or("")},
-                  data.get<std::optional<bool>>("suppress").value_or(false));
+    own_seat_told(app, {{data.get<MaybeId>("guild_id"), data.get<MaybeId>("channel_id")},
+                        data.get<MaybeText>("session_id").value_or("")});
 }
 
 void voice_states_changed(App& app, json::Reader& data) {

@@ -78,8 +78,6 @@ store::VoiceFlags voice_flags(App& app, Snowflake channel, Snowflake user) {
   const auto& own = app.state<prefs::SelfVoice>();
   flags.self_muted = own.self_mute || own.self_deaf;
   flags.self_deafened = own.self_deaf;
-  flags.server_muted |= current(app)->may_only_listen;
-  flags.server_imposed = flags.server_muted || flags.server_deafened;
   flags.muted = flags.self_muted || flags.server_imposed;
   flags.deafened = flags.self_deafened || flags.server_deafened;
   return flags;

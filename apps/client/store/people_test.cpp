@@ -171,13 +171,15 @@ TEST_CASE("voice states: one place in each guild, with everybody in the order th
   };
   state(R"({"guild_id": "10", "channel_id": "22", "user_id": "3", "self_stream": true, "mute": true, "session_id": "x",
             "member": {"user": {"id": "3", "username": "ben"}, "roles": ["12"], "nick": "Benny"}})");
-  state(R"({"guild_id": "10", "channel_id": "22", "user_id": "2", "self_deaf": true})");
+  state(R"({"guild_id": "10", "channel_id": "22", "user_id": "2", "suppress": true})");
   state(R"({"guild_id": null, "channel_id": "31", "user_id": "3"})");
   CHECK(std::ranges::equal(voice_members(store, VOICE), std::vector{BEN, ANA}));
   CHECK(member(store, GUILD, BEN)->nick == "Benny");
   CHECK(is_streaming(store, BEN));
   const VoiceFlags flags = voice_state_flags(store, VOICE, BEN);
   CHECK((flags.muted && flags.server_muted && flags.server_imposed && flags.streaming && !flags.deafened));
+  const VoiceFlags listener = voice_state_flags(store, VOICE, ANA);
+  CHECK((listener.muted && listener.may_only_listen && !listener.server_muted));
   CHECK(voice_channel_of(store, GUILD, BEN) == VOICE);
   CHECK(voice_users_to_fetch(store, GUILD) == std::vector{ANA});
 

@@ -18,6 +18,7 @@ constexpr json::Fields voice_state_fields{
     json::nullable<&VoiceState::guild>("guild_id"),
     json::nullable<&VoiceState::mute>("mute"),
     json::nullable<&VoiceState::deaf>("deaf"),
+    json::nullable<&VoiceState::suppress>("suppress"),
     json::nullable<&VoiceState::self_mute>("self_mute"),
     json::nullable<&VoiceState::self_deaf>("self_deaf"),
     json::nullable<&VoiceState::self_stream>("self_stream"),
@@ -88,9 +89,10 @@ void empty_voice_channel(const Writer& writer, Snowflake channel) {
 VoiceFlags voice_state_flags(const Store& store, Snowflake channel, Snowflake user) {
   const VoiceState* state = state_in(store, channel, user);
   if (!state) return {};
-  return {.muted = state->self_mute || state->mute,
+  return {.muted = state->self_mute || state->mute || state->suppress,
           .deafened = state->self_deaf || state->deaf,
-          .server_imposed = state->mute || state->deaf,
+          .server_imposed = state->mute || state->deaf || state->suppress,
+          .may_only_listen = state->suppress,
           .server_muted = state->mute,
           .server_deafened = state->deaf,
           .streaming = state->self_stream,

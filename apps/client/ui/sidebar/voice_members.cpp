@@ -31,7 +31,7 @@ std::vector<StatusIcon> status_icons(const store::VoiceFlags& flags) {
   std::vector<StatusIcon> icons;
   if (flags.server_deafened) icons.push_back({icons::DEAFENED, true});
   if (flags.self_deafened) icons.push_back({icons::DEAFENED, false});
-  if (flags.server_muted) icons.push_back({icons::MICROPHONE_OFF, true});
+  if (flags.server_muted || flags.may_only_listen) icons.push_back({icons::MICROPHONE_OFF, true});
   if (flags.self_muted) icons.push_back({icons::MICROPHONE_OFF, false});
   if (flags.camera) icons.push_back({icons::CAMERA, false});
   return icons;
@@ -45,7 +45,7 @@ std::string spoken_status(const store::VoiceFlags& flags) {
     if (!status.empty()) status += ", ";
     status += i18n::translate(text);
   };
-  add(flags.server_muted, "Server Muted");
+  add(flags.server_muted || flags.may_only_listen, "Server Muted");
   add(flags.self_muted, "Muted");
   add(flags.server_deafened, "Server Deafened");
   add(flags.self_deafened, "Deafened");
