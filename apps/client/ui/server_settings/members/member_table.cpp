@@ -44,9 +44,13 @@ constexpr std::pair<const char*, const char*> JOIN_METHODS[] = {
     {"Vanity URL", "The server's custom invite"},     {"Application", "Approved to join"},
 };
 
-Rect cell(const Rect& row, size_t column) {
-  const float* starts = row.width() < NARROW ? NARROW_COLUMN_STARTS : COLUMN_STARTS;
-  const auto start = [&](size_t of) { return row.min.x + starts[of] * row.width(); };
+struct Columns {
+  const float* starts = NARROW_COLUMN_STARTS;
+  bool with_times = false;
+};
+
+Rect cell(const Columns& columns, const Rect& row, size_t column) {
+  const auto start = [&](size_t of) { return row.min.x + columns.starts[of] * row.width(); };
   return {{column == Name ? row.min.x + 8 : start(column), row.min.y},
           {column == Roles ? row.max.x - MENU_ROOM : start(column + 1) - 8, row.max.y}};
 }
@@ -77,6 +81,20 @@ bool has_room_for_times(Ui& ui, float room) {
   return std::ranges::all_of(std::views::iota(0, 12), [&](int month) {
     return text_width(ui, date_and_time(END_OF_JANUARY + month * MONTH), fonts::plain(12)) <= room;
   });
+}
+
+// A language may have too long words for all columns in a window of usual width, too.
+bool has_room_for_all(Ui& ui, const Rect& row) {
+  const auto width = [&](std::string_view words, FontSpec font) {
+    font.size = smallest_fitted_size(font.size);
+    return text_width(ui, words, font);
+  };
+  const float moment = width(format::relative_time(-10), fonts::plain(14));
+  return row.width() >= NARROW && std::ranges::all_of(std::views::iota(0uz, std::size(TITLES)), [&](size_t column) {
+           const bool is_time = column == MemberSince || column == JoinedDiscord;
+           const float needed = width(i18n::translate(TITLES[column]), fonts::bold(12));
+           return std::max(needed, is_time ? moment : 0) <= cell({COLUMN_STARTS}, row, column).width();
+         });
 }
 
 void draw_time(Ui& ui, const Rect& cell, Id id, int64_t unix_ms, bool with_time) {
@@ -133,7 +151,7 @@ void paint_roles(Ui& ui, const Rect& cell, const Guild& guild, std::span<const S
   }
 }
 
-void draw_row(App& app, Ui& ui, const Guild& guild, const FoundMember& found, bool with_times) {
+void draw_row(App& app, Ui& ui, const Guild& guild, const FoundMember& found, const Columns& columns) {
   const store::Store& store = app.store();
   const User& user = found.user;
   const std::string_view name = store::name_in(store, guild.id, {}, user);
@@ -143,13 +161,15 @@ void draw_row(App& app, Ui& ui, const Guild& guild, const FoundMember& found, bo
   if (row.contains_pointer()) ui.painter().rect(rect, CornerRadii::same(6), palette::faint(10));
   paint_rule_below(ui, rect);
 
-  paint_name(ui, cell(rect, Name), user, name, store::is_timed_out(store, guild.id, user.id));
+  paint_name(ui, cell(columns, rect, Name), user, name, store::is_timed_out(store, guild.id, user.id));
   if (found.joined_ms)
-    draw_time(ui, cell(rect, MemberSince), Id::of("member_since", user.id), *found.joined_ms, with_times);
-  draw_time(ui, cell(rect, JoinedDiscord), Id::of("joined_discord", user.id), created_ms(user.id), with_times);
-  draw_join_method(ui, cell(rect, JoinMethod), found);
+    draw_time(ui, cell(columns, rect, MemberSince), Id::of("member_since", user.id), *found.joined_ms,
+              columns.with_times);
+  draw_time(ui, cell(columns, rect, JoinedDiscord), Id::of("joined_discord", user.id), created_ms(user.id),
+            columns.with_times);
+  draw_join_method(ui, cell(columns, rect, JoinMethod), found);
   if (const store::Member* member = store::member(store, guild.id, user.id))
-    paint_roles(ui, cell(rect, Roles), guild, member->roles);
+    paint_roles(ui, cell(columns, rect, Roles), guild, member->roles);
 
   const Rect place = Rect::around({rect.max.x - 20, rect.center().y}, {32, 32});
   const IconLook look{.glyph = 16, .tooltip = "More Options", .fill = Shades{.lit = palette::faint(31)}};
@@ -165,16 +185,18 @@ void draw_row(App& app, Ui& ui, const Guild& guild, const FoundMember& found, bo
 
 void draw_member_table(App& app, Ui& ui, const Guild& guild, std::span<const FoundMember> members) {
   const Rect titles = ui.allocate({ui.available_width(), 28}).rect;
+  Columns columns;
+  if (has_room_for_all(ui, titles)) columns.starts = COLUMN_STARTS;
+  columns.with_times = has_room_for_times(ui, cell(columns, titles, JoinedDiscord).width());
   for (size_t column = 0; column < std::size(TITLES); ++column) {
-    const Rect place = cell(titles, column);
+    const Rect place = cell(columns, titles, column);
     if (place.width() <= 0) continue;
     paint_fitted_caption(ui, {place.min.x, place.center().y}, LEFT_CENTER, i18n::translate(TITLES[column]),
                          fonts::bold(12), palette::current().text_muted, place.width());
   }
   paint_rule_below(ui, titles);
-  const bool with_times = has_room_for_times(ui, cell(titles, JoinedDiscord).width());
   settings_frame::visible_rows(ui, members.size(), ROW,
-                               [&](Ui& ui, size_t row) { draw_row(app, ui, guild, members[row], with_times); });
+                               [&](Ui& ui, size_t row) { draw_row(app, ui, guild, members[row], columns); });
 }
 
 }
