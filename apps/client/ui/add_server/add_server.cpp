@@ -12,7 +12,6 @@
 #include "base/text/characters.h"
 #include "base/text/directions.h"
 #include "discord/api/fingerprint.h"
-#include "media/image_upload.h"
 #include "store/guilds.h"
 #include "ui/add_server/pages.h"
 #include "ui/login/captcha_prompt.h"
@@ -29,13 +28,9 @@ struct AddedServer {
   app::Moment asked{};
 };
 
-void take_icon(App& app, AddServerState& state, const app::Paths& paths) {
-  constexpr uint32_t LARGEST_SIDE = 1024;
-  constexpr size_t MOST_BYTES = 8 << 20;
-  auto upload = media::read_image_upload(paths.front(), LARGEST_SIDE, MOST_BYTES);
-  if (!upload) return app::toast_error(app, upload.error().text);
-  state.icon.data_uri = upload->data_address();
-  state.icon.preview = std::make_unique<media::PicturePreview>(app.ctx(), std::move(upload->bytes));
+void take_icon(App& app, AddServerState& state, const app::ChosenPicture& icon) {
+  state.icon.data_uri = icon.upload.data_address();
+  state.icon.preview = std::make_unique<media::PicturePreview>(app.ctx(), icon.upload.bytes);
 }
 
 // A captcha that the user gives up is an answer, too.
@@ -83,8 +78,8 @@ void apply_result(App& app, AddServerState& state, AddServerResult result) {
   case AddServerResult::None:
     return;
   case AddServerResult::PickIcon:
-    return app::choose_files(app, "Upload a Server Icon", app::while_open<AddServerState>(app, take_icon),
-                             app::one_picture());
+    return app::choose_picture(app, "Upload a Server Icon", {.longest_side = 1024, .most_bytes = 8 << 20},
+                               app::while_open<AddServerState>(app, take_icon));
   case AddServerResult::Create:
     return add(app, state,
                commands::CreateServer{state.from, std::string(text::trim(state.name)), state.icon.data_uri});

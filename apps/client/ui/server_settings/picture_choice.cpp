@@ -1,7 +1,5 @@
 #include "ui/server_settings/picture_choice.h"
 
-#include "app/file_choice.h"
-#include "app/toasts.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/settings_frame/requests.h"
@@ -10,13 +8,10 @@ namespace ui::server_settings {
 
 void choose_picture(App& app, const Caption& title, PictureLimits limits,
                     std::function<void(App&, media::ImageUpload)> chosen) {
-  const auto read = [=, visit = settings_frame::visit(app)](App& app, const app::Paths& files) {
-    if (settings_frame::visit(app) != visit) return;
-    auto picture = media::read_image_upload(files.front(), limits.longest_side, limits.most_bytes);
-    if (!picture) return app::toast_error(app, picture.error().text);
-    chosen(app, std::move(*picture));
-  };
-  app::choose_files(app, title, read, app::one_picture());
+  app::choose_picture(app, title, limits,
+                      [=, visit = settings_frame::visit(app)](App& app, const app::ChosenPicture& picture) {
+                        if (settings_frame::visit(app) == visit) chosen(app, picture.upload);
+                      });
 }
 
 void paint_change_prompt(Ui& ui, const Rect& picture, const Caption& words, float text_size) {

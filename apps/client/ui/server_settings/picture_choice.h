@@ -2,16 +2,12 @@
 
 #include <functional>
 
-#include "app/app.h"
-#include "media/image_upload.h"
+#include "app/file_choice.h"
 #include "ui/widgets/names.h"
 
 namespace ui::server_settings {
 
-struct PictureLimits {
-  uint32_t longest_side;
-  size_t most_bytes;
-};
+using app::PictureLimits;
 
 // Asks for one file. One that can't be used is told by a toast; `chosen` doesn't run if the window has closed since.
 void choose_picture(App&, const Caption& title, PictureLimits, std::function<void(App&, media::ImageUpload)> chosen);

@@ -7,9 +7,7 @@
 #include "app/file_choice.h"
 #include "app/toasts.h"
 #include "base/text/strings.h"
-#include "base/text/utf8.h"
 #include "media/image_addresses.h"
-#include "media/image_upload.h"
 #include "store/guilds.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -87,22 +85,13 @@ void send_emoji(App& app, Snowflake guild, const routes::Route<UploadedEmoji>& r
   });
 }
 
-void upload(App& app, Snowflake guild, const std::filesystem::path& file) {
-  constexpr uint32_t LONGEST_SIDE = 128;
-  constexpr size_t MOST_BYTES = 256 * 1024;
-  const auto picture = media::read_image_upload(file, LONGEST_SIDE, MOST_BYTES);
-  if (!picture) return app::toast_error(app, text::make_utf8(file.filename().string()) + ": " + picture.error().text);
-  send_emoji(app, guild, routes::upload_emoji(guild, emoji_name_from(file.stem().string()), picture->data_address()),
-             "Couldn't upload the emoji: {e}");
-}
-
 void pick_files(App& app) {
-  const auto upload_all = [guild = target(app)](App& app, const app::Paths& files) {
-    for (const std::filesystem::path& file : files) upload(app, guild, file);
+  const auto upload = [guild = target(app)](App& app, const app::ChosenPicture& picture) {
+    const std::string name = emoji_name_from(picture.file.stem().string());
+    send_emoji(app, guild, routes::upload_emoji(guild, name, picture.upload.data_address()),
+               "Couldn't upload the emoji: {e}");
   };
-  app::choose_files(
-      app, "Upload Emoji", upload_all,
-      {.kind = std::string(i18n::translate("Images")), .extensions = {"png", "jpg", "jpeg", "gif", "webp"}});
+  app::choose_pictures(app, "Upload Emoji", {.longest_side = 128, .most_bytes = 256 * 1024}, upload);
 }
 
 void delete_emoji(App& app, Snowflake id) {
@@ -243,7 +232,8 @@ void draw_emoji_tab(App& app, Ui& ui) {
                                    {{"slots", EMOJI_SLOTS[boost_level(app)]}}));
   ui.space(16);
   draw_requirements(ui);
-  const bool is_uploading = settings_frame::is_sending(app, routes::upload_emoji(target(app), {}, {}));
+  const bool is_uploading =
+      app::reads_pictures(app) || settings_frame::is_sending(app, routes::upload_emoji(target(app), {}, {}));
   if (button(ui, is_uploading ? "Uploading…" : "Upload Emoji", {.enabled = !is_uploading}).clicked()) pick_files(app);
   separator(ui);
 

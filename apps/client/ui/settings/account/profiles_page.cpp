@@ -6,7 +6,6 @@
 #include "base/merged.h"
 #include "base/text/characters.h"
 #include "discord/routes/own_account.h"
-#include "media/image_upload.h"
 #include "store/users.h"
 #include "ui/settings_frame/draft.h"
 #include "ui/settings_frame/requests.h"
@@ -65,23 +64,21 @@ ProfileTexts merge_texts(const ProfileTexts& before, const ProfileTexts& edited,
                              &ProfileTexts::bio);
 }
 
-void upload_avatar(App& app, const app::Paths& files) {
-  constexpr uint32_t LONGEST_SIDE = 1024;
-  constexpr size_t MOST_BYTES = 8 << 20;
-  const auto picture = media::read_image_upload(files.front(), LONGEST_SIDE, MOST_BYTES);
-  if (!picture) return app::toast_error(app, picture.error().text);
-  app::request(app, routes::set_avatar(picture->data_address()), [](App& app, const ApiResult<User>& me, AsOf as_of) {
-    if (app::failed(app, me, FAILURE)) return;
-    adopt_user(app, *me, as_of);
-    app::toast(app, "Profile saved.");
-  });
+void upload_avatar(App& app, const app::ChosenPicture& picture) {
+  app::request(app, routes::set_avatar(picture.upload.data_address()),
+               [](App& app, const ApiResult<User>& me, AsOf as_of) {
+                 if (app::failed(app, me, FAILURE)) return;
+                 adopt_user(app, *me, as_of);
+                 app::toast(app, "Profile saved.");
+               });
 }
 
 void draw_avatar_row(App& app, Ui& ui, const User& me) {
   ui.row([&](Ui& ui) {
     paint_avatar(ui, ui.allocate({80, 80}).rect, me);
     ui.space(16);
-    if (button(ui, "Change Avatar").clicked()) app::choose_files(app, "Change Avatar", upload_avatar);
+    if (button(ui, "Change Avatar").clicked())
+      app::choose_picture(app, "Change Avatar", {.longest_side = 1024, .most_bytes = 8 << 20}, upload_avatar);
   });
 }
 
