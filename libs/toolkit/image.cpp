@@ -64,11 +64,12 @@ void paint_warning(Ui& ui, const Rect& rect) {
 
 void paint_spinner(Ui& ui, Rect rect, std::optional<Colour> colour) {
   if (!ui.is_visible(rect) || !ui.painter().visible()) return;
-  constexpr double PICTURES_PER_SECOND = 30;
+  constexpr double QUICK = 1 / 30., STILL = 3600;  // seconds between two pictures
   const Colour line = colour.value_or(ui.region().style->visuals.noninteractive.foreground.colour);
-  // An upload may take minutes, so it turns without a pass of the whole interface.
-  paint_moving(ui.ctx(), ui.painter(),
-               [=](double time) { return Pose{spinner_at(time, rect, line), 1 / PICTURES_PER_SECOND}; });
+  // An upload may take minutes, and without a network a list never comes. So it turns without a pass of the whole
+  // interface, and in the background only with the frames that come anyway.
+  const double rest = ui.input().focused ? QUICK : STILL;
+  paint_moving(ui.ctx(), ui.painter(), [=](double time) { return Pose{spinner_at(time, rect, line), rest}; });
 }
 
 bool Image::paint(Ui& ui, Rect rect) const {
