@@ -110,10 +110,14 @@ void load_messages(App& app, Snowflake channel) {
   send_command(app.link(), commands::FetchMessages{channel, store::ask_for_missing(app.store(), channel)});
 }
 
+bool can_load_older(const store::HistoryState& history) {
+  if (history.loading() || !history.has_more) return false;
+  return !history.needs_refresh() || history.is_scrolled_up;  // else the newest page takes its place first
+}
+
 void load_older_messages(App& app, Snowflake channel) {
   const store::HistoryState* history = store::history(app.store(), channel);
-  if (!history || history->loading() || !history->has_more) return;
-  if (history->needs_refresh() && !history->is_scrolled_up) return;  // the newest page takes its place first
+  if (!history || !can_load_older(*history)) return;
   send_command(app.link(), commands::FetchMessages{channel, store::ask_for_older(app.store(), channel)});
 }
 

@@ -6,7 +6,14 @@
 #include "discord/model/page_question.h"
 #include "discord/model/snowflake.h"
 
+namespace store {
+struct HistoryState;
+}
+
 namespace app {
+
+// Whether load_older_messages would ask now. Who draws the list's beginning asks in every frame.
+bool can_load_older(const store::HistoryState&);
 
 // A page is in the store: goes on with what waited for it.
 void history_arrived(App&, discord::model::Snowflake channel);

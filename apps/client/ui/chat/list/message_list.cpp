@@ -7,6 +7,7 @@
 
 #include "app/messages/chat_sight.h"
 #include "app/messages/drafts.h"
+#include "app/messages/history.h"
 #include "app/messages/message_actions.h"
 #include "app/messages/read_marks.h"
 #include "app/navigation.h"
@@ -207,7 +208,8 @@ class MessageList {
     if (history_.loaded() && !history_.has_more) return draw_beginning(ui);
     draw_placeholder(ui);
     ui.space(16);
-    if (history_.loaded() && !history_.loading() && !has_failed && !place_.restore && visible_.min.y < lead_ + NEAR)
+    const bool is_near = visible_.min.y < lead_ + NEAR;
+    if (history_.loaded() && app::can_load_older(history_) && !has_failed && !place_.restore && is_near)
       app_.later([channel = channel_.id](App& app) { app::load_older_messages(app, channel); });
   }
 

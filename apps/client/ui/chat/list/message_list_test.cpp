@@ -75,6 +75,22 @@ struct List {
 
 }
 
+TEST_CASE("a short list from the disk rests until the service is there") {
+  Client client;
+  store::show_cached_messages(client.app.store(), CHANNEL, {page(1000).front()});
+  const auto seconds_to_next_frame = [&] {
+    return client.screen
+        .frame([&](Context& ctx) {
+          CentralPanel{}.show(ctx, [&](Ui& ui) {
+            ui::chat::draw_message_list(client.app, ui, *store::channel(client.app.store(), CHANNEL));
+          });
+        })
+        .redraw_after;
+  };
+  for (int i = 0; i < 20; ++i) seconds_to_next_frame();
+  CHECK(seconds_to_next_frame() > 0);
+}
+
 TEST_CASE("message list: opens at its newest message and follows new ones") {
   List list;
   CHECK(list.place_of("message 1048"));
