@@ -134,6 +134,7 @@ TEST_CASE("Tab comes to the middle of a window before the panels at its right an
     CentralPanel{}.show(ctx, [&](Ui& ui) {
       Panel{.side = Panel::Top, .id = Id::of("head")}.show(ui, [&](Ui& ui) { button(ui, "title"); });
       Panel{.side = Panel::Right, .id = Id::of("side")}.show(ui, [&](Ui& ui) { button(ui, "members"); });
+      Panel{.side = Panel::Top, .id = Id::of("call")}.show(ui, [&](Ui& ui) { button(ui, "answer"); });
       Panel{.side = Panel::Bottom, .id = Id::of("foot")}.show(ui, [&](Ui& ui) { button(ui, "composer"); });
       CentralPanel{}.show(ui, [&](Ui& ui) {
         Panel{.side = Panel::Bottom, .id = Id::of("bar")}.show(ui, [&](Ui& ui) { button(ui, "new"); });
@@ -143,7 +144,7 @@ TEST_CASE("Tab comes to the middle of a window before the panels at its right an
     });
   };
   harness.frames(2, draw);
-  for (const char* expected : {"title", "messages", "new", "composer", "members", "end", "title"}) {
+  for (const char* expected : {"title", "answer", "messages", "new", "composer", "members", "end", "title"}) {
     harness.key(Key::Tab);
     harness.frames(2, draw);
     CHECK(harness.find(*harness.ctx().focused())->label == expected);

@@ -105,13 +105,15 @@ Response fill_with_frame(Region& parent, const Frame& frame, Id id, const Rect& 
   });
 }
 
-// The eye reads the middle first, but the panels around it are made before.
+// The eye reads the middle first, but the panels around it are made before. What lies above the middle stays before it.
 void read_in_turn(Region& parent, size_t begin, bool is_last) {
   PassRecord& pass = parent.state.now;
-  if (parent.last_panels)
+  if (parent.last_panels) {
     pass.read_before.push_back({*parent.last_panels, begin, pass.widgets.size()});
-  else if (is_last)
+    if (!is_last) *parent.last_panels += pass.widgets.size() - begin;
+  } else if (is_last) {
     parent.last_panels = begin;
+  }
 }
 
 // `room` loses what the panel takes.
