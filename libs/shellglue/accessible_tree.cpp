@@ -84,8 +84,10 @@ struct Titles {
   std::unordered_map<uint64_t, Title> of_dialogs;  // that were open in the last frame
 };
 
-struct Holder {
-  bool is_control = false;  // the focus was on one in the last frame
+struct LastControl {
+  Id layer{};           // of the control that had the focus last
+  double seen_at = -1;  // with it
+  bool is_there = false;
 };
 
 // The widgets of the frame in the order of reading, as a tree.
@@ -377,7 +379,8 @@ class Reading {
     if (widget.kind == WidgetNode::Select || widget.kind == WidgetNode::TextEdit) {
       const std::string label = std::exchange(node.name, caption);
       node.description = widget.kind == WidgetNode::Select || widget.value.empty() ? label : "";
-    } else if (widget.kind == WidgetNode::Button && caption != hint && !node.name.contains(caption)) {
+    } else if ((widget.kind == WidgetNode::Button || widget.kind == WidgetNode::Link) && caption != hint &&
+               !node.name.contains(caption)) {
       add_sentence(node.description, caption);
     }
   }
@@ -422,15 +425,25 @@ class Reading {
   }
 
   // A dialog or menu without a focused control has the focus itself, and else the window. A control that has just been
-  // given the focus may show only in the next frame: until then nothing is news. Nor is a dialog whose field has just
-  // let go of it, since it may be closing.
+  // given the focus may show only in the next frame: until then nothing is news. Nor is a place where a button waits
+  // for its answer: it may be closing, or have the focus again at once.
   void place_focus(Tree& tree) const {
-    const bool had_control =
-        std::exchange(ctx_.data().get_or_insert<Holder>(Id::of("focus_holder")).is_control, ctx_.focused().has_value());
-    if (!tree.is_active || ctx_.focused() || had_control) return;
+    constexpr double ANSWERS_WITHIN = 1;  // seconds
+    const double now = ctx_.input().time;
+    auto& last = ctx_.data().get_or_insert<LastControl>(Id::of("last_focused_control"));
+    if (const auto focused = ctx_.focused()) {
+      const auto control = std::ranges::find(widgets_, *focused, &WidgetNode::id);
+      last = {control == widgets_.end() ? last.layer : control->layer, now, true};
+      return;
+    }
+    const bool had_control = std::exchange(last.is_there, false);
+    if (!tree.is_active || had_control) return;
     const auto is_open = [](const Node& node) { return node.role == Role::Dialog || node.role == Role::Menu; };
     const auto top = std::find_if(tree.nodes.rbegin(), tree.nodes.rend(), is_open);
     Node& holder = top == tree.nodes.rend() ? tree.nodes[0] : *top;
+    const bool is_same_place = holder.id == screen_reader::WINDOW || holder.id == last.layer.value;
+    const double patience = last.seen_at + ANSWERS_WITHIN - now;
+    if (is_same_place && last.seen_at >= 0 && patience > 0) return ctx_.request_redraw_after(patience);
     holder.is_focusable = holder.is_focused = true;
   }
 

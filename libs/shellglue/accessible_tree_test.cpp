@@ -99,6 +99,27 @@ TEST_CASE_FIXTURE(Heard,
 }
 
 TEST_CASE_FIXTURE(Heard,
+                  "accessible tree: a button that waits for its answer doesn't lead back to its dialog's title") {
+  bool is_sending = false;
+  const auto dialog = [&](Ui& ui) {
+    name_layer(ui, WidgetDetails::Dialog, "Create Channel");
+    is_sending ? ui.label("Creating") : ui.button("Create");
+  };
+  const auto show = [&] {
+    draw([&](Ui& ui) { Area{.id = Id::of("form"), .order = Order::Foreground}.show(ui.ctx(), dialog); });
+  };
+  show();
+  screen.key(Key::Tab);
+  show();
+  is_sending = true;
+  for (int i = 0; i < 3; ++i) show();
+  CHECK_FALSE(node("Create Channel").is_focused);
+  screen.advance(2);
+  show();
+  CHECK(node("Create Channel").is_focused);
+}
+
+TEST_CASE_FIXTURE(Heard,
                   "accessible tree: texts of a dialog that follow each other are one, or readers skip the short") {
   draw([](Ui& ui) {
     Area{.id = Id::of("events"), .order = Order::Foreground}.show(ui.ctx(), [](Ui& ui) {
