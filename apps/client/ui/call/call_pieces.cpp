@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include <fmt/format.h>
+
 #include "calls/camera.h"
 #include "calls/golive/golive.h"
 #include "calls/voice_call.h"
@@ -75,6 +77,10 @@ const char* Silence::icon() const {
 Silence silence_of(App& app, Snowflake channel, Snowflake user) {
   const store::VoiceFlags flags = voice_call::voice_flags(app, channel, user);
   return {flags.muted, flags.deafened, flags.server_imposed, flags.self_muted};
+}
+
+void tell_incoming_call(const Response& place, std::string_view name) {
+  place.describe(WidgetNode::Notice, fmt::format("{}, {}", name, i18n::translate("Incoming Call…")));
 }
 
 }

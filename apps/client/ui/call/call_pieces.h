@@ -40,5 +40,6 @@ struct Silence {
 };
 
 Silence silence_of(App&, Snowflake channel, Snowflake user);
+void tell_incoming_call(const toolkit::Response& place, std::string_view name);  // to who hears the window
 
 }

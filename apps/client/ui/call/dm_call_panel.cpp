@@ -5,6 +5,7 @@
 
 #include "app/wishes/people.h"
 #include "calls/ringing.h"
+#include "store/names.h"
 #include "store/users.h"
 #include "store/voice_states.h"
 #include "style/fonts.h"
@@ -105,7 +106,9 @@ void draw_person(App& app, Ui& ui, const Rect& avatar, Snowflake channel, const 
 
   const std::string text = hover_text(person);
   const Response response = ui.interact(avatar, Id::of("dm_call_person", person.id), Sense::clicks());
-  tooltip(response, text).hand().describe(WidgetNode::Button, text);
+  const Silence silence = silence_of(app, channel, person.id);
+  const char* state = !has_joined ? nullptr : silence.deafened ? "Deafened" : silence.muted ? "Muted" : nullptr;
+  tooltip(response, text).hand().describe(WidgetNode::Button, text, state ? i18n::translate(state) : "");
   if (response.secondary_clicked() && has_joined) {
     const Vec2 at = response.pointer_pos().value_or(avatar.center());
     app.later([=, id = person.id](App& app) { voice_menu::open_participant(app, id, channel, at); });
@@ -163,8 +166,7 @@ void draw_join_buttons(App& app, Ui& ui, Vec2 center, Snowflake channel) {
   const Vec2 size = button_size(ui, "Decline", button_size(ui, "Join Call", {112, 38}));
   const bool is_rung = rings_me(app, channel) && !app.state<voice_call::Ringing>().declined.contains(channel);
   const Vec2 aside{is_rung ? size.x / 2 + 6 : 0, 0};
-  if (button_at(ui, Rect::around(center - aside, size), Id::of("dm_call_join"), "Join Call", {.fill = JOIN_FILL})
-          .clicked())
+  if (button_at(ui, Rect::around(center - aside, size), JOIN_BUTTON, "Join Call", {.fill = JOIN_FILL}).clicked())
     app.later([=](App& app) { voice_call::accept_call(app, channel); });
   if (!is_rung) return;
   if (button_at(ui, Rect::around(center + aside, size), Id::of("dm_call_decline"), "Decline", {.fill = LEAVE_FILL})
@@ -179,7 +181,10 @@ void draw_stop_button(App& app, Ui& ui, Vec2 center) {
 }
 
 void draw_panel(App& app, Ui& ui, const Channel& channel) {
-  const Rect all = ui.allocate_rect(ui.max_rect()).rect;
+  const Response whole = ui.allocate_rect(ui.max_rect());
+  if (voice_call::incoming_ring(app) == channel.id)
+    tell_incoming_call(whole, store::channel_display_name(app.store(), channel));
+  const Rect all = whole.rect;
   const Rect band{{all.min.x, all.max.y - BOTTOM_BAND}, all.max}, above{all.min, {all.max.x, band.min.y}};
   if (channel_has_video(app, channel.id))
     draw_videos(app, ui, above, channel.id);

@@ -2,6 +2,7 @@
 
 #include "app/app.h"
 #include "discord/model/channel.h"
+#include "toolkit/types.h"
 
 namespace toolkit {
 class Ui;
@@ -10,6 +11,7 @@ class Ui;
 namespace ui::call {
 
 // Takes the upper part of the region while a call runs in that conversation.
+inline constexpr toolkit::Id JOIN_BUTTON = toolkit::Id::of("dm_call_join");
 void draw_dm_call_panel(App&, toolkit::Ui&, const discord::model::Channel&);
 
 }

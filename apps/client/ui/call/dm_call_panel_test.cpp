@@ -34,6 +34,7 @@ TEST_CASE_FIXTURE(Conversation, "call in a conversation: the card rings elsewher
   show();
   CHECK(!ana.screen.find(Id::of("incoming_call", "Join Call")));
   CHECK(ana.shows("Incoming Call…"));
+  CHECK(ana.screen.find("ben, Incoming Call…"));  // which is spoken
   picture("dm-rung");
   app::wishes::OpenUserSettings{}(ana.app);
   server.settle();
@@ -47,6 +48,20 @@ TEST_CASE_FIXTURE(Conversation, "call in a conversation: the card rings elsewher
   CHECK(ana.shows("Join Call"));
   discord::testing::leave_voice(server.world, id("ben"));
   CHECK(!ana.shows("Join Call"));
+}
+
+TEST_CASE_FIXTURE(Conversation,
+                  "call in a conversation: from the message box, the first Tab leads to the ringing call") {
+  show();
+  ana.type("One moment");
+  seat("ben");
+  ring("ana");
+  ana.key(toolkit::Key::Tab);
+  CHECK(ana.screen.ctx().has_focus(JOIN_BUTTON));
+  ana.key(toolkit::Key::Tab, {.shift = true});
+  ana.key(toolkit::Key::Tab);
+  ana.key(toolkit::Key::Tab);
+  CHECK(ana.screen.ctx().has_focus(Id::of("dm_call_decline")));
 }
 
 TEST_CASE_FIXTURE(Conversation, "call in a conversation: the panel follows from ringing to talking to video") {

@@ -1,7 +1,5 @@
 #include "ui/call/incoming_call.h"
 
-#include <fmt/format.h>
-
 #include "app/messages/chat_sight.h"
 #include "calls/ringing.h"
 #include "store/channels.h"
@@ -11,7 +9,9 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/keyboard.h"
+#include "toolkit/widget_details.h"
 #include "ui/call/call_pieces.h"
+#include "ui/call/dm_call_panel.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
@@ -20,8 +20,8 @@
 namespace ui::call {
 namespace {
 
-struct Card {
-  std::optional<Snowflake> reached;  // by the keyboard
+struct Reached {
+  std::optional<Snowflake> channel;  // whose ringing call the keyboard has been led to
 };
 
 // The conversation may not be known yet: whoever had closed it hears of the call first.
@@ -46,7 +46,7 @@ void draw_card(App& app, Ui& ui, Snowflake id) {
                                 : caller ? display_name(*caller)
                                          : i18n::translate("Unknown");
   const Response whole = ui.allocate({232, 286});
-  whole.describe(WidgetNode::Notice, fmt::format("{}, {}", name, i18n::translate("Incoming Call…")));
+  tell_incoming_call(whole, name);
   const Rect card = whole.rect;
   const float middle = card.center().x;
 
@@ -63,23 +63,27 @@ void draw_card(App& app, Ui& ui, Snowflake id) {
     app.later([=](App& app) { voice_call::accept_call(app, id); });
 }
 
+// It takes neither the keyboard nor Escape: the user may be in the middle of a sentence.
+LayerId show_card(App& app, Context& ctx, Snowflake channel) {
+  const Area area{.id = Id::of("incoming_call"), .order = Order::Foreground, .anchor = std::pair{CENTER, Vec2{}}};
+  Frame frame = frames::popout();
+  frame.corners = CornerRadii::same(12);
+  return area.show(ctx, [&](Ui& ui) { frame.show(ui, [&](Ui& ui) { draw_card(app, ui, channel); }); }).layer;
+}
+
 }
 
 void draw_incoming_call(App& app, Context& ctx) {
   const auto channel = voice_call::incoming_ring(app);
-  auto& reached = app.state<Card>().reached;
+  auto& reached = app.state<Reached>().channel;
   if (!channel) reached.reset();
-  if (!channel || app::chat_in_sight(app) == channel) return;
-  // It takes neither the keyboard nor Escape: the user may be in the middle of a sentence.
-  const Area area{.id = Id::of("incoming_call"), .order = Order::Foreground, .anchor = std::pair{CENTER, Vec2{}}};
-  Frame frame = frames::popout();
-  frame.corners = CornerRadii::same(12);
-  const Response card = area.show(ctx, [&](Ui& ui) { frame.show(ui, [&](Ui& ui) { draw_card(app, ui, *channel); }); });
-  // It rings for seconds, and lies behind everything else in Tab's order: the first Tab leads to it from anywhere.
-  if (reached != channel && ctx.input().consume(Key::Tab)) {
-    reached = channel;
-    step_focus(ctx, card.layer, false);
-  }
+  if (!channel) return;
+  const bool is_open = app::chat_in_sight(app) == channel;  // the panel above its messages shows the call
+  const LayerId card = is_open ? LayerId{} : show_card(app, ctx, *channel);
+  // It rings for seconds, and lies far from the message box in Tab's order: the first Tab leads to it from anywhere.
+  if (reached == channel || (is_open && !is_in_reach(ctx, JOIN_BUTTON)) || !ctx.input().consume(Key::Tab)) return;
+  reached = channel;
+  is_open ? move_focus(ctx, JOIN_BUTTON) : step_focus(ctx, card, false);
 }
 
 }

@@ -4,6 +4,8 @@
 #include <span>
 
 #include "app/messages/chat_sight.h"
+#include "discord/model/message_type.h"
+#include "store/channels.h"
 #include "toolkit/groups.h"
 #include "ui/chat/message/spoken_message.h"
 #include "ui/widgets/names.h"
@@ -31,8 +33,11 @@ void speak_new_messages(App& app, Snowflake channel, const store::HistoryState& 
   if (!before) return;
   size_t first = messages.size();
   while (first > 0 && messages[first - 1].id > *before && messages.size() - first < MOST_AT_ONCE) --first;
+  const Channel* const conversation = store::channel(app.store(), channel);
+  const bool rings = conversation && conversation->type == ChannelType::Dm;
   for (; first < messages.size(); ++first) {
     const Message& message = messages[first];
+    if (message.type == message_type::CALL && rings) continue;  // the call tells of itself
     const bool is_mine = app.store()->me && app.store()->me->id == message.author.id;
     if (!is_mine) speak(app.ctx(), spoken_message(app, message));
   }
