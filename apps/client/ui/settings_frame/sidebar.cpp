@@ -7,6 +7,7 @@
 #include "style/legible.h"
 #include "style/palette.h"
 #include "toolkit/keyboard.h"
+#include "toolkit/rows.h"
 #include "toolkit/still_view.h"
 #include "ui/settings_frame/open_window.h"
 #include "ui/widgets/fitted_caption.h"
@@ -140,6 +141,7 @@ void draw_sidebar(App& app, Ui& ui) {
   if (window.draw_head) window.draw_head(app, ui);
   const bool is_entered = window.shape == Shape::Card && draw_search(app, ui, open.search);
 
+  const Rows rows(ui, {.id = Id::of("settings_pages"), .name = i18n::translate("Settings")});
   const std::string query = text::lower(text::trim(open.search));
   bool picks_next = is_entered && !query.empty();
   const char* group = "";  // its title waits for a page that shows
