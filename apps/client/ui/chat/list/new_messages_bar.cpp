@@ -1,7 +1,9 @@
 #include "ui/chat/list/new_messages_bar.h"
 
 #include <algorithm>
+#include <utility>
 
+#include "app/messages/chat_sight.h"
 #include "app/messages/message_actions.h"
 #include "app/messages/read_marks.h"
 #include "app/settings/plugin_effects.h"
@@ -11,6 +13,7 @@
 #include "style/palette.h"
 #include "text/format/local_time.h"
 #include "text/format/time_texts.h"
+#include "toolkit/groups.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/shades.h"
@@ -25,6 +28,12 @@ struct NewMessages {
   size_t count = 0;
   bool are_more = false;  // further back than what is loaded
   Snowflake since;
+};
+
+// Spoken once, when the channel is opened.
+struct Told {
+  bool is_told = false;
+  static constexpr auto lives = app::Lives::Channel;
 };
 
 NewMessages count_new(App& app, const store::HistoryState& history, const app::UnreadMarker& marker) {
@@ -97,7 +106,9 @@ void draw_new_messages_bar(App& app, Ui& ui, Snowflake channel, const store::His
   if (found.count == 0) return;
   const Rect bar{{list.min.x + 8, list.min.y}, {list.max.x - 16, list.min.y + HEIGHT}};
   const Area area{.id = Id::of("new_messages_bar", channel), .pos = bar.min};
-  area.show(ui.ctx(), [&](Ui& ui) { draw_bar(app, ui, channel, bar, bar_text(found)); });
+  const std::string text = bar_text(found);
+  if (app::chat_in_sight(app) == channel && !std::exchange(app.state<Told>().is_told, true)) speak(ui.ctx(), text);
+  area.show(ui.ctx(), [&](Ui& ui) { draw_bar(app, ui, channel, bar, text); });
 }
 
 }
