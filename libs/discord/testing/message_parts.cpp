@@ -16,6 +16,7 @@ json::Value attachment_records(const World& world, const json::Value& uploaded) 
                                        {"size", file == world.files.end() ? 0 : file->second.size()},
                                        {"url", url},
                                        {"proxy_url", url}});
+    if (!sent["description"].is_null()) record.set("description", sent["description"]);
     if (const auto size = file == world.files.end() ? std::nullopt : media_size(file->second)) {
       record.set("width", size->width);
       record.set("height", size->height);
