@@ -22,6 +22,7 @@
 #include "store/permissions.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/groups.h"
 #include "toolkit/widgets.h"
 #include "ui/composer/completion.h"
 #include "ui/expression/emoji_popout.h"
@@ -230,6 +231,7 @@ bool is_open(App& app) {
 void draw(App& app, Ui& ui) {
   const Snowflake channel = *app::place(app).channel;
   NewThread& form = *form_in(app, channel);
+  const Landmark landmark(ui, i18n::translate("New Thread"));
   app::take_words(app, app::thread_message(app, channel), ui.max_rect());
   const DraftField message{ui.ctx(), app::thread_message(app, channel), app::draft(app, channel).thread.message};
   if (ui.ctx().has_focus(message.id)) composer::take_completion_keys(app, message);  // Escape closes the list first

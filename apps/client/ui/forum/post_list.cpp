@@ -102,7 +102,10 @@ std::string spoken_details(const PostCard& card) {
   };
   add(card.preview);
   for (const ForumTag* tag : card.tags) add(tag->name);
+  if (card.pinned) add(i18n::translate("Pinned"));
+  if (card.locked) add(i18n::translate("Locked"));
   if (card.unread) add(i18n::translate("Unread"));
+  add(i18n::translate_format("{count} Messages", {{"count", card.reply_count}}));
   return details;
 }
 
@@ -139,7 +142,9 @@ void draw_cards(App& app, Ui& ui, const Channel& forum, const Grid& grid) {
 
 void draw_notice(Ui& ui, const Caption& text) {
   ui.space(24);
-  ui.centered_column([&](Ui& ui) { label(ui, text, fonts::plain(16), palette::current().text_muted); });
+  ui.centered_column([&](Ui& ui) {
+    label(ui, text, fonts::plain(16), palette::current().text_muted).describe(WidgetNode::Notice, text.shown());
+  });
   ui.space(24);
 }
 

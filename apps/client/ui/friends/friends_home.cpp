@@ -13,6 +13,7 @@
 #include "store/relationships.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/groups.h"
 #include "ui/friends/active_now.h"
 #include "ui/friends/add_friend.h"
 #include "ui/friends/friend_row.h"
@@ -159,6 +160,7 @@ void dismiss_notice(App& app, Page& page) {
 void draw_notice(App& app, Ui& ui, Page& page) {
   const auto& colours = palette::current();
   const Frame box{.inner = Margin::same(14), .corners = CornerRadii::same(4), .fill = colours.bg_secondary};
+  constexpr const char* QUESTION = "Looking for accounts you’ve blocked or ignored? ";
   const IconLook cross{.size = {24, 24}, .glyph = 13, .tooltip = "Dismiss", .fill = NO_FILL};
   constexpr Layout WRAPPING{Direction::LeftToRight, Align::Center, true};
   box.show(ui, [&](Ui& ui) {
@@ -168,10 +170,11 @@ void draw_notice(App& app, Ui& ui, Page& page) {
       ui.painter().circle(sign, 9, colours.interactive_normal);
       ui.painter().text(sign, CENTER, "i", fonts::bold(13), colours.bg_secondary);
       ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
+        name_next(ui, i18n::translate(QUESTION));
         if (icon_button(ui, icons::CLOSE, cross).clicked()) dismiss_notice(app, page);
         ui.with_layout(WRAPPING, [&](Ui& ui) {
           ui.spacing().x = 0;
-          label(ui, "Looking for accounts you’ve blocked or ignored? ", fonts::bold(14), colours.header_primary);
+          label(ui, QUESTION, fonts::bold(14), colours.header_primary);
           if (inline_link(ui, "Go to settings", fonts::bold(14), colours.text_link).clicked())
             page.list = List::Blocked;
         });

@@ -109,8 +109,9 @@ std::optional<size_t> draw_page_header(Ui& ui, const char* icon, const Caption& 
 
 void draw_empty_page(Ui& ui, const char* text) {
   ui.space(60);
-  const Rect row = ui.allocate({ui.available_width(), 24}).rect;
-  ui.painter().text(row.center(), CENTER, i18n::translate(text), fonts::plain(15), palette::current().text_muted);
+  const Response row = ui.allocate({ui.available_width(), 24});
+  row.describe(WidgetNode::Notice, i18n::translate(text));
+  ui.painter().text(row.rect.center(), CENTER, i18n::translate(text), fonts::plain(15), palette::current().text_muted);
 }
 
 }

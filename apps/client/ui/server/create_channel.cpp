@@ -83,6 +83,7 @@ void create(App& app) {
 }
 
 void draw_heading(Ui& ui, const Caption& text) {
+  name_next(ui, text.shown());
   label(ui, text, fonts::bold(16), palette::current().header_primary);
   ui.space(10);
 }

@@ -11,6 +11,7 @@
 #include "local/prefs/notifications.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/groups.h"
 #include "ui/settings/rows.h"
 #include "ui/settings/voice/camera_section.h"
 #include "ui/settings/voice/microphone_row.h"
@@ -140,6 +141,7 @@ void sound_cue_row(App& app, Ui& ui, const CueRow& row) {
     toggle.describe(WidgetNode::Checkbox, i18n::translate(row.label), on ? "on" : "off");
     if (toggle.changed()) app.later([&row, on](App& app) { set_cue_enabled(app, row.cue, on); });
     ui.space(12);
+    if (row.has_preview) name_next(ui, i18n::translate(row.label));
     if (row.has_preview && inline_link(ui, "Play a Preview", fonts::plain(13), palette::current().text_link).clicked())
       app.later([&row](App& app) { app::preview_cue(app, row.cue, app.state<VoicePrefs>().output_volume / 100); });
   });
