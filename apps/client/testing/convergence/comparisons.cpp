@@ -14,6 +14,7 @@
 #include "app/messages/message_actions.h"
 #include "app/messages/read_marks.h"
 #include "app/settings/server_notifications.h"
+#include "app/toasts.h"
 #include "base/json/reader.h"
 #include "base/text/characters.h"
 #include "calls/voice_call.h"
@@ -418,6 +419,7 @@ void looks_like_a_new_client(Stage& stage, const Actor& actor) {
   else
     app::open_view(fresh.app, place.guild, place.channel);
   for (SignedIn* client : {&fresh, actor.client.get()}) {
+    client->app.state<app::Toasts>().list.clear();  // some stay until they are closed
     stage.server.settle();
     if (place.channel) app::mark_channel_read(client->app, *place.channel);  // its divider would part the messages
     client->screen.move({640, 790});
