@@ -50,7 +50,7 @@ TEST_CASE_FIXTURE(Settings, "channel settings: the gear and the menus lead there
   ana.click("Delete Category");
   CHECK(ana.shows("Are you sure you want to delete Voice Channels?"));
   click_last(ana, "Delete Category");
-  CHECK(ana.shows("Channel deleted."));
+  CHECK(ana.shows("Category deleted."));
   CHECK_FALSE(ana.screen.find("Overview"));
   CHECK_FALSE(server.world.channels.contains(VOICE_CHANNELS));
 }
