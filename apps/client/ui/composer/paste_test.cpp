@@ -5,6 +5,8 @@
 #include "app/messages/message_actions.h"
 #include "app/messages/send_message.h"
 #include "app/navigation.h"
+#include "app/toasts.h"
+#include "discord/testing/edits.h"
 #include "store/users.h"
 #include "testing/signed_in.h"
 #include "toolkit/dropped.h"
@@ -61,6 +63,20 @@ TEST_CASE_FIXTURE(Fixture, "a pasted picture is attached, also after a click els
   frames(2);
   CHECK(shows("image.png"));
   CHECK(waiting_uploads(client.app, channel).size() == 1);
+}
+
+TEST_CASE_FIXTURE(SlowPaste, "a text that comes late needs no right to attach files") {
+  constexpr const char* ATTACHING = "32768";
+  const json::Value forbidden = json::object({{"id", KITCHEN}, {"type", 0}, {"allow", "0"}, {"deny", ATTACHING}});
+  change_channel(server.world, server.channel(GENERAL),
+                 json::object({{"permission_overwrites", json::list({forbidden})}}));
+  server.settle();
+  paste(1);
+  app::open_channel(dan.app, RECIPES);
+  dan.settle();
+  arrive(1, "soup");
+  CHECK(draft(GENERAL) == "soup");
+  CHECK(dan.app.state<app::Toasts>().list.empty());
 }
 
 TEST_CASE_FIXTURE(SlowPaste, "a slow paste: it stays in the channel for which it was pasted") {

@@ -61,13 +61,9 @@ void forget_preview(App& app, const AttachedFile& upload) {
   if (app.state<Previews>().shown.erase(upload.number)) app.ctx().forget_image(preview_address(upload));
 }
 
-// How many of these files the next message takes. Whatever is too much is told once.
-size_t room_for(App& app, Snowflake channel, size_t files) {
-  if (!store::allows(app.store(), channel, ATTACH_FILES)) {
-    app::toast_error(app, "You don't have permission to attach files");
-    return 0;
-  }
-  const size_t room = MOST_FILES - std::min(MOST_FILES, attached(app, channel).size());
+// How many of these files a message takes beside those that it has. Whatever is too much is told once.
+size_t room_beside(App& app, size_t own, size_t files) {
+  const size_t room = MOST_FILES - std::min(MOST_FILES, own);
   if (files > room) app::toast_error(app, "You can upload up to 10 files at once.");
   return std::min(files, room);
 }
@@ -160,7 +156,10 @@ void attach_files(App& app, Snowflake channel, std::span<const std::filesystem::
 }
 
 void attach(App& app, Snowflake channel, std::vector<FileUpload> files) {
-  files.resize(room_for(app, channel, files.size()));
+  if (files.empty()) return;  // such as a text that was pasted
+  if (!store::allows(app.store(), channel, ATTACH_FILES))
+    return app::toast_error(app, "You don't have permission to attach files");
+  files.resize(room_beside(app, attached(app, channel).size(), files.size()));
   std::vector<std::pair<uint64_t, std::filesystem::path>> unread;
   for (FileUpload& file : files) {
     speak(app.ctx(), file.name);
@@ -190,9 +189,8 @@ void attach(App& app, Snowflake channel, std::span<const FileInput> files) {
 }
 
 void attach(App& app, std::vector<FileUpload>& sent, std::span<const FileInput> files) {
-  const size_t room = MOST_FILES - std::min(MOST_FILES, sent.size());
-  if (files.size() > room) app::toast_error(app, "You can upload up to 10 files at once.");
-  for (const FileInput& file : files.first(std::min(room, files.size()))) sent.push_back(upload_of(file));
+  for (const FileInput& file : files.first(room_beside(app, sent.size(), files.size())))
+    sent.push_back(upload_of(file));
 }
 
 std::vector<FileUpload> waiting_uploads(App& app, Snowflake channel) {
