@@ -4,6 +4,7 @@
 #include <doctest/doctest.h>
 #include <fmt/format.h>
 
+#include "app/account/account_switch.h"
 #include "app/messages/drafts.h"
 #include "app/navigation.h"
 #include "discord/model/flags.h"
@@ -492,6 +493,30 @@ TEST_CASE_FIXTURE(Forum, "a post that Escape has closed goes on with the next on
   ben.type(" it keep?");
   CHECK(ben.shows("Rice"));
   CHECK(ben.shows("How long does it keep?"));
+}
+
+TEST_CASE_FIXTURE(Forum, "what was typed behind a post on its way outlasts Escape, and the end of the login") {
+  ::testing::SignedIn ben{server, "ben"};
+  open(ben);
+  ben.type("Rice");
+  ben.key(Key::Enter);
+  ben.type("How long?");
+  server.weather = [](const auto& request) {
+    return request.method == "POST" ? discord::testing::Fate::LateAnswer : discord::testing::Fate::Fine;
+  };
+  ben.click("Post");
+  ben.type("Cooked");
+  ben.key(Key::Escape);
+  server.weather = {};
+  server.release();
+  server.settle();
+  app::session_ended(ben.app, "a test");
+  server.settle();
+  app::login_with_token(ben.app, server.person("ben").token, server.world.address);
+  server.settle();
+  open(ben);
+  ben.click("New Post");
+  CHECK(ben.shows("Cooked"));
 }
 
 TEST_CASE_FIXTURE(Forum, "what is typed on a tag goes where New Post has put the cursor") {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "app/account/login_state.h"
 #include "app/creations.h"
 #include "app/file_choice.h"
 #include "app/forms.h"
@@ -56,7 +57,11 @@ struct PostBar {
 // The open forum's, and those that still wait for an answer.
 struct PostBars {
   std::map<Snowflake, PostBar> by_forum;
-  std::map<Snowflake, drafts::NewThread> put_away;  // by Escape, which is soon pressed: the next new post goes on there
+};
+
+// By Escape, which is soon pressed: the forum's next new post goes on there.
+struct PutAway {
+  std::map<Snowflake, drafts::NewThread> by_forum;
 };
 
 PostBar* bar_of(App& app, Snowflake forum) {
@@ -101,7 +106,7 @@ void keep_draft(App& app, const PostBar& bar) {
 void start_post(App& app, Snowflake forum) {
   PostBar* bar = bar_of(app, forum);
   if (!bar) return;
-  auto& put_away = app.state<PostBars>().put_away;
+  auto& put_away = app::login_state<PutAway>(app).by_forum;
   bar->draft.emplace();
   if (const auto post = put_away.find(forum); post != put_away.end() && text::trim(bar->text).empty()) {
     bar->text = post->second.name;
@@ -119,9 +124,9 @@ void drop_post(App& app, Snowflake forum) {
 }
 
 void put_post_away(App& app, Snowflake forum) {
-  const PostBar* bar = bar_of(app, forum);
-  const auto& post = app::draft(app, forum).thread;
-  if (bar && !bar->opening.is_sending() && !post.message.empty()) app.state<PostBars>().put_away[forum] = post;
+  drafts::NewThread post = app::draft(app, forum).thread;
+  if (const PostBar* bar = bar_of(app, forum); bar && bar->opening.is_sending()) post = {.message = bar->next};
+  if (!post.message.empty()) app::login_state<PutAway>(app).by_forum[forum] = std::move(post);
   drop_post(app, forum);
 }
 
