@@ -51,9 +51,13 @@ TEST_CASE("login: who adds an account can go back to the one that runs") {
   }
 }
 
-TEST_CASE("login: the rest of a message isn't typed into the form when the service ends the login") {
+TEST_CASE("login: the rest of what one writes isn't typed into the form when the service ends the login") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};
+  SUBCASE("in the message box") {}
+  SUBCASE("in a dialog") {
+    ana.key(toolkit::Key::K, {.ctrl = true, .command = true});
+  }
   ana.type("The key is ");
   app::session_ended(ana.app, "a test");
   server.settle();
