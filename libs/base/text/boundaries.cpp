@@ -80,13 +80,11 @@ size_t typed_before(std::string_view text, size_t at) {
   auto last = int32_t(std::min(at, text.size()) - whole);
   UChar32 sign = 0;
   if (last > 0) U8_PREV(bytes + whole, 0, last, sign);
-  // An accent belongs to several scripts, and came with its letter.
-  UScriptCode scripts[32]{};
-  UErrorCode error = U_ZERO_ERROR;
-  uscript_getScriptExtensions(sign, scripts, int32_t(std::size(scripts)), &error);
+  // An accent, which belongs to several scripts, came with its letter.
   constexpr UScriptCode IN_ONE_GO[]{USCRIPT_COMMON,   USCRIPT_INHERITED, USCRIPT_LATIN, USCRIPT_GREEK,
                                     USCRIPT_CYRILLIC, USCRIPT_HANGUL,    USCRIPT_HAN};
-  return std::ranges::count(IN_ONE_GO, scripts[0]) ? whole : whole + size_t(last);
+  const auto has = [sign](UScriptCode script) { return uscript_hasScript(sign, script); };
+  return std::ranges::any_of(IN_ONE_GO, has) ? whole : whole + size_t(last);
 }
 
 size_t character_after(std::string_view text, size_t at) {
