@@ -78,6 +78,16 @@ struct Conversation {
   std::atomic<bool> is_connecting = false;
   std::vector<Event> events;
 
+  // The bus goes on calling back until all that is heard there has gone.
+  ~Conversation() {
+    owner_changes.reset();
+    daemon.reset();
+    std::vector<std::shared_ptr<sdbus::IProxy>> last;
+    const std::lock_guard lock(mutex);
+    is_lost = true;
+    last.swap(contexts);
+  }
+
   void tell(Event event) {
     {
       const std::lock_guard lock(mutex);
