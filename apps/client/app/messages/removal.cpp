@@ -19,7 +19,7 @@ using store::AsOf;
 
 namespace {
 
-// Whoever was writing there can't go back to them.
+// Whoever was writing there can't go back to what they wrote.
 void tell_lost_words(App& app, std::string_view channel, const std::string& words) {
   constexpr size_t LONGEST = 300;
   toast_with_words(app,
