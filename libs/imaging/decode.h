@@ -20,7 +20,10 @@ struct Size {
   uint32_t width = 0, height = 0;
   size_t pixels() const { return size_t(width) * height; }
 };
-Result<Size> size_of(std::string_view file);  // by its first bytes
+Result<Size> size_of(std::string_view file);  // by its first bytes, as the picture is looked at
+
+// A JPEG whose camera was held upright or upside down. Decoding it takes a second copy of the picture.
+bool is_turned_photo(std::string_view file);
 
 // Of an animation, the first picture is decoded.
 Result<Picture> decode(std::string_view file);

@@ -102,6 +102,44 @@ TEST_CASE("the texts in a PNG file are not unpacked") {
   CHECK(peak() < before + 100);
 }
 
+TEST_CASE("a photo stands as its camera was held") {
+  // Two fields of 16 pixels, red on the left and blue on the right.
+  Picture stored{32, 16};
+  for (size_t i = 0; i < stored.rgba.size(); i += 4) {
+    stored.rgba[i + 3] = 255;
+    stored.rgba[i + (i / 4 % 32 < 16 ? 0 : 2)] = 255;
+  }
+  for (size_t y = 0; y < 8; ++y) std::fill_n(stored.row(uint32_t(y)), 16 * 4, uint8_t(255));  // white above the red
+  const std::string plain = *encode_jpeg(stored, 95);
+  const auto turned = [&](char orientation, bool big_endian) {
+    std::string exif("Exif\0\0", 6);
+    exif += big_endian ? std::string("MM\0*\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0", 19) + orientation
+                       : std::string("II*\0\x08\0\0\0\x01\0\x12\x01\x03\0\x01\0\0\0", 18) + orientation + '\0';
+    exif += std::string(6, '\0');
+    return plain.substr(0, 2) + "\xFF\xE1" + '\0' + char(exif.size() + 2) + exif + plain.substr(2);
+  };
+  // The corner where the white field is to be seen: left or right, above or below.
+  const struct {
+    char orientation;
+    bool is_upright, is_right, is_below;
+  } cases[] = {{1, false, false, false}, {2, false, true, false}, {3, false, true, true},
+               {4, false, false, true},  {5, true, false, false}, {6, true, true, false},
+               {7, true, true, true},    {8, true, false, true},  {9, false, false, false}};
+  for (const auto& expected : cases)
+    for (const bool big_endian : {false, true}) {
+      CAPTURE(int(expected.orientation));
+      const std::string file = turned(expected.orientation, big_endian);
+      const auto picture = decode(file);
+      REQUIRE(picture);
+      CHECK(picture->width == (expected.is_upright ? 16 : 32));
+      CHECK(size_of(file)->height == picture->height);
+      const auto corner =
+          pixel(*picture, expected.is_right ? picture->width - 3 : 2, expected.is_below ? picture->height - 3 : 2);
+      CHECK(std::min({corner[0], corner[1], corner[2]}) > 200);
+      for (size_t cut = 0; cut < 60; ++cut) size_of(std::string_view(file).substr(0, cut));
+    }
+}
+
 TEST_CASE("a JPEG is refused that asks for hundreds of passes over a big picture") {
   CHECK(decode(testing::progressive_jpeg(800, 12)));
   CHECK_FALSE(decode(testing::progressive_jpeg(4000, 400)));

@@ -1,7 +1,13 @@
+#include <algorithm>
+#include <cstring>
+#include <iterator>
 #include <memory>
+#include <utility>
+#include <vector>
 
 #include <turbojpeg.h>
 
+#include "imaging/bytes.h"
 #include "imaging/encode.h"
 #include "imaging/formats.h"
 
@@ -42,6 +48,65 @@ bool has_too_many_scans(const Header& header, std::string_view file) {
   return scans * uint64_t(header.width) * uint64_t(header.height) > MOST_PIXELS_READ;
 }
 
+// A camera that was held upright stores its photo lying on its side, and tells in the Exif record how to turn it.
+struct Turn {
+  bool is_on_side = false, from_right = false, from_below = false;  // the stored picture's rows and columns are read so
+  bool is_needed() const { return is_on_side || from_right || from_below; }
+};
+
+Turn turn_in_exif(std::string_view record) {
+  constexpr uint32_t ORIENTATION = 0x0112;
+  constexpr Turn TURNS[] = {{},
+                            {},
+                            {.from_right = true},
+                            {.from_right = true, .from_below = true},
+                            {.from_below = true},
+                            {.is_on_side = true},
+                            {.is_on_side = true, .from_below = true},
+                            {.is_on_side = true, .from_right = true, .from_below = true},
+                            {.is_on_side = true, .from_right = true}};
+  constexpr size_t HEADER = 8, FIELD = 12;
+  if (record.size() < HEADER) return {};
+  const bool is_big_endian = record.starts_with("MM");
+  const auto number = [&](size_t at) { return is_big_endian ? big16(record, at) : little16(record, at); };
+  const size_t fields = is_big_endian ? big32(record, 4) : little32(record, 4);
+  if (fields + 2 > record.size()) return {};
+  size_t at = fields + 2;
+  for (uint32_t left = number(fields); left > 0 && at + FIELD <= record.size(); --left, at += FIELD)
+    if (number(at) == ORIENTATION) return number(at + 8) < std::size(TURNS) ? TURNS[number(at + 8)] : Turn{};
+  return {};
+}
+
+Turn turn_of(std::string_view file, const Header& header) {
+  using namespace std::string_view_literals;
+  constexpr std::string_view EXIF = "Exif\0\0"sv;
+  constexpr uint8_t APPLICATION_DATA = 0xE1, PIXELS = 0xDA;
+  // Turning takes a second copy. A larger photo is shown as it lies, which is better than not at all.
+  constexpr uint64_t MOST_TURNED = MOST_PIXELS / 2;
+  if (uint64_t(header.width) * uint64_t(header.height) > MOST_TURNED) return {};
+  for (size_t at = 2; at + 4 <= file.size() && byte_at(file, at) == 0xFF && byte_at(file, at + 1) != PIXELS;) {
+    const std::string_view part = file.substr(at + 4, std::max(big16(file, at + 2), 2u) - 2);
+    if (byte_at(file, at + 1) == APPLICATION_DATA && part.starts_with(EXIF))
+      return turn_in_exif(part.substr(EXIF.size()));
+    at += 4 + part.size();
+  }
+  return {};
+}
+
+void turn(std::span<uint8_t> rgba, size_t stored_width, size_t stored_height, Turn turn) {
+  constexpr size_t PIXEL = 4;
+  const std::vector<uint8_t> stored(rgba.begin(), rgba.end());
+  const size_t width = turn.is_on_side ? stored_height : stored_width, height = stored.size() / PIXEL / width;
+  uint8_t* to = rgba.data();
+  for (size_t y = 0; y < height; ++y)
+    for (size_t x = 0; x < width; ++x, to += PIXEL) {
+      const size_t column = turn.is_on_side ? y : x, row = turn.is_on_side ? x : y;
+      const size_t from_x = turn.from_right ? stored_width - 1 - column : column;
+      const size_t from_y = turn.from_below ? stored_height - 1 - row : row;
+      std::memcpy(to, stored.data() + (from_y * stored_width + from_x) * PIXEL, PIXEL);
+    }
+}
+
 // Printers' files keep their inks inverted.
 void inks_to_colours(std::span<uint8_t> rgba) {
   for (size_t i = 0; i < rgba.size(); i += 4) {
@@ -56,11 +121,18 @@ void inks_to_colours(std::span<uint8_t> rgba) {
 Result<Size> jpeg_size(std::string_view file) {
   const auto header = read_header(Turbo(tjInitDecompress()), file);
   if (!header) return std::unexpected(header.error());
-  return checked_size(uint64_t(header->width), uint64_t(header->height));
+  const auto [width, height] = std::pair(uint64_t(header->width), uint64_t(header->height));
+  return turn_of(file, *header).is_on_side ? checked_size(height, width) : checked_size(width, height);
+}
+
+bool is_turned_photo(std::string_view file) {
+  if (format_of(file) != Format::Jpeg) return false;
+  const auto header = read_header(Turbo(tjInitDecompress()), file);
+  return header && turn_of(file, *header).is_needed();
 }
 
 Result<void> decode_jpeg(std::string_view file, std::span<uint8_t> rgba) {
-  const Turbo turbo(tjInitDecompress());
+  Turbo turbo(tjInitDecompress());
   const auto header = read_header(turbo, file);
   if (!header) return std::unexpected(header.error());
   const bool inks = header->colours == TJCS_CMYK || header->colours == TJCS_YCCK;
@@ -71,6 +143,9 @@ Result<void> decode_jpeg(std::string_view file, std::span<uint8_t> rgba) {
   // A warning is a picture that breaks off: what there is gets shown.
   if (failed && tjGetErrorCode(turbo.get()) != TJERR_WARNING) return std::unexpected(error_of(turbo));
   if (inks) inks_to_colours(rgba);
+  turbo.reset();  // gives back its memory before the second copy is made
+  if (const Turn needed = turn_of(file, *header); needed.is_needed())
+    turn(rgba, size_t(header->width), size_t(header->height), needed);
   return {};
 }
 

@@ -19,7 +19,7 @@ size_t copies_needed(std::string_view file, bool as_animation) {
   constexpr std::string_view PROGRESSIVE = "\xFF\xC2";
   switch (imaging::format_of(file)) {
   case imaging::Format::Jpeg:
-    return file.contains(PROGRESSIVE) ? 2 : 1;
+    return file.contains(PROGRESSIVE) || imaging::is_turned_photo(file) ? 2 : 1;
   case imaging::Format::Png:
     return as_animation && imaging::is_animated_png(file) ? 4 : 1;
   case imaging::Format::WebP:
