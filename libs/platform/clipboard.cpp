@@ -32,6 +32,19 @@ constexpr char NO_CLIPBOARD[] = "The selected clipboard is not supported with th
 constexpr char HELD_BY_ANOTHER[] = "The native clipboard is not accessible due to being held by another party.";
 constexpr char UNKNOWN_ERROR[] = "Unknown error while interacting with the clipboard: ";
 
+// Old file managers offer nothing but the second kind, whose first line says whether the files are copied or cut.
+constexpr const char* FILE_LISTS[] = {"text/uri-list", "x-special/gnome-copied-files"};
+
+// The best comes first. Not every program offers its pictures as PNG.
+struct PictureFormat {
+  const char *format, *file_name;
+};
+constexpr PictureFormat PICTURES[] = {{"image/png", "image.png"},
+                                      {"image/webp", "image.webp"},
+                                      {"image/jpeg", "image.jpg"},
+                                      {"image/gif", "image.gif"},
+                                      {"image/bmp", "image.bmp"}};
+
 struct Property {
   Atom type = None;
   std::string bytes;
@@ -251,10 +264,16 @@ std::optional<Copied> read() {
   Reader reader;
   if (!reader.has_owner()) return copied;
   const std::string formats = reader.get("TARGETS").value_or("");
-  if (reader.offers(formats, "text/uri-list")) copied.files = files_of(reader.get("text/uri-list").value_or(""));
-  if (!copied.files.empty()) return copied;
-  if (reader.offers(formats, "image/png")) copied.png = reader.get("image/png").value_or("");
-  if (!copied.png.empty()) return copied;
+  for (const char* list : FILE_LISTS) {
+    if (reader.offers(formats, list)) copied.files = files_of(reader.get(list).value_or(""));
+    if (!copied.files.empty()) return copied;
+  }
+  for (const auto& [format, file_name] : PICTURES) {
+    if (reader.offers(formats, format)) copied.picture = reader.get(format).value_or("");
+    if (copied.picture.empty()) continue;
+    copied.picture_name = file_name;
+    return copied;
+  }
   // A picture's owner may hand it out as if it were text: only what is offered counts.
   for (const char* format : {"UTF8_STRING", "text/plain;charset=utf-8", "STRING"})
     if (copied.text.empty() && reader.offers(formats, format)) copied.text = reader.get(format).value_or("");

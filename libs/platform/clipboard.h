@@ -12,7 +12,7 @@ namespace clipboard {
 // One of them, or nothing.
 struct Copied {
   std::vector<std::filesystem::path> files;  // by a file manager
-  std::string png;                           // a picture
+  std::string picture, picture_name;         // the bytes of its file; "image.jpg"
   std::string text;
 };
 

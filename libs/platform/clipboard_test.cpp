@@ -41,7 +41,7 @@ bool soon(auto holds) {
 }
 
 TEST_CASE("clipboard: files and pictures of other programs, also very large ones") {
-  CHECK(clipboard::read().value().png.empty());  // no screen at all
+  CHECK(clipboard::read().value().picture.empty());  // no screen at all
   const Screen screen;
   CHECK(clipboard::read().value().files.empty());
 
@@ -52,16 +52,21 @@ TEST_CASE("clipboard: files and pictures of other programs, also very large ones
     std::string picture(size, 'x');
     for (size_t i = 0; i < size; i += 997) picture[i] = char(i);
     Screen::copy("image/png", picture);
-    CHECK(soon([&](const auto& read) { return read.png == picture && read.text.empty(); }));
+    CHECK(soon([&](const auto& read) { return read.picture == picture && read.text.empty(); }));
   }
 
+  Screen::copy("x-special/gnome-copied-files", "cut\nfile:///tmp/d");
+  CHECK(soon([](const auto& read) { return read.files == std::vector<files::Path>{"/tmp/d"}; }));
+  Screen::copy("image/jpeg", "a photo");
+  CHECK(soon([](const auto& read) { return read.picture == "a photo" && read.picture_name == "image.jpg"; }));
+
   Screen::copy("UTF8_STRING", "w\xC3\xB6rds \xFF");
-  CHECK(soon([](const auto& read) { return read.text == "wörds \uFFFD" && read.png.empty(); }));
+  CHECK(soon([](const auto& read) { return read.text == "wörds \uFFFD" && read.picture.empty(); }));
 
   // Ours, to another program and back.
   const std::string ours(size_t{3} << 20, 'o');
   REQUIRE(clipboard::copy_picture(ours));
-  CHECK(clipboard::read().value().png == ours);
+  CHECK(clipboard::read().value().picture == ours);
   const files::Path pasted = folder / "pasted";
   CHECK(std::system(("xclip -selection clipboard -t image/png -o >" + pasted.string()).c_str()) == 0);
   CHECK(files::read(pasted) == ours);

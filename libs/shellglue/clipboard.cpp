@@ -38,8 +38,9 @@ Paste paste_of(clipboard::Copied copied) {
   Paste paste{.text = std::move(copied.text)};
   end_lines_with_lf(paste.text);
   for (const auto& path : copied.files) paste.files.push_back({.path = path, .name = path.filename()});
-  if (!copied.png.empty())
-    paste.files.push_back({.name = "image.png", .bytes = std::make_shared<const std::string>(std::move(copied.png))});
+  if (!copied.picture.empty())
+    paste.files.push_back(
+        {.name = copied.picture_name, .bytes = std::make_shared<const std::string>(std::move(copied.picture))});
   return paste;
 }
 
