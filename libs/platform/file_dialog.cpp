@@ -24,6 +24,7 @@ std::string parent;  // as the portal names windows; empty: none
 
 // One that is answered can't end itself, and goes when there is another.
 struct Dialog {
+  std::string title;
   std::unique_ptr<sdbus::IProxy> request;
   std::shared_ptr<std::atomic<bool>> is_answered = std::make_shared<std::atomic<bool>>(false);
 };
@@ -61,6 +62,14 @@ sdbus::Variant filters_of(const Wanted& wanted) {
   return sdbus::Variant(filters);
 }
 
+// A double click asks for the same dialog twice, and so does who has lost sight of it: the new one takes its place.
+void close_before(const std::list<Dialog>& dialogs, const std::string& title) {
+  for (const Dialog& shown : dialogs) {
+    if (shown.title != title || shown.is_answered->exchange(true)) continue;
+    shown.request->callMethod("Close").onInterface("org.freedesktop.portal.Request").dontExpectReply();
+  }
+}
+
 void ask(const char* dialog, const std::string& title, Options options, Answered answered) {
   static std::optional<portal::Bus> bus;
   static std::unique_ptr<sdbus::IProxy> chooser;
@@ -68,9 +77,11 @@ void ask(const char* dialog, const std::string& title, Options options, Answered
   try {
     if (!chooser) chooser = portal::connect(*bus.emplace());
     std::erase_if(dialogs, [](const Dialog& shown) { return shown.is_answered->load(); });
-    Dialog& shown = dialogs.emplace_back();
+    close_before(dialogs, title);
+    Dialog& shown = dialogs.emplace_back(title);
     shown.request = portal::expect_answer(
         **bus, options, [answered, is_answered = shown.is_answered](uint32_t refused, const Options& results) {
+          if (*is_answered) return;
           answered(refused ? std::vector<std::filesystem::path>() : files_of(results));
           *is_answered = true;
         });

@@ -1,3 +1,5 @@
+#include <atomic>
+#include <cstdint>
 #include <cstdlib>
 #include <mutex>
 #include <thread>
@@ -13,7 +15,7 @@ namespace {
 using portal::Options;
 using Files = std::vector<std::filesystem::path>;
 
-constexpr char CHOOSER[] = "org.freedesktop.portal.FileChooser";
+constexpr char CHOOSER[] = "org.freedesktop.portal.FileChooser", REQUEST[] = "org.freedesktop.portal.Request";
 
 bool eventually(const auto& is_so) {
   for (int i = 0; i < 1000 && !is_so(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
@@ -30,8 +32,12 @@ class Portal {
       std::ranges::replace(sender, '.', '_');
       const std::lock_guard lock(mutex_);
       parents_.push_back(parent);
-      return requests_.emplace_back(std::string(portal::PATH) + "/request/" + sender + "/" +
-                                    options.at("handle_token").get<std::string>());
+      const sdbus::ObjectPath path(std::string(portal::PATH) + "/request/" + sender + "/" +
+                                   options.at("handle_token").get<std::string>());
+      bus::Interface request(*requests_.emplace_back(sdbus::createObject(*bus_, path)), REQUEST);
+      request.method("Close", [this, dialog = requests_.size() - 1] { closed_ = dialog; });
+      request.publish();
+      return path;
     });
     chooser.publish();
     bus_->enterEventLoopAsync();
@@ -43,11 +49,13 @@ class Portal {
     return parents_;
   }
 
+  size_t closed() const { return closed_; }
+
   void answer(size_t dialog, const std::string& address) {
     const std::lock_guard lock(mutex_);
-    sdbus::createObject(*bus_, requests_.at(dialog))
+    requests_.at(dialog)
         ->emitSignal("Response")
-        .onInterface("org.freedesktop.portal.Request")
+        .onInterface(REQUEST)
         .withArguments(uint32_t(0), Options{{"uris", sdbus::Variant(std::vector{address})}});
   }
 
@@ -56,7 +64,8 @@ class Portal {
   const std::unique_ptr<sdbus::IObject> object_ = sdbus::createObject(*bus_, sdbus::ObjectPath(portal::PATH));
   std::mutex mutex_;
   std::vector<std::string> parents_;
-  std::vector<sdbus::ObjectPath> requests_;
+  std::vector<std::unique_ptr<sdbus::IObject>> requests_;
+  std::atomic<size_t> closed_ = SIZE_MAX;
 };
 
 }
@@ -73,11 +82,14 @@ TEST_CASE("portal: two file dialogs keep their answers apart, and without one it
   std::mutex mutex;
   Files chosen[2];
   file_dialog::stay_above(reinterpret_cast<void*>(0x2a));
-  for (Files& files : chosen)
-    file_dialog::open("Upload", [&](const auto& answer) {
+  const auto open = [&](const char* title, Files& files) {
+    file_dialog::open(title, [&](const auto& answer) {
       const std::lock_guard lock(mutex);
       files = answer.value();
     });
+  };
+  open("Upload", chosen[0]);
+  open("Change Avatar", chosen[1]);
   REQUIRE(eventually([&] { return desktop.parents().size() == 2; }));
   CHECK(desktop.parents()[0] == "x11:2a");
   desktop.answer(1, "file:///second");
@@ -85,6 +97,16 @@ TEST_CASE("portal: two file dialogs keep their answers apart, and without one it
   CHECK(eventually([&] {
     const std::lock_guard lock(mutex);
     return chosen[0] == Files{"/first"} && chosen[1] == Files{"/second"};
+  }));
+
+  // A double click leaves one dialog.
+  for (int i = 0; i < 2; ++i) open("Upload", chosen[0]);
+  CHECK(eventually([&] { return desktop.closed() == 2; }));
+  REQUIRE(eventually([&] { return desktop.parents().size() == 4; }));
+  desktop.answer(3, "file:///third");
+  CHECK(eventually([&] {
+    const std::lock_guard lock(mutex);
+    return chosen[0] == Files{"/third"};
   }));
 
   setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
