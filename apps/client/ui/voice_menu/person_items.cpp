@@ -73,8 +73,8 @@ MenuItem impose_item(App& app, Snowflake guild, Snowflake user, const Imposition
                               auto& switches = app.state<JustImposed>().switches;
                               if (app::failed(app, answer, told.failure))
                                 switches.erase(key);
-                              else
-                                switches[key].until = Clock::now() + GATEWAY_PATIENCE;
+                              else if (const auto mine = switches.find(key); mine != switches.end())
+                                mine->second.until = Clock::now() + GATEWAY_PATIENCE;
                             };
                             app::request(app, told.route(guild, user, !is_on), answered);
                           }});
