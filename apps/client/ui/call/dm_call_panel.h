@@ -10,8 +10,9 @@ class Ui;
 
 namespace ui::call {
 
-// Takes the upper part of the region while a call runs in that conversation.
 inline constexpr toolkit::Id JOIN_BUTTON = toolkit::Id::of("dm_call_join");
+
+// Takes the upper part of the region while a call runs in that conversation.
 void draw_dm_call_panel(App&, toolkit::Ui&, const discord::model::Channel&);
 
 }
