@@ -330,6 +330,8 @@ std::string written_words(App& app, Snowflake channel) {
   std::string words = place->second.text;
   for (const auto& [message, edit] : place->second.edits)
     if (edit.is_open) words += (words.empty() ? "" : "\n") + edit.text;
+  if (const auto& thread = place->second.thread; !thread.message.empty())
+    words += (words.empty() ? "" : "\n") + (thread.name.empty() ? "" : thread.name + "\n") + thread.message;
   return words;
 }
 

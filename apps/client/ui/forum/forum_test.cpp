@@ -519,6 +519,19 @@ TEST_CASE_FIXTURE(Forum, "what was typed behind a post on its way outlasts Escap
   CHECK(ben.shows("Cooked"));
 }
 
+TEST_CASE_FIXTURE(Forum, "whoever was writing a post in a forum that is deleted can copy it") {
+  ::testing::SignedIn ben{server, "ben"};
+  open(ben);
+  ben.type("Rice");
+  ben.key(Key::Enter);
+  ben.type("How long does it keep?");
+  remove_channel(server.world, server.channel(QUESTIONS));
+  ben.settle();
+  CHECK(ben.shows("How long does it keep?"));
+  ben.click("Copy Text");
+  CHECK_FALSE(ben.shows("How long does it keep?"));
+}
+
 TEST_CASE_FIXTURE(Forum, "what is typed on a tag goes where New Post has put the cursor") {
   ::testing::SignedIn ben{server, "ben"};
   open(ben);

@@ -29,8 +29,10 @@ void draw_toast(App& app, Ui& ui, const app::Toast& toast) {
     ui.set_width(WIDTH);
     if (toast.stays) ui.set_max_width(WIDTH - CROSS - GAP);
     label(ui, toast.text, fonts::plain(14), colours.text_normal);
-    if (!toast.words.empty() && text_link(ui, "Copy Text").clicked()) ui.ctx().copy_text(toast.words);
-    if (toast.stays && close_button_at(ui, cross, Id::of("toast_close", toast.text.shown())).clicked())
+    const bool is_copied = !toast.words.empty() && text_link(ui, "Copy Text").clicked();
+    if (is_copied) ui.ctx().copy_text(toast.words);
+    const Id close = Id::of("toast_close", toast.text.shown());
+    if ((toast.stays && close_button_at(ui, cross, close).clicked()) || is_copied)
       app.later([text = toast.text](App& app) { app::close_toast(app, text); });
   });
   shown.describe(WidgetNode::Notice, toast.text.shown());
