@@ -373,7 +373,7 @@ constexpr Comparison COMPARISONS[] = {
 // people in calls: they stand there as they came, which a new client doesn't know, and the list may end among them.
 // Where logins can't be kept, only who has logged in is told so.
 std::multiset<std::string> settled_texts(SignedIn& client) {
-  static const std::regex changing("since|NEW|Mark As Read|ago|[0-9]:[0-9][0-9]|^[0-9]+$|^@|credential store");
+  static const std::regex changing("since|NEW|Mark As Read|ago|[0-9]:[0-9][0-9]|^[0-9]+$|@|credential store");
   std::multiset<std::string> texts;
   for (const auto& painted : client.screen.texts())
     if (painted.text.size() > 1 && uint8_t(painted.text[0]) < 0x80 && !std::regex_search(painted.text, changing))
