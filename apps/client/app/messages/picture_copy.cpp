@@ -1,5 +1,6 @@
 #include "app/messages/picture_copy.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <cstring>
 #include <fstream>
@@ -11,7 +12,9 @@
 #include "app/toasts.h"
 #include "base/log.h"
 #include "base/result.h"
+#include "base/text/encodings.h"
 #include "base/text/strings.h"
+#include "base/text/utf8.h"
 #include "imaging/decode.h"
 #include "imaging/encode.h"
 #include "media/decoding/helper.h"
@@ -56,8 +59,11 @@ struct Reporter {
   }
 };
 
-// On a full disk the picture that had the name before stays, and no half of the new one.
-Result<void> write_file(const std::filesystem::path& path, const std::string& bytes) {
+// On a full disk the picture that had the name before stays, and no half of the new one. A link stays a link.
+Result<void> write_file(const std::filesystem::path& chosen, const std::string& bytes) {
+  std::error_code is_new;
+  auto path = std::filesystem::canonical(chosen, is_new);
+  if (is_new) path = chosen;
   const auto unfinished = path.parent_path() / (".talverno-" + text::random_hex(8));
   std::ofstream file(unfinished, std::ios::binary);
   file << bytes;
@@ -112,6 +118,14 @@ std::string_view without_query(std::string_view address) {
   return address.substr(0, address.find_first_of("?#"));
 }
 
+// The last part of an address as people read it: "%20" is a space. What no file name may hold becomes "_".
+std::string readable_name(std::string_view address) {
+  address = without_query(address);
+  std::string name = text::make_utf8(text::percent_decode(address.substr(address.rfind('/') + 1)));
+  std::ranges::replace_if(name, [](unsigned char letter) { return letter < ' ' || letter == '/'; }, '_');
+  return name;
+}
+
 }
 
 void copy_picture(App& app, std::string_view address) {
@@ -143,9 +157,8 @@ void finish_picture_copies(App& app, toolkit::Context& ctx) {
 }
 
 std::string picture_file_name(std::string_view address, std::string_view bytes) {
-  std::string_view name = without_query(address);
-  name = name.substr(name.rfind('/') + 1);
-  const std::string stem(name.empty() ? "image" : name.substr(0, name.rfind('.')));
+  const std::string name = readable_name(address);
+  const std::string stem = name.empty() ? "image" : name.substr(0, name.rfind('.'));
   switch (imaging::format_of(bytes)) {
   case imaging::Format::Jpeg:
     return stem + ".jpg";

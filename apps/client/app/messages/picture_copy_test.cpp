@@ -15,6 +15,7 @@ TEST_CASE("a saved picture is called as at its address, with the ending of what 
       {"https://x.org/a/", "\x89PNG\r\n\x1a\n", "image.png"},
       {"https://x.org/a/photo.png", "sizeftypavif", "photo.avif"},
       {"https://x.org/a/plain", "", "plain.png"},
+      {"https://x.org/a/%E5%86%99%20b%2F..%0A.png", "", "写 b_.._.png"},
   };
   for (const auto& [address, bytes, name] : CASES) CHECK(picture_file_name(address, bytes) == name);
 }
