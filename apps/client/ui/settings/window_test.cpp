@@ -52,6 +52,9 @@ TEST_CASE("user settings: what is typed on a page's buttons is the next search")
   CHECK_FALSE(ana.shows("Multi-Factor Authentication"));
   ana.key(Key::Enter);
   CHECK(ana.shows("Multi-Factor Authentication"));
+  ana.key(Key::Tab);
+  ana.key(Key::Enter);
+  CHECK(ana.shows("NEW USERNAME"));
 }
 
 TEST_CASE("user settings: the search finds every switch, list and slider by its caption") {

@@ -125,6 +125,7 @@ void draw_entry(App& app, Ui& ui, const Page& page, std::string_view query, bool
     if (draw_section_row(ui, page.sections[i], selected && i == open.section).clicked()) select(i);
   }
   if (row.clicked() || is_picked) select(first_hit);
+  if (is_picked) ui.ctx().request_focus(row.id);  // from there Tab leads into the page
 }
 
 }
