@@ -78,14 +78,17 @@ bool paint_image_fit(Ui& ui, const Rect& rect, std::string_view address, const C
 Response image_with_placeholder(Ui& ui, std::string_view address, Vec2 size, float radius, std::string_view thumbhash) {
   const Response response = ui.allocate(size, Sense::clicks());
   response.hand().describe(WidgetNode::Image, address);
-  const Image image{.uri = std::string(address), .size = size, .corners = CornerRadii::same(radius), .spinner = false};
-  if (!ui.is_visible(response.rect) || image.paint(ui, response.rect)) return response;
+  const CornerRadii corners = CornerRadii::same(radius);
+  // The service may tell a photo's shape as it lies in its file, not as its camera was held.
+  if (!ui.is_visible(response.rect) || paint_image_fit(ui, response.rect, address, corners)) return response;
+  const Image unready{.uri = std::string(address), .size = size, .corners = corners, .spinner = false};
+  if (unready.paint(ui, response.rect)) return response;
 
   const drawcore::OwnedTexture* blurred = thumbhash.empty() ? nullptr : &placeholder(ui.ctx(), thumbhash);
   if (blurred && *blurred)
-    ui.painter().image(blurred->key(), response.rect, {{0, 0}, {1, 1}}, palette::WHITE, CornerRadii::same(radius));
+    ui.painter().image(blurred->key(), response.rect, {{0, 0}, {1, 1}}, palette::WHITE, corners);
   else
-    ui.painter().rect(response.rect, CornerRadii::same(radius), palette::faint(15));
+    ui.painter().rect(response.rect, corners, palette::faint(15));
   return response;
 }
 
