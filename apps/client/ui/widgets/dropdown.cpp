@@ -108,19 +108,32 @@ struct TypedStart {
   size_t choice = 0;  // to which it led
 };
 
-// The choice that begins so. The same letter again leads to the next one.
+// The choice that begins so. The same letter again leads to the next one. A blank chooses, unless it is in a name.
 std::optional<size_t> typed_choice(Context& ctx, TypedStart& start, const ChoiceList& choices) {
   constexpr double PAUSE = 1;
+  const std::string before = ctx.input().time - start.at < PAUSE ? start.letters : "";
   std::string typed;
+  const auto takes_blank = [&] {
+    const std::string name = before + typed + " ";
+    for (size_t i = 0; i < choices.count && name != " "; ++i)
+      if (text::lower(choices.at(i).text.shown()).starts_with(name)) return true;
+    return false;
+  };
   std::erase_if(ctx.input().events, [&](const Event& event) {
+    if (const auto* press = std::get_if<event::KeyPress>(&event)) {
+      if (!press->pressed || press->key != Key::Space || press->modifiers.any() || !takes_blank()) return false;
+      typed += " ";
+      return true;
+    }
     const auto* text = std::get_if<event::Text>(&event);
-    if (!text || text->text == " ") return false;  // that chooses
+    if (!text) return false;
+    if (text->text == " ") return (before + typed).ends_with(" ");  // its key press has been taken
     typed += text::lower(text->text);
     return true;
   });
   if (typed.empty() || choices.count == 0) return {};
-  const bool goes_on = ctx.input().time - start.at < PAUSE && start.letters != typed;
-  start.letters = goes_on ? start.letters + typed : typed;
+  const bool goes_on = !before.empty() && before != typed;
+  start.letters = goes_on ? before + typed : typed;
   start.at = ctx.input().time;
   for (size_t step = goes_on ? 0 : 1; step <= choices.count; ++step) {
     const size_t i = (start.choice + step) % choices.count;

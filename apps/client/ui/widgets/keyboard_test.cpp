@@ -11,7 +11,7 @@ namespace ui {
 namespace {
 
 constexpr Id DRAFT = Id::of("draft");
-constexpr Choice<int> COLOURS[] = {{1, "Red"}, {2, "Green"}, {3, "Blue"}};
+constexpr Choice<int> COLOURS[] = {{1, "Red"}, {2, "Green"}, {3, "Blue"}, {4, "Light Red"}, {5, "Light Green"}};
 
 // A message box that takes the focus whenever nobody has it, with a dialog or a menu above it.
 struct Window {
@@ -126,13 +126,16 @@ TEST_CASE("who presses beside the fields of a dialog writes on in the one used l
 }
 
 TEST_CASE("letters lead through an open list of choices") {
-  for (const auto& [letters, chosen] : {std::pair{"r", 1}, {"Blu", 3}, {"bx", 3}}) {
+  for (const auto& [letters, chosen] : {std::pair{"r", 1}, {"Blu", 3}, {"bx", 3}, {"b ", 3}, {"light g", 5}}) {
     INFO(std::string(letters));
     Window window;
     window.dialog_open = true;
     window.frames();
     window.press({Key::Tab, Key::Enter});
-    for (const char letter : std::string_view(letters)) window.type({&letter, 1});
+    for (const char letter : std::string_view(letters)) {
+      if (letter == ' ') window.press({Key::Space});
+      window.type({&letter, 1});
+    }
     window.press({Key::Enter});
     CHECK(window.colour == chosen);
   }
