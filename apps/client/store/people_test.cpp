@@ -201,6 +201,9 @@ TEST_CASE("typists are shown for ten seconds or until they write") {
   apply(store, apply_typing_start, R"({"channel_id": "31", "user_id": "8", "timestamp": 1})");
   apply(store, apply_typing_start, R"({"channel_id": "31", "user_id": "1", "timestamp": 1})");
   CHECK(typists(store, TALK)[0]->name == "zoe");
+  apply(store, apply_typing_start, R"({"channel_id": "20", "guild_id": "10", "user_id": "9", "timestamp": 2,
+        "member": {"user": {"id": "9", "username": "zoe"}, "nick": "Zoe K"}})");
+  CHECK(typists(store, TALK)[0]->name == "Zoe K");
   REQUIRE(typists(store, GROUP).size() == 2);
   CHECK(typists(store, GROUP)[0]->name == "Annie");
   CHECK(typists(store, GROUP)[1]->name == "Someone");

@@ -55,11 +55,12 @@ void apply_typing_start(Store& store, json::Reader& reader, AsOf as_of) {
   const Writer writer(store, as_of);
   auto& entries = writer->typing[channel];
   std::erase_if(entries, [&](const TypingEntry& entry) { return entry.user != user && !is_fresh(entry, now); });
+  TypingEntry typist{user, typist_name(store, reader, channel, user), now};
   const auto known = std::ranges::find(entries, user, &TypingEntry::user);
   if (known != entries.end())
-    known->since = now;
+    *known = std::move(typist);
   else
-    entries.push_back({user, typist_name(store, reader, channel, user), now});
+    entries.push_back(std::move(typist));
 }
 
 void clear_typing(Store& store, Snowflake channel, Snowflake user, AsOf as_of) {
