@@ -24,13 +24,12 @@ uint64_t server_of(const VoiceState& state) {
   return state.guild.value_or(state.channel).value;
 }
 
-// Without the right to speak, or in a stage's audience.
-bool is_suppressed(const World& world, Snowflake person, const VoiceState& state) {
-  if (!state.guild) return false;
-  const Channel& channel = world.channels.at(state.channel);
+// Without the right to speak, or in a stage's audience. It is decided as somebody joins; rights that change later
+// leave them as they are.
+bool joins_as_listener(const World& world, const Channel& channel, Snowflake person) {
+  if (!channel.guild) return false;
   const Permissions mine = permissions_in(world, channel, person);
   const bool is_stage = model::ChannelType(channel.record["type"].whole().value_or(0)) == model::ChannelType::Stage;
-  if (is_stage && state.flags.has("suppress")) return state.flags["suppress"].truth();
   return !mine.has(model::SPEAK) || (is_stage && !mine.has(model::MUTE_MEMBERS));
 }
 
@@ -38,7 +37,7 @@ Value state_record(const World& world, Snowflake person, const VoiceState& state
   Value record = object({{"user_id", person},
                          {"channel_id", state.channel},
                          {"session_id", state.session},
-                         {"suppress", is_suppressed(world, person, state)},
+                         {"suppress", state.flags["suppress"].truth()},
                          {"request_to_speak_timestamp", state.flags["request_to_speak_timestamp"]}});
   for (const char* flag : {"self_mute", "self_deaf", "self_video", "self_stream"})
     record.set(flag, state.flags[flag].truth());
@@ -139,7 +138,8 @@ void join_voice(World& world, const Channel& channel, Snowflake person, std::str
     before->guild && before->guild == channel.guild ? vacate(world, person) : leave_voice(world, person);
   }
   Seats& seats = world.state<Seats>();
-  const VoiceState& state = seats.by_person[person] = {channel.id, channel.guild, std::move(session), flags};
+  const Value joined = merged(flags, object({{"suppress", joins_as_listener(world, channel, person)}}));
+  const VoiceState& state = seats.by_person[person] = {channel.id, channel.guild, std::move(session), joined};
   tell_state(world, person, state);
   if (!channel.guild) {
     Channel& conversation = world.channels.at(channel.id);

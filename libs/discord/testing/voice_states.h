@@ -28,7 +28,7 @@ struct VoiceState {
   Snowflake channel;
   std::optional<Snowflake> guild;
   std::string session;  // of the gateway
-  json::Value flags;    // "self_mute", "self_deaf", "self_video", "self_stream"; on a stage also "suppress"
+  json::Value flags;    // "self_mute", "self_deaf", "self_video", "self_stream", "suppress"
 };
 
 const VoiceState* voice_state_of(World&, Snowflake person);  // null: in no channel
