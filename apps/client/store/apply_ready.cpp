@@ -41,6 +41,23 @@ void keep_members(const Writer& from, const Writer& into) {
   std::erase_if(into->member_lists, [&](const auto& list) { return !into->guilds.contains(list.first.first); });
 }
 
+// During an outage READY names a server and tells nothing of it. It comes back by itself.
+void keep_unavailable(const Writer& from, const Writer& into) {
+  for (auto& [id, guild] : into->guilds) {
+    const Guild* known = look_up(from->guilds, id);
+    if (!guild.unavailable || !known) continue;
+    guild = *known;
+    guild.unavailable = true;
+    into->members[id] = std::move(from->members[id]);
+    for (const auto& [channel, record] : from->channels) {
+      if (record.guild_id != id) continue;
+      put_channel(into, Channel(record));
+      if (from->joined_threads.contains(channel)) into->joined_threads.insert(channel);
+    }
+    into->guild_channels[id] = std::move(from->guild_channels[id]);  // in their order
+  }
+}
+
 // What the settings told, words in the language of the interface, the message lists, and what I am changing.
 void keep(const Writer& from, const Writer& into) {
   into->own_status = std::move(from->own_status);
@@ -59,6 +76,7 @@ void keep(const Writer& from, const Writer& into) {
   }
   into.index.page_questions = from.index.page_questions;
   into.index.has_nitro_subscription = from.index.has_nitro_subscription;
+  keep_unavailable(from, into);
   keep_members(from, into);
   const uint32_t now = from.index.dates.now + from.as_of().is_now();
   into.index.dates = {.now = now, .all = now, .changes = std::move(from.index.dates.changes)};

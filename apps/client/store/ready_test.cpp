@@ -119,6 +119,19 @@ std::string tree_text(const Store& store, Snowflake guild) {
 
 }
 
+TEST_CASE("a server that READY names as unavailable stays as it was") {
+  Store store = signed_in();
+  json::Reader outage =
+      json::lenient(R"({"guilds": [{"id": "100", "unavailable": true}], "user": {"id": "1", "username": "me"}})");
+  apply_ready(store, outage);
+  CHECK(guild(store, {100})->name == "Lounge");
+  CHECK(tree_text(store, {100}) == "[Text general.plans staff Voice");
+  json::Reader again = json::lenient(READY);
+  apply_ready(store, again);
+  CHECK_FALSE(guild(store, {100})->unavailable);
+  CHECK(tree_text(store, {100}) == "[Text general.plans staff Voice");
+}
+
 TEST_CASE("READY and its supplement fill every table") {
   const Store store = signed_in();
 
