@@ -142,6 +142,11 @@ void open_unknown_thread(App& app, Snowflake thread, std::optional<Snowflake> me
   ask_for(app, *awaited_channel(app, thread));
 }
 
+std::optional<Channel> open_thread(App& app) {
+  const store::Channel* open = store::channel(app.store(), place(app).channel.value_or(Snowflake{}));
+  return open && is_thread(open->type) ? std::optional(*open) : std::nullopt;
+}
+
 void reopen_thread(App& app, const Channel& thread) {
   if (store::channel(app.store(), thread.id)) return;
   store::put_back_channel(app.store(), thread, AsOf::mine());

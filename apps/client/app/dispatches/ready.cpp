@@ -58,9 +58,7 @@ void ready(App& app, json::Reader& data) {
 
 void ready_read(App& app, backend::events::Ready&& ready) {
   log::info("talverno::app", "gateway: READY received ({} ms after start), loading account data", millis_since_start());
-  // READY names no archived threads, so the open one would seem to have gone.
-  const store::Channel* shown = store::channel(app.store(), place(app).channel.value_or(Snowflake{}));
-  const auto thread = shown && is_thread(shown->type) ? std::optional(*shown) : std::nullopt;
+  const auto thread = open_thread(app);
   const auto parent = thread ? thread->parent_id : place(app).channel;
   std::vector<store::KeptPost> posts = store::posts_of(app.store(), parent.value_or(Snowflake{}));
   const auto read_before = open_channel_read_to(app);

@@ -1,6 +1,9 @@
 #include <doctest/doctest.h>
 
 #include "app/navigation.h"
+#include "app/requests.h"
+#include "backend/commands/requests.h"
+#include "backend/events/requests.h"
 #include "backend/events/session.h"
 #include "store/voice_states.h"
 #include "testing/client.h"
@@ -13,7 +16,7 @@ TEST_CASE("a server that has gone takes its channel along, open among the favour
   CHECK(app::place(client.app).channel == Snowflake{32});
 }
 
-TEST_CASE("an open thread that is active no more gives way to its channel") {
+TEST_CASE("an open thread that is active no more stays open, unless it was deleted") {
   using discord::model::Snowflake;
   testing::Client client;
   const auto dispatch = [&](const char* name, const char* data) {
@@ -22,6 +25,11 @@ TEST_CASE("an open thread that is active no more gives way to its channel") {
   dispatch("THREAD_CREATE", R"({"id": "99", "type": 11, "name": "ideas", "guild_id": "10", "parent_id": "13"})");
   app::open_channel(client.app, Snowflake{99});
   dispatch("THREAD_LIST_SYNC", R"({"guild_id": "10", "threads": []})");
+  CHECK(app::place(client.app).channel == Snowflake{99});
+  const auto asked = client.sent<backend::commands::HttpRequest>();
+  REQUIRE(asked.path == "/channels/99");
+  client.receive(
+      backend::events::RequestDone{asked.key, std::unexpected(app::ApiError({"Unknown Channel"}, 404, 10003))});
   CHECK(app::place(client.app).channel == Snowflake{13});
 }
 
