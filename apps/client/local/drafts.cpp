@@ -33,7 +33,7 @@ struct Written {
 };
 
 constexpr const char *BOX = "box", *EDIT = "edit", *SENT = "sent", *SCHEDULED = "scheduled", *THREAD = "thread",
-                     *BEGUN = "begun", *POLL = "poll";
+                     *PUT_AWAY = "put_away", *BEGUN = "begun", *POLL = "poll";
 
 constexpr json::Fields written_fields{
     field<&Written::kind>("kind"),
@@ -77,6 +77,8 @@ void write_draft(json::Writer& writer, Snowflake channel, const Draft& draft) {
   for (const auto& [message, edit] : draft.edits) write({.kind = EDIT, .text = edit.text, .message = message});
   if (const NewThread& thread = draft.thread; !thread.empty())
     write({.kind = THREAD, .text = thread.message, .name = thread.name, .tags = thread.tags});
+  for (const NewThread& post : draft.put_away)
+    write({.kind = PUT_AWAY, .text = post.message, .name = post.name, .tags = post.tags});
   for (const BegunThread& begun : draft.begun_threads)
     write({.kind = BEGUN, .text = begun.message, .message = begun.newest_before, .name = begun.name});
   if (const auto& poll = draft.poll; poll && has_words(*poll))
@@ -108,6 +110,8 @@ void put(Drafts& drafts, Written written) {
     draft.edits[*written.message].text = std::move(written.text);
   } else if (written.kind == THREAD) {
     draft.thread = {std::move(written.name), std::move(written.text), std::move(written.tags)};
+  } else if (written.kind == PUT_AWAY) {
+    draft.put_away.push_back({std::move(written.name), std::move(written.text), std::move(written.tags)});
   } else if (written.kind == BEGUN) {
     draft.begun_threads.push_back(
         {std::move(written.name), std::move(written.text), written.message.value_or(Snowflake{})});

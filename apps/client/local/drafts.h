@@ -37,6 +37,7 @@ AttachedFile attached(FileUpload);  // asks the disk for the size
 // A message's new text. It is kept until the service has taken it, and may be edited again meanwhile.
 struct Edit {
   std::string text;
+  std::string original{};  // the message's own text, when the editor was opened
   bool is_open = true;
   std::string saved;                   // on its way to the service; empty: nothing
   uint32_t unanswered = 0;             // requests, as it may be saved again meanwhile
@@ -93,6 +94,7 @@ struct Draft {
   std::vector<SentMessage> sent;
   std::vector<ScheduledText> scheduled;
   NewThread thread;
+  std::vector<NewThread> put_away;  // posts that were closed by Escape; the forum's next new one goes on with the last
   std::vector<BegunThread> begun_threads;
   std::optional<discord::routes::NewPoll> poll;  // its dialog shows with the channel
 };

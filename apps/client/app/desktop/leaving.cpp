@@ -35,8 +35,9 @@ bool has_words(App& app, Snowflake channel, const Draft& draft) {
   const auto is_refused = [](const SentMessage& sent) {
     return sent.state == SentMessage::Failed && !sent.message.content.empty();
   };
-  return !draft.text.empty() || !draft.scheduled.empty() || !draft.thread.empty() || !draft.begun_threads.empty() ||
-         std::ranges::any_of(draft.edits, is_changed) || std::ranges::any_of(draft.sent, is_refused);
+  return !draft.text.empty() || !draft.scheduled.empty() || !draft.thread.empty() || !draft.put_away.empty() ||
+         !draft.begun_threads.empty() || std::ranges::any_of(draft.edits, is_changed) ||
+         std::ranges::any_of(draft.sent, is_refused);
 }
 
 Losses current_losses(App& app) {

@@ -210,7 +210,8 @@ void move_draft(App& app, Snowflake from, Snowflake to) {
 }
 
 void open_editor(App& app, Snowflake channel, Snowflake message, std::string_view content) {
-  Edit& edit = draft(app, channel).edits.try_emplace(message, std::string(content)).first->second;
+  const std::string original(content);
+  Edit& edit = draft(app, channel).edits.try_emplace(message, original, original).first->second;
   edit.is_open = true;
   app.state<EditorInUse>() = {message, true};
   add_gaps(app, edit_field(message), {edit.text, std::exchange(edit.gaps, {})});
@@ -247,7 +248,8 @@ bool take_over_edit(App& app, Snowflake copy, Snowflake message) {
       auto edit = draft.edits.extract(copy);
       if (!edit) continue;
       is_saved = !edit.mapped().is_open && &owner == &account(app);
-      if (!is_saved) edit.mapped() = {.text = std::move(edit.mapped().text)};
+      if (!is_saved)
+        edit.mapped() = {.text = std::move(edit.mapped().text), .original = std::move(edit.mapped().original)};
       edit.key() = message;
       draft.edits.insert(std::move(edit));
     }
@@ -323,15 +325,22 @@ void rescue_edits(App& app, Snowflake channel) {
 }
 
 std::string written_words(App& app, Snowflake channel) {
-  tidy_draft(app, channel);
   const auto& drafts = account(app).drafts;
   const auto place = drafts.find(channel);
   if (place == drafts.end()) return {};
-  std::string words = place->second.text;
-  for (const auto& [message, edit] : place->second.edits)
-    if (edit.is_open) words += (words.empty() ? "" : "\n") + edit.text;
-  if (const auto& thread = place->second.thread; !thread.message.empty())
-    words += (words.empty() ? "" : "\n") + (thread.name.empty() ? "" : thread.name + "\n") + thread.message;
+  const Draft& draft = place->second;
+  std::string words;
+  const auto add = [&](std::string_view text) {
+    if (!text.empty()) words.append(words.empty() ? "" : "\n").append(text);
+  };
+  for (const SentMessage& sent : draft.sent) add(sent.message.content);
+  for (const auto& held : draft.held) add(held.written.text);
+  add(draft.text);
+  for (const auto& [message, edit] : draft.edits)
+    if (edit.is_open && edit.text != edit.original) add(edit.text);
+  const auto add_thread = [&](const drafts::NewThread& thread) { add(thread.name), add(thread.message); };
+  std::ranges::for_each(draft.put_away, add_thread);
+  add_thread(draft.thread);
   return words;
 }
 
@@ -348,7 +357,7 @@ void tidy_draft(App& app, Snowflake channel) {
   const bool awaits_any = std::ranges::any_of(fields, [&](toolkit::Id field) { return awaits_paste(app, field); });
   if (draft.text.empty() && !awaits_any && draft.held.empty() && !draft.reply.message && !draft.send_at &&
       draft.files.empty() && draft.edits.empty() && draft.sent.empty() && draft.scheduled.empty() &&
-      draft.thread.empty() && draft.begun_threads.empty() && !draft.poll)
+      draft.thread.empty() && draft.put_away.empty() && draft.begun_threads.empty() && !draft.poll)
     drafts.erase(place);
 }
 
@@ -365,6 +374,7 @@ void drafts_read(App& app, const AccountId& id, Drafts read) {
     if (!known.poll) known.poll = std::move(draft.poll);
     std::ranges::move(draft.sent, std::back_inserter(known.sent));
     std::ranges::move(draft.scheduled, std::back_inserter(known.scheduled));
+    std::ranges::move(draft.put_away, std::back_inserter(known.put_away));
     std::ranges::move(draft.begun_threads, std::back_inserter(known.begun_threads));
   }
 }

@@ -74,7 +74,7 @@ void edit_refused(App&, Snowflake message);  // the editor is open again, and le
 void rescue_edit(App&, const discord::model::Message& deleted);
 void rescue_edits(App&, Snowflake channel);  // of messages that the loaded history doesn't hold any more
 
-// What stands in a channel's message box, in edits that changed something, and in a new thread or post.
+// All that was written for a channel and hasn't arrived there, line by line.
 std::string written_words(App&, Snowflake channel);
 
 // Edits without a word of their own end when one leaves a channel.

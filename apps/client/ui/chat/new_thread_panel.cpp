@@ -68,11 +68,6 @@ std::string name_of(const drafts::NewThread& thread) {
   return std::string(text::first_characters(text::trim(thread.message), FROM_MESSAGE));
 }
 
-void close(App& app, Snowflake channel) {
-  app.state<Forms>().by_channel.erase(channel);
-  app::take_new_thread(app, channel);
-}
-
 std::string joined(const std::string& first, const std::string& next) {
   return first + (first.empty() || next.empty() ? "" : " ") + next;
 }
@@ -250,7 +245,7 @@ void draw(App& app, Ui& ui) {
       if (draw_form(app, ui, channel, form)) app.later([=](App& app) { create(app, channel); });
     });
   });
-  if (closes) close(app, channel);
+  if (closes) app.state<Forms>().by_channel.erase(channel);  // its words wait for the next one
 }
 
 void give_back_unanswered(App& app, Context&) {

@@ -38,13 +38,18 @@ struct Writer {
 
 }
 
-TEST_CASE_FIXTURE(Writer, "new thread: Escape closes what lies above the form, and only then the form") {
+TEST_CASE_FIXTURE(Writer,
+                  "new thread: Escape closes what lies above the form, and only then the form, which keeps its words") {
   ana.key(Key::K, {.ctrl = true, .command = true});
   ana.key(Key::Escape);
   CHECK_FALSE(quick_switcher::is_open(ana.app));
   CHECK(ana.shows("About rye"));
   ana.key(Key::Escape);
   CHECK_FALSE(new_thread::is_open(ana.app));
+  new_thread::open(ana.app, GENERAL);
+  server.settle();
+  ana.type("!");
+  CHECK(ana.shows("About rye!"));
 }
 
 TEST_CASE_FIXTURE(Writer, "new thread: what has closed gives the keyboard back to the message box, not to the form") {

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <map>
 
-#include "app/account/login_state.h"
 #include "app/creations.h"
 #include "app/file_choice.h"
 #include "app/forms.h"
@@ -59,11 +58,6 @@ struct PostBars {
   std::map<Snowflake, PostBar> by_forum;
 };
 
-// By Escape, which is soon pressed: the forum's next new post goes on there.
-struct PutAway {
-  std::map<Snowflake, drafts::NewThread> by_forum;
-};
-
 PostBar* bar_of(App& app, Snowflake forum) {
   auto& bars = app.state<PostBars>().by_forum;
   const auto bar = bars.find(forum);
@@ -106,12 +100,12 @@ void keep_draft(App& app, const PostBar& bar) {
 void start_post(App& app, Snowflake forum) {
   PostBar* bar = bar_of(app, forum);
   if (!bar) return;
-  auto& put_away = app::login_state<PutAway>(app).by_forum;
+  auto& put_away = app::draft(app, forum).put_away;
   bar->draft.emplace();
-  if (const auto post = put_away.find(forum); post != put_away.end() && text::trim(bar->text).empty()) {
-    bar->text = post->second.name;
-    bar->draft = Draft{post->second.message, post->second.tags};
-    put_away.erase(post);
+  if (!put_away.empty() && text::trim(bar->text).empty()) {
+    bar->text = put_away.back().name;
+    bar->draft = Draft{put_away.back().message, put_away.back().tags};
+    put_away.pop_back();
   }
   keep_draft(app, *bar);
   app.ctx().request_focus(field_to_write_in(app, forum));
@@ -123,11 +117,17 @@ void drop_post(App& app, Snowflake forum) {
   if (PostBar* bar = bar_of(app, forum)) *bar = {.forum = forum};
 }
 
-void put_post_away(App& app, Snowflake forum) {
-  drafts::NewThread post = app::draft(app, forum).thread;
-  if (const PostBar* bar = bar_of(app, forum); bar && bar->opening.is_sending()) post = {.message = bar->next};
-  if (!post.message.empty()) app::login_state<PutAway>(app).by_forum[forum] = std::move(post);
+// What it leaves goes on in the next one.
+void close_post(App& app, Snowflake forum, drafts::NewThread left) {
+  if (!left.message.empty()) app::draft(app, forum).put_away.push_back(std::move(left));
   drop_post(app, forum);
+}
+
+// By Escape, which is soon pressed.
+void put_post_away(App& app, Snowflake forum) {
+  const PostBar* bar = bar_of(app, forum);
+  const bool is_sending = bar && bar->opening.is_sending();
+  close_post(app, forum, is_sending ? drafts::NewThread{.message = bar->next} : app::draft(app, forum).thread);
 }
 
 void post_answered(App& app, PostBar* bar, app::Moment sent, const ApiResult<json::Value>& answer, AsOf as_of) {
@@ -138,12 +138,12 @@ void post_answered(App& app, PostBar* bar, app::Moment sent, const ApiResult<jso
   std::string& message = app::draft(app, forum).thread.message;
   const std::string next = std::exchange(bar->next, {});
   if (is_refused) return void(message += (message.empty() || next.empty() ? "" : " ") + next);
+  if (!post) return close_post(app, forum, {.message = next});
   message = next;
   // Whoever writes on is already there.
   const bool has_waited = app::has_waited_since(app, sent) || app.ctx().has_focus(app::thread_message(app, forum));
   drafts::HeldMessage first = app::take_new_thread(app, forum);
   drop_post(app, forum);
-  if (!post) return;
   if (app::place(app).channel == forum && has_waited) app::open_channel(app, *post);
   app::give_back_draft(app, *post, std::move(first));
 }
