@@ -90,6 +90,8 @@ void look_for(App& app, const Creation& creation, const ApiError& error, std::ch
 
 void take_answer(App& app, const Creation& creation, ApiResult<json::Value>&& answer) {
   constexpr std::chrono::seconds SOON{1};
+  if (answer && !discord::model::id_from((*answer)["id"]))
+    answer = std::unexpected(ApiError({"the answer can't be read"}));
   if (answer || is_refused(answer.error())) return finish(app, creation, std::move(answer));
   look_for(app, creation, answer.error(), SOON);
 }

@@ -519,15 +519,20 @@ TEST_CASE_FIXTURE(Forum, "what was typed behind a post on its way outlasts Escap
   CHECK(ben.shows("Cooked"));
 }
 
-TEST_CASE_FIXTURE(Forum, "whoever was writing a post in a forum that is deleted can copy it") {
+TEST_CASE_FIXTURE(Forum, "whoever was writing posts in a forum that is deleted can copy them") {
   ::testing::SignedIn ben{server, "ben"};
   open(ben);
+  ben.type("Oats");
+  ben.key(Key::Enter);
+  ben.type("Which ones?");
+  ben.key(Key::Escape);
   ben.type("Rice");
   ben.key(Key::Enter);
   ben.type("How long does it keep?");
   remove_channel(server.world, server.channel(QUESTIONS));
   ben.settle();
   CHECK(ben.shows("How long does it keep?"));
+  CHECK(ben.shows("Which ones?"));
   ben.click("Copy Text");
   CHECK_FALSE(ben.shows("How long does it keep?"));
 }
@@ -568,6 +573,27 @@ TEST_CASE_FIXTURE(Forum,
   CHECK((place == QUESTIONS) == is_refused);
   const drafts::Draft& draft = app::draft(ben.app, place);
   CHECK((is_refused ? draft.thread.message : draft.text) == (is_refused ? "How long? Cooked." : "Cooked."));
+}
+
+TEST_CASE_FIXTURE(Forum, "a post whose answer can't be read is found, and what was typed behind it goes there") {
+  ::testing::SignedIn ben{server, "ben"};
+  open(ben);
+  ben.type("Rice");
+  ben.key(Key::Enter);
+  ben.type("How long?");
+  // The gateway tells of the post before it has a message, the answer afterwards.
+  server.gateway.mutate = [&](const json::Value& told) {
+    const bool is_answer = told["name"] == "Rice" && !server.world.channels.rbegin()->second.messages.empty();
+    return is_answer ? object({}) : told;
+  };
+  server.fault("/channels/113/threads", {.kind = Fault::Stall, .method = "POST"});
+  ben.click("Post");
+  ben.type("Cooked");
+  server.release();
+  ben.settle();
+  const Snowflake post = server.world.channels.rbegin()->first;
+  CHECK(app::place(ben.app).channel == post);
+  CHECK(app::draft(ben.app, post).text == "Cooked");
 }
 
 TEST_CASE_FIXTURE(Forum, "in a locked post only moderators write") {
