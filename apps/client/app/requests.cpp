@@ -4,6 +4,7 @@
 
 #include "app/changes.h"
 #include "app/demo_notice.h"
+#include "app/lost_places.h"
 #include "app/sending.h"
 #include "app/toasts.h"
 #include "backend/commands/requests.h"
@@ -91,6 +92,7 @@ Answered toast_for(const char* failure, const char* success) {
 
 std::string answer_key(App& app, Answered answered, std::optional<Call> call, std::optional<uint32_t> change) {
   std::string key = "request:" + std::to_string(++app.state<Counter>().last);
+  if (call) note_parting(app, *call);
   app.state<Awaited>().by_key.emplace(key,
                                       Question{std::move(answered), AsOf::asked(app.store()), std::move(call), change});
   return key;
@@ -102,6 +104,7 @@ void request_done(App& app, events::RequestDone&& event) {
   const auto& [answered, asked, call, change] = question.mapped();
   if (!event.result && call && routes::is_gone_already(*call, event.result.error())) event.result = json::Value();
   const bool is_taken = event.result.has_value();
+  if (call && !is_taken) take_back_parting(app, *call);
   answered(app, std::move(event.result), change ? AsOf::taken(app.store(), *change) : asked);
   if (change) end_change(app, *change, is_taken);
 }

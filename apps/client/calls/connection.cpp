@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/account/session.h"
+#include "app/lost_places.h"
 #include "app/pages.h"
 #include "app/requests.h"
 #include "app/toasts.h"
@@ -22,6 +23,7 @@
 #include "store/channels.h"
 #include "store/guilds.h"
 #include "store/names.h"
+#include "store/permissions.h"
 #include "store/users.h"
 #include "store/voice_states.h"
 #include "toolkit/context.h"
@@ -192,11 +194,16 @@ struct CarryOut {
   }
 
   void operator()(const course::deed::End& end) const {
-    log::info(LOG, "voice: the call in channel {} ended ({})", current(app)->channel.value, end.reason);
+    const Snowflake channel = current(app)->channel;
+    log::info(LOG, "voice: the call in channel {} ended ({})", channel.value, end.reason);
     drop_call(app);
     switch (end.why) {
     case course::deed::End::Removed:
-      return;
+      say_goodbye(app);
+      // Who has lost the whole channel is told of that.
+      return app.later([=](App& app) {
+        if (store::can_view_channel(app.store(), channel)) app::toast(app, "Voice Disconnected");
+      });
     case course::deed::End::JoinedElsewhere:
       return app::toast(app, "You joined voice on another device.");
     case course::deed::End::SentAway:
@@ -381,6 +388,7 @@ void update_call(App& app, toolkit::Context& ctx) {
   if (is_awaited && ends_without_entry(app, course.wish->seat)) return;  // somebody else has taken the last seat
   VoiceCall* call = current(app);
   if (!call) return;
+  app::stand_in(app, call->channel);
   ctx.request_redraw_after(1);  // for the call's clock
   if (const uint32_t bitrate = bitrate_of(app.store(), *call); std::exchange(call->sent_bitrate, bitrate) != bitrate)
     send_command(app.link(), commands::SetVoiceBitrate{bitrate});

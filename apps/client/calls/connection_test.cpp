@@ -1,4 +1,5 @@
 #include "app/account/account_switch.h"
+#include "app/lost_places.h"
 #include "app/navigation.h"
 #include "app/pages.h"
 #include "backend/commands/requests.h"
@@ -540,6 +541,23 @@ TEST_CASE("call: it ends with the account and with its channel") {
   }
   CHECK(me.has_sent<commands::StopVoiceCall>());
   CHECK_FALSE(me.sent<commands::UpdateVoiceState>().channel);
+}
+
+TEST_CASE("call: whoever is removed from it is told so in one line, or that its place has gone") {
+  Caller me;
+  me.connect();
+  app::open_home_page(me.app, app::HomePage::Friends);
+  me.frame();
+  std::string told = "Voice Disconnected";
+  me.hear_state(ME, {});
+  SUBCASE("by a moderator") {}
+  SUBCASE("with its channel") {
+    me.hear("CHANNEL_DELETE", object({{"id", HANGOUT}}));
+    told = "\"Hangout\" was deleted.";
+  }
+  app::tell_lost_places(me.app, me.app.ctx());
+  me.frame();
+  CHECK(me.toasts() == told);
 }
 
 TEST_CASE("call: the one that the program ended in is offered at the next start, once") {

@@ -8,6 +8,7 @@
 #include "app/forms.h"
 #include "app/frame.h"
 #include "app/keyboard.h"
+#include "app/lost_places.h"
 #include "app/mailbox.h"
 #include "app/messages/drafts.h"
 #include "app/messages/picture_copy.h"
@@ -61,6 +62,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     app::follow_user,
     handle_events,
     app::leave_gone_place,
+    app::tell_lost_places,
     app::close_gone_forms,
     diagnostics::note_events_taken,
     app::connect_when_network_returns,

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "discord/api/error.h"
 #include "discord/routes/route.h"
 
@@ -10,5 +12,8 @@ namespace discord::routes {
 inline bool is_gone_already(const Call& call, const http::ApiError& error) {
   return call.method == http::Method::Delete && !call.read_answer && error.status == 404 && error.code.value_or(0) != 0;
 }
+
+// The server, channel, group or conversation that its user leaves or deletes with this.
+std::optional<Snowflake> place_given_up(const Call&);
 
 }

@@ -6,29 +6,14 @@
 #include "app/navigation.h"
 #include "app/people/member_list_subscription.h"
 #include "app/settings/plugins.h"
-#include "app/toasts.h"
 #include "app/wishes/calls.h"
 #include "app/wishes/composer.h"
-#include "base/text/shorten.h"
 #include "store/channels.h"
 #include "store/messages.h"
 
 namespace app {
 
 using store::AsOf;
-
-namespace {
-
-// Whoever was writing there can't go back to what they wrote.
-void tell_lost_words(App& app, std::string_view channel, const std::string& words) {
-  constexpr size_t LONGEST = 300;
-  toast_with_words(app,
-                   i18n::translate_format("\"{channel}\" was deleted while you were writing there: {text}",
-                                          {{"channel", channel}, {"text", text::shortened(words, LONGEST)}}),
-                   words);
-}
-
-}
 
 void remove_message(App& app, Snowflake channel, Snowflake message) {
   remove_copies(app, message);
@@ -43,9 +28,6 @@ void remove_message(App& app, Snowflake channel, Snowflake message) {
 }
 
 void remove_channel(App& app, Snowflake channel, AsOf as_of) {
-  const store::Channel* const known = store::channel(app.store(), channel);
-  const std::string name = known && known->guild_id ? known->name : "";
-  const std::string words = place(app).channel == channel ? written_words(app, channel) : "";
   store::remove_channel(app.store(), channel, as_of);
   if (store::channel(app.store(), channel)) return;  // it has come back since
   forget_channel(app, channel);
@@ -53,7 +35,6 @@ void remove_channel(App& app, Snowflake channel, AsOf as_of) {
   app.later(wishes::LeaveCall{channel});
   app.later(wishes::DropUploads{channel});
   leave_gone_place(app);
-  if (!name.empty() && !words.empty()) tell_lost_words(app, name, words);
 }
 
 }

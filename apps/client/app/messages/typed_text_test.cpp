@@ -157,7 +157,6 @@ TEST_CASE_FIXTURE(Scene,
   const auto other = open();
   REQUIRE(other);
   CHECK(other != RECIPES);
-  CHECK(dan.shows("while you were writing there: two eggs") == !store::channel(dan.app.store(), RECIPES));
   dan.type(" and milk");
   dan.key(Key::Enter);
   CHECK(draft(*other).empty());

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/toasts.h"
+#include "base/text/shorten.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/containers.h"
@@ -19,7 +20,9 @@ constexpr Vec2 FROM_CORNER{-16, -96};
 constexpr float WIDTH = 360, GAP = 6, CROSS = 20;
 
 void draw_toast(App& app, Ui& ui, const app::Toast& toast) {
+  constexpr size_t LONGEST = 300;
   const auto& colours = palette::current();
+  const std::string words = text::shortened(toast.words, LONGEST);
   const Frame frame{.inner = Margin::xy(12, 8),
                     .corners = CornerRadii::same(6),
                     .fill = colours.bg_floating,
@@ -29,13 +32,14 @@ void draw_toast(App& app, Ui& ui, const app::Toast& toast) {
     ui.set_width(WIDTH);
     if (toast.stays) ui.set_max_width(WIDTH - CROSS - GAP);
     label(ui, toast.text, fonts::plain(14), colours.text_normal);
+    if (!words.empty()) label(ui, words, fonts::plain(14), colours.text_muted);
     const bool is_copied = !toast.words.empty() && text_link(ui, "Copy Text").clicked();
     if (is_copied) ui.ctx().copy_text(toast.words);
     const Id close = Id::of("toast_close", toast.text.shown());
     if ((toast.stays && close_button_at(ui, cross, close).clicked()) || is_copied)
       app.later([text = toast.text](App& app) { app::close_toast(app, text); });
   });
-  shown.describe(WidgetNode::Notice, toast.text.shown());
+  shown.describe(WidgetNode::Notice, std::string(toast.text.shown()) + (words.empty() ? "" : " ") + words);
 }
 
 // How far to the left a stack goes so that it hides no menu, such as the one that the next member is banned from.

@@ -5,6 +5,7 @@
 
 #include "app/account/login_state.h"
 #include "app/desktop/leaving.h"
+#include "app/lost_places.h"
 #include "store/store.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -315,6 +316,7 @@ void draw(App& app, Context& ctx) {
   if (!open.window) return;
   const auto has_target = open.window->has_target;
   if (has_target && !has_target(app.store(), open.target)) return app.later(set_aside);
+  if (has_target) app::stand_in(app, open.target);
 
   constexpr uint8_t DIM = 170;
   const bool is_card = open.window->shape == Shape::Card;

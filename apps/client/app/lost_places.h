@@ -1,0 +1,24 @@
+#pragma once
+
+#include "app/app.h"
+#include "discord/model/snowflake.h"
+
+namespace discord::routes {
+struct Call;
+}
+
+// Whoever stands in a server, a channel or a thread that is taken from them is told in one line where it went, and can
+// copy what they were writing there. Nobody is told of what they have left or deleted themselves, as far as this client
+// knows, nor of an outage, which ends by itself.
+namespace app {
+
+// Beside the open view: its settings or its call are open. To be said in every frame.
+void stand_in(App&, discord::model::Snowflake place);
+
+void tell_lost_places(App&, toolkit::Context&);  // in every frame, once the view has left what is gone
+
+// Whatever the user asks of the service, and what it has refused.
+void note_parting(App&, const discord::routes::Call&);
+void take_back_parting(App&, const discord::routes::Call&);
+
+}

@@ -1,0 +1,103 @@
+#include <doctest/doctest.h>
+
+#include "app/messages/drafts.h"
+#include "app/navigation.h"
+#include "app/requests.h"
+#include "app/wishes/settings.h"
+#include "discord/routes/channels.h"
+#include "discord/routes/guild_settings.h"
+#include "discord/routes/guilds.h"
+#include "discord/testing/edits.h"
+#include "store/channels.h"
+#include "store/guilds.h"
+#include "testing/signed_in.h"
+
+namespace {
+
+using namespace discord::testing;
+using discord::model::Snowflake;
+using json::object;
+
+const std::string OUT = "You are no longer in \"Kitchen Table\".";
+
+struct Kitchen {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"}, ben{server, "ben"};
+
+  Guild& kitchen() { return server.guild(KITCHEN); }
+  void hide(Snowflake channel) {
+    const json::Value nobody = object({{"id", KITCHEN}, {"type", 0}, {"allow", "0"}, {"deny", "1024"}});
+    change_channel(server.world, server.channel(channel), object({{"permission_overwrites", json::list({nobody})}}));
+  }
+};
+
+}
+
+TEST_CASE_FIXTURE(Kitchen,
+                  "whoever stands in a place that is taken from them is told where it went, and keeps their words") {
+  ben.type("Does anybody");
+  std::string told;
+  SUBCASE("thrown out") {
+    remove_member(server.world, kitchen(), server.person("ben").id);
+    told = OUT;
+  }
+  SUBCASE("the server deleted") {
+    remove_guild(server.world, kitchen());
+    told = OUT;
+  }
+  SUBCASE("the channel deleted") {
+    remove_channel(server.world, server.channel(GENERAL));
+    told = "\"general\" was deleted.";
+  }
+  SUBCASE("the channel hidden") {
+    hide(GENERAL);
+    told = "You can't see \"general\" any more.";
+  }
+  CHECK(ben.shows(told));
+  CHECK(ben.shows("Does anybody"));
+  ben.click("Copy Text");
+  CHECK_FALSE(ben.shows(told));
+}
+
+TEST_CASE_FIXTURE(Kitchen, "nobody is told of what they have left or deleted themselves, nor of an outage") {
+  ana.type("Does anybody");
+  ben.type("Does anybody");
+  SUBCASE("left; the gateway tells of it before the answer, or much later") {
+    for (const bool is_late : {false, true}) {
+      server.gateway.hold(is_late);
+      app::request(ben.app, discord::routes::leave_guild(KITCHEN));
+      ben.settle();
+      server.gateway.hold(false);
+      ben.settle();
+      REQUIRE_FALSE(store::guild(ben.app.store(), KITCHEN));
+      CHECK_FALSE(ben.shows(OUT));
+      add_member(server.world, kitchen(), server.person("ben").id);
+      ben.settle();
+      app::open_channel(ben.app, GENERAL);
+    }
+    remove_member(server.world, kitchen(), server.person("ben").id);
+    CHECK(ben.shows(OUT));  // the next time it isn't their doing
+  }
+  SUBCASE("the own server, perhaps on another device") {
+    remove_guild(server.world, kitchen());
+    CHECK_FALSE(ana.shows(OUT));
+  }
+  SUBCASE("a channel") {
+    app::request(ana.app, discord::routes::delete_channel(GENERAL));
+    CHECK_FALSE(ana.shows("was deleted"));
+    CHECK(ben.shows("was deleted"));
+  }
+  SUBCASE("an outage, also one that a new session begins with") {
+    server.world.tell_guild(kitchen(), "GUILD_DELETE", object({{"id", KITCHEN}, {"unavailable", true}}));
+    CHECK(ben.shows("Does anybody"));
+    CHECK(app::place(ben.app).channel == GENERAL);
+  }
+}
+
+TEST_CASE_FIXTURE(Kitchen, "who has the settings of a server open is told of its end, wherever they were before") {
+  app::open_home_page(ben.app, app::HomePage::Friends);
+  app::wishes::OpenServerSettings{KITCHEN}(ben.app);
+  ben.settle();
+  remove_guild(server.world, kitchen());
+  CHECK(ben.shows(OUT));
+}
