@@ -31,14 +31,15 @@ Value member_list_subscription(const commands::SubscribeMemberList& subscribe) {
   Value windows = json::list();
   for (uint32_t first = 0; first < subscribe.windows * WINDOW; first += WINDOW)
     windows.push(json::list({first, first + WINDOW - 1}));
-  return subscription(subscribe.guild,
-                      object({{"typing", true},
-                              {"threads", true},
-                              {"activities", true},
-                              {"member_updates", false},
-                              {"members", json::list()},
-                              {"channels", object({{to_string(subscribe.channel), std::move(windows)}})},
-                              {"thread_member_lists", json::list()}}));
+  Value channels = object({});
+  if (subscribe.channel) channels = object({{to_string(*subscribe.channel), std::move(windows)}});
+  return subscription(subscribe.guild, object({{"typing", true},
+                                               {"threads", true},
+                                               {"activities", true},
+                                               {"member_updates", false},
+                                               {"members", json::list()},
+                                               {"channels", std::move(channels)},
+                                               {"thread_member_lists", json::list()}}));
 }
 
 Value guild_subscription(const commands::SubscribeToGuild& subscribe) {

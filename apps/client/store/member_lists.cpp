@@ -1,4 +1,6 @@
 
+#include <algorithm>
+
 #include "base/json/reader.h"
 #include "store/members.h"
 #include "store/payload.h"
@@ -112,6 +114,12 @@ void apply_member_list_update(Store& store, json::Reader& reader, AsOf as_of) {
     if (++changes <= MOST_CHANGES) change.apply(operation);
   });
   ++writer->revisions.people;
+}
+
+void keep_member_lists(Store& store, std::span<const Snowflake> guilds) {
+  const Writer writer(store, AsOf::mine());
+  const auto is_over = [&](const auto& list) { return std::ranges::find(guilds, list.first.first) == guilds.end(); };
+  if (std::erase_if(writer->member_lists, is_over)) ++writer->revisions.people;
 }
 
 }

@@ -139,9 +139,15 @@ void Gateway::hear(Session& session, int op, const json::Value& d) {
       send(session, "GUILD_MEMBERS_CHUNK", member_chunk(world_, guild->second, d));
   }
   if (op == SUBSCRIBE) {
-    for (const auto& [guild, wishes] : d["subscriptions"].members())
-      for (const auto& [channel, ranges] : wishes["channels"].members())
-        session.member_lists[id_of(guild)] = {id_of(channel), ranges, {}};
+    for (const auto& [guild, wishes] : d["subscriptions"].members()) {
+      const auto& channels = wishes["channels"].members();
+      if (channels.empty() && !wishes["channels"].is_null()) session.member_lists.erase(id_of(guild));
+      for (const auto& [channel, ranges] : channels) {
+        Session::Subscription& told = session.member_lists[id_of(guild)];
+        // Who asks for the same again hears nothing new.
+        if (told.channel != id_of(channel) || told.ranges != ranges) told = {id_of(channel), ranges, {}};
+      }
+    }
     update_member_lists();
   }
   for (const Subject* subject : subjects())
