@@ -21,7 +21,7 @@ void FileDrop::let_go(double now) {
   end({});
   new_ = number_ = new_arrival();
   since_ = now;
-  files_.clear();
+  content_ = {};
 }
 
 std::optional<uint64_t> FileDrop::take_new() {
@@ -37,14 +37,18 @@ std::vector<toolkit::Event> FileDrop::take_arrivals(double now) {
   return std::exchange(arrivals_, {});
 }
 
+void FileDrop::bring(std::string words) {
+  content_.text = std::move(words);
+}
+
 void FileDrop::translate(const SDL_Event& event, double now) {
   if (event.drop.file && event.type == SDL_DROPFILE) {
     if (!number_) let_go(now);
     const std::filesystem::path path = event.drop.file;
-    files_.push_back({.path = path, .name = path.filename()});
+    content_.files.push_back({.path = path, .name = path.filename()});
   }
   SDL_free(event.drop.file);
-  if (event.type == SDL_DROPCOMPLETE) end(Paste{.files = std::exchange(files_, {})});
+  if (event.type == SDL_DROPCOMPLETE) end(std::exchange(content_, {}));
 }
 
 }

@@ -12,6 +12,7 @@
 #include "shellglue/keys.h"
 #include "shellglue/paste.h"
 #include "shellglue/wayland_window.h"
+#include "shellglue/x11_drag.h"
 #include "shellglue/x11_window.h"
 #include "toolkit/dropped.h"
 #include "toolkit/hand.h"
@@ -337,13 +338,14 @@ bool WindowInputState::system_event(const SDL_Event& event) {
     // The letters of a password are those on the keys, as everywhere on the desktop.
     if (method_ && keysym_ && !is_typing_password(ctx_) && method_->offer(*key)) order_.ask(EventOrder::Asked::Method);
   }
-  if (const auto drag = x11::file_drag(event)) {
-    const bool was_over = !input_.hovered_files.empty();
+  if (const auto drag = x11::drag(event)) {
+    if (*drag == x11::Drag::LetGo && is_dragged_over_) drop_.let_go(now());
+    is_dragged_over_ = *drag == x11::Drag::FilesOver || *drag == x11::Drag::WordsOver;
     input_.hovered_files.clear();
-    if (*drag == x11::FileDrag::Over) input_.hovered_files.emplace_back();
-    if (*drag == x11::FileDrag::LetGo && was_over) drop_.let_go(now());
+    if (*drag == x11::Drag::FilesOver) input_.hovered_files.emplace_back();
     return true;
   }
+  if (auto words = x11::dropped_words(event)) drop_.bring(std::move(*words));
   if (const auto stamp = x11::pointer_time(event)) pointer_time_ = server_clock_.time_of(*stamp, now());
   if (const auto to = x11::pointer_movement(event)) revealed_.move(*to / units_per_point());
   if (const auto entry = x11::pointer_entry(event)) {

@@ -75,6 +75,7 @@ class WindowInputState {
   std::optional<input_method::Client> method_;  // none: SDL's own client, if any
   SystemClipboard clipboard_;
   FileDrop drop_;
+  bool is_dragged_over_ = false;  // something that can be dropped
   SmoothScroll smooth_scroll_;
   ServerClock server_clock_;
   std::optional<double> pointer_time_;  // of the mouse event that SDL reports next; none: nobody says

@@ -56,23 +56,6 @@ std::optional<long> workspace_of(const Native& on) {
   return number == ALL ? std::nullopt : std::optional(long(number));
 }
 
-// What is dragged comes in up to three formats that its XdndEnter names, or in more that its window tells.
-bool offers_files(const XClientMessageEvent& enter) {
-  constexpr long HAS_MORE = 1;
-  Display* display = enter.display;
-  const Atom files = XInternAtom(display, "text/uri-list", 0);
-  const auto& [source, flags, first, second, third] = enter.data.l;
-  if (!(flags & HAS_MORE)) return std::ranges::count(std::array{first, second, third}, long(files)) > 0;
-  Atom type = 0;
-  int format = 0;
-  unsigned long count = 0, rest = 0;
-  unsigned char* value = nullptr;
-  XGetWindowProperty(display, Window(source), XInternAtom(display, "XdndTypeList", 0), 0, 1000, 0, XA_ATOM, &type,
-                     &format, &count, &rest, &value);
-  const std::unique_ptr<unsigned char, int (*)(void*)> formats(value, XFree);
-  return type == XA_ATOM && std::ranges::count(std::span(reinterpret_cast<Atom*>(value), count), files) > 0;
-}
-
 // The window manager sees the button come up, SDL doesn't: it would ignore the next press.
 void release_button(const Native& on) {
   XEvent event{};
@@ -161,19 +144,6 @@ std::optional<screen_reader::KeyStroke> key_stroke(const SDL_Event& event) {
 std::optional<bool> right_alt_writes(uint64_t keysym) {
   if (keysym == XK_ISO_Level3_Shift) return true;
   if (keysym == XK_Alt_R || keysym == XK_Meta_R) return false;
-  return {};
-}
-
-std::optional<FileDrag> file_drag(const SDL_Event& event) {
-  const XEvent* native = x11_event(event);
-  if (!native || native->type != ClientMessage) return {};
-  Display* display = native->xclient.display;
-  static const Atom enter = XInternAtom(display, "XdndEnter", 0), leave = XInternAtom(display, "XdndLeave", 0),
-                    drop = XInternAtom(display, "XdndDrop", 0);
-  const Atom what = native->xclient.message_type;
-  if (what == enter && offers_files(native->xclient)) return FileDrag::Over;
-  if (what == leave) return FileDrag::Away;
-  if (what == drop) return FileDrag::LetGo;
   return {};
 }
 

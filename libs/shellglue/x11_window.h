@@ -27,9 +27,6 @@ std::optional<uint32_t> key_time(const SDL_Event&);                    // in mil
 std::optional<std::set<uint32_t>> held_keys(const SDL_Event&);         // by code, as the keyboard comes to the window
 std::optional<bool> right_alt_writes(uint64_t keysym);                 // none: another key
 
-enum class FileDrag : uint8_t { Over, Away, LetGo };
-std::optional<FileDrag> file_drag(const SDL_Event&);  // none: nothing is dragged, or something else than files
-
 std::optional<uint32_t> pointer_time(const SDL_Event&);  // in milliseconds; none: not about the mouse
 
 std::optional<toolkit::Vec2> pointer_movement(const SDL_Event&);  // where to

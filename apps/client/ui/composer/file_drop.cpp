@@ -5,8 +5,10 @@
 #include "app/account/session.h"
 #include "app/messages/chat_sight.h"
 #include "app/navigation.h"
+#include "app/toasts.h"
 #include "store/channels.h"
 #include "store/names.h"
+#include "store/permissions.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/dropped.h"
@@ -49,7 +51,9 @@ void draw_file_drop(App& app, Context& ctx) {
   if (!ctx.input().hovered_files.empty()) paint_hint(app, ctx, *place.channel);
   if (!dropped) return;
   app.later(app::reveal_chat);
-  await_files(app, *place.channel, *dropped);
+  if (!store::can_send_messages(app.store(), *place.channel))
+    return app::toast_error(app, "You do not have permission to send messages in this channel.");
+  await_dropped(app, *place.channel, *dropped);
 }
 
 }

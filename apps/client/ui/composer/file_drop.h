@@ -4,7 +4,8 @@
 
 namespace ui::composer {
 
-// Files dragged over the window and dropped there go with the next message. Last of all frame pieces.
+// What is dragged over the window and dropped there comes into the message box as if it were pasted. Last of all frame
+// pieces.
 void draw_file_drop(App&, toolkit::Context&);
 
 }

@@ -12,6 +12,7 @@
 #include "store/channels.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/text_editor.h"
 #include "toolkit/text_gaps.h"
 #include "ui/compose_tools/notice_bar.h"
 #include "ui/compose_tools/scheduled_send.h"
@@ -174,12 +175,14 @@ void stop_waiting(App& app, Snowflake channel) {
 
 }
 
-void await_files(App& app, Snowflake channel, uint64_t number) {
+void await_dropped(App& app, Snowflake channel, uint64_t number) {
   const drafts::Draft& draft = app::draft(app, channel);
   const bool is_post = has_posts(app, channel);
   const std::string& text = is_post ? draft.thread.message : draft.text;
   const toolkit::Id id = is_post ? app::thread_message(app, channel) : app::message_box(app, channel);
-  toolkit::waiting_fields(app.ctx())[id].await({number, text.size(), text.size()}, text, app.ctx().input().time);
+  const auto cursor = app.ctx().data().get_or_insert<toolkit::TextEditState>(id).selection;
+  const size_t at = cursor ? toolkit::byte_of(text, cursor->cursor) : text.size();
+  toolkit::waiting_fields(app.ctx())[id].await({number, at, at}, text, app.ctx().input().time);
 }
 
 void take_pasted_files(App& app, Context& ctx, Snowflake channel) {

@@ -13,8 +13,9 @@ using discord::model::Snowflake;
 // Copied files and pictures are attached; the text field then sees nothing to paste.
 void take_pasted_files(App&, toolkit::Context&, Snowflake channel);
 
-// Files that were let go over the chat, or over a forum, and are handed over by an event::Arrival of that number.
-void await_files(App&, Snowflake channel, uint64_t number);
+// Files or words that were let go over the chat, or over a forum, and are handed over by an event::Arrival of that
+// number. They come to where pasting would put them.
+void await_dropped(App&, Snowflake channel, uint64_t number);
 
 // A message with gaps leaves the message box, and is sent once they are filled. False: it has none.
 bool hold_message(App&, Snowflake channel);

@@ -343,6 +343,15 @@ TEST_CASE_FIXTURE(SlowPaste, "dropped files come to where they were let go, howe
     CHECK(sent() == Texts{"look"});
     CHECK(server.channel(GENERAL).messages.back()["attachments"].items().size() == 1);
   }
+  SUBCASE("as words, where the caret was") {
+    dan.type("look: ?");
+    dan.key(Key::ArrowLeft);
+    let_go_over(GENERAL);
+    dan.type("!");
+    event(Arrival{1, Paste{.text = "https://example.org/soup.png"}});
+    dan.key(Key::Enter);
+    CHECK(sent() == Texts{"look: https://example.org/soup.png!?"});
+  }
   SUBCASE("over a forum") {
     let_go_over(QUESTIONS);
     app::open_channel(dan.app, RECIPES);
