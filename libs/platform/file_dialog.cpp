@@ -2,9 +2,7 @@
 
 #include <atomic>
 #include <cctype>
-#include <list>
 #include <memory>
-#include <optional>
 #include <string_view>
 
 #include <fmt/format.h>
@@ -21,13 +19,6 @@ using portal::Options;
 constexpr char CHOOSER[] = "org.freedesktop.portal.FileChooser";
 
 std::string parent;  // as the portal names windows; empty: none
-
-// One that is answered can't end itself, and goes when there is another.
-struct Dialog {
-  std::string title;
-  std::unique_ptr<sdbus::IProxy> request;
-  std::shared_ptr<std::atomic<bool>> is_answered = std::make_shared<std::atomic<bool>>(false);
-};
 
 std::unexpected<base::Error> no_dialog(const sdbus::Error& error) {
   log::warn("platform", "the desktop's portal has no file dialog: {}", error.getMessage());
@@ -62,41 +53,56 @@ sdbus::Variant filters_of(const Wanted& wanted) {
   return sdbus::Variant(filters);
 }
 
-// A double click asks for the same dialog twice, and so does who has lost sight of it: the new one takes its place.
-void close_before(const std::list<Dialog>& dialogs, const std::string& title) {
-  for (const Dialog& shown : dialogs) {
-    if (shown.title != title || shown.is_answered->exchange(true)) continue;
-    shown.request->callMethod("Close").onInterface("org.freedesktop.portal.Request").dontExpectReply();
+void close(sdbus::IProxy& request) {
+  try {
+    request.callMethod("Close").onInterface("org.freedesktop.portal.Request").dontExpectReply();
+  } catch (const sdbus::Error& error) {
+    log::info("platform", "a file dialog can't be closed: {}", error.getMessage());
   }
 }
 
-void ask(const char* dialog, const std::string& title, Options options, Answered answered) {
-  static std::optional<portal::Bus> bus;
-  static std::unique_ptr<sdbus::IProxy> chooser;
-  static std::list<Dialog> dialogs;
-  try {
-    if (!chooser) chooser = portal::connect(*bus.emplace());
-    std::erase_if(dialogs, [](const Dialog& shown) { return shown.is_answered->load(); });
-    close_before(dialogs, title);
-    Dialog& shown = dialogs.emplace_back(title);
-    shown.request = portal::expect_answer(
-        **bus, options, [answered, is_answered = shown.is_answered](uint32_t refused, const Options& results) {
-          if (*is_answered) return;
-          answered(refused ? std::vector<std::filesystem::path>() : files_of(results));
-          *is_answered = true;
+class PortalDialog : public Dialog {
+ public:
+  PortalDialog(const char* method, const std::string& title, Options options, Answered answered) {
+    request_ =
+        portal::expect_answer(*bus(), options, [answered, state = state_](uint32_t refused, const auto& results) {
+          if (state->exchange(State::Over) == State::Open)
+            answered(refused ? std::vector<std::filesystem::path>() : files_of(results));
         });
-
     // The desktop may have to start its portal first.
-    chooser->callMethodAsync(dialog)
+    static const std::unique_ptr<sdbus::IProxy> chooser = portal::connect(*bus());
+    chooser->callMethodAsync(method)
         .onInterface(CHOOSER)
         .withArguments(parent, title, options)
-        .uponReplyInvoke([answered, is_answered = shown.is_answered](bus::Failure error, const sdbus::ObjectPath&) {
-          if (!error) return;
-          answered(no_dialog(*error));
-          *is_answered = true;
+        .uponReplyInvoke([answered, state = state_](bus::Failure error, const sdbus::ObjectPath& request) {
+          if (!error && *state == State::Closed) close(*sdbus::createProxy(*bus(), bus::Name(portal::NAME), request));
+          if (error && state->exchange(State::Over) == State::Open) answered(no_dialog(*error));
         });
+  }
+
+  ~PortalDialog() override {
+    if (auto open = State::Open; state_->compare_exchange_strong(open, State::Closed)) close(*request_);
+  }
+
+ private:
+  // Closed: by this program, maybe before the portal has shown it.
+  enum class State : uint8_t { Open, Over, Closed };
+
+  static portal::Bus& bus() {
+    static portal::Bus bus;
+    return bus;
+  }
+
+  const std::shared_ptr<std::atomic<State>> state_ = std::make_shared<std::atomic<State>>(State::Open);
+  std::unique_ptr<sdbus::IProxy> request_;
+};
+
+std::unique_ptr<Dialog> ask(const char* method, const std::string& title, Options options, const Answered& answered) {
+  try {
+    return std::make_unique<PortalDialog>(method, title, std::move(options), answered);
   } catch (const sdbus::Error& error) {
     answered(no_dialog(error));
+    return nullptr;
   }
 }
 
@@ -106,14 +112,14 @@ void stay_above(void* x11_window) {
   parent = x11_window ? fmt::format("x11:{:x}", reinterpret_cast<uintptr_t>(x11_window)) : "";
 }
 
-void open(const std::string& title, Answered answered, const Wanted& wanted) {
+std::unique_ptr<Dialog> open(const std::string& title, Answered answered, const Wanted& wanted) {
   Options options{{"multiple", sdbus::Variant(wanted.several)}};
   if (!wanted.extensions.empty()) options["filters"] = filters_of(wanted);
-  ask("OpenFile", title, std::move(options), std::move(answered));
+  return ask("OpenFile", title, std::move(options), answered);
 }
 
-void save(const std::string& title, const std::string& file_name, Answered answered) {
-  ask("SaveFile", title, {{"current_name", sdbus::Variant(file_name)}}, std::move(answered));
+std::unique_ptr<Dialog> save(const std::string& title, const std::string& file_name, Answered answered) {
+  return ask("SaveFile", title, {{"current_name", sdbus::Variant(file_name)}}, answered);
 }
 
 }

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 #include <functional>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -24,8 +25,15 @@ struct Wanted {
   std::vector<std::string> extensions{};  // without the dot; none: any file
 };
 
+// A dialog on the screen. It closes when this goes, and is then never answered.
+class Dialog {
+ public:
+  virtual ~Dialog() = default;
+};
+
 void stay_above(void* x11_window);  // the dialogs to come
-void open(const std::string& title, Answered, const Wanted& = {});
-void save(const std::string& title, const std::string& file_name, Answered);  // where to: one file
+[[nodiscard]] std::unique_ptr<Dialog> open(const std::string& title, Answered, const Wanted& = {});
+[[nodiscard]] std::unique_ptr<Dialog> save(const std::string& title, const std::string& file_name,
+                                           Answered);  // where to: one file
 
 }

@@ -1,11 +1,26 @@
 #include "app/file_choice.h"
 
+#include <list>
+#include <memory>
+
 #include "app/mailbox.h"
 #include "app/toasts.h"
 #include "base/text/utf8.h"
 
 namespace app {
 namespace {
+
+struct OpenDialog {
+  uint64_t number;
+  std::string title;
+  std::function<bool(App&)> is_there;
+  std::unique_ptr<file_dialog::Dialog> dialog{};
+};
+
+struct OpenDialogs {
+  std::list<OpenDialog> all;
+  uint64_t last = 0;
+};
 
 struct PicturesBeingRead {
   size_t choices = 0;
@@ -22,48 +37,69 @@ void read_pictures(const Mailbox& post, const Paths& files, PictureLimits limits
   }
 }
 
-void choose(App& app, const i18n::Caption& title, PictureLimits limits,
-            const std::function<void(App&, const ChosenPicture&)>& chosen, bool several) {
-  const auto read = [=](App& app, const Paths& files) {
+void choose(App& app, const i18n::Caption& title, PictureLimits limits, Asker<ChosenPicture> asker, bool several) {
+  const auto read = [=, taken = std::move(asker.take)](App& app, const Paths& files) {
     if (!app.state<PresetFileChoice>().files.empty())
-      return read_pictures([&](const Action& action) { action(app); }, files, limits, chosen);
+      return read_pictures([&](const Action& action) { action(app); }, files, limits, taken);
     ++app.state<PicturesBeingRead>().choices;
     run_in_thread(app, "talverno-attach", [=](const Mailbox& post) {
-      read_pictures(post, files, limits, chosen);
+      read_pictures(post, files, limits, taken);
       post([](App& app) { --app.state<PicturesBeingRead>().choices; });
     });
   };
-  choose_files(app, title, read,
+  choose_files(app, title, {std::move(asker.is_there), read},
                {.several = several,
                 .kind = std::string(i18n::translate("Images")),
                 .extensions = {"png", "jpg", "jpeg", "gif", "webp"}});
 }
 
-}
-
-void choose_files(App& app, const i18n::Caption& title, std::function<void(App&, const Paths&)> chosen,
-                  const file_dialog::Wanted& wanted) {
-  const auto answered = [post = mailbox(app), chosen](Result<Paths> files) {
-    post([chosen, files = std::move(files)](App& app) {
+// `open` is called with the title and with who hears the answer.
+void show(App& app, const i18n::Caption& title, Asker<Paths> asker, const auto& open) {
+  auto& dialogs = app.state<OpenDialogs>();
+  const uint64_t number = ++dialogs.last;
+  const auto answered = [post = mailbox(app), number, take = std::move(asker.take)](Result<Paths> files) {
+    post([=, files = std::move(files)](App& app) {
+      std::erase_if(app.state<OpenDialogs>().all, [&](const OpenDialog& one) { return one.number == number; });
       if (!files)
         toast_error(app, i18n::translate_format("Couldn't open the file dialog: {e}",
                                                 {{"e", i18n::translate(files.error().text.c_str())}}));
       else if (!files->empty())
-        chosen(app, *files);
+        take(app, *files);
     });
   };
   if (const Paths& preset = app.state<PresetFileChoice>().files; !preset.empty()) return answered(preset);
-  file_dialog::open(std::string(title.shown()), answered, wanted);
+  const std::string shown(title.shown());
+  std::erase_if(dialogs.all, [&](const OpenDialog& one) { return one.title == shown; });
+  dialogs.all.push_back({number, shown, std::move(asker.is_there), open(shown, answered)});
 }
 
-void choose_picture(App& app, const i18n::Caption& title, PictureLimits limits,
-                    std::function<void(App&, const ChosenPicture&)> chosen) {
-  choose(app, title, limits, chosen, false);
 }
 
-void choose_pictures(App& app, const i18n::Caption& title, PictureLimits limits,
-                     std::function<void(App&, const ChosenPicture&)> chosen) {
-  choose(app, title, limits, chosen, true);
+void choose_files(App& app, const i18n::Caption& title, Asker<Paths> asker, const file_dialog::Wanted& wanted) {
+  show(app, title, std::move(asker), [&](const std::string& title, const file_dialog::Answered& answered) {
+    return file_dialog::open(title, answered, wanted);
+  });
+}
+
+void choose_place(App& app, const i18n::Caption& title, const std::string& file_name,
+                  Asker<std::filesystem::path> asker) {
+  const auto take = [taken = std::move(asker.take)](App& app, const Paths& places) { taken(app, places.front()); };
+  show(app, title, {std::move(asker.is_there), take},
+       [&](const std::string& title, const file_dialog::Answered& answered) {
+         return file_dialog::save(title, file_name, answered);
+       });
+}
+
+void close_abandoned_dialogs(App& app, toolkit::Context&) {
+  std::erase_if(app.state<OpenDialogs>().all, [&](const OpenDialog& one) { return !one.is_there(app); });
+}
+
+void choose_picture(App& app, const i18n::Caption& title, PictureLimits limits, Asker<ChosenPicture> asker) {
+  choose(app, title, limits, std::move(asker), false);
+}
+
+void choose_pictures(App& app, const i18n::Caption& title, PictureLimits limits, Asker<ChosenPicture> asker) {
+  choose(app, title, limits, std::move(asker), true);
 }
 
 bool reads_pictures(App& app) {

@@ -9,6 +9,7 @@
 #include <thread>
 #include <vector>
 
+#include "app/file_choice.h"
 #include "app/toasts.h"
 #include "base/log.h"
 #include "base/result.h"
@@ -19,7 +20,6 @@
 #include "imaging/encode.h"
 #include "media/decoding/helper.h"
 #include "platform/clipboard.h"
-#include "platform/file_dialog.h"
 #include "toolkit/context.h"
 
 namespace app {
@@ -78,13 +78,14 @@ Result<void> write_file(const std::filesystem::path& chosen, const std::string& 
   return std::unexpected(base::Error{std::strerror(error.value())});
 }
 
-void save(const Reporter& reporter, std::string_view address, Bytes bytes) {
-  constexpr const char *SAVED = "Image saved.", *FAILED = "Couldn't save that image: {e}";
-  file_dialog::save(std::string(i18n::translate("Save Image")), picture_file_name(address, *bytes),
-                    [reporter, bytes](const auto& chosen) {
-                      if (!chosen) return reporter.tell(std::unexpected(chosen.error()), SAVED, FAILED);
-                      if (!chosen->empty()) reporter.tell(write_file(chosen->front(), *bytes), SAVED, FAILED);
-                    });
+void save(App& app, const Reporter& reporter, std::string_view address, Bytes bytes) {
+  const auto write = [=](App&, const std::filesystem::path& chosen) {
+    std::thread([=] {
+      reporter.tell(write_file(chosen, *bytes), "Image saved.", "Couldn't save that image: {e}");
+    }).detach();
+  };
+  const auto is_signed_in = [](App&) { return true; };  // else the dialog closes anyway
+  choose_place(app, "Save Image", picture_file_name(address, *bytes), {is_signed_in, write});
 }
 
 Result<void> to_clipboard(const std::string& bytes) {
@@ -150,7 +151,7 @@ void finish_picture_copies(App& app, toolkit::Context& ctx) {
     return toast_error(app, "Couldn't load that image.");
   }
   const Reporter reporter{copy.notices, ctx};
-  if (copy.to_file) return save(reporter, address, loaded->data);
+  if (copy.to_file) return save(app, reporter, address, loaded->data);
   std::thread([reporter, bytes = loaded->data] {
     reporter.tell(to_clipboard(*bytes), "Image copied.", "Couldn't copy that image: {e}");
   }).detach();

@@ -2,7 +2,6 @@
 
 #include <utility>
 
-#include "app/file_choice.h"
 #include "app/messages/drafts.h"
 #include "app/wishes/composer.h"
 #include "store/channels.h"
@@ -23,11 +22,6 @@ struct AddMenu {
   Snowflake channel;
   static constexpr auto lives = app::Lives::Channel;
 };
-
-void upload_files(App& app, Snowflake channel) {
-  app::choose_files(app, "Upload a file",
-                    [channel](App& app, const app::Paths& files) { attach_files(app, channel, files); });
-}
 
 bool can_create_thread(const store::Store& store, Snowflake id) {
   const Channel* channel = store::channel(store, id);
@@ -64,7 +58,7 @@ void draw_add_menu(App& app, Context& ctx) {
   std::vector<menu::Item<app::Action>> items;
   if (store::allows(app.store(), channel, ATTACH_FILES))
     items.push_back(
-        {.label = "Upload a File", .action = [=](App& app) { upload_files(app, channel); }, .icon = icons::UPLOAD});
+        {.label = "Upload a File", .action = [=](App& app) { choose_files(app, channel); }, .icon = icons::UPLOAD});
   if (can_create_thread(app.store(), channel))
     items.push_back({.label = "Create Thread", .action = wishes::CreateThread{channel}, .icon = icons::THREAD});
   if (store::allows(app.store(), channel, SEND_POLLS))

@@ -7,11 +7,14 @@
 #include <unordered_set>
 #include <utility>
 
+#include "app/awaited_channels.h"
+#include "app/file_choice.h"
 #include "app/mailbox.h"
 #include "app/messages/drafts.h"
 #include "app/toasts.h"
 #include "base/files.h"
 #include "base/text/strings.h"
+#include "store/channels.h"
 #include "store/permissions.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -143,6 +146,14 @@ bool draw_card(App& app, Ui& ui, const AttachedFile& upload) {
   return draw_remove_button(ui, card, upload);
 }
 
+}
+
+void choose_files(App& app, Snowflake channel) {
+  const auto is_there = [=](App& app) {
+    return store::channel(app.store(), app::own_id(app, channel)) || app::awaited_channel(app, channel);
+  };
+  const auto take = [=](App& app, const app::Paths& files) { attach_files(app, channel, files); };
+  app::choose_files(app, "Upload a file", {is_there, take});
 }
 
 void attach_bytes(App& app, Snowflake channel, std::string name, std::shared_ptr<const std::string> bytes) {

@@ -4,7 +4,6 @@
 #include <map>
 
 #include "app/creations.h"
-#include "app/file_choice.h"
 #include "app/forms.h"
 #include "app/keyboard.h"
 #include "app/messages/drafts.h"
@@ -171,11 +170,6 @@ void send_post(App& app, Snowflake id) {
   send_command(app.link(), commands::UploadAttachments{uploaded, id, std::move(files)});
 }
 
-void choose_files(App& app, Snowflake forum) {
-  app::choose_files(app, "Upload a file",
-                    [=](App& app, const app::Paths& files) { composer::attach_files(app, forum, files); });
-}
-
 // What a button or key asks for, at the end of the frame.
 void later(App& app, const PostBar& bar, void (*act)(App&, Snowflake)) {
   app.later([=, forum = bar.forum](App& app) { act(app, forum); });
@@ -277,7 +271,7 @@ void draw_tag_picker(Ui& ui, const Channel& forum, Draft& draft, bool may_use_mo
 void draw_attach_button(App& app, Ui& ui, const Channel& forum, const PostBar& bar) {
   const IconLook attach{.size = {ROW, ROW}, .glyph = 16, .tooltip = "Upload a File"};
   if (store::allows(app.store(), forum.id, ATTACH_FILES) && icon_button(ui, icons::UPLOAD, attach).clicked())
-    later(app, bar, choose_files);
+    later(app, bar, composer::choose_files);
   if (lacks_tag(forum, *bar.draft))
     label(ui, "Posts here need at least one tag.", fonts::plain(14), palette::current().text_muted);
 }

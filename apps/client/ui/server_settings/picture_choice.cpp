@@ -8,10 +8,10 @@ namespace ui::server_settings {
 
 void choose_picture(App& app, const Caption& title, PictureLimits limits,
                     std::function<void(App&, media::ImageUpload)> chosen) {
-  app::choose_picture(app, title, limits,
-                      [=, visit = settings_frame::visit(app)](App& app, const app::ChosenPicture& picture) {
-                        if (settings_frame::visit(app) == visit) chosen(app, picture.upload);
-                      });
+  const auto take = [=, visit = settings_frame::visit(app)](App& app, const app::ChosenPicture& picture) {
+    if (settings_frame::visit(app) == visit) chosen(app, picture.upload);
+  };
+  app::choose_picture(app, title, limits, {settings_frame::while_page_open(app), take});
 }
 
 void paint_change_prompt(Ui& ui, const Rect& picture, const Caption& words, float text_size) {

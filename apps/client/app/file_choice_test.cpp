@@ -1,0 +1,51 @@
+#include <doctest/doctest.h>
+
+#include "app/file_choice.h"
+#include "app/wishes/settings.h"
+#include "platform/testing/file_portal.h"
+#include "testing/signed_in.h"
+#include "ui/composer/uploads.h"
+
+namespace {
+
+using namespace discord::testing;
+
+struct Desk {
+  bool shows(size_t dialogs) {
+    return server.until([&] { return desktop.dialogs().size() == dialogs; });
+  }
+  bool is_closed(size_t dialog) {
+    return server.until([&] { return desktop.dialogs().at(dialog).is_closed; });
+  }
+
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  file_dialog::testing::Portal desktop;  // a client that begins takes the bus away
+};
+
+}
+
+TEST_CASE_FIXTURE(Desk, "a file dialog closes with what asked for it, and a second one takes its place") {
+  ana.app.later(app::wishes::OpenUserSettings{"PROFILES"});
+  ana.settle();
+  ana.click("Change Avatar");
+  REQUIRE(shows(1));
+  ana.key(toolkit::Key::Escape);
+  CHECK(is_closed(0));
+
+  for (int i = 0; i < 2; ++i) ui::composer::choose_files(ana.app, GENERAL);
+  REQUIRE(shows(3));
+  CHECK(is_closed(1));
+  desktop.answer(2, "/proc/version");
+  CHECK(server.until([&] { return ui::composer::has_uploads(ana.app, GENERAL); }));
+
+  ui::composer::choose_files(ana.app, RECIPES);
+  REQUIRE(shows(4));
+  server.ask("ana", "DELETE", "/channels/" + to_string(RECIPES));
+  CHECK(is_closed(3));
+
+  ui::composer::choose_files(ana.app, GENERAL);
+  REQUIRE(shows(5));
+  ana.app.end(app::Lives::Account);
+  CHECK(is_closed(4));
+}
