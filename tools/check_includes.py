@@ -16,7 +16,7 @@ LIBRARIES = {
     "drawcore": ["base", "toolkit/types.h"],
     "glpainter": ["base", "drawcore", "toolkit/types.h"],
     "toolkit": ["base", "drawcore", "glpainter"],
-    "shellglue": ["base", "drawcore", "toolkit", "platform"],
+    "shellglue": ["base", "imaging", "drawcore", "toolkit", "platform"],
     "appshell": ["base", "drawcore", "glpainter", "toolkit", "shellglue", "platform"],
     "discord": ["base", "net"],
     "plindor": ["base", "discord/model"],

@@ -13,6 +13,8 @@
 
 #include "base/log.h"
 #include "base/text/utf8.h"
+#include "imaging/decode.h"
+#include "imaging/encode.h"
 #include "platform/clipboard.h"
 
 namespace shellglue {
@@ -34,7 +36,16 @@ void end_lines_with_lf(std::string& text) {
   text.resize(kept);
 }
 
+// Windows programs offer their pictures as BMP alone, which the service takes for a mere file.
+void convert_bitmap(clipboard::Copied& copied) {
+  if (imaging::format_of(copied.picture) != imaging::Format::Bmp) return;
+  const auto picture = imaging::decode(copied.picture);
+  if (!picture) return;
+  if (auto png = imaging::encode_png(*picture)) copied = {.picture = std::move(*png), .picture_name = "image.png"};
+}
+
 Paste paste_of(clipboard::Copied copied) {
+  convert_bitmap(copied);
   Paste paste{.text = std::move(copied.text)};
   end_lines_with_lf(paste.text);
   for (const auto& path : copied.files) paste.files.push_back({.path = path, .name = path.filename()});

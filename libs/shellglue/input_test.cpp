@@ -1,13 +1,17 @@
 #include <chrono>
 #include <cstdlib>
 #include <cstring>
+#include <filesystem>
 #include <thread>
 
 #include <SDL.h>
 #include <X11/keysym.h>
 #include <doctest/doctest.h>
 #include <signal.h>
+#include <unistd.h>
 
+#include "base/files.h"
+#include "imaging/decode.h"
 #include "platform/capture/testing/daemon.h"
 #include "platform/capture/testing/x_server.h"
 #include "platform/clipboard.h"
@@ -180,6 +184,40 @@ TEST_CASE(
 
   SDL_SetClipboardText("ours, söme");
   CHECK(pastes("ours, söme "));
+}
+
+TEST_CASE("window input: a picture that is offered as BMP alone is pasted as PNG") {
+  const XServer screen;
+  const auto file = std::filesystem::temp_directory_path() / ("talverno-" + std::to_string(getpid()) + ".bmp");
+  std::string bitmap(14 + 40 + 4, '\0');  // one red pixel of 24 bits
+  for (const auto& [at, value] : {std::pair(0, 'B'),
+                                  {1, 'M'},
+                                  {10, '\x36'},
+                                  {14, '\x28'},
+                                  {18, '\1'},
+                                  {22, '\1'},
+                                  {26, '\1'},
+                                  {28, '\x18'},
+                                  {56, '\xFF'}})
+    bitmap[size_t(at)] = value;
+  REQUIRE(files::replace(file, bitmap));
+  const Daemon owner("xclip -quiet -selection clipboard -t image/bmp " + file.string());
+  while (clipboard::read().value().picture.empty()) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  std::filesystem::remove(file);
+
+  Fixture window("x11");
+  window.key(SDL_SCANCODE_V, KMOD_LCTRL);
+  std::vector<Event> events;
+  for (int i = 0; i < 500 && events.empty(); ++i) {
+    events = window.next();
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  }
+  REQUIRE(events.size() == 1);
+  const auto* late = std::get_if<event::Arrival>(&events[0]);
+  const auto& pasted = late ? late->content.value() : std::get<event::Paste>(events[0]);
+  REQUIRE(pasted.files.size() == 1);
+  CHECK(pasted.files[0].name == "image.png");
+  CHECK(imaging::decode(*pasted.files[0].bytes)->rgba == std::vector<uint8_t>{255, 0, 0, 255});
 }
 
 TEST_CASE_FIXTURE(Fixture, "window input: a paste in the same go as a copy takes what was copied") {
