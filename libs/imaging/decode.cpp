@@ -67,7 +67,14 @@ Format format_of(std::string_view file) {
 Result<Size> size_of(std::string_view file) {
   const Decoder* decoder = decoder_for(file);
   if (!decoder) return std::unexpected(base::Error{"this is no picture of a known format"});
-  return decoder->size_of(file);
+  const auto told = decoder->size_of(file);
+  return told ? checked_size(told->width, told->height) : told;
+}
+
+bool is_too_big(std::string_view file) {
+  const Decoder* decoder = decoder_for(file);
+  const auto told = decoder ? decoder->size_of(file) : Size{};
+  return told && told->pixels() > 0 && !checked_size(told->width, told->height);
 }
 
 Result<Picture> decode(std::string_view file) {

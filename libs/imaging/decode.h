@@ -21,6 +21,7 @@ struct Size {
   size_t pixels() const { return size_t(width) * height; }
 };
 Result<Size> size_of(std::string_view file);  // by its first bytes, as the picture is looked at
+bool is_too_big(std::string_view file);       // nothing is wrong with it but its size
 
 // A JPEG whose camera was held upright or upside down. Decoding it takes a second copy of the picture.
 bool is_turned_photo(std::string_view file);

@@ -17,6 +17,7 @@ inline constexpr uint64_t MOST_PIXELS = 64 << 20;  // 256 MB
 Result<Size> checked_size(uint64_t width, uint64_t height);
 Result<void> first_frame(Result<std::unique_ptr<Animation>>, std::span<uint8_t> rgba);
 
+// As the file tells it.
 Result<Size> png_size(std::string_view file);
 Result<Size> jpeg_size(std::string_view file);
 Result<Size> gif_size(std::string_view file);

@@ -272,7 +272,7 @@ class Gif : public Animation {
 
 Result<Size> gif_size(std::string_view file) {
   if (file.size() < 10) return std::unexpected(damaged());
-  return checked_size(little16(file, 6), little16(file, 8));
+  return Size{little16(file, 6), little16(file, 8)};
 }
 
 Result<void> decode_gif(std::string_view file, std::span<uint8_t> rgba) {
@@ -280,7 +280,7 @@ Result<void> decode_gif(std::string_view file, std::span<uint8_t> rgba) {
 }
 
 Result<std::unique_ptr<Animation>> open_gif(std::string_view file) {
-  const auto size = gif_size(file);
+  const auto size = size_of(file);
   if (!size) return std::unexpected(size.error());
   auto animation = std::make_unique<Gif>(file, *size);
   if (const auto read = animation->read_header(); !read) return std::unexpected(read.error());

@@ -121,8 +121,8 @@ void inks_to_colours(std::span<uint8_t> rgba) {
 Result<Size> jpeg_size(std::string_view file) {
   const auto header = read_header(Turbo(tjInitDecompress()), file);
   if (!header) return std::unexpected(header.error());
-  const auto [width, height] = std::pair(uint64_t(header->width), uint64_t(header->height));
-  return turn_of(file, *header).is_on_side ? checked_size(height, width) : checked_size(width, height);
+  const auto [width, height] = std::pair(uint32_t(header->width), uint32_t(header->height));
+  return turn_of(file, *header).is_on_side ? Size{height, width} : Size{width, height};
 }
 
 bool is_turned_photo(std::string_view file) {

@@ -37,7 +37,7 @@ Result<Size> png_size(std::string_view file) {
   const auto header = take_png_chunk(file);
   if (!header || header->type != "IHDR" || header->content.size() < 8)
     return std::unexpected(base::Error{"the PNG file has no header"});
-  return checked_size(big32(header->content, 0), big32(header->content, 4));
+  return Size{big32(header->content, 0), big32(header->content, 4)};
 }
 
 Result<void> decode_png(std::string_view file, std::span<uint8_t> rgba) {

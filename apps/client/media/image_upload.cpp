@@ -9,6 +9,7 @@
 #include "imaging/encode.h"
 #include "imaging/resize.h"
 #include "media/decoding/helper.h"
+#include "media/net_images/decode_limits.h"
 #include "text/i18n.h"
 
 namespace media {
@@ -62,8 +63,10 @@ Result<ImageUpload> read_image_upload(const std::filesystem::path& path, uint32_
                      : format == Format::Jpeg ? "image/jpeg"
                      : format == Format::Gif  ? "image/gif"
                                               : nullptr;
-  if (type && file->size() <= byte_limit) return ImageUpload{type, std::move(*file)};
-  if (format == Format::Gif) return failure("Animated GIFs must be under {kb} KB.", {"kb", byte_limit / 1024});
+  const bool fits = file->size() <= byte_limit;
+  // The service takes pictures of any size in pixels, and nobody would see the largest.
+  if (type && fits && net_images::bytes_to_decode(*file, false)) return ImageUpload{type, std::move(*file)};
+  if (format == Format::Gif && !fits) return failure("Animated GIFs must be under {kb} KB.", {"kb", byte_limit / 1024});
   return converted(*file, max_side, byte_limit);
 }
 

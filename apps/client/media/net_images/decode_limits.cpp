@@ -42,6 +42,7 @@ size_t pixels_to_keep(toolkit::SizeHint hint) {
 Result<size_t> bytes_to_decode(std::string_view file, bool as_animation) {
   constexpr size_t MOST = 256 << 20;
   const auto size = imaging::size_of(file);
+  if (imaging::is_too_big(file)) return std::unexpected(size.error());
   if (!size) return 0;  // a video, or its decoder tells what is wrong
   const size_t bytes = size->pixels() * 4 * copies_needed(file, as_animation);
   if (bytes > MOST) return std::unexpected(base::Error{"the picture is too big to show"});
