@@ -78,9 +78,16 @@ class Attachments {
 
   Vec2 in_pixels(Vec2 points) const { return points * ui_.ctx().pixels_per_point(); }
 
+  // Such as a drawing, or a text with the name of a picture: the service doesn't know its size either.
+  bool is_no_picture(const Attachment& file, std::string_view address, Vec2 size) {
+    if (file.width) return false;
+    return std::holds_alternative<toolkit::LoadFailed>(ui_.ctx().load_texture(address, {.pixels = in_pixels(size)}));
+  }
+
   void picture(const Attachment& file, Vec2 size) {
     const std::string& source = source_of(file);
     const std::string address = is_animation(file) ? media::still_image_url(file.url) : sized(source, in_pixels(size));
+    if (is_no_picture(file, address, size)) return card(file);
     const Response picture = image_with_placeholder(ui_, address, size, RADIUS, file.placeholder);
     remember_image_target(ui_, picture.rect, source.starts_with("bytes://") ? source : file.url, file.url);
     if (prefs::applied().chat.image_descriptions && !file.description.empty()) alt_badge(file, picture.rect);

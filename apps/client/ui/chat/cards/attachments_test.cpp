@@ -31,6 +31,15 @@ TEST_CASE("an attachment's place follows from its numbers, before anything is lo
   }
 }
 
+TEST_CASE("what can't be shown as a picture, and has no size as one, is shown as a file") {
+  testing::Client client;
+  install_standard_loaders(client.screen.ctx(), {});
+  const Message message{.attachments = {{.filename = "plan.png", .url = "bytes://nothing.png"}}};
+  client.screen.frames(
+      3, [&](Context& ctx) { CentralPanel{}.show(ctx, [&](Ui& ui) { draw_attachments(client.app, ui, message); }); });
+  CHECK(client.screen.painted("plan.png"));
+}
+
 TEST_CASE("a program can't end like a picture by turning its name round") {
   testing::Client client;
   const Message message{.attachments = {{.filename = "holiday\u202Egpj.exe"}}};
