@@ -238,8 +238,12 @@ void draw(App& app, Ui& ui) {
                    .fit = true,
                    .frame = Frame{.inner = {.left = MARGIN, .right = MARGIN, .bottom = MARGIN}}};
   // In a low window the message box shows, and the rest can be scrolled to.
-  const ScrollArea room{
-      .max_size = {1e9f, ui.available().y - MARGIN}, .shrink_x = false, .stick_to_end = true, .animated = false};
+  const float height = ui.available().y - MARGIN;
+  const ScrollArea room{.max_size = {1e9f, height},
+                        .min_scrolled = {64, height},  // else it stays as low as the panel begins
+                        .shrink_x = false,
+                        .stick_to_end = true,
+                        .animated = false};
   foot.show(ui, [&](Ui& ui) {
     room.show(ui, [&](Ui& ui) {
       if (draw_form(app, ui, channel, form)) app.later([=](App& app) { create(app, channel); });
