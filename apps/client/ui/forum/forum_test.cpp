@@ -607,14 +607,21 @@ TEST_CASE_FIXTURE(Forum, "in a locked post only moderators write") {
   CHECK(ben.shows(refusal));
 }
 
-TEST_CASE_FIXTURE(Forum, "the answer to a cancelled post leaves the next one alone") {
+TEST_CASE_FIXTURE(Forum, "the answer to a closed post leaves the next one alone, and a refused one can be taken up") {
+  using namespace discord::testing;
+  bool is_refused = false;
+  SUBCASE("made") {}
+  SUBCASE("refused") {
+    is_refused = true;
+  }
   ::testing::SignedIn ben{server, "ben"};
   open(ben);
   ben.click("New Post");
   ben.type("First");
   ben.key(Key::Enter);
   ben.type("Hello");
-  server.fault("/channels/113/threads", {.kind = Fault::Stall, .method = "POST"});
+  if (is_refused) server.fault("/channels/113/threads", {.status = 403, .code = 50013, .method = "POST"});
+  server.weather = [](const Seen& request) { return request.method == "POST" ? Fate::LateAnswer : Fate::Fine; };
   ben.click("Post");
   CHECK(ben.shows("Posting…"));
   ben.key(Key::Escape);
@@ -623,6 +630,9 @@ TEST_CASE_FIXTURE(Forum, "the answer to a cancelled post leaves the next one alo
   server.release();
   CHECK(ben.shows("Second"));
   CHECK(app::place(ben.app).channel == QUESTIONS);
+  ben.click("Cancel");
+  ben.click("New Post");
+  CHECK(app::draft(ben.app, QUESTIONS).thread.message == (is_refused ? "Hello" : ""));
 }
 
 TEST_CASE_FIXTURE(Forum, "a new forum shows its managers a checklist, which goes a minute after all is done") {

@@ -129,18 +129,28 @@ void put_post_away(App& app, Snowflake forum) {
   close_post(app, forum, is_sending ? drafts::NewThread{.message = bar->next} : app::draft(app, forum).thread);
 }
 
-void post_answered(App& app, PostBar* bar, app::Moment sent, const ApiResult<json::Value>& answer, AsOf as_of) {
+// What was typed when it was sent.
+struct Sent {
+  app::Moment at;
+  Snowflake forum;
+  drafts::NewThread post;
+};
+
+void post_answered(App& app, PostBar* bar, const Sent& sent, const ApiResult<json::Value>& answer, AsOf as_of) {
   const bool is_refused = app::failed(app, answer, "Couldn't create the post: {e}");
   const auto post = is_refused ? std::nullopt : app::take_thread(app, *answer, as_of);
-  if (!bar) return;  // the user has given it up, and perhaps begun another
-  const Snowflake forum = bar->forum;
+  const Snowflake forum = sent.forum;
+  if (!bar) {  // the user has closed it, and perhaps begun another
+    if (is_refused) app::draft(app, forum).put_away.push_back(sent.post);
+    return;
+  }
   std::string& message = app::draft(app, forum).thread.message;
   const std::string next = std::exchange(bar->next, {});
   if (is_refused) return void(message += (message.empty() || next.empty() ? "" : " ") + next);
   if (!post) return close_post(app, forum, {.message = next});
   message = next;
   // Whoever writes on is already there.
-  const bool has_waited = app::has_waited_since(app, sent) || app.ctx().has_focus(app::thread_message(app, forum));
+  const bool has_waited = app::has_waited_since(app, sent.at) || app.ctx().has_focus(app::thread_message(app, forum));
   drafts::HeldMessage first = app::take_new_thread(app, forum);
   drop_post(app, forum);
   if (app::place(app).channel == forum && has_waited) app::open_channel(app, *post);
@@ -156,11 +166,13 @@ void send_post(App& app, Snowflake id) {
                              .tags = bar->draft->tags,
                              .archive_after_minutes = forum->default_auto_archive_duration};
   const auto find = [=](App& app) { return bar_of(app, id); };
-  const auto answered = [sent = app::now(app)](App& app, PostBar* bar, const ApiResult<json::Value>& answer,
-                                               AsOf as_of) { post_answered(app, bar, sent, answer, as_of); };
+  const Sent sent{app::now(app), id, app::draft(app, id).thread};
+  const auto answered = [=](App& app, PostBar* bar, const ApiResult<json::Value>& answer, AsOf as_of) {
+    post_answered(app, bar, sent, answer, as_of);
+  };
   const auto create = [=](App& app, PostBar* bar, const ApiResult<json::Value>& attachments, AsOf as_of) {
     if (!attachments) return answered(app, bar, attachments, as_of);
-    if (!bar) return;
+    if (!bar) return app::draft(app, id).put_away.push_back(sent.post);  // closed while its files were uploaded
     app::create(app, routes::create_post(id, post, *attachments), post.name, app::threads_in(id),
                 app::for_form(app, find, answered));
   };
