@@ -1,5 +1,6 @@
 #include "app/lost_places.h"
 
+#include <map>
 #include <optional>
 #include <set>
 #include <string>
@@ -38,6 +39,11 @@ struct Stands {
 // Until the store has lost them, too.
 struct Partings {
   std::set<Snowflake> places;
+};
+
+// Notices of what is lost, until its user is let in again, where their words wait.
+struct Notices {
+  std::map<Snowflake, std::string> by_place;
 };
 
 bool is_there(const store::Store& store, Snowflake place) {
@@ -97,9 +103,15 @@ void tell_lost_places(App& app, toolkit::Context&) {
     if (loss.empty() || is_own_doing(app, stand) || !told.insert(loss).second) continue;
     const std::string words = written_words(app, stand.place);
     // Whoever comes back to their desk misses a whole server, too.
-    const bool stays = !words.empty() || has_lost_guild(app.store(), stand);
-    stays ? toast_with_words(app, loss, words) : toast(app, loss);
+    const bool has_lost_all = has_lost_guild(app.store(), stand);
+    words.empty() && !has_lost_all ? toast(app, loss) : toast_with_words(app, loss, words);
+    app.state<Notices>().by_place[has_lost_all ? *stand.guild : stand.place] = loss;
   }
+  std::erase_if(app.state<Notices>().by_place, [&](const auto& notice) {
+    const bool is_back = store::guild(app.store(), notice.first) || store::can_view_channel(app.store(), notice.first);
+    if (is_back) close_toast(app, notice.second);
+    return is_back;
+  });
   std::erase_if(app.state<Partings>().places, [&](Snowflake place) { return !is_there(app.store(), place); });
   const Place& open = place(app);
   if (const auto here = open.channel ? open.channel : open.guild) stand_in(app, *here);

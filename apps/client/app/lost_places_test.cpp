@@ -37,7 +37,15 @@ TEST_CASE_FIXTURE(Kitchen,
                   "whoever stands in a place that is taken from them is told where it went, and keeps their words") {
   ben.type("Does anybody");
   std::string told;
-  SUBCASE("thrown out") {
+  SUBCASE("thrown out, until they are let in again") {
+    remove_member(server.world, kitchen(), server.person("ben").id);
+    CHECK(ben.shows(OUT));
+    add_member(server.world, kitchen(), server.person("ben").id);
+    ben.settle();
+    ben.screen.advance(1);  // it fades
+    CHECK_FALSE(ben.shows(OUT));
+    app::open_channel(ben.app, GENERAL);
+    ben.settle();
     remove_member(server.world, kitchen(), server.person("ben").id);
     told = OUT;
   }
