@@ -550,7 +550,7 @@ TextEdit::Output Field::show() {
 
   const LaidOutText::Piece piece = layout().piece_at(selection_.cursor);
   for (auto& each : memory_.pieces) each.galley = nullptr;
-  return {response, piece.galley, origin + piece.pos, text_clip, selection_};
+  return {response, piece.galley, origin + piece.pos, text_clip, selection_, memory_.composing};
 }
 
 }

@@ -238,6 +238,7 @@ TEST_CASE("an input method's text stands at the cursor until it is settled") {
   field.event(event::ImePreedit{"に"});
   field.event(event::ImePreedit{"にほ"});
   CHECK(field.text == "aにほb");
+  CHECK(field.output->composing == CursorRange{1, 3});
   CHECK(field.platform.ime);
   field.event(event::ImeCommit{"日本"});
   CHECK(field.text == "a日本b");

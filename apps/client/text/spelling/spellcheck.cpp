@@ -164,7 +164,7 @@ void start(const toolkit::Context& ctx) {
   }).detach();
 }
 
-std::vector<Range> misspelled_ranges(std::string_view text, std::optional<size_t> cursor) {
+std::vector<Range> misspelled_ranges(std::string_view text, std::optional<Range> being_typed) {
   std::vector<Range> wrong;
   if (!prefs::applied().chat.spellcheck || text.empty()) return wrong;
   Shared& all = shared();
@@ -178,7 +178,7 @@ std::vector<Range> misspelled_ranges(std::string_view text, std::optional<size_t
     if (in_code || !is_plain(token)) return;
     each_word(token, [&](size_t begin, size_t end) {
       const Range range{place + begin, place + end};
-      const bool is_being_typed = cursor && range.begin <= *cursor && *cursor <= range.end;
+      const bool is_being_typed = being_typed && range.begin <= being_typed->end && being_typed->begin <= range.end;
       const std::string_view word = token.substr(begin, end - begin);
       if (!is_being_typed && text::length(word) > 1 && is_wrong(word)) wrong.push_back(range);
     });

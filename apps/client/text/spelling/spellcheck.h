@@ -20,8 +20,8 @@ struct Range {
   size_t begin = 0, end = 0;  // bytes
   bool operator==(const Range&) const = default;
 };
-// The word at the cursor is left out, as it is still being typed. Empty while the user has the check switched off.
-std::vector<Range> misspelled_ranges(std::string_view text, std::optional<size_t> cursor = {});
+// Words that touch what is still being typed are left out. Empty while the user has the check switched off.
+std::vector<Range> misspelled_ranges(std::string_view text, std::optional<Range> being_typed = {});
 
 std::optional<std::vector<std::string>> suggestions(const std::string& word);  // none: still being looked for
 void request_suggestions(const std::string& word);

@@ -25,7 +25,9 @@ TEST_CASE("only misspelled words are marked, never links, names, code or what is
   const toolkit::Context ctx;
   spellcheck::start(ctx);
   CHECK(wait_for_ranges("the wrod don't") == std::vector<spellcheck::Range>{{4, 8}});
-  CHECK(spellcheck::misspelled_ranges("the wrod", 8).empty());
+  CHECK(spellcheck::misspelled_ranges("the wrod", spellcheck::Range{8, 8}).empty());
+  CHECK(spellcheck::misspelled_ranges("wrod wrod wrod", spellcheck::Range{5, 14}) ==
+        std::vector<spellcheck::Range>{{0, 4}});
   CHECK(spellcheck::misspelled_ranges("`wrod` @wrod #wrod :wrod: https://wrod wrod2 wrod_").empty());
   CHECK(spellcheck::misspelled_ranges("` wrod ` wrod") == std::vector<spellcheck::Range>{{9, 13}});
 

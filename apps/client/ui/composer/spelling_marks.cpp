@@ -25,14 +25,19 @@ bool is_whole(const TextEdit::Output& field, std::string_view text) {
   return field.galley->job->text.size() == text.size();
 }
 
+// All that an input method composes, else the word at the cursor.
+std::optional<spellcheck::Range> typed_range(const Ui& ui, const TextEdit::Output& field, std::string_view text) {
+  if (!field.selection || !field.response.has_focus() || !window_is_active(ui.input())) return {};
+  const size_t cursor = field.selection->cursor;
+  const CursorRange typed = field.composing.value_or(CursorRange{cursor, cursor});
+  return spellcheck::Range{byte_of(text, typed.anchor), byte_of(text, typed.cursor)};
+}
+
 }
 
 void draw_spelling_marks(Ui& ui, const TextEdit::Output& field, std::string_view text) {
   if (!is_whole(field, text)) return;
-  std::optional<size_t> cursor;
-  if (field.selection && field.response.has_focus() && window_is_active(ui.input()))
-    cursor = byte_of(text, field.selection->cursor);
-  const auto ranges = spellcheck::misspelled_ranges(text, cursor);
+  const auto ranges = spellcheck::misspelled_ranges(text, typed_range(ui, field, text));
   if (ranges.empty()) return;
   Painter painter = ui.painter_at(field.text_clip);
   for (const auto& [begin, end] : ranges) {
