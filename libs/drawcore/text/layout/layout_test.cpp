@@ -75,6 +75,27 @@ TEST_CASE_FIXTURE(TextFixture, "rows end where a reader expects it") {
   }
 }
 
+TEST_CASE_FIXTURE(TextFixture, "a heading in Japanese isn't broken within a phrase that ends near the edge") {
+  const struct {
+    const char* text;
+    const char* fits;  // the widest first row
+    const char* rows;
+  } cases[] = {
+      {"別の検索をお試しください。", "別の検索をお試しくださ", "別の検索を|お試しください。"},
+      {"名を入力してください", "名を入力してくだ", "名を入力してくだ|さい"},  // no row is left almost empty
+      {"メッセージの共有先を選んで", "メッセージの共有先を選", "メッセージの共有先を|選んで"},
+      {"アプリが見つかりません", "アプリが見つ", "アプリが|見つかりませ|ん"},
+      {"无法加载消息，请重试", "无法加载消息，请重", "无法加载消息，|请重试"},
+      {"服务器设置", "服务器", "服务器|设置"},
+  };
+  for (const auto& [text, fits, rows] : cases) {
+    INFO(std::string(text));
+    TextJob job = TextJob::single(text, {16}, INK, std::ceil(width(fits)) + 1);
+    job.whole_phrases = true;
+    CHECK(to_text(*fonts.layout(job)) == rows);
+  }
+}
+
 TEST_CASE_FIXTURE(TextFixture, "a text that goes on behind a full row begins the next one with its first word") {
   TextJob job = TextJob::single(" or two", {16}, INK, 100);
   job.sections.front().leading = 100;

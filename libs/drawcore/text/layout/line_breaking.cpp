@@ -40,6 +40,17 @@ bool is_cjk(char32_t c) {
          (c >= 0x3040 && c <= 0x30FF);
 }
 
+bool is_hiragana(char32_t c) {
+  return c >= 0x3040 && c <= 0x309F;
+}
+
+// Most phrases of Japanese end with hiragana, and the next one begins with another script; "を" always ends one, while
+// "お" and "ご" belong to the word behind them. Chinese has only its punctuation.
+bool is_within_phrase(char32_t c, char32_t next) {
+  if (!u_isalnum(UChar32(c)) || (!is_cjk(c) && !is_cjk(next)) || c == U'を') return false;
+  return !is_hiragana(c) || is_hiragana(next) || c == U'お' || c == U'ご';
+}
+
 // Scripts that write their words without spaces: only a dictionary knows where one ends.
 bool needs_dictionary(const PlacedGlyph& glyph) {
   return glyph.character >= 0xE00 && line_break_class(glyph.character) == U_LB_COMPLEX_CONTEXT;
@@ -84,13 +95,13 @@ class BreakCandidates {
     const bool is_before_sign = !is_last && (is_cjk(next) || stays_whole(i + 1));
     const bool may_go_on = is_last || stays_whole(i + 1) || may_start_row(next);
     if (is_space(c) || ((is_cjk(c) || stays_whole(i)) && may_go_on) || (!word_ends_.empty() && word_ends_[i]))
-      good_ = i;
+      add_good(i, c, next);
     else if (c == U'-')
       dash_ = i;
     else if (c < 0x80 && u_ispunct_ascii(c))
       punctuation_ = i;
     else if (is_before_sign && line_break_class(c) != U_LB_OPEN_PUNCTUATION)
-      good_ = i;
+      add_good(i, c, next);
     any_ = i;
   }
 
@@ -103,12 +114,19 @@ class BreakCandidates {
     return within_object_;
   }
 
+  std::optional<size_t> phrase_end() const { return phrase_; }
+
   void forget_until(size_t last) {
-    for (auto* candidate : {&good_, &dash_, &punctuation_, &any_, &word_of_object_, &within_object_})
+    for (auto* candidate : {&good_, &phrase_, &dash_, &punctuation_, &any_, &word_of_object_, &within_object_})
       if (*candidate && **candidate <= last) candidate->reset();
   }
 
  private:
+  void add_good(size_t i, char32_t c, char32_t next) {
+    good_ = i;
+    if (!is_within_phrase(c, next)) phrase_ = i;
+  }
+
   static bool u_ispunct_ascii(char32_t c) {
     return (c >= 0x21 && c <= 0x2F) || (c >= 0x3A && c <= 0x40) || (c >= 0x5B && c <= 0x60) || (c >= 0x7B && c <= 0x7E);
   }
@@ -129,7 +147,7 @@ class BreakCandidates {
   const TextJob& job_;
   std::span<const PlacedGlyph> glyphs_;
   std::vector<bool> word_ends_;
-  std::optional<size_t> good_, dash_, punctuation_, any_, word_of_object_, within_object_;
+  std::optional<size_t> good_, phrase_, dash_, punctuation_, any_, word_of_object_, within_object_;
 };
 
 Row make_row(std::vector<PlacedGlyph> glyphs, bool begins_at_right) {
@@ -163,7 +181,7 @@ class RowBreaker {
           galley_.rows.push_back(empty_row(paragraph_, float(indentation), 0));
           row_x_ += indentation;
           indentation = 0;
-        } else if (const auto last = candidates_.best(job_.break_anywhere)) {
+        } else if (const auto last = find_end()) {
           end_row(*last + 1);
           candidates_.forget_until(*last);
         }
@@ -185,6 +203,15 @@ class RowBreaker {
     const bool is_behind_word = i > begin_ ? !is_space(glyphs_[i - 1].character) : glyphs_[i].pos.x > row_x_;
     const bool hangs = !job_.break_anywhere && is_space(glyphs_[i].character) && is_behind_word;
     return !hangs && glyphs_[i].right() - float(row_x_) > wrap_width(job_);
+  }
+
+  std::optional<size_t> find_end() const {
+    constexpr size_t NEAR = 10;  // letters
+    const auto latest = candidates_.best(job_.break_anywhere), phrase = candidates_.phrase_end();
+    const bool has_room = job_.max_rows == TextJob().max_rows;  // else whatever fits into its rows shall show
+    if (!job_.whole_phrases || job_.break_anywhere || !has_room || !phrase || *latest - *phrase > NEAR) return latest;
+    const bool is_too_short = glyphs_[*phrase].right() - float(row_x_) < wrap_width(job_) / 3;
+    return is_too_short ? latest : phrase;
   }
 
   void end_row(size_t end) {
