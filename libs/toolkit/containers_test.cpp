@@ -44,6 +44,20 @@ TEST_CASE("an area that must stay inside the screen does") {
   CHECK(rect.min == Vec2{700, 0});
 }
 
+TEST_CASE("a window fits into a smaller screen, and has its size again on a larger one") {
+  Harness harness{{667, 427}};
+  Rect rect;
+  const auto draw = [&](Context& ctx) {
+    const Window window{.id = Id::of("log"), .resizable = true, .size = {820, 480}, .min_size = {560, 280}};
+    rect = window.show(ctx, [](Ui&) {})->rect;
+  };
+  harness.frames(2, draw);
+  CHECK(rect == Rect{{0, 0}, {667, 427}});
+  harness.resize({1280, 800});
+  harness.frames(2, draw);
+  CHECK(rect.size() == Vec2{820, 480});
+}
+
 TEST_CASE("panels share the window, and a dragged edge resizes one") {
   Harness harness{{800, 600}};
   Rect left, top, rest;

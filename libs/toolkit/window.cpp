@@ -49,6 +49,10 @@ std::optional<Response> Window::show(Context& ctx, Body body) const {
     rect = kept->second;
     if (!resizable) rect.max = rect.min + size;
   }
+  // In a small or zoomed window of the program it is smaller for as long.
+  const Vec2 kept_size = rect.size();
+  rect.max = rect.min +
+             Vec2{std::min(kept_size.x, ctx.screen_rect().width()), std::min(kept_size.y, ctx.screen_rect().height())};
   // A press anywhere in it brings it to the front.
   if (ctx.input().pointer.any_pressed() && ctx.input().pointer.interact_pos &&
       ctx.layer_at(*ctx.input().pointer.interact_pos) == layer)
@@ -72,7 +76,7 @@ std::optional<Response> Window::show(Context& ctx, Body body) const {
     grown = grip.drag_delta();
   });
 
-  const Vec2 wanted = rect.size() + grown;
+  const Vec2 wanted = grown == Vec2{} ? kept_size : rect.size() + grown;
   const Vec2 start = (anchor ? rect.min : response.rect.min) + moved;
   state.windows[id] = Rect::from_size(start, {std::max(min_size.x, wanted.x), std::max(min_size.y, wanted.y)});
   return response;

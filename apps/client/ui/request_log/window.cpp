@@ -44,14 +44,23 @@ void draw_summary(Ui& ui, const reqlog::RequestLogMinute& minute) {
   });
 }
 
+void draw_field(Ui& ui, std::string& text, float width) {
+  text_field(
+      ui,
+      {.text = text, .id = Id::of("request_log_filter"), .hint = "Filter by method, path or status", .width = width});
+}
+
 void draw_filter(Ui& ui, Filter& filter) {
+  constexpr float FIELD = 260, ONE_ROW = 700;
+  const bool is_narrow = ui.available_width() < ONE_ROW;
+  if (is_narrow) {
+    draw_field(ui, filter.text, ui.available_width());
+    ui.space(8);
+  }
   bool clear = false;
   ui.row([&](Ui& ui) {
     ui.spacing() = {12, 0};
-    text_field(ui, {.text = filter.text,
-                    .id = Id::of("request_log_filter"),
-                    .hint = "Filter by method, path or status",
-                    .width = 260});
+    if (!is_narrow) draw_field(ui, filter.text, FIELD);
     check_box(ui, filter.api, std::string_view("API"));
     check_box(ui, filter.media, "Pictures & media");
     ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
