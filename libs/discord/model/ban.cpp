@@ -1,6 +1,6 @@
 #include "discord/model/ban.h"
 
-#include "base/text/characters.h"
+#include "base/text/sought.h"
 #include "discord/model/lenient.h"
 
 namespace discord::model {
@@ -10,11 +10,11 @@ constexpr json::Fields ban_fields{json::field<&Ban::user>("user"), json::nullabl
 
 }
 
-bool ban_matches_search(std::string_view query, const Ban& ban) {
+bool ban_matches_search(const text::Sought& query, const Ban& ban) {
   if (query.empty()) return true;
   if (!ban.user) return false;
-  return to_string(ban.user->id) == query || text::lower(ban.user->username).contains(query) ||
-         text::lower(ban.user->global_name).contains(query);
+  return to_string(ban.user->id) == query.letters() || query.is_in(ban.user->username) ||
+         query.is_in(ban.user->global_name);
 }
 
 bool read(json::Reader& reader, Ban& ban) {

@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 
+#include "base/text/sought.h"
 #include "discord/model/user.h"
 
 namespace discord::model {
@@ -13,8 +14,8 @@ struct Ban {
   std::string reason;
 };
 
-// The whole id of the user, or a part of one of their names. `query` is trimmed and in lower case.
-bool ban_matches_search(std::string_view query, const Ban&);
+// The whole id of the user, or a part of one of their names.
+bool ban_matches_search(const text::Sought&, const Ban&);
 
 bool read(json::Reader&, Ban&);
 

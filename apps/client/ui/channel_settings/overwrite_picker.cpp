@@ -6,6 +6,7 @@
 #include "backend/commands/servers.h"
 #include "backend/link.h"
 #include "base/text/characters.h"
+#include "base/text/sought.h"
 #include "store/guilds.h"
 #include "store/members.h"
 #include "store/names.h"
@@ -14,6 +15,7 @@
 #include "style/fonts.h"
 #include "style/legible.h"
 #include "style/palette.h"
+#include "text/alphabet.h"
 #include "toolkit/groups.h"
 #include "ui/settings_frame/paged_list.h"
 #include "ui/widgets/avatar.h"
@@ -47,26 +49,25 @@ bool is_listed(const Channel& channel, Snowflake id) {
   return id == channel.guild_id || std::ranges::count(channel.permission_overwrites, id, &PermissionOverwrite::id) > 0;
 }
 
-std::vector<Snowflake> find_roles(const Guild& guild, const Channel& channel, std::string_view query) {
+std::vector<Snowflake> find_roles(const Guild& guild, const Channel& channel, const text::Sought& query) {
   std::vector<std::pair<int64_t, Snowflake>> found;
   for (const Role& role : guild.roles)
-    if (!is_listed(channel, role.id) && text::lower(role.name).contains(query))
-      found.emplace_back(-int64_t(role.position), role.id);
+    if (!is_listed(channel, role.id) && query.is_in(role.name)) found.emplace_back(-int64_t(role.position), role.id);
   std::ranges::sort(found);
   std::vector<Snowflake> ids;
   for (const auto& [rank, id] : found) ids.push_back(id);
   return ids;
 }
 
-std::vector<Snowflake> find_members(const store::Store& store, const Channel& channel, std::string_view query) {
+std::vector<Snowflake> find_members(const store::Store& store, const Channel& channel, const text::Sought& query) {
   const auto* members = store::members_of(store, *channel.guild_id);
   if (!members) return {};
   std::vector<std::pair<std::string, Snowflake>> found;
   for (const auto& [id, member] : *members) {
     const User* user = store::user(store, id);
     if (!user || is_listed(channel, id)) continue;
-    std::string name = text::lower(store::name_in(store, channel.guild_id, {}, *user));
-    if (name.contains(query) || text::lower(user->username).contains(query)) found.emplace_back(std::move(name), id);
+    const std::string_view name = store::name_in(store, channel.guild_id, {}, *user);
+    if (query.is_in(name) || query.is_in(user->username)) found.emplace_back(i18n::place_in_alphabet(name), id);
   }
   const size_t count = std::min(found.size(), MOST_MEMBERS);
   std::ranges::partial_sort(found, found.begin() + ptrdiff_t(count));
@@ -80,7 +81,7 @@ void find_candidates(const store::Store& store, const Channel& channel, Picker& 
   const std::tuple sources{picker.search, revisions.guilds, revisions.channels, revisions.people};
   const Guild* guild = store::guild(store, *channel.guild_id);
   if (!guild || std::exchange(picker.found_for, sources) == sources) return;
-  const std::string query = text::lower(text::trim(picker.search));
+  const text::Sought query(text::trim(picker.search));
   picker.found = {find_roles(*guild, channel, query), find_members(store, channel, query)};
 }
 

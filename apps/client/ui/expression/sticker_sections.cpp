@@ -7,6 +7,7 @@
 #include "app/account/session.h"
 #include "app/settings/expression_settings.h"
 #include "base/text/characters.h"
+#include "base/text/sought.h"
 #include "local/remembered_lists.h"
 #include "store/guilds.h"
 
@@ -45,8 +46,8 @@ std::vector<const Guild*> guilds_in_order(const store::Store& store, std::option
   return guilds;
 }
 
-bool matches(const Sticker& sticker, std::string_view query) {
-  return query.empty() || text::lower(sticker.name).contains(query) || text::lower(sticker.tags).contains(query);
+bool matches(const Sticker& sticker, const text::Sought& query) {
+  return query.is_in(sticker.name) || query.is_in(sticker.tags);
 }
 
 StickerEntry entry_of(const Guild& guild, const Sticker& sticker) {
@@ -64,7 +65,7 @@ void add_recent(const std::vector<const Guild*>& guilds, const std::vector<Snowf
     made.sections.push_back({.name{i18n::translate("Frequently Used")}, .end = made.items.size()});
 }
 
-StickerSections build(const store::Store& store, std::optional<Snowflake> first, std::string_view query,
+StickerSections build(const store::Store& store, std::optional<Snowflake> first, const text::Sought& query,
                       const std::vector<Snowflake>& recent) {
   StickerSections made;
   const auto guilds = guilds_in_order(store, first);
@@ -83,12 +84,12 @@ StickerSections build(const store::Store& store, std::optional<Snowflake> first,
 
 const StickerSections& sticker_sections(App& app, std::optional<Snowflake> guild, std::string_view search) {
   const auto& recent = recent_stickers(app);
-  const std::string query = text::lower(text::trim(search));
+  const text::Sought query(text::trim(search));
   size_t stickers = 0;
   for (const auto& [id, known] : app.store()->guilds) stickers += known.stickers.size();
   const app::FrecencySettings* account = app::expression_settings(app);
   const Id of_account = account ? Id::of(account->data_version, account->stickers.size()) : Id{};
-  const Id inputs = Id::of(query, guild, app.store()->guild_order.size(), stickers, recent.size(),
+  const Id inputs = Id::of(query.letters(), guild, app.store()->guild_order.size(), stickers, recent.size(),
                            recent.empty() ? Snowflake{} : recent.front(), of_account);
   auto& cached = app.state<Cached>();
   if (cached.inputs == inputs) return cached.made;

@@ -8,11 +8,13 @@
 #include "app/keyboard.h"
 #include "base/files.h"
 #include "base/text/characters.h"
+#include "base/text/sought.h"
 #include "local/data_folders.h"
 #include "store/presences.h"
 #include "store/relationships.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "text/alphabet.h"
 #include "toolkit/groups.h"
 #include "ui/friends/active_now.h"
 #include "ui/friends/add_friend.h"
@@ -74,13 +76,13 @@ void list_people(const store::Store& store, Page& page, const std::string& searc
   const store::Revisions& revisions = store->revisions;
   const std::tuple sources{page.list, search, revisions.relationships, revisions.people, revisions.presences};
   if (std::exchange(page.listed_for, sources) == sources) return;
-  const std::string query = text::lower(text::trim(search));
+  const text::Sought query(text::trim(search));
   std::vector<std::tuple<bool, std::string, Person>> found;
   for (const auto& [id, relationship] : store->relationships) {
     if (!belongs(store, page.list, relationship)) continue;
-    std::string name = text::lower(display_name(store, id));
-    if (name.contains(query) || text::lower(user_of(store, id).username).contains(query))
-      found.emplace_back(relationship.type == RelationshipType::Outgoing, std::move(name),
+    const std::string name = display_name(store, id);
+    if (query.is_in(name) || query.is_in(user_of(store, id).username))
+      found.emplace_back(relationship.type == RelationshipType::Outgoing, i18n::place_in_alphabet(name),
                          Person{id, relationship.type});
   }
   std::ranges::sort(found);

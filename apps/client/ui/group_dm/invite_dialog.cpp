@@ -14,6 +14,7 @@
 #include "base/json/reader.h"
 #include "base/log.h"
 #include "base/text/characters.h"
+#include "base/text/sought.h"
 #include "discord/routes/channels.h"
 #include "store/channels.h"
 #include "store/presences.h"
@@ -21,6 +22,7 @@
 #include "store/users.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "text/alphabet.h"
 #include "ui/friends/names.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/buttons.h"
@@ -71,7 +73,7 @@ Target find_target(const store::Store& store, const InviteDialog& dialog) {
 
 // Friends with the most recent DMs come first, then the others by name.
 std::vector<const User*> candidates(const store::Store& store, const Target& target, InviteDialog& dialog) {
-  const std::string query = text::lower(text::trim(dialog.search));
+  const text::Sought query(text::trim(dialog.search));
   std::unordered_map<Snowflake, Snowflake> last_messages;
   for (const Snowflake id : store::private_channels_by_activity(store)) {
     const Channel* channel = store::channel(store, id);
@@ -83,14 +85,12 @@ std::vector<const User*> candidates(const store::Store& store, const Target& tar
   for (const auto& [id, relationship] : store->relationships) {
     const User* user = relationship.type == RelationshipType::Friend ? store::user(store, id) : nullptr;
     if (!user || target.holds(id)) continue;
-    const auto matches = [&](std::string_view name) { return text::lower(name).contains(query); };
-    if (matches(user->username) || matches(display_name(*user)) || matches(relationship.nickname))
+    if (query.is_in(user->username) || query.is_in(display_name(*user)) || query.is_in(relationship.nickname))
       found.push_back(user);
   }
-  std::ranges::sort(found, {}, [&](const User* user) {
-    return std::pair(~last_messages[user->id].value, text::lower(display_name(*user)));
-  });
-  dialog.order.keep(found, query, [](const User* user) { return user->id; });
+  i18n::sort_by_name(std::span(found), [](const User* user) { return display_name(*user); });
+  std::ranges::stable_sort(found, std::greater(), [&](const User* user) { return last_messages[user->id]; });
+  dialog.order.keep(found, query.letters(), [](const User* user) { return user->id; });
   return found;
 }
 

@@ -6,6 +6,7 @@
 #include "app/pages.h"
 #include "base/json/reader.h"
 #include "base/text/characters.h"
+#include "base/text/sought.h"
 #include "discord/model/lenient.h"
 #include "discord/routes/members.h"
 #include "store/members.h"
@@ -73,13 +74,13 @@ void take_answer(App& app, MemberSearch& search, const json::Value& answer, AsOf
   search.loading = search.local_fallback = false;
 }
 
-bool member_matches_query(const std::string& query, const FoundMember& entry) {
-  return to_string(entry.user.id) == query || text::lower(entry.user.username).contains(query) ||
-         text::lower(display_name(entry.user)).contains(query) || text::lower(entry.nick).contains(query);
+bool member_matches_query(const text::Sought& query, const FoundMember& entry) {
+  return to_string(entry.user.id) == query.letters() || query.is_in(entry.user.username) ||
+         query.is_in(display_name(entry.user)) || query.is_in(entry.nick);
 }
 
 void fall_back_to_known(const store::Store& store, MemberSearch& search) {
-  const std::string query = text::lower(search.sent_query);
+  const text::Sought query(search.sent_query);
   search.members.clear();
   if (const auto* known = store::members_of(store, search.guild_id))
     for (const auto& [id, member] : *known)

@@ -7,6 +7,7 @@
 
 #include "app/pages.h"
 #include "base/text/characters.h"
+#include "base/text/sought.h"
 #include "discord/model/lenient.h"
 #include "discord/routes/invites.h"
 #include "store/channels.h"
@@ -15,6 +16,7 @@
 #include "store/users.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "text/alphabet.h"
 #include "toolkit/groups.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/buttons.h"
@@ -44,8 +46,7 @@ People acquaintances(const store::Store& store) {
   const size_t written_with = people.size();
   for (const auto& [id, relationship] : store->relationships)
     if (relationship.type == RelationshipType::Friend) take(store::user(store, id));
-  std::ranges::stable_sort(std::span(people).subspan(written_with), {},
-                           [](const User* user) { return text::lower(display_name(*user)); });
+  i18n::sort_by_name(std::span(people).subspan(written_with), [](const User* user) { return display_name(*user); });
   return people;
 }
 
@@ -61,15 +62,16 @@ void put_closest_first(People& people, const json::Value& affinities) {
 }
 
 People candidates(App& app, FriendList& list, std::optional<Snowflake> guild) {
-  const std::string wanted = text::lower(text::trim(list.search));
+  const text::Sought wanted(text::trim(list.search));
   People people = acquaintances(app.store());
   std::erase_if(people, [&](const User* user) {
     return store::member(app.store(), guild, user->id) ||
-           !(text::lower(display_name(*user)).contains(wanted) || text::lower(user->username).contains(wanted));
+           !(wanted.is_in(display_name(*user)) || wanted.is_in(user->username));
   });
   const auto affinities = app::load(app, routes::affinities());
   if (affinities) put_closest_first(people, *affinities);
-  if (affinities || affinities.error) list.order.keep(people, wanted, [](const User* user) { return user->id; });
+  if (affinities || affinities.error)
+    list.order.keep(people, wanted.letters(), [](const User* user) { return user->id; });
   return people;
 }
 

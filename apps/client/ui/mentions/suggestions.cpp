@@ -8,7 +8,7 @@
 #include "app/messages/outgoing_emoji.h"
 #include "app/messages/outgoing_mentions.h"
 #include "base/text/characters.h"
-#include "base/text/utf8.h"
+#include "base/text/sought.h"
 #include "media/emoji_images.h"
 #include "media/image_addresses.h"
 #include "store/channel_tree.h"
@@ -29,30 +29,17 @@ using namespace discord::model;
 
 constexpr int NO_MATCH = std::numeric_limits<int>::max();
 
-// 0 begins with it, 1 contains it. `typed` is in lower case.
-int match(std::string_view name, std::string_view typed) {
-  if (typed.empty()) return 0;
-  const std::string lower = text::lower(name);
-  return lower.starts_with(typed) ? 0 : lower.contains(typed) ? 1 : NO_MATCH;
+// 0 begins with it, 1 contains it.
+int match(std::string_view name, const text::Sought& typed) {
+  const size_t place = typed.place_in(name);
+  return place == std::string::npos ? NO_MATCH : place > 0;
 }
 
-int best_match(std::initializer_list<std::string_view> names, std::string_view typed) {
+int best_match(std::initializer_list<std::string_view> names, const text::Sought& typed) {
   int best = NO_MATCH;
   for (const std::string_view name : names)
     if (!name.empty()) best = std::min(best, match(name, typed));
   return best;
-}
-
-bool has_letters_in_order(std::string_view name, std::string_view typed) {
-  const std::string lower = text::lower(name);
-  std::string_view rest = lower;
-  while (!typed.empty()) {
-    const char32_t wanted = text::take_character(typed);
-    char32_t c;
-    while ((c = text::take_character(rest)) != wanted)
-      if (c == text::NO_CHARACTER) return false;
-  }
-  return true;
 }
 
 template <class Item> struct Ranked {
@@ -68,7 +55,8 @@ template <class Item> void keep_best(std::vector<Ranked<Item>>& found, size_t mo
   if (found.size() > most) found.resize(most);
 }
 
-void add_people(const store::Store& store, Snowflake channel, std::string_view typed, std::vector<Suggestion>& list) {
+void add_people(const store::Store& store, Snowflake channel, const text::Sought& typed,
+                std::vector<Suggestion>& list) {
   std::vector<Ranked<app::MentionedUser>> found;
   for (const app::MentionedUser& each : app::mention_users(store, channel)) {
     const int rank = best_match({each.user->username, each.user->global_name, each.nickname}, typed);
@@ -90,18 +78,18 @@ bool may_mention_everyone(const store::Store& store, const Channel& channel) {
   return channel.guild_id ? store::allows(store, channel.id, MENTION_EVERYONE) : channel.type == ChannelType::GroupDm;
 }
 
-void add_everyone(std::string_view typed, std::vector<Suggestion>& list) {
+void add_everyone(const text::Sought& typed, std::vector<Suggestion>& list) {
   constexpr struct {
     const char *name, *note;
   } ALL[] = {{"@everyone", "Notify everyone who has permission to view this channel."},
              {"@here", "Notify everyone online who has permission to view this channel."}};
   for (const auto& [name, note] : ALL) {
-    if (std::string_view(name).substr(1).starts_with(typed))
+    if (typed.begins(std::string_view(name).substr(1)))
       list.push_back({.group = Group::Everyone, .name = name, .note{i18n::translate(note)}, .insertion = name});
   }
 }
 
-void add_roles(const Guild& guild, bool any_role, std::string_view typed, std::vector<Suggestion>& list) {
+void add_roles(const Guild& guild, bool any_role, const text::Sought& typed, std::vector<Suggestion>& list) {
   std::vector<Ranked<const Role*>> found;
   for (const Role& role : guild.roles) {
     const int rank = match(role.name, typed);
@@ -120,12 +108,13 @@ void add_roles(const Guild& guild, bool any_role, std::string_view typed, std::v
   }
 }
 
-void add_channels(const store::Store& store, Snowflake guild, std::string_view typed, std::vector<Suggestion>& list) {
+void add_channels(const store::Store& store, Snowflake guild, const text::Sought& typed,
+                  std::vector<Suggestion>& list) {
   std::vector<Ranked<const Channel*>> found;
   for (const Snowflake id : store::mentionable_channels(store, guild)) {
     const Channel* channel = store::channel(store, id);
     int rank = match(channel->name, typed);
-    if (rank == NO_MATCH && has_letters_in_order(channel->name, typed)) rank = 2;
+    if (rank == NO_MATCH && typed.is_spread_in(channel->name)) rank = 2;
     if (rank != NO_MATCH) found.push_back({rank, 0, channel});
   }
   keep_best(found, 10);
@@ -194,9 +183,9 @@ std::vector<Suggestion> find_suggestions(const store::Store& store, Snowflake ch
   std::vector<Suggestion> list;
   const Channel* channel = store::channel(store, channel_id);
   if (!channel) return list;
-  const std::string typed = text::lower(query.text);
+  const text::Sought typed(query.text);
   if (query.trigger == ':') {
-    add_emoji(store, channel_id, typed, skin_tone, list);
+    add_emoji(store, channel_id, text::lower(query.text), skin_tone, list);
   } else if (query.trigger == '#') {
     if (channel->guild_id) add_channels(store, *channel->guild_id, typed, list);
   } else {

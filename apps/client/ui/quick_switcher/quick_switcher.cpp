@@ -10,6 +10,7 @@
 #include "app/messages/send_message.h"
 #include "app/navigation.h"
 #include "base/text/characters.h"
+#include "base/text/sought.h"
 #include "media/image_addresses.h"
 #include "store/channel_tree.h"
 #include "store/channels.h"
@@ -53,7 +54,7 @@ struct Switcher {
 // Finds results in the order in which they show, and ends as soon as there are enough.
 class Search {
  public:
-  Search(const store::Store& store, std::string_view query) : store_(store), query_(text::lower(text::trim(query))) {}
+  Search(const store::Store& store, std::string_view query) : store_(store), query_(text::trim(query)) {}
 
   std::vector<Row> run() {
     add_conversations();
@@ -69,7 +70,7 @@ class Search {
 
  private:
   bool is_full() const { return rows_.size() >= MOST_ROWS; }
-  bool matches(std::string_view text) const { return query_.empty() || text::lower(text).contains(query_); }
+  bool matches(std::string_view text) const { return query_.is_in(text); }
 
   // "rec" means the channel "recipes", though it also stands in "Direct Message".
   void add(Row row, std::string_view kind) {
@@ -121,7 +122,7 @@ class Search {
   }
 
   const store::Store& store_;
-  const std::string query_;
+  const text::Sought query_;
   std::vector<Row> rows_, of_kind_;  // the latter match by what they are alone, and come last
 };
 

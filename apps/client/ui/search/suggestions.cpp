@@ -6,6 +6,7 @@
 
 #include "app/messages/outgoing_mentions.h"
 #include "base/text/characters.h"
+#include "base/text/sought.h"
 #include "store/channel_tree.h"
 #include "store/channels.h"
 #include "ui/search/filters.h"
@@ -49,11 +50,11 @@ std::vector<Suggestion> filters(const Channel& channel, bool with_more) {
 }
 
 // Those with a name that begins with the text come before those with one that only holds it.
-std::vector<Suggestion> people(const store::Store& store, Snowflake channel, std::string_view typed) {
+std::vector<Suggestion> people(const store::Store& store, Snowflake channel, const text::Sought& typed) {
   std::vector<Suggestion> beginning, holding;
   for (const auto& [user, nickname] : app::mention_users(store, channel)) {
-    const size_t at = std::min({text::lower(user->username).find(typed), text::lower(user->global_name).find(typed),
-                                text::lower(nickname).find(typed)});
+    const size_t at =
+        std::min({typed.place_in(user->username), typed.place_in(user->global_name), typed.place_in(nickname)});
     if (at == std::string::npos) continue;
     (at == 0 ? beginning : holding)
         .push_back({.value = user->username, .user = user, .name = nickname.empty() ? display_name(*user) : nickname});
@@ -63,12 +64,12 @@ std::vector<Suggestion> people(const store::Store& store, Snowflake channel, std
   return beginning;
 }
 
-std::vector<Suggestion> channels(const store::Store& store, Snowflake guild, std::string_view typed) {
+std::vector<Suggestion> channels(const store::Store& store, Snowflake guild, const text::Sought& typed) {
   std::vector<Suggestion> list;
   for (const Snowflake id : store::mentionable_channels(store, guild)) {
     const std::string& name = store::channel(store, id)->name;
     // A filter's value ends at a space.
-    if (!name.contains(' ') && text::lower(name).contains(typed)) list.push_back({.value = name, .is_channel = true});
+    if (!name.contains(' ') && typed.is_in(name)) list.push_back({.value = name, .is_channel = true});
   }
   return list;
 }
@@ -97,9 +98,9 @@ std::vector<Suggestion> find_suggestions(const store::Store& store, const Channe
   if (typing.kind == Filter::Word)
     list = filters(channel, with_more_filters);
   else if (typing.kind == Filter::From || typing.kind == Filter::Mentions)
-    list = people(store, channel.id, without_leading('@', typed));
+    list = people(store, channel.id, text::Sought(without_leading('@', typed)));
   else if (typing.kind == Filter::In && channel.guild_id)
-    list = channels(store, *channel.guild_id, without_leading('#', typed));
+    list = channels(store, *channel.guild_id, text::Sought(without_leading('#', typed)));
   else
     list = values(typing.kind, typed);
   list.resize(std::min(list.size(), MOST));

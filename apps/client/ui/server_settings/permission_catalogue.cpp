@@ -1,6 +1,6 @@
 #include "ui/server_settings/permission_catalogue.h"
 
-#include "base/text/characters.h"
+#include "base/text/sought.h"
 
 namespace ui::server_settings {
 namespace {
@@ -149,9 +149,8 @@ std::span<const PermissionGroup> permission_groups() {
   return GROUPS;
 }
 
-bool permission_matches(std::string_view query, const PermissionEntry& entry) {
-  return query.empty() || text::lower(entry.label).contains(query) ||
-         text::lower(i18n::translate(entry.label)).contains(query);
+bool permission_matches(const text::Sought& query, const PermissionEntry& entry) {
+  return query.is_in(entry.label) || query.is_in(i18n::translate(entry.label));
 }
 
 void set_permission(Permissions& permissions, Permission permission, bool on) {

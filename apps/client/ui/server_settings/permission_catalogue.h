@@ -4,6 +4,7 @@
 #include <span>
 #include <string_view>
 
+#include "base/text/sought.h"
 #include "discord/model/permissions.h"
 #include "ui/widgets/names.h"
 
@@ -27,8 +28,8 @@ struct PermissionGroup {
   std::span<const PermissionEntry> entries;
 };
 
-std::span<const PermissionGroup> permission_groups();                     // the general ones first
-bool permission_matches(std::string_view query, const PermissionEntry&);  // the query is trimmed and in lower case
+std::span<const PermissionGroup> permission_groups();  // the general ones first
+bool permission_matches(const text::Sought&, const PermissionEntry&);
 
 void set_permission(Permissions&, Permission, bool on);
 

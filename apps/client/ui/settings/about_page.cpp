@@ -34,8 +34,8 @@ void draw_about(App& app, Ui& ui) {
   draw_update_rows(app, ui);
 }
 
-bool names_updates(std::string_view query) {
-  return text::lower(i18n::translate("Check for Updates")).contains(query);
+bool names_updates(const text::Sought& query) {
+  return query.is_in(i18n::translate("Check for Updates"));
 }
 
 }

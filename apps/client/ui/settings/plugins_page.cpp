@@ -134,9 +134,9 @@ void plugin_card_body(App& app, Ui& ui, size_t index, const PluginEntry& entry) 
   if (is_open) plugin_settings_body(app, ui, index, entry);
 }
 
-bool names_a_plugin(std::string_view query) {
-  return std::ranges::any_of(
-      plindor::registry(), [&](const plindor::Plugin* plugin) { return text::lower(plugin->info.id).contains(query); });
+bool names_a_plugin(const text::Sought& query) {
+  return std::ranges::any_of(plindor::registry(),
+                             [&](const plindor::Plugin* plugin) { return query.is_in(plugin->info.id); });
 }
 
 void draw_plugins(App& app, Ui& ui) {

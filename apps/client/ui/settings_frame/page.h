@@ -6,6 +6,7 @@
 #include <span>
 
 #include "app/app.h"
+#include "base/text/sought.h"
 #include "base/type_key.h"
 #include "discord/model/snowflake.h"
 #include "ui/widgets/names.h"
@@ -38,8 +39,7 @@ struct Page {
   void (*reselected)(App&) = nullptr;  // its entry was clicked again: back from an editor to its list
   void (*left)(App&) = nullptr;        // for another page, or by closing
 
-  bool (*holds)(std::string_view query) =
-      nullptr;  // for the search, where rows have no section; the query is lower case
+  bool (*holds)(const text::Sought&) = nullptr;  // for the search, where rows have no section
 };
 
 // A line of a window's table: a page, or the title of the group of pages that follows it.

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "app/pages.h"
+#include "base/text/sought.h"
 #include "ui/settings_frame/requests.h"
 #include "ui/widgets/load_placeholder.h"
 
@@ -24,8 +25,8 @@ struct ListTexts {
 template <class Item> struct ListKind {
   routes::Route<std::vector<Item>> (*page)(Snowflake target, std::optional<Snowflake> after);
   size_t page_size;
-  std::optional<Snowflake> (*id)(const Item&);           // none: counted, but not shown
-  bool (*matches)(std::string_view query, const Item&);  // the query is trimmed and in lower case
+  std::optional<Snowflake> (*id)(const Item&);  // none: counted, but not shown
+  bool (*matches)(const text::Sought&, const Item&);
   float row_height;
   void (*draw_row)(App&, Ui&, const Item&);
   ListTexts texts;
@@ -36,7 +37,7 @@ class ListPaging {
  protected:
   // True: the end shows, so one more page is wanted.
   bool draw(Ui&, const ListTexts&, size_t count, bool is_complete, float row_height,
-            FunctionRef<bool(std::string_view, size_t)> matches, FunctionRef<void(Ui&, size_t)> draw_item);
+            FunctionRef<bool(const text::Sought&, size_t)> matches, FunctionRef<void(Ui&, size_t)> draw_item);
 
   size_t pages_ = 1;  // that are wanted
 
@@ -68,7 +69,7 @@ template <class Item> class PagedList : ListPaging {
       }
       is_complete = page->size() < kind_.page_size || last == before;
     }
-    const auto matches = [&](std::string_view query, size_t i) {
+    const auto matches = [&](const text::Sought& query, size_t i) {
       return kind_.id(*items[i]) && kind_.matches(query, *items[i]);
     };
     const auto draw_item = [&](Ui& ui, size_t i) { kind_.draw_row(app, ui, *items[i]); };

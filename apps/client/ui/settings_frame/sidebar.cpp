@@ -3,6 +3,7 @@
 
 #include "app/keyboard.h"
 #include "base/text/characters.h"
+#include "base/text/sought.h"
 #include "style/fonts.h"
 #include "style/legible.h"
 #include "style/palette.h"
@@ -25,16 +26,16 @@ Id search_id() {
   return Id::of("settings_search");
 }
 
-bool holds(const char* english, std::string_view query) {
-  return text::lower(i18n::translate(english)).contains(query);
+bool holds(const char* english, const text::Sought& query) {
+  return query.is_in(i18n::translate(english));
 }
 
-bool section_matches_query(const Section& section, std::string_view query) {
+bool section_matches_query(const Section& section, const text::Sought& query) {
   return holds(section.heading, query) ||
          std::ranges::any_of(section.keywords, [&](const char* keyword) { return holds(keyword, query); });
 }
 
-bool entry_matches_query(const Page& page, std::string_view query) {
+bool entry_matches_query(const Page& page, const text::Sought& query) {
   return holds(page.title, query) || (page.holds && page.holds(query)) ||
          std::ranges::any_of(page.sections, [&](const Section& each) { return section_matches_query(each, query); });
 }
@@ -104,7 +105,7 @@ Response draw_section_row(Ui& ui, const Section& section, bool marked) {
 }
 
 // Below its row stand the sections of the shown page or, during a search, those that were found.
-void draw_entry(App& app, Ui& ui, const Page& page, std::string_view query, bool is_picked) {
+void draw_entry(App& app, Ui& ui, const Page& page, const text::Sought& query, bool is_picked) {
   auto& open = app.state<OpenWindow>();
   const bool selected = &page == open.page;
   const auto select = [&](std::optional<size_t> section) {
@@ -143,15 +144,14 @@ void draw_sidebar(App& app, Ui& ui) {
   const bool is_entered = window.shape == Shape::Card && draw_search(app, ui, open.search);
 
   const Rows rows(ui, {.id = Id::of("settings_pages"), .name = i18n::translate("Settings")});
-  const std::string query = text::lower(text::trim(open.search));
+  const text::Sought query(text::trim(open.search));
   bool picks_next = is_entered && !query.empty();
   const char* group = "";  // its title waits for a page that shows
   bool has_found = query.empty();
   for (const Entry& entry : window.entries()) {
     if (!entry.page) {
       group = entry.group;
-    } else if (is_allowed(app, *entry.page, open.target) &&
-               (query.empty() || entry_matches_query(*entry.page, query))) {
+    } else if (is_allowed(app, *entry.page, open.target) && entry_matches_query(*entry.page, query)) {
       has_found = true;
       if (*group && !entry.page->run) draw_group_title(ui, window.shape, std::exchange(group, ""));
       ui.scope(Id::of("settings_entry", std::string_view(entry.page->title)), [&](Ui& ui) {

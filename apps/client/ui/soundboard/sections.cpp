@@ -4,12 +4,14 @@
 #include <utility>
 
 #include "base/text/characters.h"
+#include "base/text/sought.h"
 #include "calls/voice_call.h"
 #include "media/image_addresses.h"
 #include "store/guilds.h"
 #include "store/nitro.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "text/alphabet.h"
 #include "ui/soundboard/sounds.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
@@ -34,7 +36,7 @@ std::vector<const Guild*> guilds_with_sounds(App& app) {
   for (const auto& [id, sounds] : app.state<GuildSounds>().lists)
     if (const Guild* guild = store::guild(app.store(), id); guild && !sounds.empty()) guilds.push_back(guild);
   std::ranges::stable_sort(guilds, {}, [here = call_guild(app)](const Guild* guild) {
-    return std::pair(guild->id != here, text::lower(guild->name));
+    return std::pair(guild->id != here, i18n::place_in_alphabet(guild->name));
   });
   return guilds;
 }
@@ -126,9 +128,9 @@ std::vector<Section> sections(App& app, std::span<const SoundboardSound> default
              with_sounds({std::string_view("Discord"), Id::of("defaults"), icons::DEFAULT_SOUNDS}, defaults));
   all.insert(all.begin(), frequently_used(uses, all));
 
-  if (const std::string sought = text::lower(search); !sought.empty())
+  if (const text::Sought sought(search); !sought.empty())
     for (Section& section : all)
-      std::erase_if(section.sounds, [&](const auto* sound) { return !text::lower(sound->name).contains(sought); });
+      std::erase_if(section.sounds, [&](const auto* sound) { return !sought.is_in(sound->name); });
   std::erase_if(all, [](const Section& section) { return section.sounds.empty(); });
   return all;
 }

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "base/text/characters.h"
+#include "base/text/sought.h"
 #include "drawcore/text/text_job.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -114,9 +115,10 @@ std::optional<size_t> typed_choice(Context& ctx, TypedStart& start, const Choice
   const std::string before = ctx.input().time - start.at < PAUSE ? start.letters : "";
   std::string typed;
   const auto takes_blank = [&] {
-    const std::string name = before + typed + " ";
-    for (size_t i = 0; i < choices.count && name != " "; ++i)
-      if (text::lower(choices.at(i).text.shown()).starts_with(name)) return true;
+    if (before.empty() && typed.empty()) return false;
+    const text::Sought name(before + typed + " ");
+    for (size_t i = 0; i < choices.count; ++i)
+      if (name.begins(choices.at(i).text.shown())) return true;
     return false;
   };
   std::erase_if(ctx.input().events, [&](const Event& event) {
@@ -135,9 +137,10 @@ std::optional<size_t> typed_choice(Context& ctx, TypedStart& start, const Choice
   const bool goes_on = !before.empty() && before != typed;
   start.letters = goes_on ? before + typed : typed;
   start.at = ctx.input().time;
+  const text::Sought name(start.letters);
   for (size_t step = goes_on ? 0 : 1; step <= choices.count; ++step) {
     const size_t i = (start.choice + step) % choices.count;
-    if (text::lower(choices.at(i).text.shown()).starts_with(start.letters)) return start.choice = i;
+    if (name.begins(choices.at(i).text.shown())) return start.choice = i;
   }
   return {};
 }

@@ -13,6 +13,7 @@
 #include "app/toasts.h"
 #include "base/text/characters.h"
 #include "base/text/shorten.h"
+#include "base/text/sought.h"
 #include "discord/addresses.h"
 #include "discord/model/type_numbers.h"
 #include "media/image_addresses.h"
@@ -86,19 +87,18 @@ Target target_of(const store::Store& store, const Channel& channel) {
 }
 
 std::vector<Snowflake> find_targets(const store::Store& store, std::string_view search) {
-  const std::string query = text::lower(search);
-  const auto matches = [&](std::string_view text) { return query.empty() || text::lower(text).contains(query); };
+  const text::Sought query(search);
   std::vector<Snowflake> found;
   for (const Snowflake id : store::private_channels_by_activity(store))
-    if (const Channel* channel = store::channel(store, id); channel && matches(title_of(store, *channel)))
+    if (const Channel* channel = store::channel(store, id); channel && query.is_in(title_of(store, *channel)))
       found.push_back(id);
   for (const Snowflake id : store->guild_order) {
     const Guild* guild = store::guild(store, id);
     if (!guild) continue;
-    const bool all_match = matches(guild->name);
+    const bool all_match = query.is_in(guild->name);
     for (const store::ChannelTreeEntry& entry : store::guild_channel_tree(store, id)) {
       if (entry.kind == store::ChannelTreeEntry::Category || !can_be_target(entry.type)) continue;
-      if (all_match || matches("#" + entry.name)) found.push_back(entry.id);
+      if (all_match || query.is_in("#" + entry.name)) found.push_back(entry.id);
     }
   }
   return found;
@@ -183,10 +183,10 @@ void draw_preview(App& app, Ui& ui, const ShareDialog& dialog) {
 
 // What Enter takes: a name that begins with the query, before those that only have it in them.
 Snowflake best_found(const store::Store& store, const ShareDialog& dialog) {
-  const std::string query = text::lower(text::trim(dialog.query));
+  const text::Sought query(text::trim(dialog.query));
   const auto begins = [&](Snowflake id) {
     const Channel* channel = store::channel(store, id);
-    return channel && text::lower(store::channel_display_name(store, *channel)).starts_with(query);
+    return channel && query.begins(store::channel_display_name(store, *channel));
   };
   const auto best = std::ranges::find_if(dialog.found, begins);
   return best == dialog.found.end() ? dialog.found.front() : *best;

@@ -2,6 +2,7 @@
 #include "app/pages.h"
 #include "base/json/value.h"
 #include "base/text/characters.h"
+#include "base/text/sought.h"
 #include "discord/model/lenient.h"
 #include "discord/routes/roles.h"
 #include "store/roles.h"
@@ -118,13 +119,13 @@ void draw_row(App& app, Ui& ui, const Role& role, std::optional<uint64_t> member
 
 void draw_table(App& app, Ui& ui) {
   const auto& roles = state<RolesState>(app);
-  const std::string query = text::lower(text::trim(roles.role_search));
+  const text::Sought query(text::trim(roles.role_search));
   std::vector<const Role*> found;
   size_t count = 0;
   for (const Role& role : roles.sorted) {
     if (role.id == target(app)) continue;
     ++count;
-    if (query.empty() || text::lower(role.name).contains(query)) found.push_back(&role);
+    if (query.is_in(role.name)) found.push_back(&role);
   }
 
   const auto members = settings_frame::load(app, routes::role_member_counts(target(app)));
