@@ -471,6 +471,7 @@ TEST_CASE_FIXTURE(Forum, "half a post goes on where it ended, whatever was opene
   ben.type("Rice");
   ben.key(Key::Enter);
   ben.type("How long");
+  CHECK(listed(ben).size() == 4);  // its title searches nothing
   open(ben, discord::testing::GENERAL);
   open(ben);
   ben.type(" does it keep?");

@@ -40,7 +40,7 @@ void draw_body(App& app, Ui& ui, const Channel& forum) {
   ui.spacing() = {};
   give_first_focus(app, ui, forum);
   draw_post_bar(app, ui, forum);
-  const auto last = follow_forum(app, forum, post_bar_text(app, forum.id));
+  const auto last = follow_forum(app, forum, searched_name(app, forum.id));
   ui.space(16);
   draw_filter_bar(app, ui, forum);
   ui.space(16);

@@ -360,6 +360,11 @@ std::string_view post_bar_text(App& app, Snowflake forum) {
   return bar ? std::string_view(bar->text) : "";
 }
 
+std::string_view searched_name(App& app, Snowflake forum) {
+  const PostBar* bar = bar_of(app, forum);
+  return bar && !bar->draft ? std::string_view(bar->text) : "";
+}
+
 void focus_post_bar(App& app) {
   if (const auto open = app::place(app).channel) app.ctx().request_focus(field_to_write_in(app, *open));
 }
