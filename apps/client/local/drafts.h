@@ -50,6 +50,7 @@ struct Edit {
 struct NewThread {
   std::string name, message;
   std::vector<Snowflake> tags;
+  std::vector<FileUpload> files{};  // of a post that was put away
   bool empty() const { return name.empty() && message.empty(); }
 };
 

@@ -23,7 +23,9 @@ bool has_failed_with_files(const SentMessage& sent) {
 
 // Files that only wait for an answer count as messages.
 bool has_unsent_files(const Draft& draft) {
-  return !draft.files.empty() || std::ranges::any_of(draft.sent, has_failed_with_files);
+  const auto has_files = [](const drafts::NewThread& post) { return !post.files.empty(); };
+  return !draft.files.empty() || std::ranges::any_of(draft.put_away, has_files) ||
+         std::ranges::any_of(draft.sent, has_failed_with_files);
 }
 
 // An editor that was opened and not used holds the message's own text.

@@ -98,9 +98,9 @@ void thread_created(App& app, Snowflake channel, const Asked& asked, NewThread* 
   std::optional<Snowflake> thread;
   if (!app::failed(app, answer, "Couldn't create the thread: {error}")) thread = app::take_thread(app, *answer, as_of);
   if (!thread) {
-    auto& [name, message, tags] = app::draft(app, channel).thread;
-    if (name.empty()) name = asked.name;
-    return void(message = joined(first, message));
+    drafts::NewThread& next = app::draft(app, channel).thread;
+    if (next.name.empty()) next.name = asked.name;
+    return void(next.message = joined(first, next.message));
   }
   if (form) {
     // Whoever writes on in the form is already there.

@@ -484,6 +484,7 @@ TEST_CASE_FIXTURE(Forum, "a post that Escape has closed goes on with the next on
   ben.type("Rice");
   ben.key(Key::Enter);
   ben.type("How long does");
+  composer::attach_bytes(ben.app, QUESTIONS, "rice.txt", std::make_shared<std::string>("basmati"));
   ben.key(Key::Escape);
   CHECK(forum::post_bar_text(ben.app, QUESTIONS).empty());
   ben.type("Oats");
@@ -494,6 +495,7 @@ TEST_CASE_FIXTURE(Forum, "a post that Escape has closed goes on with the next on
   ben.type(" it keep?");
   CHECK(ben.shows("Rice"));
   CHECK(ben.shows("How long does it keep?"));
+  CHECK(ben.shows("rice.txt"));
 }
 
 TEST_CASE_FIXTURE(Forum, "what was typed behind a post on its way outlasts Escape, and the end of the login") {

@@ -102,9 +102,11 @@ void start_post(App& app, Snowflake forum) {
   auto& put_away = app::draft(app, forum).put_away;
   bar->draft.emplace();
   if (!put_away.empty() && text::trim(bar->text).empty()) {
-    bar->text = put_away.back().name;
-    bar->draft = Draft{put_away.back().message, put_away.back().tags};
+    drafts::NewThread post = std::move(put_away.back());
     put_away.pop_back();
+    bar->text = std::move(post.name);
+    bar->draft = Draft{std::move(post.message), std::move(post.tags)};
+    composer::attach(app, forum, std::move(post.files));
   }
   keep_draft(app, *bar);
   app.ctx().request_focus(field_to_write_in(app, forum));
@@ -118,15 +120,21 @@ void drop_post(App& app, Snowflake forum) {
 
 // What it leaves goes on in the next one.
 void close_post(App& app, Snowflake forum, drafts::NewThread left) {
-  if (!left.message.empty()) app::draft(app, forum).put_away.push_back(std::move(left));
+  if (!left.message.empty() || !left.files.empty()) app::draft(app, forum).put_away.push_back(std::move(left));
   drop_post(app, forum);
+}
+
+drafts::NewThread written_post(App& app, Snowflake forum) {
+  drafts::NewThread post = app::draft(app, forum).thread;
+  post.files = composer::waiting_uploads(app, forum);
+  return post;
 }
 
 // By Escape, which is soon pressed.
 void put_post_away(App& app, Snowflake forum) {
   const PostBar* bar = bar_of(app, forum);
   const bool is_sending = bar && bar->opening.is_sending();
-  close_post(app, forum, is_sending ? drafts::NewThread{.message = bar->next} : app::draft(app, forum).thread);
+  close_post(app, forum, is_sending ? drafts::NewThread{.message = bar->next} : written_post(app, forum));
 }
 
 // What was typed when it was sent.
@@ -166,7 +174,7 @@ void send_post(App& app, Snowflake id) {
                              .tags = bar->draft->tags,
                              .archive_after_minutes = forum->default_auto_archive_duration};
   const auto find = [=](App& app) { return bar_of(app, id); };
-  const Sent sent{app::now(app), id, app::draft(app, id).thread};
+  const Sent sent{app::now(app), id, written_post(app, id)};
   const auto answered = [=](App& app, PostBar* bar, const ApiResult<json::Value>& answer, AsOf as_of) {
     post_answered(app, bar, sent, answer, as_of);
   };
