@@ -29,7 +29,7 @@ struct Stand {
   std::string name{};
   std::optional<Snowflake> parent{}, guild{};
   std::string guild_name{};
-  bool owns_guild = false;
+  bool is_own = false;  // the server, or the group
 };
 
 struct Stands {
@@ -58,11 +58,13 @@ std::optional<Stand> stand_at(const store::Store& store, Snowflake place) {
     stand.name = store::channel_display_name(store, *channel);
     stand.parent = channel->parent_id;
     stand.guild = channel->guild_id;
+    stand.is_own =
+        channel->type == ChannelType::GroupDm && store::is_me(store, channel->owner_id.value_or(Snowflake{}));
   }
   const store::Guild* guild = store::guild(store, stand.guild.value_or(Snowflake{}));
   if (!guild) return stand.name.empty() ? std::nullopt : std::optional(std::move(stand));
   stand.guild_name = guild->name;
-  stand.owns_guild = store::is_me(store, guild->owner_id.value_or(Snowflake{}));
+  stand.is_own = store::is_me(store, guild->owner_id.value_or(Snowflake{}));
   return stand;
 }
 
@@ -82,12 +84,12 @@ std::string loss_of(const store::Store& store, const Stand& stand) {
   return i18n::translate_format("\"{place}\" was deleted.", {{"place", stand.name}});
 }
 
-// Only its owner can delete a server, and nobody can throw them out. A conversation is closed by its user alone.
+// Nobody can throw the owner out of a server or a group, nor end it for them. Conversations are closed by their users.
 bool is_own_doing(App& app, const Stand& stand) {
   const auto& left = app.state<Partings>().places;
-  return stand.type == ChannelType::Dm || (stand.owns_guild && has_lost_guild(app.store(), stand)) ||
-         left.contains(stand.place) || left.contains(stand.parent.value_or(Snowflake{})) ||
-         left.contains(stand.guild.value_or(Snowflake{}));
+  const bool is_whole = !stand.guild || has_lost_guild(app.store(), stand);
+  return stand.type == ChannelType::Dm || (stand.is_own && is_whole) || left.contains(stand.place) ||
+         left.contains(stand.parent.value_or(Snowflake{})) || left.contains(stand.guild.value_or(Snowflake{}));
 }
 
 }

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "app/account/account_switch.h"
 #include "app/messages/drafts.h"
 #include "app/navigation.h"
 #include "app/requests.h"
@@ -95,7 +96,25 @@ TEST_CASE_FIXTURE(Kitchen, "nobody is told of what they have left or deleted the
     CHECK_FALSE(ana.shows("was deleted"));
     CHECK(ben.shows("was deleted"));
   }
-  SUBCASE("an outage, also one that a new session begins with") {
+  SUBCASE("their login") {
+    app::reload_account(ben.app);
+    CHECK_FALSE(ben.shows(OUT));
+    app::log_out(ben.app);
+    CHECK_FALSE(ben.shows(OUT));
+  }
+  SUBCASE("a group of their own, perhaps on another device") {
+    const json::Value people = json::list({server.person("ben").id, server.person("dan").id});
+    const json::Value group = server.ask("ana", "POST", "/users/@me/channels", object({{"recipients", people}})).body;
+    const Snowflake id = *discord::model::id_from(group["id"]);
+    ana.settle();
+    app::open_channel(ana.app, id);
+    ana.settle();
+    server.ask("ana", "DELETE", "/channels/" + to_string(id));
+    ana.settle();
+    CHECK_FALSE(store::channel(ana.app.store(), id));
+    CHECK_FALSE(ana.shows("You are no longer"));
+  }
+  SUBCASE("an outage") {
     server.world.tell_guild(kitchen(), "GUILD_DELETE", object({{"id", KITCHEN}, {"unavailable", true}}));
     CHECK(ben.shows("Does anybody"));
     CHECK(app::place(ben.app).channel == GENERAL);
