@@ -14,7 +14,10 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr std::chrono::milliseconds FRAGMENT = 10ms, BUFFERED_TO_PLAY = 30ms;
+struct Pieces {
+  std::chrono::milliseconds heard, played, buffered_to_play;
+};
+constexpr Pieces SHORT{10ms, 10ms, 30ms}, LONG{50ms, 100ms, 200ms};
 constexpr uint32_t ANY = uint32_t(-1);
 
 std::string id_of(const char* name) {
@@ -73,17 +76,18 @@ class PulseStream : public Stream {
     if (stream_) server_->close(stream_);
   }
 
-  Result<void, Refusal> open(const Device& device, Failed failed) {
+  Result<void, Refusal> open(const Device& device, Delay delay, Failed failed) {
     const std::lock_guard lock(*server_);
     const auto has_answered = [this] { return pa_stream_get_state(stream_) != PA_STREAM_CREATING; };
-    if (!connect(device) || !server_->wait_until(has_answered) || pa_stream_get_state(stream_) != PA_STREAM_READY)
+    if (!connect(device, delay == Delay::Short ? SHORT : LONG) || !server_->wait_until(has_answered) ||
+        pa_stream_get_state(stream_) != PA_STREAM_READY)
       return std::unexpected(refusal_of(server_->last_error()));
     failed_ = std::move(failed);
     return {};
   }
 
  private:
-  bool connect(const Device& device) {
+  bool connect(const Device& device, const Pieces& pieces) {
     const pa_sample_spec form{PA_SAMPLE_FLOAT32NE, device.rate, uint8_t(device.channels)};
     pa_channel_map channels;
     pa_channel_map_init_extend(&channels, device.channels, PA_CHANNEL_MAP_ALSA);
@@ -92,14 +96,13 @@ class PulseStream : public Stream {
     pa_stream_set_state_callback(stream_, changed, this);
 
     const char* name = device.id.c_str() + ID_PREFIX.size();
-    const uint32_t fragment = pulse::bytes_of(FRAGMENT, device.rate, device.channels);
+    const auto bytes = [&](auto time) { return pulse::bytes_of(time, device.rate, device.channels); };
     if (heard_) {
-      const pa_buffer_attr buffer{ANY, ANY, ANY, ANY, fragment};
+      const pa_buffer_attr buffer{ANY, ANY, ANY, ANY, bytes(pieces.heard)};
       pa_stream_set_read_callback(stream_, read, this);
       return pa_stream_connect_record(stream_, name, &buffer, PA_STREAM_ADJUST_LATENCY) == 0;
     }
-    const pa_buffer_attr buffer{ANY, pulse::bytes_of(BUFFERED_TO_PLAY, device.rate, device.channels), ANY, fragment,
-                                ANY};
+    const pa_buffer_attr buffer{ANY, bytes(pieces.buffered_to_play), ANY, bytes(pieces.played), ANY};
     pa_stream_set_write_callback(stream_, write, this);
     return pa_stream_connect_playback(stream_, name, &buffer, PA_STREAM_ADJUST_LATENCY, nullptr, nullptr) == 0;
   }
@@ -155,21 +158,22 @@ class PulseDevices : public Devices {
     return list_;
   }
 
-  Opened open_speaker(const Device& device, Fill fill, Failed failed) override {
-    return open(device, std::move(fill), nullptr, std::move(failed));
+  Opened open_speaker(const Device& device, Delay delay, Fill fill, Failed failed) override {
+    return open(device, delay, std::move(fill), nullptr, std::move(failed));
   }
 
-  Opened open_microphone(const Device& device, Heard heard, Failed failed) override {
-    return open(device, nullptr, std::move(heard), std::move(failed));
+  Opened open_microphone(const Device& device, Delay delay, Heard heard, Failed failed) override {
+    return open(device, delay, nullptr, std::move(heard), std::move(failed));
   }
 
  private:
-  Opened open(const Device& device, Fill fill, Heard heard, Failed failed) {
+  Opened open(const Device& device, Delay delay, Fill fill, Heard heard, Failed failed) {
     const std::lock_guard guard(mutex_);
     if (!device.id.starts_with(ID_PREFIX) || !connect()) return std::unexpected(Refusal::Gone);
     raise_priority();
     auto stream = std::make_unique<PulseStream>(server_, std::move(fill), std::move(heard));
-    if (const auto opened = stream->open(device, std::move(failed)); !opened) return std::unexpected(opened.error());
+    if (const auto opened = stream->open(device, delay, std::move(failed)); !opened)
+      return std::unexpected(opened.error());
     return stream;
   }
 

@@ -28,6 +28,9 @@ struct List {
 
 enum class Refusal { Busy, Gone, Denied, Format, Other };
 
+// Of sound on its way. Short costs some 300 wake-ups a second, long some 40.
+enum class Delay : uint8_t { Short, Long };
+
 // These run on the thread of the sound system: no lock, allocation or waiting. The samples have the device's rate, and
 // its channels take turns.
 using Fill = std::function<void(std::span<float>)>;
@@ -46,8 +49,8 @@ class Devices {
  public:
   virtual ~Devices() = default;
   virtual List list() = 0;  // cheap while nothing is plugged in or out; empty without a sound system
-  virtual Opened open_speaker(const Device&, Fill, Failed) = 0;
-  virtual Opened open_microphone(const Device&, Heard, Failed) = 0;
+  virtual Opened open_speaker(const Device&, Delay, Fill, Failed) = 0;
+  virtual Opened open_microphone(const Device&, Delay, Heard, Failed) = 0;
 };
 
 // Those of PulseAudio or PipeWire. Connects when first used, and again after the sound server was restarted.

@@ -31,7 +31,7 @@ TEST_CASE("the list of devices follows what is plugged in and out") {
 
   server.unplug("headset");
   CHECK(comes_true([&] { return !find(devices->list().speakers, headset.id); }));
-  const auto refused = devices->open_speaker(headset, [](std::span<float>) {}, [](const char*) {});
+  const auto refused = devices->open_speaker(headset, Delay::Short, [](std::span<float>) {}, [](const char*) {});
   REQUIRE_FALSE(refused);
   CHECK(refused.error() == Refusal::Gone);
 }
@@ -45,10 +45,10 @@ TEST_CASE("a microphone hears what a speaker plays; both fail with their server,
   std::atomic<int> failures = 0;
 
   const auto speaker = devices->open_speaker(
-      find(list.speakers, "pulse:room").value(), [](std::span<float> samples) { std::ranges::fill(samples, 0.25f); },
-      [&](const char*) { ++failures; });
+      find(list.speakers, "pulse:room").value(), Delay::Short,
+      [](std::span<float> samples) { std::ranges::fill(samples, 0.25f); }, [&](const char*) { ++failures; });
   const auto microphone = devices->open_microphone(
-      find(list.microphones, "pulse:room.monitor").value(),
+      find(list.microphones, "pulse:room.monitor").value(), Delay::Short,
       [&](std::span<const float> samples) { has_heard = has_heard || samples.back() == doctest::Approx(0.25); },
       [&](const char*) { ++failures; });
   REQUIRE((speaker && microphone));

@@ -25,13 +25,16 @@ void Capture::hear(std::span<const float> samples) {
   }
   if (!is_enabled) return;
 
-  bool has_overrun = false;
+  bool has_block = false, has_overrun = false;
   for (; samples.size() >= channels_; samples = samples.subspan(channels_))
     for (const float sample : resampler_.push(mixer_.mix(samples.first(channels_)))) {
       block_[filled_] = sample;
       filled_ = (filled_ + 1) % BLOCK_SAMPLES;
-      if (filled_ == 0 && !blocks.push(block_)) has_overrun = true;
+      if (filled_ > 0) continue;
+      has_block = true;
+      if (!blocks.push(block_)) has_overrun = true;
     }
+  if (has_block) shared_.worker.ring();
   if (!has_overrun) return;
   ++shared_.health.microphone_overruns;
   shared_.resync = true;

@@ -65,10 +65,10 @@ const char* speaker_failure(Refusal refusal) {
   }
 }
 
-Result<void> start(Speaker& speaker, Devices& devices, const Device& device) {
+Result<void> start(Speaker& speaker, Devices& devices, const Device& device, Delay delay) {
   auto stream = devices.open_speaker(
-      device, [&speaker](std::span<float> samples) { speaker.callback.fill(samples); },
-      [&speaker](const char* why) { speaker.failure = why; });
+      device, delay, [&speaker](std::span<float> samples) { speaker.callback.fill(samples); },
+      [&speaker](const char* why) { speaker.fail(why); });
   if (!stream) return failure(speaker_failure(stream.error()));
   speaker.stream = std::move(*stream);
   log::info("voice::audio", "voice audio: speaker opened: {} ({} Hz, {} ch)", device.name, device.rate,
@@ -76,10 +76,10 @@ Result<void> start(Speaker& speaker, Devices& devices, const Device& device) {
   return {};
 }
 
-Result<void> start(Microphone& microphone, Devices& devices, const Device& device) {
+Result<void> start(Microphone& microphone, Devices& devices, const Device& device, Delay delay) {
   auto stream = devices.open_microphone(
-      device, [&microphone](std::span<const float> samples) { microphone.callback.hear(samples); },
-      [&microphone](const char* why) { microphone.failure = why; });
+      device, delay, [&microphone](std::span<const float> samples) { microphone.callback.hear(samples); },
+      [&microphone](const char* why) { microphone.fail(why); });
   if (!stream) return failure("Could not open microphone; check device and microphone permission");
   microphone.stream = std::move(*stream);
   log::info("voice::audio", "voice audio: microphone opened: {} ({} Hz, {} ch)", device.name, device.rate,
@@ -87,23 +87,24 @@ Result<void> start(Microphone& microphone, Devices& devices, const Device& devic
   return {};
 }
 
-template <class Open> Result<std::unique_ptr<Open>> open(Devices& devices, const Device& device, Shared& shared) {
+template <class Open> Result<std::unique_ptr<Open>> open(Devices& devices, const Device& device, Delay delay,
+                                                         Shared& shared) {
   if (device.channels < 1 || device.channels > MOST_CHANNELS || device.rate < 8000 || device.rate > 192000)
     return failure("Audio device format is unsupported; choose another device");
   auto opened = std::make_unique<Open>(shared, device);
-  if (const auto started = start(*opened, devices, device); !started) return std::unexpected(started.error());
+  if (const auto started = start(*opened, devices, device, delay); !started) return std::unexpected(started.error());
   return opened;
 }
 
 template <class Open>
-Result<std::unique_ptr<Open>> open_chosen(Devices& devices, Choice choice, DeviceWish& wish, Shared& shared,
-                                          const char* no_default) {
+Result<std::unique_ptr<Open>> open_chosen(Devices& devices, Choice choice, DeviceWish& wish, Delay delay,
+                                          Shared& shared, const char* no_default) {
   if (const Device* wished = choice.find(wish)) {
-    if (auto opened = open<Open>(devices, *wished, shared)) return opened;
+    if (auto opened = open<Open>(devices, *wished, delay, shared)) return opened;
     wish.reset();
   }
   const Device* fallback = choice.usual();
-  return fallback ? open<Open>(devices, *fallback, shared) : failure(no_default);
+  return fallback ? open<Open>(devices, *fallback, delay, shared) : failure(no_default);
 }
 
 void offer(Choice choice, std::vector<AudioDevice>& offered, std::optional<std::string>& default_name) {
@@ -114,13 +115,13 @@ void offer(Choice choice, std::vector<AudioDevice>& offered, std::optional<std::
 
 }
 
-Result<std::unique_ptr<Speaker>> open_speaker(Devices& devices, DeviceWish& wish, Shared& shared) {
-  return open_chosen<Speaker>(devices, speakers_of(devices.list()), wish, shared,
+Result<std::unique_ptr<Speaker>> open_speaker(Devices& devices, DeviceWish& wish, Delay delay, Shared& shared) {
+  return open_chosen<Speaker>(devices, speakers_of(devices.list()), wish, delay, shared,
                               "No default audio output device is available");
 }
 
-Result<std::unique_ptr<Microphone>> open_microphone(Devices& devices, DeviceWish& wish, Shared& shared) {
-  return open_chosen<Microphone>(devices, microphones_of(devices.list()), wish, shared,
+Result<std::unique_ptr<Microphone>> open_microphone(Devices& devices, DeviceWish& wish, Delay delay, Shared& shared) {
+  return open_chosen<Microphone>(devices, microphones_of(devices.list()), wish, delay, shared,
                                  "No default microphone is available");
 }
 

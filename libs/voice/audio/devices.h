@@ -14,10 +14,17 @@ namespace voice::audio {
 using DeviceWish = std::optional<std::string>;  // an id; none: the system's default
 
 template <class Callback> struct OpenDevice {
-  OpenDevice(Shared& shared, const audio_devices::Device& device) : id(device.id), callback(shared, device) {}
+  OpenDevice(Shared& shared, const audio_devices::Device& device)
+      : id(device.id), callback(shared, device), worker(shared.worker) {}
+
+  void fail(const char* why) {
+    failure = why;
+    worker.ring();
+  }
 
   const std::string id;
   Callback callback;
+  Bell& worker;
   std::atomic<const char*> failure = nullptr;     // why the stream has died
   std::unique_ptr<audio_devices::Stream> stream;  // ends first: it calls into the above
 };
@@ -25,8 +32,9 @@ using Speaker = OpenDevice<Playback>;
 using Microphone = OpenDevice<Capture>;
 
 // The device wished for, or else the default. The wish for one that is unplugged stays; for one that refuses, it goes.
-Result<std::unique_ptr<Speaker>> open_speaker(audio_devices::Devices&, DeviceWish&, Shared&);
-Result<std::unique_ptr<Microphone>> open_microphone(audio_devices::Devices&, DeviceWish&, Shared&);
+using audio_devices::Delay;
+Result<std::unique_ptr<Speaker>> open_speaker(audio_devices::Devices&, DeviceWish&, Delay, Shared&);
+Result<std::unique_ptr<Microphone>> open_microphone(audio_devices::Devices&, DeviceWish&, Delay, Shared&);
 
 // Opening would now choose another device.
 bool is_superseded(const Speaker&, const DeviceWish&, const audio_devices::List&);

@@ -32,6 +32,7 @@ VoiceTrack::~VoiceTrack() {
 void VoiceTrack::flow(Line&, Flow flow, Time) {
   flow_ = flow;
   follow_settings();  // before the microphone can open
+  worker_.set_alone(flow == Flow::Alone);
   worker_.set_active(flow != Flow::Stopped);
   if (flows()) return;
   last_tick_.reset();
@@ -63,11 +64,11 @@ void VoiceTrack::tick(Line& line, Time now) {
 
   const bool is_heard = flow_ != Flow::Stopped && !settings_.self_mute && !settings_.self_deaf && !is_stalled;
   const auto own = take_own_block(is_heard);
-  meter(own, is_heard);
+  meter(own, is_heard, now);
   if (const auto sent = send(line, own); !sent) return line.end(sent.error().text);
 
   play(is_stalled);
-  report_speaking(line);
+  report_speaking(line, now);
 }
 
 void VoiceTrack::follow_settings() {
@@ -106,13 +107,13 @@ std::optional<Block> VoiceTrack::take_own_block(bool is_heard) {
   return has_waited || flow_ == Flow::Alone ? captured.pop() : std::nullopt;
 }
 
-void VoiceTrack::meter(const std::optional<Block>& own, bool is_heard) {
+void VoiceTrack::meter(const std::optional<Block>& own, bool is_heard, Time now) {
   const Controls& controls = worker_.controls;
   if (own &&
       audio::level_db(*own) > audio::speaking_threshold_db(controls.transmit, controls.audio().gate_threshold_db))
-    own_hangover_ = audio::HANGOVER_BLOCKS;
-  else
-    own_hangover_ = is_heard ? std::max(own_hangover_ - 1, 0) : 0;
+    speaks_until_ = now + audio::HANGOVER_BLOCKS * TICK;
+  else if (!is_heard)
+    speaks_until_ = now;
 }
 
 Result<void> VoiceTrack::send(Line& line, const std::optional<Block>& own) {
@@ -132,12 +133,12 @@ void VoiceTrack::play(bool is_stalled) {
   if (!plays || is_stalled) mixer_.flush();
   std::optional<Block> block = mixer_.mix(settings_.percent);
   if (add_streams_) add_streams_(block, plays, is_stalled);
-  if (plays && block && !worker_.shared.mixed.push(*block)) ++health_.playback_frames_dropped;
+  if (plays && block && !worker_.play(*block)) ++health_.playback_frames_dropped;
 }
 
-void VoiceTrack::report_speaking(Line& line) {
+void VoiceTrack::report_speaking(Line& line, Time now) {
   std::vector<UserId> speaking = mixer_.speaking();
-  if (own_hangover_ > 0) speaking.insert(speaking.begin(), own_);
+  if (now < speaks_until_) speaking.insert(speaking.begin(), own_);
   for (const UserId user : speaking_)
     if (!std::ranges::count(speaking, user)) line.report(Speaking{user, false});
   for (const UserId user : speaking)

@@ -35,10 +35,10 @@ class VoiceTrack : public Track {
   void report_health(Time);
   bool has_stalled(Time);
   std::optional<Block> take_own_block(bool is_heard);
-  void meter(const std::optional<Block>& own, bool is_heard);
+  void meter(const std::optional<Block>& own, bool is_heard, Time);
   Result<void> send(Line&, const std::optional<Block>& own);
   void play(bool is_stalled);
-  void report_speaking(Line&);
+  void report_speaking(Line&, Time);
 
   audio::Worker& worker_;
   audio::Health& health_;
@@ -53,7 +53,7 @@ class VoiceTrack : public Track {
 
   audio::VoiceSender sender_;
   bool had_own_block_ = false;  // waiting at the last tick
-  int own_hangover_ = 0;
+  Time speaks_until_;
 
   audio::Mixer mixer_;
   std::vector<UserId> speaking_;  // as reported

@@ -10,8 +10,9 @@ using namespace std::chrono_literals;
 
 constexpr const char* LOG = "voice::audio";
 
-constexpr std::chrono::milliseconds RUNNING_REST = 5ms, IDLE_REST = 10ms, SHORT_BACK_OFF = 250ms, LONG_BACK_OFF = 5s,
-                                    SYSTEM_CHECK = 100ms;
+// Sound and commands wake the worker. By itself it only looks after the devices.
+constexpr std::chrono::milliseconds SYSTEM_CHECK = 100ms, SHORT_BACK_OFF = 250ms, LONG_BACK_OFF = 5s;
+constexpr auto QUIET_FOR = 10s;
 constexpr int QUICK_ATTEMPTS = 24;
 constexpr auto PROVEN_AFTER = 5s;  // a speaker that has run this long starts its count of failures anew
 constexpr auto MICROPHONE_RETRY = 2s, MICROPHONE_PATIENCE = 5s, TEST_PATIENCE = 2s;
@@ -42,10 +43,7 @@ Worker::Worker(Controls& controls, audio_devices::Devices& devices, Use use, Giv
 
 void Worker::run() {
   if (use_ == Use::Call) thread_priority::raise(thread_priority::Kind::Audio, "audio worker");
-  while (const auto rest = pass(std::chrono::steady_clock::now())) {
-    std::unique_lock lock(resting_);
-    stopped_.wait_for(lock, *rest, [this] { return shared.stop.load(); });
-  }
+  while (const auto rest = pass(std::chrono::steady_clock::now())) shared.worker.wait_for(*rest);
 }
 
 std::optional<std::chrono::milliseconds> Worker::pass(Time now) {
@@ -54,28 +52,43 @@ std::optional<std::chrono::milliseconds> Worker::pass(Time now) {
     close_devices();
     return std::nullopt;
   }
+  if (now < backs_off_until_) return std::chrono::ceil<Rest>(backs_off_until_ - now);
   follow_settings(now);
   follow_system(now);
+  follow_company(now);
   if (!shared.active) {
     shared.mixed.clear();
     block_pass_.show_level(SILENT_DB);
-    return IDLE_REST;
+    return SYSTEM_CHECK;
   }
 
   if (speaker_ && now - *opened_at_ >= PROVEN_AFTER) attempts_ = 0;
-  if (speaker_ && speaker_->failure) return give_up_speaker();
+  if (speaker_ && speaker_->failure) return give_up_speaker(now);
   if (!speaker_)
-    if (const auto opened = open_devices(now); !opened) return wait_for_speaker(opened.error().text);
+    if (const auto opened = open_devices(now); !opened) return wait_for_speaker(now, opened.error().text);
   watch_microphone(now);
   block_pass_.run(speaker_->callback, microphone_ ? &microphone_->callback : nullptr);
-  return RUNNING_REST;
+  return SYSTEM_CHECK;
 }
 
 void Worker::set_active(bool is_active) {
-  if (!shared.active.exchange(is_active) || is_active) return;
-  ++shared.microphone_epoch;
-  ++shared.speaker_epoch;
-  shared.resync = true;
+  if (shared.active.exchange(is_active) == is_active) return;
+  if (!is_active) {
+    ++shared.microphone_epoch;
+    ++shared.speaker_epoch;
+    shared.resync = true;
+  }
+  shared.worker.ring();
+}
+
+bool Worker::play(const Block& block) {
+  const bool has_room = shared.mixed.push(block);
+  shared.worker.ring();
+  return has_room;
+}
+
+void Worker::set_alone(bool is_alone) {
+  if (shared.alone.exchange(is_alone) != is_alone) shared.worker.ring();
 }
 
 void Worker::set_muted(bool microphone, bool speaker) {
@@ -83,13 +96,14 @@ void Worker::set_muted(bool microphone, bool speaker) {
     ++shared.microphone_epoch;
     shared.resync = true;
   }
-  if (shared.speaker_muted.exchange(speaker) != speaker) ++shared.speaker_epoch;
+  if (shared.speaker_muted.exchange(speaker) == speaker) return;
+  ++shared.speaker_epoch;
+  shared.worker.ring();
 }
 
 void Worker::stop() {
-  const std::lock_guard lock(resting_);
   shared.stop = true;
-  stopped_.notify_all();
+  shared.worker.ring();
 }
 
 bool Worker::is_forgotten(Time now) {
@@ -121,20 +135,39 @@ void Worker::follow_system(Time now) {
   close_devices();
 }
 
-Worker::Rest Worker::give_up_speaker() {
+// Who is alone in a channel, or deafened, may stay so for hours, and then the sound system need not call so often.
+// Somebody who joins has no keys yet when the quick streams are open again.
+void Worker::follow_company(Time now) {
+  const bool is_unheard = use_ == Use::Call && (shared.alone || shared.speaker_muted);
+  if (!speaker_ || !is_unheard || controls.audio().listen_to_mic) needed_at_ = now;
+  const Delay delay = now - needed_at_ >= QUIET_FOR ? Delay::Long : Delay::Short;
+  if (std::exchange(delay_, delay) == delay || !speaker_) return;
+  // The old ones go last: while nothing records, a Bluetooth headset would change its profile.
+  const auto speaker = std::move(speaker_);
+  const auto microphone = std::move(microphone_);
+  if (const auto opened = open_devices(now); !opened) log::warn(LOG, "voice audio: {}", opened.error().text);
+}
+
+// However often the worker is woken meanwhile.
+Worker::Rest Worker::back_off(Time now, Rest rest) {
+  backs_off_until_ = now + rest;
+  return rest;
+}
+
+Worker::Rest Worker::give_up_speaker(Time now) {
   log::warn(LOG, "voice audio: speaker error: {}", speaker_->failure.load());
   log::warn(LOG, "voice audio: speaker stream failed; reopening (attempt {})", ++attempts_);
   close_devices();
-  if (attempts_ < QUICK_ATTEMPTS) return SHORT_BACK_OFF;
+  if (attempts_ < QUICK_ATTEMPTS) return back_off(now, SHORT_BACK_OFF);
   attempts_ = 0;
-  return LONG_BACK_OFF;
+  return back_off(now, LONG_BACK_OFF);
 }
 
 Result<void> Worker::open_devices(Time now) {
   const AudioSettings settings = controls.audio();
   speaker_wish_ = settings.output_device;
   microphone_wish_ = settings.input_device;
-  auto speaker = open_speaker(devices_, speaker_wish_, shared);
+  auto speaker = open_speaker(devices_, speaker_wish_, delay_, shared);
   if (!speaker) return std::unexpected(speaker.error());
 
   speaker_ = std::move(*speaker);
@@ -149,15 +182,15 @@ Result<void> Worker::open_devices(Time now) {
   return {};
 }
 
-Worker::Rest Worker::wait_for_speaker(const std::string& why) {
+Worker::Rest Worker::wait_for_speaker(Time now, const std::string& why) {
   if (std::exchange(speaker_error_, why) != why)
     log::warn(LOG, "voice audio: could not open audio devices: {}; retrying", why);
   if (opened_at_) {
     if (use_ == Use::Call) controls.lacks_speaker = true;
     attempts_ = 0;
-    return LONG_BACK_OFF;
+    return back_off(now, LONG_BACK_OFF);
   }
-  if (attempts_++ < QUICK_ATTEMPTS) return SHORT_BACK_OFF;
+  if (attempts_++ < QUICK_ATTEMPTS) return back_off(now, SHORT_BACK_OFF);
   stop();
   if (give_up_) give_up_(why);
   return 0ms;
@@ -187,7 +220,7 @@ void Worker::watch_microphone(Time now) {
 
 Result<void> Worker::try_microphone(Time now) {
   microphone_retry_at_ = now + MICROPHONE_RETRY;
-  auto microphone = open_microphone(devices_, microphone_wish_, shared);
+  auto microphone = open_microphone(devices_, microphone_wish_, delay_, shared);
   if (use_ == Use::Call) controls.lacks_microphone = !microphone;
   if (!microphone) return std::unexpected(microphone.error());
   microphone_ = std::move(*microphone);

@@ -1,10 +1,8 @@
 #pragma once
 
 #include <chrono>
-#include <condition_variable>
 #include <functional>
 #include <memory>
-#include <mutex>
 #include <optional>
 #include <string>
 
@@ -30,7 +28,9 @@ class Worker {
 
   // For any thread.
   void set_active(bool);  // the devices open at the first time, and then stay open
+  void set_alone(bool);
   void set_muted(bool microphone, bool speaker);
+  bool play(const Block&);             // false: too much waits already
   void keep_alive() { ++keepalive_; }  // a microphone test ends after 2 s without
   void stop();
 
@@ -43,9 +43,11 @@ class Worker {
   bool is_forgotten(Time now);
   void follow_settings(Time now);
   void follow_system(Time now);
-  Rest give_up_speaker();
+  void follow_company(Time now);
+  Rest back_off(Time now, Rest);
+  Rest give_up_speaker(Time now);
   Result<void> open_devices(Time now);
-  Rest wait_for_speaker(const std::string& why);
+  Rest wait_for_speaker(Time now, const std::string& why);
   void watch_microphone(Time now);
   Result<void> try_microphone(Time now);
   void close_devices();
@@ -60,18 +62,18 @@ class Worker {
   std::unique_ptr<Speaker> speaker_;
   std::unique_ptr<Microphone> microphone_;  // never without a speaker
 
+  Delay delay_ = Delay::Short;  // of both
+  Time needed_at_;              // when the sound last had to come quickly
+
   int attempts_ = 0;  // failures of the speaker in a row
   std::optional<Time> opened_at_;
-  Time next_system_check_, microphone_retry_at_, microphone_heard_at_;
+  Time backs_off_until_, next_system_check_, microphone_retry_at_, microphone_heard_at_;
   uint64_t microphone_callbacks_ = 0;
   std::string speaker_error_, microphone_error_;  // as last logged
 
   std::atomic<uint64_t> keepalive_ = 1;
   uint64_t keepalive_seen_ = 0;
   Time kept_alive_at_;
-
-  std::mutex resting_;
-  std::condition_variable stopped_;
 };
 
 // Of a worker made for Use::MicTest. Switches it on; dropping the handle stops it.

@@ -76,12 +76,12 @@ TEST_CASE("the worker follows the settings and the system's default") {
 
   desk.devices.refuse("a:speaker", Refusal::Busy);  // would show if it were opened again
   desk.controls.apply({.input_device = "b:mic"});
-  desk.run(5ms);
+  desk.run(100ms);
   CHECK(desk.devices.open_ids() == Ids{"a:speaker", "b:mic"});
 
   desk.devices.refuse("a:speaker", {});
   desk.controls.apply({.output_device = "b:speaker"});
-  desk.run(5ms);
+  desk.run(100ms);
   CHECK(desk.devices.open_ids() == Ids{"a:mic", "b:speaker"});
 
   List list = with_headset();
@@ -118,7 +118,7 @@ TEST_CASE("without a microphone the user listens, and it is tried until it works
   CHECK(desk.devices.open_ids() == Ids{"a:speaker"});
   CHECK(desk.controls.input_level_db == SILENT_DB);
   desk.devices.take_heard();
-  for (int i = 0; i < 3; ++i) desk.worker->shared.mixed.push(block_of(tone(1000)));
+  for (int i = 0; i < 3; ++i) desk.worker->play(block_of(tone(1000)));
   desk.run(100ms);
   CHECK(strength_of(1000, desk.devices.take_heard()) > 0.1);
 
@@ -159,6 +159,27 @@ TEST_CASE("a call that has had a speaker waits for one without end") {
   desk.devices.set_list(with_headset());
   desk.run(5s);
   CHECK(desk.hears_itself());
+}
+
+TEST_CASE("the sound system may rest while one is alone or deafened, and is quick again at once") {
+  Desk desk;
+  desk.worker->set_active(true);
+  desk.run(20s);
+  CHECK(desk.devices.is_hurried());
+
+  const auto check = [&](auto be_quiet) {
+    be_quiet(true);
+    desk.run(9s);
+    CHECK(desk.devices.is_hurried());
+    desk.run(2s);
+    CHECK_FALSE(desk.devices.is_hurried());
+    CHECK(desk.devices.open_ids().size() == 2);
+    be_quiet(false);
+    desk.run(5ms);
+    CHECK(desk.devices.is_hurried());
+  };
+  check([&](bool is_alone) { desk.worker->set_alone(is_alone); });
+  check([&](bool is_deafened) { desk.worker->set_muted(is_deafened, is_deafened); });
 }
 
 TEST_CASE("the microphone test plays what passes the gate, and ends when nobody looks") {
@@ -238,7 +259,7 @@ TEST_CASE("with a real sound server the worker finds its way back to a headset t
   const auto comes_back_through_headset = [&] {
     worker.shared.captured.clear();
     return sound_test::comes_true([&] {
-      while (worker.shared.mixed.size() < 2) worker.shared.mixed.push(block_of(tone(1000)));
+      while (worker.shared.mixed.size() < 2) worker.play(block_of(tone(1000)));
       const auto heard = worker.shared.captured.pop();
       return heard && strength_of(1000, *heard) > 0.25;
     });

@@ -82,13 +82,17 @@ TEST_CASE_FIXTURE(Prepared, "bench: engine: mouth to ear through the sound serve
   for (const char* sink : {"mouth", "ear", "nowhere"}) sound.plug_in(sink);
   const auto probe = audio_devices::system_devices();
   const auto record = [&](std::string id, Tape& tape) {
-    return probe->open_microphone({.id = id}, [&](auto piece) { tape.add(piece); }, [](auto) {}).value();
+    return probe
+        ->open_microphone(
+            {.id = id}, audio_devices::Delay::Short, [&](auto piece) { tape.add(piece); }, [](auto) {})
+        .value();
   };
   size_t spoken = 0;
   const auto speak = [&](std::span<float> piece) {
     for (float& sample : piece) sample = speech(double(spoken++) / SAMPLE_RATE);
   };
-  const auto mouth = probe->open_speaker({.id = "pulse:mouth"}, speak, [](auto) {}).value();
+  const auto mouth =
+      probe->open_speaker({.id = "pulse:mouth"}, audio_devices::Delay::Short, speak, [](auto) {}).value();
 
   VoiceServer server;
   Member ana(server, 1), ben(server, 2);

@@ -18,7 +18,8 @@ namespace {
 constexpr int MOST_RESUMES_IN_A_ROW = 2;
 constexpr uint16_t SENT_AWAY = 4014;  // a close code
 constexpr auto ALONE_AFTER = 500ms;
-constexpr auto STALL = 300ms;  // ticks that are later than this aren't made up for
+constexpr auto TICK_WHEN_ALONE = 100ms;  // then sound goes no further than to the user's own meter
+constexpr auto STALL = 300ms;            // ticks that are later than this aren't made up for
 
 void wipe(std::string& secret) {
   secret.resize(secret.capacity());
@@ -110,7 +111,8 @@ void Connection::advance(Time now) {
   if (ended_) return;
   now_ = now;
   if (now >= next_tick_) {
-    next_tick_ = (now - next_tick_ >= STALL - TICK ? now : next_tick_) + TICK;
+    next_tick_ =
+        (now - next_tick_ >= STALL - TICK ? now : next_tick_) + (flow_ == Flow::Alone ? TICK_WHEN_ALONE : TICK);
     tick();
   }
   for (const auto& track : tracks_)
@@ -221,6 +223,7 @@ void Connection::update_flow() {
     deadline_ = now_ + PATIENCE_TO_RECOVER;
 
   if (ended_ || std::exchange(flow_, flow) == flow) return;
+  next_tick_ = std::min(next_tick_, now_ + TICK);
   for (const auto& track : tracks_) track->flow(*this, flow, now_);
 }
 

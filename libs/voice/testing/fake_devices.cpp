@@ -54,14 +54,16 @@ struct FakeDevices::Room {
 struct FakeDevices::Stream : audio_devices::Stream {
   std::shared_ptr<Room> room;
   Device device;
+  Delay delay;
   Fill fill;
   Heard heard;
   Failed failed;
   bool is_running = true;
 
-  Stream(std::shared_ptr<Room> room, Device device, Fill fill, Heard heard, Failed failed)
+  Stream(std::shared_ptr<Room> room, Device device, Delay delay, Fill fill, Heard heard, Failed failed)
       : room(std::move(room)),
         device(std::move(device)),
+        delay(delay),
         fill(std::move(fill)),
         heard(std::move(heard)),
         failed(std::move(failed)) {}
@@ -142,17 +144,22 @@ std::vector<std::string> FakeDevices::open_ids() {
   return ids;
 }
 
+bool FakeDevices::is_hurried() {
+  const std::lock_guard lock(room_->mutex);
+  return std::ranges::count(room_->streams, Delay::Short, &Stream::delay) > 0;
+}
+
 List FakeDevices::list() {
   const std::lock_guard lock(room_->mutex);
   return room_->list;
 }
 
-Opened FakeDevices::open_speaker(const Device& device, Fill fill, Failed failed) {
-  return open(std::make_unique<Stream>(room_, device, std::move(fill), nullptr, std::move(failed)));
+Opened FakeDevices::open_speaker(const Device& device, Delay delay, Fill fill, Failed failed) {
+  return open(std::make_unique<Stream>(room_, device, delay, std::move(fill), nullptr, std::move(failed)));
 }
 
-Opened FakeDevices::open_microphone(const Device& device, Heard heard, Failed failed) {
-  return open(std::make_unique<Stream>(room_, device, nullptr, std::move(heard), std::move(failed)));
+Opened FakeDevices::open_microphone(const Device& device, Delay delay, Heard heard, Failed failed) {
+  return open(std::make_unique<Stream>(room_, device, delay, nullptr, std::move(heard), std::move(failed)));
 }
 
 Opened FakeDevices::open(std::unique_ptr<Stream> stream) {

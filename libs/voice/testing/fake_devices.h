@@ -35,10 +35,12 @@ class FakeDevices : public audio_devices::Devices {
   void refuse(std::string id, std::optional<audio_devices::Refusal>);  // at the next openings
   void freeze(const std::string& id);                                  // its open streams stop calling back
   std::vector<std::string> open_ids();                                 // sorted
+  bool is_hurried();                                                   // some stream was opened for a short delay
 
   audio_devices::List list() override;
-  audio_devices::Opened open_speaker(const audio_devices::Device&, audio_devices::Fill, audio_devices::Failed) override;
-  audio_devices::Opened open_microphone(const audio_devices::Device&, audio_devices::Heard,
+  audio_devices::Opened open_speaker(const audio_devices::Device&, audio_devices::Delay, audio_devices::Fill,
+                                     audio_devices::Failed) override;
+  audio_devices::Opened open_microphone(const audio_devices::Device&, audio_devices::Delay, audio_devices::Heard,
                                         audio_devices::Failed) override;
 
  private:
