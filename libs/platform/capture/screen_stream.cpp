@@ -19,7 +19,8 @@ using namespace std::chrono_literals;
 using x11::Area;
 using x11::Connection;
 
-constexpr auto POINTER_LOOKED_AT_EVERY = 16ms;  // its moves damage nothing
+// The pointer's moves damage nothing, so it is looked at, less often while it rests.
+constexpr std::chrono::milliseconds LOOKS_AT_MOVING_POINTER = 16ms, LOOKS_AT_RESTING_POINTER = 50ms, RESTS_AFTER = 5s;
 constexpr auto TIME_TO_REPAINT = 50ms;
 constexpr auto TIME_TO_PAINT_ANEW = 300ms;  // for a program whose window has a new size, or is shown again
 constexpr uint32_t LARGEST_POINTER = 512;
@@ -126,7 +127,7 @@ class ScreenStream final : public Stream {
       const auto left = std::chrono::ceil<std::chrono::milliseconds>(deadline - std::chrono::steady_clock::now());
       if (left <= 0ms) return {};
       pollfd socket{.fd = xcb_get_file_descriptor(x_), .events = POLLIN};
-      poll(&socket, 1, std::min(left, POINTER_LOOKED_AT_EVERY).count());
+      poll(&socket, 1, std::min(left, until_next_look()).count());
     }
   }
 
@@ -219,7 +220,15 @@ class ScreenStream final : public Stream {
       if (!screen_.is_window && area_.overlaps({reply->root_x, reply->root_y, {1, 1}}))
         at = {reply->root_x - area_.x, reply->root_y - area_.y};
     }
-    has_changed_ |= at != std::exchange(pointer_at_, at);
+    if (std::exchange(pointer_at_, at) == at) return;
+    has_changed_ = true;
+    pointer_moved_at_ = std::chrono::steady_clock::now();
+  }
+
+  std::chrono::milliseconds until_next_look() const {
+    if (!with_pointer_) return std::chrono::milliseconds::max();
+    const bool rests = std::chrono::steady_clock::now() - pointer_moved_at_ >= RESTS_AFTER;
+    return rests ? LOOKS_AT_RESTING_POINTER : LOOKS_AT_MOVING_POINTER;
   }
 
   const Pointer* placed_pointer() {
@@ -267,7 +276,8 @@ class ScreenStream final : public Stream {
   bool has_changed_ = true;
   std::chrono::steady_clock::time_point painted_at_;  // until then a window's pixels may be those of others
   std::optional<Place> pointer_at_;                   // none: elsewhere
-  std::optional<Place> hot_spot_;                     // none: `pointer_` is not the present shape
+  std::chrono::steady_clock::time_point pointer_moved_at_;
+  std::optional<Place> hot_spot_;  // none: `pointer_` is not the present shape
   Pointer pointer_;
 };
 

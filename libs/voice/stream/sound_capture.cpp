@@ -16,8 +16,8 @@ using Clock = std::chrono::steady_clock;
 
 constexpr const char* LOG = "voice::screen::capture::audio";
 constexpr size_t MOST_SAMPLES = 9600;
-constexpr auto CHUNK = 10ms, WATCH_PERIOD = 250ms, LONGEST_CATCH_UP = 100ms;
-using Chunk = std::array<float, BLOCK_SAMPLES>;  // half a block, in stereo
+constexpr std::chrono::milliseconds CHUNK = 10ms, UNHEARD_CHUNK = 100ms, WATCH_PERIOD = 250ms, LONGEST_CATCH_UP = 100ms;
+constexpr size_t SAMPLES_IN_MS = 96;  // in stereo
 
 void log_no_sound(const std::string& why) {
   log::warn(LOG, "Go Live: sharing without system audio ({})", why);
@@ -69,12 +69,15 @@ void SoundCapture::gather(desktop_sound::Desktop& desktop, std::stop_token stop)
     return log_no_sound("System audio could not start: " + first.error().text);
 
   for (Time due = Clock::now(), watched = due; !stop.stop_requested();) {
-    std::this_thread::sleep_until(due += CHUNK);
+    const bool is_heard = is_heard_;
+    const auto length = is_heard ? CHUNK : UNHEARD_CHUNK;
+    std::this_thread::sleep_until(due += length);
     const Time now = Clock::now();
     if (now - due > LONGEST_CATCH_UP) due = now;
-    Chunk chunk{};
+    std::array<float, UNHEARD_CHUNK.count() * SAMPLES_IN_MS> room{};
+    const std::span chunk = std::span(room).first(length.count() * SAMPLES_IN_MS);
     targets.mix_into(chunk, now);
-    push(chunk);
+    if (is_heard) push(chunk);
 
     if (now - watched < WATCH_PERIOD) continue;
     watched = now;

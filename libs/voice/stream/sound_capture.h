@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <deque>
 #include <memory>
 #include <mutex>
@@ -27,12 +28,14 @@ class SoundCapture {
 
   void push(std::span<const float> stereo);  // any thread
 
+  void set_heard(bool is_heard) { is_heard_ = is_heard; }  // false: nobody watches, and the thread may rest
   std::optional<StereoBlock> take();
   void clear();
 
  private:
   void gather(desktop_sound::Desktop&, std::stop_token);
 
+  std::atomic<bool> is_heard_ = true;
   std::mutex mutex_;
   std::deque<float> samples_;
   std::jthread thread_;  // ends first: it pushes

@@ -17,6 +17,7 @@ SoundTrack::SoundTrack(std::unique_ptr<SoundCapture> capture)
 
 void SoundTrack::flow(Line&, Flow flow, Time now) {
   flows_ = flow == Flow::Flowing;
+  capture_->set_heard(flows_);
   last_tick_ = now;
   pause();
 }
