@@ -87,7 +87,7 @@ TextJob Text::job(Ui& ui) const {
                              .underline = underline_ ? line : LineStyle{},
                              .strike = strike_ ? line : LineStyle{},
                              .align = ui.region().is_row() ? Align::Center : Align::Max};
-  TextJob job{.whole_phrases = true, .own_direction = own_direction_};
+  TextJob job{.own_direction = own_direction_};
   job.append(std::get<std::string>(content_), 0, format);
   return job;
 }

@@ -123,6 +123,7 @@ GalleyRef Field::lay_out(std::string_view text) const {
   if (edit_.layout) return edit_.layout(ui_, text, wrap);
   TextJob job = TextJob::single(std::string(text), edit_.font, drawcore::PLACEHOLDER_COLOUR, wrap);
   job.break_on_newline = edit_.multiline;
+  job.fills_rows = true;
   job.align = edit_.align.x;
   return region_.painter.layout(std::move(job));
 }

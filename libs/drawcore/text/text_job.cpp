@@ -96,7 +96,7 @@ uint64_t hash(std::string_view text, const TextJob& job) {
   hash.add(job.max_rows);
   hash.add(uint64_t(job.break_anywhere) | uint64_t(job.break_on_newline) << 1 | uint64_t(job.justify) << 2 |
            uint64_t(job.round) << 3 | uint64_t(job.align) << 4 | uint64_t(job.overflow.has_value()) << 8 |
-           uint64_t(job.own_direction) << 9 | uint64_t(job.whole_phrases) << 10 |
+           uint64_t(job.own_direction) << 9 | uint64_t(job.fills_rows) << 10 |
            uint64_t(job.overflow.value_or(0)) << 16);
   return hash.value();
 }

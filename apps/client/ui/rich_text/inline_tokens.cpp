@@ -67,7 +67,7 @@ SectionFormat hidden_letters(Ui& ui, const InlineToken& token, const FontSpec& f
 
 TextJob with_room(Ui& ui, std::string_view text, const std::vector<InlineToken>& tokens, const FontSpec& font) {
   const SectionFormat letters{.font = font, .colour = drawcore::PLACEHOLDER_COLOUR};
-  TextJob job{.own_direction = true};
+  TextJob job{.fills_rows = true, .own_direction = true};
   size_t done = 0;
   for (const InlineToken& token : tokens) {
     const size_t at = size_t(token.letters.data() - text.data());

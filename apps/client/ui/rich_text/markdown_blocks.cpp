@@ -247,7 +247,7 @@ class BlockColumn {
   }
 
   static TextJob highlighted(const markdown::CodeBlock& block, float width) {
-    TextJob job{.max_width = width};
+    TextJob job{.max_width = width, .fills_rows = true};
     const std::string_view code = block.code;
     const auto append = [&](size_t begin, size_t end, uint8_t colour) {
       if (begin == end) return;

@@ -27,7 +27,7 @@ class TextLine {
 
   // All letters stand on one baseline, that far below the top of a row which holds nothing taller.
   TextLine(float most_width, float line_height, float ascent)
-      : job_{.max_width = most_width, .break_on_newline = false, .own_direction = true},
+      : job_{.max_width = most_width, .fills_rows = true, .break_on_newline = false, .own_direction = true},
         line_height_(line_height),
         ascent_(ascent) {}
 

@@ -71,7 +71,9 @@ TEST_CASE_FIXTURE(TextFixture, "rows end where a reader expects it") {
   };
   for (const auto& [text, fits, rows] : cases) {
     INFO(std::string(text));
-    CHECK(to_text(*wrap(text, std::ceil(width(fits)) + 1)) == rows);
+    TextJob job = TextJob::single(text, {16}, INK, std::ceil(width(fits)) + 1);
+    job.fills_rows = true;
+    CHECK(to_text(*fonts.layout(job)) == rows);
   }
 }
 
@@ -86,13 +88,12 @@ TEST_CASE_FIXTURE(TextFixture, "a heading in Japanese isn't broken within a phra
       {"メッセージの共有先を選んで", "メッセージの共有先を選", "メッセージの共有先を|選んで"},
       {"アプリが見つかりません", "アプリが見つ", "アプリが|見つかりませ|ん"},
       {"无法加载消息，请重试", "无法加载消息，请重", "无法加载消息，|请重试"},
+      {"この操作は取り消せません", "この操作は取り消", "この操作は|取り消せません"},
       {"服务器设置", "服务器", "服务器|设置"},
   };
   for (const auto& [text, fits, rows] : cases) {
     INFO(std::string(text));
-    TextJob job = TextJob::single(text, {16}, INK, std::ceil(width(fits)) + 1);
-    job.whole_phrases = true;
-    CHECK(to_text(*fonts.layout(job)) == rows);
+    CHECK(to_text(*wrap(text, std::ceil(width(fits)) + 1)) == rows);
   }
 }
 

@@ -44,11 +44,14 @@ bool is_hiragana(char32_t c) {
   return c >= 0x3040 && c <= 0x309F;
 }
 
-// Most phrases of Japanese end with hiragana, and the next one begins with another script; "を" always ends one, while
-// "お" and "ご" belong to the word behind them. Chinese has only its punctuation.
-bool is_within_phrase(char32_t c, char32_t next) {
+// Most phrases of Japanese end with hiragana, and the next one begins with another script. But "お" and "ご" belong to
+// the word behind them, and a single sign between others is the joint of a verb, unless it is a particle. Chinese has
+// only its punctuation.
+bool is_within_phrase(char32_t before, char32_t c, char32_t next) {
+  constexpr std::u32string_view PARTICLES = U"はがのにでとへもや";
   if (!u_isalnum(UChar32(c)) || (!is_cjk(c) && !is_cjk(next)) || c == U'を') return false;
-  return !is_hiragana(c) || is_hiragana(next) || c == U'お' || c == U'ご';
+  if (!is_hiragana(c) || is_hiragana(next) || c == U'お' || c == U'ご') return true;
+  return !is_hiragana(before) && !PARTICLES.contains(c);
 }
 
 // Scripts that write their words without spaces: only a dictionary knows where one ends.
@@ -124,7 +127,7 @@ class BreakCandidates {
  private:
   void add_good(size_t i, char32_t c, char32_t next) {
     good_ = i;
-    if (!is_within_phrase(c, next)) phrase_ = i;
+    if (!is_within_phrase(i > 0 ? glyphs_[i - 1].character : 0, c, next)) phrase_ = i;
   }
 
   static bool u_ispunct_ascii(char32_t c) {
@@ -209,7 +212,7 @@ class RowBreaker {
     constexpr size_t NEAR = 10;  // letters
     const auto latest = candidates_.best(job_.break_anywhere), phrase = candidates_.phrase_end();
     const bool has_room = job_.max_rows == TextJob().max_rows;  // else whatever fits into its rows shall show
-    if (!job_.whole_phrases || job_.break_anywhere || !has_room || !phrase || *latest - *phrase > NEAR) return latest;
+    if (job_.fills_rows || job_.break_anywhere || !has_room || !phrase || *latest - *phrase > NEAR) return latest;
     const bool is_too_short = glyphs_[*phrase].right() - float(row_x_) < wrap_width(job_) / 3;
     return is_too_short ? latest : phrase;
   }
