@@ -1,5 +1,6 @@
 #include "ui/expression/emoji_popout.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "app/messages/message_actions.h"
@@ -16,8 +17,14 @@
 namespace ui::expression {
 namespace {
 
-constexpr Vec2 SIZE{430, 440};
 constexpr float SEARCH_TOP = 16;
+
+// The whole of it shows in a small or zoomed window, too.
+Vec2 size_within(const Rect& screen) {
+  constexpr Vec2 SIZE{430, 440};
+  constexpr float TO_EDGE = 8;
+  return {std::min(SIZE.x, screen.width() - 2 * TO_EDGE), std::min(SIZE.y, screen.height() - 2 * TO_EDGE)};
+}
 
 struct EmojiPopout {
   std::optional<EmojiRequest> request;  // none: closed
@@ -70,10 +77,11 @@ void draw_emoji_popout(App& app, Context& ctx) {
                              .channel = request.channel,
                              .for_reactions = request.for_reaction};
   std::optional<PickedEmoji> picked;
-  const popout::Popout place{.id = "emoji_popout", .at = request.at, .width = SIZE.x, .frame = picker_frame()};
+  const Vec2 size = size_within(ctx.screen_rect());
+  const popout::Popout place{.id = "emoji_popout", .at = request.at, .width = size.x, .frame = picker_frame()};
   const bool open = popout::show(ctx, place, [&](Ui& ui) {
     name_layer(ui, WidgetDetails::Dialog, i18n::translate("Select emoji"));
-    Places places = places_within(ui.allocate(SIZE).rect, SEARCH_TOP);
+    Places places = places_within(ui.allocate(size).rect, SEARCH_TOP);
     places.takes_focus = ctx.frame_nr() <= popout.opened + 2;
     draw_line_below_search(ui, places);
     picked = draw_emoji_picker(app, ui, places, look, popout.picker);

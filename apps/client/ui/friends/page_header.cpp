@@ -80,15 +80,18 @@ std::optional<size_t> draw_tabs(Ui& ui, std::span<const Tab> tabs) {
     needed += caption_width(ui, each);
     captions.push_back(each.label.shown());
   }
-  // Before their captions shrink, the tabs move closer together.
-  const float spare = room - needed;
-  const float closer = std::clamp(-spare / float(tabs.size()), 0.f, GAP - 4);
+  // Before their captions shrink, the tabs move closer together, and then get thinner edges.
+  constexpr float LEAST_GAP = 4, MOST_OFF_EDGE = 6;
+  const float missing = std::max(0.f, needed - room) / float(tabs.size());
+  const float closer = std::min(missing, GAP - LEAST_GAP);
+  const float off_edge = std::min((missing - closer) / 2, MOST_OFF_EDGE);
   ui.spacing().x = GAP - closer;
   TabLook fitted{.font = caption_font()};
-  fit_captions(ui, fitted, captions, room + closer * float(tabs.size()));
+  fit_captions(ui, fitted, captions, room + (closer + 2 * off_edge) * float(tabs.size()));
   std::optional<size_t> clicked;
   for (size_t i = 0; i < tabs.size(); ++i) {
     TabLook look = look_of(tabs[i]);
+    look.padding -= off_edge;
     look.font = fitted.font;
     look.widest = fitted.widest;
     if (tab(ui, tabs[i].label, tabs[i].selected, look, tabs[i].count).clicked()) clicked = i;

@@ -25,7 +25,7 @@ namespace {
 
 constexpr float RAIL_WIDTH = 72;
 constexpr float MIN_SIDEBAR = 192, MAX_SIDEBAR = 360;
-constexpr float MIN_RIGHT_PANEL = 240, MAX_RIGHT_PANEL = 420, MIN_CHAT = 120;
+constexpr float MIN_RIGHT_PANEL = 240, MAX_RIGHT_PANEL = 420, MIN_CHAT = 240;
 
 Frame filled(Colour colour) {
   return {.fill = panel_fill(palette::current(), colour)};

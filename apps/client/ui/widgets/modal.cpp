@@ -14,7 +14,8 @@ namespace ui::modal {
 namespace {
 
 constexpr float FOOT_ROOM = 120;  // what a dialog needs besides its body, at least
-constexpr float EDGE_ROOM = 64;   // and one without a foot
+constexpr float TO_EDGE = 8;
+constexpr float EDGE_ROOM = 64;  // and one without a foot
 
 // Scroll bars of lists lie in the dialog's margin, since there are switches at the end of their rows.
 constexpr float BESIDE_LISTS = -12;
@@ -90,7 +91,7 @@ void draw_contents(Ui& ui, const Dialog& dialog, Body body) {
   const bool has_strip = dialog.foot == Foot::Strip;
   const Vec2 spacing = ui.spacing();
   ui.spacing() = {};
-  ui.set_width(dialog.width);
+  ui.set_width(std::min(dialog.width, ui.ctx().screen_rect().width() - 2 * TO_EDGE));
   const float around = dialog.foot == Foot::None ? EDGE_ROOM : FOOT_ROOM;
   const ScrollArea room{.max_size = {1e9f, ui.ctx().screen_rect().height() - around}, .shrink_x = false};
   room.show(ui, [&](Ui& ui) {

@@ -56,13 +56,20 @@ size_t free_slots(App& app, const Slots& slots, size_t used) {
 bool draw_slots_header(App& app, Ui& ui, const Slots& slots, size_t used, const char* upload, bool is_uploading) {
   const uint8_t level = boost_level(app);
   const size_t free = free_slots(app, slots, used);
-  ui.row([&](Ui& ui) {
-    const Caption title = level ? Caption(translate_format("Level {n}", {{"n", level}})) : "Free Slots";
-    label(ui, title, fonts::bold(16), palette::current().header_primary);
-    ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
-      description(ui, translate_format("{free} of {slots} slots available", {{"free", free}, {"slots", slots[level]}}));
+  const Caption title = level ? Caption(translate_format("Level {n}", {{"n", level}})) : "Free Slots";
+  const std::string available =
+      translate_format("{free} of {slots} slots available", {{"free", free}, {"slots", slots[level]}});
+  const float needed = text_width(ui, title.shown(), fonts::bold(16)) + text_width(ui, available, fonts::plain(14));
+  const auto draw_title = [&](Ui& ui) { label(ui, title, fonts::bold(16), palette::current().header_primary); };
+  if (needed + 16 > ui.available_width()) {
+    draw_title(ui);
+    description(ui, available);
+  } else {
+    ui.row([&](Ui& ui) {
+      draw_title(ui);
+      ui.with_layout(Layout::row_from_right(), [&](Ui& ui) { description(ui, available); });
     });
-  });
+  }
   ui.space(12);
   const bool is_clicked =
       button(ui, is_uploading ? "Uploading…" : upload, {.enabled = free && !is_uploading}).clicked();
