@@ -172,6 +172,21 @@ TEST_CASE("a menu and its submenus are walked by keyboard, wherever the pointer 
   CHECK(window.focused() == "More");
 }
 
+TEST_CASE("a menu rests while the pointer rests on one of its rows") {
+  Window window;
+  window.menu_open = true;
+  window.frames();
+  auto& screen = window.client.screen;
+  for (const char* row : {"Copy", "Mute"}) {
+    INFO(std::string(row));
+    screen.move(screen.find(row)->rect.center());
+    window.frames();
+    screen.advance(1);
+    window.frames();
+    CHECK(screen.frame([&](Context& ctx) { window.draw(ctx); }).redraw_after != 0);
+  }
+}
+
 TEST_CASE("a dialog that a menu opened gives the focus back to the menu's button") {
   Window window;
   window.press({Key::Tab, Key::Enter, Key::Enter});

@@ -77,10 +77,12 @@ void Menu::use_row(const Response& row, const std::vector<size_t>& path, bool op
   const auto pointer = ctx.input().pointer.interact_pos;
   const bool is_pointed_at = row.hovered() && pointer && row.rect.contains(*pointer) && follows_pointer();
   if (enters || (!is_open && (is_pointed_at || row.clicked() || row.gained_focus()))) {
-    open.rows.resize(std::min(open.rows.size(), depth));
-    if (opens && (enters || is_pointed_at || row.clicked())) open.rows.push_back(path.back());
+    auto rows = open.rows;
+    rows.resize(std::min(rows.size(), depth));
+    if (opens && (enters || is_pointed_at || row.clicked())) rows.push_back(path.back());
+    if (enters || rows != open.rows) ctx.request_redraw();
+    open.rows = std::move(rows);
     open.enters_level = enters;
-    ctx.request_redraw();
   }
   if (row.clicked() && !opens) chosen = path;
 }
