@@ -31,7 +31,7 @@ drawcore::Mesh turned(drawcore::TextureKey texture, const Rect& rect, const Rect
 
 drawcore::Shape spinner_at(double time, const Rect& rect, Colour colour) {
   constexpr int PIECES = 24;
-  constexpr double TURNS_PER_SECOND = 0.9;
+  constexpr double TURNS_PER_SECOND = 0.9;  // in a WAITING_STEP one turn and an eighth: it doesn't seem to go back
   const float side = std::min(rect.width(), rect.height());
   const float width = std::max(1.5f, side * 0.1f);
   const float radius = side / 2 - width;
@@ -64,12 +64,11 @@ void paint_warning(Ui& ui, const Rect& rect) {
 
 void paint_spinner(Ui& ui, Rect rect, std::optional<Colour> colour) {
   if (!ui.is_visible(rect) || !ui.painter().visible()) return;
-  constexpr double QUICK = 1 / 30., STILL = 3600;  // seconds between two pictures
+  constexpr double STEP = 1 / 30.;
   const Colour line = colour.value_or(ui.region().style->visuals.noninteractive.foreground.colour);
-  // An upload may take minutes, and without a network a list never comes. So it turns without a pass of the whole
-  // interface, and in the background only with the frames that come anyway.
-  const double rest = ui.input().focused ? QUICK : STILL;
-  paint_moving(ui.ctx(), ui.painter(), [=](double time) { return Pose{spinner_at(time, rect, line), rest}; });
+  // An upload may take minutes, and without a network a list never comes.
+  paint_moving(ui.ctx(), ui.painter(), Pace::Waiting,
+               [=](double time) { return Pose{spinner_at(time, rect, line), STEP}; });
 }
 
 bool Image::paint(Ui& ui, Rect rect) const {

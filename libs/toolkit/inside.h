@@ -45,6 +45,7 @@ struct Animation {
 
 struct MovingShape {
   PoseAt at;
+  Pace pace;
   LayerId layer;
   size_t slot = 0;         // in its layer
   size_t in_frame = 0;     // among the shapes of all layers, once the frame has ended
@@ -118,6 +119,10 @@ struct ContextState {
   FrameOutput end_frame();
   void place_moving_shapes();
 
+  bool is_left_alone(double time) const;
+  bool is_watched(double time) const;
+  double looks_closely_until() const;
+
   Context* context = nullptr;  // the handle this frame runs on
   InputState input;
   PlatformOutput output;
@@ -132,6 +137,7 @@ struct ContextState {
   HeldWords held_words;
   RedrawRequests redraws;
   Moving moving;
+  double touched_at = 0;  // when the last input came
 
   uint64_t pass = 0;
   bool in_pass = false, second_pass = false;

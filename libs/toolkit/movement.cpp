@@ -25,6 +25,41 @@ void bring_forward(std::optional<double>& due, std::optional<double> time) {
   if (time && (!due || *time < *due)) due = time;
 }
 
+// None: until the next pass. Whoever comes back to the window causes one.
+std::optional<double> next_pose(const ContextState& state, Pace pace, double time, std::optional<double> seconds) {
+  if (!seconds || !state.is_watched(time)) return {};
+  const bool steps = pace == Pace::Waiting && time >= state.looks_closely_until();
+  return time + (steps ? std::max(*seconds, WAITING_STEP) : *seconds);
+}
+
+}
+
+bool ContextState::is_left_alone(double time) const {
+  constexpr double MINUTES = 300;
+  return time >= touched_at + MINUTES;
+}
+
+bool ContextState::is_watched(double time) const {
+  return input.focused && input.window.minimized != true && !is_left_alone(time);
+}
+
+double ContextState::looks_closely_until() const {
+  constexpr double ATTENTION = 10;
+  return touched_at + ATTENTION;
+}
+
+bool is_left_alone(const Context& ctx) {
+  const ContextState& state = state_of(ctx);
+  return state.is_left_alone(state.input.time);
+}
+
+bool is_watched(const Context& ctx) {
+  const ContextState& state = state_of(ctx);
+  return state.is_watched(state.input.time);
+}
+
+double looks_closely_until(const Context& ctx) {
+  return state_of(ctx).looks_closely_until();
 }
 
 void keep_moving(Context& ctx, double first_time, Mover mover) {
@@ -33,15 +68,17 @@ void keep_moving(Context& ctx, double first_time, Mover mover) {
   bring_forward(moving.due, first_time);
 }
 
-void paint_moving(Context& ctx, Painter& painter, PoseAt pose_at) {
+void paint_moving(Context& ctx, Painter& painter, Pace pace, PoseAt pose_at) {
   if (!painter.visible()) return;
   const double now = ctx.input().time;
   auto [shape, seconds] = pose_at(now);
   const size_t slot = painter.add(std::move(shape));
-  if (painter.opacity() < 1) return ctx.request_redraw_after(seconds);
-  Moving& moving = state_of(ctx).moving;
-  moving.shapes.push_back({std::move(pose_at), painter.layer(), slot});
-  bring_forward(moving.due, now + seconds);
+  ContextState& state = state_of(ctx);
+  const auto next = next_pose(state, pace, now, seconds);
+  if (!next) return;
+  if (painter.opacity() < 1) return ctx.request_redraw_after(*next - now);
+  state.moving.shapes.push_back({std::move(pose_at), pace, painter.layer(), slot});
+  bring_forward(state.moving.due, next);
 }
 
 void ContextState::place_moving_shapes() {
@@ -96,7 +133,7 @@ Movement move_on(Context& ctx, double time, std::span<ClipPrimitive> of_last_fra
     Pose pose = shape.at(time);
     primitive = own_primitive(tessellator, {primitive.clip, std::move(pose.shape)});
     movement.replaced.push_back(shape.primitive);
-    bring_forward(moving.due, time + pose.seconds);
+    bring_forward(moving.due, next_pose(state, shape.pace, time, pose.seconds));
   }
   const std::lock_guard lock(state.textures->mutex);
   movement.textures = state.textures->registry.take_delta();

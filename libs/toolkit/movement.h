@@ -11,19 +11,32 @@
 
 // What moves by the clock alone, a sticker or the caret, goes on between two frames: no pass runs for it, and all
 // else on the screen stays as the last frame left it. What a pass asks for here holds until the next pass.
+//
+// Nothing moves for nobody: a window may be left open for days.
 namespace toolkit {
+
+bool is_left_alone(const Context&);  // nobody has touched the window for minutes
+bool is_watched(const Context&);     // else, and it has the keyboard: somebody may be looking
+// So long who has touched the window last looks closely at it.
+double looks_closely_until(const Context&);
 
 // Changes textures to what they show at that time, and answers when it wants to do so again; none: never.
 using Mover = std::function<std::optional<double>(Context&, double time)>;
 void keep_moving(Context&, double first_time, Mover);
 
-// Paints the shape of this moment, and the later ones in its place. All its parts must have the same texture.
 struct Pose {
   drawcore::Shape shape;
-  double seconds = 0;  // for which it stays
+  std::optional<double> seconds = {};  // for which it stays; none: until the next pass
 };
 using PoseAt = std::function<Pose(double time)>;
-void paint_moving(Context&, Painter&, PoseAt);
+enum class Pace : uint8_t {
+  Smooth,   // as it asks, for as long as it is watched
+  Waiting,  // it only says that something is still to come: while nobody looks closely, a step now and then will do
+};
+constexpr double WAITING_STEP = 1.25;  // seconds
+
+// Paints the shape of this moment, and the later ones in its place. All its parts must have the same texture.
+void paint_moving(Context&, Painter&, Pace, PoseAt);
 
 // For the shell, after Context::tessellate. Times are those of InputState::time.
 struct Movement {

@@ -45,6 +45,7 @@ void ContextState::begin_frame(RawInput& raw) {
   input.modifiers = raw.modifiers;
   input.focused = raw.focused;
   input.events = std::move(raw.events);
+  if (!input.events.empty()) touched_at = input.time;
   held_keys.follow(input, place_of_keys(*this));
   if (held_words.are_due(pass)) {
     auto words = std::exchange(held_words.events, {});

@@ -15,7 +15,7 @@ namespace toolkit {
 namespace {
 
 constexpr float ENDLESS = std::numeric_limits<float>::infinity();
-constexpr double BLINK = 0.5, BLINKS_FOR = 10, NEVER_AGAIN = 3600;
+constexpr double BLINK = 0.5, BLINKS_FOR = 10;
 constexpr float CARET_WIDTH = 1.5f;
 constexpr double SECONDS_BETWEEN_PRESSES = 0.4;  // that select a word, then a paragraph
 constexpr float POINTS_BETWEEN_PRESSES = 5;
@@ -480,8 +480,8 @@ void Field::paint_cursor(Painter painter, Vec2 origin, const Response& response)
   const drawcore::shape::RectangleSpec bar{.rect = {{x, caret.min.y}, {x + CARET_WIDTH, caret.max.y}},
                                            .fill = region_.style->visuals.selection_outline.colour};
   // A caret that nobody moves comes to rest, as those of the desktop do: else it alone would wake an idle program.
-  paint_moving(*state_.context, painter, [bar, since = memory_.active_at](double time) {
-    if (time >= since + BLINKS_FOR) return Pose{{bar}, NEVER_AGAIN};
+  paint_moving(*state_.context, painter, Pace::Smooth, [bar, since = memory_.active_at](double time) {
+    if (time >= since + BLINKS_FOR) return Pose{{bar}};
     const double beat = std::fmod(std::max(0., time - since), 2 * BLINK);
     return beat < BLINK ? Pose{{bar}, BLINK - beat} : Pose{{}, 2 * BLINK - beat};
   });

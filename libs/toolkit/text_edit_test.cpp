@@ -254,15 +254,15 @@ TEST_CASE("an input method's text stands at the cursor until it is settled") {
 
 TEST_CASE("the caret blinks while it is used, and then lets the program rest") {
   Typed field("one");
-  const auto seconds_to_next = [&] {
+  const auto blinks = [&] {
     field.frame();
-    return next_movement(field.harness.ctx()).value() - field.harness.ctx().input().time;
+    return next_movement(field.harness.ctx()).has_value();
   };
-  CHECK(seconds_to_next() <= 0.5);
+  CHECK(blinks());
   field.harness.advance(11);
-  CHECK(seconds_to_next() > 60);
+  CHECK_FALSE(blinks());
   field.type("!");
-  CHECK(seconds_to_next() <= 0.5);
+  CHECK(blinks());
 }
 
 TEST_CASE("what an input method leaves unsettled is taken back like typed letters") {

@@ -100,7 +100,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     app::update_tray,
     follow_language,
     app::follow_system_theme,
-    move_pictures_while_focused,
+    move_pictures_while_watched,
     ui::autoscroll::step,
     ui::composer::hold_presses,
     ui::main_frame::draw_title_bar,

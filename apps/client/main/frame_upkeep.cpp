@@ -9,6 +9,7 @@
 #include "style/fonts.h"
 #include "text/i18n.h"
 #include "toolkit/context.h"
+#include "toolkit/movement.h"
 #include "ui/widgets/motion.h"
 
 namespace client {
@@ -27,8 +28,8 @@ void follow_language(app::App&, toolkit::Context& ctx) {
   fonts::update_cjk_fonts(ctx, i18n::current_locale());
 }
 
-void move_pictures_while_focused(app::App& app, toolkit::Context& ctx) {
-  media::set_motion({.images = ctx.input().focused, .emoji = app::read_bool_setting(app, "animate_emoji", true)});
+void move_pictures_while_watched(app::App& app, toolkit::Context& ctx) {
+  media::set_motion({.images = toolkit::is_watched(ctx), .emoji = app::read_bool_setting(app, "animate_emoji", true)});
 }
 
 // Input ends the idle status that others see.

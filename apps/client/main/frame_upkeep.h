@@ -6,7 +6,7 @@
 namespace client {
 
 void follow_language(app::App&, toolkit::Context&);
-void move_pictures_while_focused(app::App&, toolkit::Context&);
+void move_pictures_while_watched(app::App&, toolkit::Context&);
 void note_activity(app::App&, toolkit::Context&);
 void move_layers(app::App&, toolkit::Context&);
 

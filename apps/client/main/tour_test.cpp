@@ -1,12 +1,15 @@
-// Each sight of testing/sights.cpp: a user can get there, it lies inside the window, its texts can be read, and Escape
-// closes it. So do its select lists and submenus. PICTURES=folder saves a picture of each (testing/look.h), and
-// SIGHT="Pin Message" visits only those whose way or sign holds these words.
+// Each sight of testing/sights.cpp: a user can get there, it lies inside the window, its texts can be read, it rests
+// when it is left open, and Escape closes it. So do its select lists and submenus. PICTURES=folder saves a picture of
+// each (testing/look.h), and SIGHT="Pin Message" visits only those whose way or sign holds these words.
+#include <chrono>
 #include <cstdlib>
 #include <ranges>
 #include <set>
+#include <source_location>
 
 #include <doctest/doctest.h>
 #include <fmt/format.h>
+#include <fmt/ranges.h>
 
 #include "app/desktop/window.h"
 #include "main/tray_menu.h"
@@ -20,6 +23,7 @@
 #include "testing/sights.h"
 #include "testing/walk.h"
 #include "testing/web_views.h"
+#include "toolkit/movement.h"
 #include "ui/composer/uploads.h"
 #include "ui/settings/updates.h"
 
@@ -38,6 +42,35 @@ std::set<Id> layers_with(SignedIn& client, const Sight& sight, std::string_view 
   for (const auto& control : client.screen.widgets())
     if (testing::is_called(control.label, name)) layers.insert(control.layer);
   return layers;
+}
+
+std::string name_of(const std::source_location& line) {
+  return fmt::format("{}:{}", line.file_name(), line.line());
+}
+
+// Who wants more than three frames a second, though nobody has touched the window for minutes.
+std::string restless(SignedIn& client) {
+  constexpr double STEP = 0.3;
+  constexpr auto LONGER_THAN_A_STEP = std::chrono::milliseconds(350);
+  client.screen.advance(400);
+  client.settle();
+  const toolkit::Context& ctx = client.screen.ctx();
+  const auto asks_again = [&](std::string_view line) {
+    return std::ranges::any_of(ctx.redraw_causes(), [&](const auto& cause) { return line == name_of(cause); });
+  };
+  client.screen.advance(STEP);
+  client.frame();
+  std::set<std::string> busy;
+  for (const std::source_location& cause : ctx.redraw_causes()) busy.insert(name_of(cause));
+  // What goes by the wall's clock, which hardly moves here, may seem to want more until its second is over.
+  const auto end = std::chrono::steady_clock::now() + LONGER_THAN_A_STEP;
+  while (!busy.empty() && std::chrono::steady_clock::now() < end) {
+    client.screen.advance(STEP);
+    client.frame();
+    std::erase_if(busy, [&](const std::string& line) { return !asks_again(line); });
+  }
+  if (toolkit::next_movement(ctx)) busy.insert("a movement goes on");
+  return fmt::format("{}", fmt::join(busy, ", "));
 }
 
 void visit(const Sight& sight, std::string_view account, const testing::Look& look) {
@@ -73,6 +106,8 @@ void visit(const Sight& sight, std::string_view account, const testing::Look& lo
   const std::string unreadable = look_at(client, look, "tour-" + std::string(account));
   CHECK_MESSAGE(unreadable.empty(), unreadable);
   open_every_list(client, layer);
+  const std::string busy = restless(client);
+  CHECK_MESSAGE(busy.empty(), busy);
   if (!stays) {
     testing::walk(client, sight.way_out);
     CHECK_MESSAGE(!layers_with(client, sight).contains(layer), "it stays open");

@@ -102,12 +102,12 @@ void leave_account(App& app, const AccountId& account, Action last) {
 }
 
 void go_on_leaving(App& app, toolkit::Context& ctx) {
-  constexpr double NEXT_LOOK = 0.1;
+  constexpr double NEXT_LOOK = 0.1, WHILE_IT_ASKS = 1;
   auto& leaving = app.state<Leaving>();
   if (!leaving.is_wanted) return;
   const Losses lost = current_losses(app);
   if (!lost.any()) return end(app);
-  ctx.request_redraw_after(NEXT_LOOK);
+  ctx.request_redraw_after(leaving.asked.any() ? WHILE_IT_ASKS : NEXT_LOOK);
   const bool is_patient = ctx.input().time - leaving.since < PATIENCE;
   const bool may_still_arrive = is_patient && (lost.messages || lost.changes);
   if (may_still_arrive && !leaving.asked.any()) return;

@@ -12,7 +12,7 @@ TEST_CASE("emoji and stickers move as the account says") {
   for (const bool moves : {false, true}) {
     app::write_setting(client.app, "animate_emoji", moves);
     app::write_setting(client.app, "animate_stickers", moves ? 0 : 2);
-    client.screen.frame([&](toolkit::Context& ctx) { client::move_pictures_while_focused(client.app, ctx); });
+    client.screen.frame([&](toolkit::Context& ctx) { client::move_pictures_while_watched(client.app, ctx); });
     CHECK((prefs::applied().chat.animate_stickers == prefs::AnimateStickers::Never) != moves);
     std::string asked;
     media::play_animations([&](std::string_view address) -> std::optional<std::string> {

@@ -15,6 +15,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/durations.h"
+#include "toolkit/movement.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
@@ -58,12 +59,18 @@ void paint_user_avatar(App& app, Ui& ui, const Rect& rect, Snowflake id) {
 void paint_ringing_rings(Ui& ui, Vec2 center, float radius) {
   constexpr double PERIOD = 1.6;
   constexpr float GROWTH = 22;
+  constexpr double STEP = 1 / 30.;
   if (prefs::applied().reduces_motion()) return ui.painter().circle(center, radius + 6, {}, {2, {60, 60, 60, 60}});
-  for (const double lead : {0., 0.5}) {
-    const auto phase = float(std::fmod(ui.input().time / PERIOD + lead, 1));
-    ui.painter().circle(center, radius + 2 + GROWTH * phase, {}, {2, palette::WHITE.scaled(0.45f * (1 - phase))});
-  }
-  ui.ctx().request_redraw_after(0.033);
+  paint_moving(ui.ctx(), ui.painter(), Pace::Smooth, [=](double time) {
+    drawcore::shape::List rings;
+    for (const double lead : {0., 0.5}) {
+      const auto phase = float(std::fmod(time / PERIOD + lead, 1));
+      rings.push_back({drawcore::shape::CircleSpec{.center = center,
+                                                   .radius = radius + 2 + GROWTH * phase,
+                                                   .line = {2, palette::WHITE.scaled(0.45f * (1 - phase))}}});
+    }
+    return Pose{{std::move(rings)}, STEP};
+  });
 }
 
 float speaking_strength(Context& ctx, Id id, bool is_speaking, double fade_seconds) {

@@ -9,13 +9,13 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/groups.h"
+#include "toolkit/movement.h"
 #include "ui/composer/add_menu.h"
 #include "ui/composer/spelling_marks.h"
 #include "ui/composer/typing_effects.h"
 #include "ui/rich_text/inline_tokens.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
-#include "ui/widgets/input_queries.h"
 #include "ui/widgets/tooltips.h"
 
 namespace ui::composer {
@@ -121,7 +121,7 @@ void draw_typing_effects(App& app, Ui& ui, const TextEdit::Output& field, std::s
   if (typing_effects::moving(effects, history, now))
     ui.ctx().request_redraw();
   else if (effects.typing_color_mode == prefs::TypingColour::Animated && field.response.has_focus() &&
-           window_is_active(ui.input()))
+           is_watched(ui.ctx()))
     ui.ctx().request_redraw_after(0.033);
 }
 

@@ -70,7 +70,7 @@ void draw_typists(App& app, Ui& ui, Painter& painter, Snowflake channel, const R
   const float middle = strip.center().y;
   const Vec2 first{strip.min.x + 20, middle};
   if (moves)
-    paint_moving(ui.ctx(), painter, [first](double time) { return Pose{dots(first, time), 0.05}; });
+    paint_moving(ui.ctx(), painter, Pace::Smooth, [first](double time) { return Pose{dots(first, time), 0.05}; });
   else
     painter.add(dots(first, 0));
   const GalleyRef text = typing_text(painter, typists);

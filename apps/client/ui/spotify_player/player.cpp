@@ -9,6 +9,7 @@
 #include "base/log.h"
 #include "local/prefs/experiments.h"
 #include "toolkit/context.h"
+#include "toolkit/movement.h"
 
 namespace ui::spotify_player {
 namespace {
@@ -98,7 +99,7 @@ void poll(App& app, toolkit::Context& ctx) {
   const auto& heard = app.state<Heard>();
   const double now = ctx.input().time, interval = seconds_between_polls(heard, ctx.input());
   if (asked.unanswered == 0 && (!asked.at || now - *asked.at >= interval)) ask(app, {Action::Refresh});
-  if (heard.playback && heard.playback->is_playing)
+  if (heard.playback && heard.playback->is_playing && toolkit::is_watched(ctx))
     ctx.request_redraw_after(PROGRESS_STEP);
   else if (asked.unanswered == 0)
     ctx.request_redraw_after(*asked.at + interval - now);

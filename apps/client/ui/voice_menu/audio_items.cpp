@@ -6,6 +6,7 @@
 #include "local/prefs/notifications.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/movement.h"
 #include "ui/voice_menu/audio_choices.h"
 #include "ui/widgets/icons.h"
 #include "voice/call/controls.h"
@@ -59,7 +60,7 @@ void draw_input_level(App& app, Ui& ui) {
                     palette::current().header_primary);
   paint_level_meter(ui.painter(), {row.min + Vec2{8, 34}, row.max - Vec2{8, 8}},
                     {level, app.state<prefs::VoicePrefs>().input_sensitivity});
-  ui.ctx().request_redraw_after(METER_SECONDS);
+  if (!is_left_alone(ui.ctx())) ui.ctx().request_redraw_after(METER_SECONDS);
 }
 
 }

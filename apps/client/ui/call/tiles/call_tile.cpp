@@ -18,6 +18,7 @@
 #include "style/colour_math.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/movement.h"
 #include "ui/call/tiles/video_focus.h"
 #include "ui/call/tiles/video_shapes.h"
 #include "ui/widgets/emoji_text.h"
@@ -169,20 +170,27 @@ void paint_tile(App& app, Ui& ui, const Rect& rect, const CallTile& tile, bool l
   paint_name_plate(ui, rect, tile);
 }
 
+drawcore::Shape outline(const Rect& rect, float growth, float strength) {
+  return {drawcore::shape::RectangleSpec{
+      .rect = Rect::around(rect.center(), rect.size() * (1 + 0.025f * growth)).grown(1.5f),
+      .corners = CornerRadii::same(RADIUS + 1.5f),
+      .line = {3, palette::WHITE.scaled(strength)}}};
+}
+
 // Two pulses and a rest, like a telephone.
-void paint_ringing_outline(Ui& ui, const Rect& rect) {
-  constexpr double PERIOD = 2.5;
+Pose ringing_outline_at(double time, const Rect& rect) {
+  constexpr double PERIOD = 2.5, STEP = 1 / 30.;
   constexpr float FULL = 0.1156f, SECOND = 0.3903f, REST = 0.6648f;  // moments, as shares of the period
-  float growth = 0, strength = 1;
-  if (!prefs::applied().reduces_motion()) {
-    ui.ctx().request_redraw_after(0.033);
-    const auto phase = float(std::fmod(ui.input().time / PERIOD, 1));
-    if (phase > REST) return;
-    growth = phase < SECOND ? phase / SECOND : (phase - SECOND) / (REST - SECOND);
-    strength = phase < FULL ? phase / FULL : phase < SECOND ? (SECOND - phase) / (SECOND - FULL) : 1 - growth;
-  }
-  const Rect outline = Rect::around(rect.center(), rect.size() * (1 + 0.025f * growth)).grown(1.5f);
-  ui.painter().rect(outline, CornerRadii::same(RADIUS + 1.5f), {}, {3, palette::WHITE.scaled(strength)});
+  const auto phase = float(std::fmod(time / PERIOD, 1));
+  if (phase > REST) return {{}, double(1 - phase) * PERIOD};
+  const float growth = phase < SECOND ? phase / SECOND : (phase - SECOND) / (REST - SECOND);
+  const float strength = phase < FULL ? phase / FULL : phase < SECOND ? (SECOND - phase) / (SECOND - FULL) : 1 - growth;
+  return {outline(rect, growth, strength), STEP};
+}
+
+void paint_ringing_outline(Ui& ui, const Rect& rect) {
+  if (prefs::applied().reduces_motion()) return (void)ui.painter().add(outline(rect, 0, 1));
+  paint_moving(ui.ctx(), ui.painter(), Pace::Smooth, [rect](double time) { return ringing_outline_at(time, rect); });
 }
 
 }

@@ -58,7 +58,7 @@ void paint_waiting_notice(Ui& ui, const Rect& rect, bool is_connected, Colour co
   ui.painter().text(rect.center() + Vec2{0, 1.6f * text}, CENTER,
                     i18n::translate(is_connected ? "Waiting for the first frame…" : "Connecting to the stream…"),
                     fonts::plain(text), colour);
-  ui.ctx().request_redraw_after(0.25);
+  ui.ctx().request_redraw_after(1);
 }
 
 struct Statistic {

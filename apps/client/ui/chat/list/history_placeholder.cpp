@@ -5,7 +5,9 @@
 #include <numbers>
 #include <numeric>
 
+#include "local/prefs/applied.h"
 #include "style/palette.h"
+#include "toolkit/movement.h"
 
 namespace ui::chat {
 namespace {
@@ -71,9 +73,24 @@ void add_row(std::vector<Bar>& bars, const PlaceholderRow& row, Vec2 at, float u
   }
 }
 
+std::vector<Bar> bars_in_sight(const Placeholder& placeholder, const Rect& area, const Rect& clip) {
+  const float unit = placeholder.font_size / 16;
+  const float widest = std::max(area.width() - 88 * unit, 40.f);
+  std::vector<Bar> bars;
+  float y = area.min.y;
+  for (const PlaceholderRow& row : placeholder.rows) {
+    const float top = y + placeholder.gap * unit;
+    if (top > clip.max.y) break;
+    y = top + lines_height(row, unit) + (row.media_height > 0 ? row.media_height + 6 * unit : 0);
+    if (y >= clip.min.y) add_row(bars, row, {area.min.x, top}, unit, widest);
+  }
+  return bars;
+}
+
+constexpr double SWEEP = 1.8;  // seconds
+
 // How much brighter the moving band makes what stands there.
 float brightness(float x, const Rect& area, double time) {
-  constexpr double SWEEP = 1.8;
   constexpr float REACH = 220, WIDTH = 110;
   const auto phase = float(std::fmod(time, SWEEP) / SWEEP);
   const float middle = phase * (area.width() + 2 * REACH) + area.min.x - REACH;
@@ -131,27 +148,21 @@ Placeholder make_placeholder(uint64_t seed, float width, float font_size, float 
   return made;
 }
 
-bool paint_placeholder(Ui& ui, const Placeholder& placeholder, const Rect& area, std::optional<double> time) {
-  const float unit = placeholder.font_size / 16;
-  const float widest = std::max(area.width() - 88 * unit, 40.f);
-  const Rect clip = ui.clip_rect();
-  std::vector<Bar> bars;
-  float y = area.min.y;
-  for (const PlaceholderRow& row : placeholder.rows) {
-    const float top = y + placeholder.gap * unit;
-    if (top > clip.max.y) break;
-    y = top + lines_height(row, unit) + (row.media_height > 0 ? row.media_height + 6 * unit : 0);
-    if (y >= clip.min.y) add_row(bars, row, {area.min.x, top}, unit, widest);
-  }
+// A band of light moves over it, and rests outside once nobody looks closely.
+void paint_placeholder(Ui& ui, const Placeholder& placeholder, const Rect& area) {
+  constexpr double STEP = 1 / 30.;
+  std::vector<Bar> bars = bars_in_sight(placeholder, area, ui.clip_rect());
+  if (bars.empty()) return;
   const Colour base = palette::current().text_normal;
-  if (!time) {
-    for (const Bar& bar : bars) ui.painter().rect(bar.rect, CornerRadii::same(bar.radius), base.scaled(bar.shade));
-  } else if (!bars.empty()) {
+  const auto lit_at = [bars = std::move(bars), area, base](double time) {
     drawcore::Mesh mesh;
-    for (const Bar& bar : bars) add_lit(mesh, bar, base, [&](float x) { return brightness(x, area, *time); });
-    ui.painter().mesh(std::move(mesh));
-  }
-  return !bars.empty();
+    for (const Bar& bar : bars) add_lit(mesh, bar, base, [&](float x) { return brightness(x, area, time); });
+    return drawcore::Shape{std::move(mesh)};
+  };
+  if (prefs::applied().reduces_motion()) return (void)ui.painter().add(lit_at(0));
+  const double last_sweep = std::ceil(looks_closely_until(ui.ctx()) / SWEEP) * SWEEP;
+  paint_moving(ui.ctx(), ui.painter(), Pace::Smooth,
+               [=](double time) { return time < last_sweep ? Pose{lit_at(time), STEP} : Pose{lit_at(0)}; });
 }
 
 }

@@ -22,7 +22,6 @@ struct Placeholder {
 
 Placeholder make_placeholder(uint64_t seed, float width, float font_size, float gap);
 
-// `time`: a band of light moves over it; none: it stands still. True: something was painted.
-bool paint_placeholder(Ui&, const Placeholder&, const Rect&, std::optional<double> time);
+void paint_placeholder(Ui&, const Placeholder&, const Rect&);
 
 }

@@ -237,12 +237,8 @@ class MessageList {
   }
 
   void draw_placeholder(Ui& ui) {
-    constexpr double NEXT_PICTURE = 0.033;
     const Rect area = ui.allocate({ui.available_width(), placeholder(ui).height}).rect;
-    const bool moves = !prefs::applied().reduces_motion() && ui.input().focused;
-    const auto time = moves ? std::optional(ui.input().time) : std::nullopt;
-    const bool seen = ui.is_visible(area) && paint_placeholder(ui, placeholder(ui), area, time);
-    if (seen && moves) ui.ctx().request_redraw_after(NEXT_PICTURE);
+    if (ui.is_visible(area)) paint_placeholder(ui, placeholder(ui), area);
   }
 
   // The anchor's row stands where it stood; rows above it that turn out higher or lower grow upwards, out of sight.

@@ -88,7 +88,7 @@ TEST_CASE("a short list from the disk rests until the service is there") {
         .redraw_after;
   };
   for (int i = 0; i < 20; ++i) seconds_to_next_frame();
-  CHECK(seconds_to_next_frame() > 0);
+  CHECK(seconds_to_next_frame() > 1);
 }
 
 TEST_CASE("message list: opens at its newest message and follows new ones") {

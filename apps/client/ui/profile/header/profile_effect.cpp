@@ -9,6 +9,7 @@
 #include "media/image_addresses.h"
 #include "media/video/animation_loader.h"
 #include "text/i18n.h"
+#include "toolkit/movement.h"
 
 namespace ui::profile {
 namespace {
@@ -92,8 +93,8 @@ void draw_profile_effect(App& app, Ui& ui, const ShownPerson& shown, const Rect&
   const float covered =
       ui.ctx().animate_bool(Id::of("profile_effect_hover", shown.surface), ui.pointer_over(card), FADE);
   const Colour tint = palette::WHITE.scaled(1 - FADES_BY * covered);
-  const bool is_focused = ui.input().focused, is_calm = prefs::applied().reduces_motion();
-  if (is_calm || !is_focused) {
+  const bool is_calm = prefs::applied().reduces_motion();
+  if (is_calm || !is_watched(ui.ctx())) {
     if (!effect->still.empty() && (is_calm || effect->is_still_in_background)) paint(ui, card, effect->still, {}, tint);
     return;
   }

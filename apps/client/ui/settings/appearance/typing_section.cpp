@@ -5,10 +5,10 @@
 #include "local/prefs/applied.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/movement.h"
 #include "ui/composer/typing_effects.h"
 #include "ui/settings/rows.h"
 #include "ui/settings_frame/page.h"
-#include "ui/widgets/input_queries.h"
 
 namespace ui::settings {
 namespace {
@@ -82,7 +82,7 @@ void draw_preview(App& app, Ui& ui, const prefs::Typing& typing) {
   if (!animated) return;
   if (typed != sample || composer::typing_effects::moving(typing, preview.history, now))
     ui.ctx().request_redraw();
-  else if (typing.typing_color_mode == ColourMode::Animated && window_is_active(ui.input()))
+  else if (typing.typing_color_mode == ColourMode::Animated && is_watched(ui.ctx()))
     ui.ctx().request_redraw_after(1. / 30);
 }
 
