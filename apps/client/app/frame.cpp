@@ -6,6 +6,7 @@
 #include "local/prefs/appearance.h"
 #include "store/typing.h"
 #include "toolkit/context.h"
+#include "toolkit/movement.h"
 
 namespace app {
 
@@ -20,8 +21,8 @@ void drop_old_toasts(App& app, toolkit::Context&) {
 void schedule_next_frame(App& app, toolkit::Context& ctx) {
   constexpr double WITH_CLOCKS = 1, IDLE = 4;
   const bool a_toast_goes = !std::ranges::all_of(app.state<Toasts>().list, &Toast::stays);
-  const bool something_runs_out = a_toast_goes || store::anyone_typing(app.store());
-  ctx.request_redraw_after(something_runs_out ? WITH_CLOCKS : IDLE);
+  const bool shows_typists = store::anyone_typing(app.store()) && toolkit::is_watched(ctx);
+  ctx.request_redraw_after(a_toast_goes || shows_typists ? WITH_CLOCKS : IDLE);
 }
 
 }
