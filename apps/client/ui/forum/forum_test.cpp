@@ -599,6 +599,24 @@ TEST_CASE_FIXTURE(Forum, "a post whose answer can't be read is found, and what w
   CHECK(app::draft(ben.app, post).text == "Cooked");
 }
 
+TEST_CASE_FIXTURE(Forum, "a post that one writes loses a deleted tag, and can't be sent without the right") {
+  ::testing::SignedIn ben{server, "ben"};
+  open(ben);
+  ben.type("Rice");
+  ben.key(Key::Enter);
+  ben.type("How long?");
+  ben.click("Baking");
+  REQUIRE(app::draft(ben.app, QUESTIONS).thread.tags.size() == 1);
+  const json::Value silent = object({{"id", KITCHEN}, {"type", 0}, {"allow", "0"}, {"deny", "2048"}});
+  change_channel(server.world, server.channel(QUESTIONS),
+                 object({{"available_tags", json::list()}, {"permission_overwrites", json::list({silent})}}));
+  CHECK(ben.shows("You do not have permission to send messages in this channel."));
+  CHECK(app::draft(ben.app, QUESTIONS).thread.tags.empty());
+  ben.click("Post");
+  CHECK_FALSE(std::ranges::count(server.seen("/channels/113/threads"), "POST", &discord::testing::Seen::method));
+  CHECK(ben.shows("How long?"));
+}
+
 TEST_CASE_FIXTURE(Forum, "in a locked post only moderators write") {
   const std::string refusal = "You do not have permission to send messages in this channel.";
   ::testing::SignedIn ana{server, "ana"}, ben{server, "ben"};

@@ -67,8 +67,12 @@ bool lacks_tag(const Channel& forum, const Draft& draft) {
   return forum.flags & channel_flag::POST_NEEDS_TAG && draft.tags.empty();
 }
 
+bool may_post(App& app, Snowflake forum) {
+  return store::allows(app.store(), forum, SEND_MESSAGES);
+}
+
 bool can_post(App& app, const Channel& forum, const PostBar& bar) {
-  if (!bar.draft || bar.opening.is_sending() || lacks_tag(forum, *bar.draft)) return false;
+  if (!bar.draft || bar.opening.is_sending() || !may_post(app, forum.id) || lacks_tag(forum, *bar.draft)) return false;
   const bool has_message = !text::trim(bar.draft->message).empty() || composer::has_uploads(app, forum.id);
   return has_message && !text::trim(bar.text).empty();
 }
@@ -333,6 +337,10 @@ void draw_composer(App& app, Ui& ui, const Channel& forum, PostBar& bar) {
     ui.scope(Id::of("forum_uploads"), [&](Ui& ui) { composer::draw_uploads(app, ui, forum.id); });
     draw_tag_picker(ui, forum, *bar.draft, store::allows(app.store(), forum.id, MANAGE_THREADS));
     ui.space(12);
+    // The right may go while one writes.
+    if (!may_post(app, forum.id))
+      label(ui, "You do not have permission to send messages in this channel.", fonts::plain(14),
+            palette::current().text_muted);
     draw_composer_footer(app, ui, forum, bar);
   });
 }
@@ -344,7 +352,9 @@ void draw_post_bar(App& app, Ui& ui, const Channel& forum) {
   std::erase_if(bars, [&](const auto& bar) { return bar.first != forum.id && !bar.second.opening.is_sending(); });
   PostBar& bar = bars.try_emplace(forum.id, forum.id).first->second;
   take_up_draft(app, bar);
-  const bool may_create = store::allows(app.store(), forum.id, SEND_MESSAGES);
+  const auto has_gone = [&](Snowflake tag) { return !std::ranges::count(forum.available_tags, tag, &ForumTag::id); };
+  if (bar.draft) std::erase_if(bar.draft->tags, has_gone);
+  const bool may_create = may_post(app, forum.id);
   if (may_create && !bar.draft && composer::has_uploads(app, forum.id))
     start_post(app, forum.id);  // files were dropped
 
