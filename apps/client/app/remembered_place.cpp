@@ -5,6 +5,7 @@
 
 #include "app/account/session.h"
 #include "app/awaited_channels.h"
+#include "app/keyboard.h"
 #include "app/messages/chat_orders.h"
 #include "app/messages/drafts.h"
 #include "app/navigation.h"
@@ -37,6 +38,12 @@ struct PlaceBeforeReload {
   static constexpr auto lives = Lives::Program;
 };
 
+// The last place, where it wasn't known yet.
+struct Unreached {
+  std::optional<NavState> last;
+  uint64_t deeds = 0;  // of the user until then
+};
+
 std::optional<AccountId> account(App& app) {
   // Only who remembers accounts remembers their places.
   const bool forgets = app.state<Session>().demo || app.state<accounts::Saved>().file.empty();
@@ -53,11 +60,17 @@ NavState current_state(App& app) {
           .channel_scroll = {lists.scrolled.begin(), lists.scrolled.end()}};
 }
 
+bool is_known(App& app, const NavState& last) {
+  const bool has_guild = !last.guild || last.guild == FAVOURITES || store::guild(app.store(), *last.guild);
+  return has_guild && (!last.channel || store::can_view_channel(app.store(), *last.channel));
+}
+
 // False: nothing is remembered.
 bool return_to_last_place(App& app) {
   const auto owner = account(app);
   const auto state = owner ? nav_state::load(*owner) : std::nullopt;
   if (!state) return false;
+  if (!is_known(app, *state)) app.state<Unreached>().last = state;
   set_last_channels(app, state->last_channel);
   app.state<ListMemory>() = {.scrolled = {state->channel_scroll.begin(), state->channel_scroll.end()},
                              .collapsed = state->collapsed};
@@ -95,6 +108,14 @@ void open_first_place(App& app) {
     open_guild(app, guilds.empty() ? std::nullopt : std::optional(guilds.front()));
   }
   toolkit::want_panels(app.ctx(), {});  // whoever opened the settings meanwhile is still there
+  app.state<Unreached>().deeds = now(app).deeds;
+}
+
+void go_on_to_last_place(App& app) {
+  const auto [last, deeds] = std::exchange(app.state<Unreached>(), {});
+  if (!last || deeds != now(app).deeds || !is_known(app, *last)) return;
+  last->channel ? open_view(app, last->guild, last->channel) : open_guild(app, last->guild);
+  toolkit::want_panels(app.ctx(), {});
 }
 
 void keep_place_for_reload(App& app) {

@@ -18,6 +18,7 @@ struct ListMemory {
 };
 
 void open_first_place(App&);                   // the last one, else the first server
+void go_on_to_last_place(App&);                // as READY knows it; the account's copy on disk may be older than it
 void keep_place_for_reload(App&);              // it will be the first place, also where nothing is remembered
 void save_place(App&);                         // before the program ends
 void remember_place(App&, toolkit::Context&);  // in every frame; writes some time after a change

@@ -81,6 +81,7 @@ void ready_read(App& app, backend::events::Ready&& ready) {
   trim_memory_after(app, std::chrono::milliseconds(300));
   trim_memory_after(app, std::chrono::milliseconds(1500));  // for what comes late
 
+  go_on_to_last_place(app);
   const Place& open = place(app);
   if (!open.channel && !open.guild && !open.home) return open_first_place(app);
   leave_gone_place(app);
