@@ -181,8 +181,10 @@ void draw(App& app, Context& ctx) {
   if (directory.selected && popout::is_front(ctx, WINDOW) && ctx.input().consume(Key::Escape))
     directory.selected.reset();
 
-  const Vec2 room = ctx.screen_rect().size() - Vec2{96, 96};
-  const Vec2 size{std::clamp(room.x, 360.f, 860.f), std::clamp(room.y, 300.f, 720.f)};
+  // In a small or zoomed window it leaves less of it free.
+  const Vec2 room = ctx.screen_rect().size() - Vec2{96, 96}, most = room + Vec2{32, 32};
+  const Vec2 size{std::min(std::clamp(room.x, 360.f, 860.f), most.x),
+                  std::min(std::clamp(room.y, 300.f, 720.f), most.y)};
   const popout::Popout window{.id = WINDOW, .side = popout::Side::Centre, .frame = frames::dialog(24), .dim = 150};
   const bool is_open = popout::show(ctx, window, [&](Ui& ui) {
     ui.spacing() = {};

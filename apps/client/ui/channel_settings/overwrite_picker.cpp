@@ -139,7 +139,9 @@ std::optional<PermissionOverwrite> draw_candidates(const store::Store& store, Ui
                                                    const std::optional<PermissionOverwrite>& enters_pick) {
   std::optional<PermissionOverwrite> picked;
   const auto enter_picks = [&](Snowflake id) { return enters_pick && enters_pick->id == id; };
-  ScrollArea{.id = Id::of("overwrite_candidates"), .max_size = {1e9f, 280}, .shrink_x = false}.show(ui, [&](Ui& ui) {
+  constexpr float HIGHEST = 280, SEARCH = 110;
+  const float height = std::min(HIGHEST, ui.ctx().screen_rect().height() - SEARCH);
+  ScrollArea{.id = Id::of("overwrite_candidates"), .max_size = {1e9f, height}, .shrink_x = false}.show(ui, [&](Ui& ui) {
     draw_section(ui, "ROLES", found.roles, [&](Ui& ui, Snowflake id) {
       if (const Role* role = store::role(store, guild, id); role && draw_role(ui, *role, enter_picks(id)))
         picked = {.id = id};

@@ -40,7 +40,7 @@ void draw_title(Ui& ui) {
   constexpr Colour LAVENDER{148, 156, 247, 255};
   constexpr float TAB_WIDTH = 105.6f;
   const auto& colours = palette::current();
-  const Rect block = ui.allocate({WIDTH, 86}).rect;
+  const Rect block = ui.allocate({ui.available_width(), 86}).rect;
   Painter& painter = ui.painter();
   paint_icon(painter, block.min + Vec2{26, 33}, icons::INBOX, 20, colours.header_primary);
   painter.text(block.min + Vec2{44, 33}, LEFT_CENTER, i18n::translate("Inbox"), fonts::bold(20),
@@ -116,7 +116,7 @@ void draw(App& app, Context& ctx) {
   const bool open = popout::show(ctx, place, [&](Ui& ui) {
     ui.spacing() = {};
     draw_title(ui);
-    const ScrollArea area{.id = Id::of("inbox_list"), .max_size = {WIDTH, MOST_HEIGHT}, .shrink_x = false};
+    const ScrollArea area{.id = Id::of("inbox_list"), .max_size = {1e9f, MOST_HEIGHT}, .shrink_x = false};
     area.show(ui, [&](Ui& ui) {
       Frame{.inner = {.left = 16, .right = 16, .top = 16}}.show(ui, [&](Ui& ui) { draw_contents(app, ui); });
     });

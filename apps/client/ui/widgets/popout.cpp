@@ -84,7 +84,8 @@ bool show(Context& ctx, const Popout& popout, Body body) {
   const Response shown = area.show(ctx, [&](Ui& ui) {
     name_layer(ui, WidgetDetails::Dialog, "");  // its first text, unless the body says better
     frame.show(ui, [&](Ui& ui) {
-      if (popout.width > 0) ui.set_width(popout.width - frame.inner.left - frame.inner.right);
+      const float width = std::min(popout.width, ctx.screen_rect().width() - 2 * TO_WINDOW_EDGE);
+      if (popout.width > 0) ui.set_width(width - frame.inner.left - frame.inner.right);
       body(ui);
     });
   });
