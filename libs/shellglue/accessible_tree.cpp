@@ -125,7 +125,8 @@ class Reading {
     for (const WidgetNode& widget : widgets_)
       if (!details_of(widget).is_painted) last.insert_or_assign(widget.id.value, &widget);
     std::unordered_set<uint64_t> placed;
-    for (const WidgetNode& widget : widgets_) {
+    for (const size_t place : reading_order(ctx_, widgets_.size())) {
+      const WidgetNode& widget = widgets_[place];
       if (written_.are_inside(widget)) continue;
       if (details_of(widget).is_painted) {
         children_[parent_of(widget)].push_back(&widget);
@@ -208,16 +209,13 @@ class Reading {
     if (tree.nodes.size() == at + 1) tree.nodes.pop_back();
   }
 
-  // Rows that were laid out from the right are read from the left all the same.
-  static void put_in_reading_order(Children& children) {
-    constexpr float WIDEST_GAP = 48;
-    const auto follows_to_the_left = [](const WidgetNode* widget, const WidgetNode* next) {
-      const float middle = next->rect.center().y, gap = widget->rect.min.x - next->rect.max.x;
-      return gap >= -1 && gap < WIDEST_GAP && middle > widget->rect.min.y && middle < widget->rect.max.y;
+  static void put_lines_in_order(Children& children) {
+    const auto ends_line = [](const WidgetNode* widget, const WidgetNode* next) {
+      return !is_placed_backwards(widget->rect, next->rect);
     };
     for (auto first = children.begin(); first != children.end();) {
-      auto end = first + 1;
-      while (end != children.end() && follows_to_the_left(*(end - 1), *end)) ++end;
+      const auto last = std::adjacent_find(first, children.end(), ends_line);
+      const auto end = last == children.end() ? last : last + 1;
       std::reverse(first, end);
       first = end;
     }
@@ -271,7 +269,7 @@ class Reading {
   }
 
   void add_children(Tree& tree, uint32_t parent, Children& children) {
-    put_in_reading_order(children);
+    put_lines_in_order(children);
     put_parts_in_order(children);
     std::unordered_map<uint64_t, uint64_t> repeated;
     for (const WidgetNode* const& widget : children) {

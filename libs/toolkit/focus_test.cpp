@@ -153,6 +153,42 @@ TEST_CASE("Tab comes to the middle of a window before the panels at its right an
 
 TEST_CASE("where the focused widget vanished, Tab goes on") {
   for (const bool backwards : {false, true}) {
+TEST_CASE("Tab goes through a line from left to right, also where it was laid out or placed from the right") {
+  Harness harness;
+  const auto draw = [](Context& ctx) {
+    CentralPanel{}.show(ctx, [](Ui& ui) {
+      ui.with_layout(Layout::row_from_right(), [](Ui& ui) {
+        ui.button("members");
+        ui.scope([](Ui& ui) {
+          ui.button("pins");
+          ui.button("bell");
+        });
+        const Rect field = ui.allocate({60, 20}, Sense::clicks()).describe(WidgetNode::Button, "search").rect;
+        ui.child({.rect = field, .layout = Layout::row()}, [](Ui& ui) { ui.button("clear"); });
+        ui.with_layout(Layout::row(), [](Ui& ui) {
+          ui.button("title");
+          ui.button("topic");
+        });
+      });
+      ui.button("end");
+      const auto place = [&](const char* name, float left) {
+        const Rect rect = Rect::from_size({left, 200}, {40, 20});
+        ui.interact(rect, Id::of(name), Sense::clicks()).describe(WidgetNode::Button, name);
+      };
+      place("close", 100);
+      place("restore", 56);
+      place("minimise", 12);
+    });
+  };
+  harness.frames(2, draw);
+  for (const char* expected :
+       {"title", "topic", "search", "clear", "bell", "pins", "members", "end", "minimise", "restore", "close"}) {
+    harness.key(Key::Tab);
+    harness.frames(2, draw);
+    CHECK(harness.find(*harness.ctx().focused())->label == expected);
+  }
+}
+
     Form form;
     form.frame();
     form.harness.ctx().request_focus(SAVE);

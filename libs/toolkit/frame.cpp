@@ -31,6 +31,7 @@ Response Frame::show(Ui& ui, Body body) const {
   Painter& painter = parent.painter;
   const size_t behind = painter.reserve();
   const Id id = parent.next_region_id();
+  parent.begin_item();
   parent.state.keep_place(id, painter.layer());
   Rect room = parent.room_for(id);
   room.min.y += parent.offset_in_line(id);

@@ -102,6 +102,7 @@ struct ContextState {
   Layer& begin_area(LayerId, bool interactable);
   void end_area(LayerId, Rect);
 
+  PassPlace place() const { return {now.widgets.size(), output.widgets.size()}; }
   Response answer(const WidgetRecord&);
   drawcore::text::fonts::Fonts& font_system();
   bool on_interface_thread() const;  // known from the first frame on

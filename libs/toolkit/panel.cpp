@@ -106,11 +106,11 @@ Response fill_with_frame(Region& parent, const Frame& frame, Id id, const Rect& 
 }
 
 // The eye reads the middle first, but the panels around it are made before. What lies above the middle stays before it.
-void read_in_turn(Region& parent, size_t begin, bool is_last) {
-  PassRecord& pass = parent.state.now;
-  if (parent.last_panels) {
-    pass.read_before.push_back({*parent.last_panels, begin, pass.widgets.size()});
-    if (!is_last) *parent.last_panels += pass.widgets.size() - begin;
+void read_in_turn(Region& parent, const PassPlace& begin, bool is_last) {
+  const PassPlace end = parent.state.place();
+  if (auto& last = parent.last_panels) {
+    parent.state.now.read_before.push_back({*last, begin, end});
+    if (!is_last) last = {last->widget + end.widget - begin.widget, last->node + end.node - begin.node};
   } else if (is_last) {
     parent.last_panels = begin;
   }
@@ -178,7 +178,7 @@ Response Panel::show(Context& ctx, Body body) const {
 Response Panel::show(Ui& ui, Body body) const {
   Region& parent = ui.region();
   Rect room = parent.room();
-  const size_t begin = parent.state.now.widgets.size();
+  const PassPlace begin = parent.state.place();
   const Response response = show_panel(*this, parent, room, body);
   read_in_turn(parent, begin, side == Right || side == Bottom);
   parent.use(response.rect);
@@ -199,7 +199,7 @@ Response CentralPanel::show(Context& ctx, Body body) const {
 
 Response CentralPanel::show(Ui& ui, Body body) const {
   Region& parent = ui.region();
-  const size_t begin = parent.state.now.widgets.size();
+  const PassPlace begin = parent.state.place();
   const Response response = fill_with_frame(parent, frame.value_or(plain_frame(parent, Margin::same(8))),
                                             parent.next_region_id(), parent.room(), false, false, body);
   read_in_turn(parent, begin, false);

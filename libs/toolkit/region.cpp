@@ -66,7 +66,22 @@ Rect Region::room() const {
   return {{max.min.x, cursor.y}, {max.max.x, std::max(cursor.y, max.max.y)}};
 }
 
+// A row that is laid out from the right is read from the left all the same.
+void Region::begin_item() {
+  if (layout.direction != Direction::RightToLeft) return;
+  end_item();
+  latest_item = state.place();
+  if (!first_item) first_item = latest_item;
+}
+
+void Region::end_item() {
+  if (first_item && *first_item != latest_item)
+    state.now.read_before.push_back({*first_item, latest_item, state.place()});
+}
+
 void Region::start_line() {
+  end_item();
+  first_item.reset();
   cursor = {start().x, cursor.y + line + style->item_spacing.y};
   line = 0;
   line_empty = true;
@@ -151,6 +166,7 @@ Response Region::run(Region& child, Body body, const Rect& at_least) {
   state.keep_place(child.id, child.painter.layer());
   Ui ui(child);
   body(ui);
+  child.end_item();
   return child.respond(child.used_rect().united(at_least), child.id, Sense::hover());
 }
 

@@ -25,6 +25,8 @@ struct Region {
   void advance(float points);  // along the direction, exactly
   void use(const Rect& r) { used = used.united(r); }
   void start_line();
+  void begin_item();  // before what it holds is made
+  void end_item();
   Rect used_rect() const;    // a point when nothing was used
   Vec2 start() const;        // the corner in which the region begins
   void at_least(Vec2 size);  // counts that much as used, from the start
@@ -50,7 +52,9 @@ struct Region {
   Painter painter;
   bool enabled = true, sizing = false;
   uint32_t regions = 0, widgets = 0;
-  std::optional<size_t> last_panels;  // where its panels at the right and the bottom began, which are read last
+  std::optional<PassPlace> last_panels;  // where its panels at the right and the bottom began, which are read last
+  std::optional<PassPlace> first_item;   // of a line from the right: where that began, and the latest
+  PassPlace latest_item;
 };
 
 inline Response Region::respond(const Rect& rect, Id widget, Sense sense) {

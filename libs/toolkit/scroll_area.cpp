@@ -292,6 +292,7 @@ ScrollOutput ScrollArea::show_viewport(Ui& ui, FunctionRef<void(Ui&, Rect)> body
   if (content) scroll.memory.content = *content;
   const Vec2 start = parent.room().min, room = scroll.make_room();
 
+  parent.begin_item();
   // What the contents ask for concerns this area first.
   const auto outer_target = std::exchange(state.scroll_target, {});
   const Vec2 outer_by = std::exchange(state.scroll_by, {});

@@ -521,6 +521,7 @@ TextEdit::Output Field::show() {
   const Rect rect = region_.next_rect({outer_width_, height});
   region_.take(rect);
   Response response = state_.respond({.id = id_,
+  region_.begin_item();
                                       .layer = region_.painter.layer(),
                                       .rect = rect,
                                       .clip = region_.painter.clip(),

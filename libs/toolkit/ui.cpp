@@ -131,6 +131,7 @@ Response Ui::allocate(Vec2 size, Sense sense) {
 }
 Response Ui::allocate_rect(Rect rect, Sense sense) {
   region_->take(rect);
+  region_->begin_item();
   return region_->respond(rect, region_->next_widget_id(), sense);
 }
 Response Ui::interact(Rect rect, Id id, Sense sense) {
@@ -146,6 +147,7 @@ namespace {
 
 // Takes the place of what it holds.
 Response nest(Region& parent, Region& child, Body body) {
+  parent.begin_item();
   const Response response = parent.run(child, body);
   parent.take_region(response.rect);
   return response;
@@ -188,9 +190,11 @@ Response see_through(Region& parent, Id id, bool enabled, Body body) {
     if (parent.enabled) child.painter.multiply_opacity(DISABLED_OPACITY);
   }
   const Vec2 begin = parent.cursor;
+  parent.begin_item();
   parent.state.keep_place(id, child.painter.layer());
   Ui ui(child);
   body(ui);
+  child.end_item();
   const bool is_empty = child.used == Rect::nothing();
   const Rect rect = is_empty ? Rect{begin, begin} : child.used;
   if (!is_empty) parent.use(rect);
@@ -228,6 +232,7 @@ Response Ui::sized(Vec2 size, Layout layout, Body body) {
   const Rect rect = region_->next_rect(size);
   Region child(*region_, region_->next_region_id(), rect, layout);
   if (child.is_row() && !layout.wrap) child.line = size.y;
+  region_->begin_item();
   const Response response = region_->run(child, body, rect);
   region_->take(response.rect);
   return response;

@@ -45,6 +45,12 @@ bool is_control(WidgetNode::Kind kind) {
   return std::ranges::find(CONTROLS, kind) != std::end(CONTROLS);
 }
 
+bool is_placed_backwards(const Rect& earlier, const Rect& later) {
+  constexpr float WIDEST_GAP = 48;
+  const float gap = earlier.min.x - later.max.x, middle = later.center().y;
+  return gap >= -1 && gap < WIDEST_GAP && middle > earlier.min.y && middle < earlier.max.y;
+}
+
 void ContextState::list_text(const drawcore::Shape& shape, const Rect& clip, LayerId layer) {
   static const auto PAINTED = std::make_shared<const WidgetDetails>(WidgetDetails{.is_painted = true});
   if (const auto* list = std::get_if<drawcore::shape::List>(&shape.what))
@@ -109,6 +115,10 @@ std::optional<Sense> sense_of(const Context& ctx, Id id) {
 std::optional<Rect> place_in_sight(const Context& ctx, Id id) {
   const WidgetRecord* record = state_of(ctx).now.find(id);
   return record ? std::optional(record->rect.intersect(record->clip)) : std::nullopt;
+}
+
+std::vector<size_t> reading_order(const Context& ctx, size_t nodes) {
+  return state_of(ctx).now.reading_order(nodes, &PassPlace::node);
 }
 
 bool is_in_reach(const Context& ctx, Id id) {

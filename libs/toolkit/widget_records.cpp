@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "toolkit/layers.h"
+#include "toolkit/widget_details.h"
 
 namespace toolkit {
 namespace {
@@ -81,11 +82,32 @@ const WidgetRecord* PassRecord::thing_at(Vec2 pos) const {
 
 // What a region holds was made in one go, so a region within another has been put in order before that moves as a
 // whole.
-std::vector<size_t> PassRecord::in_reading_order() const {
-  std::vector<size_t> order(widgets.size());
+std::vector<size_t> PassRecord::reading_order(size_t count, size_t PassPlace::* of) const {
+  std::vector<size_t> order(count);
   std::iota(order.begin(), order.end(), 0);
-  const auto at = [&](size_t place) { return order.begin() + ptrdiff_t(place); };
-  for (const auto& [panels, begin, end] : read_before) std::rotate(at(panels), at(begin), at(end));
+  const auto at = [&](const PassPlace& place) { return order.begin() + ptrdiff_t(place.*of); };
+  for (const auto& [first, begin, end] : read_before) std::rotate(at(first), at(begin), at(end));
+  return order;
+}
+
+// Also of buttons that no layout has placed.
+std::vector<size_t> PassRecord::in_reading_order() const {
+  std::vector<size_t> order = reading_order(widgets.size(), &PassPlace::widget);
+  std::vector<size_t*> line;
+  const auto end_line = [&line] {
+    for (size_t i = 0; i < line.size() / 2; ++i) std::swap(*line[i], *line[line.size() - 1 - i]);
+    line.clear();
+  };
+  for (size_t& place : order) {
+    const WidgetRecord& widget = widgets[place];
+    if (!widget.placed || !widget.sense.focusable) continue;
+    const WidgetRecord* last = line.empty() ? nullptr : &widgets[*line.back()];
+    const bool goes_on =
+        last && last->layer == widget.layer && last->row == widget.row && is_placed_backwards(last->rect, widget.rect);
+    if (!goes_on) end_line();
+    line.push_back(&place);
+  }
+  end_line();
   return order;
 }
 

@@ -81,9 +81,16 @@ struct ListRecord {
   bool is_history = false;
 };
 
-// What is read before the panels at the right and the bottom, though it was made after them. By places in the pass.
+// Where a pass stands: how many widgets are made, and how many nodes told to who listens.
+struct PassPlace {
+  size_t widget = 0, node = 0;
+  bool operator==(const PassPlace&) const = default;
+};
+
+// What is read before `first`, though it was made after that: the middle before the panels at its right and bottom, and
+// in a row that is laid out from the right each item before the last one.
 struct ReadBefore {
-  size_t panels, begin, end;
+  PassPlace first, begin, end;
 };
 
 // The widgets of one pass, in the order of their making, and the areas that the pointer can meet, from the front on.
@@ -100,6 +107,7 @@ struct PassRecord {
   LayerId touched_at(Vec2) const;            // no area there: the panels
   const WidgetRecord* thing_at(Vec2) const;  // the topmost that acts, else the smallest, such as a row
   std::vector<size_t> in_reading_order() const;
+  std::vector<size_t> reading_order(size_t count, size_t PassPlace::* of) const;
   void clear();
 };
 

@@ -144,5 +144,7 @@ TEST_CASE("who may not leave the settings yet hears why, and Tab goes on to the 
   ana.key(Key::Escape);
   CHECK(focused(ana) == "Careful — you have unsaved changes!");
   ana.key(Key::Tab);
+  CHECK(focused(ana) == "Reset");
+  ana.key(Key::Tab);
   CHECK(focused(ana) == "Save Changes");
 }

@@ -45,7 +45,7 @@ TEST_CASE("a channel is deleted once the question is answered") {
   ui::server::ask_to_delete_channel(ana.app, general);
   CHECK(ana.shows("Are you sure you want to delete #general?"));
   CHECK(store::channel(ben.app.store(), general));
-  ana.key(toolkit::Key::Tab);
+  ana.key(toolkit::Key::Tab, {.shift = true});
   ana.key(toolkit::Key::Enter);
   CHECK_FALSE(store::channel(ben.app.store(), general));
 }
@@ -83,7 +83,7 @@ TEST_CASE("what somebody else has deleted meanwhile counts as deleted") {
   constexpr uint64_t UNKNOWN_CHANNEL = 10003;
   server.fault(discord::routes::delete_channel(general).path, {.status = 404, .code = UNKNOWN_CHANNEL});
   ui::server::ask_to_delete_channel(ana.app, general);
-  ana.key(toolkit::Key::Tab);
+  ana.key(toolkit::Key::Tab, {.shift = true});
   ana.key(toolkit::Key::Enter);
   CHECK(ana.shows("Channel deleted."));
 }

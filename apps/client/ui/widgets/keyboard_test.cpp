@@ -93,14 +93,14 @@ TEST_CASE("Tab stays inside a dialog, and Enter belongs to the control that has 
   Window window;
   window.dialog_open = true;
   window.frames();
-  for (const char* expected : {"Green", "Apply", "Cancel", "Green"}) {
+  for (const char* expected : {"Green", "Cancel", "Apply", "Green"}) {
     window.press({Key::Tab});
     CHECK(window.focused() == expected);
   }
   window.press({Key::Enter, Key::ArrowDown, Key::Enter});
   CHECK(window.colour == 3);
   CHECK(window.focused() == "Blue");
-  window.press({Key::Tab, Key::Tab, Key::Enter});
+  window.press({Key::Tab, Key::Enter});
   CHECK(window.answer == modal::Dismissed);
 }
 

@@ -104,6 +104,8 @@ TEST_CASE("Tab leads to a pin's buttons, which show only then") {
   window.client.screen.key(Key::Tab, {.shift = true});
   window.frames();
   CHECK(window.shows("Jump"));
+  window.client.screen.key(Key::Tab, {.shift = true});
+  window.frames();
   window.client.screen.key(Key::Enter);
   window.frames();
   CHECK_FALSE(pins::is_open(window.client.app));
