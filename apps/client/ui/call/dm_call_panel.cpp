@@ -169,8 +169,7 @@ void draw_join_buttons(App& app, Ui& ui, Vec2 center, Snowflake channel) {
   if (button_at(ui, Rect::around(center - aside, size), JOIN_BUTTON, "Join Call", {.fill = JOIN_FILL}).clicked())
     app.later([=](App& app) { voice_call::accept_call(app, channel); });
   if (!is_rung) return;
-  if (button_at(ui, Rect::around(center + aside, size), Id::of("dm_call_decline"), "Decline", {.fill = LEAVE_FILL})
-          .clicked())
+  if (button_at(ui, Rect::around(center + aside, size), DECLINE_BUTTON, "Decline", {.fill = LEAVE_FILL}).clicked())
     app.later([=](App& app) { voice_call::decline_call(app, channel); });
 }
 

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "app/messages/drafts.h"
 #include "app/wishes/settings.h"
 #include "calls/ringing.h"
 #include "ui/call/dm_call_panel.h"
@@ -50,18 +51,29 @@ TEST_CASE_FIXTURE(Conversation, "call in a conversation: the card rings elsewher
   CHECK(!ana.shows("Join Call"));
 }
 
-TEST_CASE_FIXTURE(Conversation,
-                  "call in a conversation: from the message box, the first Tab leads to the ringing call") {
+TEST_CASE_FIXTURE(Conversation, "call in a conversation: while it rings, Tab leads there from anywhere and back") {
+  using toolkit::Key;
+  const Id message_box = app::message_box(ana.app, channel);
+  const auto reaches = [&](Id id) { return ana.screen.ctx().has_focus(id); };
   show();
   ana.type("One moment");
   seat("ben");
   ring("ana");
-  ana.key(toolkit::Key::Tab);
-  CHECK(ana.screen.ctx().has_focus(JOIN_BUTTON));
-  ana.key(toolkit::Key::Tab, {.shift = true});
-  ana.key(toolkit::Key::Tab);
-  ana.key(toolkit::Key::Tab);
-  CHECK(ana.screen.ctx().has_focus(Id::of("dm_call_decline")));
+  ana.key(Key::Tab);
+  CHECK(reaches(JOIN_BUTTON));
+  ana.key(Key::Tab, {.shift = true});
+  CHECK(reaches(message_box));
+  ana.key(Key::Tab);
+  ana.key(Key::Tab);
+  CHECK(reaches(DECLINE_BUTTON));
+  for (int i = 0; i < 3; ++i) ana.key(Key::Tab);
+  CHECK_FALSE(reaches(JOIN_BUTTON));
+  ana.key(Key::Tab, {.shift = true});
+  CHECK(reaches(DECLINE_BUTTON));
+  ana.screen.ctx().request_focus(message_box);
+  ana.type("!");
+  ana.key(Key::Tab);
+  CHECK(reaches(JOIN_BUTTON));
 }
 
 TEST_CASE_FIXTURE(Conversation, "call in a conversation: the panel follows from ringing to talking to video") {

@@ -1,5 +1,9 @@
 #include "ui/call/incoming_call.h"
 
+#include <algorithm>
+#include <array>
+#include <utility>
+
 #include "app/messages/chat_sight.h"
 #include "calls/ringing.h"
 #include "store/channels.h"
@@ -20,8 +24,17 @@
 namespace ui::call {
 namespace {
 
-struct Reached {
-  std::optional<Snowflake> channel;  // whose ringing call the keyboard has been led to
+using Buttons = std::array<Id, 2>;  // from left to right
+
+constexpr Buttons ON_CARD{Id::of("incoming_call", "Decline"), Id::of("incoming_call", "Join Call")};
+constexpr Buttons IN_PANEL{JOIN_BUTTON, DECLINE_BUTTON};
+
+// A ringing call lies beside Tab's way: from anywhere the first Tab leads to its buttons, and behind them the way goes
+// on from there. The next Tab does so again once the user has done something else, or turns round.
+struct Detour {
+  std::optional<Snowflake> call;
+  std::optional<Id> from{};              // what had the keyboard before its buttons, if anything
+  std::optional<bool> goes_backwards{};  // the walk; none: the next Tab begins one
 };
 
 // The conversation may not be known yet: whoever had closed it hears of the call first.
@@ -64,26 +77,56 @@ void draw_card(App& app, Ui& ui, Snowflake id) {
 }
 
 // It takes neither the keyboard nor Escape: the user may be in the middle of a sentence.
-LayerId show_card(App& app, Context& ctx, Snowflake channel) {
+void show_card(App& app, Context& ctx, Snowflake channel) {
   const Area area{.id = Id::of("incoming_call"), .order = Order::Foreground, .anchor = std::pair{CENTER, Vec2{}}};
   Frame frame = frames::popout();
   frame.corners = CornerRadii::same(12);
-  return area.show(ctx, [&](Ui& ui) { frame.show(ui, [&](Ui& ui) { draw_card(app, ui, channel); }); }).layer;
+  area.show(ctx, [&](Ui& ui) { frame.show(ui, [&](Ui& ui) { draw_card(app, ui, channel); }); });
+}
+
+// With Shift it goes backwards.
+std::optional<bool> pressed_tab(const InputState& input) {
+  for (const Event& event : input.events)
+    if (const auto* press = std::get_if<event::KeyPress>(&event); press && press->pressed && press->key == Key::Tab)
+      return press->modifiers.shift;
+  return {};
+}
+
+bool ends_walk(const Event& event) {
+  const auto* key = std::get_if<event::KeyPress>(&event);
+  return (key && key->pressed && key->key != Key::Tab) || writes_text(event) ||
+         std::holds_alternative<event::PointerPress>(event);
+}
+
+void lead_to(Context& ctx, const Buttons& buttons, Detour& detour) {
+  const Id focused = ctx.focused().value_or(Id{});
+  const auto backwards = pressed_tab(ctx.input());
+  if (std::ranges::count(buttons, focused)) {
+    const bool leaves = backwards && detour.from && focused == (*backwards ? buttons.front() : buttons.back());
+    if (!leaves) return;
+    move_focus(ctx, *std::exchange(detour.from, {}));
+    if (std::exchange(detour.goes_backwards, backwards) != backwards) ctx.input().consume(Key::Tab);
+    return;
+  }
+  detour.from.reset();
+  if (std::ranges::any_of(ctx.input().events, ends_walk)) detour.goes_backwards.reset();
+  if (!backwards || detour.goes_backwards == backwards || !is_in_reach(ctx, buttons.front())) return;
+  ctx.input().consume(Key::Tab);
+  detour.from = focused;
+  detour.goes_backwards = backwards;
+  move_focus(ctx, *backwards ? buttons.back() : buttons.front());
 }
 
 }
 
 void draw_incoming_call(App& app, Context& ctx) {
   const auto channel = voice_call::incoming_ring(app);
-  auto& reached = app.state<Reached>().channel;
-  if (!channel) reached.reset();
+  auto& detour = app.state<Detour>();
+  if (detour.call != channel) detour = {channel};
   if (!channel) return;
   const bool is_open = app::chat_in_sight(app) == channel;  // the panel above its messages shows the call
-  const LayerId card = is_open ? LayerId{} : show_card(app, ctx, *channel);
-  // It rings for seconds, and lies far from the message box in Tab's order: the first Tab leads to it from anywhere.
-  if (reached == channel || (is_open && !is_in_reach(ctx, JOIN_BUTTON)) || !ctx.input().consume(Key::Tab)) return;
-  reached = channel;
-  is_open ? move_focus(ctx, JOIN_BUTTON) : step_focus(ctx, card, false);
+  if (!is_open) show_card(app, ctx, *channel);
+  lead_to(ctx, is_open ? IN_PANEL : ON_CARD, detour);
 }
 
 }
