@@ -103,13 +103,10 @@ bool is_list_in_use(App& app, std::optional<Snowflake> open) {
 void change_channel(App& app, std::optional<Snowflake> channel) {
   presence::note_activity();
   auto& open = app.state<Place>().channel;
-  const bool takes_keyboard = !is_list_in_use(app, open);
   if (open) tidy_draft(app, *open);
   app.end(Lives::Channel);
   open = channel;
-  turn_to_view(app);
   if (!channel) return;
-  app.state<ComposerOrders>().focus = takes_keyboard;
   take_up_first_words(app, *channel);
   show_sent(app, *channel);
 
@@ -198,8 +195,11 @@ void open_channel(App& app, std::optional<Snowflake> channel) {
   if (tell_hidden(app, channel)) return;
   auto& place = app.state<Place>();
   toolkit::want_panels(app.ctx(), app.ctx().frame_nr());
+  const bool takes_keyboard = !is_list_in_use(app, place.channel);
   if (channel != place.channel) change_channel(app, channel);
+  turn_to_view(app);
   if (!channel) return;
+  app.state<ComposerOrders>().focus = takes_keyboard;
 
   // Favourites hold channels of all servers, and nobody knows yet where an awaited one belongs.
   if (place.guild != FAVOURITES && store::channel(app.store(), *channel))

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "app/messages/drafts.h"
 #include "app/navigation.h"
 #include "store/channels.h"
 #include "testing/signed_in.h"
@@ -40,6 +41,18 @@ TEST_CASE("quick switcher: what has the typed word in its name comes before what
   ana.type("rec");
   ana.key(toolkit::Key::Enter);
   CHECK(app::place(ana.app).channel == RECIPES);
+}
+
+TEST_CASE("quick switcher: it leads to the message box, also of the channel that is open already") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  ana.click("Pinned Messages");
+  ana.key(toolkit::Key::Escape);
+  ana.key(toolkit::Key::K, {.ctrl = true, .command = true});
+  ana.type("#general");
+  ana.key(toolkit::Key::Enter);
+  CHECK(app::place(ana.app).channel == GENERAL);
+  CHECK(ana.screen.ctx().has_focus(app::message_box(ana.app, GENERAL)));
 }
 
 TEST_CASE("quick switcher: Tab leads to each result, and what is typed there goes on with the query") {
