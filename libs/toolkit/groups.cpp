@@ -1,5 +1,7 @@
 #include "toolkit/groups.h"
 
+#include <algorithm>
+
 #include "toolkit/region.h"
 
 namespace toolkit {
@@ -63,11 +65,12 @@ void name_next(Ui& ui, std::string_view caption, std::string_view hint) {
 
 void speak_as(const Context& ctx, const Response& widget, std::string_view name) {
   auto& widgets = state_of(ctx).output.widgets;
-  if (!has_listener(ctx) || widgets.empty() || widgets.back().id != widget.id) return;
-  const auto& before = widgets.back().details;
-  WidgetDetails details = before ? *before : WidgetDetails{};
+  const auto node =
+      std::find_if(widgets.rbegin(), widgets.rend(), [&](const auto& each) { return each.id == widget.id; });
+  if (node == widgets.rend()) return;
+  WidgetDetails details = node->details ? *node->details : WidgetDetails{};
   details.words.name = name;
-  widgets.back().details = std::make_shared<const WidgetDetails>(std::move(details));
+  node->details = std::make_shared<const WidgetDetails>(std::move(details));
 }
 
 void speak(Context& ctx, std::string_view text) {

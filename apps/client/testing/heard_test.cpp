@@ -85,7 +85,7 @@ TEST_CASE("a message that failed says so, and a reply whom and what it answers")
   testing::SignedIn ana{server, "ana"};
   listen(ana);
   const json::Value question =
-      server.ask("ben", "POST", "/channels/111/messages", json::object({{"content", "soup or bread?"}})).body;
+      server.ask("ben", "POST", "/channels/111/messages", json::object({{"content", "**soup** or bread?"}})).body;
   const json::Value reference = json::object({{"message_id", question["id"]}});
   server.ask("cleo", "POST", "/channels/111/messages",
              json::object({{"content", "both"}, {"message_reference", reference}}));

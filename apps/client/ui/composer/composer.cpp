@@ -84,12 +84,11 @@ std::string placeholder(const store::Store& store, const Channel& channel) {
                           : i18n::translate_format("Message @{name}", {{"name", name}});
 }
 
-// What one sees around the message box: the server, and the message that is answered.
-std::string surroundings_of(App& app, const Channel& channel) {
+// Readers repeat an explanation that has changed, as with the message that is answered. So the server isn't part of it.
+SpokenField spoken_field(App& app, const Channel& channel, const std::string& placeholder) {
   if (!has_listener(app.ctx())) return {};
   const Guild* guild = channel.guild_id ? store::guild(app.store(), *channel.guild_id) : nullptr;
-  const std::string reply = spoken_reply(app, channel.id);
-  return fmt::format("{}{}{}", guild ? guild->name : "", guild && !reply.empty() ? ", " : "", reply);
+  return {guild ? fmt::format("{}, {}", placeholder, guild->name) : placeholder, spoken_reply(app, channel.id)};
 }
 
 // How many characters are left, once that matters.
@@ -210,9 +209,10 @@ void draw(App& app, Ui& ui, const Channel& channel) {
   }
   if (!app.state<app::EditorInUse>().message) app::take_words(app, field.id);
   const Keys keys = take_keys(app, channel.id, field);
-  const std::string hint = placeholder(app.store(), channel), surroundings = surroundings_of(app, channel);
+  const std::string hint = placeholder(app.store(), channel);
+  const SpokenField spoken = spoken_field(app, channel, hint);
   InputAnswer answer;
-  const Rect box = draw_box(app, ui, {channel.id, field, hint, surroundings, keys.kept_selection}, has_reply, answer);
+  const Rect box = draw_box(app, ui, {channel.id, field, hint, spoken, keys.kept_selection}, has_reply, answer);
   open_menu_on_right_click(app, answer.field, field);
   draw_text_menu(app, field);
 

@@ -145,9 +145,10 @@ TextEdit::Output draw_field(App& app, Ui& ui, const InputRow& row, float width) 
                           Text(row.placeholder).colour(colours.light ? colours.text_muted : Colour{96, 96, 98, 102}),
                       .frame = false,
                       .margin = Margin::xy(4, beside_line)};
-  name_next(ui, row.placeholder, row.surroundings);
+  name_next(ui, row.placeholder, row.spoken.explanation);
   TextEdit::Output field = rich_text::place_with_tokens(ui, edit, app.store(), {.channel_id = row.channel});
   if (row.kept_selection && field.response.contains_pointer()) {
+  speak_as(ui.ctx(), field.response, row.spoken.name);
     field.selection = row.kept_selection;
     draft.select(*row.kept_selection);
   }

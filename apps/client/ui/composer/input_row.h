@@ -12,12 +12,17 @@
 
 namespace ui::composer {
 
+// What one sees around the field, for who only hears it.
+struct SpokenField {
+  std::string name, explanation;
+};
+
 // What the message box hands to its lowest row: the text field and the buttons beside it.
 struct InputRow {
   discord::model::Snowflake channel;
   DraftField draft;
   std::string_view placeholder;
-  std::string_view surroundings;                       // that a screen reader tells with the field
+  const SpokenField& spoken;
   std::optional<toolkit::CursorRange> kept_selection;  // a right click leaves it as it is
 };
 

@@ -7,15 +7,19 @@
 #include "app/navigation.h"
 #include "base/text/shorten.h"
 #include "local/prefs/applied.h"
+#include "store/message_words.h"
 #include "store/messages.h"
 #include "store/users.h"
 #include "style/colour_math.h"
 #include "style/fonts.h"
 #include "style/legible.h"
 #include "style/palette.h"
+#include "toolkit/groups.h"
+#include "toolkit/widget_details.h"
 #include "ui/chat/message/author.h"
 #include "ui/chat/message/link_rules.h"
 #include "ui/rich_text/preview_text.h"
+#include "ui/rich_text/spoken_text.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/icons.h"
 
@@ -34,6 +38,13 @@ const Message* answered_message(App& app, const Message& reply) {
 std::string first_words(App& app, const Message& message) {
   if (const char* placeholder = reply_placeholder(message)) return std::string(i18n::translate(placeholder));
   return std::string(text::first_characters(rich_text::preview_line(app, message), LONGEST));
+}
+
+// The preview shows the signs of its formatting, which nobody wants to hear.
+std::string spoken_words(App& app, const Message& message) {
+  if (reply_placeholder(message)) return first_words(app, message);
+  const std::string words = rich_text::spoken_text(app, message, store::words_of(message));
+  return std::string(text::first_characters(words.substr(0, words.find('\n')), LONGEST));
 }
 
 void draw_author(App& app, Ui& ui, const Message& reply, const Message& answered) {
@@ -70,6 +81,7 @@ void draw_words(App& app, Ui& ui, const Message& reply, const Message& answered)
         target |
         Label{.text = Text(icons::PICTURE).font(fonts::icons(SIZE)).colour(ink), .sense = Sense::clicks()}.show(ui);
   target.hand().describe(WidgetNode::Link, words);
+  if (has_listener(ui.ctx())) speak_as(ui.ctx(), target, spoken_words(app, answered));
   if (target.clicked())
     app.later([channel = reply.channel_id, id = answered.id](App& app) { app::jump_to_message(app, channel, id); });
 }
@@ -100,7 +112,7 @@ std::string spoken_answered(App& app, const Message& reply) {
   if (!answered) return std::string(i18n::translate("Original message was deleted"));
   const std::string whom =
       i18n::translate_format("Replying to {name}", {{"name", author_name(app.store(), *answered)}});
-  return fmt::format("{}: {}", whom, first_words(app, *answered));
+  return fmt::format("{}: {}", whom, spoken_words(app, *answered));
 }
 
 }
