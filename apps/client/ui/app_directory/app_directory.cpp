@@ -16,6 +16,7 @@
 #include "ui/widgets/label.h"
 #include "ui/widgets/list_rows.h"
 #include "ui/widgets/load_placeholder.h"
+#include "ui/widgets/no_match.h"
 #include "ui/widgets/popout.h"
 #include "ui/widgets/remote_image.h"
 #include "ui/widgets/text_fields.h"
@@ -101,7 +102,7 @@ void draw_collections(App& app, Ui& ui, Directory& directory) {
 void draw_results(App& app, Ui& ui, Directory& directory) {
   const auto found = app::load(app, routes::search_directory(directory.searched, *directory.guild));
   if (not_loaded(ui, found, {.failure = "Couldn't search: {e}"})) return;
-  if (found->apps.empty()) description(ui, "No apps found. Try a different search.");
+  if (found->apps.empty()) no_match(ui, "No apps found. Try a different search.");
   draw_apps(ui, Id::of("app_results"), directory, found->apps);
 }
 

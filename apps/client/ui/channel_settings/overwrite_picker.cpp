@@ -25,6 +25,7 @@
 #include "ui/widgets/input_queries.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/list_rows.h"
+#include "ui/widgets/no_match.h"
 #include "ui/widgets/popout.h"
 #include "ui/widgets/text_fields.h"
 
@@ -170,10 +171,10 @@ std::optional<PermissionOverwrite> draw_body(App& app, Ui& ui, const Channel& ch
   const Candidates& found = picker.found;
   if (found.roles.empty() && found.members.empty()) {
     ui.space(12);
-    label(ui,
-          query.empty() ? "Every role is here already. Type to find members."
-                        : "No roles or members match. Members are looked up as you type.",
-          fonts::plain(13), palette::current().text_muted);
+    const Caption text = query.empty() ? "Every role is here already. Type to find members."
+                                       : "No roles or members match. Members are looked up as you type.";
+    speak_no_match(ui, text);
+    label(ui, text, fonts::plain(13), palette::current().text_muted);
     return {};
   }
   const auto enters_pick = query.empty() ? std::nullopt : first_of(found);

@@ -18,6 +18,7 @@
 #include "ui/expression/skin_tones.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/no_match.h"
 
 namespace ui::expression {
 namespace {
@@ -109,8 +110,7 @@ std::optional<PickedEmoji> draw_emoji_picker(App& app, Ui& ui, const Places& pla
   const EmojiItem* enters_pick = emoji.best ? &emoji.items[*emoji.best] : nullptr;
   std::optional<PickedEmoji> picked;
   if (emoji.sections.empty()) {
-    speak_choice(ui.ctx(), ui.interact(places.body, id.with("none"), {}),
-                 i18n::translate("No emoji match that search."));
+    speak_no_match(ui, "No emoji match that search.");
     ui.painter().text({places.body.center().x, places.body.min.y + 60}, CENTER,
                       i18n::translate("No emoji match that search."), fonts::plain(14), palette::current().text_muted);
   } else {

@@ -21,6 +21,7 @@
 #include "ui/expression/search_field.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/no_match.h"
 
 namespace ui::expression {
 namespace {
@@ -141,6 +142,7 @@ void draw_header(App& app, Ui& ui, const Places& places, GifPicker& picker) {
 }
 
 void draw_notice(Ui& ui, const Rect& room, std::string_view text) {
+  speak_no_match(ui, text);
   const GalleyRef lines = ui.painter().layout(text, fonts::plain(14), palette::current().text_muted, room.width() - 32);
   const Vec2 at{room.center().x - lines->rect.width() / 2, room.min.y + 60 - lines->rect.height() / 2};
   ui.painter().galley(at, lines, palette::current().text_muted);

@@ -19,6 +19,7 @@
 #include "ui/expression/preview_footer.h"
 #include "ui/expression/search_field.h"
 #include "ui/expression/sticker_sections.h"
+#include "ui/widgets/no_match.h"
 #include "ui/widgets/sticker_picture.h"
 
 namespace ui::expression {
@@ -86,9 +87,10 @@ void draw_footer(App& app, Ui& ui, const Rect& rect, const StickerSections& stic
 }
 
 void draw_nothing(Ui& ui, const Rect& body, bool has_query) {
-  ui.painter().text({body.center().x, body.min.y + 60}, CENTER,
-                    i18n::translate(has_query ? "No stickers match that search" : "No stickers here yet"),
-                    fonts::plain(14), palette::current().text_muted);
+  const Caption text = has_query ? "No stickers match that search" : "No stickers here yet";
+  speak_no_match(ui, text);
+  ui.painter().text({body.center().x, body.min.y + 60}, CENTER, text.shown(), fonts::plain(14),
+                    palette::current().text_muted);
 }
 
 }

@@ -32,6 +32,7 @@
 #include "ui/widgets/label.h"
 #include "ui/widgets/list_rows.h"
 #include "ui/widgets/modal.h"
+#include "ui/widgets/no_match.h"
 #include "ui/widgets/shades.h"
 #include "ui/widgets/steady_order.h"
 #include "ui/widgets/text_fields.h"
@@ -137,9 +138,9 @@ void draw_friends(Ui& ui, const store::Store& store, InviteDialog& dialog, const
     if (!people.empty()) return;
     const Rect room = ui.allocate({ui.available_width(), 48}).rect;
     const bool are_all_here = text::trim(dialog.search).empty() && has_friends(store);
-    ui.painter().text(room.center(), CENTER,
-                      i18n::translate(are_all_here ? "All your friends are here already." : "No friends found."),
-                      fonts::plain(14), palette::current().text_muted);
+    const Caption text = are_all_here ? "All your friends are here already." : "No friends found.";
+    speak_no_match(ui, text);
+    ui.painter().text(room.center(), CENTER, text.shown(), fonts::plain(14), palette::current().text_muted);
   });
 }
 

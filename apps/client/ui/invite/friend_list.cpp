@@ -22,6 +22,7 @@
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/list_rows.h"
+#include "ui/widgets/no_match.h"
 
 namespace ui::invite {
 namespace {
@@ -117,9 +118,9 @@ void draw_friend_list(App& app, Ui& ui, FriendList& list, const app::OfferedInvi
     for (const User* user : people) draw_friend(app, ui, *user, offer);
     if (list.expanded && people.empty()) {
       const Rect row = ui.allocate({ui.available_width(), ROW_HEIGHT}).rect;
-      paint_line(ui, {row.min.x, row.center().y},
-                 i18n::translate(text::trim(list.search).empty() ? "No friends to invite yet." : "No results found."),
-                 fonts::plain(14), palette::current().text_muted);
+      const Caption text = text::trim(list.search).empty() ? "No friends to invite yet." : "No results found.";
+      speak_no_match(ui, text);
+      paint_line(ui, {row.min.x, row.center().y}, text.shown(), fonts::plain(14), palette::current().text_muted);
     }
     ui.space(12);
   });

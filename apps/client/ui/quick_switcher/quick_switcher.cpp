@@ -26,6 +26,7 @@
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/list_rows.h"
+#include "ui/widgets/no_match.h"
 #include "ui/widgets/popout.h"
 #include "ui/widgets/steady_order.h"
 
@@ -182,10 +183,11 @@ bool is_among_rows(const Ui& ui) {
   return has_row && std::ranges::none_of(ui.input().events, writes);
 }
 
-Response draw_field(Ui& ui, std::string& query) {
+void draw_field(Ui& ui, std::string& query) {
   const auto& colours = palette::current();
   const Frame frame{.corners = CornerRadii::same(8), .fill = palette::black(31), .line = {1, colours.text_link}};
-  return frame.show(ui, [&](Ui& ui) {
+  frame.show(ui, [&](Ui& ui) {
+    const std::string_view question = i18n::translate("Where would you like to go?");
     TextEdit{.text = query,
              .id = QUERY,
              .width = ui.available_width(),
@@ -205,12 +207,9 @@ const Row* draw_panel(Ui& ui, std::string& query, const std::vector<Row>& rows) 
   ui.spacing() = {};
   label(ui, "Search for servers, channels or DMs", fonts::bold(13), palette::current().header_secondary);
   ui.space(6);
-  const Response field = draw_field(ui, query);
+  draw_field(ui, query);
   ui.space(8);
-  if (rows.empty()) {
-    speak_choice(ui.ctx(), field, i18n::translate("No results found."));
-    label(ui, "No results found.", fonts::plain(14), palette::current().text_muted);
-  }
+  if (rows.empty()) no_match(ui, "No results found.");
 
   const bool is_picked = ui.input().key_pressed(Key::Enter) && !is_among_rows && !rows.empty();
   const Row* picked = is_picked ? &rows.front() : nullptr;

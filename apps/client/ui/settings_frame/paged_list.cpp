@@ -5,6 +5,7 @@
 
 #include "base/text/characters.h"
 #include "ui/widgets/label.h"
+#include "ui/widgets/no_match.h"
 #include "ui/widgets/text_fields.h"
 
 namespace ui::settings_frame {
@@ -51,7 +52,7 @@ bool ListPaging::draw(Ui& ui, const ListTexts& texts, size_t count, bool is_comp
   if (count == 0)
     empty_notice(ui, texts.empty_title, texts.empty_text);
   else if (found_.empty())
-    description(ui, texts.no_match);
+    no_match(ui, texts.no_match);
   return false;
 }
 

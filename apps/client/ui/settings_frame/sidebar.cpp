@@ -15,6 +15,7 @@
 #include "ui/widgets/focus_at_end.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/list_rows.h"
+#include "ui/widgets/no_match.h"
 #include "ui/widgets/open_layers.h"
 #include "ui/widgets/setting_rows.h"
 #include "ui/widgets/text_fields.h"
@@ -105,7 +106,8 @@ Response draw_section_row(Ui& ui, const Section& section, bool marked) {
 }
 
 // Below its row stand the sections of the shown page or, during a search, those that were found.
-void draw_entry(App& app, Ui& ui, const Page& page, const text::Sought& query, bool is_picked) {
+// Enter in the search field picks the first page that was found.
+void draw_entry(App& app, Ui& ui, const Page& page, const text::Sought& query, bool is_first, bool is_picked) {
   auto& open = app.state<OpenWindow>();
   const bool selected = &page == open.page;
   const auto select = [&](std::optional<size_t> section) {
@@ -116,6 +118,7 @@ void draw_entry(App& app, Ui& ui, const Page& page, const text::Sought& query, b
   const Response row = open.window->shape == Shape::Card ? nav_row(ui, page.icon, title, selected, page.run)
                                                          : draw_sheet_row(ui, title, selected, page.run);
   // A row that was clicked stays under the pointer.
+  if (is_first && ui.ctx().has_focus(search_id())) speak_choice(ui.ctx(), row, i18n::translate(title));
   if (selected && !ui.sizing_pass() && std::exchange(open.page_in_sight, &page) != &page &&
       !ui.clip_rect().contains(row.rect))
     ui.scroll_to(row.rect.grown(0, 40));
@@ -145,7 +148,7 @@ void draw_sidebar(App& app, Ui& ui) {
 
   const Rows rows(ui, {.id = Id::of("settings_pages"), .name = i18n::translate("Settings")});
   const text::Sought query(text::trim(open.search));
-  bool picks_next = is_entered && !query.empty();
+  bool is_first = !query.empty();
   const char* group = "";  // its title waits for a page that shows
   bool has_found = query.empty();
   for (const Entry& entry : window.entries()) {
@@ -155,12 +158,15 @@ void draw_sidebar(App& app, Ui& ui) {
       has_found = true;
       if (*group && !entry.page->run) draw_group_title(ui, window.shape, std::exchange(group, ""));
       ui.scope(Id::of("settings_entry", std::string_view(entry.page->title)), [&](Ui& ui) {
-        const bool is_picked = !entry.page->run && std::exchange(picks_next, false);
-        draw_entry(app, ui, *entry.page, query, is_picked);
+        const bool is_offered = !entry.page->run && std::exchange(is_first, false);
+        draw_entry(app, ui, *entry.page, query, is_offered, is_offered && is_entered);
       });
     }
   }
-  if (!has_found) draw_group_title(ui, window.shape, "No results found.");
+  if (!has_found) {
+    speak_no_match(ui, "No results found.");
+    draw_group_title(ui, window.shape, "No results found.");
+  }
   if (window.draw_foot) window.draw_foot(app, ui);
   keep_view_still(ui);  // pages come and go with their user's rights, and sections with the page
 }

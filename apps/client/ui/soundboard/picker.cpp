@@ -16,6 +16,7 @@
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/load_placeholder.h"
+#include "ui/widgets/no_match.h"
 #include "ui/widgets/open_layers.h"
 #include "ui/widgets/popout.h"
 #include "ui/widgets/sliders.h"
@@ -71,9 +72,10 @@ void draw_sounds(App& app, Ui& ui, const Picker& picker) {
   ui.space(20);
   if (defaults.error)
     not_loaded(ui, defaults);
+  else if (defaults)
+    no_match(ui, "No sounds found");
   else
-    label(ui, defaults ? Caption("No sounds found") : Caption("Loading sounds…"), fonts::plain(14),
-          palette::current().text_muted);
+    description(ui, "Loading sounds…");
 }
 
 }

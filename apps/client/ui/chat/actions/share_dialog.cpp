@@ -33,6 +33,7 @@
 #include "ui/widgets/label.h"
 #include "ui/widgets/list_rows.h"
 #include "ui/widgets/modal.h"
+#include "ui/widgets/no_match.h"
 #include "ui/widgets/text_fields.h"
 
 namespace ui::chat::share_dialog {
@@ -142,8 +143,7 @@ void draw_target(Ui& ui, const Target& target, std::optional<Snowflake>& chosen)
 void draw_targets(Ui& ui, const store::Store& store, ShareDialog& dialog) {
   constexpr float HIGHEST = 300;
   update_targets(store, dialog);
-  if (dialog.found.empty())
-    return void(label(ui, "No results found.", fonts::plain(14), palette::current().text_muted));
+  if (dialog.found.empty()) return void(no_match(ui, "No results found."));
   const ScrollArea list{.id = Id::of("share_targets"), .max_size = {1e9f, HIGHEST}, .shrink_x = false};
   ui.scope([&](Ui& ui) {
     ui.spacing() = {};

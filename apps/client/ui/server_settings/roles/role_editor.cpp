@@ -15,6 +15,7 @@
 #include "ui/settings_frame/requests.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/label.h"
+#include "ui/widgets/no_match.h"
 #include "ui/widgets/setting_rows.h"
 #include "ui/widgets/tabs.h"
 #include "ui/widgets/text_fields.h"
@@ -110,7 +111,7 @@ void draw_permissions(Ui& ui, std::string& search, Permissions& permissions, Per
   }
   if (titled) return;
   ui.space(20);
-  description(ui, "No permissions match your search.");
+  no_match(ui, "No permissions match your search.");
 }
 
 void draw_editor(App& app, Ui& ui, const Role& role, RoleEdit& edit) {

@@ -22,6 +22,7 @@
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/list_rows.h"
+#include "ui/widgets/no_match.h"
 #include "ui/widgets/text_fields.h"
 
 namespace ui::server_settings::roles {
@@ -135,7 +136,7 @@ void draw_table(App& app, Ui& ui) {
   });
   if (!found.empty()) return;
   ui.space(16);
-  description(ui, count == 0 ? "No roles yet. Create one to get started." : "No roles match your search.");
+  no_match(ui, count == 0 ? "No roles yet. Create one to get started." : "No roles match your search.");
 }
 
 }
