@@ -182,6 +182,11 @@ class Reading {
     is_menu_ = false;
   }
 
+  // What had the focus has gone, and who gets it isn't known yet.
+  bool is_focus_on_its_way(const Tree& tree) const {
+    return tree.is_active && std::ranges::none_of(tree.nodes, &Node::is_focused);
+  }
+
   // Readers say the title of a dialog when the focus comes into it, and a new one while it has the focus itself.
   void tell_new_titles(const Tree& tree) {
     constexpr double JUST_NOW = 0.3;  // seconds
@@ -193,6 +198,11 @@ class Reading {
       const auto old = before.find(node.id);
       const Titles::Title last = old == before.end() ? Titles::Title{node.name} : old->second;
       const double left_at = last.has_focus ? now : last.left_at;
+      if (last.text != node.name && is_focus_on_its_way(tree)) {
+        titles.emplace(node.id, Titles::Title{last.text, false, left_at});
+        ctx_.request_redraw();
+        continue;
+      }
       if (last.text != node.name && !node.is_focused && now - left_at > JUST_NOW) speak(ctx_, node.name);
       titles.emplace(node.id, Titles::Title{node.name, node.is_focused, left_at});
     }
@@ -427,6 +437,13 @@ class Reading {
   // for its answer: it may be closing, or have the focus again at once.
   void place_focus(Tree& tree) const {
     constexpr double ANSWERS_WITHIN = 1;  // seconds
+  // It is another step of that dialog.
+  bool has_new_title(const Node& dialog) const {
+    const auto& titles = ctx_.data().get_or_insert<Titles>(Id::of("dialog_titles")).of_dialogs;
+    const auto known = titles.find(dialog.id);
+    return known != titles.end() && known->second.text != dialog.name;
+  }
+
     const double now = ctx_.input().time;
     auto& last = ctx_.data().get_or_insert<LastControl>(Id::of("last_focused_control"));
     if (const auto focused = ctx_.focused()) {
@@ -441,7 +458,8 @@ class Reading {
     Node& holder = top == tree.nodes.rend() ? tree.nodes[0] : *top;
     const bool is_same_place = holder.id == screen_reader::WINDOW || holder.id == last.layer.value;
     const double patience = last.seen_at + ANSWERS_WITHIN - now;
-    if (is_same_place && last.seen_at >= 0 && patience > 0) return ctx_.request_redraw_after(patience);
+    if (is_same_place && last.seen_at >= 0 && patience > 0 && !has_new_title(holder))
+      return ctx_.request_redraw_after(patience);
     holder.is_focusable = holder.is_focused = true;
   }
 

@@ -148,3 +148,31 @@ TEST_CASE("who may not leave the settings yet hears why, and Tab goes on to the 
   ana.key(Key::Tab);
   CHECK(focused(ana) == "Save Changes");
 }
+
+TEST_CASE("a search tells what Enter would pick, or that it finds nothing") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  listen(ana);
+  const auto tells = [&](std::string_view text) {
+    ana.screen.advance(1);
+    ana.settle();
+    return std::ranges::any_of(testing::heard_window(ana).nodes, [&](const screen_reader::Node& node) {
+      return node.role == screen_reader::Role::Notice && node.name == text;
+    });
+  };
+  ana.click("User Settings");
+  ana.type("theme");
+  CHECK(tells("Appearance"));
+  ana.type("xyz");
+  CHECK(tells("No results found."));
+}
+
+TEST_CASE("the first field of a dialog's next step gets the keyboard from the button that led there") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  listen(ana);
+  ana.click("Add a Server");
+  while (focused(ana) != "Join a Server") ana.key(Key::Tab);
+  ana.key(Key::Enter);
+  CHECK(focused(ana) == "Invite link");
+}

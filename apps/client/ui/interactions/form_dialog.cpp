@@ -18,6 +18,7 @@
 #include "ui/interactions/select_field.h"
 #include "ui/interactions/upload_field.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/error_line.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/modal.h"
 #include "ui/widgets/open_layers.h"
@@ -271,7 +272,7 @@ void draw_fields(App& app, Ui& ui, FormDialog& dialog) {
   }
   if (dialog.error.empty()) return;
   ui.space(12);
-  const Response line = label(ui, dialog.error, fonts::plain(14), palette::legible(palette::current().danger));
+  const Response line = error_line(ui, dialog.error);
   if (std::exchange(dialog.is_error_new, false)) line.scroll_to_me();
 }
 

@@ -11,12 +11,12 @@
 #include "store/members.h"
 #include "store/users.h"
 #include "style/fonts.h"
-#include "style/legible.h"
 #include "style/palette.h"
 #include "text/format/local_time.h"
 #include "ui/moderation/timeouts.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/choices.h"
+#include "ui/widgets/error_line.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/modal.h"
 #include "ui/widgets/text_fields.h"
@@ -161,7 +161,7 @@ void draw(Ui& ui, const Member&, BanForm& ban) {
   }
   if (ban.reason_missing) {
     ui.space(6);
-    label(ui, "Ban reason must be provided", fonts::plain(13), palette::legible(palette::current().danger));
+    error_line(ui, "Ban reason must be provided", 13);
   }
   ui.space(20);
   field_label(ui, "Delete Message History");

@@ -14,6 +14,7 @@
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/choices.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/error_line.h"
 #include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
@@ -169,7 +170,7 @@ void draw_review_step(App& app, Ui& ui, Snowflake guild, const EventForm& form) 
   draw_event_card(app, ui, guild, event_row(app.store(), planned_event(form)));
   if (form.error.empty()) return;
   ui.space(12);
-  label(ui, form.error, fonts::plain(13), palette::legible(palette::current().danger));
+  error_line(ui, form.error, 13);
 }
 
 bool draw_step(App& app, Ui& ui, Snowflake guild, EventChannels channels, EventForm& form) {

@@ -21,12 +21,18 @@ struct Appearance {
   uint64_t since = 0, seen = 0;
 };
 
-bool just_appeared(Ui& ui, Id id) {
+// It takes the keyboard as it appears, but from nobody: unless that has gone with what stood here before, like the
+// button that led to this step of a dialog.
+bool finds_keyboard_free(Ui& ui, Id id) {
   auto& appearance = ui.data().get_or_insert<Appearance>(id);
   const uint64_t pass = ui.ctx().frame_nr();
   if (appearance.seen + 1 < pass) appearance.since = pass;
   appearance.seen = pass;
-  return pass <= appearance.since + 1;
+  if (pass > appearance.since + 1) return false;
+  const auto focused = ui.ctx().focused();
+  if (!focused) return true;
+  const auto last = ui.ctx().last_response(*focused);
+  return pass == appearance.since + 1 && (!last || !last->sense.focusable);
 }
 
 // The border lies inside the rectangle.
@@ -45,7 +51,7 @@ FieldAnswer text_field(Ui& ui, const TextField& field) {
       !field.label.empty() &&
       ui.interact(field_label(ui, field.label, field.required).rect, field.id.with("label"), {.click = true}).clicked();
 
-  const bool takes_focus = field.takes_focus && just_appeared(ui, field.id) && !ui.ctx().focused();
+  const bool takes_focus = field.takes_focus && finds_keyboard_free(ui, field.id);
   const bool composing = std::ranges::any_of(
       ui.input().events, [](const Event& event) { return std::holds_alternative<event::ImePreedit>(event); });
   const bool had_focus = ui.ctx().has_focus(field.id);

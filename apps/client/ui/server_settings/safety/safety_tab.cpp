@@ -9,15 +9,13 @@
 #include "discord/model/lenient.h"
 #include "discord/routes/guild_safety.h"
 #include "discord/routes/guild_settings.h"
-#include "style/fonts.h"
-#include "style/legible.h"
-#include "style/palette.h"
 #include "ui/server_settings/guild_record.h"
 #include "ui/server_settings/headings.h"
 #include "ui/server_settings/option_cards.h"
 #include "ui/server_settings/rights.h"
 #include "ui/server_settings/safety/safety_sections.h"
 #include "ui/settings_frame/requests.h"
+#include "ui/widgets/error_line.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/load_placeholder.h"
 #include "ui/widgets/setting_rows.h"
@@ -93,7 +91,7 @@ void draw_mfa_switch(App& app, Ui& ui, const GuildSettings& guild) {
                  "messages. Only the server owner can change this setting if they have 2FA enabled.",
                  is_owner(app.store(), target(app)) && !change.opening.is_sending()))
     send_mfa_level(app, is_required);
-  if (!change.error.empty()) label(ui, change.error, fonts::plain(13), palette::legible(palette::current().danger));
+  if (!change.error.empty()) error_line(ui, change.error, 13);
 }
 
 void draw_safety_tab(App& app, Ui& ui) {

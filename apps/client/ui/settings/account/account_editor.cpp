@@ -18,6 +18,7 @@
 #include "ui/settings/rows.h"
 #include "ui/settings_frame/page.h"
 #include "ui/widgets/buttons.h"
+#include "ui/widgets/error_line.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/text_fields.h"
 
@@ -59,6 +60,7 @@ struct AccountEdit {
   std::optional<Id> entered_field;  // gets the keyboard back after a refusal
   float height = 0;                 // as drawn last
   bool has_grown = false;
+  bool is_new = true;
   Opening opening;
   auto kept() { return std::tie(); }
 };
@@ -147,12 +149,15 @@ class Form {
   }
 
   void field(const char* name, std::string& text, bool is_secret = false) {
+    const bool is_first = std::exchange(is_first_, false);
     const TextField field{.text = text,
                           .id = Id::of("account_field", name),
                           .label = name,
                           .password = is_secret,
-                          .takes_focus = std::exchange(is_first_, false)};
-    if (!text_field(ui_, field).submitted) return;
+                          .takes_focus = is_first};
+    const FieldAnswer answer = text_field(ui_, field);
+    if (is_first && edit_.is_new) answer.response.request_focus();  // from the button that opened it
+    if (!answer.submitted) return;
     is_entered_ = true;
     edit_.entered_field = field.id;
   }
@@ -287,9 +292,10 @@ void draw_editor(App& app, Ui& ui, Editor editor) {
     }
     if (edit.error.empty()) return;
     ui.space(8);
-    label(ui, edit.error, fonts::plain(14), palette::legible(palette::current().danger));
+    error_line(ui, edit.error);
   });
   if (ui.sizing_pass()) return;
+  edit.is_new = false;
   // Its button and what went wrong come into sight, once the page knows its new height.
   const Rect shown{top, {ui.max_rect().max.x, ui.cursor().y}};
   if (edit.has_grown) ui.scroll_to(shown);

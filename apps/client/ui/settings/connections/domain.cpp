@@ -9,6 +9,7 @@
 #include "discord/routes/connections.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "ui/widgets/error_line.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/modal.h"
 #include "ui/widgets/text_fields.h"
@@ -81,7 +82,7 @@ void draw_error_box(Ui& ui, const std::string& error) {
                   .line = {1, colours.danger}};
   box.show(ui, [&](Ui& ui) {
     ui.set_min_width(ui.available_width());
-    label(ui, error, fonts::plain(14), colours.danger_text);
+    error_line(ui, error);
   });
   ui.space(8);
 }

@@ -12,6 +12,7 @@
 #include "toolkit/groups.h"
 #include "ui/settings/rows.h"
 #include "ui/settings_frame/requests.h"
+#include "ui/widgets/error_line.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
@@ -78,8 +79,7 @@ void draw_redeeming(App& app, Ui& ui) {
   if (app.state<app::Session>().demo) return void(description(ui, "You're in demo mode: codes aren't checked."));
   const auto gift = settings_frame::load(app, routes::gift_code(form.checked));
   if (gift.error && gift.error->status == 404)
-    return void(
-        label(ui, "That code isn't valid. Check it and try again.", fonts::plain(14), palette::current().danger_text));
+    return void(error_line(ui, "That code isn't valid. Check it and try again."));
   if (not_loaded(ui, gift, {.failure = "Couldn't check that code: {e}"})) return;
   setting_row(ui, gift_name(gift->store_listing.sku.name), gift->subscription_plan.name,
               [&](Ui& ui) { gift_redeem_control(app, ui, *gift, form.checked); });

@@ -10,6 +10,7 @@
 #include "ui/settings_frame/page.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/choices.h"
+#include "ui/widgets/error_line.h"
 #include "ui/widgets/label.h"
 
 namespace ui::settings {
@@ -79,7 +80,7 @@ void draw_camera_choice(App& app, Ui& ui) {
   if (camera::is_testing(app))
     draw_test_picture(app, ui);
   else if (const auto& error = camera::test_error(app))
-    label(ui, *error, fonts::plain(14), palette::current().danger_text);
+    error_line(ui, *error);
   ui.space(16);
 }
 

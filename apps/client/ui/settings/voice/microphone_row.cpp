@@ -3,13 +3,11 @@
 #include <algorithm>
 
 #include "app/desktop/window.h"
-#include "style/fonts.h"
-#include "style/palette.h"
 #include "toolkit/movement.h"
 #include "ui/settings_frame/page.h"
 #include "ui/voice_menu/audio_choices.h"
 #include "ui/widgets/buttons.h"
-#include "ui/widgets/label.h"
+#include "ui/widgets/error_line.h"
 #include "voice/call/controls.h"
 
 namespace ui::settings {
@@ -62,7 +60,7 @@ void mic_test_row(App& app, Ui& ui) {
   });
   if (test.failure.empty()) return;
   ui.space(8);
-  label(ui, test.failure, fonts::plain(14), palette::current().danger_text);
+  error_line(ui, test.failure);
 }
 
 void stop_mic_test(App& app) {
