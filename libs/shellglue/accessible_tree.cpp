@@ -349,7 +349,7 @@ class Reading {
       if (list != widgets_.end()) node.of = details_of(*list).length;
     }
     if (widget.kind == WidgetNode::TextEdit)
-      node.text = field_text(widget);
+      take_text(node, widget);
     else
       take_value(node, widget);
     take_caption(node, widget);
@@ -380,13 +380,12 @@ class Reading {
     return said;
   }
 
-  // What stands before a control. Select boxes and fields are called so: their own label is the choice or an example.
+  // What stands before a control. Select boxes are called so: their own label is the choice.
   static void take_caption(Node& node, const WidgetNode& widget) {
     const auto& [name, caption, hint] = details_of(widget).words;
     if (caption.empty() || caption == node.name) return;
-    if (widget.kind == WidgetNode::Select || widget.kind == WidgetNode::TextEdit) {
-      const std::string label = std::exchange(node.name, caption);
-      node.description = widget.kind == WidgetNode::Select || widget.value.empty() ? label : "";
+    if (widget.kind == WidgetNode::Select) {
+      node.description = std::exchange(node.name, caption);
     } else if ((widget.kind == WidgetNode::Button || widget.kind == WidgetNode::Link) && caption != hint &&
                !node.name.contains(caption)) {
       add_sentence(node.description, caption);
@@ -407,6 +406,12 @@ class Reading {
     } else {
       node.description = value;
     }
+  }
+
+  void take_text(Node& node, const WidgetNode& widget) const {
+    node.text = field_text(widget);
+    const auto& writing = details_of(widget).writing;
+    if (writing && writing->example != widget.label) node.description = writing->example;
   }
 
   std::shared_ptr<const screen_reader::FieldText> field_text(const WidgetNode& widget) const {
@@ -432,11 +437,6 @@ class Reading {
     return text;
   }
 
-  // A dialog or menu without a focused control has the focus itself, and else the window. A control that has just been
-  // given the focus may show only in the next frame: until then nothing is news. Nor is a place where a button waits
-  // for its answer: it may be closing, or have the focus again at once.
-  void place_focus(Tree& tree) const {
-    constexpr double ANSWERS_WITHIN = 1;  // seconds
   // It is another step of that dialog.
   bool has_new_title(const Node& dialog) const {
     const auto& titles = ctx_.data().get_or_insert<Titles>(Id::of("dialog_titles")).of_dialogs;
@@ -444,6 +444,11 @@ class Reading {
     return known != titles.end() && known->second.text != dialog.name;
   }
 
+  // A dialog or menu without a focused control has the focus itself, and else the window. A control that has just been
+  // given the focus may show only in the next frame: until then nothing is news. Nor is a place where a button waits
+  // for its answer: it may be closing, or have the focus again at once.
+  void place_focus(Tree& tree) const {
+    constexpr double ANSWERS_WITHIN = 1;  // seconds
     const double now = ctx_.input().time;
     auto& last = ctx_.data().get_or_insert<LastControl>(Id::of("last_focused_control"));
     if (const auto focused = ctx_.focused()) {

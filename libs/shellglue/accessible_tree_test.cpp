@@ -12,6 +12,8 @@
 #include "toolkit/testing.h"
 #include "toolkit/widgets.h"
 
+using namespace std::string_view_literals;
+
 namespace shellglue {
 namespace {
 
@@ -153,8 +155,7 @@ TEST_CASE_FIXTURE(Heard,
                   "accessible tree: the words before a field name it, and a button tells them, but none elsewhere") {
   std::string code;
   draw([&](Ui& ui) {
-    name_next(ui, "Invite Link");
-    TextEdit{.text = code, .hint = "your-server"}.show(ui);
+    TextEdit{.text = code, .name = "Invite Link"sv, .hint = "your-server"}.show(ui);
     name_next(ui, "Sous Chef");
     ui.button("Remove");
     ui.column([](Ui& ui) {
@@ -202,9 +203,8 @@ TEST_CASE_FIXTURE(Heard, "accessible tree: a field tells its rows and caret, a p
   const Id field = Id::of("story");
   screen.ctx().request_focus(field);
   draw([&](Ui& ui) {
-    TextEdit{.text = story, .id = field, .multiline = true, .width = 90, .hint = "Story"}.show(ui);
-    TextEdit{.text = secret, .hint = "Password", .password = true}.show(ui).describe(WidgetNode::TextEdit, "Password",
-                                                                                     secret);
+    TextEdit{.text = story, .name = "Story"sv, .id = field, .multiline = true, .width = 90}.show(ui);
+    TextEdit{.text = secret, .name = "Password"sv, .password = true}.show(ui);
   });
   const auto& text = *node("Story").text;
   CHECK(text.content == story);

@@ -6,6 +6,8 @@
 #include "toolkit/ui.h"
 #include "toolkit/widgets.h"
 
+using namespace std::string_view_literals;
+
 namespace toolkit::testing {
 
 namespace {
@@ -151,8 +153,6 @@ TEST_CASE("Tab comes to the middle of a window before the panels at its right an
   }
 }
 
-TEST_CASE("where the focused widget vanished, Tab goes on") {
-  for (const bool backwards : {false, true}) {
 TEST_CASE("Tab goes through a line from left to right, also where it was laid out or placed from the right") {
   Harness harness;
   const auto draw = [](Context& ctx) {
@@ -189,6 +189,8 @@ TEST_CASE("Tab goes through a line from left to right, also where it was laid ou
   }
 }
 
+TEST_CASE("where the focused widget vanished, Tab goes on") {
+  for (const bool backwards : {false, true}) {
     Form form;
     form.frame();
     form.harness.ctx().request_focus(SAVE);
@@ -307,7 +309,7 @@ TEST_CASE("a held Space that pressed a button writes nothing into the field that
       is_open |= ui.interact({{}, {100, 20}}, NAME, Sense::clicks()).clicked();
       if (!is_open) return;
       const bool is_new = !ctx.last_response(field);
-      const Response response = TextEdit{.text = text, .id = field}.show(ui);
+      const Response response = TextEdit{.text = text, .name = "Text"sv, .id = field}.show(ui);
       if (is_new) response.request_focus();
     });
   };
@@ -362,7 +364,7 @@ TEST_CASE("what is typed where nobody writes goes to the page's main text field"
           ui.interact(Rect::from_size({0, y}, {100, 20}), id, Sense::clicks());
         }
         take_words(ctx, SAVE, each.part);
-        TextEdit{.text = text, .id = SAVE}.show(ui);
+        TextEdit{.text = text, .name = "Text"sv, .id = SAVE}.show(ui);
       });
       if (!each.has_menu) return;
       Area{.id = Id::of("menu"), .order = Order::Foreground, .pos = Vec2{500, 500}}.show(ctx, [](Ui& ui) {

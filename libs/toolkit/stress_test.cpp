@@ -8,6 +8,8 @@
 #include "toolkit/testing.h"
 #include "toolkit/widgets.h"
 
+using namespace std::string_view_literals;
+
 namespace toolkit::testing {
 
 namespace {
@@ -121,6 +123,7 @@ struct Chaos {
       break;
     case 11:
       TextEdit{.text = text,
+               .name = "Text"sv,
                .id = Id::of("field", any(4)),
                .multiline = any(2) == 0,
                .width = length(300),

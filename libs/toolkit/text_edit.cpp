@@ -490,6 +490,7 @@ void Field::paint_cursor(Painter painter, Vec2 origin, const Response& response)
 // For a screen reader. The rows of a long text cost time, so only those of the field that is written in are told.
 void Field::tell_writing(Vec2 origin) {
   WidgetDetails::Writing writing{.selection = selection_, .multiline = edit_.multiline};
+  if (edit_.text.empty()) writing.example = edit_.hint.plain();
   const size_t end = character_of(edit_.text, edit_.text.size());
   if (edit_.password) writing.hidden = end;
   const bool has_rows = state_.context->has_focus(id_) && end <= LONGEST_TOLD && !edit_.password;
@@ -520,8 +521,8 @@ TextEdit::Output Field::show() {
   const float height = std::max(rows, std::ceil(layout().rect().height())) + margin.top + margin.bottom;
   const Rect rect = region_.next_rect({outer_width_, height});
   region_.take(rect);
-  Response response = state_.respond({.id = id_,
   region_.begin_item();
+  Response response = state_.respond({.id = id_,
                                       .layer = region_.painter.layer(),
                                       .rect = rect,
                                       .clip = region_.painter.clip(),
@@ -545,7 +546,7 @@ TextEdit::Output Field::show() {
   if (is_live && response.has_focus()) paint_cursor(painter, origin, response);
 
   if (changed_) response.mark_changed();
-  response.describe(WidgetNode::TextEdit, edit_.hint.plain(), edit_.password ? std::string_view() : edit_.text);
+  response.describe(WidgetNode::TextEdit, edit_.name.text, edit_.password ? std::string_view() : edit_.text);
   if (state_.lists_widgets) tell_writing(origin);
   if (is_live) state_.store.set(id_, TextEditState{selection_});
   memory_.selection = selection_;

@@ -6,6 +6,8 @@
 #include "toolkit/testing.h"
 #include "toolkit/widgets.h"
 
+using namespace std::string_view_literals;
+
 namespace toolkit::testing {
 
 namespace {
@@ -53,7 +55,7 @@ struct Typed {
   CursorRange selection() const { return *output->selection; }
 
   std::string text;
-  TextEdit edit{.text = text, .id = Id::of("field"), .width = 300};
+  TextEdit edit{.text = text, .name = "Text"sv, .id = Id::of("field"), .width = 300};
   Harness harness{{400, 300}};
   std::optional<TextEdit::Output> output;
   PlatformOutput platform;
@@ -409,8 +411,9 @@ TEST_CASE("a long text whose field gets the keyboard back stays where its cursor
     harness.frames(4, [&](Context& ctx) {
       CentralPanel{.frame = Frame{}}.show(ctx, [&](Ui& ui) {
         const ScrollArea room{.id = Id::of("room"), .max_size = {300, 100}, .animated = false};
-        room.show(ui,
-                  [&](Ui& ui) { top = TextEdit{.text = text, .id = field, .multiline = true}.show(ui).rect.min.y; });
+        room.show(ui, [&](Ui& ui) {
+          top = TextEdit{.text = text, .name = "Text"sv, .id = field, .multiline = true}.show(ui).rect.min.y;
+        });
       });
     });
   };

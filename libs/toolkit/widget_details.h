@@ -33,6 +33,7 @@ struct WidgetDetails {
     bool multiline = false;
     std::optional<size_t> hidden;  // characters of a password
     std::vector<ShownName> names{};
+    std::string example{};  // that stands in the empty field
   };
   struct Range {  // of a slider
     float value = 0, from = 0, to = 0;
@@ -69,11 +70,11 @@ inline bool is_only_spoken(const WidgetNode& node) {
 // Something to be used, not only read.
 bool is_control(WidgetNode::Kind);
 
-// Whether somebody reads PlatformOutput::widgets. Else no name and no detail need be made.
 // In one line, the later of two is the left one: they were placed from the right, and are read from the left all the
 // same.
 bool is_placed_backwards(const Rect& earlier, const Rect& later);
 
+// Whether somebody reads PlatformOutput::widgets. Else no name and no detail need be made.
 bool has_listener(const Context&);
 void set_listener(Context&, bool);  // from the next frame on; also lists the texts that are only painted
 
@@ -84,10 +85,10 @@ void add_range(const Context&, Id, const WidgetDetails::Range&);
 // Of a text field in which names show in place of letters, and which keeps the cursor out of them.
 void add_names(const Context&, Id, CursorRange selection, std::vector<WidgetDetails::ShownName>);
 
-// Of a widget of the last frame.
 // Of PlatformOutput::widgets, as the last frame left them.
 std::vector<size_t> reading_order(const Context&, size_t nodes);
 
+// Of a widget of the last frame.
 Id choice_id(Id layer);  // of what speak_choice() says there
 std::optional<Sense> sense_of(const Context&, Id);
 std::optional<Rect> place_in_sight(const Context&, Id);  // of a text in a line its first row

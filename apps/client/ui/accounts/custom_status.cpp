@@ -64,6 +64,7 @@ void draw_field(App& app, Ui& ui, std::string& text) {
     ui.row([&](Ui& ui) {
       draw_emoji(app, ui);
       const TextEdit field{.text = text,
+                           .name = i18n::translate("Set a custom status"),
                            .id = Id::of("custom_status"),
                            .width = ui.available_width() - 28,
                            .font = fonts::plain(14),

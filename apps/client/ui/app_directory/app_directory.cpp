@@ -108,7 +108,7 @@ void draw_results(App& app, Ui& ui, Directory& directory) {
 
 void draw_list(App& app, Ui& ui, Directory& directory) {
   const TextField field{
-      .text = directory.query, .id = Id::of("app_search"), .hint = "Search apps", .takes_focus = true};
+      .text = directory.query, .id = Id::of("app_search"), .label = in_field("Search apps"), .takes_focus = true};
   if (text_field(ui, field).changed) directory.edited_at = ui.input().time;
   search_when_typing_pauses(ui.ctx(), directory);
   ui.space(14);

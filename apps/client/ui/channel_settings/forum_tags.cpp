@@ -63,6 +63,7 @@ void draw_name_row(App& app, Ui& ui, ForumTagEdit& tag) {
     const bool can_clear = !tag.name.empty();
     const FieldAnswer field = text_field(ui, {.text = tag.name,
                                               .id = Id::of("forum_tag_name"),
+                                              .label = only_heard("Name"),
                                               .hint = "Relationships, Advice, Art, Gear, Health, Recipes",
                                               .limit = LONGEST_NAME,
                                               .takes_focus = true,

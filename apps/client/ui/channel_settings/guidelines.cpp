@@ -108,6 +108,7 @@ void draw_guidelines(App& app, Ui& ui, std::string& text, bool takes_focus) {
 
   const size_t behind = ui.painter().reserve();
   const TextEdit edit{.text = text,
+                      .name = i18n::translate("POST GUIDELINES"),
                       .id = field.id,
                       .multiline = true,
                       .rows = 6,

@@ -54,8 +54,8 @@ void draw_name(Ui& ui, ChannelType type, std::string& name) {
                         : type == ChannelType::Category ? "CATEGORY NAME"
                                                         : "CHANNEL NAME";
   field_label(ui, title);
-  const FieldAnswer field = text_field(ui, {.text = name, .id = Id::of("channel_name"), .limit = LONGEST_NAME});
-  field.response.describe(WidgetNode::TextEdit, title.shown(), name);
+  const FieldAnswer field =
+      text_field(ui, {.text = name, .id = Id::of("channel_name"), .label = only_heard(title), .limit = LONGEST_NAME});
   if (field.changed && (is_text(type) || is_forum(type))) name = text::channel_name(name);
 }
 
@@ -72,8 +72,12 @@ void draw_slowmode(Ui& ui, ChannelType type, ChannelEdit& edit) {
 
 void draw_text_fields(Ui& ui, ChannelType type, ChannelEdit& edit) {
   begin_field(ui, "CHANNEL TOPIC");
-  text_field(
-      ui, {.text = edit.topic, .id = Id::of("channel_topic"), .hint = TOPIC_HINT, .rows = 4, .limit = LONGEST_TOPIC});
+  text_field(ui, {.text = edit.topic,
+                  .id = Id::of("channel_topic"),
+                  .label = only_heard("CHANNEL TOPIC"),
+                  .hint = TOPIC_HINT,
+                  .rows = 4,
+                  .limit = LONGEST_TOPIC});
   draw_slowmode(ui, type, edit);
   draw_content_visibility(ui, edit);
   draw_archive_duration(

@@ -161,7 +161,7 @@ std::optional<PermissionOverwrite> draw_body(App& app, Ui& ui, const Channel& ch
   field_label(ui, "Add:");
   const FieldAnswer field = text_field(ui, {.text = picker.search,
                                             .id = Id::of("overwrite_search"),
-                                            .hint = "Role/Member",
+                                            .label = in_field("Role/Member"),
                                             .limit = 100,
                                             .takes_focus = true});
   const std::string query(text::trim(picker.search));

@@ -170,13 +170,15 @@ bool draw_message_box(App& app, Ui& ui, Snowflake channel, bool is_creating) {
                   .fill = colours.input_bg,
                   .line = {1, colours.border}};
   const Response shown = box.show(ui, [&](Ui& ui) {
-    const char* hint = is_creating ? "Creating thread…" : "Enter a message to start the conversation!";
+    const std::string_view hint =
+        i18n::translate(is_creating ? "Creating thread…" : "Enter a message to start the conversation!");
     const TextEdit field{.text = message,
+                         .name = hint,
                          .id = id,
                          .width = ui.available_width() - 30,
                          .font = fonts::plain(15),
                          .colour = colours.text_normal,
-                         .hint = Text(i18n::translate(hint)).font(fonts::plain(15)).colour(colours.text_muted),
+                         .hint = Text(hint).font(fonts::plain(15)).colour(colours.text_muted),
                          .frame = false};
     ui.set_min_width(ui.available_width());
     const Response response = rich_text::place_with_tokens(ui, field, app.store(), {.channel_id = channel}).response;

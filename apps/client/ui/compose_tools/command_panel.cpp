@@ -185,8 +185,7 @@ bool draw_text_option(Ui& ui, const CommandOption& option, Id id, std::string& v
   const std::string hint = is_user
                                ? i18n::translate_format("{hint} (user ID or username)", {{"hint", option.description}})
                                : option.description;
-  const FieldAnswer answer = text_field(ui, {.text = value, .id = id, .hint = hint});
-  answer.response.describe(WidgetNode::TextEdit, option.name, value);
+  const FieldAnswer answer = text_field(ui, {.text = value, .id = id, .label = only_heard(option.name), .hint = hint});
   if (answer.submitted) answer.response.request_focus();  // the command may be refused
   return answer.submitted;
 }

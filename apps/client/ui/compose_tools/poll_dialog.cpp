@@ -110,6 +110,7 @@ void draw_question(Ui& ui, std::string& question) {
   field_label(ui, "Question");
   const TextField field{.text = question,
                         .id = QUESTION_FIELD,
+                        .label = only_heard("Question"),
                         .hint = "What question do you want to ask?",
                         .limit = LONGEST_QUESTION,
                         .takes_focus = true};
@@ -137,12 +138,14 @@ bool draw_answer(App& app, Ui& ui, Snowflake channel, size_t place, Id id, PollM
   if (picture) Image{.uri = *picture, .spinner = false}.paint(ui, face.grown(-2));
 
   ui.child({.rect = card.grown(-BUTTON - 2 * GAP, 0), .layout = Layout::row(), .id = id.with("row")}, [&](Ui& ui) {
+    const std::string_view hint = i18n::translate("Type your answer");
     const TextEdit field{.text = answer.text,
+                         .name = hint,
                          .id = id,
                          .width = ui.available_width(),
                          .font = fonts::plain(15),
                          .colour = colours.text_normal,
-                         .hint = Text(i18n::translate("Type your answer")).colour(colours.text_muted),
+                         .hint = Text(hint).colour(colours.text_muted),
                          .char_limit = LONGEST_ANSWER,
                          .frame = false,
                          .margin = Margin::xy(0, 8)};

@@ -136,6 +136,7 @@ TextEdit::Output draw_field(App& app, Ui& ui, const InputRow& row, float width) 
   const bool has_effects = typing_effects::wanted(app.state<prefs::Typing>()) &&
                            !app.state<prefs::Chat>().legacy_chat_input && draft.text.size() < LONGEST_WITH_EFFECTS;
   const TextEdit edit{.text = draft.text,
+                      .name = row.placeholder,
                       .id = draft.id,
                       .multiline = true,
                       .width = width,
@@ -147,8 +148,8 @@ TextEdit::Output draw_field(App& app, Ui& ui, const InputRow& row, float width) 
                       .margin = Margin::xy(4, beside_line)};
   name_next(ui, row.placeholder, row.spoken.explanation);
   TextEdit::Output field = rich_text::place_with_tokens(ui, edit, app.store(), {.channel_id = row.channel});
-  if (row.kept_selection && field.response.contains_pointer()) {
   speak_as(ui.ctx(), field.response, row.spoken.name);
+  if (row.kept_selection && field.response.contains_pointer()) {
     field.selection = row.kept_selection;
     draft.select(*row.kept_selection);
   }

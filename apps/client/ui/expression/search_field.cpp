@@ -35,6 +35,7 @@ SearchAnswer draw_search_field(Ui& ui, const Rect& rect, const SearchField& fiel
   SearchAnswer answer;
   ui.child({.rect = room, .id = id.with("room")}, [&](Ui& ui) {
     const TextEdit edit{.text = field.text,
+                        .name = field.hint.shown(),
                         .id = id,
                         .width = room.width(),
                         .font = font,

@@ -203,14 +203,17 @@ void later(App& app, const PostBar& bar, void (*act)(App&, Snowflake)) {
 bool draw_title_field(App& app, Ui& ui, PostBar& bar, bool may_create) {
   const Id id = app::thread_name(app, bar.forum);
   const palette::Palette& colours = palette::current();
-  const char* hint = bar.draft ? "Title" : may_create ? "Search or create a post…" : "Search posts…";
+  const std::string_view name = i18n::translate(bar.draft    ? "Title"
+                                                : may_create ? "Search or create a post…"
+                                                             : "Search posts…");
   const bool is_entered = ui.ctx().has_focus(id) && consume_plain_enter(ui.input());
   const TextEdit field{.text = bar.text,
+                       .name = name,
                        .id = id,
                        .width = std::max(ui.available_width(), 60.f),
                        .font = fonts::bold(20),
                        .colour = colours.header_primary,
-                       .hint = Text(i18n::translate(hint)).font(fonts::bold(20)).colour(colours.text_muted),
+                       .hint = Text(name).font(fonts::bold(20)).colour(colours.text_muted),
                        .char_limit = LONGEST_TITLE,
                        .frame = false,
                        .margin = {}};
@@ -258,16 +261,16 @@ void draw_message_field(App& app, Ui& ui, PostBar& bar) {
   const Snowflake forum = bar.forum;
   const bool is_sending = bar.opening.is_sending();
   std::string& message = is_sending ? bar.next : bar.draft->message;
+  const std::string_view hint = i18n::translate(is_sending ? "Posting…" : "Enter a message…");
   const TextEdit field{.text = message,
+                       .name = hint,
                        .id = app::thread_message(app, forum),
                        .multiline = true,
                        .rows = 3,
                        .width = ui.available_width(),
                        .font = fonts::plain(16),
                        .colour = colours.text_normal,
-                       .hint = Text(i18n::translate(is_sending ? "Posting…" : "Enter a message…"))
-                                   .font(fonts::plain(16))
-                                   .colour(colours.text_muted),
+                       .hint = Text(hint).font(fonts::plain(16)).colour(colours.text_muted),
                        .char_limit = LONGEST_MESSAGE,
                        .frame = false,
                        .margin = {}};

@@ -38,11 +38,13 @@ void draw_name_row(App& app, Ui& ui, std::string& name) {
                   .line = {1, palette::faint(51)}};
   box.show(ui, [&](Ui& ui) {
     ui.row([&](Ui& ui) {
+      const std::string_view hint = i18n::translate("Enter a username");
       const Response field = TextEdit{.text = name,
+                                      .name = hint,
                                       .id = FIELD,
                                       .width = ui.available_width() - button_room,
                                       .font = fonts::plain(16),
-                                      .hint = std::string(i18n::translate("Enter a username")),
+                                      .hint = std::string(hint),
                                       .frame = false}
                                  .show(ui);
       if (has_appeared && !ui.ctx().focused()) field.request_focus();

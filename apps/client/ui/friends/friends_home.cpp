@@ -127,6 +127,7 @@ void draw_search(Ui& ui, std::string& search) {
       ui.spacing().x = 4;
       paint_icon(ui.painter(), ui.allocate({18, 22}).rect.center(), icons::SEARCH, 15, colours.text_muted);
       TextEdit{.text = search,
+               .name = i18n::translate("Search"),
                .id = search_id(),
                .width = ui.available_width() - (search.empty() ? 0 : 24),
                .font = fonts::plain(16),

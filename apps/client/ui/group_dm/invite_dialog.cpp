@@ -191,11 +191,13 @@ void draw_chips_and_search(Ui& ui, const store::Store& store, InviteDialog& dial
   if (out) std::erase(dialog.picked, *out);
 
   const float rest = ui.rest_of_line().width();
+  const std::string_view name = i18n::translate("Search");
   const TextEdit edit{.text = dialog.search,
+                      .name = name,
                       .id = search_id(dialog),
                       .width = (rest < LEAST_FIELD ? ui.max_rect().width() : rest) - 1,
                       .font = fonts::plain(16),
-                      .hint = Text(i18n::translate("Search")).colour(colours.text_muted),
+                      .hint = Text(name).colour(colours.text_muted),
                       .frame = false,
                       .margin = Margin::same(5)};
   const Response field = edit.show(ui);
@@ -224,7 +226,7 @@ void draw_search_and_button(Ui& ui, const store::Store& store, InviteDialog& dia
     const FieldAnswer field =
         text_field(ui, {.text = dialog.search,
                         .id = search_id(dialog),
-                        .hint = "Search",
+                        .label = in_field("Search"),
                         .takes_focus = true,
                         .width = ui.available_width() - ui.spacing().x - button_width(ui, action, look)});
     look.min_size.y = field.response.rect.height();

@@ -135,7 +135,7 @@ bool draw_members_header(Ui& ui, const Rect& both, MemberSearch& search) {
   place(ui, tools, tools.max.x - 224 - width, {width, 34}, [&](Ui& ui) {
     const FieldAnswer field = text_field(ui, {.text = search.query,
                                               .id = Id::of("gp_members_search"),
-                                              .hint = "Search by username or ID",
+                                              .label = in_field("Search by username or ID"),
                                               .icon = icons::SEARCH,
                                               .width = width});
     if (field.changed) search.edited_at = ui.input().time;

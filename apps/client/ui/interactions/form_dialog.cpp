@@ -233,12 +233,12 @@ void draw_text_input(Ui& ui, const FormDialog& dialog, ModalField& field, Id id)
   const FieldAnswer answer =
       text_field(ui, {.text = input.value,
                       .id = id,
+                      .label = only_heard(field.label),
                       .hint = field.placeholder,
                       .rows = input.multiline ? 4 : 1,
                       .limit = input.max_length,
                       .enabled = !dialog.opening.is_sending(),
                       .takes_focus = &field == &*std::ranges::find_if(dialog.form->fields, is_text)});
-  answer.response.describe(WidgetNode::TextEdit, field.label, input.value);
   if (!answer.submitted) return;
   answer.response.request_focus();  // the form may not be complete yet
   modal::confirm(ui);

@@ -116,7 +116,7 @@ void draw_main_view(App& app, Ui& ui, InviteDialogState& dialog, const app::Offe
   ui.space(16);
   text_field(ui, {.text = dialog.friends.search,
                   .id = Id::of("invite_search"),
-                  .hint = "Search for friends",
+                  .label = in_field("Search for friends"),
                   .icon = icons::SEARCH,
                   .takes_focus = true});
   draw_friend_list(app, ui, dialog.friends, offer, channel.guild_id);

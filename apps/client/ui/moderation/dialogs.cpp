@@ -115,10 +115,10 @@ void explain(Ui& ui, const Caption& text) {
   ui.space(20);
 }
 
-bool reason_field(Ui& ui, const char* caption, std::string& reason, bool takes_focus) {
+bool reason_field(Ui& ui, const FieldLabel& name, std::string& reason, bool takes_focus) {
   const TextField field{.text = reason,
                         .id = Id::of("moderation_reason"),
-                        .label = caption,
+                        .label = name,
                         .rows = 3,
                         .limit = LONGEST_REASON,
                         .takes_focus = takes_focus};
@@ -157,7 +157,7 @@ void draw(Ui& ui, const Member&, BanForm& ban) {
   if (radio_rows<BanReason>(ui, ban.reason, BAN_REASONS)) ban.reason_missing = false;
   if (ban.reason == BanReason::Other) {
     ui.space(8);
-    if (reason_field(ui, "", ban.other, false)) ban.reason_missing = false;
+    if (reason_field(ui, only_heard("Reason for Ban"), ban.other, false)) ban.reason_missing = false;
   }
   if (ban.reason_missing) {
     ui.space(6);

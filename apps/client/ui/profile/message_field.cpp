@@ -52,6 +52,7 @@ void draw_message_field(App& app, Ui& ui, const ShownPerson& shown, std::string&
   const Rect inside{{box.min.x + SIDE, box.min.y + 1}, {box.max.x - EMOJI - 2 * TO_EDGE, box.max.y - 1}};
   ui.child({.rect = inside, .layout = Layout::row()}, [&](Ui& ui) {
     const TextEdit field{.text = text,
+                         .name = hint,
                          .id = id,
                          .width = inside.width(),
                          .font = fonts::plain(14),

@@ -189,10 +189,11 @@ void draw_field(Ui& ui, std::string& query) {
   frame.show(ui, [&](Ui& ui) {
     const std::string_view question = i18n::translate("Where would you like to go?");
     TextEdit{.text = query,
+             .name = question,
              .id = QUERY,
              .width = ui.available_width(),
              .font = fonts::plain(18),
-             .hint = std::string(i18n::translate("Where would you like to go?")),
+             .hint = std::string(question),
              .frame = false,
              .margin = Margin::same(10)}
         .show(ui);

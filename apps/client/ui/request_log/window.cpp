@@ -45,9 +45,10 @@ void draw_summary(Ui& ui, const reqlog::RequestLogMinute& minute) {
 }
 
 void draw_field(Ui& ui, std::string& text, float width) {
-  text_field(
-      ui,
-      {.text = text, .id = Id::of("request_log_filter"), .hint = "Filter by method, path or status", .width = width});
+  text_field(ui, {.text = text,
+                  .id = Id::of("request_log_filter"),
+                  .label = in_field("Filter by method, path or status"),
+                  .width = width});
 }
 
 void draw_filter(Ui& ui, Filter& filter) {

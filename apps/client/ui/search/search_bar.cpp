@@ -88,12 +88,13 @@ Rect draw_field(Ui& ui, Bar& bar, std::string_view place) {
       ui.painter().galley({room.min.x, room.center().y - hint->rect.height() / 2}, hint, colours.text_muted);
     }
     const TextEdit field{.text = bar.query,
+                         .name = placeholder,
                          .id = bar.field,
                          .width = room.width(),
                          .font = fonts::medium(14),
                          .frame = false,
                          .margin = Margin::xy(0, 6)};
-    field.show(ui).describe(WidgetNode::TextEdit, placeholder, bar.query);
+    field.show(ui);
   });
   return frame;
 }

@@ -109,9 +109,11 @@ bool draw_type(Ui& ui, const ChannelTypeChoice& choice, bool selected) {
 
 void draw_name(Ui& ui, routes::NewChannel& channel) {
   const bool is_category = channel.type == ChannelType::Category, is_for_talk = channel.type == ChannelType::Voice;
-  draw_heading(ui, is_category ? "Category Name" : "Channel Name");
+  const Caption name = is_category ? "Category Name" : "Channel Name";
+  draw_heading(ui, name);
   const FieldAnswer field = text_field(ui, {.text = channel.name,
                                             .id = Id::of("create_channel_name"),
+                                            .label = only_heard(name),
                                             .hint = is_category   ? "New Category"
                                                     : is_for_talk ? "New Voice Channel"
                                                                   : "new-channel",

@@ -131,9 +131,11 @@ bool draw_location_step(Ui& ui, const store::Store& store, EventChannels channel
     draw_channel_select(ui, store, channels, form);
     return false;
   }
-  field_label(ui, "Enter a location", true);
+  const Caption name = "Enter a location";
+  field_label(ui, name, true);
   const TextField location{.text = form.location,
                            .id = location_field(),
+                           .label = only_heard(name),
                            .hint = "Add a location, link or something.",
                            .limit = 100,
                            .takes_focus = true};
@@ -160,6 +162,7 @@ bool draw_info_step(Ui& ui, EventForm& form) {
   field_label(ui, "Description");
   text_field(ui, {.text = form.description,
                   .id = Id::of("event_description"),
+                  .label = only_heard("Description"),
                   .hint = "Tell people a little more about your event. Markdown, new lines and links work.",
                   .rows = 4,
                   .limit = 1000});

@@ -46,6 +46,7 @@ struct SettingRow {
     name_next(ui, i18n::translate(row.label), i18n::translate(row.description));
     const TextField field{.text = text,
                           .id = ui.id().with("text"),
+                          .label = only_heard(row.label),
                           .hint = std::string_view(look.placeholder),
                           .rows = look.multiline ? 4 : 1};
     const bool changed = text_field(ui, field).changed;

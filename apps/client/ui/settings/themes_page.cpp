@@ -8,7 +8,6 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "style/theme_fonts.h"
-#include "toolkit/groups.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
@@ -38,12 +37,12 @@ void theme_loader_row(App& app, Ui& ui) {
   constexpr float LEAST_FIELD = 80;
   constexpr ButtonLook RESET{.kind = ButtonKind::Neutral};
   std::string& source = *typed(app).source;
-  name_next(ui, i18n::translate("CSS Theme"));
   ui.row([&](Ui& ui) {
     const float buttons = button_width(ui, "Load") + button_width(ui, "Reset", RESET) + 2 * ui.spacing().x;
     const float width = std::max(ui.available_width() - buttons, LEAST_FIELD);
     const auto field = text_field(ui, {.text = source,
                                        .id = Id::of("theme_source"),
+                                       .label = only_heard("CSS Theme"),
                                        .hint = "https://…/theme.css   or   /path/to/theme.css",
                                        .width = width});
     if (field.submitted) field.response.request_focus();  // the address may be wrong
@@ -107,10 +106,11 @@ void draw_quick_css(App& app, Ui& ui) {
   std::string& css = typed(app).quick_css;
   description(ui, "Your own rules come after the theme's, so they win.");
   ui.space(12);
-  name_next(ui, i18n::translate("QuickCSS"));
-  text_field(
-      ui,
-      {.text = css, .id = Id::of("quick_css"), .hint = std::string_view(":root { --brand-500: #e8590c; }"), .rows = 8});
+  text_field(ui, {.text = css,
+                  .id = Id::of("quick_css"),
+                  .label = only_heard("QuickCSS"),
+                  .hint = std::string_view(":root { --brand-500: #e8590c; }"),
+                  .rows = 8});
   ui.space(12);
   const bool is_changed = css != app::plugin_host(app).theme.quick_css;
   if (button(ui, "Apply QuickCSS", {.enabled = is_changed}).clicked())

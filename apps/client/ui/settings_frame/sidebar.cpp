@@ -57,7 +57,8 @@ bool draw_search(App& app, Ui& ui, std::string& search) {
   bool is_entered = false;
   ui.indent(INSET, [&](Ui& ui) {
     is_entered =
-        text_field(ui, {.text = search, .id = search_id(), .hint = "Search", .limit = 100, .width = width}).submitted;
+        text_field(ui, {.text = search, .id = search_id(), .label = in_field("Search"), .limit = 100, .width = width})
+            .submitted;
   });
   return is_entered;
 }
@@ -117,8 +118,8 @@ void draw_entry(App& app, Ui& ui, const Page& page, const text::Sought& query, b
   if (page.run) draw_rule(ui);
   const Response row = open.window->shape == Shape::Card ? nav_row(ui, page.icon, title, selected, page.run)
                                                          : draw_sheet_row(ui, title, selected, page.run);
-  // A row that was clicked stays under the pointer.
   if (is_first && ui.ctx().has_focus(search_id())) speak_choice(ui.ctx(), row, i18n::translate(title));
+  // A row that was clicked stays under the pointer.
   if (selected && !ui.sizing_pass() && std::exchange(open.page_in_sight, &page) != &page &&
       !ui.clip_rect().contains(row.rect))
     ui.scroll_to(row.rect.grown(0, 40));

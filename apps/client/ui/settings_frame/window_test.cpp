@@ -40,7 +40,7 @@ Names merge_names(const Names& before, const Names& edited, const Names& now) {
 void draw_names(App& app, Ui& ui) {
   const Names saved{store::member(app.store(), target(app), app.store()->me->id)->nick};
   Names& names = draft(app, saved, save_names, merge_names);
-  text_field(ui, {.text = names.nickname, .id = Id::of("nickname"), .hint = "Your name here"});
+  text_field(ui, {.text = names.nickname, .id = Id::of("nickname"), .label = in_field("Your name here")});
 }
 
 size_t rows_drawn = 0;
@@ -213,7 +213,7 @@ TEST_CASE_FIXTURE(Settings, "settings: what a save was refused after the window 
 TEST_CASE_FIXTURE(Settings, "settings: who leaves a form with buttons of its own is asked first") {
   static std::string typed;
   constexpr auto draw = [](App&, Ui& ui) {
-    text_field(ui, {.text = typed, .id = Id::of("own_form"), .hint = "A rule"});
+    text_field(ui, {.text = typed, .id = Id::of("own_form"), .label = in_field("A rule")});
   };
   constexpr auto is_unsaved = [](App&) { return !typed.empty(); };
   static bool is_allowed;

@@ -25,8 +25,7 @@ bool colour_picker(Ui& ui, Id id, uint32_t& rgb) {
 // The text follows the colour, except while it is typed in.
 bool hex_colour_field(Ui& ui, Id id, uint32_t& rgb) {
   std::string text = ui.ctx().has_focus(id) ? ui.data().get_or(id, TypedColour{}).text : hex_colour(rgb);
-  const FieldAnswer field = text_field(ui, {.text = text, .id = id, .limit = 7});
-  field.response.describe(WidgetNode::TextEdit, i18n::translate("Custom colour"), text);
+  const FieldAnswer field = text_field(ui, {.text = text, .id = id, .label = only_heard("Custom colour"), .limit = 7});
   ui.data().set(id, TypedColour{text});
   const auto typed = field.changed ? parse_hex_colour(text) : std::nullopt;
   if (typed) rgb = *typed;

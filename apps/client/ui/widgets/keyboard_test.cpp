@@ -26,7 +26,7 @@ struct Window {
 
   void draw(Context& ctx) {
     CentralPanel{}.show(ctx, [&](Ui& ui) {
-      text_field(ui, {.text = draft, .id = DRAFT});
+      text_field(ui, {.text = draft, .id = DRAFT, .label = only_heard("Draft")});
       if (!ctx.focused() && (asks_behind_dialogs || !popout::any_open(ctx))) ctx.request_focus(DRAFT);
       if (button(ui, "More").clicked()) menu_open = true;
     });
@@ -109,8 +109,8 @@ TEST_CASE("who presses beside the fields of a dialog writes on in the one used l
   std::string name = "attic", topic;
   const auto draw = [&](Context& ctx) {
     modal::show(ctx, {.id = "channel", .title = "New", .confirm = "Create"}, [&](Ui& ui) {
-      text_field(ui, {.text = name, .id = Id::of("name"), .takes_focus = true});
-      text_field(ui, {.text = topic, .id = Id::of("topic")});
+      text_field(ui, {.text = name, .id = Id::of("name"), .label = only_heard("Name"), .takes_focus = true});
+      text_field(ui, {.text = topic, .id = Id::of("topic"), .label = only_heard("Topic")});
     });
   };
   client.screen.frames(4, draw);
@@ -223,10 +223,13 @@ TEST_CASE("what is typed while a form waits for its answer goes on behind it, or
     std::string draft, name = "attic";
     bool is_open = true;
     const auto draw = [&](Context& ctx) {
-      CentralPanel{}.show(ctx, [&](Ui& ui) { text_field(ui, {.text = draft, .id = DRAFT, .takes_focus = true}); });
+      CentralPanel{}.show(ctx, [&](Ui& ui) {
+        text_field(ui, {.text = draft, .id = DRAFT, .label = only_heard("Draft"), .takes_focus = true});
+      });
       if (!is_open) return;
-      modal::show(ctx, {.id = "channel", .confirm = "Create", .opening = &opening},
-                  [&](Ui& ui) { text_field(ui, {.text = name, .id = Id::of("name"), .takes_focus = true}); });
+      modal::show(ctx, {.id = "channel", .confirm = "Create", .opening = &opening}, [&](Ui& ui) {
+        text_field(ui, {.text = name, .id = Id::of("name"), .label = only_heard("Name"), .takes_focus = true});
+      });
     };
     client.screen.frames(4, draw);
     opening.set_sending(true);

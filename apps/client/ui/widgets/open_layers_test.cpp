@@ -100,7 +100,9 @@ TEST_CASE("who goes on to the panels from outside of the window finds nothing in
     std::string words;
     const auto draw = [&](Context& ctx) {
       const auto room = [](Ui& ui) { ui.allocate({200, 100}); };
-      const auto field = [&](Ui& ui) { text_field(ui, {.text = words, .id = Id::of("words")}); };
+      const auto field = [&](Ui& ui) {
+        text_field(ui, {.text = words, .id = Id::of("words"), .label = only_heard("Words")});
+      };
       if (viewer) viewer = popout::show(ctx, {.id = "viewer", .dim = 230}, room);
       if (card) card = popout::show(ctx, {.id = "card", .at = {20, 20}}, room);
       if (dialog) dialog = modal::show(ctx, {.id = "dialog", .confirm = "Save"}, field) == modal::Open;

@@ -47,9 +47,11 @@ drawcore::Shape frame_around(const Rect& rect, Colour line) {
 
 FieldAnswer text_field(Ui& ui, const TextField& field) {
   const palette::Palette& colours = palette::current();
+  const auto& [name, place] = field.label;
+  const bool has_label = place == FieldLabel::Above;
   const bool is_label_clicked =
-      !field.label.empty() &&
-      ui.interact(field_label(ui, field.label, field.required).rect, field.id.with("label"), {.click = true}).clicked();
+      has_label &&
+      ui.interact(field_label(ui, name, field.required).rect, field.id.with("label"), {.click = true}).clicked();
 
   const bool takes_focus = field.takes_focus && finds_keyboard_free(ui, field.id);
   const bool composing = std::ranges::any_of(
@@ -57,20 +59,21 @@ FieldAnswer text_field(Ui& ui, const TextField& field) {
   const bool had_focus = ui.ctx().has_focus(field.id);
   const size_t behind = ui.painter().reserve();
   const TextEdit edit{.text = field.text,
+                      .name = name.shown(),
                       .id = field.id,
                       .multiline = field.rows > 1,
                       .rows = field.rows,
                       .width = field.width.value_or(ui.available_width()),
                       .font = fonts::plain(15),
                       .colour = field.enabled ? colours.text_normal : colours.text_muted,
-                      .hint = Text(field.hint.shown()).colour(colours.text_muted),
+                      .hint =
+                          Text((place == FieldLabel::InField ? name : field.hint).shown()).colour(colours.text_muted),
                       .char_limit = field.limit,
                       .password = field.password,
                       .frame = false,
                       .margin = *field.icon ? MARGIN_WITH_ICON : FIELD_MARGIN,
                       .interactive = field.enabled};
   const Response response = edit.show(ui);
-  if (!field.label.empty()) response.describe(WidgetNode::TextEdit, field.label.shown());
   if (takes_focus || (is_label_clicked && field.enabled)) response.request_focus();
 
   const Colour line = !field.error.empty()   ? colours.danger
@@ -83,7 +86,7 @@ FieldAnswer text_field(Ui& ui, const TextField& field) {
     ui.space(8);
     error_line(ui, field.error);
   }
-  if (!field.label.empty()) ui.space(16);
+  if (has_label) ui.space(16);
   const bool submitted =
       field.rows < 2 && had_focus && !composing && response.lost_focus() && ui.input().key_pressed(Key::Enter);
   return {response, response.changed(), submitted};

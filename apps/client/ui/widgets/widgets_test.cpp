@@ -130,7 +130,9 @@ TEST_CASE("Enter in a field submits it, but not while an input method is at work
   int submitted = 0;
   const auto draw = [&](Context& ctx) {
     CentralPanel{}.show(ctx, [&](Ui& ui) {
-      submitted += text_field(ui, {.text = name, .id = Id::of("name"), .takes_focus = true}).submitted;
+      submitted +=
+          text_field(ui, {.text = name, .id = Id::of("name"), .label = only_heard("Name"), .takes_focus = true})
+              .submitted;
     });
   };
   screen.frames(2, draw);

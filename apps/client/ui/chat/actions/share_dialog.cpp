@@ -194,8 +194,8 @@ Snowflake best_found(const store::Store& store, const ShareDialog& dialog) {
 
 // Enter takes the place that was searched for, and goes on to the note.
 void draw_search(Ui& ui, const store::Store& store, ShareDialog& dialog, Id note) {
-  const FieldAnswer search =
-      text_field(ui, {.text = dialog.query, .id = Id::of("share_search"), .hint = "Search", .takes_focus = true});
+  const FieldAnswer search = text_field(
+      ui, {.text = dialog.query, .id = Id::of("share_search"), .label = in_field("Search"), .takes_focus = true});
   draw_targets(ui, store, dialog);
   if (!search.submitted) return;
   if (text::trim(dialog.query).empty() || dialog.found.empty()) return search.response.request_focus();
@@ -210,7 +210,7 @@ void draw_body(App& app, Ui& ui, ShareDialog& dialog) {
   draw_search(ui, app.store(), dialog, NOTE);
   ui.space(8);
   draw_preview(app, ui, dialog);
-  const TextField note{.text = dialog.note, .id = NOTE, .hint = "Add an optional message…"};
+  const TextField note{.text = dialog.note, .id = NOTE, .label = in_field("Add an optional message…")};
   if (text_field(ui, note).submitted && dialog.target) modal::confirm(ui);
 }
 

@@ -85,6 +85,7 @@ void draw_inline_edit(App& app, Ui& ui, const Message& message) {
   const Frame box{.inner = Margin::xy(12, 8), .corners = CornerRadii::same(8), .fill = palette::current().input_bg};
   const Response shown = box.show(ui, [&](Ui& ui) {
     const TextEdit edit{.text = typed,
+                        .name = i18n::translate("Edit Message"),
                         .id = field,
                         .multiline = true,
                         .width = ui.available_width(),

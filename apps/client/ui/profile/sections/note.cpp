@@ -91,10 +91,12 @@ void draw_note(App& app, Ui& ui, const ShownPerson& shown) {
   auto& editor = app.state<NoteEditor>();
   std::string text = editor.user == shown.id() ? editor.text : saved;
   ui.space(24);
-  section_heading(ui, shown.colours, "Note (only visible to you)");
+  static constexpr char HEADING[] = "Note (only visible to you)";
+  section_heading(ui, shown.colours, HEADING);
   ui.space(4);
   if (is_unknown(app, ui, shown.id())) return;
   const TextEdit field{.text = text,
+                       .name = i18n::translate(HEADING),
                        .id = Id::of("profile_note", shown.id()),
                        .multiline = true,
                        .width = ui.available_width(),

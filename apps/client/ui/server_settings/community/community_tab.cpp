@@ -123,6 +123,7 @@ void draw_description(App& app, Ui& ui, const GuildSettings& guild, bool is_free
   std::string shown = typed.value_or(guild.description);
   if (text_field(ui, {.text = shown,
                       .id = Id::of("community_description"),
+                      .label = only_heard("Server Description"),
                       .hint = "Tell people what your server is about",
                       .rows = 3,
                       .limit = 120})

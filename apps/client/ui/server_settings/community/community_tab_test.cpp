@@ -52,7 +52,7 @@ TEST_CASE_FIXTURE(Owner, "community: language and description are saved, and dis
   pick("German");
   CHECK(kitchen()["preferred_locale"] == "de");
 
-  click("Tell people what your server is about");
+  click("Server Description");
   ana.type(" Soup ");
   click("Save Changes");
   CHECK(last_body("PATCH", "/guilds/100") == object({{"description", "Soup"}}));

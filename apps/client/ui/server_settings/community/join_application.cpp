@@ -45,8 +45,11 @@ bool draw_question_header(Ui& ui, FormQuestion& question) {
 bool draw_choice(Ui& ui, Id id, std::string& choice) {
   bool is_removed = false;
   ui.row([&](Ui& ui) {
-    text_field(ui,
-               {.text = choice, .id = id, .hint = "Enter a choice", .limit = 100, .width = ui.available_width() - 40});
+    text_field(ui, {.text = choice,
+                    .id = id,
+                    .label = in_field("Enter a choice"),
+                    .limit = 100,
+                    .width = ui.available_width() - 40});
     is_removed = icon_button(ui, icons::CLOSE, {.tooltip = "Remove choice"}).clicked();
   });
   return is_removed;
@@ -75,7 +78,7 @@ void draw_choices(Ui& ui, std::vector<std::string>& choices) {
 bool draw_question(Ui& ui, Id id, FormQuestion& question) {
   const bool is_removed = draw_question_header(ui, question);
   ui.space(8);
-  text_field(ui, {.text = question.label, .id = id, .hint = "Enter a question", .limit = 300});
+  text_field(ui, {.text = question.label, .id = id, .label = in_field("Enter a question"), .limit = 300});
   if (question.field_type != form_field_type::MULTIPLE_CHOICE) return is_removed;
   ui.space(8);
   draw_choices(ui, question.choices);

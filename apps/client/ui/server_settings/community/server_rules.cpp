@@ -46,7 +46,8 @@ RowAnswer draw_rule_row(Ui& ui, size_t place, Id id, std::string& rule) {
   ui.row([&](Ui& ui) {
     draw_number(ui, place, palette::current().header_primary);
     const float width = ui.available_width() - 38;
-    const TextField field{.text = rule, .id = id, .hint = "Enter a rule", .limit = LONGEST_RULE, .width = width};
+    const TextField field{
+        .text = rule, .id = id, .label = in_field("Enter a rule"), .limit = LONGEST_RULE, .width = width};
     if (text_field(ui, field).submitted) answer = RowAnswer::Written;
     if (icon_button(ui, icons::CLOSE, {.tooltip = "Remove"}).clicked()) answer = RowAnswer::Removed;
   });
@@ -60,7 +61,7 @@ void draw_new_rule_row(Ui& ui, std::string& typed, std::vector<std::string>& rul
     draw_number(ui, rules.size(), palette::current().text_muted);
     const FieldAnswer field = text_field(ui, {.text = typed,
                                               .id = NEW_RULE,
-                                              .hint = "Enter a rule",
+                                              .label = in_field("Enter a rule"),
                                               .limit = LONGEST_RULE,
                                               .width = ui.available_width() - button_room});
     const bool is_clicked = button(ui, add,

@@ -153,7 +153,8 @@ bool fits_emoji_name(char32_t character) {
 
 void draw_rename_field(Ui& ui, const Rect& rect, Rename& rename) {
   ui.child({.rect = rect}, [&](Ui& ui) {
-    const FieldAnswer field = text_field(ui, {.text = rename.typed, .id = rename_field(), .limit = LONGEST_EMOJI_NAME});
+    const FieldAnswer field = text_field(
+        ui, {.text = rename.typed, .id = rename_field(), .label = only_heard("Name"), .limit = LONGEST_EMOJI_NAME});
     if (std::exchange(rename.wants_focus, false)) field.response.request_focus();
     if (field.changed) rename.typed = text::keep(rename.typed, fits_emoji_name);
   });

@@ -124,7 +124,8 @@ void draw_members_tab(App& app, Ui& ui) {
   page_title(ui, "Server Members");
   draw_heading(app, ui);
   ui.space(12);
-  const TextField field{.text = typed, .id = Id::of("member_search"), .hint = "Search by username", .limit = 100};
+  const TextField field{
+      .text = typed, .id = Id::of("member_search"), .label = in_field("Search by username"), .limit = 100};
   if (text_field(ui, field).changed) {
     state<Search>(app).edited_at = ui.input().time;
     limit = AT_ONCE;

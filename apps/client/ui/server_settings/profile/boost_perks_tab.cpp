@@ -122,6 +122,7 @@ void draw_vanity_editor(App& app, Ui& ui) {
     const float room = ui.available_width() - ui.spacing().x - button_width(ui, "Save");
     const FieldAnswer field = text_field(ui, {.text = typed,
                                               .id = Id::of("vanity_code"),
+                                              .label = only_heard(VANITY_PERK.title),
                                               .hint = "your-server",
                                               .limit = 25,
                                               .width = std::min(220.f, room)});

@@ -100,6 +100,7 @@ void draw_profile_tab(App& app, Ui& ui) {
   ui.space(8);
   text_field(ui, {.text = edited.description,
                   .id = Id::of("server_description"),
+                  .label = only_heard("SERVER DESCRIPTION"),
                   .hint = "Tell people what your server is about",
                   .rows = 3,
                   .limit = 120});

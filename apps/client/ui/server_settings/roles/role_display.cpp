@@ -71,9 +71,11 @@ void draw_hex_row(Ui& ui, Snowflake role, HexField& hex, uint32_t& rgb, bool ena
   if (hex.colour != rgb) hex = {rgb ? fmt::format("#{:06X}", rgb) : "", rgb};
   ui.sized({ui.available_width(), 36}, Layout::row(), [&](Ui& ui) {
     ui.spacing().x = 8;
-    description(ui, std::string_view("Hex"));
+    const Caption name = std::string_view("Hex");
+    description(ui, name);
     const TextField field{.text = hex.text,
                           .id = Id::of("role_hex", role),
+                          .label = only_heard(name),
                           .hint = std::string_view("#99AAB5"),
                           .limit = 7,
                           .enabled = enabled,

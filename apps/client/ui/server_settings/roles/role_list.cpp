@@ -76,7 +76,7 @@ void draw_search_row(App& app, Ui& ui) {
   ui.child({.rect = Rect{row.min, {button.min.x - 8, row.max.y}}, .layout = Layout::row()}, [&](Ui& ui) {
     text_field(ui, {.text = state<RolesState>(app).role_search,
                     .id = Id::of("role_search"),
-                    .hint = "Search Roles",
+                    .label = in_field("Search Roles"),
                     .limit = 100});
   });
   if (button_at(ui, button, Id::of("create_role"), is_creating ? "Creating…" : "Create Role", {.enabled = !is_creating})

@@ -42,25 +42,29 @@ Id field_id(const AutoModRuleForm& form, const char* field) {
   return Id::of("automod_rule", form.rule.id.value_or(Snowflake{}).value, field);
 }
 
-void draw_explained_field(Ui& ui, const Caption& caption, const Caption& explanation, const TextField& field) {
-  field_label(ui, caption);
+void draw_explained_field(Ui& ui, const Caption& explanation, const TextField& field) {
+  field_label(ui, field.label.caption);
   description(ui, explanation);
   ui.space(8);
-  text_field(ui, field).response.describe(WidgetNode::TextEdit, caption.shown(), field.text);
+  text_field(ui, field);
   ui.space(12);
 }
 
 void draw_custom_words(Ui& ui, AutoModRuleForm& form) {
   text_field(ui, {.text = form.rule.name, .id = field_id(form, "name"), .label = "RULE NAME", .limit = 100});
-  draw_explained_field(ui, "BLOCK WORDS",
-                       "Separate words with commas. Use * at the start or end of a word to match parts of words.",
+  draw_explained_field(ui, "Separate words with commas. Use * at the start or end of a word to match parts of words.",
                        {.text = form.keywords,
                         .id = field_id(form, "words"),
+                        .label = only_heard("BLOCK WORDS"),
                         .hint = "e.g. spoiler, *bad*",
                         .rows = 3,
                         .limit = LONGEST_LIST});
-  draw_explained_field(ui, "REGEX PATTERNS", "One pattern per line (up to 10).",
-                       {.text = form.patterns, .id = ui.id().with("patterns"), .rows = 3, .limit = 2700});
+  draw_explained_field(ui, "One pattern per line (up to 10).",
+                       {.text = form.patterns,
+                        .id = ui.id().with("patterns"),
+                        .label = only_heard("REGEX PATTERNS"),
+                        .rows = 3,
+                        .limit = 2700});
 }
 
 void draw_word_lists(Ui& ui, std::vector<uint8_t>& presets) {
@@ -74,9 +78,13 @@ void draw_word_lists(Ui& ui, std::vector<uint8_t>& presets) {
 }
 
 void draw_mention_limit(Ui& ui, AutoModRuleForm& form) {
-  draw_explained_field(
-      ui, "MENTION LIMIT", "The number of unique role and user mentions allowed in a message (up to 50).",
-      {.text = form.mention_limit, .id = field_id(form, "mentions"), .hint = "20", .limit = 2, .width = 120});
+  draw_explained_field(ui, "The number of unique role and user mentions allowed in a message (up to 50).",
+                       {.text = form.mention_limit,
+                        .id = field_id(form, "mentions"),
+                        .label = only_heard("MENTION LIMIT"),
+                        .hint = "20",
+                        .limit = 2,
+                        .width = 120});
   form.mention_limit = text::keep(form.mention_limit, [](char32_t typed) { return typed >= '0' && typed <= '9'; });
   toggle_row(ui, "Mention raid protection", form.rule.protects_from_mention_raids,
              "Restrict members who send unusually many mentions across messages.");
@@ -95,8 +103,12 @@ void draw_trigger(Ui& ui, AutoModRuleForm& form) {
   default:
     return void(description(ui, "Discord detects the spam: there's nothing to set up."));
   }
-  draw_explained_field(ui, "ALLOW WORDS OR PHRASES", "Separate with commas. These never trigger the rule.",
-                       {.text = form.allow_list, .id = ui.id().with("allowed"), .rows = 2, .limit = LONGEST_LIST});
+  draw_explained_field(ui, "Separate with commas. These never trigger the rule.",
+                       {.text = form.allow_list,
+                        .id = ui.id().with("allowed"),
+                        .label = only_heard("ALLOW WORDS OR PHRASES"),
+                        .rows = 2,
+                        .limit = LONGEST_LIST});
 }
 
 void draw_responses(Ui& ui, const store::Store& store, Snowflake guild, AutoModRuleForm& form) {
@@ -106,7 +118,7 @@ void draw_responses(Ui& ui, const store::Store& store, Snowflake guild, AutoModR
   if (form.blocks_message) {
     text_field(ui, {.text = form.custom_message,
                     .id = ui.id().with("message"),
-                    .hint = "Custom message (optional)",
+                    .label = in_field("Custom message (optional)"),
                     .limit = 150});
     ui.space(12);
   }

@@ -124,6 +124,7 @@ void draw_name_box(App& app, Ui& ui, const Rect& box, TagSettings& edited) {
                               edited.badge.value_or(DEFAULT_BADGE), edited.colours);
   std::string none;
   const TextEdit edit{.text = edited.tag ? *edited.tag : none,
+                      .name = i18n::translate("Choose Name"),
                       .id = Id::of("tag_name"),
                       .width = 100,
                       .font = fonts::plain(24),
@@ -134,7 +135,6 @@ void draw_name_box(App& app, Ui& ui, const Rect& box, TagSettings& edited) {
                       .interactive = edited.tag.has_value()};
   ui.child({.rect = Rect{box.min + Vec2{61, 0}, box.max}, .layout = Layout::row()}, [&](Ui& ui) {
     const Response field = edit.show(ui);
-    field.describe(WidgetNode::TextEdit, i18n::translate("Choose Name"), edit.text);
     if (edited.tag && !ui.sizing_pass() && !std::exchange(state<NameField>(app).was_focused, true))
       field.request_focus();
     const Colour line = field.has_focus()                    ? colours.text_link

@@ -154,10 +154,10 @@ TEST_CASE("messaging: a blocked account is listed until it is unblocked") {
 
 TEST_CASE("gifts: a code is checked and redeemed once; an unknown one is told") {
   Page page("ana", "GIFTS");
-  page.me.click("WUMP-USWU-MPUS-WUMP");
+  page.me.click("Code");
   page.fill({"SO-U"});
   CHECK(page.me.shows("That code isn't valid."));
-  page.me.click("WUMP-USWU-MPUS-WUMP");
+  page.me.click("Code");
   page.me.key(Key::End);
   page.fill({"P"});
   page.me.click("Redeem");

@@ -9,11 +9,10 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/local_time.h"
-#include "toolkit/groups.h"
 #include "ui/settings/rows.h"
 #include "ui/settings_frame/requests.h"
-#include "ui/widgets/error_line.h"
 #include "ui/widgets/buttons.h"
+#include "ui/widgets/error_line.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/load_placeholder.h"
@@ -43,11 +42,12 @@ void gift_code_row(App& app, Ui& ui, CodeForm& form) {
   constexpr float LEAST_FIELD = 120;
   ui.row([&](Ui& ui) {
     const float width = std::max(ui.available_width() - ui.spacing().x - button_width(ui, "Check Code"), LEAST_FIELD);
-    const TextField field{
-        .text = form.typed, .id = Id::of("gift_code"), .hint = std::string_view("WUMP-USWU-MPUS-WUMP"), .width = width};
-    const FieldAnswer answer = text_field(ui, field);
-    speak_as(ui.ctx(), answer.response, i18n::translate("Redeem Codes"));
-    const bool is_entered = answer.submitted;
+    const TextField field{.text = form.typed,
+                          .id = Id::of("gift_code"),
+                          .label = only_heard("Code"),
+                          .hint = std::string_view("WUMP-USWU-MPUS-WUMP"),
+                          .width = width};
+    const bool is_entered = text_field(ui, field).submitted;
     if (!button(ui, "Check Code").clicked() && !is_entered) return;
     form.checked = code_in(form.typed);
     if (!form.checked.empty()) app::reload(app, routes::gift_code(form.checked));
