@@ -78,8 +78,7 @@ std::string name_of(const WidgetNode& widget) {
 struct Titles {
   struct Title {
     std::string text;
-    bool has_focus = false;  // the dialog itself
-    double left_at = -1;     // when the focus went from it to something else
+    uint64_t focused;  // in that frame
   };
   std::unordered_map<uint64_t, Title> of_dialogs;  // that were open in the last frame
 };
@@ -182,29 +181,21 @@ class Reading {
     is_menu_ = false;
   }
 
-  // What had the focus has gone, and who gets it isn't known yet.
-  bool is_focus_on_its_way(const Tree& tree) const {
-    return tree.is_active && std::ranges::none_of(tree.nodes, &Node::is_focused);
-  }
-
-  // Readers say the title of a dialog when the focus comes into it, and a new one while it has the focus itself.
+  // Readers say the title of a dialog when the focus comes into it, also from a step before, and a new one while it has
+  // the focus itself. So it waits for the focus, and is spoken where that stays with a control.
   void tell_new_titles(const Tree& tree) {
-    constexpr double JUST_NOW = 0.3;  // seconds
-    const double now = ctx_.input().time;
+    const auto holder = std::ranges::find_if(tree.nodes, &Node::is_focused);
+    const uint64_t focused = holder == tree.nodes.end() ? 0 : holder->id;
     auto& before = ctx_.data().get_or_insert<Titles>(Id::of("dialog_titles")).of_dialogs;
     std::unordered_map<uint64_t, Titles::Title> titles;
     for (const Node& node : tree.nodes) {
       if (node.role != Role::Dialog || node.name.empty()) continue;
       const auto old = before.find(node.id);
-      const Titles::Title last = old == before.end() ? Titles::Title{node.name} : old->second;
-      const double left_at = last.has_focus ? now : last.left_at;
-      if (last.text != node.name && is_focus_on_its_way(tree)) {
-        titles.emplace(node.id, Titles::Title{last.text, false, left_at});
-        ctx_.request_redraw();
-        continue;
-      }
-      if (last.text != node.name && !node.is_focused && now - left_at > JUST_NOW) speak(ctx_, node.name);
-      titles.emplace(node.id, Titles::Title{node.name, node.is_focused, left_at});
+      const bool is_new = old != before.end() && old->second.text != node.name;
+      const bool waits = is_new && tree.is_active && !focused;
+      if (waits) ctx_.request_redraw();
+      if (is_new && !waits && focused == old->second.focused && focused != node.id) speak(ctx_, node.name);
+      titles.emplace(node.id, waits ? old->second : Titles::Title{node.name, focused});
     }
     before = std::move(titles);
   }
