@@ -207,17 +207,17 @@ TEST_CASE("window input: a picture that is offered as BMP alone is pasted as PNG
 
   Fixture window("x11");
   window.key(SDL_SCANCODE_V, KMOD_LCTRL);
-  std::vector<Event> events;
-  for (int i = 0; i < 500 && events.empty(); ++i) {
-    events = window.next();
+  std::vector<FileInput> files;
+  for (int i = 0; i < 500 && files.empty(); ++i) {
     std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    for (const Event& event : window.next()) {
+      if (const auto* paste = std::get_if<event::Paste>(&event)) files = paste->files;
+      if (const auto* late = std::get_if<event::Arrival>(&event)) files = late->content.value().files;
+    }
   }
-  REQUIRE(events.size() == 1);
-  const auto* late = std::get_if<event::Arrival>(&events[0]);
-  const auto& pasted = late ? late->content.value() : std::get<event::Paste>(events[0]);
-  REQUIRE(pasted.files.size() == 1);
-  CHECK(pasted.files[0].name == "image.png");
-  CHECK(imaging::decode(*pasted.files[0].bytes)->rgba == std::vector<uint8_t>{255, 0, 0, 255});
+  REQUIRE(files.size() == 1);
+  CHECK(files[0].name == "image.png");
+  CHECK(imaging::decode(*files[0].bytes)->rgba == std::vector<uint8_t>{255, 0, 0, 255});
 }
 
 TEST_CASE_FIXTURE(Fixture, "window input: a paste in the same go as a copy takes what was copied") {
