@@ -17,12 +17,14 @@ namespace net_images {
 namespace {
 
 using Work = std::function<void()>;
+using namespace std::chrono_literals;
 
-// Nearly all files are small. One that turns out not to be begins again where it is alone, which bounds the memory of
-// all downloads together.
+// Nearly all files are small and soon there. One that turns out not to be, or is cut off, begins again where few come
+// at once. That bounds the memory of all downloads together, and on a slow line the files arrive one after the other.
 struct Lane {
   media::FairQueue<Work> queue;
   size_t most_bytes;
+  std::chrono::milliseconds time_limit;
 
   void start_waiting() {
     while (const auto turn = queue.next()) turn->job();
@@ -49,7 +51,7 @@ struct Downloads::State {
   std::thread thread;
 
   // The thread's own:
-  Lane small_files{{12, 6}, 6 << 20}, large_files{{2, 1}, 64 << 20};
+  Lane quick{{12, 6}, 6 << 20, 30s}, patient{{2, 1}, 64 << 20, 10min};
   bool has_received = false, is_collecting = false;
 
   void enter(Lane& lane, std::string address, media::Owner owner, std::function<void(Download)> done) {
@@ -63,7 +65,6 @@ struct Downloads::State {
 
   // Others free what this thread has received, most of it within a minute, but only this thread can give it back.
   static net::Task<> collect(State* state) {
-    using namespace std::chrono_literals;
     while (std::exchange(state->has_received, false)) {
       co_await net::sleep(60s);
       process_memory::give_back_thread_heap();
@@ -73,13 +74,14 @@ struct Downloads::State {
 
   static net::Task<> load(State* state, Lane* lane, std::string address, media::Owner owner,
                           std::function<void(Download)> done) {
-    using namespace std::chrono_literals;
-    net::HttpRequest request{.url = address, .time_limit = 30s, .longest_silence = 10s, .most_bytes = lane->most_bytes};
-    Download download = to_download(co_await state->client.send(std::move(request)));
-    if (download.too_big && lane == &state->small_files)
-      state->enter(state->large_files, std::move(address), owner, std::move(done));
+    net::HttpRequest request{
+        .url = address, .time_limit = lane->time_limit, .longest_silence = 10s, .most_bytes = lane->most_bytes};
+    auto answer = co_await state->client.send(std::move(request));
+    const bool is_unfinished = !answer && answer.error().began;
+    if (is_unfinished && lane == &state->quick)
+      state->enter(state->patient, std::move(address), owner, std::move(done));
     else
-      done(std::move(download));
+      done(to_download(std::move(answer)));
     state->has_received = true;
     if (!std::exchange(state->is_collecting, true)) net::spawn(collect(state));
     lane->queue.end(owner, 1);
@@ -103,7 +105,7 @@ void Downloads::post(Work work) {
 
 void Downloads::get(std::string address, media::Owner owner, std::function<void(Download)> done) {
   post([state = state_.get(), address = std::move(address), owner, done = std::move(done)] {
-    state->enter(state->small_files, address, owner, done);
+    state->enter(state->quick, address, owner, done);
   });
 }
 

@@ -32,7 +32,7 @@ namespace {
 constexpr std::string_view DRAWING = R"(<svg xmlns="http://www.w3.org/2000/svg" width="8" height="8"/>)";
 
 // Answers every GET with the same picture, but "/missing" with 404 and "/huge" with an announced gigabyte.
-// "/padded" has eight megabytes behind its end.
+// "/padded" has eight megabytes behind its end, and "/cut" breaks off the first time.
 class PictureServer {
  public:
   PictureServer() : socket_(socket(AF_INET, SOCK_STREAM, 0)) {
@@ -70,7 +70,8 @@ class PictureServer {
               ? "HTTP/1.1 200 OK\r\nContent-Length: 1000000000\r\n\r\n"
               : fmt::format("HTTP/1.1 200 OK\r\nContent-Length: {}\r\nConnection: close\r\n\r\n{}", picture.size(),
                             picture);
-      send(client, answer.data(), answer.size(), MSG_NOSIGNAL);
+      const bool is_cut = asked.contains("/cut") && requests == 1;
+      send(client, answer.data(), answer.size() - (is_cut ? 9 : 0), MSG_NOSIGNAL);
     }
   }
 
@@ -266,6 +267,14 @@ TEST_CASE("large files all arrive, though few of them are in memory at once") {
     CHECK(failure(load) == "");
     CHECK_FALSE(std::holds_alternative<toolkit::Pending>(load));
   }
+}
+
+TEST_CASE("a picture whose download breaks off is asked for again") {
+  PictureServer server;
+  toolkit::testing::Harness harness;
+  const Loaders loaders(harness.ctx(), {});
+  CHECK(failure(shown(harness, discord::server::base_url() + "/cut/1.png")) == "");
+  CHECK(server.requests == 2);
 }
 
 TEST_CASE("the cache of files keeps what was used last, within its budget") {
