@@ -1,6 +1,7 @@
 #include "ui/chat/cards/attachments.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "base/text/characters.h"
 #include "local/prefs/applied.h"
@@ -76,17 +77,26 @@ class Attachments {
     return {side(file.width, otherwise.x), side(file.height, otherwise.y)};
   }
 
-  Vec2 in_pixels(Vec2 points) const { return points * ui_.ctx().pixels_per_point(); }
+  // The size to ask for. It goes in steps: else a scroll bar that comes, or an edge of the window that is dragged,
+  // would have the same picture loaded anew.
+  Vec2 in_pixels(const Attachment& file, Vec2 points) const {
+    constexpr float STEP = 128;
+    const Vec2 whole = natural_size(file, {WIDEST, HIGHEST});
+    const float width = std::ceil(points.x * ui_.ctx().pixels_per_point() / STEP) * STEP;
+    return whole * (file.width ? std::min(width / whole.x, 1.f) : width / whole.x);
+  }
 
   // Such as a drawing, or a text with the name of a picture: the service doesn't know its size either.
   bool is_no_picture(const Attachment& file, std::string_view address, Vec2 size) {
     if (file.width) return false;
-    return std::holds_alternative<toolkit::LoadFailed>(ui_.ctx().load_texture(address, {.pixels = in_pixels(size)}));
+    return std::holds_alternative<toolkit::LoadFailed>(
+        ui_.ctx().load_texture(address, {.pixels = size * ui_.ctx().pixels_per_point()}));
   }
 
   void picture(const Attachment& file, Vec2 size) {
     const std::string& source = source_of(file);
-    const std::string address = is_animation(file) ? media::still_image_url(file.url) : sized(source, in_pixels(size));
+    const std::string address =
+        is_animation(file) ? media::still_image_url(file.url) : sized(source, in_pixels(file, size));
     if (is_no_picture(file, address, size)) return card(file);
     const Response picture = image_with_placeholder(ui_, address, size, RADIUS, file.placeholder);
     remember_image_target(ui_, picture.rect, source.starts_with("bytes://") ? source : file.url, file.url);
@@ -109,7 +119,7 @@ class Attachments {
 
   void video(const Attachment& file, Vec2 size) {
     const Vec2 box{std::max(size.x, 150.f), std::max(size.y, 80.f)};
-    const std::string poster = sized(source_of(file), in_pixels(size), "format=webp&");
+    const std::string poster = sized(source_of(file), in_pixels(file, size), "format=webp&");
     embeds::draw_video_box(app_, ui_, {.address = file.url, .poster = poster, .size = box, .radius = RADIUS});
   }
 

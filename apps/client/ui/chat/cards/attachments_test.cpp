@@ -31,6 +31,19 @@ TEST_CASE("an attachment's place follows from its numbers, before anything is lo
   }
 }
 
+TEST_CASE("a picture is asked for in one size, whether the list has a scroll bar or not") {
+  testing::Client client;
+  const Message message{.attachments = {{.filename = "a.png", .url = "a.png", .width = 4000, .height = 2500}}};
+  for (const float width : {545, 529}) {
+    client.screen.frame([&](Context& ctx) {
+      CentralPanel{}.show(ctx, [&](Ui& ui) {
+        ui.child({.rect = Rect{{}, {width, 600}}}, [&](Ui& ui) { draw_attachments(client.app, ui, message); });
+      });
+    });
+    CHECK(client.screen.find("a.png?width=640&height=400"));
+  }
+}
+
 TEST_CASE("what can't be shown as a picture, and has no size as one, is shown as a file") {
   testing::Client client;
   install_standard_loaders(client.screen.ctx(), {});
