@@ -61,6 +61,8 @@ Answer upload(Call& call) {
 Answer served(const Call& call, const std::string& file) {
   constexpr const char* TYPE = "application/octet-stream";
   constexpr std::string_view UNIT = "bytes=";
+  // The service makes a still picture of a film. Whoever wants one here would load the whole film in vain.
+  if (!call.query("format").empty() && file.substr(0, 12).contains("ftyp")) return error(415, "Unsupported Media Type");
   const std::string_view range = net::find_header(call.request.headers, "range").value_or("");
   size_t first = 0;
   if (range.starts_with(UNIT)) std::from_chars(range.data() + UNIT.size(), range.data() + range.size(), first);
