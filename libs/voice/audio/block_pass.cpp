@@ -32,11 +32,6 @@ void BlockPass::run(Playback& playback, Capture* capture) {
   play_others(playback, settings);
 }
 
-void BlockPass::begin_with_new_microphone() {
-  processor_.forget_echo();
-  shared_.resync = true;
-}
-
 void BlockPass::show_level(float level_db) {
   shared_.level_db = level_db;
   if (use_ == Use::Call) controls_.input_level_db = level_db;

@@ -13,8 +13,8 @@ class BlockPass {
  public:
   BlockPass(Controls& controls, Shared& shared, Use use) : controls_(controls), shared_(shared), use_(use) {}
 
-  void run(Playback&, Capture*);  // null: no microphone
-  void begin_with_new_microphone();
+  void run(Playback&, Capture*);                    // null: no microphone
+  void forget_echo() { processor_.forget_echo(); }  // other devices have another
   void show_level(float level_db);
 
  private:

@@ -145,7 +145,8 @@ void Worker::follow_company(Time now) {
   // The old ones go last: while nothing records, a Bluetooth headset would change its profile.
   const auto speaker = std::move(speaker_);
   const auto microphone = std::move(microphone_);
-  if (const auto opened = open_devices(now); !opened) log::warn(LOG, "voice audio: {}", opened.error().text);
+  if (const auto opened = open_devices(now, Echo::AsBefore); !opened)
+    log::warn(LOG, "voice audio: {}", opened.error().text);
 }
 
 // However often the worker is woken meanwhile.
@@ -163,7 +164,7 @@ Worker::Rest Worker::give_up_speaker(Time now) {
   return back_off(now, LONG_BACK_OFF);
 }
 
-Result<void> Worker::open_devices(Time now) {
+Result<void> Worker::open_devices(Time now, Echo echo) {
   const AudioSettings settings = controls.audio();
   speaker_wish_ = settings.output_device;
   microphone_wish_ = settings.input_device;
@@ -175,7 +176,7 @@ Result<void> Worker::open_devices(Time now) {
   if (use_ == Use::Call) controls.lacks_speaker = false;
   shared.mixed.clear();  // played now, it would only be late
   if (!std::exchange(speaker_error_, "").empty()) log::info(LOG, "voice audio: audio devices recovered");
-  if (const auto opened = try_microphone(now); !opened) {
+  if (const auto opened = try_microphone(now, echo); !opened) {
     microphone_error_ = opened.error().text;
     log::warn(LOG, "voice audio: microphone unavailable ({}); listen-only, retrying every 2 s", microphone_error_);
   }
@@ -218,7 +219,7 @@ void Worker::watch_microphone(Time now) {
   microphone_retry_at_ = now + MICROPHONE_RETRY;
 }
 
-Result<void> Worker::try_microphone(Time now) {
+Result<void> Worker::try_microphone(Time now, Echo echo) {
   microphone_retry_at_ = now + MICROPHONE_RETRY;
   auto microphone = open_microphone(devices_, microphone_wish_, delay_, shared);
   if (use_ == Use::Call) controls.lacks_microphone = !microphone;
@@ -227,7 +228,8 @@ Result<void> Worker::try_microphone(Time now) {
   microphone_heard_at_ = now;
   microphone_callbacks_ = 0;
   microphone_error_.clear();
-  block_pass_.begin_with_new_microphone();
+  if (echo == Echo::Unknown) block_pass_.forget_echo();
+  shared.resync = true;
   return {};
 }
 

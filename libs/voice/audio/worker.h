@@ -46,10 +46,11 @@ class Worker {
   void follow_company(Time now);
   Rest back_off(Time now, Rest);
   Rest give_up_speaker(Time now);
-  Result<void> open_devices(Time now);
+  enum class Echo { Unknown, AsBefore };  // of the devices that open
+  Result<void> open_devices(Time now, Echo = Echo::Unknown);
   Rest wait_for_speaker(Time now, const std::string& why);
   void watch_microphone(Time now);
-  Result<void> try_microphone(Time now);
+  Result<void> try_microphone(Time now, Echo = Echo::Unknown);
   void close_devices();
 
   audio_devices::Devices& devices_;
