@@ -2,6 +2,7 @@
 
 #include "calls/preferences.h"
 #include "platform/global_keys.h"
+#include "toolkit/movement.h"
 #include "ui/settings_frame/page.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/key_cap.h"
@@ -22,7 +23,7 @@ struct Recording {
 void record(App& app, Ui& ui, Recording& recording) {
   InputState& input = ui.input();
   const auto key = recording.keyboard->held_key();
-  const bool is_cancelled = input.key_pressed(Key::Escape) || !input.focused;
+  const bool is_cancelled = input.key_pressed(Key::Escape) || !is_watched(ui.ctx());
   input.remove_events<event::KeyPress>();
   ui.ctx().request_redraw_after(POLL_SECONDS);
   if (!key) recording.keys_were_up = true;
