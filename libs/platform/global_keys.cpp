@@ -9,6 +9,9 @@
 #include <X11/extensions/XInput2.h>
 #include <X11/keysym.h>
 #include <fmt/format.h>
+#include <poll.h>
+#include <sys/eventfd.h>
+#include <unistd.h>
 
 namespace global_keys {
 namespace {
@@ -69,7 +72,7 @@ using Keymap = std::array<char, 32>;
 
 // 0: the display has no XInput 2.
 int master_pointer(Display* display) {
-  int major = 2, minor = 0, count = 0, pointer = 0;
+  int major = 2, minor = 1, count = 0, pointer = 0;  // from 2.1 on, raw events also come while a program grabs them
   if (XIQueryVersion(display, &major, &minor) != Success) return 0;
   XIDeviceInfo* const devices = XIQueryDevice(display, XIAllMasterDevices, &count);
   for (int n = 0; n < count && !pointer; ++n)
@@ -83,6 +86,23 @@ int master_pointer(Display* display) {
 struct Connection {
   std::unique_ptr<Display, int (*)(Display*)> display{XOpenDisplay(nullptr), XCloseDisplay};
   int pointer = 0;
+  bool hears_events = false;
+
+  void hear_events() {
+    if (std::exchange(hears_events, true)) return;
+    std::array<unsigned char, XIMaskLen(XI_LASTEVENT)> bits{};
+    for (const int event : {XI_RawKeyPress, XI_RawKeyRelease, XI_RawButtonPress, XI_RawButtonRelease})
+      XISetMask(bits.data(), event);
+    XIEventMask mask{XIAllMasterDevices, int(bits.size()), bits.data()};
+    XISelectEvents(display.get(), DefaultRootWindow(display.get()), &mask, 1);
+  }
+
+  bool take_events() {
+    int count = XPending(display.get());
+    XEvent event;
+    for (int i = 0; i < count; ++i) XNextEvent(display.get(), &event);
+    return count > 0;
+  }
 
   Keymap keymap() {
     Keymap held{};
@@ -118,7 +138,7 @@ std::string key_name(uint32_t key) {
   return known == keys().end() ? fmt::format("Key {}", key) : known->name;
 }
 
-Keyboard::Keyboard() : connection_(std::make_unique<Connection>()) {
+Keyboard::Keyboard() : connection_(std::make_unique<Connection>()), interrupted_(eventfd(0, EFD_CLOEXEC)) {
   Display* const display = connection_->display.get();
   if (!display)
     connection_.reset();
@@ -126,7 +146,9 @@ Keyboard::Keyboard() : connection_(std::make_unique<Connection>()) {
     connection_->pointer = master_pointer(display);
 }
 
-Keyboard::~Keyboard() = default;
+Keyboard::~Keyboard() {
+  close(interrupted_);
+}
 
 bool Keyboard::is_down(uint32_t number) {
   if (!connection_) return false;
@@ -135,6 +157,23 @@ bool Keyboard::is_down(uint32_t number) {
   const Keymap held = connection_->keymap();
   return std::ranges::any_of(keys(),
                              [&](const Key& key) { return key.number == number && connection_->is_in(held, key); });
+}
+
+void Keyboard::wait(std::chrono::milliseconds time) {
+  constexpr std::chrono::milliseconds WITHOUT_EVENTS{8};
+  pollfd sources[]{{interrupted_, POLLIN, 0}, {-1, POLLIN, 0}};
+  if (connection_ && connection_->pointer) {
+    connection_->hear_events();
+    if (connection_->take_events()) return;
+    sources[1].fd = ConnectionNumber(connection_->display.get());
+  } else {
+    time = std::min(time, WITHOUT_EVENTS);
+  }
+  if (poll(sources, std::size(sources), int(time.count())) > 0 && sources[1].revents) connection_->take_events();
+}
+
+void Keyboard::interrupt() {
+  eventfd_write(interrupted_, 1);
 }
 
 std::optional<uint32_t> Keyboard::held_key() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <memory>
 #include <optional>
@@ -20,10 +21,15 @@ class Keyboard {
   ~Keyboard();
 
   bool is_down(uint32_t key);
+  // Returns when any key or button was pressed or released, or that time is over, or another thread interrupts.
+  void wait(std::chrono::milliseconds);
+  void interrupt();
+
   std::optional<uint32_t> held_key();  // for choosing a shortcut; never the left or the right mouse button
 
  private:
   std::unique_ptr<struct Connection> connection_;
+  int interrupted_;  // an eventfd, for good
 };
 
 }

@@ -26,15 +26,19 @@ Poll& poll() {
 }
 
 void run_ptt_poll(std::stop_token stop, uint32_t key) {
-  constexpr auto INTERVAL = 8ms, RELEASE_DELAY = 20ms;
+  // The key's events wake it. It looks by itself too, since a system may keep them back.
+  constexpr auto INTERVAL = 8ms, RELEASE_DELAY = 20ms, AT_REST = 250ms;
   pthread_setname_np(pthread_self(), "talverno-ptt");
   global_keys::Keyboard keyboard;
+  const std::stop_callback ends_wait(stop, [&] { keyboard.interrupt(); });
   std::chrono::steady_clock::time_point held_until;
-  for (; !stop.stop_requested(); std::this_thread::sleep_for(INTERVAL)) {
+  while (!stop.stop_requested()) {
     const bool is_down = keyboard.is_down(key);
     const auto now = std::chrono::steady_clock::now();
     if (is_down) held_until = now + INTERVAL + RELEASE_DELAY;
-    voice::controls().transmit = now < held_until ? TransmitMode::KeyHeld : TransmitMode::KeyUp;
+    const bool is_held = now < held_until;
+    voice::controls().transmit = is_held ? TransmitMode::KeyHeld : TransmitMode::KeyUp;
+    keyboard.wait(is_held ? INTERVAL : AT_REST);
   }
 }
 
