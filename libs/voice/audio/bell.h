@@ -3,7 +3,9 @@
 #include <atomic>
 #include <chrono>
 
-#include <semaphore.h>
+#include <poll.h>
+#include <sys/eventfd.h>
+#include <unistd.h>
 
 namespace voice::audio {
 
@@ -11,28 +13,26 @@ namespace voice::audio {
 // devices may do it.
 class Bell {
  public:
-  Bell() { sem_init(&rings_, 0, 0); }
-  ~Bell() { sem_destroy(&rings_); }
+  Bell() = default;
+  ~Bell() { close(rings_); }
   Bell(const Bell&) = delete;
 
   void ring() {
-    if (!is_rung_.exchange(true)) sem_post(&rings_);
+    if (!is_rung_.exchange(true)) eventfd_write(rings_, 1);
+  }
+
+  void wait_for(std::chrono::milliseconds time) {
+    pollfd rings{rings_, POLLIN, 0};
+    eventfd_t count;
+    if (poll(&rings, 1, int(time.count())) > 0) eventfd_read(rings_, &count);
+    answer();
   }
 
   // What was done before a ring is seen after this.
   bool answer() { return is_rung_.exchange(false); }
-  void wait_for(std::chrono::nanoseconds time) {
-    timespec end{};
-    clock_gettime(CLOCK_MONOTONIC, &end);
-    const auto total = std::chrono::nanoseconds(end.tv_nsec) + time;
-    end.tv_sec += total / std::chrono::seconds(1);
-    end.tv_nsec = (total % std::chrono::seconds(1)).count();
-    sem_clockwait(&rings_, CLOCK_MONOTONIC, &end);
-    answer();
-  }
 
  private:
-  sem_t rings_;
+  const int rings_ = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
   std::atomic<bool> is_rung_ = false;
 };
 
