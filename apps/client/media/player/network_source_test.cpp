@@ -10,8 +10,11 @@
 #include <unistd.h>
 
 #include "base/carried.h"
+#include "discord/api/server.h"
 #include "media/player/network_source.h"
+#include "media/player/player.h"
 #include "media_files/video_reader.h"
+#include "toolkit/context.h"
 
 extern "C" const base::CarriedFile carried_demo_animation_0_mp4, carried_demo_flower_mp4;
 
@@ -69,6 +72,14 @@ Result<int> count_pictures(const std::string& address, std::chrono::seconds from
   }
 }
 
+// What a connection brings that is cut after so many bytes.
+Answer piece(const std::string& file, std::string_view request, size_t most) {
+  const size_t from = std::stoul(std::string(request.substr(request.find("bytes=") + 6)));
+  return {fmt::format("206 Partial Content\r\nContent-Range: bytes {}-{}/{}\r\nContent-Length: {}", from,
+                      file.size() - 1, file.size(), file.size() - from),
+          file.substr(from, most)};
+}
+
 std::string refusal(const Result<int>& pictures) {
   return pictures ? "" : pictures.error().text;
 }
@@ -99,18 +110,39 @@ TEST_CASE("a film's redirect to another address in the clear is never followed")
 TEST_CASE("a film goes on where its connection was cut, and fails if it can't") {
   const std::string file(carried_demo_flower_mp4.text());
   const size_t before_the_cut = file.size() / 5;
-  const Host with_ranges([&](std::string_view request) {
-    const size_t from = std::stoul(std::string(request.substr(request.find("bytes=") + 6)));
-    return Answer{fmt::format("206 Partial Content\r\nContent-Range: bytes {}-{}/{}\r\nContent-Length: {}", from,
-                              file.size() - 1, file.size(), file.size() - from),
-                  file.substr(from, before_the_cut)};
-  });
+  const Host with_ranges([&](std::string_view request) { return piece(file, request, before_the_cut); });
   CHECK(count_pictures(with_ranges.address).value_or(0) == pictures_in(file));
   const int rest = count_pictures(with_ranges.address, std::chrono::seconds(9)).value_or(0);
   CHECK(std::clamp(rest, 1, pictures_in(file) / 2) == rest);
 
   const Host without(Answer{fmt::format("200 OK\r\nContent-Length: {}", file.size()), file.substr(0, before_the_cut)});
   CHECK_FALSE(count_pictures(without.address));
+}
+
+TEST_CASE("a film that has to wait for its network says so, and goes on") {
+  setenv("PULSE_SERVER", "unix:/nowhere", 1);
+  const std::string file(carried_demo_flower_mp4.text());
+  std::atomic<bool> is_held = true;
+  const Host host([&](std::string_view request) {
+    const bool is_first = request.contains("bytes=0-");
+    while (!is_first && is_held) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    return piece(file, request, is_first ? file.size() / 5 : file.size());
+  });
+  discord::server::set_base_url(host.address.substr(0, host.address.rfind('/')));
+  toolkit::Context ctx;
+  Player player(ctx, host.address, Kind::SilentVideo);
+  const auto comes_to_load = [&](bool loading) {
+    for (int i = 0; i < 1000 && player.status().loading != loading; ++i)
+      std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    return player.status().loading == loading;
+  };
+  CHECK(comes_to_load(false));
+  CHECK(comes_to_load(true));
+  CHECK(player.status().playing);
+  is_held = false;
+  CHECK(comes_to_load(false));
+  CHECK(player.status().error == nullptr);
+  discord::server::set_base_url(discord::server::DEFAULT_ADDRESS);
 }
 
 TEST_CASE("a film whose index comes last isn't waited for when its host can't go back") {

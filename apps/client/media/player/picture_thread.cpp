@@ -64,9 +64,11 @@ class PictureThread {
 
   Result<void> play() {
     while (wait_for_work()) {
+      note_wait(Clock::now());
       if (auto opened = go_on(); !opened) return opened;
       if (auto sought = follow_seek(); !sought) return sought;
       const auto frame = reader_->next(to_skip_ == 0);
+      note_wait({});
       if (!frame) return std::unexpected(frame.error());
       if (to_skip_ > 0) --to_skip_;
       if (!*frame) {
@@ -77,6 +79,11 @@ class PictureThread {
       }
     }
     return {};
+  }
+
+  void note_wait(std::optional<Instant> since) {
+    const std::lock_guard lock(playback_.mutex);
+    playback_.waits_since = since;
   }
 
   // While it rests, one picture at most: that of the place sought last. False: nobody wants any more.

@@ -73,13 +73,15 @@ struct Playback {
   Seconds position{};
   std::optional<Anchor> clock;  // of a video, while pictures follow each other
   bool loading = true, ended = false;
-  bool sound_goes_on = false;  // there is more of it
+  std::optional<Instant> waits_since;  // for the file's next picture
+  bool sound_goes_on = false;          // there is more of it
   const char* error = nullptr;
   std::string cause;
   std::shared_ptr<Copy> copy;                          // in place of the address, which can't be played on its way
   std::shared_ptr<const drawcore::RgbaImage> picture;  // not yet taken
 
   bool rests() const { return paused || ended; }
+  bool is_loading(Instant now) const;  // nothing is there yet, or the network has fallen behind
   void seek(Seconds);
 
   // False after a long rest, for which nobody should hold a decoder's memory. Called with the lock held.

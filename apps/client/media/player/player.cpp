@@ -82,6 +82,11 @@ std::optional<uint64_t> Copy::size() {
   return fstat(file_, &about) == 0 ? std::optional(uint64_t(about.st_size)) : std::nullopt;
 }
 
+bool Playback::is_loading(Instant now) const {
+  constexpr std::chrono::milliseconds UNNOTICED{500};
+  return loading || (!rests() && waits_since && now - *waits_since > UNNOTICED);
+}
+
 void Playback::seek(Seconds to) {
   sought = position = to;
   ++seeks;
@@ -142,7 +147,7 @@ Status Player::status() const {
   return {.duration = now.duration,
           .position = now.position,
           .playing = !now.paused && !now.ended && !now.error,
-          .loading = now.loading,
+          .loading = now.is_loading(std::chrono::steady_clock::now()),
           .error = now.error,
           .cause = now.cause};
 }

@@ -158,6 +158,7 @@ void draw_video_controls(App& app, Ui& ui, const ControlledVideo& video) {
   if (!playing) return draw_start_button(app, ui, video);
   const player::Status now = playing->player->status();
   if (now.error) return draw_error(ui, video, i18n::translate_format(now.error, {{"e", now.cause}}));
+  if (now.playing) ui.ctx().request_redraw_after(1);  // though no picture comes
   if (now.loading) {
     paint_spinner(ui, Rect::around(video.box.rect.center(), {32, 32}), palette::WHITE);
   } else if (!now.playing) {
