@@ -153,8 +153,8 @@ void spend_a_day(const char* language) {
   furniture::ChatServer& server = ana.server();
   server.with_world([](furniture::World& world) {
     furniture::Person &ana = *world.person_by_name("ana"), &dan = *world.person_by_name("dan");
-    ana.relationships[dan.id] = 3;
-    dan.relationships[ana.id] = 4;
+    ana.relationships[dan.id] = furniture::RelationshipType::Incoming;
+    dan.relationships[ana.id] = furniture::RelationshipType::Outgoing;
   });
   for (int i = 1; i <= 12; ++i) post(server, fmt::format("step {}", i));
 

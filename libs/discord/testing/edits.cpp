@@ -14,8 +14,6 @@ namespace {
 using json::object, json::Value;
 using enum model::Permission;
 
-enum { FRIEND = 1, BLOCKED };  // relationships
-
 constexpr std::string_view NEW_GUILD = R"({"name": "", "icon": null, "description": null, "home_header": null,
   "splash": null, "discovery_splash": null, "features": [], "banner": null, "owner_id": null, "application_id": null,
   "region": "deprecated", "afk_channel_id": null, "afk_timeout": 300, "system_channel_id": null,
@@ -134,11 +132,10 @@ void tell_thread_members(World& world, const Channel& thread, Value change) {
 }
 
 bool are_strangers(const World& world, const Person& one, Snowflake other) {
-  const auto relation = one.relationships.find(other);
-  const bool are_friends = relation != one.relationships.end() && relation->second == FRIEND;
-  return !are_friends && std::ranges::none_of(world.guilds, [&](const auto& entry) {
-    return entry.second.members.contains(one.id) && entry.second.members.contains(other);
-  });
+  return relationship(one, other) != RelationshipType::Friend &&
+         std::ranges::none_of(world.guilds, [&](const auto& entry) {
+           return entry.second.members.contains(one.id) && entry.second.members.contains(other);
+         });
 }
 
 // What a stranger's first message makes of their conversation. One with a link counts as spam.
@@ -157,11 +154,6 @@ bool mentions(const World& world, const Value& message, const Channel& channel, 
   if (member == members.end()) return false;
   const auto has = [&](const Value& role) { return std::ranges::count(member->second["roles"].items(), role) > 0; };
   return message["mention_everyone"].truth() || std::ranges::any_of(message["mention_roles"].items(), has);
-}
-
-bool has_blocked(const Person& person, Snowflake other) {
-  const auto relation = person.relationships.find(other);
-  return relation != person.relationships.end() && relation->second == BLOCKED;
 }
 
 // The service tells messages with the names of today.
@@ -186,7 +178,7 @@ void change_user(World& world, Person& person, const Value& fields) {
       world.tell_guild(guild, "GUILD_MEMBER_UPDATE", with_guild(member_record(world, guild, person.id), guild));
   const Value presence = merged(presence_record(person), object({{"user", user_record(person)}}));
   for (const auto& [id, type] : person.relationships)
-    if (type == FRIEND) world.tell(id, "PRESENCE_UPDATE", presence);
+    if (type == RelationshipType::Friend) world.tell(id, "PRESENCE_UPDATE", presence);
 }
 
 Guild& add_guild(World& world, const Value& fields) {
@@ -381,7 +373,9 @@ Value keep_message(World& world, Channel& channel, Person& author, const Value& 
   author.mentions.erase(channel.id);
   join_thread(world, channel, author.id);
   for (auto& [other, person] : world.people) {
-    if (other == author.id || !mentions(world, message, channel, other) || has_blocked(person, author.id)) continue;
+    if (other == author.id || !mentions(world, message, channel, other) ||
+        relationship(person, author.id) == RelationshipType::Blocked)
+      continue;
     if (!permissions_in(world, channel, other).has(VIEW_CHANNEL)) continue;
     ++person.mentions[channel.id];
     join_thread(world, channel, other);

@@ -136,7 +136,7 @@ Value with_embeds(size_t number) {
 
 void add_conversations(World& world, Person& me, std::span<Person* const> people) {
   for (size_t i = 0; i < FRIENDS; ++i) {
-    me.relationships[people[i]->id] = people[i]->relationships[me.id] = 1;
+    me.relationships[people[i]->id] = people[i]->relationships[me.id] = RelationshipType::Friend;
     if (i >= CONVERSATIONS) continue;
     const Snowflake id = new_id();
     Channel& channel = world.channels[id] = {

@@ -93,10 +93,9 @@ json::Value conversation_record(const World& world, const Channel& channel, Snow
 }
 
 json::Value relationship_record(const World& world, const Person& whose, Snowflake other) {
-  const auto known = whose.relationships.find(other);
   const auto details = whose.documents.find("relationship " + to_string(other));
   return merged(json::object({{"id", other},
-                              {"type", known == whose.relationships.end() ? 0 : known->second},
+                              {"type", int(relationship(whose, other))},
                               {"nickname", nullptr},
                               {"user_ignored", false},
                               {"user", user_record(world.people.at(other))}}),

@@ -61,6 +61,11 @@ Snowflake id_of(const json::Value& value) {
   return model::id_from(value).value_or(Snowflake{});
 }
 
+RelationshipType relationship(const Person& person, Snowflake other) {
+  const auto known = person.relationships.find(other);
+  return known == person.relationships.end() ? RelationshipType::None : known->second;
+}
+
 std::string timestamp(int64_t seconds_ahead) {
   return fmt::format("{:%Y-%m-%dT%H:%M:%S}.000000+00:00", fmt::gmtime(std::time(nullptr) + seconds_ahead));
 }

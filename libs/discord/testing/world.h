@@ -10,13 +10,14 @@
 
 #include "base/json/value.h"
 #include "base/type_key.h"
+#include "discord/model/relationship.h"
 #include "discord/model/snowflake.h"
 
 // What the test server knows, and whom it tells about changes. A new subject needs no new member here: it keeps its
 // JSON under a name in the `documents` or `collections` of whom it concerns, and anything else in World::state.
 namespace discord::testing {
 
-using model::Snowflake;
+using model::RelationshipType, model::Snowflake;
 
 using Documents = std::map<std::string, json::Value>;                      // by name: "widget"
 using Collections = std::map<std::string_view, std::vector<json::Value>>;  // by a constant name: "bans"
@@ -28,9 +29,9 @@ struct Person {
   json::Value presence;                 // as told by their client; null: offline
   std::map<int, std::string> settings;  // protobuf records by type, in base64
   std::map<int, uint64_t> settings_version;
-  std::map<Snowflake, Snowflake> last_read;  // by channel
-  std::map<Snowflake, uint64_t> mentions;    // unread ones, by channel
-  std::map<Snowflake, int> relationships;    // 1 friend, 2 blocked, 3 incoming, 4 outgoing
+  std::map<Snowflake, Snowflake> last_read;             // by channel
+  std::map<Snowflake, uint64_t> mentions;               // unread ones, by channel
+  std::map<Snowflake, RelationshipType> relationships;  // none is no entry
   Documents documents;
   Collections collections;
 };
@@ -87,6 +88,8 @@ Snowflake new_id();
 
 Snowflake id_of(const json::Value&);               // 0: it is no id
 std::string timestamp(int64_t seconds_ahead = 0);  // ISO 8601
+
+RelationshipType relationship(const Person&, Snowflake other);
 
 // The record with these fields set.
 json::Value merged(json::Value record, const json::Value& fields);

@@ -121,12 +121,26 @@ void make_active(World& world, Channel& thread) {
 }
 
 bool is_blocked_in(const World& world, const Channel& conversation, Snowflake person) {
-  constexpr int BLOCKED = 2;
   return std::ranges::any_of(conversation.people, [&](Snowflake other) {
-    const auto& relations = world.people.at(other).relationships;
-    const auto relation = relations.find(person);
-    return relation != relations.end() && relation->second == BLOCKED;
+    return relationship(world.people.at(other), person) == RelationshipType::Blocked;
   });
+}
+
+// Whoever looks after the channel needs no pause. What has been deleted since counts, too.
+void keep_slow_mode(Call& call, Channel& channel) {
+  constexpr int TOO_SOON = 20016;
+  const int64_t pause = channel.record["rate_limit_per_user"].whole().value_or(0) * 1000;
+  const auto mine = permissions_in(call.world, channel, call.me->id);
+  if (!pause || mine.has_any({model::MANAGE_MESSAGES, model::MANAGE_CHANNELS})) return;
+  json::Value& last = channel.documents["last sent"];
+  const Snowflake now = new_id();
+  const int64_t rest = created_ms(id_of(last[to_string(call.me->id)])) + pause - created_ms(now);
+  if (rest > 0)
+    throw ok(json::object({{"message", "This action cannot be performed due to slowmode rate limit"},
+                           {"code", TOO_SOON},
+                           {"retry_after", double(rest) / 1000}}),
+             429);
+  last.set(to_string(call.me->id), now);
 }
 
 Answer send_message(Call& call) {
@@ -166,6 +180,7 @@ Answer send_message(Call& call) {
       fields.remove("message_reference");
     }
   }
+  keep_slow_mode(call, channel);
   make_active(call.world, channel);
   const json::Value message = keep_message(call.world, channel, *call.me, fields);
 

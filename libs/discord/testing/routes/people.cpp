@@ -4,17 +4,13 @@
 namespace discord::testing {
 namespace {
 
-enum { FRIEND = 1, BLOCKED, INCOMING, OUTGOING };
-
-int relation(const Person& person, const Person& other) {
-  const auto known = person.relationships.find(other.id);
-  return known == person.relationships.end() ? 0 : known->second;
-}
+using enum RelationshipType;
 
 json::Value mutual_friends(const World& world, const Person& one, const Person& other) {
   json::Value friends = json::list();
   for (const auto& [id, person] : world.people)
-    if (relation(person, one) == FRIEND && relation(person, other) == FRIEND) friends.push(user_record(person));
+    if (relationship(person, one.id) == Friend && relationship(person, other.id) == Friend)
+      friends.push(user_record(person));
   return friends;
 }
 
@@ -53,15 +49,19 @@ Answer set_note(Call& call) {
   return done();
 }
 
-void relate(World& world, Person& person, const Person& other, int type) {
-  if (type != FRIEND) person.documents["relationship " + to_string(other.id)].remove("nickname");
-  if (type)
+void relate(World& world, Person& person, const Person& other, RelationshipType type) {
+  if (type != Friend) person.documents["relationship " + to_string(other.id)].remove("nickname");
+  if (type != None)
     person.relationships[other.id] = type;
   else
     person.relationships.erase(other.id);
   const json::Value record = relationship_record(world, person, other.id);
   const bool is_ignored = record["user_ignored"].truth();  // that stays, and so does the record
-  world.tell(person.id, type ? "RELATIONSHIP_ADD" : is_ignored ? "RELATIONSHIP_UPDATE" : "RELATIONSHIP_REMOVE", record);
+  world.tell(person.id,
+             type != None ? "RELATIONSHIP_ADD"
+             : is_ignored ? "RELATIONSHIP_UPDATE"
+                          : "RELATIONSHIP_REMOVE",
+             record);
 }
 
 // The nickname and whether they are ignored.
@@ -74,7 +74,7 @@ Answer change_details(Call& call, const json::Value& fields) {
 }
 
 Answer set_nickname(Call& call) {
-  if (relation(*call.me, call.person(0)) != FRIEND) refuse(404, "Unknown User", 10013);
+  if (relationship(*call.me, call.person(0).id) != Friend) refuse(404, "Unknown User", 10013);
   return change_details(call, only(call.body, {"nickname"}));
 }
 
@@ -84,7 +84,8 @@ Answer set_ignored(Call& call) {
 
 // What blocks the other one, only they take back.
 void part(World& world, Person& person, const Person& other) {
-  if (const int now = relation(person, other); now && now != BLOCKED) relate(world, person, other, 0);
+  const RelationshipType now = relationship(person, other.id);
+  if (now != None && now != Blocked) relate(world, person, other, None);
 }
 
 Answer befriend(Call& call) {
@@ -92,25 +93,25 @@ Answer befriend(Call& call) {
   if (!found) return error(400, "No users with DiscordTag exist", 80004);
   Person& other = *found;
   if (&other == call.me) return error(400, "Cannot send friend request to self", 80003);
-  if (call.body["type"].whole() == BLOCKED) {
+  if (call.body["type"].whole() == int(Blocked)) {
     part(call.world, other, *call.me);
-    relate(call.world, *call.me, other, BLOCKED);
+    relate(call.world, *call.me, other, Blocked);
     return done();
   }
   if (other.name == "captcha" && !net::find_header(call.request.headers, "x-captcha-key"))
     return {400, R"({"captcha_key": ["captcha-required"], "captcha_sitekey": "test-key", "captcha_service": "hcaptcha",
                      "captcha_rqdata": "data", "captcha_rqtoken": "token"})"};
-  if (relation(other, *call.me) == BLOCKED) return error(400, "Incoming friend requests disabled", 80000);
-  if (relation(other, *call.me) == FRIEND) return error(400, "You are already friends with that user", 80007);
-  const bool accepts = relation(*call.me, other) == INCOMING;
-  relate(call.world, *call.me, other, accepts ? FRIEND : OUTGOING);
-  relate(call.world, other, *call.me, accepts ? FRIEND : INCOMING);
+  if (relationship(other, call.me->id) == Blocked) return error(400, "Incoming friend requests disabled", 80000);
+  if (relationship(other, call.me->id) == Friend) return error(400, "You are already friends with that user", 80007);
+  const bool accepts = relationship(*call.me, other.id) == Incoming;
+  relate(call.world, *call.me, other, accepts ? Friend : Outgoing);
+  relate(call.world, other, *call.me, accepts ? Friend : Incoming);
   return done();
 }
 
 Answer unfriend(Call& call) {
   Person& other = call.person(0);
-  relate(call.world, *call.me, other, 0);
+  relate(call.world, *call.me, other, None);
   part(call.world, other, *call.me);
   return done();
 }

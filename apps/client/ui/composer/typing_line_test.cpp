@@ -1,0 +1,47 @@
+#include <doctest/doctest.h>
+
+#include "base/json/value.h"
+#include "discord/model/message_type.h"
+#include "discord/testing/edits.h"
+#include "testing/made_clock.h"
+#include "testing/signed_in.h"
+
+namespace {
+
+using namespace discord::testing;
+using json::object;
+
+TEST_CASE("slow mode counts from one's last message, not from joining, and what is sent too soon waits its time") {
+  testing::MadeClock clock;
+  testing::Server server;
+  Channel& general = server.channel(GENERAL);
+  change_channel(server.world, general, object({{"rate_limit_per_user", 30}}));
+  clock.pass(std::chrono::minutes(1));  // since the messages that are there already
+  post_message(server.world, general, server.person("ben"),
+               object({{"type", discord::model::message_type::JOINED}, {"content", ""}}));
+  testing::SignedIn ben{server, "ben"};
+  CHECK(ben.shows("Slow mode"));
+
+  const auto send = [&](std::string_view text) {
+    ben.type(text);
+    ben.key(toolkit::Key::Enter);
+  };
+  const auto newest = [&] { return std::string(general.messages.back()["content"].text()); };
+  send("Salt");
+  CHECK(newest() == "Salt");
+  CHECK(ben.shows("0:30"));
+  clock.pass(std::chrono::seconds(10));
+  CHECK(ben.shows("0:20"));
+
+  send("Pepper");
+  CHECK(newest() == "Salt");
+  clock.pass(std::chrono::seconds(19));
+  server.settle();
+  CHECK(newest() == "Salt");
+  clock.pass(std::chrono::seconds(2));
+  server.settle();
+  CHECK(newest() == "Pepper");
+  CHECK(ben.shows("0:30"));
+}
+
+}
