@@ -24,6 +24,9 @@ struct OpenPath {
   uint64_t seen = 0;
   std::optional<double> last_key;  // its time
   bool enters_level = false;       // the deepest one was opened by a key: its first row gets the focus
+  Vec2 left_opener_at{};           // where the pointer was last on the row of the deepest one
+  std::vector<Rect> submenus{}, gone{};
+  double gone_since = 0;
 };
 
 struct Menu {
@@ -34,7 +37,8 @@ struct Menu {
   std::vector<size_t> chosen;
   std::vector<Rect> submenus;
 
-  bool follows_pointer() const;
+  bool follows_pointer(size_t depth) const;
+  bool leads_to_submenu(Vec2 pointer, size_t depth) const;
   void use_row(const Response& row, const std::vector<size_t>& path, bool opens);
   void draw_own_row(Ui& ui, const ItemView& view, size_t depth);
   void walk_level(Ui& ui, size_t depth);
@@ -64,9 +68,28 @@ float Menu::width(std::vector<size_t> path, size_t count) const {
   return std::clamp(widest + 16 + 16, NARROWEST, limit);
 }
 
-// A pointer that rests on a row must not close the submenu that the keyboard opened.
-bool Menu::follows_pointer() const {
-  return !open.last_key || ctx.input().pointer.still_since > *open.last_key;
+// Whether the pointer is between the open row and its submenu, where other rows lie.
+bool Menu::leads_to_submenu(Vec2 pointer, size_t depth) const {
+  constexpr float SLACK = 24;  // no hand moves in a straight line
+  const auto submenu = ctx.area_rect(id.with("sub", depth + 1, open.rows[depth]));
+  if (!submenu) return false;
+  const Vec2 from = open.left_opener_at;
+  const float edge = submenu->min.x > from.x ? submenu->min.x : submenu->max.x;
+  const float part = (pointer.x - from.x) / (edge - from.x);
+  const float upwards = submenu->min.y - SLACK - from.y, downwards = submenu->max.y + SLACK - from.y;
+  return part > 0 && part <= 1 && pointer.y >= from.y + part * upwards && pointer.y <= from.y + part * downwards;
+}
+
+// A pointer that rests on a row must not close the submenu that the keyboard opened, nor one that is on its way there
+// across other rows.
+bool Menu::follows_pointer(size_t depth) const {
+  constexpr double REST = 0.25;
+  const PointerState& pointer = ctx.input().pointer;
+  if (open.last_key && pointer.still_since <= *open.last_key) return false;
+  const double rested = ctx.input().time - pointer.still_since;
+  if (open.rows.size() <= depth || rested >= REST || !leads_to_submenu(*pointer.interact_pos, depth)) return true;
+  ctx.request_redraw_after(REST - rested);
+  return false;
 }
 
 void Menu::use_row(const Response& row, const std::vector<size_t>& path, bool opens) {
@@ -75,7 +98,8 @@ void Menu::use_row(const Response& row, const std::vector<size_t>& path, bool op
   const bool enters = opens && row.has_focus() && (row.clicked() || ctx.input().consume(Key::ArrowRight));
   // Hovering is told by the last frame's places, and a menu that opens upwards was measured below its button.
   const auto pointer = ctx.input().pointer.interact_pos;
-  const bool is_pointed_at = row.hovered() && pointer && row.rect.contains(*pointer) && follows_pointer();
+  const bool is_pointed_at =
+      row.hovered() && pointer && row.rect.contains(*pointer) && (is_open || follows_pointer(depth));
   if (enters || (!is_open && (is_pointed_at || row.clicked() || row.gained_focus()))) {
     auto rows = open.rows;
     rows.resize(std::min(rows.size(), depth));
@@ -84,6 +108,7 @@ void Menu::use_row(const Response& row, const std::vector<size_t>& path, bool op
     open.rows = std::move(rows);
     open.enters_level = enters;
   }
+  if (is_pointed_at && opens && open.rows.size() == depth + 1) open.left_opener_at = *pointer;
   if (row.clicked() && !opens) chosen = path;
 }
 
@@ -92,7 +117,7 @@ void Menu::draw_own_row(Ui& ui, const ItemView& view, size_t depth) {
   const Vec2 corner = ui.cursor();
   view.draw(ui);
   const Rect row{corner, {ui.max_rect().max.x, ui.cursor().y}};
-  if (open.rows.size() > depth && ui.pointer_over(row) && follows_pointer()) open.rows.resize(depth);
+  if (open.rows.size() > depth && ui.pointer_over(row) && follows_pointer(depth)) open.rows.resize(depth);
 }
 
 // The arrow keys go to the level that has the focus, or else to the deepest open one.
@@ -169,6 +194,18 @@ LayerId Menu::draw_submenu(const std::vector<size_t>& path, size_t count, const 
   return shown.layer;
 }
 
+// A press on a submenu that fades away is no press beside the menu.
+std::span<const Rect> just_gone(Context& ctx, OpenPath& open, const std::vector<Rect>& submenus) {
+  constexpr double FADING = 0.3;
+  const double now = ctx.input().time;
+  if (!open.submenus.empty() && submenus != open.submenus) {
+    open.gone = open.submenus;
+    open.gone_since = now;
+  }
+  open.submenus = submenus;
+  return now - open.gone_since < FADING ? std::span<const Rect>(open.gone) : std::span<const Rect>();
+}
+
 bool has_menu_key(const InputState& input) {
   constexpr Key KEYS[] = {Key::ArrowDown, Key::ArrowUp, Key::ArrowLeft, Key::ArrowRight, Key::Tab};
   return std::ranges::any_of(KEYS, [&](Key key) { return input.key_pressed(key); });
@@ -198,6 +235,7 @@ PathOutcome show_items(Context& ctx, const popout::Popout& popout, size_t count,
     ScrollArea{.id = id.with("rows"), .max_size = {1e9f, room}, .shrink_x = false}.show(
         ui, [&](Ui& ui) { menu.draw_level(ui, {}, count); });
     for (const Rect& submenu : menu.submenus) open_layers::count_as_inside(ui, submenu);
+    for (const Rect& submenu : just_gone(ctx, open, menu.submenus)) open_layers::count_as_inside(ui, submenu);
   });
   return {stays && menu.chosen.empty(), std::move(menu.chosen)};
 }

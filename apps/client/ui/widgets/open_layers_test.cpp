@@ -173,6 +173,33 @@ TEST_CASE("a popout stands beside its opener, on the side with room, inside the 
   }
 }
 
+TEST_CASE("who goes to an open submenu across other rows gets there, and who stays on one opens that") {
+  testing::Client client;
+  auto& screen = client.screen;
+  const std::vector<menu::Item<int>> items{{.label = "Mute", .children = {{.label = "For an hour", .action = 1}}},
+                                           {.label = "Level", .children = {{.label = "All", .action = 2}}}};
+  menu::Outcome<int> outcome;
+  const auto draw = [&](Context& ctx) {
+    if (outcome.open) outcome = menu::show(ctx, {.id = "menu", .at = {10, 10}}, items);
+  };
+  screen.frames(3, draw);
+  const Rect mute = screen.find("Mute")->rect, level = screen.find("Level")->rect;
+  screen.move(mute.center());
+  screen.frames(4, draw);
+  screen.move({level.max.x - 10, level.min.y + 5});
+  screen.frames(4, draw);
+  SUBCASE("on") {
+    screen.click("For an hour", draw);
+    CHECK(outcome.chosen == 1);
+  }
+  SUBCASE("stays") {
+    screen.frames(20, draw);
+    CHECK_FALSE(screen.find("For an hour"));
+    screen.click("All", draw);
+    CHECK(outcome.chosen == 2);
+  }
+}
+
 TEST_CASE("a menu opens its submenus under the pointer and answers with one action") {
   testing::Client client;
   auto& screen = client.screen;
