@@ -253,15 +253,16 @@ void Focus::return_words(LayerId layer) {
     write_in(left->id);
 }
 
-void Focus::pass_on_words(LayerId layer) {
+void Focus::pass_on_words(LayerId layer, Id clicked, bool in_sight) {
   return_words(layer);
-  const WidgetRecord* holder = state_.before.find(id_);
+  const WidgetRecord* holder = state_.before.find(id_.value ? id_ : clicked);
   if (!holder || holder->layer != layer || holder->list.value || !has_stray_words()) return;
   const std::vector<size_t> order = state_.before.in_reading_order();
   const auto here = std::ranges::find(order, size_t(holder - state_.before.widgets.data()));
   const auto is_field = [&](size_t place) {
     const WidgetRecord& widget = state_.before.widgets[place];
-    return widget.takes_text && widget.layer == layer && may_move_to(widget);
+    return widget.takes_text && widget.layer == layer && may_move_to(widget) &&
+           (!in_sight || widget.rect.intersect(widget.clip).positive());
   };
   if (const auto next = std::find_if(here, order.end(), is_field); next != order.end())
     return write_in(state_.before.widgets[*next].id);

@@ -43,9 +43,11 @@ class Focus {
   void take_row_keys();                         // before anybody else hears them
   void end_lost_words();                        // likewise
   void return_words(LayerId);                   // before the layer's fields hear them
-  void pass_on_words(LayerId);                  // likewise
   void take_words(Id field, const Rect& part);  // likewise
   void end_pass(bool is_last_of_frame);         // Tab and Escape, unless somebody consumed them
+
+  // Before the layer's fields hear them. Without a focus they come from what was clicked.
+  void pass_on_words(LayerId, Id clicked = {}, bool in_sight = false);
 
  private:
   struct Trap {

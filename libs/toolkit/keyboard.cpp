@@ -24,6 +24,11 @@ void pass_on_words(Context& ctx, LayerId layer) {
   state_of(ctx).focus.pass_on_words(layer);
 }
 
+void pass_on_words_in_sight(Context& ctx, LayerId layer) {
+  ContextState& state = state_of(ctx);
+  state.focus.pass_on_words(layer, state.pointer.last_clicked(), true);
+}
+
 void return_words(Context& ctx, LayerId layer) {
   ContextState& state = state_of(ctx);
   const WidgetRecord* clicked = state.before.find(state.pointer.last_clicked());

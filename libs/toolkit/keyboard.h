@@ -28,6 +28,8 @@ void move_focus(Context&, Id);
 // the next field, or after the last one to that; what is typed after a press beside the fields, to the one used last.
 // Called before the layer's widgets.
 void pass_on_words(Context&, LayerId);
+// On a long page: from what was clicked last, too, and to no field that is scrolled away.
+void pass_on_words_in_sight(Context&, LayerId);
 
 // For a layer with many fields: only what is typed after a press on no control goes on in the field used last.
 void return_words(Context&, LayerId);

@@ -40,6 +40,8 @@ Names merge_names(const Names& before, const Names& edited, const Names& now) {
 void draw_names(App& app, Ui& ui) {
   const Names saved{store::member(app.store(), target(app), app.store()->me->id)->nick};
   Names& names = draft(app, saved, save_names, merge_names);
+  bool is_cook = true;
+  toggle_row(ui, "Cook", is_cook);
   text_field(ui, {.text = names.nickname, .id = Id::of("nickname"), .label = in_field("Your name here")});
 }
 
@@ -306,6 +308,13 @@ TEST_CASE_FIXTURE(Settings, "settings: who clicks beside the fields writes on in
   REQUIRE_FALSE(ana.app.ctx().focused());
   ana.type(" de cuisine");
   CHECK(ana.shows("Chef de cuisine"));
+}
+
+TEST_CASE_FIXTURE(Settings, "settings: what is typed on a switch goes to the field beside it") {
+  show("NAMES");
+  ana.click("Cook");
+  ana.type("Chef");
+  CHECK(ana.shows("Chef"));
 }
 
 TEST_CASE_FIXTURE(Settings, "settings: what was clicked stays clear of the bar that this brings") {
