@@ -1,5 +1,6 @@
 #include "ui/profile/sections/note.h"
 
+#include <functional>
 #include <unordered_map>
 #include <utility>
 
@@ -31,6 +32,7 @@ struct WrittenNotes {
   struct Note {
     std::string text;
     store::Date date;
+    std::string session;  // of the gateway; nobody tells later ones what was written between them
   };
   std::unordered_map<Snowflake, Note> by_user;
 };
@@ -43,29 +45,41 @@ struct NoteAbout {
 // It stays when the service refuses it: what the user typed must not get lost.
 NoteAbout put(App& app, NoteAbout written, AsOf as_of) {
   auto& note = app.state<WrittenNotes>().by_user[written.user];
-  if (store::is_news(app.store(), note.date, as_of)) note.text = written.text;
+  if (!store::is_news(app.store(), note.date, as_of)) return written;
+  note.text = written.text;
+  note.session = app.store()->gateway_session_id;
   return written;
 }
 
-void save(App& app, Snowflake user, const std::string& text) {
-  app::change(app, routes::set_note(user, text), NoteAbout{user, text}, put, "Couldn't save the note: {e}");
+const std::string* text_told(App& app, Snowflake user) {
+  const auto& notes = app.state<WrittenNotes>().by_user;
+  const auto note = notes.find(user);
+  return note != notes.end() && note->second.session == app.store()->gateway_session_id ? &note->second.text : nullptr;
+}
+
+app::Loaded<json::Value> load_note(App& app, Snowflake user) {
+  return app::load(app, routes::note(user), std::hash<std::string>()(app.store()->gateway_session_id));
 }
 
 void finish_editing(App& app) {
   auto& editor = app.state<NoteEditor>();
   const Snowflake user = *std::exchange(editor.user, {});
   if (std::string typed(text::trim(editor.text)); typed != text::trim(editor.saved))
-    app.later([user, typed](App& app) { save(app, user, typed); });
+    app.later([user, typed](App& app) { save_note(app, user, typed); });
 }
 
 // Until the note is known nothing can be written, or it would overwrite the real one. True: it drew why.
 bool is_unknown(App& app, Ui& ui, Snowflake user) {
   constexpr int NOT_FOUND = 404;
-  if (app.state<WrittenNotes>().by_user.contains(user) || app.state<app::Session>().demo) return false;
-  const auto note = app::load(app, routes::note(user));
+  if (text_told(app, user) || app.state<app::Session>().demo) return false;
+  const auto note = load_note(app, user);
   return !(note.error && note.error->status == NOT_FOUND) && not_loaded(ui, note);
 }
 
+}
+
+void save_note(App& app, Snowflake user, const std::string& text) {
+  app::change(app, routes::set_note(user, text), NoteAbout{user, text}, put, "Couldn't save the note: {e}");
 }
 
 void note_changed(App& app, json::Reader& reader, AsOf as_of) {
@@ -74,9 +88,8 @@ void note_changed(App& app, json::Reader& reader, AsOf as_of) {
 }
 
 std::string note_about(App& app, Snowflake user) {
-  const auto& written = app.state<WrittenNotes>().by_user;
-  if (const auto known = written.find(user); known != written.end()) return known->second.text;
-  const auto note = app::load(app, routes::note(user));
+  if (const std::string* text = text_told(app, user)) return *text;
+  const auto note = load_note(app, user);
   return note ? std::string((*note)["note"].text()) : "";
 }
 

@@ -29,8 +29,16 @@ TEST_CASE("note: one that was written on another device shows here") {
   const Snowflake ben = server.person("ben").id;
   ui::profile::open_full_profile(ana.app, {.id = ben, .username = "ben"});
   CHECK(ana.shows("Click to add a note"));
-  server.ask("ana", "PUT", "/users/@me/notes/" + to_string(ben), json::object({{"note", "Likes olives."}}));
+  const auto write = [&](std::string_view text) {
+    server.ask("ana", "PUT", "/users/@me/notes/" + to_string(ben), json::object({{"note", text}}));
+  };
+  write("Likes olives.");
   CHECK(ana.shows("Likes olives."));
+
+  server.gateway.forget();
+  server.gateway.drop({});
+  write("Likes figs.");
+  CHECK(server.until([&] { return ana.shows("Likes figs."); }));
 }
 
 TEST_CASE("profiles: one that failed is asked for again when it is shown again") {
