@@ -216,4 +216,8 @@ void end_mutes(Store& store, Clock::time_point now) {
   for (const Snowflake guild : changed) settings_changed(writer, guild);
 }
 
+Clock::time_point next_mute_end(const Store& store) {
+  return Writer::index_of(store).next_mute_end;
+}
+
 }

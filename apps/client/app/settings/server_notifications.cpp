@@ -129,8 +129,11 @@ void save_collapsed(App& app, toolkit::Context& ctx) {
     change(app, routes::change_guild_notifications(patch), patch, put, FAILURE);
 }
 
-void end_mutes(App& app, toolkit::Context&) {
+void end_mutes(App& app, toolkit::Context& ctx) {
   store::end_mutes(app.store());
+  const auto next = store::next_mute_end(app.store());
+  if (next != store::Clock::time_point::max())
+    ctx.request_redraw_after(std::chrono::duration<double>(next - store::Clock::now()).count());
 }
 
 }
