@@ -23,7 +23,7 @@ template <class Step> void for_each_entry(json::Reader& list, Step step) {
     for_each(list, step);
 }
 
-// READY names few members. Of the others those stay whose roles I am changing, and who shows beside a message.
+// READY names few members. Of the others those stay whose roles I am changing, and who shows beside or in a message.
 void keep_members(const Writer& from, const Writer& into) {
   const auto keep = [&](Snowflake guild, Snowflake user) {
     const Member* known = into->guilds.contains(guild) ? member(from.store(), guild, user) : nullptr;
@@ -35,7 +35,10 @@ void keep_members(const Writer& from, const Writer& into) {
       if (dates.has_unanswered_change(date.roles)) keep(guild, user);
   for (const auto& [channel, history] : into.index.histories)
     if (const auto guild = guild_of(from.store(), channel))
-      for (const Message& message : history.messages) keep(*guild, message.author.id);
+      for (const Message& message : history.messages) {
+        keep(*guild, message.author.id);
+        for (const User& mentioned : message.mentions) keep(*guild, mentioned.id);
+      }
 
   into->member_lists = std::move(from->member_lists);
   std::erase_if(into->member_lists, [&](const auto& list) { return !into->guilds.contains(list.first.first); });

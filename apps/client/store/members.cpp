@@ -103,12 +103,14 @@ bool is_unasked_member(const Store& store, Snowflake guild, Snowflake user) {
   return !is_known && !store->requested_members.contains({guild, user});
 }
 
-std::vector<Snowflake> missing_member_authors(const Store& store, Snowflake guild, std::span<const Message> messages) {
+std::vector<Snowflake> missing_members_in(const Store& store, Snowflake guild, std::span<const Message> messages) {
   std::vector<Snowflake> missing;
+  const auto look_at = [&](const User& user) {
+    if (!user.bot && is_unasked_member(store, guild, user.id)) missing.push_back(user.id);
+  };
   for (const Message& message : messages) {
-    const Snowflake author = message.author.id;
-    if (message.member || message.webhook_id || message.author.bot) continue;
-    if (is_unasked_member(store, guild, author)) missing.push_back(author);
+    if (!message.member && !message.webhook_id) look_at(message.author);
+    std::ranges::for_each(message.mentions, look_at);
   }
   std::ranges::sort(missing);
   missing.erase(std::ranges::unique(missing).begin(), missing.end());

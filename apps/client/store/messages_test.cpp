@@ -251,16 +251,16 @@ TEST_CASE("who wrote what shows keeps name and roles over a new session, and is 
   json::Reader list(R"({"guild_id": "10", "id": "everyone", "member_count": 2, "ops": [
     {"op": "SYNC", "range": [0, 99], "items": [{"member": {"user": {"id": "2"}, "nick": "ana"}}]}]})");
   apply_member_list_update(store, list, AsOf::now());
-  CHECK(missing_member_authors(store, SERVER, messages).empty());
+  CHECK(missing_members_in(store, SERVER, messages).empty());
 
   sign_in(store);
   REQUIRE(member(store, SERVER, AUTHOR));
   CHECK(member(store, SERVER, AUTHOR)->nick == "ana");
   CHECK(member_list(store, TALK)->items.size() == 1);
   CHECK_FALSE(member(store, SERVER, OTHER));
-  CHECK(missing_member_authors(store, SERVER, messages) == std::vector{AUTHOR});
+  CHECK(missing_members_in(store, SERVER, messages) == std::vector{AUTHOR});
   update_member(store, SERVER, AUTHOR, {.nick = "anna"}, AsOf::now());
-  CHECK(missing_member_authors(store, SERVER, messages).empty());
+  CHECK(missing_members_in(store, SERVER, messages).empty());
 }
 
 TEST_CASE("who is told of a message") {

@@ -157,11 +157,12 @@ TEST_CASE("members are asked for once, and only where a message lacks them") {
   Message known{.id = {1}, .author = {.id = {5}, .username = "e"}, .member = PartialMember{}};
   Message bot{.id = {2}, .author = {.id = {6}, .username = "f", .bot = true}};
   Message unknown{.id = {3}, .author = {.id = {8}}}, other{.id = {4}, .author = {.id = {7}}};
+  unknown.mentions = {{.id = {9}}, bot.author};
   const std::vector messages{known, bot, unknown, other, unknown};
-  const std::vector<Snowflake> missing = missing_member_authors(store, GUILD, messages);
-  CHECK(missing == std::vector<Snowflake>{{7}, {8}});
+  const std::vector<Snowflake> missing = missing_members_in(store, GUILD, messages);
+  CHECK(missing == std::vector<Snowflake>{{7}, {8}, {9}});
   note_members_requested(store, GUILD, missing);
-  CHECK(missing_member_authors(store, GUILD, messages).empty());
+  CHECK(missing_members_in(store, GUILD, messages).empty());
 }
 
 TEST_CASE("voice states: one place in each guild, with everybody in the order they came") {

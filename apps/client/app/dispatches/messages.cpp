@@ -1,6 +1,7 @@
 #include "app/dispatches/messages.h"
 
 #include "app/desktop/notifications.h"
+#include "app/member_requests.h"
 #include "app/messages/message_copies.h"
 #include "app/messages/outbox.h"
 #include "app/messages/removal.h"
@@ -46,6 +47,7 @@ void message_created(App& app, json::Reader& data) {
   const bool is_read = store::history(store, channel) || id == channel;
   if (message.guild_id && message.member && (is_read || store::member(store, message.guild_id, author)))
     store::update_member(store, *message.guild_id, author, *message.member, AsOf::now());
+  if (is_read) request_people_in(app, channel, std::span(&message, 1));
   notify_message(app, message);
   const bool is_mention = store::counts_as_mention(store, message);
   if (!(message.flags & discord::model::message_flag::ONLY_FOR_ME))

@@ -27,12 +27,6 @@ namespace {
 
 using discord::model::Message, discord::model::Snowflake;
 
-// Names and colours of who wrote them.
-void request_authors(App& app, Snowflake channel, std::span<const Message> messages) {
-  if (const auto guild = store::guild_of(app.store(), channel))
-    request_members(app, *guild, store::missing_member_authors(app.store(), *guild, messages));
-}
-
 // Mine that count as on their way, refused or deleted, though the service has them: the answer was lost.
 std::vector<Message> arrived_after_all(App& app, Snowflake channel, std::span<const Message> page) {
   const auto& sent = draft(app, channel).sent;
@@ -70,7 +64,7 @@ void messages_loaded(App& app, events::MessagesLoaded&& event) {
       return remove_channel(app, event.channel, store::AsOf::now());
     return history_failed(app, event.channel, event.question, event.messages.error().text);
   }
-  request_authors(app, event.channel, *event.messages);
+  request_people_in(app, event.channel, *event.messages);
   auto arrived = arrived_after_all(app, event.channel, *event.messages);
   replace_beneath_changes(app, [&] {
     store::apply_message_page(app.store(), event.channel, event.question, std::move(*event.messages), event.unreadable);

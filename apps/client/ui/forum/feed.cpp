@@ -38,8 +38,7 @@ std::vector<Message> read_messages(const json::Value& records) {
 void take_first_messages(App& app, std::span<const Snowflake> posts, const json::Value& records, AsOf as_of) {
   store::Store& store = app.store();
   std::vector<Message> messages = read_messages(records);
-  if (const auto guild = posts.empty() ? std::nullopt : store::guild_of(store, posts.front()))
-    app::request_members(app, *guild, store::missing_member_authors(store, *guild, messages));
+  if (!posts.empty()) app::request_people_in(app, posts.front(), messages);
   for (const Snowflake post : posts) {
     const auto first = std::ranges::find(messages, post, &Message::id);
     store::answer_first_message(store, post, first == messages.end() ? std::nullopt : std::optional(std::move(*first)),
