@@ -303,7 +303,7 @@ class Day {
     Message message{.id = {1000 + number(60)}, .channel_id = {channel}, .author = {.id = {person()}, .username = "u"}};
     if (number(9) == 0)
       touch_channel_messages(store, message.channel_id), apply_message_page(store, message.channel_id, {}, {});
-    if (mentions_me(store, message)) add_mention(store, message.channel_id, AsOf::now());
+    if (mentions_me(store, message)) add_mention(store, message.channel_id, message.id, AsOf::now());
     set_last_message(store, message.channel_id, message.id, AsOf::now());
     clear_typing(store, message.channel_id, message.author.id, AsOf::now());
     apply_message_create(store, std::move(message));

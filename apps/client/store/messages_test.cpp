@@ -357,7 +357,9 @@ TEST_CASE("a channel is unread from its last read message on, a new one from my 
   set_last_message(store, TALK, {joined + 5}, AsOf::now());
   CHECK(channel_unread(store, TALK));
   CHECK(guild_has_unread(store, {10}));
-  add_mention(store, TALK, AsOf::now());
+  for (const uint64_t id : {joined + 4, joined + 5}) add_mention(store, TALK, {id}, AsOf::now());
+  CHECK(guild_mention_count(store, {10}) == 2);
+  for (int i = 0; i < 2; ++i) remove_message(store, TALK, {joined + 4}, AsOf::now());
   CHECK(guild_mention_count(store, {10}) == 1);
   CHECK(mark_channel_read(store, TALK) == Snowflake{joined + 5});
   CHECK_FALSE(mark_channel_read(store, TALK));

@@ -7,8 +7,10 @@
 #include "store/channels.h"
 #include "store/guilds.h"
 #include "store/members.h"
+#include "store/messages.h"
 #include "store/payload.h"
 #include "store/permissions.h"
+#include "store/users.h"
 #include "store/voice_states.h"
 #include "store/writer.h"
 
@@ -37,6 +39,12 @@ void read_state_changed(const Writer& writer, const Store& store, Snowflake id) 
     guild->tree.reset();
     guild->voice.reset();
   }
+}
+
+// What the service tells.
+void set_mentions(const Writer& writer, Snowflake channel, uint32_t count) {
+  read_mark(writer, channel).mention_count = count;
+  writer.index.heard_mentions.erase(channel);
 }
 
 }
@@ -71,7 +79,8 @@ bool channel_unread(const Store& store, Snowflake id) {
 
 uint32_t mention_count(const Store& store, Snowflake channel) {
   const auto* state = look_up(store->read_states, channel);
-  return state ? state->mention_count : 0;
+  const auto* heard = look_up(Writer::index_of(store).heard_mentions, channel);
+  return state ? state->mention_count - std::min(state->mention_count, heard ? heard->deleted : 0) : 0;
 }
 
 uint32_t channel_mention_count(const Store& store, Snowflake id) {
@@ -125,7 +134,8 @@ std::optional<Snowflake> mark_channel_read(Store& store, Snowflake id) {
   const Writer writer(store, AsOf::mine());
   ReadState& state = read_mark(writer, id);
   if (state.last_message_id >= newest && state.mention_count == 0) return {};
-  state = {.last_message_id = std::max(state.last_message_id, newest)};
+  state.last_message_id = std::max(state.last_message_id, newest);
+  set_mentions(writer, id, 0);
   read_state_changed(writer, store, id);
   return newest;
 }
@@ -135,7 +145,7 @@ void mark_read_to(Store& store, Snowflake id, Snowflake message, AsOf as_of) {
   const Channel* known = channel(store, id);
   ReadState& state = read_mark(writer, id);
   state.last_message_id = std::max(state.last_message_id, std::optional(message));
-  if (!known || known->last_message_id <= message) state.mention_count = 0;
+  if (!known || known->last_message_id <= message) set_mentions(writer, id, 0);
   read_state_changed(writer, store, id);
 }
 
@@ -162,9 +172,23 @@ void set_last_message(Store& store, Snowflake id, Snowflake message, AsOf as_of)
     guild->tree.reset();  // its threads stand in the order of their last messages
 }
 
-void add_mention(Store& store, Snowflake channel, AsOf as_of) {
+void add_mention(Store& store, Snowflake channel, Snowflake message, AsOf as_of) {
   const Writer writer(store, as_of);
   ++read_mark(writer, channel).mention_count;
+  writer.index.heard_mentions[channel].messages.push_back(message);
+  read_state_changed(writer, store, channel);
+}
+
+// Of what was counted before the session began only what a list holds is known.
+void drop_mention(const Writer& writer, Snowflake channel, Snowflake id) {
+  const Store& store = writer.store();
+  const auto* state = look_up(store->read_states, channel);
+  if (!state || mention_count(store, channel) == 0 || id <= state->last_message_id) return;
+  HeardMentions& heard = writer.index.heard_mentions[channel];
+  const Message* known = message(store, channel, id);
+  const bool counts = known && !is_me(store, known->author.id) && counts_as_mention(store, *known);
+  if (!std::erase(heard.messages, id) && !counts) return;
+  ++heard.deleted;
   read_state_changed(writer, store, channel);
 }
 
@@ -172,7 +196,8 @@ void apply_message_ack(Store& store, json::Reader& reader, AsOf as_of) {
   const auto channel = reader.get<Snowflake>("channel_id"), message = reader.get<Snowflake>("message_id");
   if (!channel.value || !message.value) return;
   const Writer writer(store, as_of);
-  read_mark(writer, channel) = {message, reader.get<uint32_t>("mention_count")};
+  read_mark(writer, channel).last_message_id = message;
+  set_mentions(writer, channel, reader.get<uint32_t>("mention_count"));
   read_state_changed(writer, store, channel);
 }
 
@@ -183,8 +208,9 @@ void apply_passive_update(Store& store, json::Reader& reader, AsOf as_of) {
     if (const auto last = channel.get<Snowflake>("last_message_id"); last.value)
       set_last_message(store, channel.get<Snowflake>("id"), last, as_of);
   });
-  for (const Snowflake user : reader.get<std::vector<Snowflake>>("removed_voice_states"))
-    leave_voice(Writer(store, as_of), guild, user);
+  if (!as_of.is_heard_again())  // they may have come back since
+    for (const Snowflake user : reader.get<std::vector<Snowflake>>("removed_voice_states"))
+      leave_voice(Writer(store, as_of), guild, user);
   for_each(part(reader, "updated_voice_states"),
            [&](json::Reader& state) { apply_voice_state(store, guild, state, as_of); });
   for_each(part(reader, "updated_members"),

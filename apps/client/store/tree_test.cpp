@@ -79,7 +79,7 @@ TEST_CASE("the user's own choices hide channels") {
   change_guild_notifications(store, GUILD, {.hide_muted_channels = true}, AsOf::now());
   CHECK(tree(store) == "news voice #First forum |new `old");
   CHECK(channel_muted(store, {36}));
-  add_mention(store, {36}, AsOf::now());
+  add_mention(store, {36}, {37}, AsOf::now());
   CHECK(tree(store) == "news voice #First forum |new `old #Second chat");
   set_last_message(store, {36}, {99}, AsOf::now());
   mark_channel_read(store, {36});

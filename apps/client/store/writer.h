@@ -31,6 +31,12 @@ struct GuildIndex {
   std::optional<uint32_t> mentions;
 };
 
+// Since the service last told the count of a channel. It goes on counting those that have been deleted.
+struct HeardMentions {
+  std::vector<Snowflake> messages;
+  uint32_t deleted = 0;
+};
+
 struct PrivateLists {
   std::vector<Snowflake> by_activity, conversations, requests;
 };
@@ -102,6 +108,7 @@ struct Index {
   std::unordered_set<Snowflake> doubtful_posts;  // what is known of theirs shows, but may be wrong
   Dates dates;
   uint32_t page_questions = 0;        // numbers those for messages
+  ById<HeardMentions> heard_mentions;                        // likewise
   Clock::time_point next_mute_end{};  // the earliest; 0: to be looked up
   // Whom the gateway calls blocked, whatever I am changing: the service counts mentions by that.
   std::unordered_set<Snowflake> told_blocked;
@@ -173,6 +180,7 @@ void order_guilds(const Writer&);
 
 UserPresence read_presence(const json::Reader&);
 void put_presence(Store&, Snowflake user, UserPresence, AsOf);
+void drop_mention(const Writer&, Snowflake channel, Snowflake message);  // it is about to be deleted
 
 // Recipients come as users or as ids. Those that came as ids become the users we know, once those are there.
 void read_recipient_ids(const json::Reader& payload, Channel&);

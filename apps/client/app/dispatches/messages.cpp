@@ -60,7 +60,7 @@ void message_created(App& app, json::Reader& data) {
   if (store::is_me(store, author))
     store::mark_read_to(store, channel, id, AsOf::now());
   else if (is_mention)
-    store::add_mention(store, channel, AsOf::now());
+    store::add_mention(store, channel, id, AsOf::now());
 }
 
 void message_updated(App& app, json::Reader& data) {
