@@ -86,19 +86,22 @@ void follow_right_to_speak(App& app, bool may_speak) {
 
 // What moderators decide holds for the engine, and for what is said later.
 void follow_voice_state(App& app, VoiceCall& call) {
-  const store::VoiceFlags flags = voice_flags(app, call.channel, app.store()->me->id);
+  const store::VoiceFlags flags = own_voice_flags(app), before = std::exchange(call.heeded, flags);
   const bool is_silenced = flags.server_muted || flags.may_only_listen;
-  if (std::exchange(call.may_only_listen, flags.may_only_listen) != flags.may_only_listen)
-    follow_right_to_speak(app, !flags.may_only_listen);
+  if (flags.may_only_listen != before.may_only_listen) follow_right_to_speak(app, !flags.may_only_listen);
   send_command(app.link(), commands::FollowVoiceState{call.channel, is_silenced, flags.server_deafened});
   const auto& self = app.state<prefs::SelfVoice>();
-  if (std::exchange(call.server_muted, flags.server_muted) && !is_silenced)
+  if (before.server_muted && !is_silenced)
     app::toast(app, self.self_mute || self.self_deaf
                         ? "The server no longer mutes you. You are still muted by yourself."
                         : "The server no longer mutes you. Your microphone is on.");
-  if (std::exchange(call.server_deafened, flags.server_deafened) && !flags.server_deafened)
+  if (before.server_deafened && !flags.server_deafened)
     app::toast(app, self.self_deaf ? "The server no longer deafens you. You are still deafened by yourself."
                                    : "The server no longer deafens you. You hear the others.");
+}
+
+bool sits_in_call(App& app) {
+  return current(app) && course::has_wanted_seat(app.state<Current>().course);
 }
 
 // Where the user sits as long as no other channel has let them in.
@@ -350,11 +353,14 @@ void hang_up(App& app) {
 
 void own_seat_told(App& app, const course::event::SeatTold& told) {
   feed(app, told);
-  VoiceCall* call = current(app);
-  const auto& course = app.state<Current>().course;
-  if (!call || !course::has_wanted_seat(course)) return;
-  if (!call->attempt) log::info(LOG, "voice: own voice state after {} ms", ms_since_join(*call));
-  follow_voice_state(app, *call);
+  if (!sits_in_call(app)) return;
+  VoiceCall& call = *current(app);
+  if (!call.attempt) log::info(LOG, "voice: own voice state after {} ms", ms_since_join(call));
+  follow_voice_state(app, call);
+}
+
+void own_flags_told(App& app) {
+  if (sits_in_call(app)) follow_voice_state(app, *current(app));
 }
 
 void server_named(App& app, std::optional<Snowflake> guild, std::optional<course::VoiceServer> server) {

@@ -17,6 +17,7 @@ void begin_call(App&, std::optional<Snowflake> guild, Snowflake channel);  // in
 void hang_up(App&);
 
 void own_seat_told(App&, const course::event::SeatTold&);  // of this client or another
+void own_flags_told(App&);                                 // in the seat that is known already
 void server_named(App&, std::optional<Snowflake> guild, std::optional<course::VoiceServer>);
 void check_session_renewed(App&);  // after READY
 

@@ -14,6 +14,7 @@
 namespace voice_call {
 namespace {
 
+using store::AsOf;
 using MaybeId = std::optional<Snowflake>;
 using MaybeText = std::optional<std::string>;
 
@@ -31,11 +32,12 @@ void for_each_voice_state(json::Reader data, const auto& take) {
 
 }
 
-void voice_state_changed(App& app, json::Reader& data) {
+void voice_state_changed(App& app, json::Reader& data, AsOf as_of) {
   const auto user = data.get<Snowflake>("user_id");
   const bool was_streaming = store::is_streaming(app.store(), user), was_here = is_in_our_call(app, user);
   json::Reader state = data;
-  store::apply_voice_state(app.store(), {}, state, store::AsOf::now());
+  store::apply_voice_state(app.store(), {}, state, as_of);
+  if (as_of.is_heard_again()) return store::is_me(app.store(), user) ? own_flags_told(app) : void();
   if (store::is_streaming(app.store(), user) != was_streaming && (was_here || is_in_our_call(app, user)))
     play_call_cue(app, was_streaming ? audio::SoundCue::StreamEnded : audio::SoundCue::StreamStarted);
   if (store::is_me(app.store(), user))
@@ -43,13 +45,13 @@ void voice_state_changed(App& app, json::Reader& data) {
                         data.get<MaybeText>("session_id").value_or("")});
 }
 
-void voice_states_changed(App& app, json::Reader& data) {
-  for_each_voice_state(data, [&](json::Reader& state) { voice_state_changed(app, state); });
+void voice_states_changed(App& app, json::Reader& data, AsOf as_of) {
+  for_each_voice_state(data, [&](json::Reader& state) { voice_state_changed(app, state, as_of); });
 }
 
 void all_told(App& app, json::Reader& data) {
   json::Reader guilds = data;
-  app::replace_account(app, [&] { store::apply_ready_supplemental(app.store(), data, store::AsOf::now()); });
+  app::replace_account(app, [&] { store::apply_ready_supplemental(app.store(), data, AsOf::now()); });
   if (!guilds.enter("guilds") || guilds.next() != json::Kind::List) return;
   for (json::Items item(guilds); item.next();) {
     const auto guild = guilds.get<MaybeId>("id");
@@ -71,8 +73,8 @@ void voice_server_changed(App& app, json::Reader& data) {
 void call_changed(App& app, json::Reader& data) {
   const auto channel = data.get<MaybeId>("channel_id");
   if (!channel) return;
-  for_each_voice_state(
-      data, [&](json::Reader& state) { store::apply_voice_state(app.store(), {}, state, store::AsOf::now()); });
+  for_each_voice_state(data,
+                       [&](json::Reader& state) { store::apply_voice_state(app.store(), {}, state, AsOf::now()); });
   note_rung(app, *channel, data.get<std::vector<Snowflake>>("ringing"));
   const auto rung = users_being_rung(app, *channel);
   const bool rings_me = std::ranges::any_of(rung, [&](Snowflake user) { return store::is_me(app.store(), user); });

@@ -68,8 +68,7 @@ bool is_speaking(App& app, Snowflake user) {
 }
 
 bool is_deafened(App& app) {
-  const VoiceCall* call = current(app);
-  return app.state<prefs::SelfVoice>().self_deaf || (call && call->server_deafened);
+  return app.state<prefs::SelfVoice>().self_deaf || own_voice_flags(app).server_deafened;
 }
 
 store::VoiceFlags voice_flags(App& app, Snowflake channel, Snowflake user) {
@@ -81,6 +80,11 @@ store::VoiceFlags voice_flags(App& app, Snowflake channel, Snowflake user) {
   flags.muted = flags.self_muted || flags.server_imposed;
   flags.deafened = flags.self_deafened || flags.server_deafened;
   return flags;
+}
+
+store::VoiceFlags own_voice_flags(App& app) {
+  const VoiceCall* call = current(app);
+  return call && app.store()->me ? voice_flags(app, call->channel, app.store()->me->id) : store::VoiceFlags();
 }
 
 void join_voice(App& app, Snowflake channel) {

@@ -56,8 +56,7 @@ struct VoiceCall {
   uint64_t attempt = 0;  // reports of the engine with another number are of an earlier connection
   std::optional<uint32_t> sent_bitrate;
   bool lacks_microphone = false, lacks_speaker = false;
-  bool may_only_listen = false;  // without the right to speak, or in a stage's audience
-  bool server_muted = false, server_deafened = false;
+  store::VoiceFlags heeded;             // how the user sat when they and the engine were last told
   std::optional<Snowflake> moved_from;  // by somebody else
   std::optional<Snowflake> left;        // the channel that was left for this one, until this one is entered
 };
@@ -78,6 +77,7 @@ bool is_deafened(App&);                  // by the user or by the server: nothin
 // How somebody sits in a channel. In this call the user's own switches hold at once, before the service has echoed
 // them.
 store::VoiceFlags voice_flags(App&, Snowflake channel, Snowflake user);
+store::VoiceFlags own_voice_flags(App&);  // in this call
 
 void join_voice(App&, Snowflake channel);  // the call's own channel: shows it
 void leave_voice(App&);

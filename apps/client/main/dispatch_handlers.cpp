@@ -79,7 +79,7 @@ constexpr DispatchHandler DISPATCH_HANDLERS[] = {
     {"MESSAGE_REACTION_REMOVE_ALL", store::apply_reaction_event},
     {"MESSAGE_REACTION_REMOVE_EMOJI", store::apply_reaction_event},
     {"MESSAGE_UPDATE", app::message_updated},
-    {"PASSIVE_UPDATE_V2", store::apply_passive_update},
+    {"PASSIVE_UPDATE_V2", store::apply_passive_update, TELLS_STATE},
     {"PRESENCE_UPDATE", app::presence_changed},
     {"READY", app::ready},
     {"READY_SUPPLEMENTAL", voice_call::all_told},
@@ -107,8 +107,8 @@ constexpr DispatchHandler DISPATCH_HANDLERS[] = {
     {"USER_UPDATE", app::own_user_changed, TELLS_STATE},
     {"VOICE_CHANNEL_EFFECT_SEND", ui::soundboard::effect_sent},
     {"VOICE_SERVER_UPDATE", voice_call::voice_server_changed},
-    {"VOICE_STATE_UPDATE", voice_call::voice_state_changed},
-    {"VOICE_STATE_UPDATE_BATCH", voice_call::voice_states_changed},
+    {"VOICE_STATE_UPDATE", voice_call::voice_state_changed, TELLS_STATE},
+    {"VOICE_STATE_UPDATE_BATCH", voice_call::voice_states_changed, TELLS_STATE},
 };
 
 }

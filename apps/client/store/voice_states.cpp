@@ -32,6 +32,18 @@ const VoiceState* state_in(const Store& store, Snowflake channel, Snowflake user
   return place == states->end() ? nullptr : &*place;
 }
 
+// Where somebody is in the guild, or in a private call.
+VoiceState* seat_in(const Writer& writer, std::optional<Snowflake> guild, Snowflake user) {
+  auto* states = look_up(writer->voice_states, user);
+  if (!states) return nullptr;
+  const auto place = std::ranges::find(*states, guild, &VoiceState::guild);
+  return place == states->end() ? nullptr : &*place;
+}
+
+VoiceDates& dates_of(const Writer& writer, std::optional<Snowflake> guild, Snowflake user) {
+  return writer.index.dates.voice[guild.value_or(Snowflake{})][user];
+}
+
 // Counts as a change in the channel's own guild, whatever guild the voice state names.
 void voice_changed(const Writer& writer, Snowflake channel) {
   const Channel* known = look_up(writer->channels, channel);
@@ -63,6 +75,20 @@ void put_state(const Writer& writer, Snowflake user, const VoiceState& fresh) {
   voice_changed(writer, fresh.channel);
 }
 
+// Where somebody is nobody changes early, so that is only heard the first time.
+void hear_state(const Writer& writer, Snowflake user, VoiceState told) {
+  const VoiceState* known = seat_in(writer, told.guild, user);
+  const bool is_heard_again = writer.as_of().is_heard_again();
+  if (is_heard_again && !known) return;
+  VoiceDates& dates = dates_of(writer, told.guild, user);
+  const bool mute = writer.is_news(dates.mute) || !known ? told.mute : known->mute;
+  const bool deaf = writer.is_news(dates.deaf) || !known ? told.deaf : known->deaf;
+  if (is_heard_again) told = *known;
+  told.mute = mute;
+  told.deaf = deaf;
+  put_state(writer, user, told);
+}
+
 }
 
 void leave_voice(const Writer& writer, std::optional<Snowflake> guild, Snowflake user) {
@@ -71,19 +97,16 @@ void leave_voice(const Writer& writer, std::optional<Snowflake> guild, Snowflake
   const auto place = std::ranges::find(*states, guild, &VoiceState::guild);
   if (place == states->end()) return;
   leave_channel(writer, place->channel, user);
+  writer.index.dates.voice[guild.value_or(Snowflake{})].erase(user);
   states->erase(place);
   if (states->empty()) writer->voice_states.erase(user);
 }
 
 void empty_voice_channel(const Writer& writer, Snowflake channel) {
-  const auto members = look_up(writer->voice_channel_members, channel);
+  const auto members = writer->voice_channel_members.extract(channel);
   if (!members) return;
-  for (const Snowflake user : *members)
-    if (auto* states = look_up(writer->voice_states, user)) {
-      std::erase_if(*states, [&](const VoiceState& state) { return state.channel == channel; });
-      if (states->empty()) writer->voice_states.erase(user);
-    }
-  writer->voice_channel_members.erase(channel);
+  for (const Snowflake user : members.mapped())
+    if (const VoiceState* state = state_in(writer.store(), channel, user)) leave_voice(writer, state->guild, user);
 }
 
 VoiceFlags voice_state_flags(const Store& store, Snowflake channel, Snowflake user) {
@@ -155,11 +178,22 @@ void apply_voice_state(Store& store, std::optional<Snowflake> guild, json::Reade
 
   const Writer writer(store, as_of);
   if (state.channel.value)
-    put_state(writer, user, state);
-  else
+    hear_state(writer, user, state);
+  else if (!as_of.is_heard_again())
     leave_voice(writer, state.guild, user);
   if (auto member = part(reader, "member"); state.guild && member && member->next() == json::Kind::Object)
     apply_member_update(store, *state.guild, *member, as_of);
+}
+
+void impose(Store& store, Snowflake guild, Snowflake user, Imposed what, bool on, AsOf as_of) {
+  const Writer writer(store, as_of);
+  VoiceState* seat = seat_in(writer, guild, user);
+  if (!seat) return;
+  VoiceDates& dates = dates_of(writer, guild, user);
+  const bool mutes = what == Imposed::Mute;
+  if (!writer.is_news(mutes ? dates.mute : dates.deaf)) return;
+  (mutes ? seat->mute : seat->deaf) = on;
+  voice_changed(writer, seat->channel);
 }
 
 }

@@ -48,11 +48,15 @@ struct GuildDates {
 struct MemberDates {
   Date nick, roles, styles, timeout, joined;
 };
+struct VoiceDates {
+  Date mute, deaf;  // what a moderator imposes
+};
 
 struct Dates {
   uint32_t now = 0, all = 0;  // the last moment; the one in which the gateway told everything anew
   ById<GuildDates> guilds;
   ById<ById<MemberDates>> members;  // by guild, then user
+  ById<ById<VoiceDates>> voice;     // the same, of who is in a call there
   ById<Date> roles, channels, users;
   ById<Date> relationships;   // by user
   ById<Date> first_messages;  // of posts, by post
@@ -104,11 +108,11 @@ struct Index {
   ById<uint8_t> default_levels;                              // by guild: for members who chose no notification level
   ById<std::vector<UpcomingEvent>> upcoming_events;          // by guild
   ById<HistoryState> histories;                              // by channel
+  ById<HeardMentions> heard_mentions;                        // likewise
   ById<std::optional<Message>> first_messages;   // of posts, for cards while no list holds them; none: it has gone
   std::unordered_set<Snowflake> doubtful_posts;  // what is known of theirs shows, but may be wrong
   Dates dates;
   uint32_t page_questions = 0;        // numbers those for messages
-  ById<HeardMentions> heard_mentions;                        // likewise
   Clock::time_point next_mute_end{};  // the earliest; 0: to be looked up
   // Whom the gateway calls blocked, whatever I am changing: the service counts mentions by that.
   std::unordered_set<Snowflake> told_blocked;
@@ -176,11 +180,11 @@ void forget_members(const Writer&, Snowflake guild);       // but mine; they are
 void freeze(HistoryState&);                                // live messages may be missing from now on
 void freeze_hidden_lists(const Writer&, Snowflake guild);  // nobody tells what happens in channels that I can't view
 void leave_voice(const Writer&, std::optional<Snowflake> guild, Snowflake user);
+void drop_mention(const Writer&, Snowflake channel, Snowflake message);  // it is about to be deleted
 void order_guilds(const Writer&);
 
 UserPresence read_presence(const json::Reader&);
 void put_presence(Store&, Snowflake user, UserPresence, AsOf);
-void drop_mention(const Writer&, Snowflake channel, Snowflake message);  // it is about to be deleted
 
 // Recipients come as users or as ids. Those that came as ids become the users we know, once those are there.
 void read_recipient_ids(const json::Reader& payload, Channel&);

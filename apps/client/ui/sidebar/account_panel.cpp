@@ -180,12 +180,6 @@ void draw_voice_group(App& app, Ui& ui, const Rect& group, const VoiceButton& bu
   if (chevron.clicked()) app.later([&button, group](App& app) { voice_menu::toggle(app, button.menu, group); });
 }
 
-store::VoiceFlags own_voice_flags(App& app) {
-  const voice_call::VoiceCall* call = voice_call::current(app);
-  if (!call || !app.store()->me) return {};
-  return voice_call::voice_flags(app, call->channel, app.store()->me->id);
-}
-
 // GameActivityToggle.
 void draw_activity_button(App& app, Ui& ui, Vec2 center, const Plate& plate) {
   const bool is_shared = app::read_bool_setting(app, "show_current_game", true);
@@ -227,7 +221,7 @@ void draw_account_panel(App& app, Ui& ui, const Rect& panel) {
   const float group = has_room ? GROUP : BUTTON;
   const Rect headphones = Rect::from_size(corner - Vec2{group + GAP, 0}, {group, BUTTON});
   const Rect microphone = Rect::from_size(headphones.min - Vec2{group + GAP, 0}, {group, BUTTON});
-  const store::VoiceFlags flags = own_voice_flags(app);
+  const store::VoiceFlags flags = voice_call::own_voice_flags(app);
   draw_account(app, ui, panel, microphone.min.x - GAP, plate);
   draw_voice_group(app, ui, microphone, MICROPHONE, {voice.self_mute || voice.self_deaf, flags.server_imposed}, plate);
   draw_voice_group(app, ui, headphones, HEADPHONES, {voice.self_deaf, flags.server_deafened}, plate);

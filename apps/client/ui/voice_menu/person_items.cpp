@@ -1,15 +1,13 @@
 #include "ui/voice_menu/person_items.h"
 
 #include <algorithm>
-#include <chrono>
-#include <map>
-#include <string_view>
 #include <utility>
 
 #include "app/messages/chat_orders.h"
 #include "app/messages/chat_sight.h"
 #include "app/messages/drafts.h"
 #include "app/navigation.h"
+#include "app/people/voice_moderation.h"
 #include "app/requests.h"
 #include "calls/golive/golive.h"
 #include "calls/preferences.h"
@@ -23,7 +21,7 @@
 namespace ui::voice_menu {
 namespace {
 
-using Clock = std::chrono::steady_clock;
+using store::Imposed;
 
 constexpr SliderRange VOLUME{.to = 200};
 
@@ -44,40 +42,8 @@ void mention(App& app, Snowflake user) {
   app.state<app::ComposerOrders>() = {.focus = true, .insert = space + "<@" + to_string(user) + "> ", .at_end = true};
 }
 
-// What the user has just switched for somebody shows at once, and the next click takes it back, however late the
-// gateway tells of it.
-struct JustImposed {
-  struct Switch {
-    bool on;
-    Clock::time_point until = Clock::time_point::max();  // the service hasn't answered yet
-  };
-  std::map<std::pair<Snowflake, std::string_view>, Switch> switches;  // by user and label
-};
-
-struct Imposition {
-  const char* label;
-  bool is_on;
-  routes::Route<> (*route)(Snowflake guild, Snowflake user, bool on);
-  const char* failure;
-};
-
-MenuItem impose_item(App& app, Snowflake guild, Snowflake user, const Imposition& told) {
-  constexpr std::chrono::seconds GATEWAY_PATIENCE{5};
-  const std::pair key(user, std::string_view(told.label));
-  const auto& switches = app.state<JustImposed>().switches;
-  const auto mine = switches.find(key);
-  const bool is_on = mine != switches.end() && Clock::now() < mine->second.until ? mine->second.on : told.is_on;
-  return check_item(app, {told.label, is_on, [=](App& app) {
-                            app.state<JustImposed>().switches[key] = {!is_on};
-                            const auto answered = [=](App& app, const ApiResult<void>& answer) {
-                              auto& switches = app.state<JustImposed>().switches;
-                              if (app::failed(app, answer, told.failure))
-                                switches.erase(key);
-                              else if (const auto mine = switches.find(key); mine != switches.end())
-                                mine->second.until = Clock::now() + GATEWAY_PATIENCE;
-                            };
-                            app::request(app, told.route(guild, user, !is_on), answered);
-                          }});
+MenuItem impose_item(App& app, const char* label, Snowflake guild, Snowflake user, Imposed what, bool is_on) {
+  return check_item(app, {label, is_on, [=](App& app) { app::impose(app, guild, user, what, !is_on); }});
 }
 
 MenuItem local_mute_item(App& app, Snowflake user) {
@@ -117,13 +83,9 @@ std::vector<MenuItem> moderating_items(App& app, Snowflake user, Snowflake chann
   const store::VoiceFlags flags = store::voice_state_flags(app.store(), channel, user);
   std::vector<MenuItem> items;
   if (may(MUTE_MEMBERS))
-    items.push_back(impose_item(
-        app, *guild, user,
-        {"Server Mute", flags.server_muted, routes::set_server_mute, "Couldn't change their server mute: {e}"}));
+    items.push_back(impose_item(app, "Server Mute", *guild, user, Imposed::Mute, flags.server_muted));
   if (may(DEAFEN_MEMBERS))
-    items.push_back(impose_item(app, *guild, user,
-                                {"Server Deafen", flags.server_deafened, routes::set_server_deafen,
-                                 "Couldn't change their server deafen: {e}"}));
+    items.push_back(impose_item(app, "Server Deafen", *guild, user, Imposed::Deafen, flags.server_deafened));
 
   // The user's own entry may be that of another device, which only the service can take out.
   const bool is_me = store::is_me(app.store(), user);

@@ -101,18 +101,25 @@ TEST_CASE_FIXTURE(Lounge, "a member in the call can be turned up, muted and mode
   let_go();
   CHECK(user_percent(voice, dan) == 200);
 
+  const auto is_muted = [&] { return store::voice_state_flags(ana.app.store(), LOUNGE, dan).server_muted; };
   ana.click("Server Mute");
-  CHECK(store::voice_state_flags(ana.app.store(), LOUNGE, dan).server_muted);
+  CHECK(is_muted());
   CHECK_FALSE(is_locally_muted(voice, dan));
 
   // A click by mistake is taken back by the next one, before the gateway has told of either.
   server.gateway.hold(true);
-  ana.click("Server Mute");
-  ana.click("Server Mute");
+  for (const bool mutes : {false, true}) {
+    ana.click("Server Mute");
+    CHECK(is_muted() == mutes);
+  }
   server.gateway.hold(false);
   server.release();
   server.settle();
-  CHECK(store::voice_state_flags(ana.app.store(), LOUNGE, dan).server_muted);
+  CHECK(is_muted());
+
+  server.fault("/guilds/100/members/", {.status = 403});
+  ana.click("Server Mute");
+  CHECK(is_muted());
 }
 
 TEST_CASE_FIXTURE(Lounge, "in a conversation's call there is nothing to moderate, and one can leave") {
