@@ -24,16 +24,19 @@
 #include "store/apply_ready.h"
 #include "store/channel_tree.h"
 #include "store/channels.h"
+#include "store/guild_notifications.h"
 #include "store/guilds.h"
 #include "store/members.h"
 #include "store/messages.h"
 #include "store/names.h"
+#include "store/read_states.h"
 #include "store/relationships.h"
 #include "store/users.h"
 #include "store/voice_states.h"
 #include "testing/convergence/facts.h"
 #include "testing/convergence/words.h"
 #include "ui/chat/new_thread_panel.h"
+#include "ui/profile/sections/note.h"
 #include "ui/soundboard/sound_lists.h"
 #include "ui/widgets/popout.h"
 
@@ -69,6 +72,7 @@ void knows_what_a_new_client_knows(Stage& stage, const Actor& actor) {
   json::Reader ready_reader = json::lenient(ready), more_reader = json::lenient(more);
   store::apply_ready(fresh, ready_reader);
   store::apply_ready_supplemental(fresh, more_reader, store::AsOf::now());
+  store::end_mutes(fresh);
 
   const Facts truth = facts_of(fresh), known = facts_of(actor.store());
   const auto kind = [](const std::string& name) { return name.substr(0, name.find_last_not_of("0123456789 ") + 1); };
@@ -167,8 +171,10 @@ void knows_the_accounts_settings(Stage& stage, const Actor& actor) {
   if (!settings) return stage.found("the account's settings can't be read", actor.name);
   const auto tell = [](const auto& folders) {
     std::string told;
-    for (const auto& folder : folders)
+    for (const auto& folder : folders) {
+      if (folder.id) told += fmt::format("{} {}: ", *folder.id, folder.name.value_or(""));
       for (const Snowflake guild : folder.guild_ids) told += to_string(guild) + " ";
+    }
     return told;
   };
   const std::string mine = tell(actor.store()->guild_folders), theirs = tell(settings->guild_folders);
@@ -346,6 +352,49 @@ void sits_where_the_call_is(Stage& stage, const Actor& actor) {
                             held.value_or(Snowflake{}).value));
 }
 
+// What the engine does, and the user was told.
+void sits_as_moderators_say(Stage& stage, const Actor& actor) {
+  const voice_call::VoiceCall* call = voice_call::current(actor.app());
+  if (!call) return;
+  const auto tell = [](const store::VoiceFlags& flags) {
+    return fmt::format("muted {} deafened {} listening {}", flags.server_muted, flags.server_deafened,
+                       flags.may_only_listen);
+  };
+  const std::string heeded = tell(call->heeded), now = tell(voice_call::own_voice_flags(actor.app()));
+  if (heeded != now) stage.found("a call goes by old words", fmt::format("{}: {}, not {}", actor.name, heeded, now));
+}
+
+void badges_add_up(Stage& stage, const Actor& actor) {
+  const store::Store& store = actor.store();
+  uint32_t all = 0;
+  std::map<Snowflake, uint32_t> by_guild;
+  for (const auto& [id, channel] : store->channels) {
+    if (channel.thread_metadata && channel.thread_metadata->archived) continue;
+    const uint32_t count = store::channel_mention_count(store, id);
+    all += count;
+    if (channel.guild_id) by_guild[*channel.guild_id] += count;
+  }
+  if (all != store::unread_mention_count(store))
+    stage.found("the badge is wrong",
+                fmt::format("{}: {} not {}", actor.name, store::unread_mention_count(store), all));
+  for (const auto& [guild, count] : by_guild)
+    if (const uint32_t shown = store::guild_mention_count(store, guild); shown != count)
+      stage.found("a server's badge is wrong", fmt::format("{}: {} not {}", actor.name, shown, count));
+}
+
+void knows_the_notes(Stage& stage, const Actor& actor) {
+  const Value& notes = stage.server.person(actor.name).documents["notes"];
+  for (const char* name : {"dan", "eve"}) {
+    const Snowflake about = stage.server.person(name).id;
+    ui::profile::note_about(actor.app(), about);  // as when the profile is opened
+    stage.server.settle();
+    const std::string mine = ui::profile::note_about(actor.app(), about);
+    const std::string_view theirs = notes[to_string(about)].text();
+    if (mine != theirs)
+      stage.found("a note differs", fmt::format("{} about {}: \"{}\" not \"{}\"", actor.name, name, mine, theirs));
+  }
+}
+
 struct Comparison {
   const char* rule;
   void (*look)(Stage&, const Actor&);
@@ -367,13 +416,15 @@ constexpr Comparison COMPARISONS[] = {
     {"paints what it knows", paints_what_it_knows},
     {"keeps few lists", keeps_few_lists},
     {"sits where the call is", sits_where_the_call_is},
+    {"sits as moderators say", sits_as_moderators_say},
+    {"badges add up", badges_add_up},
+    {"knows the notes", knows_the_notes},
 };
 
-// Times, counts, the mark of new messages and mentions aside: who is only mentioned isn't asked for their nickname. Nor
-// people in calls: they stand there as they came, which a new client doesn't know, and the list may end among them.
-// Where logins can't be kept, only who has logged in is told so.
+// Times, counts and the mark of new messages aside. Nor people in calls: they stand there as they came, which a new
+// client doesn't know, and the list may end among them. Where logins can't be kept, only who has logged in is told so.
 std::multiset<std::string> settled_texts(SignedIn& client) {
-  static const std::regex changing("since|NEW|Mark As Read|ago|[0-9]:[0-9][0-9]|^[0-9]+$|@|credential store");
+  static const std::regex changing("since|NEW|Mark As Read|ago|[0-9]:[0-9][0-9]|^[0-9]+$|credential store");
   std::multiset<std::string> texts;
   for (const auto& painted : client.screen.texts())
     if (painted.text.size() > 1 && uint8_t(painted.text[0]) < 0x80 && !std::regex_search(painted.text, changing))
@@ -404,9 +455,18 @@ bool is_busy(Stage& stage, const Actor& actor) {
 // Profiles and what the weather has refused.
 constexpr double LOOKED_UP_ANEW = 301;
 
+// The service counts deleted mentions until they are read.
+void read_deleted_mentions(const Actor& actor) {
+  std::vector<Snowflake> channels;
+  for (const auto& [id, state] : actor.store()->read_states)
+    if (store::mention_count(actor.store(), id) != state.mention_count) channels.push_back(id);
+  for (const Snowflake id : channels) app::mark_channel_read(actor.app(), id);
+}
+
 // The same place looks the same in a client that has just signed in.
 void looks_like_a_new_client(Stage& stage, const Actor& actor) {
   if (is_busy(stage, actor)) return;
+  read_deleted_mentions(actor);
   stage.pass(LOOKED_UP_ANEW);
   actor.client->screen.advance(LOOKED_UP_ANEW);
   stage.server.settle();

@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "app/people/voice_moderation.h"
 #include "calls/voice_call.h"
 #include "discord/testing/voice_states.h"
 #include "store/permissions.h"
@@ -47,7 +48,20 @@ std::string is_moved(Stage& stage, Actor& actor, Dice& dice) {
   return fmt::format("is moved to {} by a moderator", name_of(channel));
 }
 
+std::string silences_somebody(Stage&, Actor& actor, Dice& dice) {
+  const auto channels = store::guild_voice_summary(actor.store(), KITCHEN);
+  if (actor.name != "ana" || channels.empty()) return "";
+  const auto people = store::voice_members(actor.store(), dice.one_of(channels));
+  const Snowflake user = dice.one_of(people);
+  const auto what = dice.once_in(2) ? store::Imposed::Mute : store::Imposed::Deafen;
+  const bool is_on = !dice.once_in(3);
+  app::impose(actor.app(), KITCHEN, user, what, is_on);
+  return fmt::format("{} {} {} in voice", is_on ? "imposes" : "ends", what == store::Imposed::Mute ? "mute" : "deafen",
+                     user.value);
+}
+
 constexpr Doing DOINGS[] = {
+    {6, silences_somebody},
     {10, joins_a_call},
     {5, hangs_up},
     {4, is_moved},

@@ -69,11 +69,26 @@ std::string changes_notifications(Stage& stage, Actor& actor, Dice& dice) {
   return "changes notifications: " + to_text(kitchen);
 }
 
+std::string makes_a_folder(Stage& stage, Actor& actor, Dice& dice) {
+  std::vector<settings_proto::GuildFolder> folders(1);
+  if (!dice.once_in(3)) folders[0] = {.id = 7, .name = stage.new_text("folder")};
+  for (const Snowflake guild : actor.store()->guild_order) folders[0].guild_ids.push_back(guild);
+  if (folders[0].guild_ids.empty()) return "";
+  const auto settings = settings_proto::UserSettings::from_parts(folders, "", {});
+  save_settings(stage, actor, text::base64(settings_proto::encode_fields(settings.fields)));
+  return fmt::format("puts all servers into \"{}\"", folders[0].name.value_or(""));
+}
+
+std::string writes_a_note(Stage& stage, Actor& actor, Dice& dice) {
+  const Snowflake about = stage.server.person(dice.once_in(2) ? "dan" : "eve").id;
+  const std::string text = dice.once_in(3) ? "" : stage.new_text("note");
+  stage.server.ask(actor.name, "PUT", "/users/@me/notes/" + to_string(about), object({{"note", text}}));
+  return fmt::format("notes \"{}\" about {}", text, about.value);
+}
+
 constexpr Doing DOINGS[] = {
-    {10, changes_notifications},
-    {10, moves_a_server},
-    {5, chooses_a_status},
-    {10, changes_a_relationship},
+    {5, makes_a_folder},  {5, writes_a_note},    {10, changes_notifications},
+    {10, moves_a_server}, {5, chooses_a_status}, {10, changes_a_relationship},
 };
 
 }

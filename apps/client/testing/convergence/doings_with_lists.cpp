@@ -13,6 +13,7 @@
 #include "store/guild_notifications.h"
 #include "testing/convergence/steps.h"
 #include "ui/guild_menu/mark_read.h"
+#include "ui/guild_menu/notification_choices.h"
 #include "ui/guild_menu/server_moves.h"
 
 namespace testing::convergence {
@@ -20,6 +21,7 @@ namespace {
 
 namespace routes = discord::routes;
 using discord::testing::KITCHEN, discord::testing::WORKSHOP;
+using ui::guild_menu::mute_for;
 
 std::string moves_a_server(Stage&, Actor& actor, Dice& dice) {
   using ui::guild_menu::Placement;
@@ -37,8 +39,9 @@ std::string changes_a_channels_notifications(Stage&, Actor& actor, Dice& dice) {
   const Snowflake channel = dice.one_of(tree).id;
   routes::GuildNotificationChanges changes;
   auto& of_channel = changes.channels[channel];
+  if (dice.once_in(3)) changes.hide_muted_channels = dice.once_in(2);
   if (dice.once_in(2))
-    of_channel.mute = routes::Mute{.muted = dice.once_in(2), .seconds = -1};
+    of_channel.mute = dice.one_of(std::array{routes::Mute{}, mute_for(-1), mute_for(60), mute_for(900)});
   else
     of_channel.level = uint8_t(dice.below(4));
   app::change_server_notifications(actor.app(), KITCHEN, changes);

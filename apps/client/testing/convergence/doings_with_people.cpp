@@ -17,6 +17,7 @@
 #include "testing/convergence/steps.h"
 #include "text/format/local_time.h"
 #include "ui/moderation/requests.h"
+#include "ui/profile/sections/note.h"
 
 namespace testing::convergence {
 namespace {
@@ -71,11 +72,16 @@ std::string turns_the_microphone(Stage&, Actor& actor, Dice& dice) {
   return is_deafening ? "deafens or undeafens" : "mutes or unmutes";
 }
 
+std::string notes_something(Stage& stage, Actor& actor, Dice& dice) {
+  const Snowflake other = stage.server.person(dice.once_in(2) ? "dan" : "eve").id;
+  const std::string text = dice.once_in(3) ? "" : stage.new_text("note");
+  ui::profile::save_note(actor.app(), other, text);
+  return fmt::format("notes \"{}\" about {}", text, other.value);
+}
+
 constexpr Doing DOINGS[] = {
-    {10, gives_a_friend_a_nickname},
-    {6, times_somebody_out},
-    {10, forwards_a_message},
-    {10, turns_the_microphone},
+    {6, notes_something},     {10, gives_a_friend_a_nickname}, {6, times_somebody_out},
+    {10, forwards_a_message}, {10, turns_the_microphone},
 };
 
 }

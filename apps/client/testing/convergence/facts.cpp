@@ -53,7 +53,6 @@ void add_guild(const store::Store& store, const store::Guild& guild, Facts& fact
                                                     store::guild_notification_level(store, guild.id));
   facts["events " + id] = sorted(store::upcoming_events(store, guild.id), name);
   facts["server unread " + id] = std::to_string(store::guild_has_unread(store, guild.id));
-  facts["server mentions " + id] = std::to_string(store::guild_mention_count(store, guild.id));
   if (const store::Member* me = store->me ? store::member(store, guild.id, store->me->id) : nullptr)
     facts["own member " + id] =
         fmt::format("'{}' roles {} silent until {}", me->nick, sorted_ids(me->roles), me->timed_out_until);
@@ -80,10 +79,12 @@ void add_channel(const store::Store& store, const store::Channel& channel, Facts
   if (is_thread(channel.type)) facts["joined " + id] = std::to_string(store->joined_threads.contains(channel.id));
   facts["newest message " + id] = to_string(channel.last_message_id.value_or(Snowflake{}));
   facts["unread " + id] = std::to_string(store::channel_unread(store, channel.id));
-  facts["mentions " + id] = std::to_string(store::channel_mention_count(store, channel.id));
+  const auto read = store->read_states.find(channel.id);  // the service counts deleted ones, too
+  facts["mentions " + id] = std::to_string(read == store->read_states.end() ? 0 : read->second.mention_count);
   facts["in voice " + id] = sorted(store::voice_members(store, channel.id), [&](Snowflake user) {
     const store::VoiceFlags flags = store::voice_state_flags(store, channel.id, user);
-    return fmt::format("{} muted {} deafened {}", user.value, flags.muted, flags.deafened);
+    return fmt::format("{} muted {} deafened {} by the server {} {}", user.value, flags.muted, flags.deafened,
+                       flags.server_muted, flags.server_deafened);
   });
 }
 
@@ -97,7 +98,6 @@ Facts facts_of(const store::Store& store) {
   facts["message requests"] = sorted_ids(store::message_requests(store));
   facts["conversations"] = "";
   for (const Snowflake id : store::conversations(store)) facts["conversations"] += to_string(id) + " ";
-  facts["all mentions"] = std::to_string(store::unread_mention_count(store));
   for (const auto& [id, one] : store->relationships)
     if (one.type != store::RelationshipType::None || one.user_ignored)
       facts["relationship " + to_string(id)] =
