@@ -135,15 +135,15 @@ void draw_member_list(App& app, Ui& ui) {
   const auto channel = app::place(app).channel;
   const auto id = channel ? store::member_list_id(app.store(), *channel) : std::nullopt;
   if (!id) return;
+  const store::MemberList* members = store::member_list(app.store(), *channel);
+  if (!members) {  // outside the scroll area, which keeps its place for the list
+    ui.space(30);
+    ui.centered_column([](Ui& ui) { ui.spinner(); });
+    return;
+  }
   const ScrollArea area{.id = Id::of("members", *channel), .shrink_x = false, .shrink_y = false};
   area.show(ui, [&](Ui& ui) {
     ui.spacing().y = 0;
-    const store::MemberList* members = store::member_list(app.store(), *channel);
-    if (!members) {
-      ui.space(30);
-      ui.centered_column([](Ui& ui) { ui.spinner(); });
-      return;
-    }
     Rows rows(
         ui, {.id = Id::of("members_of", *channel), .name = i18n::translate("Members"), .length = length_of(*members)});
     List list{app, id->first, *members, rows, store::owner_crown_user(app.store(), id->first)};

@@ -1,5 +1,7 @@
 #include <doctest/doctest.h>
 
+#include "discord/testing/edits.h"
+#include "store/members.h"
 #include "testing/clicks.h"
 #include "testing/signed_in.h"
 
@@ -22,4 +24,26 @@ TEST_CASE("members: only the row on which the pointer rests asks for its profile
   CHECK(asked() == before);
   hover("Dan Okafor", 20);
   CHECK(asked() == before + 1);
+}
+
+TEST_CASE("members: the list stands where it was left, also once it had to come anew") {
+  testing::Server server;
+  const auto let_in = [&](const std::string& name) {
+    discord::testing::add_member(server.world, server.guild(discord::testing::KITCHEN),
+                                 server.world.add_person(name, name).id);
+  };
+  for (char c = 'a'; c <= 'z'; ++c) let_in(std::string("guest ") + c);
+  testing::SignedIn ana{server, "ana"};
+  ana.screen.move(testing::place_of(ana, "guest c").value().center());
+  ana.frame();
+  ana.screen.wheel({0, -500});
+  ana.frame();
+  const auto before = testing::place_of(ana, "guest k");
+  REQUIRE(before);
+
+  store::keep_member_lists(ana.app.store(), {});
+  CHECK_FALSE(testing::place_of(ana, "guest k"));
+  let_in("zoe");
+  REQUIRE(ana.shows("guest k"));
+  CHECK(testing::place_of(ana, "guest k") == before);
 }
