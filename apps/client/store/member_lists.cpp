@@ -39,7 +39,7 @@ class ListChange {
     } else if (name == "INVALIDATE") {
       const Range range = range_of(operation);
       for (size_t i = range.first; i <= range.last && i < items_.size(); ++i) items_[i] = {};
-    } else if (index >= LONGEST) {
+    } else if (index >= LONGEST || items_.empty()) {  // a change to a list that isn't held any more may come late
       return;
     } else if (name == "DELETE") {
       if (index < items_.size()) items_.erase(items_.begin() + ptrdiff_t(index));
@@ -96,7 +96,8 @@ void apply_member_list_update(Store& store, json::Reader& reader, AsOf as_of) {
   const auto guild = reader.get<Snowflake>("guild_id");
   const Writer writer(store, as_of);
   if (!writer->guilds.contains(guild)) return;
-  MemberList& list = writer->member_lists[{guild, reader.get<std::string>("id")}];
+  const std::pair key(guild, reader.get<std::string>("id"));
+  MemberList& list = writer->member_lists[key];
   list.member_count = reader.get<uint32_t>("member_count", list.member_count);
   list.online_count = reader.get<uint32_t>("online_count", list.online_count);
   writer.index.member_counts[guild] = {list.member_count, list.online_count};
@@ -113,13 +114,17 @@ void apply_member_list_update(Store& store, json::Reader& reader, AsOf as_of) {
   for_each(part(reader, "ops"), [&](json::Reader& operation) {
     if (++changes <= MOST_CHANGES) change.apply(operation);
   });
+  if (list.items.empty()) writer->member_lists.erase(key);
   ++writer->revisions.people;
 }
 
 void keep_member_lists(Store& store, std::span<const Snowflake> guilds) {
   const Writer writer(store, AsOf::mine());
-  const auto is_over = [&](const auto& list) { return std::ranges::find(guilds, list.first.first) == guilds.end(); };
-  if (std::erase_if(writer->member_lists, is_over)) ++writer->revisions.people;
+  const auto is_over = [&](Snowflake guild) { return std::ranges::find(guilds, guild) == guilds.end(); };
+  if (std::erase_if(writer->member_lists, [&](const auto& list) { return is_over(list.first.first); }))
+    ++writer->revisions.people;
+  for (auto& [guild, counts] : writer.index.member_counts)
+    if (is_over(guild)) counts.online = 0;
 }
 
 }

@@ -150,6 +150,13 @@ TEST_CASE("a member list is filled range by range, and channels that the same pe
   CHECK(std::holds_alternative<std::monostate>(list->items[0]));
   CHECK(std::get<ListedMember>(list->items[2]).user.username == "ben");
   CHECK(std::get<ListedMember>(list->items[6]).user.username == "cleo");
+
+  keep_member_lists(store, {});
+  apply(store, apply_member_list_update, R"({"guild_id": "10", "id": "everyone", "member_count": 511, "ops": [
+    {"op": "INSERT", "index": 3, "item": {"member": {"user": {"id": "5", "username": "dan"}}}}]})");
+  CHECK_FALSE(member_list(store, TALK));  // rather than a part of it
+  CHECK(member_counts(store, GUILD).members == 511);
+  CHECK(member_counts(store, GUILD).online == 0);
 }
 
 TEST_CASE("members are asked for once, and only where a message lacks them") {
