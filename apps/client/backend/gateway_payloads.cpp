@@ -20,8 +20,8 @@ Value payload(int op, Value d) {
   return object({{"op", op}, {"d", std::move(d)}});
 }
 
-Value subscription(discord::model::Snowflake guild, Value wishes) {
-  return payload(SUBSCRIBE, object({{"subscriptions", object({{to_string(guild), std::move(wishes)}})}}));
+Value subscriptions(Value servers) {
+  return payload(SUBSCRIBE, object({{"subscriptions", std::move(servers)}}));
 }
 
 }
@@ -31,19 +31,23 @@ Value member_list_subscription(const commands::SubscribeMemberList& subscribe) {
   Value windows = json::list();
   for (uint32_t first = 0; first < subscribe.windows * WINDOW; first += WINDOW)
     windows.push(json::list({first, first + WINDOW - 1}));
-  Value channels = object({});
-  if (subscribe.channel) channels = object({{to_string(*subscribe.channel), std::move(windows)}});
-  return subscription(subscribe.guild, object({{"typing", true},
-                                               {"threads", true},
-                                               {"activities", true},
-                                               {"member_updates", false},
-                                               {"members", json::list()},
-                                               {"channels", std::move(channels)},
-                                               {"thread_member_lists", json::list()}}));
+  const auto wishes = [](Value channels) {
+    return object({{"typing", true},
+                   {"threads", true},
+                   {"activities", true},
+                   {"member_updates", false},
+                   {"members", json::list()},
+                   {"channels", std::move(channels)},
+                   {"thread_member_lists", json::list()}});
+  };
+  Value servers = object({{to_string(subscribe.guild), wishes(object({{to_string(subscribe.channel), windows}}))}});
+  if (subscribe.given_up) servers.set(to_string(*subscribe.given_up), wishes(object({})));
+  return subscriptions(std::move(servers));
 }
 
 Value guild_subscription(const commands::SubscribeToGuild& subscribe) {
-  return subscription(subscribe.guild, object({{"typing", true}, {"threads", true}, {"activities", true}}));
+  const Value wishes = object({{"typing", true}, {"threads", true}, {"activities", true}});
+  return subscriptions(object({{to_string(subscribe.guild), wishes}}));
 }
 
 Value member_request(const commands::RequestGuildMembers& request) {

@@ -37,7 +37,7 @@ void send_friend_request(const WorldRef& world, commands::SendFriendRequestByNam
 }
 
 void subscribe_member_list(const WorldRef& world, commands::SubscribeMemberList&& asked) {
-  if (asked.channel) dispatch(*world, "GUILD_MEMBER_LIST_UPDATE", build_member_list(asked.guild));
+  dispatch(*world, "GUILD_MEMBER_LIST_UPDATE", build_member_list(asked.guild));
 }
 
 void send_invite(const WorldRef& world, commands::SendInvite&& sent) {

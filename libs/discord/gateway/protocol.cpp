@@ -134,6 +134,15 @@ milliseconds time_left(Times& times, size_t most, milliseconds window, steady_cl
   return std::chrono::ceil<milliseconds>(times[times.size() - most] + window - now);
 }
 
+// So many at once, and then one at a time.
+milliseconds wait_for_turn(steady_clock::time_point& next, int at_once, milliseconds between,
+                           steady_clock::time_point now) {
+  const auto earliest = next - (at_once - 1) * between;
+  if (now < earliest) return std::chrono::ceil<milliseconds>(earliest - now);
+  next = std::max(next, now) + between;
+  return 0ms;
+}
+
 }
 
 // The service closes the connection at 120 payloads a minute, heartbeats among them.
@@ -146,6 +155,8 @@ milliseconds CommandWindow::wait_before(int op, steady_clock::time_point now) {
   }
   milliseconds wait = time_left(commands_, MOST_COMMANDS, 60s, now);
   if (op == OP_PRESENCE) wait = std::max(wait, time_left(presences_, MOST_PRESENCES, 20s, now));
+  // Somebody who hurries from server to server leaves room for what else they do there, such as joining a call.
+  if (op == OP_SUBSCRIBE && wait == 0ms) wait = wait_for_turn(next_subscription_, 10, 1s, now);
   if (wait > 0ms) return wait;
   commands_.push_back(now);
   if (op == OP_PRESENCE) presences_.push_back(now);
@@ -153,12 +164,23 @@ milliseconds CommandWindow::wait_before(int op, steady_clock::time_point now) {
 }
 
 milliseconds CommandWindow::wait_before_question(steady_clock::time_point now) {
-  constexpr milliseconds BETWEEN = 5s;
-  constexpr int AT_ONCE = 4;
-  const auto earliest = next_question_ - (AT_ONCE - 1) * BETWEEN;
-  if (now < earliest) return std::chrono::ceil<milliseconds>(earliest - now);
-  next_question_ = std::max(next_question_, now) + BETWEEN;
-  return 0ms;
+  return wait_for_turn(next_question_, 4, 5s, now);
+}
+
+bool join_subscriptions(json::Value& waiting, const json::Value& later) {
+  constexpr size_t MOST_SERVERS = 15;  // some 4 KB
+  json::Value joined = waiting["d"]["subscriptions"];
+  for (const auto& [guild, wishes] : later["d"]["subscriptions"].members()) {
+    json::Value all = joined[guild];
+    // Who gave up a member list and comes back is sent it anew only if the service has heard of both.
+    const bool was_given_up = all.has("channels") && all["channels"].members().empty();
+    if (was_given_up && !wishes["channels"].members().empty()) return false;
+    for (const auto& [name, wish] : wishes.members()) all.set(name, wish);
+    joined.set(guild, std::move(all));
+  }
+  if (joined.members().size() > MOST_SERVERS) return false;
+  waiting.set("d", json::object({{"subscriptions", std::move(joined)}}));
+  return true;
 }
 
 json::Value identify(std::string token, json::Value properties, json::Value presence) {

@@ -1,6 +1,8 @@
 #include <doctest/doctest.h>
+#include <fmt/format.h>
 #include <zlib.h>
 
+#include "base/json/parse.h"
 #include "discord/gateway/protocol.h"
 
 using namespace std::chrono_literals;
@@ -68,4 +70,27 @@ TEST_CASE("pauses grow to a minute, and commands keep to what the service allows
   for (int i = 0; i < 4; ++i) CHECK(window.wait_before_question(now) == 0ms);
   CHECK(window.wait_before_question(now + 1s) == 4s);
   CHECK(window.wait_before_question(now + 5s) == 0ms);
+
+  CommandWindow hurried;
+  for (int i = 0; i < 10; ++i) CHECK(hurried.wait_before(OP_SUBSCRIBE, now) == 0ms);
+  CHECK(hurried.wait_before(OP_SUBSCRIBE, now + 400ms) == 600ms);
+  CHECK(hurried.wait_before(4, now + 400ms) == 0ms);
+}
+
+TEST_CASE("subscriptions that wait join, but a member list that was given up is asked for anew") {
+  const auto about = [](std::string_view guild, std::string_view wishes) {
+    return *json::parse(fmt::format(R"({{"op":37,"d":{{"subscriptions":{{"{}":{}}}}}}})", guild, wishes));
+  };
+  json::Value waiting = about("1", R"({"channels":{"10":[[0,99]]},"typing":true})");
+  CHECK(join_subscriptions(waiting, about("1", R"({"threads":true})")));
+  CHECK(join_subscriptions(waiting, about("2", R"({"channels":{"20":[[0,99]]}})")));
+  CHECK(join_subscriptions(waiting, about("2", R"({"channels":{"21":[[0,99]]}})")));
+  CHECK(to_text(waiting["d"]["subscriptions"]) ==
+        R"({"1":{"channels":{"10":[[0,99]]},"threads":true,"typing":true},"2":{"channels":{"21":[[0,99]]}}})");
+  CHECK(join_subscriptions(waiting, about("2", R"({"channels":{}})")));
+  CHECK_FALSE(join_subscriptions(waiting, about("2", R"({"channels":{"21":[[0,99]]}})")));
+  int joined = 0;
+  while (joined < 50 && join_subscriptions(waiting, about(std::to_string(100 + joined), R"({"typing":true})")))
+    ++joined;
+  CHECK(joined == 13);
 }

@@ -46,15 +46,20 @@ class Bell {
 
 struct Command {
   int op = -1;
-  std::string text;
+  json::Value payload;
   uint64_t heartbeat = 0;  // whose answer says that the service has it
+};
+
+struct Outgoing {
+  std::deque<Command> waiting;
+  Bell bell;
 };
 
 // Resuming brings back what the service had said, but not what it never heard. Questions may be repeated; calls and
 // streams see to themselves.
 bool is_question(int op) {
-  constexpr int MEMBERS = 8, SOUNDS = 31, SUBSCRIPTION = 37;
-  return op == MEMBERS || op == SOUNDS || op == SUBSCRIPTION;
+  constexpr int MEMBERS = 8, SOUNDS = 31;
+  return op == MEMBERS || op == SOUNDS || op == OP_SUBSCRIBE;
 }
 
 // Somebody who wants to know when all has arrived that the service had said before.
@@ -73,10 +78,10 @@ struct SessionState {
   std::string address;  // a login never follows a change of server
   std::string token;
   json::Value presence;
-  std::deque<Command> commands;
-  std::deque<Command> unheard;  // questions that were sent, and may be lost with the connection
+  Outgoing commands, subscriptions;  // nothing waits behind subscriptions
+  std::deque<Command> unheard;       // questions that were sent, and may be lost with the connection
   bool presence_is_new = false, has_ended = false;
-  Bell command_bell, presence_bell, check_bell, waiting_bell;
+  Bell presence_bell, check_bell, waiting_bell;
   std::vector<Waiting> waiting;
   net::Queue<bool> ended;
   std::optional<net::WebSocket> socket;  // while there is one
@@ -91,6 +96,16 @@ struct SessionState {
 namespace {
 
 using State = std::shared_ptr<SessionState>;
+
+void put_in_line(SessionState& state, Command command) {
+  constexpr size_t MOST_WAITING = 200;
+  auto& [waiting, bell] = command.op == OP_SUBSCRIBE ? state.subscriptions : state.commands;
+  bell.ring();
+  if (command.op == OP_SUBSCRIBE && !waiting.empty() && join_subscriptions(waiting.back().payload, command.payload))
+    return;
+  if (waiting.size() == MOST_WAITING) waiting.pop_front();
+  waiting.push_back(std::move(command));
+}
 
 struct Ending {
   After next = After::Resume;
@@ -116,7 +131,7 @@ class Link : public std::enable_shared_from_this<Link> {
   using Self = std::shared_ptr<Link>;
   static net::Task<std::optional<std::string>> next_payload(Self);  // none: ending_ says why
   static net::Task<> keep_beating(Self, milliseconds interval);
-  static net::Task<> send_commands(Self);
+  static net::Task<> send_commands(Self, Outgoing&);
   static net::Task<> send_presence(Self);
   static net::Task<> answer_checks(Self);
   static net::Task<> serve_waiting(Self);
@@ -140,12 +155,13 @@ class Link : public std::enable_shared_from_this<Link> {
   bool was_heard_ = true;  // since the last heartbeat
   uint64_t beats_ = 0, beats_heard_ = 0;
   bool is_connected_ = false;
-  net::Job heartbeat_, commands_, presence_, checks_, waiting_;
+  net::Job heartbeat_, commands_, subscriptions_, presence_, checks_, waiting_;
 };
 
 void Link::stop() {
   heartbeat_ = {};
   commands_ = {};
+  subscriptions_ = {};
   presence_ = {};
   checks_ = {};
   waiting_ = {};
@@ -237,7 +253,8 @@ void Link::greet() {
         json::object({{"token", state_->token}, {"session_id", state_->session_id}, {"seq", state_->sequence}})));
     return;
   }
-  state_->commands.clear();  // READY makes the interface ask for everything anew
+  state_->commands.waiting.clear();  // READY makes the interface ask for everything anew
+  state_->subscriptions.waiting.clear();
   state_->unheard.clear();
   state_->sequence.reset();
   socket_.send(payload(OP_IDENTIFY, identify(state_->token, fingerprint::properties(), state_->presence)));
@@ -290,9 +307,12 @@ bool Link::take_ready(std::string_view ready) {
 
 void Link::begin_sending() {
   is_connected_ = true;
-  std::ranges::move(std::exchange(state_->commands, std::exchange(state_->unheard, {})),
-                    std::back_inserter(state_->commands));
-  commands_ = net::start(send_commands(shared_from_this()));
+  std::deque<Command> all = std::exchange(state_->unheard, {});
+  for (Outgoing* out : {&state_->commands, &state_->subscriptions})
+    std::ranges::move(std::exchange(out->waiting, {}), std::back_inserter(all));
+  for (Command& command : all) put_in_line(*state_, std::move(command));
+  commands_ = net::start(send_commands(shared_from_this(), state_->commands));
+  subscriptions_ = net::start(send_commands(shared_from_this(), state_->subscriptions));
   presence_ = net::start(send_presence(shared_from_this()));
   checks_ = net::start(answer_checks(shared_from_this()));
   waiting_ = net::start(serve_waiting(shared_from_this()));
@@ -347,22 +367,22 @@ net::Task<> Link::keep_beating(Self link, milliseconds interval) {
   link->socket_.close(WILL_RESUME);
 }
 
-net::Task<> Link::send_commands(Self link) {
+net::Task<> Link::send_commands(Self link, Outgoing& out) {
   SessionState& state = *link->state_;
   while (true) {
-    while (!state.commands.empty()) {
-      const milliseconds wait = link->window_.wait_before(state.commands.front().op, steady_clock::now());
+    while (!out.waiting.empty()) {
+      const milliseconds wait = link->window_.wait_before(out.waiting.front().op, steady_clock::now());
       if (wait > 0ms) {
         co_await net::sleep(wait);
         continue;
       }
-      Command& command = state.commands.front();
+      Command& command = out.waiting.front();
       command.heartbeat = link->beats_ + 1;
-      link->socket_.send(command.text);
+      link->socket_.send(to_text(command.payload));
       if (is_question(command.op)) state.unheard.push_back(std::move(command));
-      state.commands.pop_front();
+      out.waiting.pop_front();
     }
-    co_await state.command_bell.wait();
+    co_await out.bell.wait();
   }
 }
 
@@ -513,17 +533,15 @@ net::Task<> run_session(State state, Start start) {
 Session::Session() : state_(std::make_shared<SessionState>()) {}
 
 void Session::send(json::Value command) {
-  constexpr size_t LONGEST = 15 * 1024, MOST_WAITING = 200;
+  constexpr size_t LONGEST = 15 * 1024;
   if (state_->has_ended) return;
   const int op = int(command["op"].whole().value_or(0));
-  std::string text = to_text(command);
-  if (text.size() > LONGEST) {
-    log::warn(LOG, "gateway: op {} dropped: {} bytes are too many", op, text.size());
+  const size_t length = to_text(command).size();
+  if (length > LONGEST) {
+    log::warn(LOG, "gateway: op {} dropped: {} bytes are too many", op, length);
     return;
   }
-  if (state_->commands.size() == MOST_WAITING) state_->commands.pop_front();
-  state_->commands.push_back({op, std::move(text)});
-  state_->command_bell.ring();
+  put_in_line(*state_, {op, std::move(command)});
 }
 
 void Session::set_presence(json::Value payload) {

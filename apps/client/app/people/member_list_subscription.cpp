@@ -19,16 +19,17 @@ struct Subscriptions {
   std::vector<Snowflake> servers;                   // the one looked at last stands last
 };
 
-// A list that is held no longer isn't subscribed to any more either: the service sends a list whole only to who comes
-// to it.
-void look_at_server(App& app, Snowflake guild) {
+// Gives the server whose lists are held no longer. It has to be told to the service, which sends a list whole only to
+// who comes to it.
+std::optional<Snowflake> look_at_server(App& app, Snowflake guild) {
   auto& servers = app.state<Subscriptions>().servers;
   std::erase(servers, guild);
   servers.push_back(guild);
-  if (servers.size() <= KEPT_SERVERS) return;
-  send_command(app.link(), commands::SubscribeMemberList{.guild = servers.front()});
+  if (servers.size() <= KEPT_SERVERS) return {};
+  const Snowflake given_up = servers.front();
   servers.erase(servers.begin());
   store::keep_member_lists(app.store(), servers);
+  return given_up;
 }
 
 }
@@ -36,9 +37,8 @@ void look_at_server(App& app, Snowflake guild) {
 void subscribe_member_list(App& app, Snowflake channel) {
   const auto guild = store::guild_of(app.store(), channel);
   if (!guild) return;
-  look_at_server(app, *guild);
   const uint32_t windows = app.state<Subscriptions>().windows.try_emplace(channel, 1).first->second;
-  send_command(app.link(), commands::SubscribeMemberList{*guild, channel, windows});
+  send_command(app.link(), commands::SubscribeMemberList{*guild, channel, windows, look_at_server(app, *guild)});
 }
 
 void widen_member_list(App& app, Snowflake channel, uint32_t windows) {

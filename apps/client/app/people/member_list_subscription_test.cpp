@@ -25,6 +25,5 @@ TEST_CASE("member lists: those of servers left long ago go, and come again as on
   CHECK_FALSE(has_list());
 
   app::open_guild(ben.app, KITCHEN);
-  server.settle();
-  CHECK(has_list());
+  CHECK(server.until(has_list));
 }
