@@ -88,8 +88,8 @@ class Row {
     const float left = avatar.max.x + 12, middle = row_.rect.center().y;
     const float width = row_.rect.max.x - BUTTONS_ROOM - left;
     const Rect shown = paint_line(ui_, {left, middle - 9}, name, fonts::bold(16), colours.header_primary, width);
-    float x = paint_bot_tag(ui_, {shown.max.x + 4, middle - 9}, user_);
-    if (const auto tag = discord::model::guild_tag(user_)) paint_server_tag(ui_, {x + 4, middle - 9}, *tag);
+    const float x = paint_bot_tag(ui_, {shown.max.x + 4, middle - 9}, user_);
+    paint_worn_tag(ui_, {x + 4, middle - 9}, user_, left + width);
     if (relation_ == RelationshipType::Friend)
       paint_activity_line(ui_, app_.store(), id_, {left, middle + 10}, width);
     else

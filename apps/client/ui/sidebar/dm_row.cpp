@@ -109,7 +109,7 @@ class Row {
     if (const auto* presence = store::presence(store_, person_->id); presence && devices != app::DeviceIcons::None)
       x += paint_platforms(ui, {x, at.y}, presence->client_status, devices == app::DeviceIcons::Coloured) + 4;
     if (person_->system) x = paint_bot_tag(ui, {x, at.y}, *person_) + 4;
-    if (const auto tag = discord::model::guild_tag(*person_)) paint_server_tag(ui, {x, at.y}, *tag);
+    paint_worn_tag(ui, {x, at.y}, *person_, at.x + width);
   }
 
   bool draw_second_line(Ui& ui, Vec2 at, float width) {

@@ -46,6 +46,11 @@ float paint_server_tag(Ui& ui, Vec2 at, const WornTag& tag) {
   return pill.max.x;
 }
 
+float paint_worn_tag(Ui& ui, Vec2 at, const User& user, float right) {
+  const auto tag = discord::model::guild_tag(user);
+  return tag && at.x + server_tag_width(ui.painter(), *tag) <= right ? paint_server_tag(ui, at, *tag) : at.x;
+}
+
 float paint_bot_tag(Ui& ui, Vec2 at, const User& user) {
   const BotTag tag = bot_tag_of(user);
   if (!*tag.text) return at.x;

@@ -25,8 +25,9 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
   if (size < 6) return 0;
   const std::string_view text(reinterpret_cast<const char*>(bytes) + 6, size - 6);
   TextJob job{.max_width = float(bytes[0]) * 2,
-              .max_rows = bytes[1] % 8u,
+              .max_rows = bytes[1] & 8 ? TextJob().max_rows : bytes[1] % 8u,
               .break_anywhere = bool(bytes[2] & 1),
+              .fills_rows = bool(bytes[1] & 16),
               .break_on_newline = bool(bytes[2] & 2),
               .own_direction = bool(bytes[2] & 16),
               .align = toolkit::Align(bytes[3] % 3),

@@ -58,7 +58,7 @@ void draw_friend(App& app, Ui& ui, const ShownPerson& shown, const User& user) {
   const auto status = store::custom_status(app.store(), user.id);
   const Vec2 at = row.text - Vec2{0, status ? 8.f : 0.f};
   const Rect painted = paint_person_name(ui, at, name, fonts::medium(16), user, shown.colours.text_normal, row.width);
-  if (const auto tag = guild_tag(user)) paint_server_tag(ui, {painted.max.x + 4, at.y}, *tag);
+  paint_worn_tag(ui, {painted.max.x + 4, at.y}, user, row.text.x + row.width);
   if (status) draw_second_line(ui, row, *status, shown.colours.text_normal);
   if (row.response.clicked()) app.later([user](App& app) { open_full_profile(app, user); });
 }
