@@ -193,8 +193,8 @@ void Focus::move(bool backwards, std::optional<LayerId> within) {
   size_t at = backwards ? 0 : count - 1;
   if (place != IdIndex::NONE)
     at = turn_of(place);
-  else if (gap_ && *gap_ < count)
-    at = (turn_of(*gap_) + (backwards ? 0 : count - 1)) % count;
+  else if (gap_)
+    at = (turn_of_gap(order) + (backwards ? 0 : count - 1)) % count;
   for (size_t step = 0; step < count; ++step) {
     at = (at + (backwards ? count - 1 : 1)) % count;
     const WidgetRecord& widget = state_.now.widgets[order[at]];
@@ -206,6 +206,33 @@ void Focus::move(bool backwards, std::optional<LayerId> within) {
     }
     if (widget.row == place_in_list_.row) return move_to(widget.id);
   }
+}
+
+Focus::Gap Focus::find_gap() const {
+  const PassRecord& last = state_.second_pass ? state_.picture_before : state_.before;
+  Gap gap{.place = place_};
+  const uint32_t place = last.places.find(id_);
+  if (place == IdIndex::NONE) return gap;
+  gap.layer = last.widgets[place].layer;
+  for (const size_t each : last.in_reading_order()) {
+    if (each == place) break;
+    const WidgetRecord& widget = last.widgets[each];
+    if (widget.layer == gap.layer && widget.placed && widget.sense.focusable) gap.after = widget.id;
+  }
+  return gap;
+}
+
+// Where that control has gone, too, a dialog shows another step, and Tab begins at its top.
+size_t Focus::turn_of_gap(const std::vector<size_t>& order) const {
+  const auto& widgets = state_.now.widgets;
+  const auto turn = [&](auto is_meant) {
+    return size_t(std::ranges::find_if(order, [&](size_t place) { return is_meant(widgets[place]); }) - order.begin());
+  };
+  const size_t before = turn([&](const WidgetRecord& each) { return each.id == gap_->after && each.sense.focusable; });
+  if (before < order.size()) return (before + 1) % order.size();
+  if (gap_->layer == PANEL_LAYER && gap_->place < order.size())
+    return turn([&](const WidgetRecord& each) { return &each == &widgets[gap_->place]; });
+  return turn([&](const WidgetRecord& each) { return each.layer == gap_->layer; }) % order.size();
 }
 
 void Focus::move_to(Id id) {
@@ -305,11 +332,12 @@ Id Focus::take_lender() {
 // What had the focus is gone. A button leaves it to its row, a row to the one that took its place, and a form to what
 // led to it.
 void Focus::lose() {
+  const Gap gap = new_gap_ ? *new_gap_ : find_gap();
   const PlaceInList was = std::exchange(place_in_list_, {});
   Id heir = was.writes ? Id{} : state_.now.find(was.row) ? was.row : row_nearest_to(state_.now, was.list, was.at);
   if (!heir.value) heir = take_lender();
   move_to(heir);
-  if (!heir.value) gap_ = place_;
+  if (!heir.value) gap_ = gap;
 }
 
 void Focus::release_traps() {
@@ -362,10 +390,12 @@ void Focus::end_pass(bool is_last_of_frame) {
   if (!is_last_of_frame || !id_.value) return;
   const uint32_t place = state_.now.places.find(id_);
   if (place == IdIndex::NONE) {
-    if (++frames_missing_ >= FRAMES_UNTIL_MISSED) return lose();
+    if (++frames_missing_ == 1) new_gap_ = find_gap();
+    if (frames_missing_ >= FRAMES_UNTIL_MISSED) return lose();
     return state_.redraws.ask(0);
   }
   frames_missing_ = 0;
+  new_gap_.reset();
   // A cover that was lifted leaves a text which only answers the pointer.
   const bool takes_focus = state_.now.widgets[place].sense.focusable;
   if (std::exchange(took_focus_, takes_focus) && !takes_focus) return lose();

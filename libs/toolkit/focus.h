@@ -62,6 +62,12 @@ class Focus {
     bool writes = false;  // in a text field
   };
 
+  struct Gap {
+    Id after;  // the control before it
+    LayerId layer;
+    uint32_t place = 0;
+  };
+
   void hold(Id);
   bool has_stray_words() const;
   void count_lost_letters();
@@ -73,6 +79,8 @@ class Focus {
   void walk_rows();
   void note_place_in_list();
   void lose();
+  Gap find_gap() const;
+  size_t turn_of_gap(const std::vector<size_t>& order) const;
   void release_traps();
   void paint_ring() const;
 
@@ -87,9 +95,10 @@ class Focus {
   std::vector<Id> lenders_;    // who had it when others asked for it; the latest that is there gets it back
   Id left_by_press_;           // lost it to a press elsewhere, and gets it back from whatever that opens
   int frames_missing_ = 0;
-  bool took_focus_ = false;      // in the last pass its widget was one that takes it
-  uint32_t place_ = 0;           // of the focused widget, among those of the last pass that had it
-  std::optional<uint32_t> gap_;  // where it stood, if it vanished: Tab goes on from there
+  bool took_focus_ = false;     // in the last pass its widget was one that takes it
+  uint32_t place_ = 0;          // of the focused widget, among those of the last pass that had it
+  std::optional<Gap> new_gap_;  // where it stood, once it is missed
+  std::optional<Gap> gap_;      // the same, if nobody else has it since: Tab goes on from there
   PlaceInList place_in_list_;
   std::vector<Key> row_keys_;
   bool looks_for_rows_ = false;

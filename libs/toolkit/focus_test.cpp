@@ -203,6 +203,27 @@ TEST_CASE("where the focused widget vanished, Tab goes on") {
   }
 }
 
+TEST_CASE("where a dialog shows another step, Tab begins at its top") {
+  Harness harness;
+  std::vector<const char*> buttons{"gaming", "school", "skip"};
+  const auto draw = [&](Context& ctx) {
+    CentralPanel{}.show(ctx, [](Ui& ui) { ui.button("behind"); });
+    Area{.id = Id::of("assistant"), .order = Order::Foreground}.show(ctx, [&](Ui& ui) {
+      trap_focus(ctx, ui.layer());
+      for (const char* name : buttons)
+        ui.interact(ui.allocate({50, 20}).rect, Id::of(name), Sense::clicks()).describe(WidgetNode::Button, name);
+    });
+  };
+  harness.frames(2, draw);
+  harness.ctx().request_focus(Id::of("school"));
+  harness.frames(2, draw);
+  buttons = {"friends", "community", "back"};
+  harness.frames(4, draw);
+  harness.key(Key::Tab);
+  harness.frames(2, draw);
+  CHECK(harness.ctx().focused() == Id::of("friends"));
+}
+
 TEST_CASE("Space and Enter click the focused button once, and nobody else sees them") {
   Form form;
   form.harness.ctx().request_focus(SAVE);
