@@ -164,6 +164,7 @@ void draw_sidebar(App& app, Ui& ui) {
       });
     }
   }
+  if (is_entered && (query.empty() || is_first)) ui.ctx().request_focus(search_id());  // it led nowhere
   if (!has_found) {
     speak_no_match(ui, "No results found.");
     draw_group_title(ui, window.shape, "No results found.");
