@@ -17,7 +17,9 @@ using namespace std::chrono_literals;
 struct Pieces {
   std::chrono::milliseconds heard, played, buffered_to_play;
 };
-constexpr Pieces SHORT{10ms, 10ms, 30ms}, LONG{50ms, 100ms, 200ms};
+constexpr Pieces pieces_of(Delay delay) {
+  return delay == Delay::Short ? Pieces{10ms, 10ms, 30ms} : Pieces{50ms, 100ms, 200ms};
+}
 constexpr uint32_t ANY = uint32_t(-1);
 
 std::string id_of(const char* name) {
@@ -79,15 +81,27 @@ class PulseStream : public Stream {
   Result<void, Refusal> open(const Device& device, Delay delay, Failed failed) {
     const std::lock_guard lock(*server_);
     const auto has_answered = [this] { return pa_stream_get_state(stream_) != PA_STREAM_CREATING; };
-    if (!connect(device, delay == Delay::Short ? SHORT : LONG) || !server_->wait_until(has_answered) ||
+    if (!connect(device, delay) || !server_->wait_until(has_answered) ||
         pa_stream_get_state(stream_) != PA_STREAM_READY)
       return std::unexpected(refusal_of(server_->last_error()));
     failed_ = std::move(failed);
     return {};
   }
 
+  // Some servers never play sooner again than they once did, so a speaker has to be opened anew.
+  void set_delay(Delay delay) override {
+    if (!heard_) return;
+    const std::lock_guard lock(*server_);
+    const pa_buffer_attr buffer = buffer_to_hear(*pa_stream_get_sample_spec(stream_), delay);
+    if (pa_operation* told = pa_stream_set_buffer_attr(stream_, &buffer, nullptr, nullptr)) pa_operation_unref(told);
+  }
+
  private:
-  bool connect(const Device& device, const Pieces& pieces) {
+  static pa_buffer_attr buffer_to_hear(const pa_sample_spec& form, Delay delay) {
+    return {ANY, ANY, ANY, ANY, pulse::bytes_of(pieces_of(delay).heard, form.rate, form.channels)};
+  }
+
+  bool connect(const Device& device, Delay delay) {
     const pa_sample_spec form{PA_SAMPLE_FLOAT32NE, device.rate, uint8_t(device.channels)};
     pa_channel_map channels;
     pa_channel_map_init_extend(&channels, device.channels, PA_CHANNEL_MAP_ALSA);
@@ -96,12 +110,13 @@ class PulseStream : public Stream {
     pa_stream_set_state_callback(stream_, changed, this);
 
     const char* name = device.id.c_str() + ID_PREFIX.size();
-    const auto bytes = [&](auto time) { return pulse::bytes_of(time, device.rate, device.channels); };
     if (heard_) {
-      const pa_buffer_attr buffer{ANY, ANY, ANY, ANY, bytes(pieces.heard)};
+      const pa_buffer_attr buffer = buffer_to_hear(form, delay);
       pa_stream_set_read_callback(stream_, read, this);
       return pa_stream_connect_record(stream_, name, &buffer, PA_STREAM_ADJUST_LATENCY) == 0;
     }
+    const Pieces pieces = pieces_of(delay);
+    const auto bytes = [&](auto time) { return pulse::bytes_of(time, device.rate, device.channels); };
     const pa_buffer_attr buffer{ANY, bytes(pieces.buffered_to_play), ANY, bytes(pieces.played), ANY};
     pa_stream_set_write_callback(stream_, write, this);
     return pa_stream_connect_playback(stream_, name, &buffer, PA_STREAM_ADJUST_LATENCY, nullptr, nullptr) == 0;

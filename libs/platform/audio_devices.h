@@ -41,6 +41,7 @@ using Failed = std::function<void(const char* why)>;  // the stream is dead; the
 class Stream {
  public:
   virtual ~Stream() = default;
+  virtual void set_delay(Delay) = 0;  // of a microphone, soon. A speaker keeps what it was opened with
 };
 using Opened = Result<std::unique_ptr<Stream>, Refusal>;
 

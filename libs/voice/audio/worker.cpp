@@ -136,17 +136,18 @@ void Worker::follow_system(Time now) {
 }
 
 // Who is alone in a channel, or deafened, may stay so for hours, and then the sound system need not call so often.
-// Somebody who joins has no keys yet when the quick streams are open again.
+// Somebody who joins has no keys yet when the quick speaker is open again. Beside others the microphone stays quick:
+// what it heard before the user switches it on is private.
 void Worker::follow_company(Time now) {
   const bool is_unheard = use_ == Use::Call && (shared.alone || shared.speaker_muted);
   if (!speaker_ || !is_unheard || controls.audio().listen_to_mic) needed_at_ = now;
   const Delay delay = now - needed_at_ >= QUIET_FOR ? Delay::Long : Delay::Short;
-  if (std::exchange(delay_, delay) == delay || !speaker_) return;
-  // The old ones go last: while nothing records, a Bluetooth headset would change its profile.
-  const auto speaker = std::move(speaker_);
-  const auto microphone = std::move(microphone_);
-  if (const auto opened = open_devices(now, Echo::AsBefore); !opened)
-    log::warn(LOG, "voice audio: {}", opened.error().text);
+  const Delay own_delay = shared.alone ? delay : Delay::Short;
+  if (microphone_ && std::exchange(microphone_delay_, own_delay) != own_delay)
+    microphone_->stream->set_delay(own_delay);
+  if (std::exchange(speaker_delay_, delay) == delay || !speaker_) return;
+  const auto before = std::move(speaker_);  // goes once the next one is there
+  if (!try_speaker(now)) microphone_.reset();
 }
 
 // However often the worker is woken meanwhile.
@@ -164,22 +165,26 @@ Worker::Rest Worker::give_up_speaker(Time now) {
   return back_off(now, LONG_BACK_OFF);
 }
 
-Result<void> Worker::open_devices(Time now, Echo echo) {
+Result<void> Worker::open_devices(Time now) {
   const AudioSettings settings = controls.audio();
   speaker_wish_ = settings.output_device;
   microphone_wish_ = settings.input_device;
-  auto speaker = open_speaker(devices_, speaker_wish_, delay_, shared);
-  if (!speaker) return std::unexpected(speaker.error());
+  if (const auto opened = try_speaker(now); !opened) return opened;
+  if (!std::exchange(speaker_error_, "").empty()) log::info(LOG, "voice audio: audio devices recovered");
+  if (const auto opened = try_microphone(now); !opened) {
+    microphone_error_ = opened.error().text;
+    log::warn(LOG, "voice audio: microphone unavailable ({}); listen-only, retrying every 2 s", microphone_error_);
+  }
+  return {};
+}
 
+Result<void> Worker::try_speaker(Time now) {
+  auto speaker = open_speaker(devices_, speaker_wish_, speaker_delay_, shared);
+  if (!speaker) return std::unexpected(speaker.error());
   speaker_ = std::move(*speaker);
   opened_at_ = now;
   if (use_ == Use::Call) controls.lacks_speaker = false;
   shared.mixed.clear();  // played now, it would only be late
-  if (!std::exchange(speaker_error_, "").empty()) log::info(LOG, "voice audio: audio devices recovered");
-  if (const auto opened = try_microphone(now, echo); !opened) {
-    microphone_error_ = opened.error().text;
-    log::warn(LOG, "voice audio: microphone unavailable ({}); listen-only, retrying every 2 s", microphone_error_);
-  }
   return {};
 }
 
@@ -219,16 +224,17 @@ void Worker::watch_microphone(Time now) {
   microphone_retry_at_ = now + MICROPHONE_RETRY;
 }
 
-Result<void> Worker::try_microphone(Time now, Echo echo) {
+Result<void> Worker::try_microphone(Time now) {
   microphone_retry_at_ = now + MICROPHONE_RETRY;
-  auto microphone = open_microphone(devices_, microphone_wish_, delay_, shared);
+  auto microphone = open_microphone(devices_, microphone_wish_, Delay::Short, shared);
   if (use_ == Use::Call) controls.lacks_microphone = !microphone;
   if (!microphone) return std::unexpected(microphone.error());
   microphone_ = std::move(*microphone);
   microphone_heard_at_ = now;
   microphone_callbacks_ = 0;
   microphone_error_.clear();
-  if (echo == Echo::Unknown) block_pass_.forget_echo();
+  microphone_delay_ = Delay::Short;
+  block_pass_.forget_echo();
   shared.resync = true;
   return {};
 }

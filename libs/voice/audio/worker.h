@@ -46,11 +46,11 @@ class Worker {
   void follow_company(Time now);
   Rest back_off(Time now, Rest);
   Rest give_up_speaker(Time now);
-  enum class Echo { Unknown, AsBefore };  // of the devices that open
-  Result<void> open_devices(Time now, Echo = Echo::Unknown);
+  Result<void> open_devices(Time now);
+  Result<void> try_speaker(Time now);
   Rest wait_for_speaker(Time now, const std::string& why);
   void watch_microphone(Time now);
-  Result<void> try_microphone(Time now, Echo = Echo::Unknown);
+  Result<void> try_microphone(Time now);
   void close_devices();
 
   audio_devices::Devices& devices_;
@@ -63,8 +63,8 @@ class Worker {
   std::unique_ptr<Speaker> speaker_;
   std::unique_ptr<Microphone> microphone_;  // never without a speaker
 
-  Delay delay_ = Delay::Short;  // of both
-  Time needed_at_;              // when the sound last had to come quickly
+  Delay speaker_delay_ = Delay::Short, microphone_delay_ = Delay::Short;
+  Time needed_at_;  // when the sound last had to come quickly
 
   int attempts_ = 0;  // failures of the speaker in a row
   std::optional<Time> opened_at_;

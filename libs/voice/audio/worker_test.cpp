@@ -165,21 +165,21 @@ TEST_CASE("the sound system may rest while one is alone or deafened, and is quic
   Desk desk;
   desk.worker->set_active(true);
   desk.run(20s);
-  CHECK(desk.devices.is_hurried());
 
-  const auto check = [&](auto be_quiet) {
+  const auto check = [&](auto be_quiet, const Ids& hurried_then) {
+    const Ids both = desk.devices.open_ids();
     be_quiet(true);
     desk.run(9s);
-    CHECK(desk.devices.is_hurried());
+    CHECK(desk.devices.hurried_ids() == both);
     desk.run(2s);
-    CHECK_FALSE(desk.devices.is_hurried());
-    CHECK(desk.devices.open_ids().size() == 2);
+    CHECK(desk.devices.hurried_ids() == hurried_then);
+    CHECK(desk.devices.open_ids() == both);
     be_quiet(false);
     desk.run(5ms);
-    CHECK(desk.devices.is_hurried());
+    CHECK(desk.devices.hurried_ids() == both);
   };
-  check([&](bool is_alone) { desk.worker->set_alone(is_alone); });
-  check([&](bool is_deafened) { desk.worker->set_muted(is_deafened, is_deafened); });
+  check([&](bool is_alone) { desk.worker->set_alone(is_alone); }, {});
+  check([&](bool is_deafened) { desk.worker->set_muted(is_deafened, is_deafened); }, {"fake:microphone"});
 }
 
 TEST_CASE("the microphone test plays what passes the gate, and ends when nobody looks") {

@@ -73,6 +73,11 @@ struct FakeDevices::Stream : audio_devices::Stream {
     std::erase(room->streams, this);
   }
 
+  void set_delay(Delay wished) override {
+    const std::lock_guard lock(room->mutex);
+    if (heard) delay = wished;
+  }
+
   // `played` is as long as the time that passes.
   void run(std::chrono::milliseconds time, std::span<float> played) {
     const size_t first = room->time.count() * device.rate / 1000;
@@ -136,17 +141,21 @@ void FakeDevices::freeze(const std::string& id) {
     if (stream->device.id == id) stream->is_running = false;
 }
 
-std::vector<std::string> FakeDevices::open_ids() {
+std::vector<std::string> FakeDevices::ids_of(const std::function<bool(const Stream&)>& are_meant) {
   const std::lock_guard lock(room_->mutex);
   std::vector<std::string> ids;
-  for (const Stream* stream : room_->streams) ids.push_back(stream->device.id);
+  for (const Stream* stream : room_->streams)
+    if (are_meant(*stream)) ids.push_back(stream->device.id);
   std::ranges::sort(ids);
   return ids;
 }
 
-bool FakeDevices::is_hurried() {
-  const std::lock_guard lock(room_->mutex);
-  return std::ranges::count(room_->streams, Delay::Short, &Stream::delay) > 0;
+std::vector<std::string> FakeDevices::open_ids() {
+  return ids_of([](const Stream&) { return true; });
+}
+
+std::vector<std::string> FakeDevices::hurried_ids() {
+  return ids_of([](const Stream& stream) { return stream.delay == Delay::Short; });
 }
 
 List FakeDevices::list() {

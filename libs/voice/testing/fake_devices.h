@@ -35,7 +35,7 @@ class FakeDevices : public audio_devices::Devices {
   void refuse(std::string id, std::optional<audio_devices::Refusal>);  // at the next openings
   void freeze(const std::string& id);                                  // its open streams stop calling back
   std::vector<std::string> open_ids();                                 // sorted
-  bool is_hurried();                                                   // some stream was opened for a short delay
+  std::vector<std::string> hurried_ids();                              // those with a short delay
 
   audio_devices::List list() override;
   audio_devices::Opened open_speaker(const audio_devices::Device&, audio_devices::Delay, audio_devices::Fill,
@@ -47,6 +47,7 @@ class FakeDevices : public audio_devices::Devices {
   struct Room;
   struct Stream;
   audio_devices::Opened open(std::unique_ptr<Stream>);
+  std::vector<std::string> ids_of(const std::function<bool(const Stream&)>&);
 
   std::shared_ptr<Room> room_;  // streams may outlive the devices
   std::jthread clock_;
