@@ -72,7 +72,8 @@ bool start_gtk() {
   setenv("GDK_CORE_DEVICE_EVENTS", "1", 1);  // wheel notches, which can be handed on to the client
   gdk_set_allowed_backends("x11");
   if (!gtk_init_check(nullptr, nullptr)) return false;
-  g_object_set(gtk_settings_get_default(), "gtk-xft-dpi", PLAIN_DPI, nullptr);
+  // A page's caret would blink for as long as a login page stays open, and keep the whole engine awake.
+  g_object_set(gtk_settings_get_default(), "gtk-xft-dpi", PLAIN_DPI, "gtk-cursor-blink", FALSE, nullptr);
   return true;
 }
 
