@@ -13,11 +13,13 @@
 #include "app/messages/drafts.h"
 #include "app/messages/message_actions.h"
 #include "app/messages/read_marks.h"
+#include "app/pages.h"
 #include "app/settings/server_notifications.h"
 #include "app/toasts.h"
 #include "base/json/reader.h"
 #include "base/text/characters.h"
 #include "calls/voice_call.h"
+#include "discord/routes/profiles.h"
 #include "discord/settings_proto/settings.h"
 #include "discord/testing/records.h"
 #include "discord/testing/voice_states.h"
@@ -386,9 +388,16 @@ void knows_the_notes(Stage& stage, const Actor& actor) {
   const Value& notes = stage.server.person(actor.name).documents["notes"];
   for (const char* name : {"dan", "eve"}) {
     const Snowflake about = stage.server.person(name).id;
-    ui::profile::note_about(actor.app(), about);  // as when the profile is opened
-    stage.server.settle();
-    const std::string mine = ui::profile::note_about(actor.app(), about);
+    const auto look = [&] {
+      ui::profile::note_about(actor.app(), about);  // as when the profile is opened
+      stage.server.settle();
+      return ui::profile::note_about(actor.app(), about);
+    };
+    std::string mine = look();
+    if (mine.empty()) {  // one that couldn't be loaded says "Try Again"
+      app::reload(actor.app(), discord::routes::note(about));
+      mine = look();
+    }
     const std::string_view theirs = notes[to_string(about)].text();
     if (mine != theirs)
       stage.found("a note differs", fmt::format("{} about {}: \"{}\" not \"{}\"", actor.name, name, mine, theirs));
