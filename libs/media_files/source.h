@@ -18,6 +18,9 @@ class Source {
 
   // None: it can only be read on and on.
   virtual std::optional<uint64_t> size() = 0;
+
+  // Whether so much of the file as this share of it lies ready behind what was read last, or all that can.
+  virtual bool has_ahead(double /*share*/) { return true; }
 };
 
 }

@@ -176,6 +176,13 @@ std::optional<uint64_t> NetworkSource::size() {
   return state_->size;
 }
 
+bool NetworkSource::has_ahead(double share) {
+  const State& state = *state_;
+  const std::lock_guard lock(state_->mutex);
+  if (!state.size || state.has_ended || state.failure) return true;
+  return state.end() >= state.reader + std::min(MOST_AHEAD, size_t(double(*state.size) * share));
+}
+
 Result<size_t> NetworkSource::read(uint64_t place, std::span<char> into) {
   State& state = *state_;
   std::unique_lock lock(state.mutex);

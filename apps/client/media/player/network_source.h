@@ -18,6 +18,7 @@ class NetworkSource : public media_files::Source {
 
   Result<size_t> read(uint64_t place, std::span<char> into) override;
   std::optional<uint64_t> size() override;
+  bool has_ahead(double share) override;
 
  private:
   struct State;

@@ -119,14 +119,14 @@ TEST_CASE("a film goes on where its connection was cut, and fails if it can't") 
   CHECK_FALSE(count_pictures(without.address));
 }
 
-TEST_CASE("a film that has to wait for its network says so, and goes on") {
+TEST_CASE("a film that has to wait for its network says so, and goes on once that is some seconds ahead") {
   setenv("PULSE_SERVER", "unix:/nowhere", 1);
   const std::string file(carried_demo_flower_mp4.text());
-  std::atomic<bool> is_held = true;
-  const Host host([&](std::string_view request) {
-    const bool is_first = request.contains("bytes=0-");
-    while (!is_first && is_held) std::this_thread::sleep_for(std::chrono::milliseconds(5));
-    return piece(file, request, is_first ? file.size() / 5 : file.size());
+  std::atomic<int> released = 1;
+  const Host host([&, sent = 0](std::string_view request) mutable {
+    const size_t sizes[] = {file.size() / 5, file.size() / 20, file.size()};
+    while (sent == released) std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    return piece(file, request, sizes[sent++]);
   });
   discord::server::set_base_url(host.address.substr(0, host.address.rfind('/')));
   toolkit::Context ctx;
@@ -139,7 +139,13 @@ TEST_CASE("a film that has to wait for its network says so, and goes on") {
   CHECK(comes_to_load(false));
   CHECK(comes_to_load(true));
   CHECK(player.status().playing);
-  is_held = false;
+  const Seconds stalled = player.status().position;
+  std::this_thread::sleep_for(std::chrono::seconds(1));
+  released = 2;  // a few pictures, which aren't worth going on for
+  std::this_thread::sleep_for(std::chrono::milliseconds(300));
+  CHECK(player.status().loading);
+  CHECK(player.status().position == stalled);
+  released = 3;
   CHECK(comes_to_load(false));
   CHECK(player.status().error == nullptr);
   discord::server::set_base_url(discord::server::DEFAULT_ADDRESS);

@@ -125,13 +125,26 @@ class PictureThread {
     needs_picture_ = false;
   }
 
+  // The film and its sound wait until the network is some seconds ahead. Else each picture would wait for itself.
+  void let_network_gather(std::unique_lock<std::mutex>& lock) {
+    constexpr Seconds RESERVE = 5s;
+    playback_.clock.reset();
+    playback_.loading = true;
+    playback_.redraw();
+    const auto is_over = [&] { return is_interrupted() || playback_.rests(); };
+    const double share = playback_.duration ? RESERVE / *playback_.duration : 0;
+    while (!is_over() && !bytes_->has_ahead(share)) playback_.changed.wait_for(lock, 100ms, is_over);
+  }
+
   // The first picture after a rest starts the clock. So does one that the network kept for long.
   void wait_until_due(std::unique_lock<std::mutex>& lock, Seconds time) {
     constexpr std::chrono::milliseconds LATE = 50ms, TOO_LATE = 1s;
     constexpr int SKIPPED = 3;
-    const auto now = Clock::now();
     auto& clock = playback_.clock;
-    if (!clock || now - clock->due(time) > TOO_LATE) {
+    if (clock && Clock::now() - clock->due(time) > TOO_LATE) let_network_gather(lock);
+    if (is_interrupted() || playback_.rests()) return;
+    const auto now = Clock::now();
+    if (!clock) {
       clock = {now, time};
       playback_.changed.notify_all();
     }
