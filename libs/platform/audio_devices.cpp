@@ -93,7 +93,9 @@ class PulseStream : public Stream {
     if (!heard_) return;
     const std::lock_guard lock(*server_);
     const pa_buffer_attr buffer = buffer_to_hear(*pa_stream_get_sample_spec(stream_), delay);
-    if (pa_operation* told = pa_stream_set_buffer_attr(stream_, &buffer, nullptr, nullptr)) pa_operation_unref(told);
+    server_->forget(pa_stream_set_buffer_attr(stream_, &buffer, nullptr, nullptr));
+    // What PipeWire still holds of a long piece would delay all that follows.
+    if (delay == Delay::Short) server_->forget(pa_stream_flush(stream_, nullptr, nullptr));
   }
 
  private:

@@ -67,6 +67,10 @@ bool Server::finish(pa_operation* operation) {
   return is_done;
 }
 
+void Server::forget(pa_operation* operation) {
+  if (operation) pa_operation_unref(operation);
+}
+
 bool Server::wait_until(const std::function<bool()>& is_done) {
   const pa_usec_t end = pa_rtclock_now() + LONGEST_WAIT;
   pa_time_event* alarm = pa_context_rttime_new(

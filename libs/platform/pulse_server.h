@@ -30,6 +30,7 @@ class Server {
 
   // False: the server is gone or doesn't answer. The callbacks of an operation that wasn't finished never come.
   bool finish(pa_operation*);
+  void forget(pa_operation*);  // it goes on, and nobody waits
   bool wait_until(const std::function<bool()>& is_done);
   void wake_waiters();
 
