@@ -68,6 +68,20 @@ TEST_CASE_FIXTURE(Kitchen,
   CHECK_FALSE(ben.shows(told));
 }
 
+TEST_CASE_FIXTURE(Kitchen, "what was written in other channels, or is refused there, is in the notice, too") {
+  ben.type("Does anybody");
+  app::open_channel(ben.app, RECIPES);
+  ben.settle();
+  server.gateway.hold(true);
+  remove_member(server.world, kitchen(), server.person("ben").id);
+  ben.type("Half a loaf");
+  ben.key(toolkit::Key::Enter);
+  server.gateway.hold(false);
+  CHECK(ben.shows(OUT));
+  CHECK(ben.shows("Half a loaf\nDoes anybody"));
+  CHECK_FALSE(ben.shows("Message failed to send"));
+}
+
 TEST_CASE_FIXTURE(Kitchen, "nobody is told of what they have left or deleted themselves, nor of an outage") {
   ana.type("Does anybody");
   ben.type("Does anybody");

@@ -7,6 +7,7 @@
 #include "app/changes.h"
 #include "app/desktop/leaving.h"
 #include "app/dispatches/messages.h"
+#include "app/lost_places.h"
 #include "app/member_requests.h"
 #include "app/messages/drafts.h"
 #include "app/messages/history.h"
@@ -88,7 +89,7 @@ void send_failed(App& app, const events::SendFailed& event) {
   log::warn("talverno::app", "send: message to {} failed: {}", event.channel.value, event.error);
   if (!message_refused(app, event.nonce)) return;  // the user has deleted it, or a page has shown that it arrived
   store::mark_send_failed(app.store(), event.channel, event.nonce);
-  toast_error(app, i18n::translate_format("Message failed to send: {error}", {{"error", event.error}}));
+  toast_unwritten(app, event.channel, "Message failed to send: {error}", {event.error});
   stay_after_failure(app);
 }
 

@@ -10,6 +10,7 @@
 #include "app/creations.h"
 #include "app/forms.h"
 #include "app/keyboard.h"
+#include "app/lost_places.h"
 #include "app/messages/drafts.h"
 #include "app/messages/outgoing_emoji.h"
 #include "app/messages/send_message.h"
@@ -95,8 +96,8 @@ void thread_created(App& app, Snowflake channel, const Asked& asked, NewThread* 
                     const ApiResult<json::Value>& answer, AsOf as_of) {
   std::erase(app::draft(app, channel).begun_threads, asked.begun);
   const std::string& first = asked.begun.message;
-  std::optional<Snowflake> thread;
-  if (!app::failed(app, answer, "Couldn't create the thread: {error}")) thread = app::take_thread(app, *answer, as_of);
+  const auto thread = answer ? app::take_thread(app, *answer, as_of) : std::nullopt;
+  if (!answer) app::toast_unwritten(app, channel, "Couldn't create the thread: {error}", answer.error());
   if (!thread) {
     drafts::NewThread& next = app::draft(app, channel).thread;
     if (next.name.empty()) next.name = asked.name;

@@ -6,6 +6,7 @@
 #include "app/creations.h"
 #include "app/forms.h"
 #include "app/keyboard.h"
+#include "app/lost_places.h"
 #include "app/messages/drafts.h"
 #include "app/messages/send_message.h"
 #include "app/navigation.h"
@@ -149,7 +150,8 @@ struct Sent {
 };
 
 void post_answered(App& app, PostBar* bar, const Sent& sent, const ApiResult<json::Value>& answer, AsOf as_of) {
-  const bool is_refused = app::failed(app, answer, "Couldn't create the post: {e}");
+  const bool is_refused = !answer;
+  if (is_refused) app::toast_unwritten(app, sent.forum, "Couldn't create the post: {e}", answer.error());
   const auto post = is_refused ? std::nullopt : app::take_thread(app, *answer, as_of);
   const Snowflake forum = sent.forum;
   if (!bar) {  // the user has closed it, and perhaps begun another
