@@ -457,6 +457,12 @@ TEST_CASE("call: when the voice server sends us away, the gateway tells what tha
     me.hear_state(ME, WITH_PEBBLE, object({{"guild_id", nullptr}, {"session_id", "phone"}}));
     CHECK(me.toasts() == "You joined voice on another device.");
   }
+  SUBCASE("removed") {
+    me.hear_state(ME, {});
+    me.pass(1s);
+    me.frame();
+    CHECK(me.toasts() == "Voice Disconnected");
+  }
   SUBCASE("nothing") {
     me.pass(1s);
     CHECK(me.toasts() == std::string("Voice disconnected: ") + DISMISSED);

@@ -379,7 +379,7 @@ void Turn::go_on(const Connected& connected) {
 }
 
 void Turn::go_on(const SentAway& away) {
-  if (is_over(away.until)) end(deed::End::SentAway, away.reason);
+  if (is_over(away.until)) end(away.has_left ? deed::End::Removed : deed::End::SentAway, away.reason);
 }
 
 }
