@@ -12,7 +12,8 @@
 namespace app {
 namespace {
 
-constexpr size_t KEPT_SERVERS = 10;
+constexpr size_t KEPT_SERVERS = 10, WINDOW = 100;
+constexpr uint32_t MOST_WINDOWS = 3;
 
 struct Subscriptions {
   std::unordered_map<Snowflake, uint32_t> windows;  // by channel
@@ -37,13 +38,16 @@ std::optional<Snowflake> look_at_server(App& app, Snowflake guild) {
 void subscribe_member_list(App& app, Snowflake channel) {
   const auto guild = store::guild_of(app.store(), channel);
   if (!guild) return;
-  const uint32_t windows = app.state<Subscriptions>().windows.try_emplace(channel, 1).first->second;
+  uint32_t& windows = app.state<Subscriptions>().windows.try_emplace(channel, 1).first->second;
+  // Channels share lists, and what another one has brought of this list shows here, too.
+  if (const store::MemberList* held = store::member_list(app.store(), channel))
+    windows = std::clamp(uint32_t((held->items.size() + WINDOW - 1) / WINDOW), windows, MOST_WINDOWS);
   send_command(app.link(), commands::SubscribeMemberList{*guild, channel, windows, look_at_server(app, *guild)});
 }
 
 void widen_member_list(App& app, Snowflake channel, uint32_t windows) {
   uint32_t& known = app.state<Subscriptions>().windows.try_emplace(channel, 1).first->second;
-  windows = std::min(windows, 3u);
+  windows = std::min(windows, MOST_WINDOWS);
   if (windows <= known) return;
   known = windows;
   subscribe_member_list(app, channel);

@@ -1,6 +1,8 @@
 #include <doctest/doctest.h>
 
 #include "app/navigation.h"
+#include "app/people/member_list_subscription.h"
+#include "discord/testing/edits.h"
 #include "store/guilds.h"
 #include "store/members.h"
 #include "testing/signed_in.h"
@@ -26,4 +28,25 @@ TEST_CASE("member lists: those of servers left long ago go, and come again as on
 
   app::open_guild(ben.app, KITCHEN);
   CHECK(server.until(has_list));
+}
+
+TEST_CASE("member lists: what one channel has brought of a list stays current beside the others that share it") {
+  testing::Server server;
+  const auto let_in = [&](const std::string& name) {
+    add_member(server.world, server.guild(KITCHEN), server.world.add_person(name, name).id);
+  };
+  for (int i = 100; i < 210; ++i) let_in("guest " + std::to_string(i));
+  testing::SignedIn ben{server, "ben"};
+  app::widen_member_list(ben.app, GENERAL, 2);
+  server.settle();
+  app::open_channel(ben.app, RECIPES);
+  server.settle();
+
+  let_in("zoe");
+  server.settle();
+  const store::MemberList* list = store::member_list(ben.app.store(), RECIPES);
+  REQUIRE(list);
+  const auto* last = std::get_if<store::ListedMember>(&list->items.back());
+  REQUIRE(last);
+  CHECK(last->user.username == "zoe");
 }
