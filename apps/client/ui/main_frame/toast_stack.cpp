@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/toasts.h"
+#include "base/text/characters.h"
 #include "base/text/shorten.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -19,10 +20,18 @@ namespace {
 constexpr Vec2 FROM_CORNER{-16, -96};
 constexpr float WIDTH = 360, GAP = 6, CROSS = 20;
 
+// The beginning of somebody's words is enough to know them by, and hides little of the window until the notice is
+// closed.
+std::string beginning_of(std::string_view words) {
+  constexpr size_t LONGEST = 150, LINES = 4;
+  size_t end = words.find('\n');
+  for (size_t line = 1; line < LINES && end != words.npos; ++line) end = words.find('\n', end + 1);
+  return text::shortened(words, std::min(LONGEST, text::length(words.substr(0, end))));
+}
+
 void draw_toast(App& app, Ui& ui, const app::Toast& toast) {
-  constexpr size_t LONGEST = 300;
   const auto& colours = palette::current();
-  const std::string words = text::shortened(toast.words, LONGEST);
+  const std::string words = beginning_of(toast.words);
   const Frame frame{.inner = Margin::xy(12, 8),
                     .corners = CornerRadii::same(6),
                     .fill = colours.bg_floating,

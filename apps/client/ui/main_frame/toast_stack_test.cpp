@@ -33,6 +33,13 @@ TEST_CASE("toasts stand in the lower right corner, the newest at the bottom") {
   CHECK(texts[1].rect.max.y < 800 - 96);
 }
 
+TEST_CASE("of many lines that a toast offers to copy, it shows the first") {
+  testing::Client client;
+  app::toast_with_words(client.app, "Sorry.", "flour\nwater\nsalt\nyeast\nhoney");
+  draw(client);
+  CHECK(client.screen.find("flour\nwater\nsalt\nyeast…"));
+}
+
 TEST_CASE("a toast hides no open menu") {
   testing::Client client;
   app::toast(client.app, "Banned mallory");
