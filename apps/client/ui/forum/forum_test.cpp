@@ -483,6 +483,8 @@ TEST_CASE_FIXTURE(Forum, "a post that Escape has closed goes on with the next on
   open(ben);
   ben.type("Rice");
   ben.key(Key::Enter);
+  ben.key(Key::Escape);
+  ben.click("New Post");
   ben.type("How long does");
   composer::attach_bytes(ben.app, QUESTIONS, "rice.txt", std::make_shared<std::string>("basmati"));
   ben.key(Key::Escape);

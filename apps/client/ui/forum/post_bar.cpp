@@ -125,7 +125,7 @@ void drop_post(App& app, Snowflake forum) {
 
 // What it leaves goes on in the next one.
 void close_post(App& app, Snowflake forum, drafts::NewThread left) {
-  if (!left.message.empty() || !left.files.empty()) app::draft(app, forum).put_away.push_back(std::move(left));
+  if (!left.empty() || !left.files.empty()) app::draft(app, forum).put_away.push_back(std::move(left));
   drop_post(app, forum);
 }
 
