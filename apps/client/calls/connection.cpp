@@ -203,9 +203,9 @@ struct CarryOut {
     switch (end.why) {
     case course::deed::End::Removed:
       say_goodbye(app);
-      // Who has lost the whole channel is told of that.
+      // Who has lost the whole channel is told of that. One that was only hidden went on with the call.
       return app.later([=](App& app) {
-        if (store::can_view_channel(app.store(), channel)) app::toast(app, "Voice Disconnected");
+        if (store::channel(app.store(), channel)) app::toast(app, "Voice Disconnected");
       });
     case course::deed::End::JoinedElsewhere:
       return app::toast(app, "You joined voice on another device.");
