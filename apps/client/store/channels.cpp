@@ -126,7 +126,7 @@ void erase_one(const Writer& writer, Snowflake id) {
   writer.index.histories.erase(id);
   writer.index.first_messages.erase(id);
   // Somebody closes a conversation and goes on with it later.
-  if (place->second.type != ChannelType::Dm) writer->read_states.erase(id);
+  if (place->second.type != ChannelType::Dm) forget_read_mark(writer, id);
   writer->typing.erase(id);
   writer->channel_notifications.erase(id);
   writer.index.channel_permissions.erase(id);

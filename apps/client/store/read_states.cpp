@@ -54,12 +54,17 @@ ReadState& read_mark(const Writer& writer, Snowflake channel) {
   return writer->read_states[channel];
 }
 
+void forget_read_mark(const Writer& writer, Snowflake channel) {
+  writer->read_states.erase(channel);
+  writer.index.heard_mentions.erase(channel);
+}
+
 // Of an archived thread nobody tells whose it is, so its mark is still there when I come back.
 void drop_mark_of_earlier_stay(const Writer& writer, const Channel& channel) {
   const Dates& dates = writer.index.dates;
   const uint32_t* left = channel.guild_id ? look_up(dates.left_guilds, *channel.guild_id) : nullptr;
   const uint32_t* written = look_up(dates.read_marks, channel.id);
-  if (left && (!written || *written < *left)) writer->read_states.erase(channel.id);
+  if (left && (!written || *written < *left)) forget_read_mark(writer, channel.id);
 }
 
 Snowflake read_up_to(const Store& store, const Channel& channel) {

@@ -174,7 +174,8 @@ void erase_channels_of(const Writer&, Snowflake guild);
 void erase_channel_notifications(const Writer&, Snowflake guild);  // 0: of conversations
 void channel_changed(const Writer&, const Channel&);
 void empty_voice_channel(const Writer&, Snowflake);
-ReadState& read_mark(const Writer&, Snowflake channel);         // to be written
+ReadState& read_mark(const Writer&, Snowflake channel);  // to be written
+void forget_read_mark(const Writer&, Snowflake channel);
 void drop_mark_of_earlier_stay(const Writer&, const Channel&);  // the service forgets what one had read when one leaves
 void forget_members(const Writer&, Snowflake guild);       // but mine; they are asked for again where they are missing
 void freeze(HistoryState&);                                // live messages may be missing from now on
