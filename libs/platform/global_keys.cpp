@@ -98,7 +98,7 @@ struct Connection {
   }
 
   bool take_events() {
-    int count = XPending(display.get());
+    const int count = XPending(display.get());
     XEvent event;
     for (int i = 0; i < count; ++i) XNextEvent(display.get(), &event);
     return count > 0;

@@ -29,7 +29,7 @@ class Keyboard {
 
  private:
   std::unique_ptr<struct Connection> connection_;
-  int interrupted_;  // an eventfd, for good
+  int interrupted_;  // an eventfd; once it is raised, nothing waits any more
 };
 
 }

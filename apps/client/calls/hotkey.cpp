@@ -14,19 +14,19 @@ namespace {
 using namespace std::chrono_literals;
 using voice::TransmitMode;
 
-struct Poll {
+struct PushToTalk {
   uint32_t key = 0;
   bool is_needed = false;
   std::jthread thread;
 };
 
-Poll& poll() {
-  static Poll one;
+PushToTalk& push_to_talk() {
+  static PushToTalk one;
   return one;
 }
 
-void run_ptt_poll(std::stop_token stop, uint32_t key) {
-  // The key's events wake it. It looks by itself too, since a system may keep them back.
+void follow_key(std::stop_token stop, uint32_t key) {
+  // Events of the keyboard and the mouse wake this thread. It also looks by itself, as the system may keep them back.
   constexpr auto INTERVAL = 8ms, RELEASE_DELAY = 20ms, AT_REST = 250ms;
   pthread_setname_np(pthread_self(), "talverno-ptt");
   global_keys::Keyboard keyboard;
@@ -45,15 +45,15 @@ void run_ptt_poll(std::stop_token stop, uint32_t key) {
 }
 
 void set_push_to_talk(uint32_t key, bool is_needed) {
-  Poll& running = poll();
+  PushToTalk& running = push_to_talk();
   if (running.key == key && running.is_needed == is_needed) return;
   running = {.key = key, .is_needed = is_needed};  // joins the thread, so that its last word can't follow ours
   voice::controls().transmit = key ? TransmitMode::KeyUp : TransmitMode::VoiceActivity;
-  if (key && is_needed) running.thread = std::jthread(run_ptt_poll, key);
+  if (key && is_needed) running.thread = std::jthread(follow_key, key);
 }
 
 bool takes_middle_button() {
-  return poll().key == global_keys::MIDDLE_BUTTON;
+  return push_to_talk().key == global_keys::MIDDLE_BUTTON;
 }
 
 }
