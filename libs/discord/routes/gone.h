@@ -13,7 +13,7 @@ inline bool is_gone_already(const Call& call, const http::ApiError& error) {
   return call.method == http::Method::Delete && !call.read_answer && error.status == 404 && error.code.value_or(0) != 0;
 }
 
-// The server, channel, group or conversation that its user leaves or deletes with this.
+// The server, group or conversation that its user leaves with this, or the channel that they delete.
 std::optional<Snowflake> place_given_up(const Call&);
 
 }
