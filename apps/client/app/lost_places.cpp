@@ -142,7 +142,7 @@ void tell_lost_places(App& app, toolkit::Context&) {
   if (const auto here = open.channel ? open.channel : open.guild) stand_in(app, *here);
 }
 
-void toast_unwritten(App& app, Snowflake channel, const char* failure, const base::Error& error) {
+void toast_refused_words(App& app, Snowflake channel, const char* failure, const base::Error& error) {
   const auto holds = [=](const Stand& stand) { return std::ranges::count(stand.written_in, channel) > 0; };
   const bool is_told = !store::can_view_channel(app.store(), channel) &&
                        (std::ranges::any_of(app.state<Stands>().all, holds) ||

@@ -19,7 +19,7 @@ void stand_in(App&, discord::model::Snowflake place);
 void tell_lost_places(App&, toolkit::Context&);  // in every frame, once the view has left what is gone
 
 // Something written there was refused. Of a place that was lost meanwhile, that notice tells, and has the words.
-void toast_unwritten(App&, discord::model::Snowflake channel, const char* failure, const base::Error&);
+void toast_refused_words(App&, discord::model::Snowflake channel, const char* failure, const base::Error&);
 
 // Whatever the user asks of the service, and what it has refused.
 void note_parting(App&, const discord::routes::Call&);

@@ -19,7 +19,6 @@
 #include "discord/model/error_code.h"
 #include "local/message_cache.h"
 #include "store/channels.h"
-#include "store/members.h"
 #include "store/messages.h"
 #include "store/users.h"
 
@@ -89,7 +88,7 @@ void send_failed(App& app, const events::SendFailed& event) {
   log::warn("talverno::app", "send: message to {} failed: {}", event.channel.value, event.error);
   if (!message_refused(app, event.nonce)) return;  // the user has deleted it, or a page has shown that it arrived
   store::mark_send_failed(app.store(), event.channel, event.nonce);
-  toast_unwritten(app, event.channel, "Message failed to send: {error}", {event.error});
+  toast_refused_words(app, event.channel, "Message failed to send: {error}", {event.error});
   stay_after_failure(app);
 }
 

@@ -97,7 +97,7 @@ void thread_created(App& app, Snowflake channel, const Asked& asked, NewThread* 
   std::erase(app::draft(app, channel).begun_threads, asked.begun);
   const std::string& first = asked.begun.message;
   const auto thread = answer ? app::take_thread(app, *answer, as_of) : std::nullopt;
-  if (!answer) app::toast_unwritten(app, channel, "Couldn't create the thread: {error}", answer.error());
+  if (!answer) app::toast_refused_words(app, channel, "Couldn't create the thread: {error}", answer.error());
   if (!thread) {
     drafts::NewThread& next = app::draft(app, channel).thread;
     if (next.name.empty()) next.name = asked.name;

@@ -236,7 +236,7 @@ TEST_CASE_FIXTURE(Forum, "who reads further down a forum sees no card move, unti
 
   turn_wheel(-1000);
   ben.type("Rye");
-  CHECK(forum::post_bar_text(ben.app, QUESTIONS) == "Rye");
+  CHECK(forum::searched_name(ben.app, QUESTIONS) == "Rye");
   CHECK(ben.screen.find("Sort & View"));
 }
 
@@ -251,10 +251,10 @@ TEST_CASE_FIXTURE(Forum, "where the post that one writes in is deleted, the rest
   server.settle();
   CHECK(app::place(ben.app).channel == QUESTIONS);
   ben.type(" rye");
-  CHECK(forum::post_bar_text(ben.app, QUESTIONS).empty());
+  CHECK(forum::searched_name(ben.app, QUESTIONS).empty());
   ben.key(Key::Tab);
   ben.type("oats");
-  CHECK(forum::post_bar_text(ben.app, QUESTIONS) == "oats");
+  CHECK(forum::searched_name(ben.app, QUESTIONS) == "oats");
 }
 
 TEST_CASE_FIXTURE(Forum, "Escape in the message search leaves a new post alone") {
@@ -488,7 +488,7 @@ TEST_CASE_FIXTURE(Forum, "a post that Escape has closed goes on with the next on
   ben.type("How long does");
   composer::attach_bytes(ben.app, QUESTIONS, "rice.txt", std::make_shared<std::string>("basmati"));
   ben.key(Key::Escape);
-  CHECK(forum::post_bar_text(ben.app, QUESTIONS).empty());
+  CHECK(forum::searched_name(ben.app, QUESTIONS).empty());
   ben.type("Oats");
   ben.key(Key::Enter);
   CHECK_FALSE(ben.shows("How long does"));
@@ -549,7 +549,7 @@ TEST_CASE_FIXTURE(Forum, "what is typed on a tag goes where New Post has put the
   ben.click("New Post");
   ben.click("Baking");
   ben.type("How long does it keep?");
-  CHECK(forum::post_bar_text(ben.app, QUESTIONS) == "Rice");
+  CHECK(app::draft(ben.app, QUESTIONS).thread.name == "Rice");
   CHECK(app::draft(ben.app, QUESTIONS).thread.message == "How long does it keep?");
 }
 

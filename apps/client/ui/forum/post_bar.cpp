@@ -151,7 +151,7 @@ struct Sent {
 
 void post_answered(App& app, PostBar* bar, const Sent& sent, const ApiResult<json::Value>& answer, AsOf as_of) {
   const bool is_refused = !answer;
-  if (is_refused) app::toast_unwritten(app, sent.forum, "Couldn't create the post: {e}", answer.error());
+  if (is_refused) app::toast_refused_words(app, sent.forum, "Couldn't create the post: {e}", answer.error());
   const auto post = is_refused ? std::nullopt : app::take_thread(app, *answer, as_of);
   const Snowflake forum = sent.forum;
   if (!bar) {  // the user has closed it, and perhaps begun another
@@ -376,11 +376,6 @@ void draw_post_bar(App& app, Ui& ui, const Channel& forum) {
   });
   keep_draft(app, bar);
   if (bar.draft && !popout::any_open(ui.ctx()) && ui.input().consume(Key::Escape)) later(app, bar, put_post_away);
-}
-
-std::string_view post_bar_text(App& app, Snowflake forum) {
-  const PostBar* bar = bar_of(app, forum);
-  return bar ? std::string_view(bar->text) : "";
 }
 
 std::string_view searched_name(App& app, Snowflake forum) {

@@ -10,7 +10,6 @@
 namespace ui::forum {
 
 void draw_post_bar(App&, Ui&, const Channel& forum);
-std::string_view post_bar_text(App&, Snowflake forum);
 std::string_view searched_name(App&, Snowflake forum);  // empty while its text is a title
 void focus_post_bar(App&);
 
