@@ -15,10 +15,9 @@
 // Nothing moves for nobody: a window may be left open for days.
 namespace toolkit {
 
-bool is_left_alone(const Context&);  // nobody has touched the window for minutes
-bool is_watched(const Context&);     // else, and it has the keyboard: somebody may be looking
-// So long who has touched the window last looks closely at it.
-double looks_closely_until(const Context&);
+bool is_left_alone(const Context&);          // nobody has touched the window for minutes
+bool is_watched(const Context&);             // somebody may be looking: it has the keyboard, and isn't left alone
+double looks_closely_until(const Context&);  // whoever has touched it last; as InputState::time
 
 // Changes textures to what they show at that time, and answers when it wants to do so again; none: never.
 using Mover = std::function<std::optional<double>(Context&, double time)>;

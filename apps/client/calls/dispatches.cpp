@@ -37,7 +37,10 @@ void voice_state_changed(App& app, json::Reader& data, AsOf as_of) {
   const bool was_streaming = store::is_streaming(app.store(), user), was_here = is_in_our_call(app, user);
   json::Reader state = data;
   store::apply_voice_state(app.store(), {}, state, as_of);
-  if (as_of.is_heard_again()) return store::is_me(app.store(), user) ? own_flags_told(app) : void();
+  if (as_of.is_heard_again()) {
+    if (store::is_me(app.store(), user)) own_flags_told(app);
+    return;
+  }
   if (store::is_streaming(app.store(), user) != was_streaming && (was_here || is_in_our_call(app, user)))
     play_call_cue(app, was_streaming ? audio::SoundCue::StreamEnded : audio::SoundCue::StreamStarted);
   if (store::is_me(app.store(), user))

@@ -2,7 +2,6 @@
 
 #include <cstdint>
 #include <span>
-#include <string_view>
 
 #include "base/text/sought.h"
 #include "discord/model/permissions.h"

@@ -1,6 +1,5 @@
 #include "ui/settings/about_page.h"
 
-#include "base/text/characters.h"
 #include "platform/product.h"
 #include "style/accent.h"
 #include "style/fonts.h"

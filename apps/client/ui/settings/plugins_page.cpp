@@ -4,7 +4,6 @@
 #include <set>
 
 #include "app/settings/plugins.h"
-#include "base/text/characters.h"
 #include "plindor/decimal.h"
 #include "style/fonts.h"
 #include "style/legible.h"

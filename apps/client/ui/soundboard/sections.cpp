@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "base/text/characters.h"
 #include "base/text/sought.h"
 #include "calls/voice_call.h"
 #include "media/image_addresses.h"

@@ -86,7 +86,7 @@ class Attachments {
     return whole * (file.width ? std::min(width / whole.x, 1.f) : width / whole.x);
   }
 
-  // Such as a drawing, or a text with the name of a picture: the service doesn't know its size either.
+  // A drawing, or a text with the name of a picture. Only then the service tells no size.
   bool is_no_picture(const Attachment& file, std::string_view address, Vec2 size) {
     if (file.width) return false;
     return std::holds_alternative<toolkit::LoadFailed>(
