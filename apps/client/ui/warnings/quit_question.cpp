@@ -30,8 +30,9 @@ std::string names_of(App& app, const std::vector<discord::model::Snowflake>& cha
   std::string names;
   for (const discord::model::Snowflake id : channels) {
     const store::Channel* channel = store::channel(app.store(), id);
+    if (!channel) continue;  // whoever was shut out there has seen the words in a notice
     if (!names.empty()) names += ", ";
-    if (!channel || channel->guild_id) names += '#';
+    if (channel->guild_id) names += '#';
     names += store::channel_name(app.store(), id);
   }
   return names;
