@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "app/account/account_switch.h"
+#include "app/desktop/leaving.h"
 #include "app/messages/drafts.h"
 #include "app/navigation.h"
 #include "app/requests.h"
@@ -80,6 +81,19 @@ TEST_CASE_FIXTURE(Kitchen, "what was written in other channels, or is refused th
   CHECK(ben.shows(OUT));
   CHECK(ben.shows("Half a loaf\nDoes anybody"));
   CHECK_FALSE(ben.shows("Message failed to send"));
+}
+
+TEST_CASE_FIXTURE(Kitchen, "nobody but their writer sees the words in a notice, who finds them after the next login") {
+  ben.type("Does anybody");
+  remove_member(server.world, kitchen(), server.person("ben").id);
+  REQUIRE(ben.shows("Does anybody"));
+  app::session_ended(ben.app, "a test");
+  CHECK_FALSE(ben.shows("Does anybody"));
+  app::login_with_token(ben.app, server.person("ben").token, server.world.address);
+  CHECK(ben.shows("Does anybody"));
+  app::log_out(ben.app);
+  app::answer_leaving(ben.app, true);
+  CHECK_FALSE(ben.shows("Does anybody"));
 }
 
 TEST_CASE_FIXTURE(Kitchen, "nobody is told of what they have left or deleted themselves, nor of an outage") {

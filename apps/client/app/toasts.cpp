@@ -1,5 +1,6 @@
 #include "app/toasts.h"
 
+#include "app/account/session.h"
 #include "toolkit/context.h"
 
 namespace app {
@@ -26,7 +27,7 @@ void toast_until_closed(App& app, i18n::Caption text) {
 }
 
 void toast_with_words(App& app, i18n::Caption text, std::string words) {
-  push(app, {.text = std::move(text), .stays = true, .words = std::move(words)});
+  push(app, {.text = std::move(text), .stays = true, .words = std::move(words), .owner = app.state<Session>().account});
 }
 
 void close_toast(App& app, const i18n::Caption& text) {

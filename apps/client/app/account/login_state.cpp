@@ -5,6 +5,7 @@
 
 #include "app/account/session.h"
 #include "app/messages/drafts.h"
+#include "app/toasts.h"
 
 namespace app {
 namespace {
@@ -26,6 +27,7 @@ void* login_slot(App& app, const char* key, std::shared_ptr<void> (*make)()) {
 void forget_login(App& app, const AccountId& account) {
   app.state<Logins>().states.erase(account);
   forget_drafts(app, account);
+  std::erase_if(app.state<Toasts>().list, [&](const Toast& toast) { return toast.owner == account; });
 }
 
 }

@@ -1,7 +1,9 @@
 #include "ui/main_frame/toast_stack.h"
 
 #include <algorithm>
+#include <ranges>
 
+#include "app/account/session.h"
 #include "app/toasts.h"
 #include "base/text/characters.h"
 #include "base/text/shorten.h"
@@ -66,7 +68,10 @@ float beside_menus(Context& ctx, Id stack, Vec2 from_corner) {
 }
 
 void draw(App& app, Context& ctx) {
-  const auto& toasts = app.state<app::Toasts>().list;
+  const auto is_for_user = [account = app.state<app::Session>().account](const app::Toast& toast) {
+    return !toast.owner || toast.owner == account;
+  };
+  auto toasts = app.state<app::Toasts>().list | std::views::filter(is_for_user);
   if (toasts.empty()) return;
 
   // The pointer passes through toasts that go by themselves. Those with a cross lie in an area of their own, below.
