@@ -225,10 +225,12 @@ class ScreenStream final : public Stream {
     pointer_moved_at_ = std::chrono::steady_clock::now();
   }
 
+  // No event tells that a window's program has had its time to paint, or that the pointer has moved.
   std::chrono::milliseconds until_next_look() const {
+    const auto now = std::chrono::steady_clock::now();
+    if (has_changed_) return std::chrono::ceil<std::chrono::milliseconds>(std::max(painted_at_ - now, 0ns));
     if (!with_pointer_) return std::chrono::milliseconds::max();
-    const bool rests = std::chrono::steady_clock::now() - pointer_moved_at_ >= RESTS_AFTER;
-    return rests ? LOOKS_AT_RESTING_POINTER : LOOKS_AT_MOVING_POINTER;
+    return now - pointer_moved_at_ >= RESTS_AFTER ? LOOKS_AT_RESTING_POINTER : LOOKS_AT_MOVING_POINTER;
   }
 
   const Pointer* placed_pointer() {

@@ -142,11 +142,13 @@ TEST_CASE("screens: a window whose program is late to paint shows nothing that l
   const uint32_t cover = desktop.open_window("Private", {150, 0, {490, 360}}, BLUE);
   const auto stream = capture::open_screen({.is_window = true, .id = shared}, false).value();
   const auto look = [&](auto patience) {
+    const auto deadline = std::chrono::steady_clock::now() + patience;
     std::vector<uint32_t> corners;
     REQUIRE(stream->next(patience, [&](const capture::RawPicture& picture) {
       const auto* pixels = reinterpret_cast<const uint32_t*>(picture.bytes.data());
       const size_t last = size_t{picture.size.width} * picture.size.height - 1;
       corners = {pixels[0] & 0xFFFFFF, pixels[last] & 0xFFFFFF};
+      CHECK(std::chrono::steady_clock::now() < deadline);
     }));
     return corners;
   };
