@@ -133,6 +133,8 @@ TEST_CASE("Tab comes to the middle of a window before the panels at its right an
   Harness harness;
   const auto draw = [](Context& ctx) {
     const auto button = [](Ui& ui, const char* name) { ui.button(name); };
+    Panel{.side = Panel::Left, .id = Id::of("channels")}.show(ctx, [&](Ui& ui) { button(ui, "channel"); });
+    Panel{.side = Panel::Right, .id = Id::of("found")}.show(ctx, [&](Ui& ui) { button(ui, "results"); });
     CentralPanel{}.show(ctx, [&](Ui& ui) {
       Panel{.side = Panel::Top, .id = Id::of("head")}.show(ui, [&](Ui& ui) { button(ui, "title"); });
       Panel{.side = Panel::Right, .id = Id::of("side")}.show(ui, [&](Ui& ui) { button(ui, "members"); });
@@ -146,7 +148,8 @@ TEST_CASE("Tab comes to the middle of a window before the panels at its right an
     });
   };
   harness.frames(2, draw);
-  for (const char* expected : {"title", "answer", "messages", "new", "composer", "members", "end", "title"}) {
+  for (const char* expected :
+       {"channel", "title", "answer", "messages", "new", "composer", "members", "end", "results", "channel"}) {
     harness.key(Key::Tab);
     harness.frames(2, draw);
     CHECK(harness.find(*harness.ctx().focused())->label == expected);

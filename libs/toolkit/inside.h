@@ -146,6 +146,7 @@ struct ContextState {
   std::thread::id interface_thread;
 
   Rect panel_room{};                                         // what the window's panels have left in this pass
+  std::optional<PassPlace> last_panels;                      // of the window, as Region has them for its own
   std::array<std::optional<ScrollTarget>, 2> scroll_target;  // x, y; a scroll area sets them aside during its contents
   Vec2 scroll_by;                                            // likewise
   float line_speed = 100;

@@ -106,14 +106,19 @@ Response fill_with_frame(Region& parent, const Frame& frame, Id id, const Rect& 
 }
 
 // The eye reads the middle first, but the panels around it are made before. What lies above the middle stays before it.
-void read_in_turn(Region& parent, const PassPlace& begin, bool is_last) {
-  const PassPlace end = parent.state.place();
-  if (auto& last = parent.last_panels) {
-    parent.state.now.read_before.push_back({*last, begin, end});
+// `last`: where the panels at the right and the bottom began, which are read last.
+void read_in_turn(ContextState& state, std::optional<PassPlace>& last, const PassPlace& begin, bool is_last) {
+  const PassPlace end = state.place();
+  if (last) {
+    state.now.read_before.push_back({*last, begin, end});
     if (!is_last) last = {last->widget + end.widget - begin.widget, last->node + end.node - begin.node};
   } else if (is_last) {
-    parent.last_panels = begin;
+    last = begin;
   }
+}
+
+bool is_read_last(Panel::Side side) {
+  return side == Panel::Right || side == Panel::Bottom;
 }
 
 // `room` loses what the panel takes.
@@ -172,7 +177,10 @@ Region window_region(ContextState& state, Id id) {
 Response Panel::show(Context& ctx, Body body) const {
   ContextState& state = state_of(ctx);
   Region window = window_region(state, id.with("window"));
-  return show_panel(*this, window, state.panel_room, body);
+  const PassPlace begin = state.place();
+  const Response response = show_panel(*this, window, state.panel_room, body);
+  read_in_turn(state, state.last_panels, begin, is_read_last(side));
+  return response;
 }
 
 Response Panel::show(Ui& ui, Body body) const {
@@ -180,7 +188,7 @@ Response Panel::show(Ui& ui, Body body) const {
   Rect room = parent.room();
   const PassPlace begin = parent.state.place();
   const Response response = show_panel(*this, parent, room, body);
-  read_in_turn(parent, begin, side == Right || side == Bottom);
+  read_in_turn(parent.state, parent.last_panels, begin, is_read_last(side));
   parent.use(response.rect);
   parent.max = room;
   parent.cursor = parent.start();
@@ -191,8 +199,10 @@ Response CentralPanel::show(Context& ctx, Body body) const {
   ContextState& state = state_of(ctx);
   const Id id = Id::of("central_panel");
   Region window = window_region(state, id.with("window"));
+  const PassPlace begin = state.place();
   const Response response = fill_with_frame(window, frame.value_or(plain_frame(window, Margin::same(8))), id,
                                             state.panel_room, false, false, body);
+  read_in_turn(state, state.last_panels, begin, false);
   state.panel_room.min = state.panel_room.max;
   return response;
 }
@@ -202,7 +212,7 @@ Response CentralPanel::show(Ui& ui, Body body) const {
   const PassPlace begin = parent.state.place();
   const Response response = fill_with_frame(parent, frame.value_or(plain_frame(parent, Margin::same(8))),
                                             parent.next_region_id(), parent.room(), false, false, body);
-  read_in_turn(parent, begin, false);
+  read_in_turn(parent.state, parent.last_panels, begin, false);
   parent.take(response.rect);
   return response;
 }

@@ -76,6 +76,7 @@ void ContextState::begin_pass() {
   moving = {};
   if (next_style) style = std::make_shared<Style>(*std::exchange(next_style, {}));
   panel_room = input.screen_rect;
+  last_panels.reset();
   scroll_target = {};
   scroll_by = {};
   output.cursor = CursorShape::Default;

@@ -213,9 +213,9 @@ void draw_strip(App& app, Ui& ui) {
   float left = strip.min.x + 8, right = strip.max.x;
   if (own_frame) right = draw_window_buttons(ui);
   if (signed_in) {
-    right = draw_tools(app, ui, right);
     draw_back_and_forward(app, ui);
     left += 60;
+    right = draw_tools(app, ui, right);
   }
   right = draw_update_indicator(app, ui, right);
   if (own_frame) draw_handle(ui, left, right);
