@@ -61,7 +61,7 @@ class ControlBar {
         bar_{{video.box.rect.min.x, video.box.rect.max.y - BUTTON}, video.box.rect.max} {}
 
   bool is_shown() const {
-    if (!now_.playing || video_.box.contains_pointer()) return true;
+    if (!now_.playing || video_.box.contains_pointer() || video_.box.has_focus()) return true;
     if (const auto seek = ui_.ctx().last_response(id_.with("seek")); seek && seek->dragged()) return true;
     return std::ranges::any_of(std::initializer_list<const char*>{"play", "mute", "full", "seek"},
                                [&](const char* name) { return ui_.ctx().has_focus(id_.with(name)); });
