@@ -57,6 +57,15 @@ TEST_CASE("user settings: what is typed on a page's buttons is the next search")
   CHECK(ana.shows("NEW USERNAME"));
 }
 
+TEST_CASE("user settings: Down leads from the search to what it finds") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  ana.key(Key::Comma, {.ctrl = true});
+  ana.type("language");
+  ana.key(Key::ArrowDown);
+  CHECK(ana.screen.ctx().has_focus(ana.screen.find("Language & Time")->id));
+}
+
 TEST_CASE("user settings: the search finds every switch, list and slider by its caption") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};

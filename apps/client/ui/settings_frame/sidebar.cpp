@@ -107,7 +107,7 @@ Response draw_section_row(Ui& ui, const Section& section, bool marked) {
 }
 
 // Below its row stand the sections of the shown page or, during a search, those that were found.
-// Enter in the search field picks the first page that was found.
+// Enter in the search field picks the first page that was found, Down leads to it and so to the others.
 void draw_entry(App& app, Ui& ui, const Page& page, const text::Sought& query, bool is_first, bool is_picked) {
   auto& open = app.state<OpenWindow>();
   const bool selected = &page == open.page;
@@ -118,7 +118,10 @@ void draw_entry(App& app, Ui& ui, const Page& page, const text::Sought& query, b
   if (page.run) draw_rule(ui);
   const Response row = open.window->shape == Shape::Card ? nav_row(ui, page.icon, title, selected, page.run)
                                                          : draw_sheet_row(ui, title, selected, page.run);
-  if (is_first && ui.ctx().has_focus(search_id())) speak_choice(ui.ctx(), row, i18n::translate(title));
+  if (is_first && ui.ctx().has_focus(search_id())) {
+    speak_choice(ui.ctx(), row, i18n::translate(title));
+    if (ui.input().consume(Key::ArrowDown)) ui.ctx().request_focus(row.id);
+  }
   // A row that was clicked stays under the pointer.
   if (selected && !ui.sizing_pass() && std::exchange(open.page_in_sight, &page) != &page &&
       !ui.clip_rect().contains(row.rect))
