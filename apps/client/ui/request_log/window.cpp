@@ -1,5 +1,6 @@
 #include "ui/request_log/window.h"
 
+#include "app/keyboard.h"
 #include "app/toasts.h"
 #include "local/prefs/experiments.h"
 #include "style/fonts.h"
@@ -44,11 +45,13 @@ void draw_summary(Ui& ui, const reqlog::RequestLogMinute& minute) {
   });
 }
 
+Id filter_id() {
+  return Id::of("request_log_filter");
+}
+
 void draw_field(Ui& ui, std::string& text, float width) {
-  text_field(ui, {.text = text,
-                  .id = Id::of("request_log_filter"),
-                  .label = in_field("Filter by method, path or status"),
-                  .width = width});
+  text_field(ui,
+             {.text = text, .id = filter_id(), .label = in_field("Filter by method, path or status"), .width = width});
 }
 
 void draw_filter(Ui& ui, Filter& filter) {
@@ -100,6 +103,7 @@ void draw_log(App& app, Ui& ui, Filter& filter) {
 
 void show(App& app, bool open) {
   app.state<LogWindow>().open = open;
+  if (open && app::leads_by_keys(app)) app.ctx().request_focus(filter_id());
 }
 
 bool is_open(App& app) {

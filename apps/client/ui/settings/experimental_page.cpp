@@ -11,8 +11,8 @@ namespace ui::settings {
 namespace {
 
 void show_request_log(App& app, bool open) {
-  request_log::show(app, open);
   if (open) settings_frame::close(app);  // the settings would cover the log
+  request_log::show(app, open);
 }
 
 void draw_request_log(App& app, Ui& ui, bool& is_on) {
