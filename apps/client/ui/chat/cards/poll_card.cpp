@@ -85,17 +85,19 @@ class PollCard {
   }
 
   void row(Ui& ui, const PollAnswer& answer) {
-    constexpr float LOWEST = 46, AROUND_TEXT = 4, BESIDE_OPTION = 36, BESIDE_RESULT = 120;
+    constexpr float LOWEST = 46, AROUND_TEXT = 4, BESIDE_OPTION = 36, BESIDE_RESULT = 120, LEAST_ROOM = 100;
     const bool results = shows_results();
-    const float width = ui.available_width();
-    const float room = width - text_left(answer) - (results ? BESIDE_RESULT : BESIDE_OPTION);
+    const float width = ui.available_width(), whole = width - text_left(answer);
+    // In a narrow chat the numbers stand below the text.
+    const float below = results && whole - BESIDE_RESULT < LEAST_ROOM ? 18 : 0;
+    const float room = whole - (results && below == 0 ? BESIDE_RESULT : BESIDE_OPTION);
     const GalleyRef text =
         ui.painter().layout(answer.poll_media.text, fonts::bold(15), palette::current().header_primary, room);
-    const float height = std::max(LOWEST, std::ceil(text->rect.height()) + 2 * AROUND_TEXT);
+    const float height = std::max(LOWEST, std::ceil(text->rect.height()) + 2 * AROUND_TEXT + below);
     const Response row = ui.allocate({width, height}, results ? Sense::hover() : Sense::clicks());
     if (results) {
       row.describe(WidgetNode::Other, answer.poll_media.text, votes(count_of(poll_, answer.answer_id).count));
-      return result(ui, row.rect, answer, text);
+      return result(ui, row.rect, answer, text, below);
     }
     const bool ticked = std::ranges::count(choice_.ticked, answer.answer_id) > 0;
     row.hand().describe(poll_.allow_multiselect ? WidgetNode::Checkbox : WidgetNode::Radio, answer.poll_media.text,
@@ -133,7 +135,7 @@ class PollCard {
     }
   }
 
-  void result(Ui& ui, const Rect& row, const PollAnswer& answer, const GalleyRef& text) {
+  void result(Ui& ui, const Rect& row, const PollAnswer& answer, const GalleyRef& text, float below) {
     const PollAnswerCount votes_here = count_of(poll_, answer.answer_id);
     const float share = standing_.total ? float(votes_here.count) / float(standing_.total) : 0;
     ui.painter().rect(row, CornerRadii::same(RADIUS), ROW);
@@ -143,16 +145,17 @@ class PollCard {
       ui.painter().rect(Rect::from_size(row.min, {row.width() * share, row.height()}), CornerRadii::same(RADIUS), bar);
     }
     if (votes_here.me_voted) outline(ui, row);
-    answer_text(ui, row, answer, text);
+    answer_text(ui, {row.min, {row.max.x, row.max.y - below}}, answer, text);
 
     const palette::Palette& colours = palette::current();
+    const float middle = below > 0 ? row.max.y - 4 - below / 2 : row.center().y;
     const std::string percent = fmt::format("{}%", std::lround(share * 100));
-    const Rect number = ui.painter().text({row.max.x - 14, row.center().y}, RIGHT_CENTER, percent, fonts::bold(14),
-                                          colours.header_primary);
-    const Rect count = ui.painter().text({number.min.x - 8, row.center().y}, RIGHT_CENTER, votes(votes_here.count),
+    const Rect number =
+        ui.painter().text({row.max.x - 14, middle}, RIGHT_CENTER, percent, fonts::bold(14), colours.header_primary);
+    const Rect count = ui.painter().text({number.min.x - 8, middle}, RIGHT_CENTER, votes(votes_here.count),
                                          fonts::plain(13), colours.text_muted);
     if (!votes_here.me_voted) return;
-    const Vec2 badge{count.min.x - 14, row.center().y};
+    const Vec2 badge{count.min.x - 14, middle};
     ui.painter().circle(badge, 8, colours.accent);
     paint_icon(ui.painter(), badge, icons::CHECK, 8, palette::WHITE);
   }
