@@ -39,6 +39,10 @@ Colour quiet() {
   return colours.light ? colours.header_secondary : Colour{181, 186, 193, 255};
 }
 
+Id menu_id(OpenMenu::Which which) {
+  return Id::of("own_popout_menu", which);
+}
+
 // True when it was clicked. Resting on a row opens its menu and closes that of another.
 bool draw_entry(Ui& ui, OpenMenu& menu, const Entry& entry) {
   const bool is_open = entry.opens != OpenMenu::None && menu.which == entry.opens;
@@ -58,7 +62,11 @@ bool draw_entry(Ui& ui, OpenMenu& menu, const Entry& entry) {
     paint_icon(ui.painter(), {rect.min.x + 16, middle}, entry.icon, 16, quiet());
   ui.painter().text({rect.min.x + 32, middle}, LEFT_CENTER, entry.caption.shown(), fonts::medium(14), quiet());
   if (entry.opens != OpenMenu::None) paint_icon(ui.painter(), {rect.max.x - 16, middle}, icons::SUBMENU, 16, quiet());
-  if (row.hovered() || row.clicked()) menu.which = entry.opens;
+  const InputState& input = ui.ctx().input();
+  const bool is_pointed_at = row.hovered() && (is_open || !menu::keeps_open(ui.ctx(), menu.way, menu_id(menu.which)));
+  if (is_pointed_at) menu.way.left_row_at = input.pointer.interact_pos.value_or(rect.center());
+  if (row.clicked()) menu.way.last_key = input.time;
+  if (is_pointed_at || row.clicked()) menu.which = entry.opens;
   if (menu.which == entry.opens) {
     menu.beside = {rect.max.x, rect.min.y};
     menu.title = entry.caption.shown();
@@ -132,7 +140,7 @@ void draw_own_cards(App& app, Ui& ui, OpenMenu& menu) {
 void draw_open_menu(App& app, Ui& popout, OpenMenu& menu) {
   if (menu.which == OpenMenu::None) return;
   const bool is_status = menu.which == OpenMenu::Status, is_orbs = menu.which == OpenMenu::Orbs;
-  const Area area{.id = Id::of("own_popout_menu", menu.which),
+  const Area area{.id = menu_id(menu.which),
                   .order = Order::Foreground,
                   .pos = menu.beside + (is_orbs ? Vec2{16, -16} : Vec2{12, -8}),
                   .constrain = true};

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "app/app.h"
+#include "ui/widgets/menu.h"
 #include "ui/widgets/names.h"
 
 namespace ui::accounts {
@@ -14,6 +15,7 @@ struct OpenMenu {
   Vec2 beside;  // the right top corner of its row
   std::string title;
   bool takes_focus = false;  // a key has opened it
+  menu::SubmenuWay way{};
 };
 
 void draw_own_cards(App&, Ui&, OpenMenu&);

@@ -51,4 +51,19 @@ TEST_CASE("own popout: it closes when the full profile is opened from it") {
   CHECK_FALSE(ana.shows("Switch Accounts"));
 }
 
+TEST_CASE(
+    "own popout: who goes to the status menu across another row gets there, and who stays on that row opens its") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  ui::accounts::own_popout::toggle(ana.app, {{8, 700}, {300, 750}});
+  ana.click("Online");
+  REQUIRE(ana.shows("Do Not Disturb"));
+  const toolkit::Rect accounts = ana.screen.find("Switch Accounts")->rect;
+  ana.screen.move({accounts.max.x - 10, accounts.center().y});
+  for (int i = 0; i < 4; ++i) ana.frame();
+  CHECK(ana.screen.find("Do Not Disturb"));
+  for (int i = 0; i < 30; ++i) ana.frame();
+  CHECK_FALSE(ana.screen.find("Do Not Disturb"));
+}
+
 }

@@ -22,9 +22,8 @@ constexpr float TO_WINDOW_EDGE = 8;
 struct OpenPath {
   std::vector<size_t> rows;
   uint64_t seen = 0;
-  std::optional<double> last_key;  // its time
-  bool enters_level = false;       // the deepest one was opened by a key: its first row gets the focus
-  Vec2 left_opener_at{};           // where the pointer was last on the row of the deepest one
+  SubmenuWay way{};           // to the deepest one
+  bool enters_level = false;  // the deepest one was opened by a key: its first row gets the focus
   std::vector<Rect> submenus{}, gone{};
   double gone_since = 0;
 };
@@ -38,7 +37,6 @@ struct Menu {
   std::vector<Rect> submenus;
 
   bool follows_pointer(size_t depth) const;
-  bool leads_to_submenu(Vec2 pointer, size_t depth) const;
   void use_row(const Response& row, const std::vector<size_t>& path, bool opens);
   void draw_own_row(Ui& ui, const ItemView& view, size_t depth);
   void walk_level(Ui& ui, size_t depth);
@@ -46,6 +44,15 @@ struct Menu {
   LayerId draw_submenu(const std::vector<size_t>& path, size_t count, const Rect& row);
   float width(std::vector<size_t> path, size_t count) const;
 };
+
+// Whether the pointer is between the row that it left and the submenu, where other rows lie.
+bool is_between(Vec2 from, Vec2 pointer, const Rect& submenu) {
+  constexpr float SLACK = 24;  // no hand moves in a straight line
+  const float edge = submenu.min.x > from.x ? submenu.min.x : submenu.max.x;
+  const float part = (pointer.x - from.x) / (edge - from.x);
+  const float upwards = submenu.min.y - SLACK - from.y, downwards = submenu.max.y + SLACK - from.y;
+  return part > 0 && part <= 1 && pointer.y >= from.y + part * upwards && pointer.y <= from.y + part * downwards;
+}
 
 // The menu is as wide as its widest row.
 float Menu::width(std::vector<size_t> path, size_t count) const {
@@ -68,28 +75,9 @@ float Menu::width(std::vector<size_t> path, size_t count) const {
   return std::clamp(widest + 16 + 16, NARROWEST, limit);
 }
 
-// Whether the pointer is between the open row and its submenu, where other rows lie.
-bool Menu::leads_to_submenu(Vec2 pointer, size_t depth) const {
-  constexpr float SLACK = 24;  // no hand moves in a straight line
-  const auto submenu = ctx.area_rect(id.with("sub", depth + 1, open.rows[depth]));
-  if (!submenu) return false;
-  const Vec2 from = open.left_opener_at;
-  const float edge = submenu->min.x > from.x ? submenu->min.x : submenu->max.x;
-  const float part = (pointer.x - from.x) / (edge - from.x);
-  const float upwards = submenu->min.y - SLACK - from.y, downwards = submenu->max.y + SLACK - from.y;
-  return part > 0 && part <= 1 && pointer.y >= from.y + part * upwards && pointer.y <= from.y + part * downwards;
-}
-
-// A pointer that rests on a row must not close the submenu that the keyboard opened, nor one that is on its way there
-// across other rows.
 bool Menu::follows_pointer(size_t depth) const {
-  constexpr double REST = 0.25;
-  const PointerState& pointer = ctx.input().pointer;
-  if (open.last_key && pointer.still_since <= *open.last_key) return false;
-  const double rested = ctx.input().time - pointer.still_since;
-  if (open.rows.size() <= depth || rested >= REST || !leads_to_submenu(*pointer.interact_pos, depth)) return true;
-  ctx.request_redraw_after(REST - rested);
-  return false;
+  const Id submenu = open.rows.size() > depth ? id.with("sub", depth + 1, open.rows[depth]) : Id();
+  return !keeps_open(ctx, open.way, submenu);
 }
 
 void Menu::use_row(const Response& row, const std::vector<size_t>& path, bool opens) {
@@ -108,7 +96,7 @@ void Menu::use_row(const Response& row, const std::vector<size_t>& path, bool op
     open.rows = std::move(rows);
     open.enters_level = enters;
   }
-  if (is_pointed_at && opens && open.rows.size() == depth + 1) open.left_opener_at = *pointer;
+  if (is_pointed_at && opens && open.rows.size() == depth + 1) open.way.left_row_at = *pointer;
   if (row.clicked() && !opens) chosen = path;
 }
 
@@ -213,16 +201,30 @@ bool has_menu_key(const InputState& input) {
 
 }
 
+// A pointer that rests on a row must not close the submenu that the keyboard opened, nor one that is on its way there
+// across other rows.
+bool keeps_open(Context& ctx, const SubmenuWay& way, Id submenu) {
+  constexpr double REST = 0.25;
+  const PointerState& pointer = ctx.input().pointer;
+  if (way.last_key && pointer.still_since <= *way.last_key) return true;
+  const double rested = ctx.input().time - pointer.still_since;
+  const auto place = ctx.area_rect(submenu);
+  if (!place || !pointer.interact_pos || rested >= REST || !is_between(way.left_row_at, *pointer.interact_pos, *place))
+    return false;
+  ctx.request_redraw_after(REST - rested);
+  return true;
+}
+
 PathOutcome show_items(Context& ctx, const popout::Popout& popout, size_t count, FunctionRef<ItemView(Path)> item) {
   const Id id = Id::of(popout.id);
   auto& open = ctx.data().get_or_insert<OpenPath>(id);
   if (open.seen + 1 < ctx.frame_nr()) {
     open = {};
     open.enters_level = focused_layer(ctx) && !is_typing(ctx);
-    if (open.enters_level) open.last_key = ctx.input().time;
+    if (open.enters_level) open.way.last_key = ctx.input().time;
   }
   open.seen = ctx.frame_nr();
-  if (open_layers::is_front(ctx, id) && has_menu_key(ctx.input())) open.last_key = ctx.input().time;
+  if (open_layers::is_front(ctx, id) && has_menu_key(ctx.input())) open.way.last_key = ctx.input().time;
 
   Menu menu{ctx, id, item, open, {}, {}};
   popout::Popout frame = popout;
