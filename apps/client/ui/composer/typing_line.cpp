@@ -77,17 +77,26 @@ void draw_typists(App& app, Ui& ui, Painter& painter, Snowflake channel, const R
   painter.galley({strip.min.x + 40, std::round(middle - text->rect.height() / 2)}, text, {});
 }
 
-// Seconds until the service takes another message of mine.
-double slow_mode_rest(const store::Store& store, const Channel& channel) {
+struct SlowMode {
+  double rest = 0;             // seconds until the service takes another message of mine
+  bool holds_message = false;  // that is written already
+};
+
+SlowMode slow_mode(const store::Store& store, const Channel& channel) {
   const store::HistoryState* history = store::history(store, channel.id);
-  if (!history) return 0;
+  if (!history) return {};
   const auto newest_first = history->messages | std::views::reverse;
-  const auto mine = std::ranges::find_if(newest_first, [&](const Message& message) {
-    return store::is_me(store, message.author.id) && !message.failed && message.type != message_type::JOINED;
+  const auto taken = std::ranges::find_if(newest_first, [&](const Message& message) {
+    return store::is_me(store, message.author.id) && !message.pending && !message.failed &&
+           message.type != message_type::JOINED;
   });
-  if (mine == newest_first.end()) return 0;
-  const auto since = double(format::now_ms() - store::written_ms(*mine)) / 1000;
-  return std::clamp(channel.rate_limit_per_user - since, 0., double(channel.rate_limit_per_user));
+  const double limit = channel.rate_limit_per_user;
+  const double since =
+      taken == newest_first.end() ? limit : double(format::now_ms() - store::written_ms(*taken)) / 1000;
+  const double rest = std::clamp(limit - since, 0., limit);
+  const bool is_sending = std::ranges::any_of(history->messages, &Message::pending);
+  if (is_sending && rest == 0) return {limit, false};  // it is on its way
+  return {rest, is_sending};
 }
 
 void draw_slow_mode(App& app, Ui& ui, Painter& painter, const Channel& channel, const Rect& strip) {
@@ -95,9 +104,12 @@ void draw_slow_mode(App& app, Ui& ui, Painter& painter, const Channel& channel, 
   const auto rights = store::my_channel_permissions(app.store(), channel.id);
   if (rights && rights->has_any({ADMINISTRATOR, MANAGE_CHANNELS, MANAGE_MESSAGES})) return;
   const palette::Palette& colours = palette::current();
-  const double rest = slow_mode_rest(app.store(), channel);
+  const auto [rest, holds_message] = slow_mode(app.store(), channel);
   const bool waits = rest > 0;
-  const std::string text = waits ? format::media_duration(std::ceil(rest)) : std::string(i18n::translate("Slow mode"));
+  const std::string rule =
+      i18n::translate_format("One message every {time}.", {{"time", format::duration(channel.rate_limit_per_user)}});
+  std::string text = waits ? format::media_duration(std::ceil(rest)) : std::string(i18n::translate("Slow mode"));
+  if (holds_message) text = rule + " " + text;
   const Colour colour = waits ? colours.text_normal : colours.text_muted;
   const Rect painted =
       painter.text({strip.max.x - 16, strip.center().y}, RIGHT_CENTER, text, fonts::medium(12), colour);
@@ -105,9 +117,8 @@ void draw_slow_mode(App& app, Ui& ui, Painter& painter, const Channel& channel, 
   paint_icon(painter, icon, icons::CLOCK, 12, colour);
   const Rect whole{{icon.x - 8, strip.min.y}, {painted.max.x, strip.max.y}};
   const Response place = ui.interact(whole, Id::of("slow_mode"), Sense::hover());
-  tooltip(place, i18n::translate_format("One message every {time}.",
-                                        {{"time", format::duration(channel.rate_limit_per_user)}}));
-  if (waits) ui.ctx().request_redraw_after(rest - std::floor(rest) + 0.02);
+  tooltip(place, rule);
+  if (waits) ui.ctx().request_redraw_after(rest - std::ceil(rest) + 1.02);
 }
 
 }

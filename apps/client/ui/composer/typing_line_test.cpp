@@ -35,6 +35,7 @@ TEST_CASE("slow mode counts from one's last message, not from joining, and what 
 
   send("Pepper");
   CHECK(newest() == "Salt");
+  CHECK(ben.shows("One message every 30 seconds. 0:20"));
   clock.pass(std::chrono::seconds(19));
   server.settle();
   CHECK(newest() == "Salt");
