@@ -476,7 +476,6 @@ void replace_message(Store& store, Message message, AsOf as_of) {
 
 void remove_message(Store& store, Snowflake channel, Snowflake id, AsOf as_of) {
   const Writer writer(store, as_of);
-  drop_mention(writer, channel, id);
   if (id == channel) {
     writer.index.first_messages[id].reset();
     writer.is_news(writer.index.dates.first_messages[id]);

@@ -359,7 +359,7 @@ TEST_CASE("a channel is unread from its last read message on, a new one from my 
   CHECK(guild_has_unread(store, {10}));
   for (const uint64_t id : {joined + 4, joined + 5}) add_mention(store, TALK, {id}, AsOf::now());
   CHECK(guild_mention_count(store, {10}) == 2);
-  for (int i = 0; i < 2; ++i) remove_message(store, TALK, {joined + 4}, AsOf::now());
+  for (int i = 0; i < 2; ++i) drop_mention(store, TALK, {joined + 4}, AsOf::now());
   CHECK(guild_mention_count(store, {10}) == 1);
   CHECK(mark_channel_read(store, TALK) == Snowflake{joined + 5});
   CHECK_FALSE(mark_channel_read(store, TALK));

@@ -185,13 +185,13 @@ void add_mention(Store& store, Snowflake channel, Snowflake message, AsOf as_of)
 }
 
 // Of what was counted before the session began only what a list holds is known.
-void drop_mention(const Writer& writer, Snowflake channel, Snowflake id) {
-  const Store& store = writer.store();
+void drop_mention(Store& store, Snowflake channel, Snowflake id, AsOf as_of) {
+  const Writer writer(store, as_of);
   const auto* state = look_up(store->read_states, channel);
   if (!state || mention_count(store, channel) == 0 || id <= state->last_message_id) return;
   HeardMentions& heard = writer.index.heard_mentions[channel];
   const Message* known = message(store, channel, id);
-  const bool counts = known && !is_me(store, known->author.id) && counts_as_mention(store, *known);
+  const bool counts = known && !known->deleted && !is_me(store, known->author.id) && counts_as_mention(store, *known);
   if (!std::erase(heard.messages, id) && !counts) return;
   ++heard.deleted;
   read_state_changed(writer, store, channel);

@@ -181,7 +181,6 @@ void forget_members(const Writer&, Snowflake guild);       // but mine; they are
 void freeze(HistoryState&);                                // live messages may be missing from now on
 void freeze_hidden_lists(const Writer&, Snowflake guild);  // nobody tells what happens in channels that I can't view
 void leave_voice(const Writer&, std::optional<Snowflake> guild, Snowflake user);
-void drop_mention(const Writer&, Snowflake channel, Snowflake message);  // it is about to be deleted
 void order_guilds(const Writer&);
 
 UserPresence read_presence(const json::Reader&);

@@ -10,6 +10,7 @@
 #include "app/wishes/composer.h"
 #include "store/channels.h"
 #include "store/messages.h"
+#include "store/read_states.h"
 
 namespace app {
 
@@ -18,6 +19,7 @@ using store::AsOf;
 void remove_message(App& app, Snowflake channel, Snowflake message) {
   remove_copies(app, message);
   end_notification_of(app, message);
+  store::drop_mention(app.store(), channel, message, AsOf::now());
   store::Message* gone = store::edit_message(app.store(), channel, message, AsOf::now());
   if (!gone)
     return store::remove_message(app.store(), channel, message, AsOf::now());  // it may be in a page on its way

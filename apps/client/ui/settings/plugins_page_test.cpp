@@ -8,7 +8,9 @@
 #include "app/settings/account_document.h"
 #include "app/settings/plugins.h"
 #include "app/wishes/settings.h"
+#include "discord/testing/furniture.h"
 #include "store/messages.h"
+#include "store/read_states.h"
 #include "store/relationships.h"
 #include "testing/signed_in.h"
 #include "ui/chat/actions/message_menu.h"
@@ -77,6 +79,22 @@ TEST_CASE_FIXTURE(Plugins, "plug-ins: a deleted message stays until its menu rem
   server.settle();
   ana.click("Remove deleted message");
   CHECK(!ana.shows("oops"));
+}
+
+TEST_CASE_FIXTURE(Plugins, "plug-ins: a deleted mention leaves the badge though its message stays") {
+  const store::Snowflake recipes = discord::testing::RECIPES;
+  const std::string text = "<@" + to_string(server.person("ana").id) + "> soup";
+  app::open_channel(ana.app, recipes);
+  server.settle();
+  app::open_channel(ana.app, discord::testing::GENERAL);
+  app::send_message(ben.app, recipes, text);
+  server.settle();
+  CHECK(store::mention_count(ana.app.store(), recipes) == 1);
+  const store::Snowflake id = store::history(ana.app.store(), recipes)->messages.back().id;
+  ben.app.later([&](app::App& app) { app::delete_message(app, recipes, id); });
+  server.settle();
+  CHECK(store::message(ana.app.store(), recipes, id)->deleted);
+  CHECK(store::mention_count(ana.app.store(), recipes) == 0);
 }
 
 TEST_CASE_FIXTURE(Plugins, "plug-ins: while a deletion is on its way the message has a deleted one's menu") {
