@@ -1,5 +1,7 @@
 #include "app/toasts.h"
 
+#include <algorithm>
+
 #include "app/account/session.h"
 #include "toolkit/context.h"
 
@@ -27,7 +29,15 @@ void toast_until_closed(App& app, i18n::Caption text) {
 }
 
 void toast_with_words(App& app, i18n::Caption text, std::string words) {
-  push(app, {.text = std::move(text), .stays = true, .words = std::move(words), .owner = app.state<Session>().account});
+  const auto owner = app.state<Session>().account;
+  auto& list = app.state<Toasts>().list;
+  const auto same = std::ranges::find_if(
+      list, [&](const Toast& toast) { return toast.owner == owner && toast.text.shown() == text.shown(); });
+  if (same != list.end()) {  // of another place with that name
+    words.insert(0, same->words + (same->words.empty() || words.empty() ? "" : "\n"));
+    list.erase(same);
+  }
+  push(app, {.text = std::move(text), .stays = true, .words = std::move(words), .owner = owner});
 }
 
 void close_toast(App& app, const i18n::Caption& text) {

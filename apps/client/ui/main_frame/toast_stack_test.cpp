@@ -40,6 +40,14 @@ TEST_CASE("of many lines that a toast offers to copy, it shows the first") {
   CHECK(client.screen.find("flour\nwater\nsalt\nyeast…"));
 }
 
+TEST_CASE("toasts of one text that offer words become one, which offers all of them") {
+  testing::Client client;
+  app::toast_with_words(client.app, "Sorry.", "flour");
+  app::toast_with_words(client.app, "Sorry.", "water");
+  draw(client);
+  CHECK(client.screen.find("flour\nwater"));
+}
+
 TEST_CASE("a toast hides no open menu") {
   testing::Client client;
   app::toast(client.app, "Banned mallory");
