@@ -1,5 +1,6 @@
 #include "ui/request_log/request_list.h"
 
+#include <algorithm>
 #include <ranges>
 
 #include <fmt/format.h>
@@ -54,13 +55,13 @@ bool draw_row(Ui& ui, const LogEntry& entry) {
   const Rect& rect = row.rect;
   const float y = rect.center().y, left = rect.min.x + PADDING, right = rect.max.x - PADDING;
   const auto text = [&](float x, std::string_view words, Colour colour) {
-    ui.painter().text({left + x, y}, LEFT_CENTER, words, fonts::plain(13), colour);
+    return ui.painter().text({left + x, y}, LEFT_CENTER, words, fonts::plain(13), colour).max.x;
   };
   text(0, clock(entry.started), colours.text_muted);
   text(METHOD, entry.method, colours.text_normal);
-  text(STATUS, status_text(entry), status_colour(entry));
-  paint_line(ui, {left + ADDRESS, y}, entry.address, fonts::plain(13), colours.text_normal,
-             right - 2 * SIZE - left - ADDRESS);
+  const float status_end = text(STATUS, status_text(entry), status_colour(entry));
+  const float address = std::max(left + ADDRESS, status_end + PADDING);  // "no answer" is wider than its column
+  paint_line(ui, {address, y}, entry.address, fonts::plain(13), colours.text_normal, right - 2 * SIZE - address);
   ui.painter().text({right - SIZE, y}, RIGHT_CENTER, fmt::format("{} ms", entry.took.count()), fonts::plain(13),
                     colours.text_muted);
   if (entry.size)
