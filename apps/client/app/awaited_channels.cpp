@@ -142,7 +142,7 @@ void open_unknown_thread(App& app, Snowflake thread, std::optional<Snowflake> me
   ask_for(app, *awaited_channel(app, thread));
 }
 
-std::optional<Channel> open_thread(App& app) {
+std::optional<Channel> thread_on_show(App& app) {
   const store::Channel* open = store::channel(app.store(), place(app).channel.value_or(Snowflake{}));
   return open && is_thread(open->type) ? std::optional(*open) : std::nullopt;
 }

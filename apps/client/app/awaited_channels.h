@@ -21,7 +21,7 @@ Snowflake own_id(App&, Snowflake channel);
 Snowflake conversation_with(App&, Snowflake user);  // asks the service for it if there is none
 void open_unknown_thread(App&, Snowflake thread, std::optional<Snowflake> message = {});  // and there to the message
 
-std::optional<Channel> open_thread(App&);         // the one on show
+std::optional<Channel> thread_on_show(App&);      // none: another channel
 void reopen_thread(App&, const Channel& thread);  // unless it was deleted: lists of threads name no archived ones
 
 void conversation_opened(App&, Snowflake channel);  // the service has made it

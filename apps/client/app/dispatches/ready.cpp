@@ -58,7 +58,7 @@ void ready(App& app, json::Reader& data) {
 
 void ready_read(App& app, backend::events::Ready&& ready) {
   log::info("talverno::app", "gateway: READY received ({} ms after start), loading account data", millis_since_start());
-  const auto thread = open_thread(app);
+  const auto thread = thread_on_show(app);
   const auto parent = thread ? thread->parent_id : place(app).channel;
   std::vector<store::KeptPost> posts = store::posts_of(app.store(), parent.value_or(Snowflake{}));
   const auto read_before = open_channel_read_to(app);

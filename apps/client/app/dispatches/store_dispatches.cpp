@@ -67,7 +67,7 @@ void thread_joined(App& app, json::Reader& data) {
 }
 
 void threads_listed(App& app, json::Reader& data) {
-  const auto shown = open_thread(app);  // not listed if it was archived meanwhile
+  const auto shown = thread_on_show(app);  // not listed if it was archived meanwhile
   store::apply_thread_list_sync(app.store(), data, AsOf::now());
   if (shown) reopen_thread(app, *shown);
   leave_gone_place(app);
