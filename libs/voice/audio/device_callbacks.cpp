@@ -34,7 +34,7 @@ void Capture::hear(std::span<const float> samples) {
       has_block = true;
       if (!blocks.push(block_)) has_overrun = true;
     }
-  if (has_block) shared_.worker.ring();
+  if (has_block) shared_.worker_bell.ring();
   if (!has_overrun) return;
   ++shared_.health.microphone_overruns;
   shared_.resync = true;

@@ -15,16 +15,16 @@ using DeviceWish = std::optional<std::string>;  // an id; none: the system's def
 
 template <class Callback> struct OpenDevice {
   OpenDevice(Shared& shared, const audio_devices::Device& device)
-      : id(device.id), callback(shared, device), worker(shared.worker) {}
+      : id(device.id), callback(shared, device), worker_bell(shared.worker_bell) {}
 
   void fail(const char* why) {
     failure = why;
-    worker.ring();
+    worker_bell.ring();
   }
 
   const std::string id;
   Callback callback;
-  Bell& worker;
+  Bell& worker_bell;
   std::atomic<const char*> failure = nullptr;     // why the stream has died
   std::unique_ptr<audio_devices::Stream> stream;  // ends first: it calls into the above
 };

@@ -21,7 +21,7 @@ struct Shared {
 
   BlockRing captured{RING_BLOCKS};  // from the worker to the call: what has passed the gate
   BlockRing mixed{RING_BLOCKS};     // from the call to the worker: the others
-  Bell worker;                      // rung by whoever has something for it to do
+  Bell worker_bell;                 // rung by whoever has something for it to do
   Health health;
 
   bool is_capture_enabled() const { return active && !stop && !microphone_muted; }

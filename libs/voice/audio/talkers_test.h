@@ -52,7 +52,7 @@ struct Desk {
   void run(std::chrono::milliseconds time) {
     for (const Time end = now + time; now < end; now += 5ms) {
       devices.advance(5ms);
-      if (worker->shared.worker.answer() || now >= next_pass) next_pass = now + worker->pass(now).value_or(24h);
+      if (worker->shared.worker_bell.answer() || now >= next_pass) next_pass = now + worker->pass(now).value_or(24h);
     }
   }
 

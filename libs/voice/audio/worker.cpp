@@ -43,7 +43,7 @@ Worker::Worker(Controls& controls, audio_devices::Devices& devices, Use use, Giv
 
 void Worker::run() {
   if (use_ == Use::Call) thread_priority::raise(thread_priority::Kind::Audio, "audio worker");
-  while (const auto rest = pass(std::chrono::steady_clock::now())) shared.worker.wait_for(*rest);
+  while (const auto rest = pass(std::chrono::steady_clock::now())) shared.worker_bell.wait_for(*rest);
 }
 
 std::optional<std::chrono::milliseconds> Worker::pass(Time now) {
@@ -78,17 +78,17 @@ void Worker::set_active(bool is_active) {
     ++shared.speaker_epoch;
     shared.resync = true;
   }
-  shared.worker.ring();
+  shared.worker_bell.ring();
 }
 
 bool Worker::play(const Block& block) {
   const bool has_room = shared.mixed.push(block);
-  shared.worker.ring();
+  shared.worker_bell.ring();
   return has_room;
 }
 
 void Worker::set_alone(bool is_alone) {
-  if (shared.alone.exchange(is_alone) != is_alone) shared.worker.ring();
+  if (shared.alone.exchange(is_alone) != is_alone) shared.worker_bell.ring();
 }
 
 void Worker::set_muted(bool microphone, bool speaker) {
@@ -98,12 +98,12 @@ void Worker::set_muted(bool microphone, bool speaker) {
   }
   if (shared.speaker_muted.exchange(speaker) == speaker) return;
   ++shared.speaker_epoch;
-  shared.worker.ring();
+  shared.worker_bell.ring();
 }
 
 void Worker::stop() {
   shared.stop = true;
-  shared.worker.ring();
+  shared.worker_bell.ring();
 }
 
 bool Worker::is_forgotten(Time now) {
