@@ -43,7 +43,7 @@ class Unseen {
 };
 
 // The text before a control. The next one that is described in this part of the window is called so if its own label is
-// the current choice or an example; a button tells it after its name.
+// the current choice; a button tells it after its name. A text field has a name of its own.
 void name_next(Ui&, std::string_view caption, std::string_view hint = {});
 
 // What is said in place of a described widget's name: an emoji, which speech knows in its own language.

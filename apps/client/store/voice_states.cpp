@@ -75,7 +75,7 @@ void put_state(const Writer& writer, Snowflake user, const VoiceState& fresh) {
   voice_changed(writer, fresh.channel);
 }
 
-// Where somebody is nobody changes early, so that is only heard the first time.
+// Of what is heard again only what moderators impose counts: where somebody is, nobody changes early.
 void hear_state(const Writer& writer, Snowflake user, VoiceState told) {
   const VoiceState* known = seat_in(writer, told.guild, user);
   const bool is_heard_again = writer.as_of().is_heard_again();
