@@ -25,6 +25,7 @@
 #include "ui/moderation/dialogs.h"
 #include "ui/profile/full_profile_host.h"
 #include "ui/profile/popout_host.h"
+#include "ui/profile/sections/note.h"
 #include "ui/server/rights_guard.h"
 #include "ui/voice_menu/person_items.h"
 #include "ui/widgets/icons.h"
@@ -92,8 +93,10 @@ std::vector<MenuItem> meeting(const Facts& facts, Vec2 at) {
   items.back().action = in_chat(std::move(items.back().action));
   if (facts.is_me) return items;
   items.push_back({.label = "Message", .action = in_chat([=](App& app) { app::message_user(app, id); })});
-  items.push_back(
-      {.label = "Add Note", .action = [=](App& app) { profile::open_full_profile(app, member.user, member.guild); }});
+  items.push_back({.label = "Add Note", .action = [=](App& app) {
+                     profile::open_full_profile(app, member.user, member.guild);
+                     profile::write_note(app, id);
+                   }});
   if (const char* nickname = friends::nickname_label(facts.app, id))
     items.push_back({.label = nickname, .action = [=](App& app) { friends::edit_nickname(app, id); }});
   return items;

@@ -56,6 +56,18 @@ TEST_CASE("a mention goes behind the draft, after a space") {
   CHECK(app::draft(ana.app, discord::testing::GENERAL).text == "hi <@" + to_string(ben) + "> ");
 }
 
+TEST_CASE("who chooses to add a note can write it at once") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  const Snowflake ben = server.person("ben").id;
+  member_menu::open(ana.app, {discord::testing::KITCHEN, {.id = ben, .username = "ben"}}, {200, 20});
+  server.settle();
+  ana.click("Add Note");
+  ana.type("Likes rye.");
+  ana.key(Key::Escape);
+  CHECK(server.person("ana").documents["notes"][to_string(ben)].text() == "Likes rye.");
+}
+
 TEST_CASE("a ban needs a reason, which stands in the server's log in English") {
   Office office;
   office.open_menu(PEBBLE);
