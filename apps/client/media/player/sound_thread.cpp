@@ -77,7 +77,8 @@ class SoundThread {
       lock.unlock();
       output_.reset();
       lock.lock();
-      if (!playback_.wait_a_while(lock, [&] { return is_due(); })) {
+      while (!playback_.wait_a_while(lock, [&] { return is_due(); })) {
+        if (playback_.loading) continue;  // what comes meanwhile is needed at once
         lock.unlock();
         reader_.reset();
         lock.lock();
