@@ -375,7 +375,7 @@ TEST_CASE("a channel is unread from its last read message on, a new one from my 
 TEST_CASE("a channel that comes back counts its mentions anew") {
   Store store = signed_in();
   for (const uint64_t id : {5, 6}) add_mention(store, TALK, {id}, AsOf::now());
-  remove_message(store, TALK, {5}, AsOf::now());
+  drop_mention(store, TALK, {5}, AsOf::now());
   remove_channel(store, TALK, AsOf::now());
   json::Reader talk(R"({"id": "20", "type": 0, "guild_id": "10", "name": "talk"})");
   REQUIRE(apply_channel_update(store, talk, AsOf::now()));
