@@ -62,9 +62,10 @@ void paint_ground(Context& ctx, Painter& painter, Rect strip) {
   paint_theme_gradient(ctx, painter, strip, 0, Pane::Base);
 }
 
-void draw_typists(App& app, Ui& ui, Painter& painter, Snowflake channel, const Rect& strip) {
+// Answers where its text ends.
+float draw_typists(App& app, Ui& ui, Painter& painter, Snowflake channel, const Rect& strip) {
   const auto typists = store::typists(app.store(), channel);
-  if (typists.empty()) return;
+  if (typists.empty()) return strip.min.x;
   paint_ground(ui.ctx(), painter, strip);
   const bool moves = prefs::applied().appearance.open_animations && !prefs::applied().reduces_motion();
   const float middle = strip.center().y;
@@ -75,6 +76,7 @@ void draw_typists(App& app, Ui& ui, Painter& painter, Snowflake channel, const R
     painter.add(dots(first, 0));
   const GalleyRef text = typing_text(painter, typists);
   painter.galley({strip.min.x + 40, std::round(middle - text->rect.height() / 2)}, text, {});
+  return strip.min.x + 40 + text->rect.width();
 }
 
 struct SlowMode {
@@ -100,6 +102,7 @@ SlowMode slow_mode(const store::Store& store, const Channel& channel) {
 }
 
 void draw_slow_mode(App& app, Ui& ui, Painter& painter, const Channel& channel, const Rect& strip) {
+  constexpr float ICON_ROOM = 24, BEHIND = 16;
   if (channel.rate_limit_per_user == 0) return;
   const auto rights = store::my_channel_permissions(app.store(), channel.id);
   if (rights && rights->has_any({ADMINISTRATOR, MANAGE_CHANNELS, MANAGE_MESSAGES})) return;
@@ -109,10 +112,13 @@ void draw_slow_mode(App& app, Ui& ui, Painter& painter, const Channel& channel, 
   const std::string rule =
       i18n::translate_format("One message every {time}.", {{"time", format::duration(channel.rate_limit_per_user)}});
   std::string text = waits ? format::media_duration(std::ceil(rest)) : std::string(i18n::translate("Slow mode"));
-  if (holds_message) text = rule + " " + text;
+  const std::string reason = rule + " " + text;
+  const float reason_width =
+      ui.ctx().fonts().layout_unwrapped(reason, fonts::medium(12), colours.text_normal)->rect.width();
+  if (holds_message && reason_width + ICON_ROOM + BEHIND <= strip.width()) text = reason;
   const Colour colour = waits ? colours.text_normal : colours.text_muted;
   const Rect painted =
-      painter.text({strip.max.x - 16, strip.center().y}, RIGHT_CENTER, text, fonts::medium(12), colour);
+      painter.text({strip.max.x - BEHIND, strip.center().y}, RIGHT_CENTER, text, fonts::medium(12), colour);
   const Vec2 icon{painted.min.x - 11, strip.center().y};
   paint_icon(painter, icon, icons::CLOCK, 12, colour);
   const Rect whole{{icon.x - 8, strip.min.y}, {painted.max.x, strip.max.y}};
@@ -127,8 +133,8 @@ void draw_typing_line(App& app, Ui& ui, const Channel& channel, const Rect& comp
   const Rect strip{{composer.min.x, composer.min.y - HEIGHT}, {composer.max.x, composer.min.y}};
   // A layer of its own: the message list is drawn later.
   Painter painter = ui.ctx().painter({Order::Middle, Id::of("typing")}, strip.grown(BESIDE_BOX, 0));
-  draw_typists(app, ui, painter, channel.id, strip);
-  draw_slow_mode(app, ui, painter, channel, strip);
+  const float typists_end = draw_typists(app, ui, painter, channel.id, strip);
+  draw_slow_mode(app, ui, painter, channel, {{typists_end, strip.min.y}, strip.max});
 }
 
 }
