@@ -17,6 +17,8 @@ TEST_CASE("user settings: the keys open, search and close; Escape leaves the sea
   ana.key(Key::Comma, {.ctrl = true});
   REQUIRE(ana.shows("Subscriptions"));
 
+  ana.key(Key::Tab);
+  CHECK(ana.screen.ctx().has_focus(ana.screen.find("Search")->id));
   ana.key(Key::Tab);  // a button with the focus doesn't keep the key from the search
   ana.key(Key::F, {.ctrl = true});
   ana.type("SPELL");

@@ -77,7 +77,11 @@ Geometry sheet_in(const Rect& screen) {
           .above_page = 60};
 }
 
-void draw_card(App& app, Ui& ui, const Geometry& at) {
+Rect header_of_card(const Geometry& at) {
+  return {{at.content.min.x, at.window.min.y}, {at.window.max.x, at.content.min.y}};
+}
+
+void paint_card(App& app, Ui& ui, const Geometry& at) {
   const palette::Palette& colours = palette::current();
   Painter& painter = ui.painter();
   painter.rect(at.window, CornerRadii::same(CARD_RADIUS), colours.bg_primary, {1, colours.border});
@@ -85,11 +89,15 @@ void draw_card(App& app, Ui& ui, const Geometry& at) {
   painter.rect(at.sidebar, {.nw = CARD_RADIUS, .sw = CARD_RADIUS},
                colours.gradient ? palette::black(31) : colours.bg_secondary);
 
-  const Rect header{{at.content.min.x, at.window.min.y}, {at.window.max.x, at.content.min.y}};
+  const Rect header = header_of_card(at);
   painter.rect({{header.min.x, header.max.y - 1}, header.max}, {}, colours.border);
   if (const Page* page = app.state<OpenWindow>().page)
     painter.text({header.min.x + 20, header.center().y}, LEFT_CENTER, i18n::translate(page->title), fonts::medium(16),
                  colours.header_primary);
+}
+
+void draw_close_button(App& app, Ui& ui, const Geometry& at) {
+  const Rect header = header_of_card(at);
   const Rect cross = Rect::around({header.max.x - CARD_HEADER / 2, header.center().y}, {32, 32});
   if (close_button_at(ui, cross, Id::of("settings_close")).clicked()) ask_to_close(app);
 }
@@ -173,7 +181,7 @@ void draw_contents(App& app, Ui& ui, const Geometry& at) {
   const bool is_card = open.window->shape == Shape::Card;
   name_layer(ui, WidgetDetails::Dialog, open.page ? i18n::translate(open.page->title) : "");
   ui.allocate_rect(at.window, {.click = true});  // no click falls through
-  is_card ? draw_card(app, ui, at) : paint_sheet(ui, at);
+  is_card ? paint_card(app, ui, at) : paint_sheet(ui, at);
 
   ScrollArea sidebar{.id = Id::of("settings_sidebar", is_card), .shrink_x = false, .shrink_y = false};
   if (!open.page_in_sight) sidebar.offset = Vec2{};  // not where the last window left it
@@ -193,7 +201,7 @@ void draw_contents(App& app, Ui& ui, const Geometry& at) {
                 hold_still(app, ui, at);
               });
 
-  if (!is_card) draw_escape_button(app, ui, at);
+  is_card ? draw_close_button(app, ui, at) : draw_escape_button(app, ui, at);
   draw_unsaved_bar(app, ui, bar);
 }
 
