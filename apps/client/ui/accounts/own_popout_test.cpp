@@ -59,7 +59,7 @@ TEST_CASE(
   ana.click("Online");
   REQUIRE(ana.shows("Do Not Disturb"));
   const toolkit::Rect accounts = ana.screen.find("Switch Accounts")->rect;
-  ana.screen.move({accounts.max.x - 10, accounts.center().y});
+  ana.screen.move({accounts.max.x - 10, accounts.min.y + 4});
   for (int i = 0; i < 4; ++i) ana.frame();
   CHECK(ana.screen.find("Do Not Disturb"));
   for (int i = 0; i < 30; ++i) ana.frame();

@@ -1,6 +1,7 @@
 #include "ui/widgets/menu.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 #include <vector>
 
@@ -45,13 +46,13 @@ struct Menu {
   float width(std::vector<size_t> path, size_t count) const;
 };
 
-// Whether the pointer is between the row that it left and the submenu, where other rows lie.
+// Whether the pointer is between the place where it left the row and the submenu, where other rows lie.
 bool is_between(Vec2 from, Vec2 pointer, const Rect& submenu) {
-  constexpr float SLACK = 24;  // no hand moves in a straight line
+  constexpr float SLACK = 16;  // no hand moves in a straight line
   const float edge = submenu.min.x > from.x ? submenu.min.x : submenu.max.x;
-  const float part = (pointer.x - from.x) / (edge - from.x);
-  const float upwards = submenu.min.y - SLACK - from.y, downwards = submenu.max.y + SLACK - from.y;
-  return part > 0 && part <= 1 && pointer.y >= from.y + part * upwards && pointer.y <= from.y + part * downwards;
+  const float part = std::clamp((pointer.x - from.x) / (edge - from.x), 0.f, 1.f);
+  const float highest = std::lerp(from.y, submenu.min.y, part), lowest = std::lerp(from.y, submenu.max.y, part);
+  return pointer.y >= highest - SLACK && pointer.y <= lowest + SLACK;
 }
 
 // The menu is as wide as its widest row.

@@ -186,6 +186,10 @@ TEST_CASE("who goes to an open submenu across other rows gets there, and who sta
   const Rect mute = screen.find("Mute")->rect, level = screen.find("Level")->rect;
   screen.move(mute.center());
   screen.frames(4, draw);
+  for (const Vec2 unsteady : {Vec2{mute.center().x, mute.max.y - 1}, Vec2{mute.center().x - 2, level.min.y + 6}}) {
+    screen.move(unsteady);
+    screen.frames(2, draw);
+  }
   screen.move({level.max.x - 10, level.min.y + 5});
   screen.frames(4, draw);
   SUBCASE("on") {
