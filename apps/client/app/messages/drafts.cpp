@@ -26,10 +26,9 @@ constexpr char THREAD_NAME[] = "thread_name", THREAD_MESSAGE[] = "thread_message
 
 struct Account {
   Drafts drafts;
-  bool is_read = false;  // what the file holds from last time is among them
-  std::string written;   // given to the thread that writes
-  std::string kept;      // certainly on disk
-  uint64_t session = 0;  // that wrote it: with an ended login its files go
+  bool is_read = false;     // what the file holds from last time is among them
+  std::string written;      // last, or given to the thread that writes
+  bool is_on_disk = false;  // that, certainly
   steady_clock::time_point written_at;
 };
 
@@ -104,6 +103,16 @@ void give_back_held(App& app, const AccountId& account, Drafts& drafts) {
     }
   }
   if (was_any) toast(app, "Your message wasn't sent. It will be in the message box when you open the conversation.");
+}
+
+void write_soon(const AccountId& id, Account& owner) {
+  if (!owner.is_read || !id.user.value) return;
+  owner.written_at = steady_clock::now();
+  std::string text = drafts::to_text(owner.drafts);
+  if (text == owner.written) return;
+  owner.written = text;
+  owner.is_on_disk = false;
+  drafts::save_soon(id, std::move(text));
 }
 
 const Edit* find_edit(App& app, Snowflake channel, Snowflake message) {
@@ -380,32 +389,30 @@ void drafts_read(App& app, const AccountId& id, Drafts read) {
   }
 }
 
-void keep_drafts(App& app, toolkit::Context&) {
+void keep_drafts(App& app, toolkit::Context& ctx) {
   auto& [accounts, signed_in] = app.state<Accounts>();
   const AccountId now_signed_in = app.state<Session>().account.value_or(AccountId{});
-  if (const AccountId left = std::exchange(signed_in, now_signed_in); left != now_signed_in)
-    give_back_held(app, left, accounts[left].drafts);
+  if (const AccountId left = std::exchange(signed_in, now_signed_in); left != now_signed_in) {
+    Account& owner = accounts[left];
+    give_back_held(app, left, owner.drafts);
+    owner.written.clear();  // with an ended login its files go
+    write_soon(left, owner);
+  }
   Account& owner = account(app);
-  const auto now = steady_clock::now();
-  if (!owner.is_read || now - owner.written_at < BETWEEN_WRITES) return;
-  owner.written_at = now;
-  if (const uint64_t session = app.state<Session>().number; std::exchange(owner.session, session) != session)
-    owner.written.clear();
-  std::string text = drafts::to_text(owner.drafts);
-  if (text == owner.written) return;
-  owner.written = text;
-  drafts::save_soon(*app.state<Session>().account, std::move(text));
+  const auto left = owner.written_at + BETWEEN_WRITES - steady_clock::now();
+  if (left > 0s) return ctx.request_redraw_after(std::chrono::duration<double>(left).count());
+  write_soon(now_signed_in, owner);
 }
 
 bool keep_drafts_now(App& app) {
   bool all_kept = true;
   for (auto& [id, owner] : app.state<Accounts>().by_id) {
     if (!id.user.value) continue;
-    const std::string text = drafts::to_text(owner.drafts);
-    if (text == owner.kept) continue;
-    const bool is_kept = owner.is_read && drafts::save(id, text);
-    if (is_kept) owner.kept = text;
-    all_kept &= is_kept || text == drafts::to_text({});
+    std::string text = drafts::to_text(owner.drafts);
+    if (owner.is_on_disk && text == owner.written) continue;
+    owner.is_on_disk = owner.is_read && drafts::save(id, text);
+    all_kept &= owner.is_on_disk || text == drafts::to_text({});
+    owner.written = std::move(text);
   }
   return all_kept;
 }
