@@ -156,3 +156,26 @@ TEST_CASE_FIXTURE(Kitchen, "who has the settings of a server open is told of its
   remove_guild(server.world, kitchen());
   CHECK(ben.shows(OUT));
 }
+
+TEST_CASE_FIXTURE(Kitchen, "a channel that was hidden for a moment is open again, and its user types on") {
+  const json::Value before = server.channel(GENERAL).record["permission_overwrites"];
+  ben.type("Does any");
+  hide(GENERAL);
+  ben.settle();
+  REQUIRE(app::place(ben.app).channel != GENERAL);
+  const auto show = [&] {
+    change_channel(server.world, server.channel(GENERAL), object({{"permission_overwrites", before}}));
+    ben.settle();
+  };
+  SUBCASE("at once") {
+    show();
+    ben.type("body");
+    CHECK(app::place(ben.app).channel == GENERAL);
+    CHECK(app::draft(ben.app, GENERAL).text == "Does anybody");
+  }
+  SUBCASE("but stays closed when they have turned to another") {
+    ben.key(toolkit::Key::Tab);
+    show();
+    CHECK(app::place(ben.app).channel != GENERAL);
+  }
+}

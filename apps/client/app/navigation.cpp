@@ -58,6 +58,17 @@ struct OpenChannel {
   static constexpr auto lives = Lives::Channel;
 };
 
+// Where the user was before the view changed by itself.
+struct Displaced {
+  Place left;
+  Location put;      // to
+  double since = 0;  // InputState::time
+};
+
+Location location(const Place& place) {
+  return {place.guild, place.channel, place.home, place.page};
+}
+
 void note_open_channel(App& app) {
   const store::Channel* channel = store::channel(app.store(), place(app).channel.value_or(Snowflake{}));
   if (!channel || !store::can_view_channel(app.store(), channel->id)) return;
@@ -135,6 +146,23 @@ void change_by_itself(App& app, const Action& open) {
   toolkit::want_panels(app.ctx(), wanted);
   app.state<ComposerOrders>().focus = false;
   if (was_somewhere) hold_keys(app);
+}
+
+// A channel that was hidden for a moment is open again, unless the user has turned to something else.
+bool return_from_displacement(App& app) {
+  constexpr double MOMENT = 10;  // seconds
+  const auto& [left, put, since] = app.state<Displaced>();
+  const bool sees_nothing = !put.channel && !put.home;
+  const bool has_waited = keys_wait(app) && app.ctx().input().time - since < MOMENT;
+  if (!left.channel || location(place(app)) != put || (!sees_nothing && !has_waited) ||
+      !store::can_view_channel(app.store(), *left.channel))
+    return false;
+  const auto wanted = toolkit::panels_wanted_in(app.ctx());
+  const Place back = std::exchange(app.state<Displaced>(), {}).left;
+  open_view(app, back.guild, back.channel);
+  toolkit::want_panels(app.ctx(), wanted);
+  if (app.ctx().focused()) app.state<ComposerOrders>().focus = false;
+  return true;
 }
 
 bool can_be_opened(const store::Channel* channel) {
@@ -260,11 +288,14 @@ void rename_open_channel(App& app, Snowflake channel) {
 }
 
 void leave_gone_place(App& app) {
-  const Place& place = app::place(app);
+  if (return_from_displacement(app)) return;
+  const Place place = app::place(app);
   if (place.channel && store::can_view_channel(app.store(), *place.channel)) return note_open_channel(app);
   const bool has_guild_gone = place.guild && place.guild != FAVOURITES && !store::guild(app.store(), *place.guild);
   const OpenChannel gone = app.state<OpenChannel>();
-  if (has_guild_gone || gone.was_visible) change_by_itself(app, [&](App& app) { open_next_best(app, gone.parent); });
+  if (!has_guild_gone && !gone.was_visible) return;
+  change_by_itself(app, [&](App& app) { open_next_best(app, gone.parent); });
+  app.state<Displaced>() = {place, location(app::place(app)), app.ctx().input().time};
 }
 
 void leave_gone_place(App& app, toolkit::Context&) {
@@ -290,8 +321,7 @@ void set_last_channels(App& app, const LastChannelList& channels) {
 
 void record_step(App& app, toolkit::Context&) {
   if (!app.state<Session>().wanted) return;
-  const Place& place = app.state<Place>();
-  const Location now{place.guild, place.channel, place.home, place.page};
+  const Location now = location(app.state<Place>());
   if (now == Location{}) return;  // the account is still loading
   auto& steps = app.state<Steps>();
   if (steps.current == now) return;
