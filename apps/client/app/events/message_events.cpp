@@ -97,8 +97,8 @@ void edit_done(App& app, const events::EditDone& event) {
     edit_saved(app, event.message);
     return show_edited(app, event.answer);
   }
-  edit_refused(app, event.message);
-  toast_error(app, i18n::translate_format("Couldn't edit message: {e}", {{"e", *event.error}}));
+  const Snowflake channel = edit_refused(app, event.message).value_or(Snowflake{});
+  toast_refused_words(app, channel, "Couldn't edit message: {e}", {*event.error});
   stay_after_failure(app);
 }
 

@@ -292,17 +292,20 @@ void edit_saved(App& app, Snowflake message) {
   });
 }
 
-void edit_refused(App& app, Snowflake message) {
+std::optional<Snowflake> edit_refused(App& app, Snowflake message) {
+  std::optional<Snowflake> place;
   for_each_draft(app, [&](Snowflake channel, Draft& draft) {
     const auto edit = draft.edits.find(message);
-    // Where more answers are to come, the last one decides.
-    if (edit == draft.edits.end() || !edit->second.unanswered || --edit->second.unanswered > 0) return;
+    if (edit == draft.edits.end() || !edit->second.unanswered) return;
+    place = channel;
+    if (--edit->second.unanswered > 0) return;  // the last answer decides
     edit->second.saved.clear();
     edit->second.is_open = true;
     if (!edit->second.is_orphan) return;
     put_before(app, message_box(app, channel), draft.text, edit->second.text);
     draft.edits.erase(edit);
   });
+  return place;
 }
 
 void rescue_edit(App& app, const store::Message& deleted) {

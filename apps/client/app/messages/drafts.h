@@ -68,7 +68,8 @@ void end_edit(App&, Snowflake channel, Snowflake message);     // throws away al
 bool take_over_edit(App&, Snowflake copy, Snowflake message);  // the copy has given way; true: send it now
 bool hold_edit(App&, Snowflake channel, Snowflake message);    // true: it waits for something pasted into it
 void edit_saved(App&, Snowflake message);
-void edit_refused(App&, Snowflake message);  // the editor is open again, and leaves the keyboard where it is
+// The editor is open again, and leaves the keyboard where it is. Returns the channel; none: nobody waits for the edit.
+std::optional<Snowflake> edit_refused(App&, Snowflake message);
 
 // What was typed into the editor of a message that somebody deleted goes to the message box.
 void rescue_edit(App&, const discord::model::Message& deleted);
