@@ -1,37 +1,38 @@
 #include "app/lost_places.h"
 
 #include <algorithm>
+#include <map>
 #include <optional>
 #include <set>
 #include <string>
 #include <utility>
 #include <vector>
 
+#include "app/account/login_state.h"
 #include "app/messages/drafts.h"
 #include "app/navigation.h"
+#include "app/pages.h"
 #include "app/requests.h"
 #include "app/toasts.h"
+#include "discord/routes/channels.h"
 #include "discord/routes/gone.h"
 #include "store/channels.h"
 #include "store/guilds.h"
 #include "store/names.h"
 #include "store/permissions.h"
+#include "store/presences.h"
 #include "store/users.h"
+#include "toolkit/movement.h"
 
 namespace app {
 namespace {
 
-using discord::model::ChannelType;
+using discord::model::ChannelType, drafts::KnownPlace;
 
-// What has to be known of a place once it has gone.
 struct Stand {
   Snowflake place;
-  ChannelType type{};
-  std::string name{};
-  std::optional<Snowflake> parent{}, guild{};
-  std::string guild_name{};
-  bool is_own = false;                  // the server, or the group
-  std::vector<Snowflake> written_in{};  // the place itself, then what else holds words in its server
+  KnownPlace known;
+  bool is_own = false;  // the server, or the group
 };
 
 struct Stands {
@@ -43,111 +44,196 @@ struct Partings {
   std::set<Snowflake> places;
 };
 
-// Of what is lost, until its user is let in again, where their words wait.
-struct Notice {
-  Stand stand;
-  Snowflake lost;  // the server, or what stood in it
-  std::string text;
+// Lines that show until their user has closed them or is let in again.
+struct Notices {
+  std::set<std::string> of_words;               // as long as there are any
+  std::map<std::string, Snowflake> of_servers;  // with words or without
 };
 
-struct Notices {
-  std::vector<Notice> all;
+struct OtherDevices {
+  bool are_in_use = false;
 };
 
 bool is_there(const store::Store& store, Snowflake place) {
   return store::guild(store, place) || store::channel(store, place);
 }
 
-std::optional<Stand> stand_at(App& app, Snowflake place) {
-  const store::Store& store = app.store();
-  Stand stand{.place = place, .guild = place, .written_in = {place}};
+std::optional<Stand> stand_at(const store::Store& store, Snowflake place) {
+  Stand stand{.place = place, .known = {.guild = place}};
+  KnownPlace& known = stand.known;
   if (const store::Channel* channel = store::channel(store, place)) {
     if (!store::can_view_channel(store, place)) return {};
-    stand.type = channel->type;
-    stand.name = store::channel_display_name(store, *channel);
-    stand.parent = channel->parent_id;
-    stand.guild = channel->guild_id;
+    known = {.name = std::string(store::channel_display_name(store, *channel)),
+             .guild = channel->guild_id,
+             .parent = channel->parent_id,
+             .type = channel->type};
     stand.is_own =
         channel->type == ChannelType::GroupDm && store::is_me(store, channel->owner_id.value_or(Snowflake{}));
   }
-  const store::Guild* guild = store::guild(store, stand.guild.value_or(Snowflake{}));
-  if (!guild) return stand.name.empty() ? std::nullopt : std::optional(std::move(stand));
-  stand.guild_name = guild->name;
-  stand.is_own = store::is_me(store, guild->owner_id.value_or(Snowflake{}));
-  for (const auto& [channel, draft] : own_drafts(app))
-    if (channel != place && store::guild_of(store, channel) == stand.guild && store::can_view_channel(store, channel))
-      stand.written_in.push_back(channel);
-  return stand;
-}
-
-bool has_lost_guild(const store::Store& store, const Stand& stand) {
-  return stand.guild && !store::guild(store, *stand.guild);
-}
-
-// Empty: it is still there.
-std::string loss_of(const store::Store& store, const Stand& stand) {
-  const bool has_lost_all = has_lost_guild(store, stand);
-  if (!has_lost_all && (stand.place == stand.guild || store::can_view_channel(store, stand.place))) return {};
-  if (has_lost_all || stand.type == ChannelType::GroupDm)
-    return i18n::translate_format("You are no longer in \"{place}\".",
-                                  {{"place", has_lost_all ? stand.guild_name : stand.name}});
-  if (store::channel(store, stand.place))
-    return i18n::translate_format("You can't see \"{place}\" any more.", {{"place", stand.name}});
-  return i18n::translate_format("\"{place}\" was deleted.", {{"place", stand.name}});
-}
-
-// With a server go all of its channels, with a channel its threads.
-std::string lost_words(App& app, const Stand& stand) {
-  std::string words;
-  for (const Snowflake channel : stand.written_in) {
-    if (store::can_view_channel(app.store(), channel)) continue;
-    const std::string more = written_words(app, channel);
-    words.append(words.empty() || more.empty() ? "" : "\n").append(more);
+  if (const store::Guild* guild = store::guild(store, known.guild.value_or(Snowflake{}))) {
+    known.guild_name = guild->name;
+    stand.is_own = store::is_me(store, guild->owner_id.value_or(Snowflake{}));
   }
+  return known.name.empty() && known.guild_name.empty() ? std::nullopt : std::optional(std::move(stand));
+}
+
+bool has_lost_guild(const store::Store& store, const KnownPlace& known) {
+  return known.guild && !store::guild(store, *known.guild);
+}
+
+bool is_hidden(const store::Store& store, Snowflake channel) {
+  return store::channel(store, channel) && !store::can_view_channel(store, channel);
+}
+
+// Empty: it is still there. Conversations are closed by their users.
+std::string loss_of(const store::Store& store, Snowflake place, const KnownPlace& known) {
+  if (known == KnownPlace() || known.type == ChannelType::Dm) return {};
+  const bool has_lost_all = has_lost_guild(store, known);
+  if (!has_lost_all && (place == known.guild || store::can_view_channel(store, place))) return {};
+  if (has_lost_all || known.type == ChannelType::GroupDm)
+    return i18n::translate_format("You are no longer in \"{place}\".",
+                                  {{"place", has_lost_all ? known.guild_name : known.name}});
+  if (is_hidden(store, place) || (is_thread(known.type) && is_hidden(store, known.parent.value_or(Snowflake{}))))
+    return i18n::translate_format("You can't see \"{place}\" any more.", {{"place", known.name}});
+  return i18n::translate_format("\"{place}\" was deleted.", {{"place", known.name}});
+}
+
+bool is_own_doing(App& app, Snowflake place, const KnownPlace& known) {
+  const auto& left = app.state<Partings>().places;
+  return left.contains(place) || left.contains(known.parent.value_or(Snowflake{})) ||
+         left.contains(known.guild.value_or(Snowflake{}));
+}
+
+// The store lacks archived threads, and during an outage the channels of a server.
+bool may_be_there(App& app, Snowflake place, const drafts::Draft& draft) {
+  const store::Store& store = app.store();
+  const auto& [name, guild_name, guild, parent, type] = draft.place;
+  const store::Guild* known = store::guild(store, guild.value_or(Snowflake{}));
+  if (draft.is_deleted || !known || store::channel(store, place)) return false;
+  if (known->unavailable) return true;
+  if (!is_thread(type) || !store::can_view_channel(store, parent.value_or(Snowflake{}))) return false;
+  const auto thread = load(app, routes::channel(place));
+  return !thread.error || thread.error->status != 404;
+}
+
+// Words for a deleted channel end with their notice. Others wait there until their user is let in again.
+void give_up_words(App& app, const std::string& line) {
+  const store::Store& store = app.store();
+  auto& drafts = own_drafts(app);
+  for (auto& [place, draft] : drafts)
+    draft.is_given_up |= loss_of(store, place, draft.place) == line && !may_be_there(app, place, draft);
+  std::erase_if(drafts, [&](const auto& entry) {
+    const auto& [place, draft] = entry;
+    const auto& guild = draft.place.guild;
+    return draft.is_given_up && guild && store::guild(store, *guild) && !store::channel(store, place);
+  });
+}
+
+void see_place(const store::Store& store, Snowflake place, drafts::Draft& draft) {
+  auto stand = stand_at(store, place);
+  if (!stand) return;
+  draft.place = std::move(stand->known);
+  draft.is_given_up = draft.is_deleted = false;
+}
+
+// By the line that tells of their place. Also those of one that was lost in an earlier run, until their user has closed
+// that notice.
+std::map<std::string, std::string> lost_words(App& app) {
+  const store::Store& store = app.store();
+  std::map<std::string, std::string> words;
+  std::set<std::string> own_doings;
+  for (auto& [place, draft] : own_drafts(app)) {
+    see_place(store, place, draft);
+    const std::string line = draft.is_given_up ? "" : loss_of(store, place, draft.place);
+    if (line.empty()) continue;
+    const std::string written = written_words(app, place);
+    if (is_own_doing(app, place, draft.place)) {
+      own_doings.insert(line);
+    } else if (!written.empty() && !may_be_there(app, place, draft)) {
+      std::string& all = words[line];
+      all.append(all.empty() ? "" : "\n").append(written);
+    }
+  }
+  for (const std::string& line : own_doings) give_up_words(app, line);
   return words;
 }
 
-// Nobody can throw the owner out of a server or a group, nor end it for them. Conversations are closed by their users.
-bool is_own_doing(App& app, const Stand& stand) {
-  const auto& left = app.state<Partings>().places;
-  const bool is_whole = !stand.guild || has_lost_guild(app.store(), stand);
-  return stand.type == ChannelType::Dm || (stand.is_own && is_whole) || left.contains(stand.place) ||
-         left.contains(stand.parent.value_or(Snowflake{})) || left.contains(stand.guild.value_or(Snowflake{}));
+void tell_lost_words(App& app) {
+  auto& notices = login_state<Notices>(app);
+  for (const std::string& line : notices.of_words)
+    if (!is_told(app, line)) give_up_words(app, line);
+  std::set<std::string> told;
+  for (auto& [line, words] : lost_words(app)) {
+    toast_with_words(app, line, std::move(words));
+    told.insert(line);
+  }
+  for (const std::string& line : std::exchange(notices.of_words, told))
+    if (!told.contains(line))
+      notices.of_servers.contains(line) ? toast_with_words(app, line, "") : close_toast(app, line);
+}
+
+// Whoever comes back to their desk misses a whole server, too. But the service doesn't say who ended it: while they use
+// another device and not this one, it was most likely themselves.
+void tell_lost_stand(App& app, const Stand& stand) {
+  const auto& [place, known, is_own] = stand;
+  const std::string line = loss_of(app.store(), place, known);
+  if (line.empty() || is_own_doing(app, place, known)) return;
+  const bool has_lost_all = has_lost_guild(app.store(), known);
+  const bool is_elsewhere = app.state<OtherDevices>().are_in_use && !toolkit::is_watched(app.ctx());
+  // Nobody can throw the owner out, nor end it for them.
+  if (is_elsewhere || (is_own && (has_lost_all || !known.guild))) return;
+  if (has_lost_all) login_state<Notices>(app).of_servers.emplace(line, *known.guild);
+  if (is_told(app, line)) return;  // with words
+  has_lost_all ? toast_with_words(app, line, "") : toast(app, line);
+}
+
+void end_notices_of_servers(App& app) {
+  std::erase_if(login_state<Notices>(app).of_servers, [&](const auto& notice) {
+    const auto& [line, guild] = notice;
+    const bool is_back = store::guild(app.store(), guild);
+    if (is_back) close_toast(app, line);
+    return is_back || !is_told(app, line);
+  });
 }
 
 }
 
 void stand_in(App& app, Snowflake place) {
-  if (auto stand = stand_at(app, place)) app.state<Stands>().all.push_back(std::move(*stand));
+  auto& all = app.state<Stands>().all;
+  if (std::ranges::count(all, place, &Stand::place)) return;
+  if (auto stand = stand_at(app.store(), place)) all.push_back(std::move(*stand));
+}
+
+void own_devices_changed(App& app, json::Reader& sessions, store::AsOf as_of) {
+  bool& are_in_use = app.state<OtherDevices>().are_in_use = false;
+  json::Reader each = sessions;
+  const bool is_list = each.next() == json::Kind::List;
+  for (json::Items item(each); is_list && item.next();) {
+    if (each.next() != json::Kind::Object) continue;
+    const auto id = each.get<std::string>("session_id"), status = each.get<std::string>("status");
+    are_in_use |= id != "all" && id != app.store()->gateway_session_id && status != "idle" && status != "offline";
+  }
+  store::apply_sessions_replace(app.store(), sessions, as_of);
 }
 
 void tell_lost_places(App& app, toolkit::Context&) {
-  std::set<std::string> told;  // who writes in a server may have its settings open, too
-  for (const Stand& stand : std::exchange(app.state<Stands>().all, {})) {
-    const std::string loss = loss_of(app.store(), stand);
-    if (loss.empty() || is_own_doing(app, stand) || !told.insert(loss).second) continue;
-    const std::string words = lost_words(app, stand);
-    // Whoever comes back to their desk misses a whole server, too.
-    const bool has_lost_all = has_lost_guild(app.store(), stand);
-    words.empty() && !has_lost_all ? toast(app, loss) : toast_with_words(app, loss, words);
-    app.state<Notices>().all.push_back({stand, has_lost_all ? *stand.guild : stand.place, loss});
+  const auto stands = std::exchange(app.state<Stands>().all, {});
+  if (!app.store()->gateway_session_id.empty()) {
+    end_notices_of_servers(app);
+    tell_lost_words(app);
+    for (const Stand& stand : stands) tell_lost_stand(app, stand);
   }
-  std::erase_if(app.state<Notices>().all, [&](const Notice& notice) {
-    const bool is_back = store::guild(app.store(), notice.lost) || store::can_view_channel(app.store(), notice.lost);
-    if (is_back) close_toast(app, notice.text);
-    return is_back;
-  });
   std::erase_if(app.state<Partings>().places, [&](Snowflake place) { return !is_there(app.store(), place); });
   const Place& open = place(app);
   if (const auto here = open.channel ? open.channel : open.guild) stand_in(app, *here);
 }
 
 void toast_refused_words(App& app, Snowflake channel, const char* failure, const base::Error& error) {
-  const auto holds = [=](const Stand& stand) { return std::ranges::count(stand.written_in, channel) > 0; };
-  const bool is_told = !store::can_view_channel(app.store(), channel) &&
-                       (std::ranges::any_of(app.state<Stands>().all, holds) ||
-                        std::ranges::any_of(app.state<Notices>().all, holds, &Notice::stand));
-  if (!is_told) toast_failure(app, failure, error);
+  const auto& drafts = own_drafts(app);
+  const auto draft = drafts.find(channel);
+  const bool has_notice = draft != drafts.end() && !draft->second.is_given_up &&
+                          !loss_of(app.store(), channel, draft->second.place).empty();
+  if (!has_notice) toast_failure(app, failure, error);
 }
 
 void note_parting(App& app, const discord::routes::Call& call) {

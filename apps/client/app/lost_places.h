@@ -3,18 +3,26 @@
 #include "app/app.h"
 #include "base/result.h"
 #include "discord/model/snowflake.h"
+#include "store/as_of.h"
 
 namespace discord::routes {
 struct Call;
 }
+namespace json {
+class Reader;
+}
 
-// Whoever stands in a server, a channel or a thread that is taken from them is told in one line where it went, and can
-// copy what they were writing there. Nobody is told of what they have left or deleted themselves, as far as this client
+// Whoever stands in a server, a channel or a thread that is taken from them is told in one line where it went. What
+// they were writing in such a place, open or not, is in that notice, which comes back at every start until they have
+// closed it or are let in again. Nobody is told of what they have left or deleted themselves, as far as this client
 // knows, nor of an outage, which ends by itself.
 namespace app {
 
 // Beside the open view: its settings or its call are open. To be said in every frame.
 void stand_in(App&, discord::model::Snowflake place);
+
+// Those on which the user is signed in.
+void own_devices_changed(App&, json::Reader& sessions, store::AsOf);
 
 void tell_lost_places(App&, toolkit::Context&);  // in every frame, once the view has left what is gone
 

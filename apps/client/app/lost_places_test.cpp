@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "app/account/account_switch.h"
+#include "app/account/session.h"
 #include "app/desktop/leaving.h"
 #include "app/messages/drafts.h"
 #include "app/navigation.h"
@@ -79,8 +80,76 @@ TEST_CASE_FIXTURE(Kitchen, "what was written in other channels, or is refused th
   ben.key(toolkit::Key::Enter);
   server.gateway.hold(false);
   CHECK(ben.shows(OUT));
-  CHECK(ben.shows("Half a loaf\nDoes anybody"));
+  CHECK(ben.shows("Does anybody\nHalf a loaf"));
   CHECK_FALSE(ben.shows("Message failed to send"));
+}
+
+TEST_CASE_FIXTURE(Kitchen, "words are told once, by the line of the last loss") {
+  ben.type("Does anybody");
+  remove_channel(server.world, server.channel(GENERAL));
+  CHECK(ben.shows("was deleted"));
+  remove_guild(server.world, kitchen());
+  CHECK(ben.shows(OUT));
+  CHECK(ben.shows("Does anybody"));
+  CHECK_FALSE(ben.shows("was deleted"));
+}
+
+TEST_CASE_FIXTURE(Kitchen, "an edit on its way is in the notice, and isn't told a second time when it is refused") {
+  ben.type("soup");
+  ben.key(toolkit::Key::Enter);
+  ben.key(toolkit::Key::ArrowUp);
+  ben.type("s");
+  server.fault("/channels/111/messages", {.kind = Fault::Stall, .method = "PATCH"});
+  ben.key(toolkit::Key::Enter);
+  remove_member(server.world, kitchen(), server.person("ben").id);
+  CHECK(ben.shows("soups"));
+  server.release();
+  ben.settle();
+  CHECK(ben.shows(OUT));
+  CHECK_FALSE(ben.shows("Couldn't edit message"));
+}
+
+TEST_CASE_FIXTURE(Kitchen, "words whose place has gone are told at every start, until their writer closes the notice") {
+  ben.type("Does anybody");
+  app::open_channel(ben.app, RECIPES);
+  ben.settle();
+  std::string told;
+  SUBCASE("thrown out") {
+    remove_member(server.world, kitchen(), server.person("ben").id);
+    told = OUT;
+  }
+  SUBCASE("deleted, which isn't the open channel") {
+    remove_channel(server.world, server.channel(GENERAL));
+    told = "\"general\" was deleted.";
+  }
+  CHECK(ben.shows(told));
+  CHECK(ben.shows("Does anybody"));
+  const auto start_again = [&](testing::SignedIn& from, testing::SignedIn& next) {
+    const app::AccountId account = *next.app.state<app::Session>().account;
+    app::forget_drafts(next.app, account);
+    app::drafts_read(next.app, account, drafts::parse(drafts::to_text(app::own_drafts(from.app))));
+  };
+  testing::SignedIn second(server, "ben"), third(server, "ben");
+  start_again(ben, second);
+  CHECK(second.shows(told));
+  CHECK(second.shows("Does anybody"));
+  second.click("Copy Text");
+  start_again(second, third);
+  CHECK_FALSE(third.shows("Does anybody"));
+}
+
+TEST_CASE_FIXTURE(Kitchen, "a notice that has outlasted a reload ends when its user is let in again") {
+  ben.type("Does anybody");
+  remove_member(server.world, kitchen(), server.person("ben").id);
+  ben.settle();
+  app::reload_account(ben.app);
+  CHECK(ben.shows(OUT));
+  add_member(server.world, kitchen(), server.person("ben").id);
+  ben.settle();
+  ben.screen.advance(1);
+  CHECK_FALSE(ben.shows(OUT));
+  app::open_channel(ben.app, GENERAL);
+  CHECK(ben.shows("Does anybody"));
 }
 
 TEST_CASE_FIXTURE(Kitchen, "nobody but their writer sees the words in a notice, who finds them after the next login") {
@@ -115,9 +184,32 @@ TEST_CASE_FIXTURE(Kitchen, "nobody is told of what they have left or deleted the
     remove_member(server.world, kitchen(), server.person("ben").id);
     CHECK(ben.shows(OUT));  // the next time it isn't their doing
   }
-  SUBCASE("the own server, perhaps on another device") {
+  SUBCASE("the own server on another device, but for their words") {
     remove_guild(server.world, kitchen());
+    CHECK(ana.shows(OUT));
+    ana.click("Copy Text");
     CHECK_FALSE(ana.shows(OUT));
+  }
+  SUBCASE("what goes while they use another device, but for their words") {
+    const auto use_other = [&](const char* status) {
+      server.gateway.tell(server.person("ben").id, "SESSIONS_REPLACE",
+                          json::list({object({{"session_id", "phone"}, {"status", status}})}));
+    };
+    ben.screen.event(toolkit::event::WindowFocus{false});
+    use_other("online");
+    remove_member(server.world, kitchen(), server.person("ben").id);
+    CHECK(ben.shows("Does anybody"));
+    ben.click("Copy Text");
+    for (const bool is_in_use : {true, false}) {
+      add_member(server.world, kitchen(), server.person("ben").id);
+      ben.settle();
+      app::open_channel(ben.app, GENERAL);
+      app::draft(ben.app, GENERAL).text.clear();
+      use_other(is_in_use ? "online" : "idle");
+      ben.settle();
+      remove_member(server.world, kitchen(), server.person("ben").id);
+      CHECK(ben.shows(OUT) != is_in_use);
+    }
   }
   SUBCASE("a channel") {
     app::request(ana.app, discord::routes::delete_channel(GENERAL));

@@ -13,6 +13,16 @@ void push(App& app, Toast toast) {
   app.ctx().request_redraw();
 }
 
+bool is_for_user(App& app, const Toast& toast, const i18n::Caption& text) {
+  return (!toast.owner || toast.owner == app.state<Session>().account) && toast.text.shown() == text.shown();
+}
+
+Toast* find(App& app, const i18n::Caption& text) {
+  auto& list = app.state<Toasts>().list;
+  const auto found = std::ranges::find_if(list, [&](const Toast& toast) { return is_for_user(app, toast, text); });
+  return found == list.end() ? nullptr : &*found;
+}
+
 }
 
 void toast(App& app, i18n::Caption text) {
@@ -29,19 +39,19 @@ void toast_until_closed(App& app, i18n::Caption text) {
 }
 
 void toast_with_words(App& app, i18n::Caption text, std::string words) {
-  const auto owner = app.state<Session>().account;
-  auto& list = app.state<Toasts>().list;
-  const auto same = std::ranges::find_if(
-      list, [&](const Toast& toast) { return toast.owner == owner && toast.text.shown() == text.shown(); });
-  if (same != list.end()) {  // of another place with that name
-    words.insert(0, same->words + (same->words.empty() || words.empty() ? "" : "\n"));
-    list.erase(same);
-  }
-  push(app, {.text = std::move(text), .stays = true, .words = std::move(words), .owner = owner});
+  if (Toast* told = find(app, text); told && told->stays)
+    told->words = std::move(words);
+  else
+    push(app,
+         {.text = std::move(text), .stays = true, .words = std::move(words), .owner = app.state<Session>().account});
 }
 
 void close_toast(App& app, const i18n::Caption& text) {
-  std::erase_if(app.state<Toasts>().list, [&](const Toast& toast) { return toast.text.shown() == text.shown(); });
+  std::erase_if(app.state<Toasts>().list, [&](const Toast& toast) { return is_for_user(app, toast, text); });
+}
+
+bool is_told(App& app, const i18n::Caption& text) {
+  return find(app, text);
 }
 
 }

@@ -30,10 +30,13 @@ struct Written {
   int64_t at = 0;
   std::vector<discord::model::PollMedia> answers;
   bool allow_multiselect = false;
+  std::optional<Snowflake> guild, parent;  // of the channel, and its type
+  discord::model::ChannelType type{};
+  bool is_given_up = false;
 };
 
 constexpr const char *BOX = "box", *EDIT = "edit", *SENT = "sent", *SCHEDULED = "scheduled", *THREAD = "thread",
-                     *PUT_AWAY = "put_away", *BEGUN = "begun", *POLL = "poll";
+                     *PUT_AWAY = "put_away", *BEGUN = "begun", *POLL = "poll", *PLACE = "place";
 
 constexpr json::Fields written_fields{
     field<&Written::kind>("kind"),
@@ -47,6 +50,10 @@ constexpr json::Fields written_fields{
     field<&Written::at>("at"),
     field<&Written::answers>("answers"),
     field<&Written::allow_multiselect>("allow_multiselect"),
+    field<&Written::guild>("guild"),
+    field<&Written::parent>("parent"),
+    field<&Written::type>("type"),
+    field<&Written::is_given_up>("is_given_up"),
 };
 
 files::Path file_of(const AccountId& account) {
@@ -60,7 +67,9 @@ bool has_words(const discord::routes::NewPoll& poll) {
 }
 
 void write_draft(json::Writer& writer, Snowflake channel, const Draft& draft) {
+  bool has_any = false;
   const auto write = [&](Written written) {
+    has_any = true;
     written.channel = channel;
     written_fields.write(writer, written);
   };
@@ -74,7 +83,8 @@ void write_draft(json::Writer& writer, Snowflake channel, const Draft& draft) {
            .at = draft.send_at});
   for (const ScheduledText& later : draft.scheduled)
     write({.kind = SCHEDULED, .text = later.text, .at = later.send_at});
-  for (const auto& [message, edit] : draft.edits) write({.kind = EDIT, .text = edit.text, .message = message});
+  for (const auto& [message, edit] : draft.edits)
+    if (edit.text != edit.original || edit.is_saving()) write({.kind = EDIT, .text = edit.text, .message = message});
   if (const NewThread& thread = draft.thread; !thread.empty())
     write({.kind = THREAD, .text = thread.message, .name = thread.name, .tags = thread.tags});
   for (const NewThread& post : draft.put_away)
@@ -96,6 +106,14 @@ void write_draft(json::Writer& writer, Snowflake channel, const Draft& draft) {
            .mention = !sent.message.allowed_mentions,
            .nonce = sent.message.nonce});
   }
+  if (const KnownPlace& place = draft.place; has_any && place != KnownPlace())
+    write({.kind = PLACE,
+           .text = place.guild_name,
+           .name = place.name,
+           .guild = place.guild,
+           .parent = place.parent,
+           .type = place.type,
+           .is_given_up = draft.is_given_up});
 }
 
 void put(Drafts& drafts, Written written) {
@@ -117,6 +135,9 @@ void put(Drafts& drafts, Written written) {
         {std::move(written.name), std::move(written.text), written.message.value_or(Snowflake{})});
   } else if (written.kind == POLL) {
     draft.poll = {std::move(written.text), std::move(written.answers), uint32_t(written.at), written.allow_multiselect};
+  } else if (written.kind == PLACE) {
+    draft.place = {std::move(written.name), std::move(written.text), written.guild, written.parent, written.type};
+    draft.is_given_up = written.is_given_up;
   } else if (written.kind == SENT) {
     SentMessage& sent = draft.sent.emplace_back();
     sent.state = SentMessage::Failed;

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "discord/model/account_id.h"
+#include "discord/model/channel.h"
 #include "discord/model/file_upload.h"
 #include "discord/model/outgoing_message.h"
 #include "discord/routes/polls.h"
@@ -85,6 +86,14 @@ struct ScheduledText {
   bool operator==(const ScheduledText&) const = default;
 };
 
+// A channel as its user last saw it, or a server alone: what tells of it once it has gone.
+struct KnownPlace {
+  std::string name, guild_name;
+  std::optional<Snowflake> guild, parent;
+  discord::model::ChannelType type{};
+  bool operator==(const KnownPlace&) const = default;
+};
+
 struct Draft {
   std::string text;     // in the message box
   ReplyTarget reply;    // what that answers
@@ -98,6 +107,9 @@ struct Draft {
   std::vector<NewThread> put_away;  // posts that were closed by Escape; the forum's next new one goes on with the last
   std::vector<BegunThread> begun_threads;
   std::optional<discord::routes::NewPoll> poll;  // its dialog shows with the channel
+  KnownPlace place;                              // none before the service has told of it
+  bool is_deleted = false;                       // that place, as the service has said in this run
+  bool is_given_up = false;                      // it has gone, and its user needs no more telling
 };
 
 using Drafts = std::map<Snowflake, Draft>;

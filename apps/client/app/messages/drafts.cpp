@@ -349,7 +349,7 @@ std::string written_words(App& app, Snowflake channel) {
   for (const auto& held : draft.held) add(held.written.text);
   add(draft.text);
   for (const auto& [message, edit] : draft.edits)
-    if (edit.is_open && edit.text != edit.original) add(edit.text);
+    if (edit.is_saving() || (edit.is_open && edit.text != edit.original)) add(edit.text);
   for (const drafts::BegunThread& begun : draft.begun_threads) add(begun.message);
   const auto add_thread = [&](const drafts::NewThread& thread) { add(thread.name), add(thread.message); };
   std::ranges::for_each(draft.put_away, add_thread);
@@ -379,6 +379,10 @@ void drafts_read(App& app, const AccountId& id, Drafts read) {
   if (std::exchange(owner.is_read, true)) return;  // since then this run knows better
   for (auto& [channel, draft] : read) {
     Draft& known = owner.drafts[channel];
+    if (known.place == drafts::KnownPlace()) {
+      known.place = std::move(draft.place);
+      known.is_given_up = draft.is_given_up;
+    }
     if (known.text.empty()) known.reply = draft.reply;
     if (!known.send_at) known.send_at = draft.send_at;
     put_before(app, message_box(app, channel), known.text, draft.text);

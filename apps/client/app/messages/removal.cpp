@@ -32,6 +32,7 @@ void remove_message(App& app, Snowflake channel, Snowflake message) {
 void remove_channel(App& app, Snowflake channel, AsOf as_of) {
   store::remove_channel(app.store(), channel, as_of);
   if (store::channel(app.store(), channel)) return;  // it has come back since
+  if (const auto draft = own_drafts(app).find(channel); draft != own_drafts(app).end()) draft->second.is_deleted = true;
   forget_channel(app, channel);
   forget_member_list(app, channel);
   app.later(wishes::LeaveCall{channel});
