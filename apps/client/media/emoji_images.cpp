@@ -24,7 +24,7 @@ constexpr std::string_view ENDING = ".png";
 constexpr std::string_view JOINER = "\u200D";
 
 constexpr int MOST_DECODED = 30;   // in one frame: 7 ms
-constexpr size_t MOST_KEPT = 400;  // 16 MB with their smaller versions, where OpenGL runs on the processor
+constexpr size_t MOST_KEPT = 150;  // 6 MB with their smaller versions, where OpenGL runs on the processor
 constexpr size_t MOST_IDLE = 50;
 constexpr std::chrono::seconds IDLE{45};
 

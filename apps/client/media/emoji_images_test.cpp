@@ -47,12 +47,12 @@ TEST_CASE("emoji images: after a look through the picker, the latest fifty stay"
         ctx.load_texture(fmt::format("https://talverno.localhost/emoji/{:x}.png", uint32_t(first) + uint32_t(i)));
     });
   };
+  size_t gone = 0;
   for (char32_t first = U'\U0001F400'; first < U'\U0001F4C8'; first += 20) {
-    draw(first, 20);
+    gone += draw(first, 20).textures.frees.size();
     clock.pass(1s);
   }
   clock.pass(1min);
-  size_t gone = 0;
   for (int i = 0; i < 2; ++i) gone += draw(U'\U0001F4B4', 20).textures.frees.size();
   CHECK(gone == 150);
 }

@@ -212,6 +212,24 @@ TEST_CASE("emoji stay longer than other pictures, but only the latest of very ma
   CHECK(texture(0) != keys[0]);
 }
 
+TEST_CASE("of the many small pictures that were scrolled past, few are kept even for a moment") {
+  toolkit::testing::Harness harness;
+  const Loaders loaders(harness.ctx(), {.offline = true});
+  const std::string png = imaging::encode_png(imaging::Picture{128, 128}).value();  // a texture takes 87 kB
+  const auto address = [](int i) { return fmt::format("bytes://emojis/{}.png", i); };
+  const auto texture = [&](int i) { return std::get<toolkit::Texture>(shown(harness, address(i))).key; };
+  std::vector<drawcore::TextureKey> keys;
+  size_t most_bytes = 0;
+  for (int i = 0; i < 100; ++i) {
+    harness.ctx().put_bytes(address(i), png);
+    keys.push_back(texture(i));
+    most_bytes = std::max(most_bytes, loaders.sizes().textures);
+    harness.advance(0.1);
+  }
+  CHECK(most_bytes < 6 << 20);
+  for (const int i : {99, 90, 80}) CHECK(texture(i) == keys[size_t(i)]);
+}
+
 TEST_CASE("a small file with a big picture does not hold up the interface") {
   toolkit::testing::Harness harness;
   const Loaders loaders(harness.ctx(), {.offline = true});

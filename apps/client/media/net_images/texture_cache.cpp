@@ -21,6 +21,10 @@ constexpr double IDLE = 45, IDLE_EMOJI = 600;
 // Emoji come back often, so some stay longer; a look through the picker brings thousands.
 constexpr size_t MOST_IDLE_BYTES = 2 << 20;
 
+// Where OpenGL runs on the processor, the allocator puts up to 20 small textures into one piece of memory, which the
+// last of them holds. So the unused ones never become many, or those that stay would hold the room of all.
+constexpr size_t SMALL = 128 << 10, MOST_SMALL_UNUSED_BYTES = 4 << 20;
+
 double idle_limit(std::string_view key) {
   return key.contains("/emojis/") ? IDLE_EMOJI : IDLE;
 }
@@ -146,7 +150,7 @@ void LruTextures::sweep(double now) {
   hooks_.sweep();
 
   drop([now](std::string_view key, const Entry& entry) { return now - entry.used >= idle_limit(key); });
-  make_room(now - IDLE, MOST_IDLE_BYTES);
+  make_room({.unused_since = now - IDLE}, MOST_IDLE_BYTES);
 }
 
 void LruTextures::drop(const std::function<bool(std::string_view key, const Entry&)>& goes) {
@@ -167,22 +171,25 @@ void LruTextures::drop(const std::function<bool(std::string_view key, const Entr
 void LruTextures::keep_within_budget() {
   constexpr size_t MOST_BYTES = 48 << 20;
   constexpr double ON_SCREEN = 1;
-  if (byte_size() <= MOST_BYTES) return;
   const double off_screen = drawn_before_ - ON_SCREEN;
-  make_room(off_screen, MOST_BYTES - std::min(MOST_BYTES, bytes_drawn_after(off_screen)));
+  const Which small{.unused_since = off_screen, .largest = SMALL};
+  if (byte_size(small) > MOST_SMALL_UNUSED_BYTES) make_room(small, MOST_SMALL_UNUSED_BYTES / 2);
+  const size_t all = byte_size({}), unused = byte_size({.unused_since = off_screen});
+  if (all > MOST_BYTES) make_room({.unused_since = off_screen}, MOST_BYTES - std::min(MOST_BYTES, all - unused));
 }
 
-void LruTextures::make_room(double unused_since, size_t most_bytes) {
+void LruTextures::make_room(Which which, size_t most_bytes) {
   std::vector<const Entry*> unused;
   for (const auto& [key, entries] : entries_)
     for (const Entry& entry : entries)
-      if (entry.used <= unused_since) unused.push_back(&entry);
+      if (which.holds(entry)) unused.push_back(&entry);
   std::ranges::sort(unused, std::greater(), &Entry::used);
   size_t sum = 0;
   const auto first_without_room =
       std::ranges::find_if(unused, [&](const Entry* entry) { return (sum += bytes_of(*entry)) > most_bytes; });
   if (first_without_room == unused.end()) return;
-  drop([latest = (*first_without_room)->used](auto, const Entry& entry) { return entry.used <= latest; });
+  which.unused_since = (*first_without_room)->used;
+  drop([which](auto, const Entry& entry) { return which.holds(entry); });
 }
 
 void LruTextures::forget(std::string_view address) {
@@ -192,15 +199,11 @@ void LruTextures::forget(std::string_view address) {
   entries_.erase(video::loader_key(key));
 }
 
-size_t LruTextures::byte_size() const {
-  return bytes_drawn_after(-1);
-}
-
-size_t LruTextures::bytes_drawn_after(double time) const {
+size_t LruTextures::byte_size(Which which) const {
   size_t sum = 0;
   for (const auto& [key, entries] : entries_)
     for (const Entry& entry : entries)
-      if (entry.used > time) sum += bytes_of(entry);
+      if (which.holds(entry)) sum += bytes_of(entry);
   return sum;
 }
 

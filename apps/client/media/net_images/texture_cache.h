@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <limits>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -28,7 +29,7 @@ class LruTextures : public toolkit::TextureLoader {
   std::string_view id() const override { return "talverno::net_images::LruTextures"; }
   void forget(std::string_view address) override;
   void forget_all() override { entries_.clear(); }
-  size_t byte_size() const override;
+  size_t byte_size() const override { return byte_size(Which{}); }
 
  private:
   struct Entry {
@@ -40,6 +41,11 @@ class LruTextures : public toolkit::TextureLoader {
   };
   struct Hash : std::hash<std::string_view> {
     using is_transparent = void;
+  };
+  struct Which {
+    double unused_since = std::numeric_limits<double>::infinity();
+    size_t largest = std::numeric_limits<size_t>::max();
+    bool holds(const Entry& entry) const { return entry.used <= unused_since && bytes_of(entry) <= largest; }
   };
   struct Asked {
     std::string_view address, key;
@@ -53,9 +59,9 @@ class LruTextures : public toolkit::TextureLoader {
   toolkit::TextureLoad make(toolkit::Context&, const Asked&);
   void sweep(double now);
   void keep_within_budget();
-  void make_room(double unused_since, size_t most_bytes);  // for the latest of those; the others go
+  void make_room(Which, size_t most_bytes);  // for the latest of those; the others go
   void drop(const std::function<bool(std::string_view key, const Entry&)>& goes);
-  size_t bytes_drawn_after(double time) const;
+  size_t byte_size(Which) const;
   static size_t bytes_of(const Entry&);
 
   Hooks hooks_;
