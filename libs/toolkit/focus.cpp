@@ -80,6 +80,14 @@ bool Focus::is_trapped_in(LayerId layer) const {
   return std::ranges::find(traps_, layer, &Trap::layer) != traps_.end();
 }
 
+bool Focus::is_in_front(LayerId layer) const {
+  return !traps_.empty() && traps_.back().layer == layer;
+}
+
+bool Focus::is_in_window() const {
+  return std::ranges::any_of(traps_, [](const Trap& trap) { return trap.layer.order < Order::Foreground; });
+}
+
 const WidgetRecord* Focus::find(Id id) const {
   const WidgetRecord* widget = state_.now.find(id);
   return widget ? widget : state_.before.find(id);
@@ -299,6 +307,8 @@ void Focus::pass_on_words(LayerId layer, Id clicked, bool in_sight) {
 
 void Focus::take_words(Id field, const Rect& part) {
   if (state_.popup.id.value || is_below_trap(field) || !has_stray_words()) return;
+  const auto layer = layer_of(field);
+  if (layer && *layer != PANEL_LAYER && !is_trapped_in(*layer)) return;  // a window that isn't in use
   const WidgetRecord* holder = find(id_);
   if (holder ? part.contains(holder->rect.center()) : part == Rect::everything()) write_in(field);
 }

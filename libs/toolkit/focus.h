@@ -25,6 +25,9 @@ class Focus {
   void forget_lenders();
   void trap(LayerId);
   bool is_trapped_in(LayerId) const;
+  bool is_in_front(LayerId) const;  // the last of those traps
+  bool is_in_window() const;        // beside which the panels stay in use
+  bool may_trap(LayerId window) const { return traps_.empty() || is_trapped_in(window); }
   std::optional<LayerId> layer_of(Id) const;
   Id list() const { return place_in_list_.list; }
   Id row() const { return place_in_list_.row; }            // in which the focus is, see toolkit/rows.h

@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "toolkit/containers.h"
+#include "toolkit/covering.h"
 #include "toolkit/keyboard.h"
 #include "toolkit/testing.h"
 #include "toolkit/ui.h"
@@ -406,6 +407,69 @@ TEST_CASE("what is typed where nobody writes goes to the page's main text field"
     }
     harness.frame(draw);
     CHECK(text == each.text);
+  }
+}
+
+TEST_CASE("of a window and the panels behind it, the one that was used last has the keyboard") {
+  Harness harness;
+  bool is_open = false;
+  Vec2 size{300, 300};
+  std::string text;
+  const auto draw = [&](Context& ctx) {
+    CentralPanel{}.show(ctx, [&](Ui& ui) {
+      take_words(ctx, SAVE);
+      TextEdit{.text = text, .name = "Text"sv, .id = SAVE}.show(ui);
+    });
+    Window{.id = Id::of("log"), .title = "Log", .open = &is_open, .size = size}.show(ctx, [](Ui& ui) {
+      ui.interact(Rect::around(ui.ctx().screen_rect().center(), {100, 20}), NAME, Sense::clicks());
+    });
+  };
+  const auto click = [&](Vec2 at) {
+    harness.move(at);
+    harness.frames(30, draw);
+    harness.press();
+    harness.release();
+    harness.frames(3, draw);
+  };
+  const auto typed = [&](std::string_view letters) {
+    harness.type(letters);
+    harness.key(Key::Enter);
+    harness.frames(3, draw);
+    return std::exchange(text, "");
+  };
+  const auto open = [&] {
+    is_open = true;
+    harness.frames(3, draw);
+  };
+  harness.frames(2, draw);
+  harness.ctx().request_focus(SAVE);
+  open();
+  CHECK(typed("ab").empty());
+  click({1200, 700});
+  CHECK(typed("cd") == "cd");
+  harness.key(Key::Escape);
+  harness.frames(2, draw);
+  CHECK(is_open);
+  for (const Vec2 at : {Vec2{640, 400}, Vec2{550, 500}}) {  // on its button, and beside that
+    click(at);
+    CHECK(typed("ef").empty());
+    CHECK(is_window_in_use(harness.ctx()));
+  }
+  harness.key(Key::Escape);
+  harness.frames(3, draw);
+  CHECK_FALSE(is_open);
+  CHECK(typed("gh") == "gh");
+
+  // Whoever goes on to the panels by keys closes a window only where it hides them.
+  for (const bool hides : {false, true}) {
+    if (hides) size = {1250, 780};
+    open();
+    want_panels(harness.ctx(), harness.ctx().frame_nr());
+    harness.frames(3, draw);
+    CHECK(is_open == !hides);
+    CHECK(typed("ij") == "ij");
+    is_open = false;
+    harness.frames(3, draw);
   }
 }
 

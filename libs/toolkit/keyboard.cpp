@@ -12,6 +12,10 @@ bool is_focus_trapped_in(const Context& ctx, LayerId layer) {
   return state_of(ctx).focus.is_trapped_in(layer);
 }
 
+bool is_window_in_use(const Context& ctx) {
+  return state_of(ctx).focus.is_in_window();
+}
+
 void step_focus(Context& ctx, LayerId layer, bool backwards) {
   state_of(ctx).focus.move(backwards, layer);
 }

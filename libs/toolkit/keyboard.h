@@ -7,9 +7,9 @@
 #include "toolkit/memory.h"
 
 // What has the keyboard. Keys go to the widget that has the focus, and only what lies in front can have it: whatever
-// opens above the panels sets a trap. Words that are typed or pasted where nobody writes go to a text field beside it:
-// in a dialog by pass_on_words, on a page by take_words. The focus ring needs no call: the toolkit paints it around any
-// clickable widget that has the focus.
+// opens above the panels sets a trap, a Window while it was used last. Words that are typed or pasted where nobody
+// writes go to a text field beside it: in a dialog by pass_on_words, on a page by take_words. The focus ring needs no
+// call: the toolkit paints it around any clickable widget that has the focus.
 namespace toolkit {
 
 // A focus trap, set before the layer's widgets in every pass in which it is shown. Nothing below the layer can have the
@@ -17,6 +17,9 @@ namespace toolkit {
 void trap_focus(Context&, LayerId);
 
 bool is_focus_trapped_in(const Context&, LayerId);
+
+// A Window has the keyboard, since it was used last, and not the panels behind it.
+bool is_window_in_use(const Context&);
 
 // Like Tab or Shift+Tab, but within one layer. Called after the layer's widgets.
 void step_focus(Context&, LayerId, bool backwards);

@@ -1,4 +1,6 @@
 #include "toolkit/containers.h"
+#include "toolkit/covering.h"
+#include "toolkit/groups.h"
 #include "toolkit/region.h"
 #include "toolkit/translate.h"
 #include "toolkit/widgets.h"
@@ -8,7 +10,13 @@ namespace toolkit {
 namespace {
 
 constexpr float TITLE_HEIGHT = 28;
-constexpr float CORNER = 16;  // the grip at the lower right
+constexpr float CORNER = 16;   // the grip at the lower right
+constexpr float MOST = 0.75f;  // of the screen: then the panels are of no use
+
+struct WindowUse {
+  bool is_last = false;           // used later than what lies behind it
+  uint64_t since = 0, shown = 0;  // passes
+};
 
 Frame plain_frame(const Style& style) {
   const Visuals& visuals = style.visuals;
@@ -38,6 +46,37 @@ Vec2 draw_title_bar(Ui& ui, const Window& window) {
   return bar.drag_delta();
 }
 
+bool hides_panels(const Rect& rect, const Rect& screen) {
+  const Vec2 seen = rect.intersect(screen).size();
+  return seen.x * seen.y > MOST * screen.width() * screen.height();
+}
+
+// The keyboard belongs to what was used last: the window, or what lies behind it.
+void share_keyboard(ContextState& state, LayerId layer, WindowUse& use, std::optional<LayerId> pressed) {
+  const bool appears = use.shown + 1 < state.pass;
+  const bool is_led_to = !use.is_last && state.focus.layer_of(state.focus.id()) == layer;
+  use.shown = state.pass;
+  if (appears || is_led_to || pressed == layer) {
+    use.is_last = true;
+    use.since = state.pass;
+  } else if (pressed && pressed->order < Order::Foreground) {
+    use.is_last = false;
+  }
+  if (use.is_last && state.focus.may_trap(layer)) state.focus.trap(layer);
+}
+
+// Whether the user closes it with a key, or by going on to what it hides.
+bool is_left(Context& ctx, LayerId layer, WindowUse& use, bool hides_panels) {
+  ContextState& state = state_of(ctx);
+  const bool goes_on = use.is_last && panels_wanted_in(ctx) >= use.since;
+  if (goes_on) {
+    use.is_last = false;
+    if (state.focus.layer_of(state.focus.id()) == layer) state.focus.set({});
+  }
+  if (goes_on && hides_panels) return true;
+  return state.focus.is_in_front(layer) && !state.popup.id.value && state.input.consume(Key::Escape);
+}
+
 }
 
 std::optional<Response> Window::show(Context& ctx, Body body) const {
@@ -53,14 +92,24 @@ std::optional<Response> Window::show(Context& ctx, Body body) const {
   const Vec2 kept_size = rect.size();
   rect.max = rect.min +
              Vec2{std::min(kept_size.x, ctx.screen_rect().width()), std::min(kept_size.y, ctx.screen_rect().height())};
-  // A press anywhere in it brings it to the front.
-  if (ctx.input().pointer.any_pressed() && ctx.input().pointer.interact_pos &&
-      ctx.layer_at(*ctx.input().pointer.interact_pos) == layer)
-    ctx.move_to_top(layer);
+  const PointerState& pointer = ctx.input().pointer;
+  const auto pressed =
+      pointer.any_pressed() && pointer.interact_pos ? ctx.layer_at(*pointer.interact_pos) : std::nullopt;
+  if (pressed == layer) ctx.move_to_top(layer);
+
+  auto& use = state.store.get_or_insert<WindowUse>(id);
+  share_keyboard(state, layer, use, pressed);
+  const bool hides = hides_panels(ctx.area_rect(id).value_or(rect), ctx.screen_rect());
+  if (open && is_left(ctx, layer, use, hides)) {
+    *open = false;
+    return {};
+  }
+  if (hides) cover_panels(ctx);
 
   Vec2 moved{}, grown{};
   const Area area{.id = id, .pos = rect.min, .anchor = anchor, .constrain = true};
   Response response = area.show(ctx, [&](Ui& ui) {
+    name_layer(ui, WidgetDetails::Plain, title);
     const Frame look = frame.value_or(plain_frame(ctx.style()));
     const Response framed = look.show(ui, [&](Ui& ui) {
       const Vec2 inside = rect.size() - Vec2{look.inner.left + look.inner.right, look.inner.top + look.inner.bottom};

@@ -6,6 +6,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/context.h"
+#include "toolkit/keyboard.h"
 #include "ui/request_log/chart.h"
 #include "ui/request_log/request_list.h"
 #include "ui/widgets/buttons.h"
@@ -50,6 +51,7 @@ Id filter_id() {
 }
 
 void draw_field(Ui& ui, std::string& text, float width) {
+  take_words(ui.ctx(), filter_id());
   text_field(ui,
              {.text = text, .id = filter_id(), .label = in_field("Filter by method, path or status"), .width = width});
 }

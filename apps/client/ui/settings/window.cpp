@@ -55,7 +55,7 @@ void toggle(App& app) {
   if (is_open(app)) return settings_frame::ask_to_close(app);
   if (quick_switcher::is_open(app))
     quick_switcher::toggle(app);
-  else if (popout::any_open(app.ctx()))
+  else if (popout::any_stays(app.ctx()))
     return;
   open(app);
 }

@@ -132,7 +132,7 @@ bool is_front(Context& ctx, Id id) {
 }
 
 bool any(Context& ctx) {
-  return !current(ctx).stack.empty();
+  return !current(ctx).stack.empty() || is_window_in_use(ctx);
 }
 
 std::vector<Rect> popouts(Context& ctx) {

@@ -37,8 +37,8 @@ bool closed_by_click(Context&, const Turn&, const Response& backdrop);
 void take_press(Context&);
 
 bool is_front(Context&, Id);
-bool any(Context&);
-bool any_stays(Context&);                  // without what the last Escape has closed, though it was drawn with it
+bool any(Context&);                        // also a Window in use, beside which one can still go elsewhere by keys
+bool any_stays(Context&);                  // without that, and what the last Escape has closed, though it was drawn
 std::vector<Rect> popouts(Context&);       // where popouts, menus and lists of choices lie
 std::optional<Id> front_window(Context&);  // takes files that are dropped, or refuses them; none: the chat does
 
