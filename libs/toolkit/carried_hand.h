@@ -13,10 +13,13 @@ class CarriedHand {
  public:
   // Where the pointer is to the widgets of the last picture, and of the one before it.
   Vec2 place(Vec2 pointer) const { return pointer + (has_strayed(from_, pointer) ? Vec2{} : by_); }
-  Vec2 place_before(Vec2 pointer) const { return pointer + (has_strayed(from_, pointer) ? Vec2{} : by_before_); }
+  Vec2 place_before(Vec2 pointer) const { return pointer + (has_strayed(from_before_, pointer) ? Vec2{} : by_before_); }
   bool is_away() const { return by_ != Vec2{}; }
 
-  void begin_frame() { by_before_ = by_; }
+  void begin_frame() {
+    by_before_ = by_;
+    from_before_ = from_;
+  }
   void move(Vec2 pointer) {
     if (has_strayed(from_, pointer)) let_go();
   }
@@ -30,7 +33,7 @@ class CarriedHand {
  private:
   Id under_;  // the pointer in the last picture, and where that began
   Vec2 under_at_;
-  Vec2 from_, by_, by_before_;
+  Vec2 from_, by_, from_before_, by_before_;
   double since_ = 0, looked_at_ = 0;
 };
 

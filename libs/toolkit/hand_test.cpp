@@ -320,4 +320,21 @@ TEST_CASE("a press made while a frame was drawn means the picture before it") {
   CHECK(seen_at(ctx, PLACE, 1.1) != decline);
 }
 
+TEST_CASE("a pointer that jumps away from what took it along is pressed where it is") {
+  Screen screen{DECLINE, {}};
+  screen.start();
+  Context& ctx = screen.harness.ctx();
+  const Id decline = seen_at(ctx, PLACE, 0);
+  screen.harness.move(ELSEWHERE.center());
+  screen.frame();
+  screen.harness.advance(0.5);
+  screen.frame();
+  screen.picture = {{"decline", "Decline"}, {"join", "Join Call", ELSEWHERE.moved({0, 100})}};
+  screen.frame();
+  screen.harness.move(PLACE);
+  screen.frame();
+  picture_is_shown(ctx, 1);
+  CHECK(seen_at(ctx, PLACE, 0.9) == decline);
+}
+
 }
