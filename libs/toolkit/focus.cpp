@@ -177,7 +177,7 @@ bool Focus::takes_scroll_into_view(Id id) {
 }
 
 void Focus::press_at(Vec2 pos) {
-  gap_.reset();
+  gap_ = find_gap_at(pos);
   const WidgetRecord* widget = state_.before.find(id_);
   if (!widget || widget->covers(pos)) return;
   set({});
@@ -194,6 +194,8 @@ bool Focus::may_move_to(const WidgetRecord& widget) const {
 }
 
 void Focus::move(bool backwards, std::optional<LayerId> within) {
+  if (const WidgetRecord* row = gap_ ? state_.now.find(gap_->row) : nullptr; row && may_move_to(*row))
+    return move_to(row->id);
   const std::vector<size_t> order = state_.now.in_reading_order();
   const size_t count = order.size();
   const auto turn_of = [&](size_t place) { return size_t(std::ranges::find(order, place) - order.begin()); };
@@ -228,6 +230,34 @@ Focus::Gap Focus::find_gap() const {
     if (widget.layer == gap.layer && widget.placed && widget.sense.focusable) gap.after = widget.id;
   }
   return gap;
+}
+
+// Behind the controls above or left of the press, in what scrolls there.
+Focus::Gap Focus::find_gap_at(Vec2 pos) const {
+  const PassRecord& last = state_.before;
+  const LayerId layer = last.touched_at(pos);
+  std::vector<const WidgetRecord*> controls;
+  for (const size_t place : last.in_reading_order()) {
+    const WidgetRecord& widget = last.widgets[place];
+    if (widget.layer == layer && widget.placed && widget.sense.focusable) controls.push_back(&widget);
+  }
+  const auto size = [](const Rect& rect) { return rect.width() * rect.height(); };
+  Rect view = Rect::everything();
+  for (const WidgetRecord* each : controls)
+    if (each->clip.contains(pos) && size(each->clip) < size(view)) view = each->clip;
+  const auto is_in_view = [&](const WidgetRecord* each) { return each->clip == view; };
+  const auto is_before = [&](const WidgetRecord* each) {
+    const Rect& rect = each->rect;
+    return is_in_view(each) && (rect.max.y <= pos.y || (rect.min.y <= pos.y && rect.min.x <= pos.x));
+  };
+  auto next = std::find_if(controls.rbegin(), controls.rend(), is_before).base();
+  if (next == controls.begin()) next = std::ranges::find_if(controls, is_in_view);
+
+  const WidgetRecord* thing = last.thing_at(pos);
+  return {.after = next == controls.begin() ? Id{} : next[-1]->id,
+          .layer = layer,
+          .place = next == controls.end() ? 0 : uint32_t(*next - last.widgets.data()),
+          .row = thing ? thing->row : Id{}};
 }
 
 // Where that control has gone, too, a dialog shows another step, and Tab begins at its top.

@@ -69,6 +69,7 @@ class Focus {
     Id after;  // the control before it
     LayerId layer;
     uint32_t place = 0;
+    Id row{};  // of a list, that was pressed
   };
 
   void hold(Id);
@@ -83,6 +84,7 @@ class Focus {
   void note_place_in_list();
   void lose();
   Gap find_gap() const;
+  Gap find_gap_at(Vec2) const;
   size_t turn_of_gap(const std::vector<size_t>& order) const;
   void release_traps();
   void paint_ring() const;
@@ -101,7 +103,7 @@ class Focus {
   bool took_focus_ = false;     // in the last pass its widget was one that takes it
   uint32_t place_ = 0;          // of the focused widget, among those of the last pass that had it
   std::optional<Gap> new_gap_;  // where it stood, once it is missed
-  std::optional<Gap> gap_;      // the same, if nobody else has it since: Tab goes on from there
+  std::optional<Gap> gap_;      // the same, or where a press was, if nobody has it since: Tab goes on from there
   PlaceInList place_in_list_;
   std::vector<Key> row_keys_;
   bool looks_for_rows_ = false;

@@ -207,6 +207,28 @@ TEST_CASE("where the focused widget vanished, Tab goes on") {
   }
 }
 
+TEST_CASE("after a press Tab goes on from there") {
+  struct Case {
+    Vec2 pressed;
+    bool backwards;
+    Id focused;
+  };
+  for (const auto& [pressed, backwards, focused] : {Case{{400, 55}, false, CANCEL},
+                                                    {{400, 55}, true, SAVE},
+                                                    {{50, 40}, false, CANCEL},  // on a button
+                                                    {{400, 300}, false, NAME}}) {
+    INFO(pressed.y);
+    Form form;
+    form.frame();
+    form.harness.move(pressed);
+    form.harness.press();
+    form.harness.release();
+    form.frame();
+    form.key(Key::Tab, {.shift = backwards});
+    CHECK(form.focused() == focused);
+  }
+}
+
 TEST_CASE("where a dialog shows another step, Tab begins at its top") {
   Harness harness;
   std::vector<const char*> buttons{"gaming", "school", "skip"};

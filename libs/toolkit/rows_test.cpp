@@ -119,6 +119,16 @@ TEST_CASE("Tab comes to the row that is open, later to the one it was on, and in
   CHECK(history.has_focus(row_id(4)));
 }
 
+TEST_CASE("after a press on a row, Tab comes to that") {
+  Window window;
+  window.harness.move({150, 3.5f * HEIGHT});
+  window.harness.press();
+  window.harness.release();
+  window.frames();
+  window.key(Key::Tab);
+  CHECK(window.has_focus(row_id(2)));
+}
+
 TEST_CASE("a row that goes leaves the focus to its neighbour, and one that is scrolled away keeps it") {
   Window window;
   window.harness.ctx().request_focus(row_id(2));

@@ -59,6 +59,19 @@ TEST_CASE("user settings: what is typed on a page's buttons is the next search")
   CHECK(ana.shows("NEW USERNAME"));
 }
 
+TEST_CASE("user settings: Tab comes to the page that shows, and after a click on the page goes on from there") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  const auto has_focus = [&](const char* name) { return ana.screen.ctx().has_focus(ana.screen.find(name)->id); };
+  ana.key(Key::Comma, {.ctrl = true});
+  ana.app.later([](app::App& app) { ui::settings::open(app, "EXPERIMENTAL"); });
+  for (int i = 0; i < 2; ++i) ana.key(Key::Tab);
+  CHECK(has_focus("Experimental"));
+  ana.click("A warning before Discord might take you for a robot.");
+  ana.key(Key::Tab);
+  CHECK(has_focus("Spam Warnings"));
+}
+
 TEST_CASE("user settings: Down leads from the search to what it finds") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};

@@ -37,6 +37,7 @@ struct OpenWindow {
   bool had_keyboard = false;  // in the last pass; Escape has dropped the focus before anything is drawn
   bool scrolls_to_top = true;
   const Page* page_in_sight = nullptr;  // the last one whose row the sidebar has scrolled to
+  Id page_row{};                        // of the open page
   size_t section = 0;                   // the one that the sidebar marks
   std::optional<size_t> wanted_section{};
   bool mark_rests = false;  // on a section that was asked for, since the last ones can't reach the top

@@ -118,6 +118,7 @@ void draw_entry(App& app, Ui& ui, const Page& page, const text::Sought& query, b
   if (page.run) draw_rule(ui);
   const Response row = open.window->shape == Shape::Card ? nav_row(ui, page.icon, title, selected, page.run)
                                                          : draw_sheet_row(ui, title, selected, page.run);
+  if (selected) open.page_row = row.id;
   if (is_first && ui.ctx().has_focus(search_id())) {
     speak_choice(ui.ctx(), row, i18n::translate(title));
     if (ui.input().consume(Key::ArrowDown)) ui.ctx().request_focus(row.id);
@@ -150,7 +151,7 @@ void draw_sidebar(App& app, Ui& ui) {
   if (window.draw_head) window.draw_head(app, ui);
   const bool is_entered = window.shape == Shape::Card && draw_search(app, ui, open.search);
 
-  const Rows rows(ui, {.id = Id::of("settings_pages"), .name = i18n::translate("Settings")});
+  const Rows rows(ui, {.id = Id::of("settings_pages"), .name = i18n::translate("Settings"), .current = open.page_row});
   const text::Sought query(text::trim(open.search));
   bool is_first = !query.empty();
   const char* group = "";  // its title waits for a page that shows
