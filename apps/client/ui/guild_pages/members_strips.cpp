@@ -133,11 +133,11 @@ bool draw_members_header(Ui& ui, const Rect& both, MemberSearch& search) {
   bool anew = false;
   const float width = std::clamp(tools.width() - 224, 60.f, 260.f);
   place(ui, tools, tools.max.x - 224 - width, {width, 34}, [&](Ui& ui) {
-    const FieldAnswer field = text_field(ui, {.text = search.query,
-                                              .id = Id::of("gp_members_search"),
-                                              .label = in_field("Search by username or ID"),
-                                              .icon = icons::SEARCH,
-                                              .width = width});
+    const FieldAnswer field = search_field(ui, {.text = search.query,
+                                                .id = Id::of("gp_members_search"),
+                                                .label = in_field("Search by username or ID"),
+                                                .icon = icons::SEARCH,
+                                                .width = width});
     if (field.changed) search.edited_at = ui.input().time;
     anew = field.submitted;
   });

@@ -38,7 +38,7 @@ bool visible_rows(Ui& ui, size_t count, float row_height, FunctionRef<void(Ui&, 
 bool ListPaging::draw(Ui& ui, const ListTexts& texts, size_t count, bool is_complete, float row_height,
                       FunctionRef<bool(const text::Sought&, size_t)> matches,
                       FunctionRef<void(Ui&, size_t)> draw_item) {
-  text_field(ui, {.text = search_, .id = ui.id().with("search"), .label = in_field(texts.search_hint), .limit = 100});
+  search_field(ui, {.text = search_, .id = ui.id().with("search"), .label = in_field(texts.search_hint), .limit = 100});
   ui.space(16);
   if (found_for_ != std::pair(search_, count)) {
     found_ = find_rows(search_, count, matches);

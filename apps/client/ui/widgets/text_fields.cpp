@@ -4,6 +4,7 @@
 
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/keyboard.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/error_line.h"
@@ -90,6 +91,11 @@ FieldAnswer text_field(Ui& ui, const TextField& field) {
   const bool submitted =
       field.rows < 2 && had_focus && !composing && response.lost_focus() && ui.input().key_pressed(Key::Enter);
   return {response, response.changed(), submitted};
+}
+
+FieldAnswer search_field(Ui& ui, const TextField& field) {
+  take_words(ui.ctx(), field.id);
+  return text_field(ui, field);
 }
 
 void copy_field(Ui& ui, const Caption& caption, std::string_view value) {

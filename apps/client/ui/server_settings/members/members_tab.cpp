@@ -126,7 +126,7 @@ void draw_members_tab(App& app, Ui& ui) {
   ui.space(12);
   const TextField field{
       .text = typed, .id = Id::of("member_search"), .label = in_field("Search by username"), .limit = 100};
-  if (text_field(ui, field).changed) {
+  if (search_field(ui, field).changed) {
     state<Search>(app).edited_at = ui.input().time;
     limit = AT_ONCE;
   }

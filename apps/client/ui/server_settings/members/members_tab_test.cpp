@@ -40,6 +40,14 @@ TEST_CASE_FIXTURE(MembersTab, "members tab: the search goes out when the typing 
   CHECK(ana.shows("Showing 1 member"));
 }
 
+TEST_CASE_FIXTURE(MembersTab, "members tab: what is typed before any click, or on a row of a list, is the search") {
+  REQUIRE(ana.shows("Showing 5 members"));
+  ana.type("d");
+  ana.screen.ctx().request_focus(ana.screen.find("Bans")->id);
+  ana.type("an");
+  CHECK(ana.screen.find("Search by username")->value == "dan");
+}
+
 TEST_CASE_FIXTURE(MembersTab, "members tab: a failed search can be tried again, and is after a reconnect") {
   server.fault(SEARCH, {.status = 403, .code = 50013});
   REQUIRE(ana.shows("Couldn't load the members"));

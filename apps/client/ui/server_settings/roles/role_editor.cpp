@@ -78,7 +78,7 @@ void draw_search_row(Ui& ui, std::string& search, Permissions& permissions, Perm
   const float link_width = text_width(ui, i18n::translate("Clear permissions"), fonts::bold(14)) + 8;
   const Rect link{{row.max.x - link_width, row.min.y}, row.max};
   ui.child({.rect = Rect{row.min, {link.min.x - 8, row.max.y}}, .layout = Layout::row()}, [&](Ui& ui) {
-    text_field(
+    search_field(
         ui, {.text = search, .id = Id::of("permission_search"), .label = in_field("Search permissions"), .limit = 64});
   });
   ui.child({.rect = link, .layout = Layout::row_from_right(), .enabled = changeable.bits != 0}, [&](Ui& ui) {

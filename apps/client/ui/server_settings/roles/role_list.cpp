@@ -74,10 +74,10 @@ void draw_search_row(App& app, Ui& ui) {
   const Rect row = ui.allocate({ui.available_width(), 36}).rect;
   const Rect button{{row.max.x - 132, row.min.y}, row.max};
   ui.child({.rect = Rect{row.min, {button.min.x - 8, row.max.y}}, .layout = Layout::row()}, [&](Ui& ui) {
-    text_field(ui, {.text = state<RolesState>(app).role_search,
-                    .id = Id::of("role_search"),
-                    .label = in_field("Search Roles"),
-                    .limit = 100});
+    search_field(ui, {.text = state<RolesState>(app).role_search,
+                      .id = Id::of("role_search"),
+                      .label = in_field("Search Roles"),
+                      .limit = 100});
   });
   if (button_at(ui, button, Id::of("create_role"), is_creating ? "Creating…" : "Create Role", {.enabled = !is_creating})
           .clicked())
