@@ -4,6 +4,7 @@
 #include "app/account/account_switch.h"
 #include "app/account/session.h"
 #include "app/forms.h"
+#include "app/keyboard.h"
 #include "app/pages.h"
 #include "app/toasts.h"
 #include "base/json/reader.h"
@@ -15,6 +16,7 @@
 #include "style/fonts.h"
 #include "style/legible.h"
 #include "style/palette.h"
+#include "toolkit/groups.h"
 #include "ui/settings/rows.h"
 #include "ui/settings_frame/page.h"
 #include "ui/widgets/buttons.h"
@@ -141,10 +143,12 @@ void device_logged_out(App& app, const Value&, AccountEdit* edit) {
 // One step of an editor: fields, and a button that Enter presses too.
 class Form {
  public:
-  Form(Ui& ui, AccountEdit& edit) : ui_(ui), edit_(edit) {}
+  Form(App& app, Ui& ui, AccountEdit& edit) : app_(app), ui_(ui), edit_(edit) {}
 
+  // Told with the field or button behind it.
   void text(const Caption& words) {
     label(ui_, words, fonts::plain(14), palette::current().text_normal);
+    name_next(ui_, {}, words.shown());
     ui_.space(10);
   }
 
@@ -165,10 +169,13 @@ class Form {
   bool submitted(const char* caption, bool is_filled, ButtonKind kind = ButtonKind::Primary) {
     const bool enabled = is_filled && !edit_.opening.is_sending();
     if (is_entered_ && !enabled) ui_.ctx().request_focus(*edit_.entered_field);
-    return button(ui_, caption, {.kind = kind, .enabled = enabled}).clicked() || (enabled && is_entered_);
+    const Response response = button(ui_, caption, {.kind = kind, .enabled = enabled});
+    if (is_first_ && edit_.is_new && app::leads_by_keys(app_)) response.request_focus();
+    return response.clicked() || (enabled && is_entered_);
   }
 
  private:
+  App& app_;
   Ui& ui_;
   AccountEdit& edit_;
   bool is_first_ = true, is_entered_ = false;
@@ -185,7 +192,7 @@ void draw_verification(App& app, Ui& ui, AccountEdit& edit) {
     ui.space(6);
   }
   const bool is_password = challenge.chosen->type == "password";
-  Form form(ui, edit);
+  Form form(app, ui, edit);
   form.field(challenge.chosen->field, challenge.code, is_password);
   const std::string proof = is_password ? challenge.code : text::without_spaces_and_dashes(challenge.code);
   if (!form.submitted("Confirm", !text::trim(proof).empty())) return;
@@ -194,7 +201,7 @@ void draw_verification(App& app, Ui& ui, AccountEdit& edit) {
 }
 
 void draw_username(App& app, Ui& ui, AccountEdit& edit) {
-  Form form(ui, edit);
+  Form form(app, ui, edit);
   form.field("NEW USERNAME", edit.new_value);
   form.field("CURRENT PASSWORD", edit.current_password, true);
   const std::string_view name = text::trim(edit.new_value);
@@ -203,7 +210,7 @@ void draw_username(App& app, Ui& ui, AccountEdit& edit) {
 }
 
 void draw_email(App& app, Ui& ui, AccountEdit& edit) {
-  Form form(ui, edit);
+  Form form(app, ui, edit);
   if (!edit.email_code_sent) {
     form.text("To change your email, Discord first sends a verification code to your current address.");
     if (form.submitted("Send Verification Code", true)) send(app, routes::send_email_code(), email_code_sent);
@@ -222,7 +229,7 @@ void draw_email(App& app, Ui& ui, AccountEdit& edit) {
 }
 
 void draw_password(App& app, Ui& ui, AccountEdit& edit) {
-  Form form(ui, edit);
+  Form form(app, ui, edit);
   form.field("CURRENT PASSWORD", edit.current_password, true);
   form.field("NEW PASSWORD", edit.new_value, true);
   form.field("CONFIRM NEW PASSWORD", edit.confirm_password, true);
@@ -238,11 +245,12 @@ void draw_password(App& app, Ui& ui, AccountEdit& edit) {
 }
 
 void draw_device(App& app, Ui& ui, AccountEdit& edit) {
-  Form(ui, edit).text(
-      i18n::translate_format("Log out {name}? Discord will ask you to verify it's you.", {{"name", edit.device_name}}));
+  Form(app, ui, edit)
+      .text(i18n::translate_format("Log out {name}? Discord will ask you to verify it's you.",
+                                   {{"name", edit.device_name}}));
   ui.row([&](Ui& ui) {
     ui.spacing().x = 8;
-    if (Form(ui, edit).submitted("Yes, Log Out", true, ButtonKind::Danger))
+    if (Form(app, ui, edit).submitted("Yes, Log Out", true, ButtonKind::Danger))
       send(app, routes::log_out_device(edit.device_hash), device_logged_out);
     if (button(ui, "Cancel", {.kind = ButtonKind::Neutral}).clicked()) app.later(close_editor);
   });
