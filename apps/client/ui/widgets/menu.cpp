@@ -55,6 +55,32 @@ bool is_between(Vec2 from, Vec2 pointer, const Rect& submenu) {
   return pointer.y >= highest - SLACK && pointer.y <= lowest + SLACK;
 }
 
+// Each time it opens, it begins at its top.
+ScrollArea scrolling_rows(Context& ctx, Id id, float room) {
+  ScrollArea rows{.id = id.with("rows"), .max_size = {1e9f, room}, .shrink_x = false};
+  if (!ctx.layer_visible({Order::Foreground, id}, false, true)) rows.offset = Vec2{};
+  return rows;
+}
+
+struct SubmenuPlace {
+  Vec2 pos;
+  float most_height;
+};
+
+// To the right of its row, or to the left when there is no room. In a narrow window it covers the rows below or above.
+SubmenuPlace place_submenu(const Rect& row, Vec2 size, const Rect& screen) {
+  constexpr float ASIDE = 12, UP = 8;
+  const float right = row.max.x + ASIDE, left = row.min.x - ASIDE - size.x;
+  if (right + size.x < screen.max.x || left >= screen.min.x) {
+    const float top = std::max(screen.min.y, std::min(row.min.y - UP, screen.max.y - size.y));
+    return {{right + size.x < screen.max.x ? right : left, top}, screen.height()};
+  }
+  const float x = std::min(row.min.x + ASIDE, screen.max.x - size.x);
+  const float above = row.min.y - screen.min.y, below = screen.max.y - row.max.y;
+  if (below >= above) return {{x, row.max.y}, below};
+  return {{x, std::max(screen.min.y, row.min.y - size.y)}, above};
+}
+
 // The menu is as wide as its widest row.
 float Menu::width(std::vector<size_t> path, size_t count) const {
   constexpr float ICON_ROOM = 28;
@@ -159,24 +185,19 @@ void Menu::draw_level(Ui& ui, std::vector<size_t> path, size_t count) {
   opener->request_focus();
 }
 
-// To the right of its row, or to the left when there is no room.
 LayerId Menu::draw_submenu(const std::vector<size_t>& path, size_t count, const Rect& row) {
-  constexpr float ASIDE = 12, UP = 8;
   const Rect screen = ctx.screen_rect().grown(-TO_WINDOW_EDGE);
-  const float wide = width(path, count);
-  const bool fits = row.max.x + ASIDE + wide < screen.max.x;
+  const float wide = std::min(width(path, count), screen.width());
   const Id submenu = id.with("sub", path.size(), path.back());
-  const float height = ctx.area_rect(submenu).value_or(Rect{}).height();
-  const Vec2 pos{fits ? row.max.x + ASIDE : row.min.x - ASIDE - wide,
-                 std::max(screen.min.y, std::min(row.min.y - UP, screen.max.y - height))};
+  const Vec2 size{wide, ctx.area_rect(submenu).value_or(Rect{}).height()};
+  const auto [pos, most_height] = place_submenu(row, size, screen);
   const Frame frame = frames::menu();
   const Response shown = Area{.id = submenu, .order = Order::Foreground, .pos = pos}.show(ctx, [&](Ui& ui) {
     name_layer(ui, WidgetDetails::Menu, item(path).label.shown());
     frame.show(ui, [&](Ui& ui) {
       ui.set_width(wide - frame.inner.left - frame.inner.right);
-      const float room = screen.height() - frame.inner.top - frame.inner.bottom;
-      ScrollArea{.id = submenu.with("rows"), .max_size = {1e9f, room}, .shrink_x = false}.show(
-          ui, [&](Ui& ui) { draw_level(ui, path, count); });
+      const float room = most_height - frame.inner.top - frame.inner.bottom;
+      scrolling_rows(ctx, submenu, room).show(ui, [&](Ui& ui) { draw_level(ui, path, count); });
     });
   });
   submenus.push_back(shown.rect);
@@ -235,8 +256,7 @@ PathOutcome show_items(Context& ctx, const popout::Popout& popout, size_t count,
     name_layer(ui, WidgetDetails::Menu, "");
     const float room =
         ctx.screen_rect().height() - 2 * TO_WINDOW_EDGE - frame.frame->inner.top - frame.frame->inner.bottom;
-    ScrollArea{.id = id.with("rows"), .max_size = {1e9f, room}, .shrink_x = false}.show(
-        ui, [&](Ui& ui) { menu.draw_level(ui, {}, count); });
+    scrolling_rows(ctx, id, room).show(ui, [&](Ui& ui) { menu.draw_level(ui, {}, count); });
     for (const Rect& submenu : menu.submenus) open_layers::count_as_inside(ui, submenu);
     for (const Rect& submenu : just_gone(ctx, open, menu.submenus)) open_layers::count_as_inside(ui, submenu);
   });

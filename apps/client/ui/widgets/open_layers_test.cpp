@@ -204,6 +204,30 @@ TEST_CASE("who goes to an open submenu across other rows gets there, and who sta
   }
 }
 
+TEST_CASE("where a window has no room beside a menu, a submenu covers the other rows, and not its own") {
+  const menu::Item<int> mute{.label = "Mute", .children = {{.label = "For an hour", .action = 1}}};
+  const menu::Item<int> copy{.label = "Copy", .action = 2};
+  for (const auto& items : {std::vector{mute, copy, copy, copy}, std::vector{copy, copy, copy, mute}}) {
+    testing::Client client;
+    auto& screen = client.screen;
+    screen.resize({260, 160});
+    menu::Outcome<int> outcome;
+    const auto draw = [&](Context& ctx) {
+      if (outcome.open) outcome = menu::show(ctx, {.id = "menu", .at = {60, 10}}, items);
+    };
+    screen.frames(3, draw);
+    const Rect row = screen.find("Mute")->rect;
+    screen.move(row.center());
+    screen.frames(4, draw);
+    REQUIRE(screen.find("For an hour"));
+    const Rect submenu = *screen.ctx().area_rect(screen.find("For an hour")->layer);
+    CHECK_FALSE(submenu.intersect(row).positive());
+    CHECK(submenu.intersect(screen.ctx().screen_rect()) == submenu);
+    screen.click("For an hour", draw);
+    CHECK(outcome.chosen == 1);
+  }
+}
+
 TEST_CASE("a menu opens its submenus under the pointer and answers with one action") {
   testing::Client client;
   auto& screen = client.screen;
