@@ -3,7 +3,6 @@
 
 #include "base/log.h"
 #include "media/decoding/film.h"
-#include "media/player/network_source.h"
 #include "media/player/playback.h"
 
 namespace player {
@@ -20,46 +19,28 @@ class PictureThread {
 
   void run() {
     bytes_ = source_.open(playback_.released);
-    auto ended = play_it();
-    if (!ended && !shown_any_ && !source_.file && !playback_.released) {
-      log::info("talverno::video_player", "video: couldn't stream ({}); downloading it instead", ended.error().text);
-      if (auto copied = copy(); !copied) return playback_.fail(playback_.not_loaded, copied.error().text);
-      ended = play_it();
+    auto ended = play();
+    if (!ended && source_.film && source_.film->becomes_whole(playback_.released)) {
+      log::info("talverno::video_player", "video: couldn't play it on its way ({})", ended.error().text);
+      reader_.reset();
+      ended = play();
     }
-    if (!ended) playback_.fail("Couldn't play the video: {e}", ended.error().text);
+    const bool is_here = shown_any_ || !source_.film || !source_.film->has_failed();
+    if (!ended) playback_.fail(is_here ? "Couldn't play the video: {e}" : playback_.not_loaded, ended.error().text);
   }
 
  private:
-  Result<void> play_it() {
-    if (auto opened = open(); !opened) return opened;
-    seeks_ = 0;  // a new reader stands at the beginning
-    return play();
-  }
-
-  Result<void> open() {
+  Result<void> go_on() {
+    if (reader_) return {};
     auto opened = decoding::open_video(*bytes_, LARGEST);
     if (!opened) return std::unexpected(opened.error());
     reader_ = std::move(*opened);
-    const std::lock_guard lock(playback_.mutex);
-    playback_.duration = reader_->duration;
-    return {};
-  }
-
-  Result<void> go_on() {
-    if (reader_) return {};
-    if (auto opened = open(); !opened) return opened;
-    return reader_->seek(playback_.place());
-  }
-
-  Result<void> copy() {
-    const auto copy = std::make_shared<Copy>();
-    if (copy->file() < 0) return std::unexpected(base::Error{"no cache folder"});
-    if (auto done = download(source_.address, playback_.released, copy->file()); !done) return done;
-    reader_.reset();
-    bytes_ = copy;
-    const std::lock_guard lock(playback_.mutex);
-    playback_.copy = copy;
-    return {};
+    {
+      const std::lock_guard lock(playback_.mutex);
+      playback_.duration = reader_->duration;
+    }
+    const auto place = playback_.place();
+    return place.count() > 0 ? reader_->seek(place) : Result<void>();
   }
 
   Result<void> play() {

@@ -10,6 +10,7 @@
 #include <string>
 
 #include "drawcore/textures.h"
+#include "media/player/network_film.h"
 #include "media/player/player.h"
 #include "media_files/source.h"
 #include "toolkit/context.h"
@@ -19,9 +20,10 @@ namespace player {
 
 using Instant = std::chrono::steady_clock::time_point;
 
+// What is played. Each thread reads in it for itself.
 struct Source {
-  std::string address;
-  std::shared_ptr<const std::string> file;  // what lies in memory
+  std::shared_ptr<const std::string> bytes;  // what lies in memory
+  std::shared_ptr<const NetworkFilm> film;   // else what is on its way
 
   // Whoever waits for the network returns once `given_up` is set.
   std::shared_ptr<media_files::Source> open(const std::atomic<bool>& given_up) const;
@@ -36,21 +38,6 @@ struct Anchor {
   Instant due(Seconds position_then) const {
     return at + std::chrono::duration_cast<Instant::duration>(position_then - position);
   }
-};
-
-// A downloaded video. It has no name on the disk, so nothing of it is left behind.
-class Copy : public media_files::Source {
- public:
-  Copy();
-  ~Copy() override;
-  Copy(const Copy&) = delete;
-
-  int file() const { return file_; }  // negative: there is no place for it
-  Result<size_t> read(uint64_t place, std::span<char> into) override;
-  std::optional<uint64_t> size() override;
-
- private:
-  int file_;
 };
 
 struct Playback {
@@ -77,7 +64,6 @@ struct Playback {
   bool sound_goes_on = false;          // there is more of it
   const char* error = nullptr;
   std::string cause;
-  std::shared_ptr<Copy> copy;                          // in place of the address, which can't be played on its way
   std::shared_ptr<const drawcore::RgbaImage> picture;  // not yet taken
 
   bool rests() const { return paused || ended; }

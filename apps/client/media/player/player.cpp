@@ -1,22 +1,13 @@
 #include "media/player/player.h"
 
 #include <algorithm>
-#include <cerrno>
-#include <cstring>
-#include <filesystem>
-#include <system_error>
 #include <thread>
 #include <utility>
 
-#include <fcntl.h>
 #include <pthread.h>
-#include <sys/stat.h>
-#include <unistd.h>
 
 #include "media/address_forms.h"
-#include "media/player/network_source.h"
 #include "media/player/playback.h"
-#include "platform/folders.h"
 
 namespace player {
 namespace {
@@ -42,11 +33,11 @@ void start_thread(const char* name, std::function<void()> run) {
 
 // From others come only https addresses and those of the configured server, never files of this machine.
 std::optional<Source> find_source(toolkit::Context& ctx, const std::string& address) {
-  if (net_images::is_network_address(address)) return Source{.address = address};
+  if (net_images::is_network_address(address)) return Source{.film = std::make_shared<const NetworkFilm>(address)};
   if (!address.starts_with("bytes://")) return {};
   const toolkit::BytesLoad load = ctx.load_bytes(address);
   const auto* bytes = std::get_if<toolkit::Bytes>(&load);
-  return bytes ? std::optional(Source{address, bytes->data}) : std::nullopt;
+  return bytes ? std::optional(Source{.bytes = bytes->data}) : std::nullopt;
 }
 
 // In the order of Kind.
@@ -56,30 +47,7 @@ constexpr const char* NOT_LOADED[] = {"Couldn't load the video: {e}", "Couldn't 
 }
 
 std::shared_ptr<media_files::Source> Source::open(const std::atomic<bool>& given_up) const {
-  if (file) return std::make_shared<InMemory>(file);
-  return std::make_shared<NetworkSource>(address, given_up);
-}
-
-Copy::Copy() {
-  const std::filesystem::path folder = folders::cache();
-  std::error_code failure;
-  std::filesystem::create_directories(folder, failure);
-  file_ = folder.empty() ? -1 : open(folder.c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, 0600);
-}
-
-Copy::~Copy() {
-  if (file_ >= 0) close(file_);
-}
-
-Result<size_t> Copy::read(uint64_t place, std::span<char> into) {
-  const ssize_t count = pread(file_, into.data(), into.size(), off_t(place));
-  if (count < 0) return std::unexpected(base::Error{std::strerror(errno)});
-  return size_t(count);
-}
-
-std::optional<uint64_t> Copy::size() {
-  struct stat about{};
-  return fstat(file_, &about) == 0 ? std::optional(uint64_t(about.st_size)) : std::nullopt;
+  return film ? film->open(given_up) : std::make_shared<InMemory>(bytes);
 }
 
 bool Playback::is_loading(Instant now) const {

@@ -25,17 +25,10 @@ class SoundThread {
 
   void run() {
     bytes_ = source_.open(playback_.released);
-    auto opened = decoding::open_sound(*bytes_, FORM);
-    if (!opened && !leads_ && !source_.file)
-      if (const auto copy = wait_for_copy()) {
-        bytes_ = copy;
-        opened = decoding::open_sound(*bytes_, FORM);
-      }
-    if (!opened) {
+    if (const auto opened = open(); !opened) {
       give_up("Can't play this file: {e}", opened.error());
       return;
     }
-    reader_ = std::move(*opened);
     if (leads_) {
       const std::lock_guard lock(playback_.mutex);
       playback_.duration = reader_->duration;
@@ -45,12 +38,15 @@ class SoundThread {
   }
 
  private:
-  // Null: the pictures come from the address.
-  std::shared_ptr<Copy> wait_for_copy() {
-    std::unique_lock lock(playback_.mutex);
-    playback_.changed.wait(lock, [&] { return playback_.released || playback_.error || playback_.clock; });
-    return playback_.copy;
+  Result<void> open() {
+    auto opened = decoding::open_sound(*bytes_, FORM);
+    if (!opened && becomes_whole()) opened = decoding::open_sound(*bytes_, FORM);
+    if (!opened) return std::unexpected(opened.error());
+    reader_ = std::move(*opened);
+    return {};
   }
+
+  bool becomes_whole() const { return source_.film && source_.film->becomes_whole(playback_.released); }
 
   // A video without sound is silent and no more is said.
   bool give_up(const char* what, const base::Error& error) {
@@ -92,9 +88,7 @@ class SoundThread {
 
   Result<void> go_on() {
     if (reader_) return {};
-    auto opened = decoding::open_sound(*bytes_, FORM);
-    if (!opened) return std::unexpected(opened.error());
-    reader_ = std::move(*opened);
+    if (auto opened = open(); !opened) return opened;
     piece_.reset();
     return reader_->seek(playback_.place());
   }
@@ -127,7 +121,10 @@ class SoundThread {
     piece_.reset();
     at_end_ = false;
     heard_ = 0;
-    return reader_->seek(std::chrono::duration_cast<std::chrono::microseconds>(*target));
+    auto sought = reader_->seek(std::chrono::duration_cast<std::chrono::microseconds>(*target));
+    if (sought || !becomes_whole()) return sought;
+    reader_.reset();
+    return go_on();
   }
 
   Result<void> write_piece() {

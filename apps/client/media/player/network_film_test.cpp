@@ -1,6 +1,8 @@
 #include <algorithm>
 #include <atomic>
+#include <cstring>
 #include <functional>
+#include <future>
 #include <thread>
 
 #include <arpa/inet.h>
@@ -11,8 +13,9 @@
 
 #include "base/carried.h"
 #include "discord/api/server.h"
-#include "media/player/network_source.h"
+#include "media/player/network_film.h"
 #include "media/player/player.h"
+#include "media_files/sound_reader.h"
 #include "media_files/video_reader.h"
 #include "toolkit/context.h"
 
@@ -58,9 +61,9 @@ struct Host {
 
 const std::atomic<bool> NOT_GIVEN_UP = false;
 
-Result<int> count_pictures(const std::string& address, std::chrono::seconds from = {}) {
-  NetworkSource source(address, NOT_GIVEN_UP);
-  const auto video = media_files::open_video_from(source, {100, 100});
+Result<int> count_pictures(const NetworkFilm& film, std::chrono::seconds from = {}) {
+  const auto source = film.open(NOT_GIVEN_UP);
+  const auto video = media_files::open_video_from(*source, {100, 100});
   if (!video) return std::unexpected(video.error());
   if (from.count() > 0)
     if (const auto sought = (*video)->seek(from); !sought) return std::unexpected(sought.error());
@@ -72,12 +75,22 @@ Result<int> count_pictures(const std::string& address, std::chrono::seconds from
   }
 }
 
+size_t count_samples(media_files::SoundReader& sound) {
+  size_t count = 0;
+  while (const auto piece = sound.next().value()) count += piece->samples.size();
+  return count;
+}
+
 // What a connection brings that is cut after so many bytes.
 Answer piece(const std::string& file, std::string_view request, size_t most) {
   const size_t from = std::stoul(std::string(request.substr(request.find("bytes=") + 6)));
   return {fmt::format("206 Partial Content\r\nContent-Range: bytes {}-{}/{}\r\nContent-Length: {}", from,
                       file.size() - 1, file.size(), file.size() - from),
           file.substr(from, most)};
+}
+
+Answer in_one_piece(const std::string& file) {
+  return {fmt::format("200 OK\r\nContent-Length: {}", file.size()), file};
 }
 
 std::string refusal(const Result<int>& pictures) {
@@ -88,9 +101,19 @@ int pictures_in(std::string_view file) {
   return int((*media_files::open_video(file, {100, 100}))->frame_count.value());
 }
 
-// The index behind the pictures, as cameras write it.
+// The index behind the pictures, as cameras write it. It tells where they lie in the file.
 std::string with_index_last(std::string file) {
   const size_t index = file.find("moov") - 4, pictures = file.find("mdat") - 4;
+  const auto number_at = [&](size_t place) {
+    uint32_t number = 0;
+    std::memcpy(&number, file.data() + place, sizeof number);
+    return ntohl(number);
+  };
+  for (size_t table = file.find("stco"); table < pictures; table = file.find("stco", table + 1))
+    for (size_t i = 0, entry = table + 12; i < number_at(table + 8); ++i, entry += 4) {
+      const uint32_t moved = htonl(uint32_t(number_at(entry) - (pictures - index)));
+      std::memcpy(file.data() + entry, &moved, sizeof moved);
+    }
   std::rotate(file.begin() + ptrdiff_t(index), file.begin() + ptrdiff_t(pictures), file.end());
   return file;
 }
@@ -99,24 +122,24 @@ std::string with_index_last(std::string file) {
 
 TEST_CASE("a film's redirect to another address in the clear is never followed") {
   const std::string file(carried_demo_animation_0_mp4.text());
-  const Host host(Answer{fmt::format("200 OK\r\nContent-Length: {}", file.size()), file});
+  const Host host(in_one_piece(file));
   const Host detour(Answer{"302 Found\r\nContent-Length: 0\r\nLocation: " + host.address, ""});
-  CHECK(refusal(count_pictures(detour.address)) == "redirected to an address that isn't https");
-  CHECK_FALSE(download(detour.address, NOT_GIVEN_UP, STDOUT_FILENO));
+  CHECK(refusal(count_pictures(NetworkFilm(detour.address))) == "redirected to an address that isn't https");
   CHECK(host.asked == 0);
-  CHECK(count_pictures(host.address).value_or(0) == pictures_in(file));
+  CHECK(count_pictures(NetworkFilm(host.address)).value_or(0) == pictures_in(file));
 }
 
 TEST_CASE("a film goes on where its connection was cut, and fails if it can't") {
   const std::string file(carried_demo_flower_mp4.text());
   const size_t before_the_cut = file.size() / 5;
   const Host with_ranges([&](std::string_view request) { return piece(file, request, before_the_cut); });
-  CHECK(count_pictures(with_ranges.address).value_or(0) == pictures_in(file));
-  const int rest = count_pictures(with_ranges.address, std::chrono::seconds(9)).value_or(0);
+  const NetworkFilm film(with_ranges.address);
+  CHECK(count_pictures(film).value_or(0) == pictures_in(file));
+  const int rest = count_pictures(NetworkFilm(with_ranges.address), std::chrono::seconds(9)).value_or(0);
   CHECK(std::clamp(rest, 1, pictures_in(file) / 2) == rest);
 
   const Host without(Answer{fmt::format("200 OK\r\nContent-Length: {}", file.size()), file.substr(0, before_the_cut)});
-  CHECK_FALSE(count_pictures(without.address));
+  CHECK_FALSE(count_pictures(NetworkFilm(without.address)));
 }
 
 TEST_CASE("a film that has to wait for its network says so, and goes on once that is some seconds ahead") {
@@ -151,10 +174,32 @@ TEST_CASE("a film that has to wait for its network says so, and goes on once tha
   discord::server::set_base_url(discord::server::DEFAULT_ADDRESS);
 }
 
-TEST_CASE("a film whose index comes last isn't waited for when its host can't go back") {
+TEST_CASE("a film's pictures and its sound share one download, and who plays it again needs none") {
+  const std::string file(carried_demo_flower_mp4.text());
+  const size_t samples = count_samples(**media_files::open_sound(file, {}));
+  for (const auto& [sent, connections] : {std::pair(file, 1), std::pair(with_index_last(file), 3)}) {
+    const Host host([&](std::string_view request) { return piece(sent, request, sent.size()); });
+    const NetworkFilm film(host.address);
+    auto pictures = std::async([&] { return count_pictures(film); });
+    const auto source = film.open(NOT_GIVEN_UP);
+    const auto sound = media_files::open_sound_from(*source, {});
+    REQUIRE(sound);
+    CHECK(count_samples(**sound) == samples);
+    CHECK(pictures.get().value_or(0) == pictures_in(file));
+    CHECK(count_pictures(film).value_or(0) == pictures_in(file));
+    CHECK(host.asked <= connections);
+  }
+}
+
+TEST_CASE("a film whose index comes last plays once it is whole when its host can't go back") {
   const std::string file = with_index_last(std::string(carried_demo_animation_0_mp4.text()));
-  const Host host(Answer{fmt::format("200 OK\r\nContent-Length: {}", file.size()), file});
-  CHECK(refusal(count_pictures(host.address)) == "the server sends it only as a whole");
+  const Host host(in_one_piece(file));
+  const NetworkFilm film(host.address);
+  if (const auto early = count_pictures(film); !early)  // else it was whole already
+    CHECK(refusal(early) == "the server sends it only as a whole");
+  CHECK(film.becomes_whole(NOT_GIVEN_UP));
+  CHECK(count_pictures(film).value_or(0) == pictures_in(file));
+  CHECK(host.asked <= 1);
 }
 
 }
