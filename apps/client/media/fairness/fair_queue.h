@@ -63,6 +63,16 @@ template <class Job> class FairQueue {
 
   size_t size() const { return size_; }  // that wait
 
+  // Whether somebody else would have a turn if this owner gave back so much room.
+  bool holds_up_others(Owner owner, size_t room) const {
+    return std::ranges::any_of(lanes_, [&](const auto& each) {
+      const Lane& lane = each.second;
+      const size_t free = std::min(room_ - taken_ + room, std::max(most_for(lane), lane.taken) - lane.taken);
+      const auto fits = [&](const auto& waiting) { return waiting.second.room <= free; };
+      return each.first != owner && std::ranges::any_of(lane.waiting, fits);
+    });
+  }
+
   std::vector<Job> take_waiting() {
     std::vector<Job> jobs;
     for (auto& [owner, lane] : lanes_) {

@@ -1,5 +1,6 @@
 #include "media/net_images/downloads.h"
 
+#include <algorithm>
 #include <chrono>
 #include <thread>
 #include <utility>
@@ -8,6 +9,7 @@
 #include <pthread.h>
 
 #include "media/fairness/fair_queue.h"
+#include "media/net_images/unfinished_files.h"
 #include "net/http_client.h"
 #include "net/runtime.h"
 #include "platform/process_memory.h"
@@ -17,29 +19,35 @@ namespace net_images {
 namespace {
 
 using Work = std::function<void()>;
+using Clock = std::chrono::steady_clock;
 using namespace std::chrono_literals;
 
-// Nearly all files are small and soon there. One that turns out not to be, or is cut off, begins again where few come
-// at once. That bounds the memory of all downloads together, and on a slow line the files arrive one after the other.
+// Nearly all files are small and soon there. One that turns out not to be, or is cut off, goes on where few come at
+// once. That bounds the memory of all downloads together, and on a slow line the files arrive one after the other.
 struct Lane {
   media::FairQueue<Work> queue;
   size_t most_bytes;
-  std::chrono::milliseconds time_limit;
 
   void start_waiting() {
     while (const auto turn = queue.next()) turn->job();
   }
 };
 
-Download to_download(Result<net::HttpAnswer, net::HttpError> answer) {
+struct Wanted {
+  std::string address;
+  media::Owner owner;
+  std::function<void(Download)> done;
+  int turns = 0;  // that it has had
+};
+
+Download to_download(const Result<net::HttpAnswer, net::HttpError>& answer, Part part) {
   if (!answer && answer.error().too_long) return {.status = 200, .error = answer.error().text, .too_big = true};
   if (!answer) return {.error = answer.error().text, .timed_out = answer.error().timed_out};
-  const auto mime = net::find_header(answer->headers, "content-type");
-  Download download{.mime = std::string(mime.value_or("")), .status = uint16_t(answer->status)};
-  if (answer->status >= 400)
+  Download download{.mime = std::move(part.mime), .status = uint16_t(answer->status)};
+  if (answer->status >= 300)
     download.error = fmt::format("the server answered {}", answer->status);
   else
-    download.bytes = std::move(answer->body);
+    download.bytes = std::move(part.bytes);
   return download;
 }
 
@@ -50,12 +58,17 @@ struct Downloads::State {
   net::HttpClient client{fmt::format("{}/{}", product::NAME, product::VERSION)};
   std::thread thread;
 
+  const std::chrono::milliseconds turn;
+
   // The thread's own:
-  Lane quick{{12, 6}, 6 << 20, 30s}, patient{{2, 1}, 64 << 20, 10min};
+  Lane quick{{12, 6}, 6 << 20}, patient{{2, 1}, 64 << 20};
+  UnfinishedFiles unfinished;
   bool has_received = false, is_collecting = false;
 
-  void enter(Lane& lane, std::string address, media::Owner owner, std::function<void(Download)> done) {
-    lane.queue.add({.owner = owner, .job = [=, this, &lane] { net::spawn(load(this, &lane, address, owner, done)); }});
+  void enter(Lane& lane, Wanted wanted) {
+    const media::Owner owner = wanted.owner;
+    lane.queue.add(
+        {.owner = owner, .job = [this, &lane, wanted = std::move(wanted)] { net::spawn(load(this, &lane, wanted)); }});
     lane.start_waiting();
   }
 
@@ -65,31 +78,59 @@ struct Downloads::State {
 
   // Others free what this thread has received, most of it within a minute, but only this thread can give it back.
   static net::Task<> collect(State* state) {
-    while (std::exchange(state->has_received, false)) {
+    while (std::exchange(state->has_received, false) || !state->unfinished.empty()) {
       co_await net::sleep(60s);
+      state->unfinished.sweep();
       process_memory::give_back_thread_heap();
     }
     state->is_collecting = false;
   }
 
-  static net::Task<> load(State* state, Lane* lane, std::string address, media::Owner owner,
-                          std::function<void(Download)> done) {
-    net::HttpRequest request{
-        .url = address, .time_limit = lane->time_limit, .longest_silence = 10s, .most_bytes = lane->most_bytes};
-    auto answer = co_await state->client.send(std::move(request));
-    const bool is_unfinished = !answer && answer.error().began;
-    if (is_unfinished && lane == &state->quick)
-      state->enter(state->patient, std::move(address), owner, std::move(done));
+  // Whoever takes long makes way for others, a host that lets single bytes trickle for one. Each turn is twice as long
+  // as the last: some hosts begin the file anew.
+  bool gives_way(const Lane& lane, const Wanted& wanted, const Part& part, Clock::duration taken) const {
+    if (taken < turn * (1 << wanted.turns)) return false;
+    return lane.queue.holds_up_others(wanted.owner, 1) || (&lane == &quick && !part.version.empty());
+  }
+
+  static net::Task<> load(State* state, Lane* lane, Wanted wanted) {
+    Part part = state->unfinished.take(wanted.address);
+    const size_t before = part.bytes.size();
+    net::HttpRequest request{.url = wanted.address,
+                             .headers = part.headers(),
+                             .time_limit = 10min,
+                             .longest_silence = 10s,
+                             .most_bytes = lane->most_bytes - std::min(lane->most_bytes, before)};
+    bool fits = true, gives_way = false;
+    request.take_head = [&](int status, const net::Headers& headers) { fits = part.take_head(status, headers); };
+    request.take_piece = [&, begun = Clock::now()](std::string_view piece, std::optional<uint64_t>) {
+      if (fits) part.bytes += piece;
+      gives_way = state->gives_way(*lane, wanted, part, Clock::now() - begun);
+      return fits && !gives_way;
+    };
+    const auto answer = co_await state->client.send(std::move(request));
+    const bool goes_on = gives_way || lane == &state->quick || (!part.version.empty() && part.bytes.size() > before);
+    state->end(*lane, std::move(wanted), answer, std::move(part), goes_on);
+  }
+
+  void end(Lane& lane, Wanted wanted, const Result<net::HttpAnswer, net::HttpError>& answer, Part part, bool goes_on) {
+    constexpr int MOST_TURNS = 6;
+    const media::Owner owner = wanted.owner;
+    const bool is_too_big = !answer && answer.error().too_long && &lane == &patient;
+    const bool is_cut = !answer && answer.error().began && !is_too_big;
+    if (is_cut) unfinished.keep(wanted.address, std::move(part));
+    if (is_cut && goes_on && ++wanted.turns < MOST_TURNS)
+      enter(patient, std::move(wanted));
     else
-      done(to_download(std::move(answer)));
-    state->has_received = true;
-    if (!std::exchange(state->is_collecting, true)) net::spawn(collect(state));
-    lane->queue.end(owner, 1);
-    lane->start_waiting();
+      wanted.done(to_download(answer, std::move(part)));
+    has_received = true;
+    if (!std::exchange(is_collecting, true)) net::spawn(collect(this));
+    lane.queue.end(owner, 1);
+    lane.start_waiting();
   }
 };
 
-Downloads::Downloads() : state_(std::make_unique<State>()) {
+Downloads::Downloads(std::chrono::milliseconds turn) : state_(new State{.turn = turn}) {
   state_->thread = std::thread([state = state_.get()] { net::run_loop(State::run(state)); });
   pthread_setname_np(state_->thread.native_handle(), "talverno-images");
 }
@@ -105,7 +146,7 @@ void Downloads::post(Work work) {
 
 void Downloads::get(std::string address, media::Owner owner, std::function<void(Download)> done) {
   post([state = state_.get(), address = std::move(address), owner, done = std::move(done)] {
-    state->enter(state->quick, address, owner, done);
+    state->enter(state->quick, {address, owner, done});
   });
 }
 

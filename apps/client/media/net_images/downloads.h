@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <functional>
 #include <memory>
@@ -19,7 +20,8 @@ struct Download {
 
 class Downloads {
  public:
-  Downloads();
+  // A file that takes longer than its `turn` makes way for others, and goes on later where it was.
+  explicit Downloads(std::chrono::milliseconds turn = std::chrono::seconds(30));
   ~Downloads();  // breaks off what runs, without calling anybody
 
   // `work` and `done` are called on the thread of the downloads.

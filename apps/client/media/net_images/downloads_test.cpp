@@ -1,0 +1,114 @@
+#include <atomic>
+#include <functional>
+#include <future>
+#include <thread>
+#include <vector>
+
+#include <arpa/inet.h>
+#include <doctest/doctest.h>
+#include <fmt/format.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include "media/net_images/downloads.h"
+
+using namespace std::chrono_literals;
+
+namespace net_images {
+namespace {
+
+// Gives each connection to a thread of its own.
+class Host {
+ public:
+  explicit Host(std::function<void(int client, std::string request)> answer) {
+    sockaddr_in place{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
+    socklen_t size = sizeof place;
+    bind(socket_, reinterpret_cast<sockaddr*>(&place), size);
+    getsockname(socket_, reinterpret_cast<sockaddr*>(&place), &size);
+    listen(socket_, 16);
+    address = fmt::format("http://127.0.0.1:{}/", ntohs(place.sin_port));
+    thread_ = std::thread([this, answer] {
+      std::vector<std::jthread> clients;
+      for (int client; (client = accept(socket_, nullptr, nullptr)) >= 0;)
+        clients.emplace_back([=] {
+          char request[2000]{};
+          if (recv(client, request, sizeof request - 1, 0) > 0) answer(client, request);
+          close(client);
+        });
+    });
+  }
+  ~Host() {
+    shutdown(socket_, SHUT_RDWR);
+    thread_.join();
+    close(socket_);
+  }
+
+  std::string address;
+
+ private:
+  const int socket_ = socket(AF_INET, SOCK_STREAM, 0);
+  std::thread thread_;
+};
+
+bool say(int client, std::string_view text) {
+  return send(client, text.data(), text.size(), MSG_NOSIGNAL) == ssize_t(text.size());
+}
+
+std::future<Download> get(Downloads& downloads, const std::string& address, int owner) {
+  const auto answer = std::make_shared<std::promise<Download>>();
+  downloads.get(address, media::Owner(owner), [=](Download download) { answer->set_value(std::move(download)); });
+  return answer->get_future();
+}
+
+}
+
+TEST_CASE("a download that is cut off goes on where it was, unless the file has changed") {
+  std::string file(100'000, 'a');
+  std::vector<std::string> ranges;
+  std::string version = "\"1\"";
+  const Host host([&](int client, std::string_view request) {
+    const size_t at = request.find("Range: bytes=");
+    const bool is_same = request.contains("If-Range: " + version);
+    const size_t from = at == request.npos || !is_same ? 0 : std::stoul(std::string(request.substr(at + 13)));
+    ranges.push_back(fmt::format("{}", from));
+    say(client, fmt::format("HTTP/1.1 {}\r\nContent-Range: bytes {}-{}/{}\r\nContent-Length: {}\r\nETag: {}\r\n"
+                            "Accept-Ranges: bytes\r\nContent-Type: image/png\r\nConnection: close\r\n\r\n",
+                            from ? "206 Partial Content" : "200 OK", from, file.size() - 1, file.size(),
+                            file.size() - from, version));
+    if (ranges.size() == 1) {
+      say(client, file.substr(0, 40'000));
+    } else if (ranges.size() == 2) {
+      say(client, file.substr(from, 20'000));
+      version = "\"2\"";
+      file.assign(100'000, 'b');
+    } else {
+      say(client, file.substr(from));
+    }
+  });
+  Downloads downloads;
+  const Download download = get(downloads, host.address, 1).get();
+  CHECK(download.error == "");
+  CHECK(download.mime == "image/png");
+  CHECK(download.bytes == file);
+  CHECK(ranges == std::vector<std::string>{"0", "40000", "0"});
+}
+
+TEST_CASE("hosts that let bytes trickle don't hold up a slow file of somebody else") {
+  std::atomic<bool> is_over = false;
+  const Host host([&](int client, std::string_view request) {
+    const bool trickles = request.contains("/trickle");
+    say(client, "HTTP/1.1 200 OK\r\nContent-Length: 100\r\nAccept-Ranges: bytes\r\nETag: \"1\"\r\n\r\n");
+    for (int i = 0; i < (trickles ? 99 : 100) && !is_over && say(client, "x"); ++i)
+      std::this_thread::sleep_for(trickles ? 100ms : 5ms);
+  });
+  Downloads downloads(200ms);
+  std::vector<std::future<Download>> tricklers;
+  for (int owner : {1, 2}) tricklers.push_back(get(downloads, fmt::format("{}trickle/{}", host.address, owner), owner));
+  std::this_thread::sleep_for(500ms);
+  auto slow = get(downloads, host.address, 3);
+  CHECK(slow.wait_for(5s) == std::future_status::ready);
+  for (const auto& each : tricklers) CHECK(each.wait_for(0s) == std::future_status::timeout);
+  is_over = true;
+}
+
+}
