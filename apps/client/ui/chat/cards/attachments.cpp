@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_set>
 
 #include "base/text/characters.h"
 #include "local/prefs/applied.h"
@@ -49,6 +50,11 @@ std::string sized(std::string_view address, Vec2 pixels, std::string_view format
                      uint32_t(pixels.y));
 }
 
+// Each is tried again now and then. The chat would jump if it were a picture for that moment.
+struct NoPictures {
+  std::unordered_set<Snowflake> files;
+};
+
 class Attachments {
  public:
   Attachments(App& app, Ui& ui)
@@ -89,8 +95,13 @@ class Attachments {
   // A drawing, or a text with the name of a picture. Only then the service tells no size.
   bool is_no_picture(const Attachment& file, std::string_view address, Vec2 size) {
     if (file.width) return false;
-    return std::holds_alternative<toolkit::LoadFailed>(
-        ui_.ctx().load_texture(address, {.pixels = size * ui_.ctx().pixels_per_point()}));
+    auto& known = app_.state<NoPictures>().files;
+    if (ui_.is_visible(Rect::from_size(ui_.cursor(), size))) {
+      const auto load = ui_.ctx().load_texture(address, {.pixels = size * ui_.ctx().pixels_per_point()});
+      if (std::holds_alternative<toolkit::LoadFailed>(load)) known.insert(file.id);
+      if (std::holds_alternative<toolkit::Texture>(load)) known.erase(file.id);
+    }
+    return known.contains(file.id);
   }
 
   void picture(const Attachment& file, Vec2 size) {

@@ -45,11 +45,34 @@ TEST_CASE("a picture is asked for in one size, whether the list has a scroll bar
 }
 
 TEST_CASE("what can't be shown as a picture, and has no size as one, is shown as a file") {
+  struct Host : toolkit::BytesLoader {
+    int asked = 0;
+    toolkit::BytesLoad answer = toolkit::LoadFailed{"no picture"};
+    toolkit::BytesLoad load(toolkit::Context&, std::string_view) override { return ++asked, answer; }
+    std::string_view id() const override { return "host"; }
+    void forget(std::string_view) override {}
+    void forget_all() override {}
+    size_t byte_size() const override { return 0; }
+  };
   testing::Client client;
   install_standard_loaders(client.screen.ctx(), {});
-  const Message message{.attachments = {{.filename = "plan.png", .url = "bytes://nothing.png"}}};
-  client.screen.frames(
-      3, [&](Context& ctx) { CentralPanel{}.show(ctx, [&](Ui& ui) { draw_attachments(client.app, ui, message); }); });
+  const auto host = std::make_shared<Host>();
+  client.screen.ctx().add_loader(std::shared_ptr<toolkit::BytesLoader>(host));
+  const Message message{.attachments = {{.filename = "plan.png", .url = "https://host/plan.png"}}};
+  const auto draw_at = [&](float y) {
+    client.screen.frames(3, [&](Context& ctx) {
+      CentralPanel{}.show(ctx, [&](Ui& ui) {
+        ui.child({.rect = Rect::from_size({0, y}, {600, 400})},
+                 [&](Ui& ui) { draw_attachments(client.app, ui, message); });
+      });
+    });
+  };
+  draw_at(5000);
+  CHECK(host->asked == 0);  // out of sight
+  draw_at(0);
+  CHECK(client.screen.painted("plan.png"));
+  host->answer = toolkit::Pending{};  // it is tried again
+  draw_at(0);
   CHECK(client.screen.painted("plan.png"));
 }
 
