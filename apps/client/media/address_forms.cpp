@@ -68,7 +68,7 @@ bool is_network_address(std::string_view address) {
 }
 
 bool is_picked_file(std::string_view address) {
-  return address.starts_with("bytes://upload/") || address.starts_with("bytes://preview-");
+  return address.starts_with("bytes://preview-");
 }
 
 std::optional<std::string_view> frame_source_uri(std::string_view address) {

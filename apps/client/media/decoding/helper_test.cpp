@@ -170,7 +170,7 @@ TEST_CASE("a film is read outside of the client, from any place on, and its deco
 }
 
 TEST_CASE("a picture that one server still has decoded isn't shown for another server's with the same address") {
-  constexpr const char* ADDRESS = "bytes://upload/1.png";
+  constexpr const char* ADDRESS = "bytes://preview-1.png";
   toolkit::testing::Harness harness;
   const net_images::Loaders loaders(harness.ctx(), net_images::NetImages::Settings{.offline = true});
   const auto width = [&](const char* address) {
@@ -179,9 +179,9 @@ TEST_CASE("a picture that one server still has decoded isn't shown for another s
     const auto* texture = std::get_if<toolkit::Texture>(&load);
     return texture ? texture->size.x : 0;
   };
-  harness.ctx().put_bytes("bytes://upload/0.png", photo());
+  harness.ctx().put_bytes("bytes://preview-0.png", photo());
   harness.ctx().put_bytes(ADDRESS, imaging::testing::progressive_jpeg(2000, 10));
-  REQUIRE(comes_true([&] { return width("bytes://upload/0.png") > 0; }));
+  REQUIRE(comes_true([&] { return width("bytes://preview-0.png") > 0; }));
   const pid_t program = children_of(getpid()).at(0);
   CHECK(width(ADDRESS) == 0);
   kill(program, SIGSTOP);  // mostly while it decodes the first picture, so that the second one has to wait
@@ -199,16 +199,16 @@ TEST_CASE("a picture that one server still has decoded isn't shown for another s
 TEST_CASE("closing the window doesn't wait for a picture") {
   toolkit::testing::Harness harness;
   auto loaders = std::make_unique<net_images::Loaders>(harness.ctx(), net_images::NetImages::Settings{.offline = true});
-  for (const char* address : {"bytes://upload/1.png", "bytes://upload/2.png"})
+  for (const char* address : {"bytes://preview-1.png", "bytes://preview-2.png"})
     harness.ctx().put_bytes(address, photo());
   const auto show = [&](const char* address) {
     toolkit::TextureLoad load;
     harness.frame([&](toolkit::Context& ctx) { load = ctx.load_texture(address); });
     return std::holds_alternative<toolkit::Texture>(load);
   };
-  REQUIRE(comes_true([&] { return show("bytes://upload/1.png"); }));
+  REQUIRE(comes_true([&] { return show("bytes://preview-1.png"); }));
   kill(children_of(getpid()).at(0), SIGSTOP);  // from now on a picture takes for ever
-  CHECK_FALSE(show("bytes://upload/2.png"));
+  CHECK_FALSE(show("bytes://preview-2.png"));
   std::this_thread::sleep_for(50ms);
   loaders.reset();
   CHECK(comes_true([] { return children_of(getpid()).empty(); }));

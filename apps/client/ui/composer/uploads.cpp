@@ -2,24 +2,23 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <cstring>
 #include <system_error>
-#include <unordered_set>
 #include <utility>
+
+#include <unistd.h>
 
 #include "app/awaited_channels.h"
 #include "app/file_choice.h"
 #include "app/mailbox.h"
 #include "app/messages/drafts.h"
 #include "app/toasts.h"
-#include "base/files.h"
-#include "base/text/strings.h"
 #include "store/channels.h"
 #include "store/permissions.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/number_texts.h"
 #include "toolkit/groups.h"
+#include "ui/composer/upload_previews.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
@@ -33,35 +32,8 @@ constexpr float AROUND = 12;  // the buttons reach over the cards
 
 using drafts::AttachedFile;
 
-// Pictures are forgotten with the session that showed them.
-struct Previews {
-  std::unordered_set<uint64_t> shown;
-};
-
 std::vector<AttachedFile>& attached(App& app, Snowflake channel) {
   return app::draft(app, channel).files;
-}
-
-std::string preview_address(const AttachedFile& upload) {
-  return "bytes://upload/" + std::to_string(upload.number) + "/" + upload.file.name;
-}
-
-bool is_image_name(std::string_view name) {
-  constexpr std::string_view ENDINGS[] = {".png", ".jpg", ".jpeg", ".gif", ".webp", ".bmp"};
-  return text::has_ending(name, ENDINGS);
-}
-
-// Empty: it is no picture.
-std::string preview_of(App& app, const AttachedFile& upload) {
-  const auto* bytes = std::get_if<std::shared_ptr<const std::string>>(&upload.file.source);
-  if (!bytes || !is_image_name(upload.file.name)) return {};
-  std::string address = preview_address(upload);
-  if (app.state<Previews>().shown.insert(upload.number).second) app.ctx().put_bytes(address, **bytes);
-  return address;
-}
-
-void forget_preview(App& app, const AttachedFile& upload) {
-  if (app.state<Previews>().shown.erase(upload.number)) app.ctx().forget_image(preview_address(upload));
 }
 
 // How many of these files a message takes beside those that it has. Whatever is too much is told once.
@@ -71,42 +43,33 @@ size_t room_beside(App& app, size_t own, size_t files) {
   return std::min(files, room);
 }
 
-struct FoundFile {
-  FileUpload file;
-  uint64_t size = 0;
-  std::error_code error;
-};
-
 FileUpload file_at(const std::filesystem::path& path) {
   return {path.has_filename() ? path.filename().string() : "file", path};
 }
 
-// A picture is read at once, since its card shows it.
+struct FoundFile {
+  uint64_t size = 0;
+  std::error_code error;
+};
+
 FoundFile find_file(const std::filesystem::path& path) {
-  constexpr uint64_t LARGEST_SHOWN = 64 << 20;
-  FoundFile found{.file = file_at(path)};
+  FoundFile found;
   found.size = std::filesystem::file_size(path, found.error);
-  if (found.error || found.size > LARGEST_SHOWN || !is_image_name(found.file.name)) return found;
-  errno = 0;
-  if (auto bytes = files::read(path))
-    found.file.source = std::make_shared<const std::string>(std::move(*bytes));
-  else
-    found.error = {errno ? errno : EIO, std::generic_category()};
+  if (!found.error && access(path.c_str(), R_OK) != 0) found.error = {errno, std::generic_category()};
   return found;
 }
 
 // Its number leads to the draft, whatever is open by now. It may have been sent or removed meanwhile.
-void complete(App& app, uint64_t number, FoundFile found) {
+void complete(App& app, uint64_t number, const FoundFile& found) {
   app::for_each_draft(app, [&](Snowflake, drafts::Draft& draft) {
     const auto upload = std::ranges::find(draft.files, number, &AttachedFile::number);
     if (upload == draft.files.end()) return;
-    if (!found.error) {
-      *upload = {std::move(found.file), found.size, number};
-      return;
-    }
-    draft.files.erase(upload);
+    upload->size = found.size;
+    upload->is_being_read = false;
+    if (!found.error) return;
     app::toast_error(app, i18n::translate_format("Couldn't read {name}: {e}",
-                                                 {{"name", found.file.name}, {"e", found.error.message()}}));
+                                                 {{"name", upload->file.name}, {"e", found.error.message()}}));
+    draft.files.erase(upload);
   });
 }
 
@@ -129,10 +92,7 @@ bool draw_card(App& app, Ui& ui, const AttachedFile& upload) {
   ui.painter().rect(card.grown(-0.5f), CornerRadii::same(8), colours.bg_secondary, {1, colours.bg_tertiary});
 
   const Rect preview = Rect::from_size(card.min + Vec2{8, 8}, {160, 108});
-  if (const std::string address = preview_of(app, upload); !address.empty()) {
-    Image{.uri = address, .size = preview.size(), .fit = Image::Inside, .corners = CornerRadii::same(4)}.paint(ui,
-                                                                                                               preview);
-  } else {
+  if (!paint_preview(app, ui, preview, upload)) {
     ui.painter().rect(preview, CornerRadii::same(4), colours.bg_secondary_alt);
     paint_icon(ui.painter(), preview.center(), icons::DOCUMENT, 48, colours.text_muted);
   }
@@ -213,7 +173,7 @@ std::vector<FileUpload> waiting_uploads(App& app, Snowflake channel) {
 std::vector<FileUpload> take_uploads(App& app, Snowflake channel) {
   std::vector<FileUpload> files;
   for (AttachedFile& upload : std::exchange(attached(app, channel), {})) {
-    forget_preview(app, upload);
+    forget_preview(app, upload.number);
     files.push_back(std::move(upload.file));
   }
   return files;
@@ -245,7 +205,7 @@ void draw_uploads(App& app, Ui& ui, Snowflake channel) {
     });
   });
   if (!removed) return;
-  forget_preview(app, uploads[*removed]);
+  forget_preview(app, uploads[*removed].number);
   uploads.erase(uploads.begin() + ptrdiff_t(*removed));
 }
 

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "app/app.h"
+#include "local/drafts.h"
+#include "toolkit/types.h"
+
+namespace toolkit {
+class Ui;
+}
+
+// The small pictures on the cards of attached files. The files themselves stay where they are until they are sent.
+namespace ui::composer {
+
+bool paint_preview(App&, toolkit::Ui&, const toolkit::Rect&, const drafts::AttachedFile&);  // false: it is no picture
+void forget_preview(App&, uint64_t number);
+
+}
