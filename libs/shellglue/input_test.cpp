@@ -86,6 +86,14 @@ struct Fixture {
   std::optional<shellglue::WindowInputState> input;
 };
 
+// xclip takes the clipboard over a moment after it has started.
+void await_clipboard(auto holds) {
+  for (int i = 0; i < 1000 && !holds(clipboard::read().value()); ++i)
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  INFO("xclip has copied nothing. Is it installed?");
+  REQUIRE(holds(clipboard::read().value()));
+}
+
 }
 
 TEST_CASE_FIXTURE(Fixture, "window input: text comes from keys that write, not from shortcuts") {
@@ -171,7 +179,7 @@ TEST_CASE(
     while (!seen.contains("key ") && !seen.contains("nothing")) seen += next();
     return !seen.contains("nothing");
   };
-  while (clipboard::read().value().text.empty()) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  await_clipboard([](const auto& read) { return !read.text.empty(); });
   CHECK(pastes("Linux\n "));
 
   owner.signal(SIGSTOP);
@@ -202,7 +210,7 @@ TEST_CASE("window input: a picture that is offered as BMP alone is pasted as PNG
     bitmap[size_t(at)] = value;
   REQUIRE(files::replace(file, bitmap));
   const Daemon owner("xclip -quiet -selection clipboard -t image/bmp " + file.string());
-  while (clipboard::read().value().picture.empty()) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  await_clipboard([](const auto& read) { return !read.picture.empty(); });
   std::filesystem::remove(file);
 
   Fixture window("x11");
