@@ -16,7 +16,8 @@ using Clock = std::chrono::steady_clock;
 
 constexpr const char* LOG = "voice::screen::capture::audio";
 constexpr size_t MOST_SAMPLES = 9600;
-constexpr std::chrono::milliseconds CHUNK = 10ms, UNHEARD_CHUNK = 100ms, WATCH_PERIOD = 250ms, LONGEST_CATCH_UP = 100ms;
+constexpr std::chrono::milliseconds CHUNK = 10ms, UNHEARD_PERIOD = 100ms, WATCH_PERIOD = 250ms,
+                                    LONGEST_CATCH_UP = 100ms;
 constexpr size_t SAMPLES_IN_MS = 96;  // in stereo
 
 void log_no_sound(const std::string& why) {
@@ -70,14 +71,16 @@ void SoundCapture::gather(desktop_sound::Desktop& desktop, std::stop_token stop)
 
   for (Time due = Clock::now(), watched = due; !stop.stop_requested();) {
     const bool is_heard = is_heard_;
-    const auto length = is_heard ? CHUNK : UNHEARD_CHUNK;
-    std::this_thread::sleep_until(due += length);
+    std::this_thread::sleep_until(due += is_heard ? CHUNK : UNHEARD_PERIOD);
     const Time now = Clock::now();
     if (now - due > LONGEST_CATCH_UP) due = now;
-    std::array<float, UNHEARD_CHUNK.count() * SAMPLES_IN_MS> room{};
-    const std::span chunk = std::span(room).first(length.count() * SAMPLES_IN_MS);
-    targets.mix_into(chunk, now);
-    if (is_heard) push(chunk);
+    if (is_heard) {
+      std::array<float, CHUNK.count() * SAMPLES_IN_MS> chunk{};
+      targets.mix_into(chunk, now);
+      push(chunk);
+    } else {
+      targets.pass_over(now);
+    }
 
     if (now - watched < WATCH_PERIOD) continue;
     watched = now;

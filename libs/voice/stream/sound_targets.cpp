@@ -10,7 +10,7 @@ using desktop_sound::Player;
 using desktop_sound::Tap;
 
 constexpr int MOST_TAPS = 16, MOST_FAILED_LISTINGS = 19;
-constexpr size_t PRIMED_SAMPLES = 1920, MOST_SAMPLES = 9600;  // 20 ms, 100 ms
+constexpr size_t IN_HAND = 3840, MOST_SAMPLES = 9600;  // 40 ms, 100 ms
 constexpr std::chrono::milliseconds FIRST_RETRY = 250ms;
 constexpr int MOST_DOUBLINGS = 3;
 constexpr auto STALE_AFTER = 4s, START_PATIENCE = 10s, GIVE_UP_AFTER = 8s;
@@ -46,19 +46,34 @@ Result<void> SoundTargets::watch(Time now) {
 void SoundTargets::mix_into(std::span<float> stereo, Time now) {
   for (auto& [id, target] : targets_) {
     if (!target.tap) continue;
+    read_tap(target, MOST_SAMPLES, now);
     std::deque<float>& samples = target.samples;
-    const size_t before = samples.size();
-    target.tap->read(samples);
-    if (samples.size() > before) target.heard_at = now;
-    if (samples.size() > MOST_SAMPLES) samples.erase(samples.begin(), samples.end() - MOST_SAMPLES);
-
     // A program's sound comes unevenly, so some is kept in hand.
-    if (!target.is_primed && samples.size() < PRIMED_SAMPLES) continue;
+    if (!target.is_primed && samples.size() < IN_HAND) continue;
     const size_t count = std::min(samples.size(), stereo.size());
     for (size_t i = 0; i < count; ++i) stereo[i] += samples[i];
     samples.erase(samples.begin(), samples.begin() + count);
     target.is_primed = count == stereo.size();
   }
+}
+
+void SoundTargets::pass_over(Time now) {
+  for (auto& [id, target] : targets_) {
+    if (!target.tap) continue;
+    if (!read_tap(target, IN_HAND, now)) target.samples.clear();  // what was played before a pause is stale
+    target.is_primed = false;
+  }
+}
+
+// Keeps the newest samples, and answers whether any have come.
+bool SoundTargets::read_tap(Target& target, size_t most, Time now) {
+  std::deque<float>& samples = target.samples;
+  const size_t before = samples.size();
+  target.tap->read(samples);
+  const bool has_news = samples.size() > before;
+  if (has_news) target.heard_at = now;
+  if (samples.size() > most) samples.erase(samples.begin(), samples.end() - most);
+  return has_news;
 }
 
 // The process first, then its parent and so on. Ids are used again, so the links may form a circle.

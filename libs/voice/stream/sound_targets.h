@@ -20,6 +20,7 @@ class SoundTargets {
 
   Result<void> watch(Time now);  // some four times a second. An error: there will be no sound
   void mix_into(std::span<float> stereo, Time now);
+  void pass_over(Time now);  // while nobody hears the sum: mix_into() then begins with some in hand, and without a gap
 
  private:
   struct Target {
@@ -33,6 +34,7 @@ class SoundTargets {
 
   std::vector<int> ancestry_of(int process);
   std::vector<desktop_sound::Player> strangers_among(std::vector<desktop_sound::Player>);
+  static bool read_tap(Target&, size_t most, Time now);
   void check_tap(Target&, Time now);
   bool make_room_for(const Target&);
   Result<void> check_progress(Time now);

@@ -146,7 +146,7 @@ TEST_CASE("sixteen programs are shared at most, and one that plays takes the pla
   CHECK((desktop.tapped.contains(17) && !desktop.tapped.contains(3)));
 }
 
-TEST_CASE("programs are summed once each has 20 ms in hand") {
+TEST_CASE("programs are summed once each has 40 ms in hand") {
   FakeDesktop desktop;
   desktop.listed = {{1, 21, true}, {2, 22, true}};
   REQUIRE(desktop.watch(250ms));
@@ -157,10 +157,36 @@ TEST_CASE("programs are summed once each has 20 ms in hand") {
     return chunk.back();
   };
 
-  CHECK(mixed(1920, 1900) == 0.25f);
+  CHECK(mixed(3840, 3820) == 0.25f);
   CHECK(mixed(0, 20) == 0.5f);
-  CHECK(mixed(0, 0) == 0.25f);
+  CHECK(mixed(0, 960) == 0.5f);
+  CHECK(mixed(0, 960) == 0.5f);
+  CHECK(mixed(0, 960) == 0.25f);
   CHECK(mixed(960, 960) == 0.25f);  // the first has run dry and fills up again
+}
+
+TEST_CASE("a program that has played unheard is heard at once, with 40 ms in hand, and nothing from before a pause") {
+  FakeDesktop desktop;
+  desktop.listed = {{1, 21, true}};
+  REQUIRE(desktop.watch(250ms));
+  const auto mixed = [&](size_t waiting) {
+    desktop.waiting[1] = waiting;
+    Block chunk{};
+    desktop.targets.mix_into(chunk, desktop.now);
+    return chunk.back();
+  };
+  const auto pass_over = [&](size_t waiting) {
+    desktop.waiting[1] = waiting;
+    desktop.targets.pass_over(desktop.now);
+  };
+
+  for (int i = 0; i < 3; ++i) pass_over(9600);
+  for (int late = 0; late < 4; ++late) CHECK(mixed(0) == 0.25f);
+  CHECK(mixed(0) == 0);
+
+  pass_over(9600);
+  pass_over(0);
+  CHECK(mixed(0) == 0);
 }
 
 TEST_CASE("a failing capture is tried ever more slowly, and given up only if none ever worked") {
