@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "voice/audio/mixer.h"
-#include "voice/audio/voice_sender.h"
+#include "voice/audio/sound_sender.h"
 #include "voice/session/track.h"
 
 namespace voice {
@@ -51,7 +51,7 @@ class VoiceTrack : public Track {
   std::optional<Time> last_tick_;  // none: the sound didn't flow then
   std::optional<Time> next_health_report_;
 
-  audio::VoiceSender sender_;
+  audio::SoundSender sender_{Role::Call};
   bool had_own_block_ = false;  // waiting at the last tick
   Time speaks_until_;
 

@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "voice/audio/opus.h"
+#include "voice/audio/sound_sender.h"
 #include "voice/session/track.h"
 #include "voice/stream/sound_capture.h"
 
@@ -11,21 +11,19 @@ namespace voice {
 // Sends the sound of the user's own stream.
 class SoundTrack : public Track {
  public:
-  explicit SoundTrack(std::unique_ptr<SoundCapture>);
+  explicit SoundTrack(std::unique_ptr<SoundCapture> capture) : capture_(std::move(capture)) {}
 
   void flow(Line&, Flow, Time) override;
   void tick(Line&, Time) override;
 
  private:
   void pause();
-  Result<void> send(Line&, const StereoBlock&);
 
   std::unique_ptr<SoundCapture> capture_;
-  Result<audio::Encoder> encoder_ = audio::Encoder::for_stream();
-  bool flows_ = false, is_announced_ = false;
+  audio::SoundSender sender_{Role::Stream};
+  bool flows_ = false;
   Time last_tick_;
-  uint16_t sequence_;
-  uint32_t timestamp_ = 0;
+  int silent_blocks_ = 0;  // in a row
 };
 
 }

@@ -5,25 +5,32 @@
 
 namespace voice::audio {
 
-// The user's voice as packets, with what the server wants to hear before and after each stretch of speech.
-class VoiceSender {
+// The user's voice, or the sound of their stream, as packets, with what the server wants to hear before and after each
+// stretch of it. Silence costs nothing.
+class SoundSender {
  public:
-  VoiceSender();
+  explicit SoundSender(Role);
 
   Result<void> set_bitrate(uint32_t);  // before the rest: it also tells when there is no encoder
 
   // Each stands for 20 ms.
-  Result<void> send(Line&, const Block&);
+  Result<void> send(Line& line, const auto& block) {
+    if (const auto announced = announce(line); !announced) return announced;
+    return send_encoded(line, encoder_->encode(block));
+  }
   void send_nothing(Line&);
   void skip() { timestamp_ += BLOCK_SAMPLES; }  // not even silence can be sent now
 
   void forget_announcement() { is_announced_ = false; }  // as the server may have
 
  private:
+  Result<void> announce(Line&);
+  Result<void> send_encoded(Line&, const std::optional<std::string>& packet);
   void send_packet(Line&, std::string payload);
 
-  Result<Encoder> encoder_ = Encoder::for_voice();
-  uint32_t bitrate_ = Encoder::VOICE_BITRATE;
+  const Role role_;
+  Result<Encoder> encoder_;
+  uint32_t bitrate_;
   uint16_t sequence_;
   uint32_t timestamp_;
   bool is_announced_ = false;
