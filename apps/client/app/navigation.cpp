@@ -185,12 +185,17 @@ bool still_there(const store::Store& store, const Location& location) {
   return store::can_view_channel(store, *location.channel) && belongs_to_view(store, location.guild, *location.channel);
 }
 
+// What lay between two visits to one place may have gone, and the second is no step then.
+bool leads_on(App& app, const Location& step) {
+  return step != app.state<Steps>().current && still_there(app.store(), step);
+}
+
 bool leads_somewhere(App& app, const std::deque<Location>& steps) {
-  return std::ranges::any_of(steps, [&](const Location& step) { return still_there(app.store(), step); });
+  return std::ranges::any_of(steps, [&](const Location& step) { return leads_on(app, step); });
 }
 
 void step(App& app, std::deque<Location>& from, std::deque<Location>& to) {
-  while (!from.empty() && !still_there(app.store(), from.back())) from.pop_back();
+  while (!from.empty() && !leads_on(app, from.back())) from.pop_back();
   if (from.empty()) return;
   const Location location = from.back();
   from.pop_back();

@@ -103,6 +103,20 @@ TEST_CASE("the way back skips channels that have gone") {
   CHECK(app::place(app).channel == Snowflake{14});
 }
 
+TEST_CASE("no step back leads to where one is, once what lay between has gone") {
+  testing::Client client;
+  app::App& app = client.app;
+  const auto visit = [&](Snowflake channel) {
+    app::open_channel(app, channel);
+    app::record_step(app, client.screen.ctx());
+  };
+  for (const Snowflake channel : {Snowflake{14}, GENERAL, DEV, GENERAL}) visit(channel);
+  app::remove_channel(app, DEV, store::AsOf::now());
+  app::go_back(app);
+  CHECK(app::place(app).channel == Snowflake{14});
+  CHECK_FALSE(app::can_go_back(app));
+}
+
 TEST_CASE("the way back knows which home page it was, and doesn't lead to before the login") {
   testing::Client client;
   app::App& app = client.app;
