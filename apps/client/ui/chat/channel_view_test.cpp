@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "app/messages/drafts.h"
 #include "app/navigation.h"
 #include "backend/events/session.h"
 #include "testing/client.h"
@@ -41,6 +42,22 @@ TEST_CASE("below the messages stands the composer, or why one can't write") {
     draw(client);
     CHECK(client.screen.painted(text));
   }
+}
+
+TEST_CASE("who loses the right to write while they write can copy their words") {
+  testing::Client client;
+  client.open_channel(CHAT);
+  app::draft(client.app, CHAT).text = "half a word";
+  draw(client);
+  CHECK_FALSE(client.screen.find("Copy Text"));
+  tell(client, "CHANNEL_UPDATE", R"({"id": "22", "type": 0, "guild_id": "20", "name": "chat", "permission_overwrites":
+                                     [{"id": "20", "type": 0, "allow": "0", "deny": "2048"}]})");
+  std::string copied;
+  client.screen.click("Copy Text", [&](Context& ctx) {
+    draw(ctx, client.app);
+    copied += ctx.output().copied_text;
+  });
+  CHECK(copied == "half a word");
 }
 
 TEST_CASE("a thread names its channel, which opens with a click") {

@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "app/messages/drafts.h"
 #include "app/messages/message_requests.h"
 #include "discord/addresses.h"
 #include "store/permissions.h"
@@ -75,12 +76,21 @@ std::string why_no_message(App& app, const Channel& channel) {
                                 {{"when", format::message_time(format::timestamp_of(*end * 1000))}});
 }
 
+// Whoever was writing when they lost the right to can take their words elsewhere.
 void draw_no_permission(App& app, Ui& ui, const Channel& channel) {
   const auto& colours = palette::current();
   const Rect box = ui.allocate({ui.available_width(), 52}).rect;
   ui.painter().rect(box.grown(-1), CornerRadii::same(7), colours.input_bg, {1, colours.border});
-  paint_fitted_caption(ui, {box.min.x + 16, box.center().y}, LEFT_CENTER, why_no_message(app, channel),
-                       fonts::plain(15), colours.text_muted, box.width() - 32);
+  Rect room = box.grown(-16, 0);
+  if (const std::string& words = app::draft(app, channel.id).text; !words.empty()) {
+    ui.child({.rect = room, .layout = Layout::row_from_right()}, [&](Ui& ui) {
+      const Response link = text_link(ui, "Copy Text");
+      if (link.clicked()) ui.ctx().copy_text(words);
+      room.max.x = link.rect.min.x - 16;
+    });
+  }
+  paint_fitted_caption(ui, {room.min.x, room.center().y}, LEFT_CENTER, why_no_message(app, channel), fonts::plain(15),
+                       colours.text_muted, room.width());
 }
 
 struct Footer {
