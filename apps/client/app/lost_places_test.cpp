@@ -265,6 +265,19 @@ TEST_CASE_FIXTURE(Kitchen, "a channel that was hidden for a moment is open again
     CHECK(app::place(ben.app).channel == GENERAL);
     CHECK(app::draft(ben.app, GENERAL).text == "Does anybody");
   }
+  SUBCASE("in the form of a new thread, too") {
+    ben.key(toolkit::Key::Tab);
+    show();
+    app::open_channel(ben.app, GENERAL);
+    ben.click("Threads");
+    ben.click("Create");
+    ben.type("So");
+    hide(GENERAL);
+    ben.settle();
+    show();
+    ben.type("up");
+    CHECK(app::draft(ben.app, GENERAL).thread.message == "Soup");
+  }
   SUBCASE("but stays closed when they have turned to another") {
     ben.key(toolkit::Key::Tab);
     show();
