@@ -63,7 +63,9 @@ std::optional<Stand> stand_at(const store::Store& store, Snowflake place) {
   KnownPlace& known = stand.known;
   if (const store::Channel* channel = store::channel(store, place)) {
     if (!store::can_view_channel(store, place)) return {};
+    const store::Channel* parent = store::channel(store, channel->parent_id.value_or(Snowflake{}));
     known = {.name = std::string(store::channel_display_name(store, *channel)),
+             .parent_name = parent ? parent->name : "",
              .guild = channel->guild_id,
              .parent = channel->parent_id,
              .type = channel->type};
@@ -81,10 +83,6 @@ bool has_lost_guild(const store::Store& store, const KnownPlace& known) {
   return known.guild && !store::guild(store, *known.guild);
 }
 
-bool is_hidden(const store::Store& store, Snowflake channel) {
-  return store::channel(store, channel) && !store::can_view_channel(store, channel);
-}
-
 // Empty: it is still there. Conversations are closed by their users.
 std::string loss_of(const store::Store& store, Snowflake place, const KnownPlace& known) {
   if (known == KnownPlace() || known.type == ChannelType::Dm) return {};
@@ -93,9 +91,13 @@ std::string loss_of(const store::Store& store, Snowflake place, const KnownPlace
   if (has_lost_all || known.type == ChannelType::GroupDm)
     return i18n::translate_format("You are no longer in \"{place}\".",
                                   {{"place", has_lost_all ? known.guild_name : known.name}});
-  if (is_hidden(store, place) || (is_thread(known.type) && is_hidden(store, known.parent.value_or(Snowflake{}))))
-    return i18n::translate_format("You can't see \"{place}\" any more.", {{"place", known.name}});
-  return i18n::translate_format("\"{place}\" was deleted.", {{"place", known.name}});
+  // With a channel go its threads.
+  const Snowflake parent = known.parent.value_or(Snowflake{});
+  const bool has_lost_parent = is_thread(known.type) && !store::can_view_channel(store, parent);
+  const std::string& name = has_lost_parent ? known.parent_name : known.name;
+  if (store::channel(store, has_lost_parent ? parent : place))
+    return i18n::translate_format("You can't see \"{place}\" any more.", {{"place", name}});
+  return i18n::translate_format("\"{place}\" was deleted.", {{"place", name}});
 }
 
 bool is_own_doing(App& app, Snowflake place, const KnownPlace& known) {
@@ -107,11 +109,11 @@ bool is_own_doing(App& app, Snowflake place, const KnownPlace& known) {
 // The store lacks archived threads, and during an outage the channels of a server.
 bool may_be_there(App& app, Snowflake place, const drafts::Draft& draft) {
   const store::Store& store = app.store();
-  const auto& [name, guild_name, guild, parent, type] = draft.place;
-  const store::Guild* known = store::guild(store, guild.value_or(Snowflake{}));
-  if (draft.is_deleted || !known || store::channel(store, place)) return false;
-  if (known->unavailable) return true;
-  if (!is_thread(type) || !store::can_view_channel(store, parent.value_or(Snowflake{}))) return false;
+  const drafts::KnownPlace& known = draft.place;
+  const store::Guild* guild = store::guild(store, known.guild.value_or(Snowflake{}));
+  if (draft.is_deleted || !guild || store::channel(store, place)) return false;
+  if (guild->unavailable) return true;
+  if (!is_thread(known.type) || !store::can_view_channel(store, known.parent.value_or(Snowflake{}))) return false;
   const auto thread = load(app, routes::channel(place));
   return !thread.error || thread.error->status != 404;
 }

@@ -30,6 +30,7 @@ struct Written {
   int64_t at = 0;
   std::vector<discord::model::PollMedia> answers;
   bool allow_multiselect = false;
+  std::string parent_name;
   std::optional<Snowflake> guild, parent;  // of the channel, and its type
   discord::model::ChannelType type{};
   bool is_given_up = false;
@@ -50,6 +51,7 @@ constexpr json::Fields written_fields{
     field<&Written::at>("at"),
     field<&Written::answers>("answers"),
     field<&Written::allow_multiselect>("allow_multiselect"),
+    field<&Written::parent_name>("parent_name"),
     field<&Written::guild>("guild"),
     field<&Written::parent>("parent"),
     field<&Written::type>("type"),
@@ -110,6 +112,7 @@ void write_draft(json::Writer& writer, Snowflake channel, const Draft& draft) {
     write({.kind = PLACE,
            .text = place.guild_name,
            .name = place.name,
+           .parent_name = place.parent_name,
            .guild = place.guild,
            .parent = place.parent,
            .type = place.type,
@@ -136,7 +139,12 @@ void put(Drafts& drafts, Written written) {
   } else if (written.kind == POLL) {
     draft.poll = {std::move(written.text), std::move(written.answers), uint32_t(written.at), written.allow_multiselect};
   } else if (written.kind == PLACE) {
-    draft.place = {std::move(written.name), std::move(written.text), written.guild, written.parent, written.type};
+    draft.place = {.name = std::move(written.name),
+                   .parent_name = std::move(written.parent_name),
+                   .guild_name = std::move(written.text),
+                   .guild = written.guild,
+                   .parent = written.parent,
+                   .type = written.type};
     draft.is_given_up = written.is_given_up;
   } else if (written.kind == SENT) {
     SentMessage& sent = draft.sent.emplace_back();

@@ -88,7 +88,7 @@ struct ScheduledText {
 
 // A channel as its user last saw it, or a server alone: what tells of it once it has gone.
 struct KnownPlace {
-  std::string name, guild_name;
+  std::string name, parent_name, guild_name;
   std::optional<Snowflake> guild, parent;
   discord::model::ChannelType type{};
   bool operator==(const KnownPlace&) const = default;
