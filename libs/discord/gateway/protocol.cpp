@@ -145,32 +145,55 @@ milliseconds wait_for_turn(steady_clock::time_point& next, int at_once, millisec
 
 }
 
-// The service closes the connection at 120 payloads a minute, heartbeats among them.
-milliseconds CommandWindow::wait_before(int op, steady_clock::time_point now) {
-  constexpr size_t MOST_COMMANDS = 100, MOST_HEARTBEATS = 20, MOST_PRESENCES = 5;
-  if (op == OP_HEARTBEAT) {
-    const milliseconds wait = time_left(heartbeats_, MOST_HEARTBEATS, 60s, now);
-    if (wait == 0ms) heartbeats_.push_back(now);
-    return wait;
+Line line_of(const json::Value& command) {
+  switch (command["op"].whole().value_or(0)) {
+  case OP_MEMBERS:
+    return command["d"].has("query") ? Line::Searches : Line::Details;
+  case OP_SOUNDS:
+    return Line::Details;
+  case OP_SUBSCRIBE:
+    return Line::Subscriptions;
+  default:
+    return Line::Actions;
   }
-  milliseconds wait = time_left(commands_, MOST_COMMANDS, 60s, now);
-  if (op == OP_PRESENCE) wait = std::max(wait, time_left(presences_, MOST_PRESENCES, 20s, now));
-  // Somebody who hurries from server to server leaves room for what else they do there, such as joining a call.
-  if (op == OP_SUBSCRIBE && wait == 0ms) wait = wait_for_turn(next_subscription_, 10, 1s, now);
-  if (wait > 0ms) return wait;
-  commands_.push_back(now);
-  if (op == OP_PRESENCE) presences_.push_back(now);
-  return 0ms;
 }
 
-milliseconds CommandWindow::wait_before_question(steady_clock::time_point now) {
+// The service closes the connection at 120 payloads a minute, heartbeats among them.
+milliseconds CommandWindow::wait_before(Line line, Time now) {
+  constexpr size_t MOST = 100, KEPT_FOR_ACTIONS = 20;
+  constexpr int AT_ONCE = 10;
+  constexpr milliseconds BETWEEN[LINES] = {0s, 0s, 2s, 1s};
+  milliseconds wait = time_left(commands_, line == Line::Actions ? MOST : MOST - KEPT_FOR_ACTIONS, 60s, now);
+  if (wait == 0ms) wait = wait_for_turn(next_in_line_[size_t(line)], AT_ONCE, BETWEEN[size_t(line)], now);
+  if (wait == 0ms) commands_.push_back(now);
+  return wait;
+}
+
+milliseconds CommandWindow::wait_before_presence(Time now) {
+  constexpr size_t MOST = 5;
+  milliseconds wait = time_left(presences_, MOST, 20s, now);
+  if (wait == 0ms) wait = wait_before(Line::Actions, now);
+  if (wait == 0ms) presences_.push_back(now);
+  return wait;
+}
+
+milliseconds CommandWindow::wait_before_heartbeat(Time now) {
+  constexpr size_t MOST = 20;
+  const milliseconds wait = time_left(heartbeats_, MOST, 60s, now);
+  if (wait == 0ms) heartbeats_.push_back(now);
+  return wait;
+}
+
+milliseconds CommandWindow::wait_before_question(Time now) {
   return wait_for_turn(next_question_, 4, 5s, now);
 }
 
+namespace {
+
 bool join_subscriptions(json::Value& waiting, const json::Value& later) {
   constexpr size_t MOST_SERVERS = 15;  // some 4 KB
-  json::Value joined = waiting["d"]["subscriptions"];
-  for (const auto& [guild, wishes] : later["d"]["subscriptions"].members()) {
+  json::Value joined = waiting["subscriptions"];
+  for (const auto& [guild, wishes] : later["subscriptions"].members()) {
     json::Value all = joined[guild];
     // Who gave up a member list and comes back is sent it anew only if the service has heard of both.
     const bool was_given_up = all.has("channels") && all["channels"].members().empty();
@@ -179,7 +202,42 @@ bool join_subscriptions(json::Value& waiting, const json::Value& later) {
     joined.set(guild, std::move(all));
   }
   if (joined.members().size() > MOST_SERVERS) return false;
-  waiting.set("d", json::object({{"subscriptions", std::move(joined)}}));
+  waiting = json::object({{"subscriptions", std::move(joined)}});
+  return true;
+}
+
+bool join_people(json::Value& waiting, const json::Value& later) {
+  constexpr size_t MOST_PEOPLE = 100;  // whom the service looks up at once
+  json::Value people = waiting["user_ids"];
+  const auto more = later["user_ids"].items();
+  if (waiting["guild_id"] != later["guild_id"] || people.items().empty() || more.empty() ||
+      people.items().size() + more.size() > MOST_PEOPLE)
+    return false;
+  for (const json::Value& person : more) people.push(person);
+  waiting.set("user_ids", std::move(people));
+  return true;
+}
+
+}
+
+bool join(json::Value& waiting, const json::Value& later) {
+  json::Value both = waiting["d"];
+  const json::Value& d = later["d"];
+  switch (line_of(later)) {
+  case Line::Actions:
+    return false;
+  case Line::Searches:  // somebody has typed on
+    if (both["guild_id"] != d["guild_id"]) return false;
+    both = d;
+    break;
+  case Line::Details:
+    if (!join_people(both, d)) return false;
+    break;
+  case Line::Subscriptions:
+    if (!join_subscriptions(both, d)) return false;
+    break;
+  }
+  waiting.set("d", std::move(both));
   return true;
 }
 

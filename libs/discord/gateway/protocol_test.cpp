@@ -60,21 +60,29 @@ TEST_CASE("pauses grow to a minute, and commands keep to what the service allows
 
   CommandWindow window;
   const auto now = std::chrono::steady_clock::now();
-  for (int i = 0; i < 5; ++i) CHECK(window.wait_before(OP_PRESENCE, now) == 0ms);
-  CHECK(window.wait_before(OP_PRESENCE, now + 5s) == 15s);
-  for (int i = 0; i < 95; ++i) CHECK(window.wait_before(8, now) == 0ms);
-  CHECK(window.wait_before(8, now + 1s) == 59s);
-  CHECK(window.wait_before(OP_HEARTBEAT, now + 1s) == 0ms);
-  CHECK(window.wait_before(8, now + 60s) == 0ms);
+  for (int i = 0; i < 5; ++i) CHECK(window.wait_before_presence(now) == 0ms);
+  CHECK(window.wait_before_presence(now + 5s) == 15s);
+  for (int i = 0; i < 95; ++i) CHECK(window.wait_before(Line::Actions, now) == 0ms);
+  CHECK(window.wait_before(Line::Actions, now + 1s) == 59s);
+  CHECK(window.wait_before_heartbeat(now + 1s) == 0ms);
+  CHECK(window.wait_before(Line::Actions, now + 60s) == 0ms);
 
   for (int i = 0; i < 4; ++i) CHECK(window.wait_before_question(now) == 0ms);
   CHECK(window.wait_before_question(now + 1s) == 4s);
   CHECK(window.wait_before_question(now + 5s) == 0ms);
+}
 
-  CommandWindow hurried;
-  for (int i = 0; i < 10; ++i) CHECK(hurried.wait_before(OP_SUBSCRIBE, now) == 0ms);
-  CHECK(hurried.wait_before(OP_SUBSCRIBE, now + 400ms) == 600ms);
-  CHECK(hurried.wait_before(4, now + 400ms) == 0ms);
+TEST_CASE("whatever is asked, there is room for what somebody does") {
+  const auto start = std::chrono::steady_clock::now();
+  CommandWindow window;
+  for (int i = 0; i < 10; ++i) CHECK(window.wait_before(Line::Subscriptions, start) == 0ms);
+  CHECK(window.wait_before(Line::Subscriptions, start + 400ms) == 600ms);
+  for (int i = 0; i < 10; ++i) CHECK(window.wait_before(Line::Details, start) == 0ms);
+  CHECK(window.wait_before(Line::Details, start + 400ms) == 1600ms);
+  int searches = 0;
+  while (window.wait_before(Line::Searches, start) == 0ms) ++searches;
+  CHECK(searches == 60);
+  for (int i = 0; i < 20; ++i) CHECK(window.wait_before(Line::Actions, start) == 0ms);
 }
 
 TEST_CASE("subscriptions that wait join, but a member list that was given up is asked for anew") {
@@ -82,15 +90,29 @@ TEST_CASE("subscriptions that wait join, but a member list that was given up is 
     return *json::parse(fmt::format(R"({{"op":37,"d":{{"subscriptions":{{"{}":{}}}}}}})", guild, wishes));
   };
   json::Value waiting = about("1", R"({"channels":{"10":[[0,99]]},"typing":true})");
-  CHECK(join_subscriptions(waiting, about("1", R"({"threads":true})")));
-  CHECK(join_subscriptions(waiting, about("2", R"({"channels":{"20":[[0,99]]}})")));
-  CHECK(join_subscriptions(waiting, about("2", R"({"channels":{"21":[[0,99]]}})")));
+  CHECK(join(waiting, about("1", R"({"threads":true})")));
+  CHECK(join(waiting, about("2", R"({"channels":{"20":[[0,99]]}})")));
+  CHECK(join(waiting, about("2", R"({"channels":{"21":[[0,99]]}})")));
   CHECK(to_text(waiting["d"]["subscriptions"]) ==
         R"({"1":{"channels":{"10":[[0,99]]},"threads":true,"typing":true},"2":{"channels":{"21":[[0,99]]}}})");
-  CHECK(join_subscriptions(waiting, about("2", R"({"channels":{}})")));
-  CHECK_FALSE(join_subscriptions(waiting, about("2", R"({"channels":{"21":[[0,99]]}})")));
+  CHECK(join(waiting, about("2", R"({"channels":{}})")));
+  CHECK_FALSE(join(waiting, about("2", R"({"channels":{"21":[[0,99]]}})")));
   int joined = 0;
-  while (joined < 50 && join_subscriptions(waiting, about(std::to_string(100 + joined), R"({"typing":true})")))
-    ++joined;
+  while (joined < 50 && join(waiting, about(std::to_string(100 + joined), R"({"typing":true})"))) ++joined;
   CHECK(joined == 13);
+}
+
+TEST_CASE("questions about people that wait join, up to as many as one may ask for") {
+  const auto ask = [](std::string_view rest) {
+    return *json::parse(fmt::format(R"({{"op":8,"d":{{"guild_id":"1",{}}}}})", rest));
+  };
+  json::Value people = ask(R"("user_ids":["10"])"), search = ask(R"("query":"a")");
+  CHECK(join(people, ask(R"("user_ids":["11","12"])")));
+  CHECK(to_text(people["d"]) == R"({"guild_id":"1","user_ids":["10","11","12"]})");
+  CHECK_FALSE(join(people, *json::parse(R"({"op":8,"d":{"guild_id":"2","user_ids":["13"]}})")));
+  int joined = 0;
+  while (joined < 200 && join(people, ask(R"("user_ids":["14"])"))) ++joined;
+  CHECK(joined == 97);
+  CHECK(join(search, ask(R"("query":"al")")));
+  CHECK(search["d"]["query"].text() == "al");
 }

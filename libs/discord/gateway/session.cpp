@@ -1,6 +1,7 @@
 #include "discord/gateway/session.h"
 
 #include <algorithm>
+#include <array>
 #include <deque>
 #include <random>
 
@@ -45,7 +46,6 @@ class Bell {
 };
 
 struct Command {
-  int op = -1;
   json::Value payload;
   uint64_t heartbeat = 0;  // whose answer says that the service has it
 };
@@ -54,13 +54,6 @@ struct Outgoing {
   std::deque<Command> waiting;
   Bell bell;
 };
-
-// Resuming brings back what the service had said, but not what it never heard. Questions may be repeated; calls and
-// streams see to themselves.
-bool is_question(int op) {
-  constexpr int MEMBERS = 8, SOUNDS = 31;
-  return op == MEMBERS || op == SOUNDS || op == OP_SUBSCRIBE;
-}
 
 // Somebody who wants to know when all has arrived that the service had said before.
 struct Waiting {
@@ -78,8 +71,8 @@ struct SessionState {
   std::string address;  // a login never follows a change of server
   std::string token;
   json::Value presence;
-  Outgoing commands, subscriptions;  // nothing waits behind subscriptions
-  std::deque<Command> unheard;       // questions that were sent, and may be lost with the connection
+  std::array<Outgoing, LINES> lines;
+  std::deque<Command> unheard;  // questions that were sent, and may be lost with the connection
   bool presence_is_new = false, has_ended = false;
   Bell presence_bell, check_bell, waiting_bell;
   std::vector<Waiting> waiting;
@@ -99,10 +92,9 @@ using State = std::shared_ptr<SessionState>;
 
 void put_in_line(SessionState& state, Command command) {
   constexpr size_t MOST_WAITING = 200;
-  auto& [waiting, bell] = command.op == OP_SUBSCRIBE ? state.subscriptions : state.commands;
+  auto& [waiting, bell] = state.lines[size_t(line_of(command.payload))];
   bell.ring();
-  if (command.op == OP_SUBSCRIBE && !waiting.empty() && join_subscriptions(waiting.back().payload, command.payload))
-    return;
+  if (!waiting.empty() && join(waiting.back().payload, command.payload)) return;
   if (waiting.size() == MOST_WAITING) waiting.pop_front();
   waiting.push_back(std::move(command));
 }
@@ -131,7 +123,7 @@ class Link : public std::enable_shared_from_this<Link> {
   using Self = std::shared_ptr<Link>;
   static net::Task<std::optional<std::string>> next_payload(Self);  // none: ending_ says why
   static net::Task<> keep_beating(Self, milliseconds interval);
-  static net::Task<> send_commands(Self, Outgoing&);
+  static net::Task<> send_commands(Self, Line);
   static net::Task<> send_presence(Self);
   static net::Task<> answer_checks(Self);
   static net::Task<> serve_waiting(Self);
@@ -155,16 +147,16 @@ class Link : public std::enable_shared_from_this<Link> {
   bool was_heard_ = true;  // since the last heartbeat
   uint64_t beats_ = 0, beats_heard_ = 0;
   bool is_connected_ = false;
-  net::Job heartbeat_, commands_, subscriptions_, presence_, checks_, waiting_;
+  net::Job heartbeat_, presence_, checks_, waiting_;
+  std::array<net::Job, LINES> lines_;
 };
 
 void Link::stop() {
   heartbeat_ = {};
-  commands_ = {};
-  subscriptions_ = {};
   presence_ = {};
   checks_ = {};
   waiting_ = {};
+  lines_ = {};
   state_->socket.reset();
 }
 
@@ -246,15 +238,14 @@ std::optional<Ending> Link::take(const Envelope& envelope, std::string& payload)
 
 void Link::greet() {
   const bool resumes = !state_->session_id.empty();
-  window_.wait_before(OP_IDENTIFY, steady_clock::now());
+  window_.wait_before(Line::Actions, steady_clock::now());
   if (resumes) {
     socket_.send(payload(
         OP_RESUME,
         json::object({{"token", state_->token}, {"session_id", state_->session_id}, {"seq", state_->sequence}})));
     return;
   }
-  state_->commands.waiting.clear();  // READY makes the interface ask for everything anew
-  state_->subscriptions.waiting.clear();
+  for (Outgoing& line : state_->lines) line.waiting.clear();  // READY makes the interface ask for everything anew
   state_->unheard.clear();
   state_->sequence.reset();
   socket_.send(payload(OP_IDENTIFY, identify(state_->token, fingerprint::properties(), state_->presence)));
@@ -308,18 +299,16 @@ bool Link::take_ready(std::string_view ready) {
 void Link::begin_sending() {
   is_connected_ = true;
   std::deque<Command> all = std::exchange(state_->unheard, {});
-  for (Outgoing* out : {&state_->commands, &state_->subscriptions})
-    std::ranges::move(std::exchange(out->waiting, {}), std::back_inserter(all));
+  for (Outgoing& line : state_->lines) std::ranges::move(std::exchange(line.waiting, {}), std::back_inserter(all));
   for (Command& command : all) put_in_line(*state_, std::move(command));
-  commands_ = net::start(send_commands(shared_from_this(), state_->commands));
-  subscriptions_ = net::start(send_commands(shared_from_this(), state_->subscriptions));
+  for (size_t line = 0; line < LINES; ++line) lines_[line] = net::start(send_commands(shared_from_this(), Line(line)));
   presence_ = net::start(send_presence(shared_from_this()));
   checks_ = net::start(answer_checks(shared_from_this()));
   waiting_ = net::start(serve_waiting(shared_from_this()));
 }
 
 bool Link::beat() {
-  if (window_.wait_before(OP_HEARTBEAT, steady_clock::now()) > 0ms) return false;
+  if (window_.wait_before_heartbeat(steady_clock::now()) > 0ms) return false;
   socket_.send(to_text(json::object({{"op", int(OP_HEARTBEAT)}, {"d", state_->sequence}})));
   ++beats_;
   for (Waiting& one : state_->waiting)
@@ -367,11 +356,12 @@ net::Task<> Link::keep_beating(Self link, milliseconds interval) {
   link->socket_.close(WILL_RESUME);
 }
 
-net::Task<> Link::send_commands(Self link, Outgoing& out) {
+net::Task<> Link::send_commands(Self link, Line line) {
   SessionState& state = *link->state_;
+  Outgoing& out = state.lines[size_t(line)];
   while (true) {
     while (!out.waiting.empty()) {
-      const milliseconds wait = link->window_.wait_before(out.waiting.front().op, steady_clock::now());
+      const milliseconds wait = link->window_.wait_before(line, steady_clock::now());
       if (wait > 0ms) {
         co_await net::sleep(wait);
         continue;
@@ -379,7 +369,9 @@ net::Task<> Link::send_commands(Self link, Outgoing& out) {
       Command& command = out.waiting.front();
       command.heartbeat = link->beats_ + 1;
       link->socket_.send(to_text(command.payload));
-      if (is_question(command.op)) state.unheard.push_back(std::move(command));
+      // Resuming brings back what the service had said, but not what it never heard. Questions may be repeated; calls
+      // and streams see to themselves.
+      if (line != Line::Actions) state.unheard.push_back(std::move(command));
       out.waiting.pop_front();
     }
     co_await out.bell.wait();
@@ -390,7 +382,7 @@ net::Task<> Link::send_presence(Self link) {
   SessionState& state = *link->state_;
   while (true) {
     while (state.presence_is_new) {
-      const milliseconds wait = link->window_.wait_before(OP_PRESENCE, steady_clock::now());
+      const milliseconds wait = link->window_.wait_before_presence(steady_clock::now());
       if (wait > 0ms) {
         co_await net::sleep(wait);
         continue;
@@ -541,7 +533,7 @@ void Session::send(json::Value command) {
     log::warn(LOG, "gateway: op {} dropped: {} bytes are too many", op, length);
     return;
   }
-  put_in_line(*state_, {op, std::move(command)});
+  put_in_line(*state_, {std::move(command)});
 }
 
 void Session::set_presence(json::Value payload) {
