@@ -31,6 +31,7 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<queue_message>,
     on<withdraw_message>,
     on<edit_message_task>,
+    on<slow_mode_changed_task>,
     on<send_typing_task>,
     on<ack_task>,
     on<mark_unread_task>,

@@ -12,6 +12,7 @@
 #include "app/lost_places.h"
 #include "app/mailbox.h"
 #include "app/messages/drafts.h"
+#include "app/messages/outbox.h"
 #include "app/messages/picture_copy.h"
 #include "app/people/registry.h"
 #include "app/people/shared_activities.h"
@@ -79,6 +80,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     app::follow_account_document,
     app::keep_drafts,
     app::load_open_channel,
+    app::follow_slow_mode,
     ui::chat::new_thread::give_back_unanswered,
     ui::message_requests::load_open_request,
     app::finish_picture_copies,

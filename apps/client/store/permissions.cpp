@@ -154,6 +154,12 @@ bool can_manage_messages(const Store& store, Snowflake channel) {
   return has_any_in(store, channel, {MANAGE_MESSAGES});
 }
 
+uint32_t slow_mode(const Store& store, Snowflake id) {
+  const Channel* known = channel(store, id);
+  const bool is_exempt = has_any_in(store, id, {MANAGE_CHANNELS, MANAGE_MESSAGES});
+  return known && !is_exempt ? known->rate_limit_per_user : 0;
+}
+
 bool can_pin_messages(const Store& store, Snowflake channel) {
   return !guild_of(store, channel) || has_any_in(store, channel, {PIN_MESSAGES, MANAGE_MESSAGES});
 }

@@ -116,6 +116,7 @@ struct Sending {
   std::vector<net::FormPart> form;
   milliseconds time_limit = 30s;
   std::function<void(std::chrono::seconds)> on_long_wait{};
+  int times_limited = 0;
   const char* limited_too_often = "rate limited too many times on {}";
   std::string route = ratelimit::route_key(method, path);
 };
@@ -142,7 +143,7 @@ net::HttpRequest build_request(const Sending& sending, const std::string& token)
 
 struct Pause {
   milliseconds time{};
-  bool all_routes = false;
+  bool all_routes = false, is_slow_mode = false;
 };
 
 // What a 429 asks for.
@@ -153,7 +154,8 @@ Pause wait_after_429(const net::HttpAnswer& answer) {
     std::from_chars(header->data(), header->data() + header->size(), seconds);
   if (!std::isfinite(seconds)) seconds = 1;
   const bool global = body["global"].truth() || net::find_header(answer.headers, "x-ratelimit-global");
-  return {milliseconds(int64_t(std::clamp(seconds, 0.0, 1e6) * 1000)), global};
+  const bool is_slow_mode = model::taken<uint64_t>(body["code"]) == model::error_code::SLOW_MODE;
+  return {milliseconds(int64_t(std::clamp(seconds, is_slow_mode ? 1.0 : 0.0, 1e6) * 1000)), global, is_slow_mode};
 }
 
 // The answer; none: the service asked to wait, and the limits know for how long.
@@ -161,6 +163,7 @@ net::Task<ApiResult<std::optional<net::HttpAnswer>>> send_once(Sending& sending,
                                                                milliseconds held_back) {
   constexpr milliseconds LONGEST_PAUSE = 10min;
   const uint64_t row = reqlog::begin(sending.method, sending.path, held_back);
+  const auto asked = steady_clock::now();
   auto answer = co_await sending.client->service.send(std::move(request));
   if (!answer) {
     reqlog::finish(row, 0, 0);
@@ -178,14 +181,20 @@ net::Task<ApiResult<std::optional<net::HttpAnswer>>> send_once(Sending& sending,
   log::info("discord::http", "rate limit{} on {}: {} ms", pause.all_routes ? " for everything" : "", sending.route,
             pause.time.count());
   if (pause.time > LONGEST_PAUSE) co_return std::unexpected(read_refusal(429, answer->body));
-  sending.client->limits.stop(sending.route, pause.time, pause.all_routes);
+  // In slow mode it has its turn in the end, however often others of the same user come first.
+  if (pause.is_slow_mode) {
+    sending.client->limits.slow_down(sending.route, pause.time, asked);
+  } else {
+    sending.client->limits.stop(sending.route, pause.time, pause.all_routes);
+    ++sending.times_limited;
+  }
   co_return std::nullopt;
 }
 
 // Repeats only what the service has put off: anything else may have been carried out.
 net::Task<ApiResult<net::HttpAnswer>> exchange(Sending sending, milliseconds hold) {
   if (hold > 0ms) co_await net::sleep(hold);
-  for (int attempt = 0; attempt < MOST_ATTEMPTS; ++attempt) {
+  while (sending.times_limited < MOST_ATTEMPTS) {
     const milliseconds wait = sending.client->limits.closed_for(sending.route);
     if (wait >= LONG_WAIT && sending.on_long_wait) sending.on_long_wait(std::chrono::ceil<std::chrono::seconds>(wait));
     const auto began = steady_clock::now();
@@ -323,6 +332,10 @@ net::Task<ApiResult<json::Value>> ApiClient::post_multipart(std::string path, Fo
 
 net::HttpClient& ApiClient::plain() const {
   return state_->plain;
+}
+
+void ApiClient::slow_mode_changed(model::Snowflake channel) {
+  state_->limits.slow_mode_changed("/channels/" + to_string(channel));
 }
 
 uint64_t rate_limit_answers() {

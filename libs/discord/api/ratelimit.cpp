@@ -64,8 +64,9 @@ struct LimitState {
   struct Bucket {
     uint32_t limit = 0, left = 0;  // requests in a window; 0: unknown
     steady_clock::duration window{};
-    steady_clock::time_point reopens;
+    steady_clock::time_point reopens, slow_until;
     net::Turn waiting;
+    net::Queue<bool> slow_mode_ended;  // before its time
   };
 
   std::shared_ptr<Bucket> bucket(const std::string& route) {
@@ -75,7 +76,8 @@ struct LimitState {
   }
 
   std::unordered_map<std::string, std::shared_ptr<Bucket>> routes;
-  std::unordered_map<std::string, std::weak_ptr<Bucket>> shared;  // by the service's name for it
+  std::unordered_map<std::string, std::weak_ptr<Bucket>> shared;                // by the service's name for it
+  std::unordered_map<std::string, steady_clock::time_point> slow_mode_changes;  // by channel, when last
   steady_clock::time_point all_reopen;
 };
 
@@ -83,7 +85,7 @@ namespace {
 
 // Takes one request out of the window, or tells how long there is none.
 steady_clock::duration take(LimitState& state, LimitState::Bucket& bucket, steady_clock::time_point now) {
-  if (now < state.all_reopen) return state.all_reopen - now;
+  if (const auto opens = std::max(state.all_reopen, bucket.slow_until); now < opens) return opens - now;
   if (now >= bucket.reopens) {
     bucket.left = bucket.limit;
     if (bucket.limit == 0) return {};
@@ -107,7 +109,7 @@ net::Task<> wait_for(std::shared_ptr<LimitState> state, std::string route) {
   while (true) {
     const auto time = take(*state, *bucket, steady_clock::now());
     if (time <= 0ms) co_return;
-    co_await net::sleep(std::chrono::ceil<milliseconds>(time) + CLOCKS_DIFFER);
+    co_await net::within(std::chrono::ceil<milliseconds>(time) + CLOCKS_DIFFER, bucket->slow_mode_ended.pop());
   }
 }
 
@@ -122,7 +124,8 @@ net::Task<> RouteLimits::wait(std::string route) {
 milliseconds RouteLimits::closed_for(const std::string& route) const {
   const auto bucket = state_->bucket(route);
   const bool is_full = bucket->limit > 0 && bucket->left == 0;
-  const auto opens = std::max(state_->all_reopen, is_full ? bucket->reopens : steady_clock::time_point{});
+  const auto opens =
+      std::max({state_->all_reopen, bucket->slow_until, is_full ? bucket->reopens : steady_clock::time_point{}});
   return std::max(std::chrono::ceil<milliseconds>(opens - steady_clock::now()), 0ms);
 }
 
@@ -157,6 +160,19 @@ void RouteLimits::stop(const std::string& route, milliseconds time, bool all_rou
   bucket->limit = std::max(bucket->limit, 1u);
   bucket->left = 0;
   bucket->reopens = until;
+}
+
+void RouteLimits::slow_down(const std::string& route, milliseconds time, steady_clock::time_point asked) {
+  const auto changed = state_->slow_mode_changes.find(std::string(owner_of(route)));
+  if (changed == state_->slow_mode_changes.end() || changed->second < asked)
+    state_->bucket(route)->slow_until = steady_clock::now() + time;
+}
+
+void RouteLimits::slow_mode_changed(std::string_view channel) {
+  const auto now = steady_clock::now();
+  state_->slow_mode_changes[std::string(channel)] = now;
+  for (const auto& [route, bucket] : state_->routes)
+    if (owner_of(route) == channel && now < std::exchange(bucket->slow_until, {})) bucket->slow_mode_ended.push(true);
 }
 
 milliseconds HistoryPacer::next_wait(steady_clock::time_point now) {

@@ -6,6 +6,7 @@
 namespace discord::model::error_code {
 
 inline constexpr uint64_t UNKNOWN_CHANNEL = 10003;
+inline constexpr uint64_t SLOW_MODE = 20016;
 inline constexpr uint64_t INVALID_TOKEN = 40001;
 inline constexpr uint64_t ACCOUNT_UNVERIFIED = 40002;
 inline constexpr uint64_t FILE_TOO_BIG = 40005;

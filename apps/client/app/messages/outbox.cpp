@@ -8,6 +8,7 @@
 #include "app/awaited_channels.h"
 #include "app/keyboard.h"
 #include "app/messages/drafts.h"
+#include "app/navigation.h"
 #include "app/requests.h"
 #include "backend/commands/messages.h"
 #include "backend/link.h"
@@ -16,6 +17,7 @@
 #include "discord/routes/messages.h"
 #include "store/channels.h"
 #include "store/messages.h"
+#include "store/permissions.h"
 #include "text/format/local_time.h"
 
 namespace app {
@@ -30,6 +32,11 @@ struct Withdrawn {
 
 struct Unshown {
   std::map<std::string, bool, std::less<>> are_on_their_way;  // by nonce; false: refused
+};
+
+// In the channels where the user has been or written, in seconds.
+struct SlowModes {
+  std::map<Snowflake, uint32_t> known;
 };
 
 Message shown_copy(const store::Store& store, const OutgoingMessage& message) {
@@ -56,9 +63,18 @@ void show(App& app, const SentMessage& sent) {
     store::mark_send_failed(app.store(), sent.message.channel_id, sent.message.nonce);
 }
 
+void note_slow_mode(App& app, Snowflake channel) {
+  app.state<SlowModes>().known.try_emplace(channel, store::slow_mode(app.store(), channel));
+}
+
+void send(App& app, OutgoingMessage message) {
+  note_slow_mode(app, message.channel_id);
+  send_command(app.link(), commands::SendMessage{std::move(message)});
+}
+
 void send(App& app, SentMessage& sent) {
   sent.state = SentMessage::IsOnItsWay;
-  send_command(app.link(), commands::SendMessage{sent.message});
+  send(app, sent.message);
 }
 
 void forget_sent(App& app, std::string_view nonce) {
@@ -96,7 +112,7 @@ void post(App& app, OutgoingMessage message) {
 
 void post_unshown(App& app, OutgoingMessage message) {
   app.state<Unshown>().are_on_their_way[message.nonce] = true;
-  send_command(app.link(), commands::SendMessage{std::move(message)});
+  send(app, std::move(message));
 }
 
 void post_again(App& app, OutgoingMessage message) {
@@ -167,6 +183,14 @@ void show_sent(App& app, Snowflake channel) {
     const auto is_it = [&](const Message& message) { return message.nonce == sent.message.nonce; };
     if (!history || std::ranges::none_of(history->messages, is_it)) show(app, sent);
     history = store::history(app.store(), channel);
+  }
+}
+
+void follow_slow_mode(App& app, toolkit::Context&) {
+  if (const auto open = place(app).channel) note_slow_mode(app, *open);
+  for (auto& [channel, seconds] : app.state<SlowModes>().known) {
+    const uint32_t now = store::slow_mode(app.store(), channel);
+    if (std::exchange(seconds, now) != now) send_command(app.link(), commands::SlowModeChanged{channel});
   }
 }
 

@@ -37,6 +37,10 @@ void post_waiting(App&, Snowflake channel);
 // The copies of what an earlier session has left there.
 void show_sent(App&, Snowflake channel);
 
+// Tells of slow mode that has changed for the user, since messages may be waiting by it: in every frame, so it doesn't
+// matter what changed it.
+void follow_slow_mode(App&, toolkit::Context&);
+
 bool is_sending(App&);  // anything, for any account
 bool is_sending(const drafts::Draft&);
 

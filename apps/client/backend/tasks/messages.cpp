@@ -92,6 +92,11 @@ net::Task<> fetch_messages_task(TaskContext session, commands::FetchMessages fet
         [=, events = session->events] { events.send(events::GatewayCaughtUp{fetch.channel, fetch.question}); });
 }
 
+net::Task<> slow_mode_changed_task(TaskContext session, commands::SlowModeChanged changed) {
+  session->api.slow_mode_changed(changed.channel);
+  co_return;
+}
+
 // A command of its own, since nobody needs to hear that it is held back or refused.
 net::Task<> send_typing_task(TaskContext session, commands::SendTyping typing) {
   co_await send_for_text(session->api, routes::typing(typing.channel));

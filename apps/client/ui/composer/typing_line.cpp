@@ -84,7 +84,7 @@ struct SlowMode {
   bool holds_message = false;  // that is written already
 };
 
-SlowMode slow_mode(const store::Store& store, const Channel& channel) {
+SlowMode rest_of_slow_mode(const store::Store& store, const Channel& channel) {
   const store::HistoryState* history = store::history(store, channel.id);
   if (!history) return {};
   const auto newest_first = history->messages | std::views::reverse;
@@ -92,7 +92,7 @@ SlowMode slow_mode(const store::Store& store, const Channel& channel) {
     return store::is_me(store, message.author.id) && !message.pending && !message.failed &&
            message.type != message_type::JOINED;
   });
-  const double limit = channel.rate_limit_per_user;
+  const double limit = store::slow_mode(store, channel.id);
   const double since =
       taken == newest_first.end() ? limit : double(format::now_ms() - store::written_ms(*taken)) / 1000;
   const double rest = std::clamp(limit - since, 0., limit);
@@ -103,14 +103,12 @@ SlowMode slow_mode(const store::Store& store, const Channel& channel) {
 
 void draw_slow_mode(App& app, Ui& ui, Painter& painter, const Channel& channel, const Rect& strip) {
   constexpr float ICON_ROOM = 24, BEHIND = 16;
-  if (channel.rate_limit_per_user == 0) return;
-  const auto rights = store::my_channel_permissions(app.store(), channel.id);
-  if (rights && rights->has_any({ADMINISTRATOR, MANAGE_CHANNELS, MANAGE_MESSAGES})) return;
+  const uint32_t limit = store::slow_mode(app.store(), channel.id);
+  if (limit == 0) return;
   const palette::Palette& colours = palette::current();
-  const auto [rest, holds_message] = slow_mode(app.store(), channel);
+  const auto [rest, holds_message] = rest_of_slow_mode(app.store(), channel);
   const bool waits = rest > 0;
-  const std::string rule =
-      i18n::translate_format("One message every {time}.", {{"time", format::duration(channel.rate_limit_per_user)}});
+  const std::string rule = i18n::translate_format("One message every {time}.", {{"time", format::duration(limit)}});
   std::string text = waits ? format::media_duration(std::ceil(rest)) : std::string(i18n::translate("Slow mode"));
   const std::string reason = rule + " " + text;
   const float reason_width =

@@ -45,4 +45,52 @@ TEST_CASE("slow mode counts from one's last message, not from joining, and what 
   CHECK(ben.shows("0:30"));
 }
 
+TEST_CASE("a message that waits in slow mode hears of its change, whichever way that comes") {
+  struct Case {
+    const char* name;
+    void (*change)(testing::Server&);
+  };
+  const Case cases[] = {
+      {"switched off",
+       [](testing::Server& server) {
+         change_channel(server.world, server.channel(GENERAL), object({{"rate_limit_per_user", 0}}));
+       }},
+      {"shortened",
+       [](testing::Server& server) {
+         change_channel(server.world, server.channel(GENERAL), object({{"rate_limit_per_user", 5}}));
+       }},
+      {"its user becomes a moderator",
+       [](testing::Server& server) {
+         change_member(server.world, server.guild(KITCHEN), server.person("ben").id,
+                       object({{"roles", json::list({MODERATORS})}}));
+       }},
+      {"switched off while the session is lost",
+       [](testing::Server& server) {
+         server.gateway.forget();
+         change_channel(server.world, server.channel(GENERAL), object({{"rate_limit_per_user", 0}}));
+       }},
+  };
+  for (const auto& [name, change] : cases) {
+    INFO(std::string(name));
+    testing::MadeClock clock;
+    testing::Server server;
+    Channel& general = server.channel(GENERAL);
+    change_channel(server.world, general, object({{"rate_limit_per_user", 300}}));
+    testing::SignedIn ben{server, "ben"};
+    for (const char* text : {"Salt", "Pepper"}) {
+      ben.type(text);
+      ben.key(toolkit::Key::Enter);
+    }
+    clock.pass(std::chrono::seconds(10));
+    server.settle();
+    CHECK(general.messages.back()["content"].text() == "Salt");
+    change(server);
+    for (int second = 0; second < 10; ++second) {
+      clock.pass(std::chrono::seconds(1));
+      server.settle();
+    }
+    CHECK(general.messages.back()["content"].text() == "Pepper");
+  }
+}
+
 }
