@@ -156,6 +156,14 @@ bool mentions(const World& world, const Value& message, const Channel& channel, 
   return message["mention_everyone"].truth() || std::ranges::any_of(message["mention_roles"].items(), has);
 }
 
+// As a mention, on that person's badge.
+bool counts_for(const World& world, const Value& message, const Channel& channel, const Person& person) {
+  const Snowflake author = id_of(message["author"]["id"]);
+  return person.id != author && mentions(world, message, channel, person.id) &&
+         relationship(person, author) != RelationshipType::Blocked &&
+         permissions_in(world, channel, person.id).has(VIEW_CHANNEL);
+}
+
 // The service tells messages with the names of today.
 void rename_in(Value& message, const Value& user) {
   const auto is_meant = [&](const Value& other) { return other["id"] == user["id"]; };
@@ -373,10 +381,7 @@ Value keep_message(World& world, Channel& channel, Person& author, const Value& 
   author.mentions.erase(channel.id);
   join_thread(world, channel, author.id);
   for (auto& [other, person] : world.people) {
-    if (other == author.id || !mentions(world, message, channel, other) ||
-        relationship(person, author.id) == RelationshipType::Blocked)
-      continue;
-    if (!permissions_in(world, channel, other).has(VIEW_CHANNEL)) continue;
+    if (!counts_for(world, message, channel, person)) continue;
     ++person.mentions[channel.id];
     join_thread(world, channel, other);
   }
@@ -398,6 +403,23 @@ Value post_message(World& world, Channel& channel, Person& author, const Value& 
   const Value message = keep_message(world, channel, author, fields);
   world.tell_channel(channel, "MESSAGE_CREATE", message);
   return message;
+}
+
+Value remove_messages(World& world, Channel& channel, const std::function<bool(const Value&)>& which) {
+  Value ids = json::list();
+  std::erase_if(channel.messages, [&](const Value& message) {
+    if (!which(message)) return false;
+    ids.push(message["id"]);
+    for (auto& [id, person] : world.people) {
+      const auto unread = person.mentions.find(channel.id);
+      const auto read = person.last_read.find(channel.id);
+      const bool is_read = read != person.last_read.end() && id_of(message["id"]) <= read->second;
+      if (unread != person.mentions.end() && unread->second && !is_read && counts_for(world, message, channel, person))
+        --unread->second;
+    }
+    return true;
+  });
+  return ids;
 }
 
 }

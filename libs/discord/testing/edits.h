@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string_view>
 #include <vector>
 
@@ -33,5 +34,7 @@ void leave_thread(World&, Channel& thread, Snowflake person);
 
 json::Value keep_message(World&, Channel&, Person& author, const json::Value& fields);  // tells nobody yet
 json::Value post_message(World&, Channel&, Person& author, const json::Value& fields);
+// Gives their ids; nobody is told yet.
+json::Value remove_messages(World&, Channel&, const std::function<bool(const json::Value&)>& which);
 
 }

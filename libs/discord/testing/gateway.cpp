@@ -79,6 +79,7 @@ json::Value Gateway::as_sent(const json::Value& payload) const {
 }
 
 void Gateway::send(Session& session, std::string_view name, const json::Value& data) {
+  if (name == "GUILD_DELETE") session.member_lists.erase(id_of(data["id"]));  // also by an outage
   session.sent.push_back(to_text(
       json::object({{"op", int(OP_DISPATCH)}, {"t", name}, {"s", session.sent.size() + 1}, {"d", as_sent(data)}})));
   deliver(session);
@@ -129,6 +130,12 @@ void Gateway::set_presence(Snowflake id, json::Value presence) {
   update_member_lists();
 }
 
+json::Value Gateway::told_presence(Snowflake person) const {
+  for (const auto& [id, session] : sessions_)
+    if (session->person == person && session->line) return session->presence;
+  return {};
+}
+
 void Gateway::hear(Session& session, int op, const json::Value& d) {
   constexpr int REQUEST_MEMBERS = 8, SUBSCRIBE = 37;
   if (op == OP_PRESENCE) set_presence(session.person, session.presence = d);
@@ -163,7 +170,7 @@ net::Task<> Gateway::talk(net::WebSocket socket, bool compressed) {
   const std::shared_ptr<void> leave(nullptr, [&](void*) {
     if (!session || session->line != line) return;
     session->line = nullptr;
-    set_presence(session->person, {});
+    set_presence(session->person, told_presence(session->person));
   });
   while (true) {
     const auto message = co_await socket.receive();

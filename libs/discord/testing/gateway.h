@@ -41,6 +41,7 @@ class Gateway {
   std::shared_ptr<Session> identify(const json::Value& d, const std::shared_ptr<Line>&);
   std::shared_ptr<Session> resume(const json::Value& d, const std::shared_ptr<Line>&);
   void set_presence(Snowflake person, json::Value presence);
+  json::Value told_presence(Snowflake person) const;  // by any client that is connected; null: there is none
   void send(Session&, std::string_view name, const json::Value& data);
   void hear(Session&, int op, const json::Value& d);
 

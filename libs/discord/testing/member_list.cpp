@@ -18,8 +18,12 @@ struct Group {
   auto operator<=>(const Group&) const = default;
 };
 
+bool is_offline(const Person& person) {
+  return presence_record(person)["status"].text() == "offline";
+}
+
 Group group_of(const Guild& guild, const Person& person) {
-  if (presence_record(person)["status"].text() == "offline") return {2, "offline"};
+  if (is_offline(person)) return {2, "offline"};
   Group group{1, "online"};
   for (const auto& [id, role] : guild.roles)
     if (role["hoist"].truth() && id != guild.id && has_role(guild, person.id, id))
@@ -43,14 +47,13 @@ Value member_list(const World& world, const Channel& channel, const Value& range
       viewers[group_of(guild, person)].emplace(person.name, &person);
   }
 
+  const auto is_online = [&](const auto& member) { return !is_offline(world.people.at(member.first)); };
   Value groups = json::list(), operations = json::list();
   std::vector<Value> rows;
-  size_t online = 0;
   for (const auto& [group, people] : viewers) {
     const Value heading = object({{"id", group.id}, {"count", people.size()}});
     groups.push(heading);
     rows.push_back(object({{"group", heading}}));
-    if (group.id != "offline") online += people.size();
     for (const auto& [name, person] : people) {
       const Value presence = object({{"presence", presence_record(*person)}});
       rows.push_back(object({{"member", merged(member_record(world, guild, person->id), presence)}}));
@@ -66,7 +69,7 @@ Value member_list(const World& world, const Channel& channel, const Value& range
   return object({{"guild_id", guild.id},
                  {"id", list_id(world, guild, channel)},
                  {"member_count", guild.members.size()},
-                 {"online_count", online},
+                 {"online_count", std::ranges::count_if(guild.members, is_online)},
                  {"groups", std::move(groups)},
                  {"ops", std::move(operations)}});
 }

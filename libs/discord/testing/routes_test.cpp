@@ -159,6 +159,20 @@ TEST_CASE_FIXTURE(Kitchen, "test server: not everybody may call all, or a role t
   CHECK(person("dan").mentions.at(GENERAL) == 2);
 }
 
+TEST_CASE_FIXTURE(Kitchen, "test server: a deleted mention counts no longer, unless it was read") {
+  const auto post = [&] {
+    const Value mention = object({{"content", "<@" + id("dan") + ">"}});
+    return std::string(post_message(world, channel(GENERAL), person("ana"), mention)["id"].text());
+  };
+  const std::string read = post(), deleted = post();
+  ask("dan", "POST", "/channels/111/messages/" + read + "/ack", object({{"mention_count", 1}}));
+  for (const std::string& message : {read, deleted}) {
+    CHECK(person("dan").mentions.at(GENERAL) == 1);
+    ask("ana", "DELETE", "/channels/111/messages/" + message);
+  }
+  CHECK(person("dan").mentions.at(GENERAL) == 0);
+}
+
 TEST_CASE_FIXTURE(Kitchen, "test server: AutoMod blocks what its rules name, and tells the moderators") {
   const auto post = [&](const char* who, std::string_view text) {
     return ask(who, "POST", "/channels/111/messages", object({{"content", text}})).status;

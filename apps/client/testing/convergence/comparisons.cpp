@@ -464,18 +464,9 @@ bool is_busy(Stage& stage, const Actor& actor) {
 // Profiles and what the weather has refused.
 constexpr double LOOKED_UP_ANEW = 301;
 
-// The service counts deleted mentions until they are read.
-void read_deleted_mentions(const Actor& actor) {
-  std::vector<Snowflake> channels;
-  for (const auto& [id, state] : actor.store()->read_states)
-    if (store::mention_count(actor.store(), id) != state.mention_count) channels.push_back(id);
-  for (const Snowflake id : channels) app::mark_channel_read(actor.app(), id);
-}
-
 // The same place looks the same in a client that has just signed in.
 void looks_like_a_new_client(Stage& stage, const Actor& actor) {
   if (is_busy(stage, actor)) return;
-  read_deleted_mentions(actor);
   stage.pass(LOOKED_UP_ANEW);
   actor.client->screen.advance(LOOKED_UP_ANEW);
   stage.server.settle();

@@ -29,11 +29,8 @@ void remove_messages_of(World& world, const Guild& guild, Snowflake person, int6
   const std::string since = timestamp(-seconds);
   for (auto& [id, channel] : world.channels) {
     if (channel.guild != guild.id) continue;
-    Value ids = json::list();
-    std::erase_if(channel.messages, [&](const Value& message) {
-      const bool goes = id_of(message["author"]["id"]) == person && message["timestamp"].text() >= since;
-      if (goes) ids.push(message["id"]);
-      return goes;
+    const Value ids = remove_messages(world, channel, [&](const Value& message) {
+      return id_of(message["author"]["id"]) == person && message["timestamp"].text() >= since;
     });
     if (ids.items().empty()) continue;
     world.tell_channel(channel, "MESSAGE_DELETE_BULK",

@@ -85,16 +85,21 @@ Answer get(Call& call) {
   return ok(member_record(call.world, guild, member_in_path(call, guild)));
 }
 
+void require_in_voice(const Call& call, const Guild& guild, Snowflake person) {
+  const VoiceState* const state = voice_state_of(call.world, person);
+  if (!state || state->guild != guild.id) refuse(400, "Target user is not connected to voice.", 40032);
+}
+
 // To another voice channel, or with a null out of voice.
 void move_in_voice(Call& call, const Guild& guild, Snowflake person) {
   require(permissions_in(guild, call.me->id).has(MOVE_MEMBERS));
-  const VoiceState* const state = voice_state_of(call.world, person);
-  if (!state || state->guild != guild.id) refuse(400, "Target user is not connected to voice.", 40032);
+  require_in_voice(call, guild, person);
   if (call.body["channel_id"].is_null()) return leave_voice(call.world, person);
   const auto channel = call.world.channels.find(id_of(call.body["channel_id"]));
   if (channel == call.world.channels.end() || channel->second.guild != guild.id) refuse(404, "Unknown Channel", 10003);
-  join_voice(call.world, channel->second, person, state->session,
-             only(state->flags, {"self_mute", "self_deaf", "self_video"}));
+  const VoiceState& state = *voice_state_of(call.world, person);
+  join_voice(call.world, channel->second, person, state.session,
+             only(state.flags, {"self_mute", "self_deaf", "self_video"}));
 }
 
 Answer change(Call& call) {
@@ -110,6 +115,7 @@ Answer change(Call& call) {
       require(mine.has(needs) && (!needs_higher_rank || rank(guild, me) > rank(guild, person)));
     fields.set(std::string(name), call.body[name]);
   }
+  if (fields.has("mute") || fields.has("deaf")) require_in_voice(call, guild, person);
   require_text(fields, "nick", 0, 32);
   if (fields["nick"] == Value("")) fields.set("nick", nullptr);
   if (call.body.has("channel_id")) move_in_voice(call, guild, person);

@@ -220,7 +220,7 @@ Answer delete_message(Call& call) {
   const auto message = message_in_path(call, channel);
   require(id_of((*message)["author"]["id"]) == call.me->id ||
           (channel.guild && permissions_in(call.world, channel, call.me->id).has(model::MANAGE_MESSAGES)));
-  channel.messages.erase(message);
+  remove_messages(call.world, channel, [&](const json::Value& other) { return id_of(other["id"]) == call.id(1); });
   json::Value gone = json::object({{"id", call.id(1)}, {"channel_id", call.id(0)}});
   if (channel.guild) gone.set("guild_id", *channel.guild);
   call.world.tell_channel(channel, "MESSAGE_DELETE", gone);
