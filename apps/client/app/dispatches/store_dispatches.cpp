@@ -3,6 +3,7 @@
 #include "app/awaited_channels.h"
 #include "app/messages/removal.h"
 #include "app/navigation.h"
+#include "app/people/member_list_subscription.h"
 #include "app/people/profiles.h"
 #include "app/wishes/calls.h"
 #include "base/json/reader.h"
@@ -15,6 +16,14 @@
 namespace app {
 
 using store::AsOf;
+
+void guild_created(App& app, json::Reader& data) {
+  const auto id = data.get<Snowflake>("id");
+  store::apply_guild_create(app.store(), data, AsOf::now());
+  // After an outage the service may have forgotten who looks at its members.
+  if (const auto open = place(app).channel; open && store::guild_of(app.store(), *open) == id)
+    subscribe_member_list(app, *open);
+}
 
 void guild_deleted(App& app, json::Reader& data) {
   // An outage: it comes back by itself.

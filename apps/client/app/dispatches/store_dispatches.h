@@ -10,6 +10,7 @@ class Reader;
 // Dispatches that are more than one change of the store.
 namespace app {
 
+void guild_created(App&, json::Reader&);
 void guild_deleted(App&, json::Reader&);
 void channel_deleted(App&, json::Reader&);  // threads too
 void channel_changed(App&, json::Reader&, store::AsOf);

@@ -3,11 +3,14 @@
 #include "app/navigation.h"
 #include "app/people/member_list_subscription.h"
 #include "discord/testing/edits.h"
+#include "discord/testing/records.h"
 #include "store/guilds.h"
 #include "store/members.h"
+#include "testing/convergence/lost_line.h"
 #include "testing/signed_in.h"
 
 using namespace discord::testing;
+using namespace std::chrono_literals;
 
 TEST_CASE("member lists: those of servers left long ago go, and come again as one returns") {
   testing::Server server;
@@ -28,6 +31,30 @@ TEST_CASE("member lists: those of servers left long ago go, and come again as on
 
   app::open_guild(ben.app, KITCHEN);
   CHECK(server.until(has_list));
+}
+
+TEST_CASE_FIXTURE(testing::LostLine, "member lists: the open one is alive again after an outage") {
+  Guild& kitchen = server.guild(KITCHEN);
+  const auto let_in = [&](const char* name) {
+    add_member(server.world, kitchen, server.world.add_person(name, name).id);
+  };
+  CHECK(ana.shows("ben"));
+  SUBCASE("of the connection, until the session was lost") {
+    server.gateway.forget();
+    be_cut_off(3);
+    let_in("yves");
+  }
+  SUBCASE("of the server") {
+    server.world.tell_guild(kitchen, "GUILD_DELETE", json::object({{"id", KITCHEN}, {"unavailable", true}}));
+    let_in("yves");
+    for (const auto& [id, member] : kitchen.members)
+      server.world.tell(id, "GUILD_CREATE", joined_guild_record(server.world, kitchen, id));
+  }
+  pass(30s);
+  CHECK(ana.shows("yves"));
+  let_in("zoe");
+  pass(1s);
+  CHECK(ana.shows("zoe"));
 }
 
 TEST_CASE("member lists: what one channel has brought of a list stays current beside the others that share it") {
