@@ -1,6 +1,7 @@
 #include "app/changes.h"
 
 #include <algorithm>
+#include <ranges>
 #include <vector>
 
 #include "app/sending.h"
@@ -15,7 +16,8 @@ using routes::Call;
 struct Change {
   uint32_t number = 0;  // the store's
   std::string subject;  // the path, and the names of the body's fields
-  Show show;            // empty: nothing shows, or a later change has taken its place
+  Call call;
+  Show show;  // empty: nothing shows, or a later change has taken its place
   Action take_back = {};
   bool is_taken = false;  // and the gateway is still to tell of it
 };
@@ -31,6 +33,10 @@ std::string field_names(const json::Value& body) {
   return names;
 }
 
+std::string subject_of(const Call& call) {
+  return call.path + (call.body ? field_names(*call.body) : "");
+}
+
 // Takes that change and the later ones back, newest first, and shows again what is left of them.
 void replace_beneath(App& app, size_t first, const std::function<void()>& replace) {
   auto& open = app.state<Changes>().open;
@@ -39,6 +45,17 @@ void replace_beneath(App& app, size_t first, const std::function<void()>& replac
   replace();
   for (size_t i = first; i < open.size(); ++i)
     if (open[i].show) store::show_again(app.store(), open[i].number, [&] { open[i].take_back = open[i].show(app); });
+}
+
+// A click that is repeated while the first one is on its way.
+bool is_asked_already(App& app, const Call& call) {
+  const auto newest_first = app.state<Changes>().open | std::views::reverse;
+  const auto last = std::ranges::find(newest_first, subject_of(call), &Change::subject);
+  if (last == newest_first.end() || last->is_taken || last->call.method != call.method ||
+      last->call.reason != call.reason || call.rebase)
+    return false;
+  const auto &body = call.body, &earlier = last->call.body;
+  return body == earlier || (body && earlier && *body == *earlier);
 }
 
 void change_answered(App& app, uint32_t number, bool is_taken) {
@@ -54,8 +71,7 @@ void change_answered(App& app, uint32_t number, bool is_taken) {
 
 void send_change(App& app, const Call& call, Show show, Answered answered) {
   const uint32_t number = store::begin_change(app.store());
-  Change change{
-      .number = number, .subject = call.path + (call.body ? field_names(*call.body) : ""), .show = std::move(show)};
+  Change change{.number = number, .subject = subject_of(call), .call = call, .show = std::move(show)};
   if (change.show) change.take_back = change.show(app);
   app.state<Changes>().open.push_back(std::move(change));
   const auto settle = [=](App& app, ApiResult<json::Value>&& answer, AsOf as_of) {
@@ -66,7 +82,7 @@ void send_change(App& app, const Call& call, Show show, Answered answered) {
 }
 
 void change(App& app, const Call& call, const char* failure, const char* success) {
-  send_change(app, call, {}, toast_for(failure, success));
+  if (!is_asked_already(app, call)) send_change(app, call, {}, toast_for(failure, success));
 }
 
 Answered told_to(Refused refused) {

@@ -7,8 +7,11 @@
 #include "backend/events/requests.h"
 #include "backend/events/session.h"
 #include "discord/routes/bans.h"
+#include "discord/routes/members.h"
+#include "discord/testing/voice_states.h"
 #include "store/channels.h"
 #include "testing/client.h"
+#include "testing/convergence/lost_line.h"
 
 namespace {
 
@@ -88,4 +91,33 @@ TEST_CASE_FIXTURE(Voter, "a conversation that is told of after READY is back whe
   CHECK_FALSE(is_there());
   answer(key, false);
   CHECK(is_there());
+}
+
+TEST_CASE_FIXTURE(testing::LostLine, "who disconnects somebody from voice does so once, and now or not at all") {
+  using namespace discord::testing;
+  using namespace std::chrono_literals;
+  const Snowflake dan = server.person("dan").id;
+  const auto is_in_voice = [&] { return voice_state_of(server.world, dan) != nullptr; };
+  const auto disconnect = [&] {
+    app::request(ana.app, discord::routes::disconnect_from_voice(KITCHEN, dan), "Couldn't disconnect them: {e}");
+  };
+  join_voice(server.world, server.channel(LOUNGE), dan);
+  server.weather = [](const Seen& seen) { return seen.method == "PATCH" ? Fate::LateRequest : Fate::Fine; };
+  disconnect();
+  disconnect();
+  server.settle();
+  CHECK(server.held_back() == 1);
+  server.release();
+  server.settle();
+  CHECK_FALSE(is_in_voice());
+
+  join_voice(server.world, server.channel(LOUNGE), dan);
+  server.weather = [](const Seen&) { return Fate::LostRequest; };
+  be_cut_off(4);
+  disconnect();
+  pass(20s);
+  CHECK(errors() == 1);
+  server.weather = nullptr;
+  pass(60s);
+  CHECK(is_in_voice());
 }

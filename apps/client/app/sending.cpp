@@ -18,7 +18,7 @@ void send(App& app, const Call& call, std::string key, Tries tries) {
     return send_command(app.link(), commands::MultipartUpload{key, call.path, form->fields, std::move(file)});
   }
   commands::HttpRequest request = command_for(call, std::move(key));
-  request.tries = tries;
+  request.tries = tries == Tries::UntilAnswered && call.is_for_now ? Tries::ForNow : tries;
   send_command(app.link(), std::move(request));
 }
 

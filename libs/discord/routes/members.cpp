@@ -10,6 +10,12 @@ Path member_path(Snowflake guild, Snowflake user) {
   return path("/guilds/{}/members/{}", guild, user);
 }
 
+// They may come back at once, and then aren't thrown out again when the network returns.
+Route<> for_now(Route<> route) {
+  route.is_for_now = true;
+  return route;
+}
+
 Value selection(std::string_view text) {
   constexpr size_t SHORTEST_ID = 15;
   if (text.empty()) return object({});
@@ -37,7 +43,7 @@ Route<json::Value> end_timeout(Snowflake guild, Snowflake user) {
 }
 
 Route<> kick(Snowflake guild, Snowflake user, std::string_view reason) {
-  return {Delete, member_path(guild, user), {}, reason};
+  return for_now({Delete, member_path(guild, user), {}, reason});
 }
 
 Route<> set_member_role(Snowflake guild, Snowflake user, Snowflake role, bool has, Weighed) {
@@ -53,7 +59,7 @@ Route<> set_server_deafen(Snowflake guild, Snowflake user, bool deafened) {
 }
 
 Route<> disconnect_from_voice(Snowflake guild, Snowflake user) {
-  return {Patch, member_path(guild, user), one_field("channel_id", nullptr)};
+  return for_now({Patch, member_path(guild, user), one_field("channel_id", nullptr)});
 }
 
 Route<json::Value> search_members(Snowflake guild, const MemberSearch& search) {

@@ -46,17 +46,17 @@ TEST_CASE("a reaction of mine goes away at the second click") {
     const auto route = discord::routes::set_own_reaction(GENERAL, id, {.name = std::move(name)}, reacts);
     return asked.method == route.method && asked.path == route.path;
   };
-  app::toggle_reaction(client.app, GENERAL, id, {.name = "👍"});
+  std::string picked = "👍";
+  SUBCASE("in one spelling") {}
+  SUBCASE("in the picker's") {
+    picked += "\uFE0F";
+  }
+  app::toggle_reaction(client.app, GENERAL, id, {.name = picked});
   CHECK(sent("👍", false));
   app::toggle_reaction(client.app, GENERAL, id, {.name = "🐙"});
   CHECK(sent("🐙", true));
-
-  SUBCASE("in whichever spelling it is picked") {
-    app::toggle_reaction(client.app, GENERAL, id, {.name = "👍\uFE0F"});
-    CHECK(sent("👍", false));
-    app::add_reaction(client.app, GENERAL, id, {.name = "✋\uFE0F"});
-    CHECK(sent("✋", true));
-  }
+  app::add_reaction(client.app, GENERAL, id, {.name = "✋\uFE0F"});
+  CHECK(sent("✋", true));
 }
 
 TEST_CASE("an edit is sent when the text changed; when nothing is left of it the message may go") {

@@ -37,15 +37,19 @@ net::Task<> catch_up(TaskContext session, std::chrono::seconds longest) {
 
 net::Task<ApiResult<std::string>> carry_out(TaskContext session, discord::http::Request request,
                                             commands::Tries tries) {
+  constexpr std::chrono::seconds MOMENT = 10s;
   request.time_limit = 10s;
+  const auto asked = std::chrono::steady_clock::now();
   const auto turn = co_await session->changing[request.path].take();
   Repetition repetition(session);
-  while (true) {
-    auto answer = co_await session->api.execute(request);
+  ApiResult<std::string> answer = discord::http::failed("couldn't reach Discord (no answer)");
+  while (tries != commands::Tries::ForNow || std::chrono::steady_clock::now() - asked < MOMENT) {
+    answer = co_await session->api.execute(request);
     if (answer) co_return answer;
     if (repetition.has_begun() && request.method == Method::Delete && is_gone(answer.error())) co_return "null";
-    if (!co_await repetition.follows(answer.error()) || tries == commands::Tries::OneAndPause) co_return answer;
+    if (!co_await repetition.follows(answer.error()) || tries == commands::Tries::OneAndPause) break;
   }
+  co_return answer;
 }
 
 }
