@@ -15,6 +15,9 @@ struct Date {
 // Whether this is newer than what was told at that date, which then is the date of this. For what isn't in the store.
 bool is_news(Store&, Date&, AsOf);
 
+// Whether a change of mine that may have written it is still open: it stands until then.
+bool is_changing(const Store&, const Date&);
+
 // Around what shows a change of mine once more.
 void show_again(Store&, uint32_t change, const std::function<void()>& show);
 

@@ -107,6 +107,10 @@ bool is_news(Store& store, Date& date, AsOf as_of) {
   return Writer(store, as_of).is_news(date);
 }
 
+bool is_changing(const Store& store, const Date& date) {
+  return Writer::index_of(store).dates.is_changing(date);
+}
+
 bool has_open_changes(const Store& store) {
   return !Writer::index_of(store).dates.changes.empty();
 }

@@ -39,7 +39,7 @@ struct WrittenNotes {
 
 struct NoteAbout {
   Snowflake user;
-  std::string text;
+  std::string text, session;
 };
 
 // It stays when the service refuses it: what the user typed must not get lost.
@@ -47,14 +47,17 @@ NoteAbout put(App& app, NoteAbout written, AsOf as_of) {
   auto& note = app.state<WrittenNotes>().by_user[written.user];
   if (!store::is_news(app.store(), note.date, as_of)) return written;
   note.text = written.text;
-  note.session = app.store()->gateway_session_id;
+  note.session = written.session;
   return written;
 }
 
 const std::string* text_told(App& app, Snowflake user) {
   const auto& notes = app.state<WrittenNotes>().by_user;
   const auto note = notes.find(user);
-  return note != notes.end() && note->second.session == app.store()->gateway_session_id ? &note->second.text : nullptr;
+  if (note == notes.end()) return nullptr;
+  const auto& [text, date, session] = note->second;
+  const bool is_newest = session == app.store()->gateway_session_id || store::is_changing(app.store(), date);
+  return is_newest ? &text : nullptr;
 }
 
 app::Loaded<json::Value> load_note(App& app, Snowflake user) {
@@ -79,12 +82,13 @@ bool is_unknown(App& app, Ui& ui, Snowflake user) {
 }
 
 void save_note(App& app, Snowflake user, const std::string& text) {
-  app::change(app, routes::set_note(user, text), NoteAbout{user, text}, put, "Couldn't save the note: {e}");
+  app::change(app, routes::set_note(user, text), NoteAbout{user, text, app.store()->gateway_session_id}, put,
+              "Couldn't save the note: {e}");
 }
 
 void note_changed(App& app, json::Reader& reader, AsOf as_of) {
   const auto user = reader.get<Snowflake>("id");
-  put(app, {user, reader.get<std::string>("note")}, as_of);
+  put(app, {user, reader.get<std::string>("note"), app.store()->gateway_session_id}, as_of);
 }
 
 std::string note_about(App& app, Snowflake user) {

@@ -1,12 +1,15 @@
 #include <doctest/doctest.h>
 
 #include "app/people/profiles.h"
+#include "testing/convergence/lost_line.h"
 #include "testing/signed_in.h"
 #include "ui/profile/full_profile_host.h"
+#include "ui/profile/sections/note.h"
 
 namespace {
 
 using namespace discord::testing;
+using namespace std::chrono_literals;
 
 TEST_CASE("note: Escape saves it, and one that isn't known can't be overwritten") {
   testing::Server server;
@@ -39,6 +42,25 @@ TEST_CASE("note: one that was written on another device shows here") {
   server.gateway.drop({});
   write("Likes figs.");
   CHECK(server.until([&] { return ana.shows("Likes figs."); }));
+}
+
+TEST_CASE_FIXTURE(testing::LostLine,
+                  "note: one that was written before the session was lost gives way to another device's newer one") {
+  const Snowflake ben = server.person("ben").id;
+  const std::string path = "/users/@me/notes/" + to_string(ben);
+  server.weather = [](const Seen& seen) { return seen.method == "PUT" ? Fate::LateAnswer : Fate::Fine; };
+  ui::profile::save_note(ana.app, ben, "Likes olives.");
+  ana.settle();
+  server.weather = nullptr;
+  server.gateway.forget();
+  server.ask("ana", "PUT", path, json::object({{"note", "Likes figs."}}));
+  pass(6s);
+  CHECK(ui::profile::note_about(ana.app, ben) == "Likes olives.");
+  server.release();
+  pass(1s);
+  ui::profile::note_about(ana.app, ben);
+  pass(1s);
+  CHECK(ui::profile::note_about(ana.app, ben) == "Likes figs.");
 }
 
 TEST_CASE("profiles: one that failed is asked for again when it is shown again") {
