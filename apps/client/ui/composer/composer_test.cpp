@@ -157,7 +157,7 @@ TEST_CASE_FIXTURE(Fixture, "what one types beside an open profile is for nobody"
   REQUIRE(client.app.state<profile::UserPopout>().user);
   type("general");
   CHECK(text().empty());
-  CHECK(client.app.state<profile::UserPopout>().message.empty());
+  CHECK(profile::message_to(client.app, messages.front().author.id).empty());
 }
 
 TEST_CASE_FIXTURE(Fixture, "files wait as cards, at most ten, and go with the next message") {

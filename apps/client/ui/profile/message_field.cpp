@@ -26,7 +26,7 @@ void draw_emoji_button(App& app, Ui& ui, const ShownPerson& shown, const Rect& b
                       .radius = 8};
   if (!icon_button_at(ui, box, message_field_id(shown.id()).with("emoji"), icons::EMOJI, look).clicked()) return;
   const auto add = [user = shown.id()](App& app, const expression::ReactionEmoji& emoji) {
-    const std::string& message = app.state<UserPopout>().message += app::emoji_text(emoji);
+    const std::string& message = message_to(app, user) += app::emoji_text(emoji);
     focus_at_end(app.ctx(), message_field_id(user), message);
   };
   app.later([at = Vec2{box.max.x + 8, box.min.y}, add](App& app) {

@@ -2,8 +2,10 @@
 
 #include <utility>
 
+#include "app/messages/drafts.h"
 #include "app/messages/send_message.h"
 #include "base/text/characters.h"
+#include "store/channels.h"
 #include "toolkit/groups.h"
 #include "toolkit/text_gaps.h"
 #include "ui/profile/full_profile_host.h"
@@ -30,9 +32,11 @@ void draw_contents(App& app, Ui& ui, const ShownPerson& shown, UserPopout& popou
   const float border = shown.theme ? THEME_BORDER : 0;
   const size_t behind = ui.painter().reserve();
   const Response card = ui.scope([&](Ui& ui) {
-    draw_card(
-        app, ui, shown,
-        {.width = WIDTH + 2 * border, .inset = border, .message = &popout.message, .answered = !!popout.answered});
+    draw_card(app, ui, shown,
+              {.width = WIDTH + 2 * border,
+               .inset = border,
+               .message = &message_to(app, shown.id()),
+               .answered = !!popout.answered});
   });
   draw_profile_effect(app, ui, shown, card.rect);
   ui.painter().set(behind, {drawcore::shape::List{shadow_below(card.rect), card_shape(card.rect, shown.theme)}});
@@ -63,6 +67,11 @@ void draw_user_popout(App& app, Context& ctx) {
   popout = {.pressed_away = pointer.any_pressed() ? std::optional(shown.id()) : std::nullopt};
 }
 
+std::string& message_to(App& app, Snowflake user) {
+  const discord::model::Channel* conversation = store::direct_message_with(app.store(), user);
+  return app::draft(app, conversation ? conversation->id : user).text;
+}
+
 void start_status_reply(App& app, Snowflake user, std::string status) {
   app.state<UserPopout>().answered = std::move(status);
   app.ctx().request_focus(message_field_id(user));
@@ -71,18 +80,20 @@ void start_status_reply(App& app, Snowflake user, std::string status) {
 void send_popout_message(App& app) {
   auto& popout = app.state<UserPopout>();
   if (!popout.user) return;
-  std::string text(text::trim(popout.message));
+  std::string& written = message_to(app, popout.user->id);
+  std::string text(text::trim(written));
   if (popout.answered) {
     if (text.empty()) return;
-    popout.message.clear();
+    written.clear();
     return reply_to_status(app, *popout.user, *std::exchange(popout.answered, {}), text);
   }
   const Snowflake user = popout.user->id;
   toolkit::TextGaps message{std::move(text)};
   if (auto field = toolkit::waiting_fields(app.ctx()).extract(message_field_id(user))) {
     message = std::move(field.mapped().gaps);
-    message.follow(popout.message);
+    message.follow(written);
   }
+  written.clear();
   popout = {};
   app::message_user(app, user, std::move(message));
 }

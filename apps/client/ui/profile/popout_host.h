@@ -14,8 +14,7 @@ struct UserPopout {
   std::optional<discord::model::User> user;  // none: closed
   std::optional<discord::model::Snowflake> guild;
   toolkit::Vec2 at;
-  std::string message;                                    // being written to them
-  std::optional<std::string> answered;                    // the status that it answers
+  std::optional<std::string> answered;                    // the status to which one writes
   std::optional<discord::model::Snowflake> pressed_away;  // whose it was, until that press has become a click
   static constexpr auto lives = app::Lives::Channel;
 };
@@ -25,6 +24,8 @@ void toggle_user_popout(App&, const discord::model::User&, std::optional<discord
 void close_profiles(App&);  // the popout and the full one
 void draw_user_popout(App&, toolkit::Context&);
 
+// What is typed in the popout waits in the conversation's message box, whatever closes it.
+std::string& message_to(App&, discord::model::Snowflake user);
 void start_status_reply(App&, discord::model::Snowflake user, std::string status);  // in the open popout
 void send_popout_message(App&);
 std::optional<toolkit::Id> direct_message_field(App&);  // none: no popout is open, or its text answers a status

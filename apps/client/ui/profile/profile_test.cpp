@@ -1,5 +1,8 @@
 #include <doctest/doctest.h>
 
+#include "app/messages/drafts.h"
+#include "app/messages/send_message.h"
+#include "app/navigation.h"
 #include "app/people/profiles.h"
 #include "backend/commands/messages.h"
 #include "backend/commands/relationships.h"
@@ -20,6 +23,7 @@
 #include "ui/main_frame/frame_pieces.h"
 #include "ui/profile/full_profile_host.h"
 #include "ui/profile/header/status_answer.h"
+#include "ui/profile/message_field.h"
 #include "ui/profile/popout_host.h"
 #include "ui/profile/profile_colours.h"
 #include "ui/profile/sections/note.h"
@@ -156,6 +160,19 @@ TEST_CASE("profile popout: Enter sends what was typed, below the status that it 
   CHECK(profiles.shown());
   CHECK(profiles.client.sent<commands::SendMessage>().message.content ==
         "> -# *Replied to Pebble's status*\n> rewriting it from scratch\nagain?");
+}
+
+TEST_CASE("profile popout: what was typed waits in the conversation when a press beside it closes it") {
+  Profiles profiles;
+  profiles.open(demo::PEBBLE);
+  profiles.app.ctx().request_focus(message_field_id(demo::PEBBLE));
+  profiles.frames(1);
+  profiles.client.screen.type("again?");
+  profiles.frames(1);
+  close_profiles(profiles.app);
+  profiles.frames(1);
+  app::message_user(profiles.app, demo::PEBBLE);
+  CHECK(app::draft(profiles.app, *app::place(profiles.app).channel).text == "again?");
 }
 
 TEST_CASE("profile popout: a friendship ends only after a question") {
