@@ -118,13 +118,15 @@ bool may_be_there(App& app, Snowflake place, const drafts::Draft& draft) {
   return !thread.error || thread.error->status != 404;
 }
 
-// Words for a deleted channel end with their notice. Others wait there until their user is let in again.
 void give_up_words(App& app, const std::string& line) {
+  for (auto& [place, draft] : own_drafts(app))
+    draft.is_given_up |= loss_of(app.store(), place, draft.place) == line && !may_be_there(app, place, draft);
+}
+
+// Words for a deleted channel end with their notice. Others wait there until their user is let in again.
+void drop_dead_drafts(App& app) {
   const store::Store& store = app.store();
-  auto& drafts = own_drafts(app);
-  for (auto& [place, draft] : drafts)
-    draft.is_given_up |= loss_of(store, place, draft.place) == line && !may_be_there(app, place, draft);
-  std::erase_if(drafts, [&](const auto& entry) {
+  std::erase_if(own_drafts(app), [&](const auto& entry) {
     const auto& [place, draft] = entry;
     const auto& guild = draft.place.guild;
     return draft.is_given_up && guild && store::guild(store, *guild) && !store::channel(store, place);
@@ -143,20 +145,19 @@ void see_place(const store::Store& store, Snowflake place, drafts::Draft& draft)
 std::map<std::string, std::string> lost_words(App& app) {
   const store::Store& store = app.store();
   std::map<std::string, std::string> words;
-  std::set<std::string> own_doings;
   for (auto& [place, draft] : own_drafts(app)) {
     see_place(store, place, draft);
     const std::string line = draft.is_given_up ? "" : loss_of(store, place, draft.place);
     if (line.empty()) continue;
     const std::string written = written_words(app, place);
-    if (is_own_doing(app, place, draft.place)) {
-      own_doings.insert(line);
-    } else if (!written.empty() && !may_be_there(app, place, draft)) {
-      std::string& all = words[line];
-      all.append(all.empty() ? "" : "\n").append(written);
-    }
+    const bool is_empty = written.empty() && draft.files.empty();
+    if (is_empty || may_be_there(app, place, draft)) continue;
+    draft.is_given_up = written.empty() || is_own_doing(app, place, draft.place);
+    if (draft.is_given_up) continue;
+    std::string& all = words[line];
+    all.append(all.empty() ? "" : "\n").append(written);
   }
-  for (const std::string& line : own_doings) give_up_words(app, line);
+  drop_dead_drafts(app);
   return words;
 }
 

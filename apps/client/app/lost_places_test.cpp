@@ -94,6 +94,17 @@ TEST_CASE_FIXTURE(Kitchen, "words are told once, by the line of the last loss") 
   CHECK_FALSE(ben.shows("was deleted"));
 }
 
+TEST_CASE_FIXTURE(Kitchen, "a file for a deleted channel goes with it, and nobody who quits is asked about that") {
+  app::open_channel(ben.app, RECIPES);
+  app::draft(ben.app, GENERAL)
+      .files.push_back(drafts::attached({"cake.txt", std::make_shared<const std::string>("flour")}));
+  ben.settle();
+  CHECK(app::losses(ben.app).files);
+  remove_channel(server.world, server.channel(GENERAL));
+  ben.settle();
+  CHECK_FALSE(app::losses(ben.app).files);
+}
+
 TEST_CASE_FIXTURE(Kitchen, "an edit on its way is in the notice, and isn't told a second time when it is refused") {
   ben.type("soup");
   ben.key(toolkit::Key::Enter);

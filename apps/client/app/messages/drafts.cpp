@@ -350,6 +350,11 @@ std::string written_words(App& app, Snowflake channel) {
   add(draft.text);
   for (const auto& [message, edit] : draft.edits)
     if (edit.is_saving() || (edit.is_open && edit.text != edit.original)) add(edit.text);
+  for (const drafts::ScheduledText& later : draft.scheduled) add(later.text);
+  if (draft.poll) {
+    add(draft.poll->question);
+    for (const auto& answer : draft.poll->answers) add(answer.text);
+  }
   for (const drafts::BegunThread& begun : draft.begun_threads) add(begun.message);
   const auto add_thread = [&](const drafts::NewThread& thread) { add(thread.name), add(thread.message); };
   std::ranges::for_each(draft.put_away, add_thread);
