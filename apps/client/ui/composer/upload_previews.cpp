@@ -1,7 +1,7 @@
 #include "ui/composer/upload_previews.h"
 
+#include <memory>
 #include <mutex>
-#include <optional>
 #include <string_view>
 #include <unordered_map>
 #include <utility>
@@ -15,9 +15,14 @@
 namespace ui::composer {
 namespace {
 
-// By the numbers of their files. None: it is on its way; an empty one: there is no picture in the file.
+struct Preview {
+  std::shared_ptr<const bool> is_awaited = std::make_shared<const bool>(true);  // null once its file was read
+  drawcore::OwnedTexture picture{};                                             // none: there is no picture in the file
+};
+
+// By the numbers of their files.
 struct Previews {
-  std::unordered_map<uint64_t, std::optional<drawcore::OwnedTexture>> pictures;
+  std::unordered_map<uint64_t, Preview> all;
 };
 
 bool is_image_name(std::string_view name) {
@@ -27,8 +32,6 @@ bool is_image_name(std::string_view name) {
 
 std::shared_ptr<const drawcore::RgbaImage> read_small(const discord::model::FileUpload& file, size_t most_pixels) {
   constexpr uint64_t LARGEST_SHOWN = 64 << 20;
-  static std::mutex one_at_a_time;  // ten photos at once would take hundreds of megabytes
-  const std::scoped_lock turn(one_at_a_time);
   const auto* path = std::get_if<std::filesystem::path>(&file.source);
   std::error_code failure;
   if (path && std::filesystem::file_size(*path, failure) > LARGEST_SHOWN) return nullptr;
@@ -38,14 +41,18 @@ std::shared_ptr<const drawcore::RgbaImage> read_small(const discord::model::File
   return picture ? picture->pixels : nullptr;
 }
 
-void make_preview(App& app, const drafts::AttachedFile& upload, size_t most_pixels) {
+void make_preview(App& app, const drafts::AttachedFile& upload, const Preview& preview, size_t most_pixels) {
+  const std::weak_ptr is_awaited = preview.is_awaited;
   app::run_in_thread(app, "talverno-attach", [=, file = upload.file, number = upload.number](const app::Mailbox& post) {
+    static std::mutex one_at_a_time;  // ten photos at once would take hundreds of megabytes
+    const std::scoped_lock turn(one_at_a_time);
+    if (is_awaited.expired()) return;
     post([number, picture = read_small(file, most_pixels)](App& app) {
-      auto& pictures = app.state<Previews>().pictures;
-      const auto awaited = pictures.find(number);
-      if (awaited == pictures.end()) return;
-      awaited->second.emplace();
-      if (picture) awaited->second = app.ctx().make_texture("talverno-upload", *picture);
+      auto& previews = app.state<Previews>().all;
+      const auto awaited = previews.find(number);
+      if (awaited == previews.end()) return;
+      awaited->second.is_awaited.reset();
+      if (picture) awaited->second.picture = app.ctx().make_texture("talverno-upload", *picture);
     });
   });
 }
@@ -54,19 +61,19 @@ void make_preview(App& app, const drafts::AttachedFile& upload, size_t most_pixe
 
 bool paint_preview(App& app, Ui& ui, const Rect& rect, const drafts::AttachedFile& upload) {
   if (!is_image_name(upload.file.name)) return false;
-  const auto [preview, is_new] = app.state<Previews>().pictures.try_emplace(upload.number);
-  if (is_new)
-    make_preview(app, upload, net_images::pixels_to_keep({.pixels = rect.size() * ui.ctx().pixels_per_point()}));
-  const auto& picture = preview->second;
-  if (!picture)
+  const auto [found, is_new] = app.state<Previews>().all.try_emplace(upload.number);
+  const Preview& preview = found->second;
+  const size_t most_pixels = net_images::pixels_to_keep({.pixels = rect.size() * ui.ctx().pixels_per_point()});
+  if (is_new) make_preview(app, upload, preview, most_pixels);
+  if (preview.is_awaited)
     paint_spinner(ui, Rect::around(rect.center(), {32, 32}));
-  else if (*picture)
-    Image{.texture = picture->key(), .fit = Image::Inside, .corners = CornerRadii::same(4)}.paint(ui, rect);
-  return !picture || *picture;
+  else if (preview.picture)
+    Image{.texture = preview.picture.key(), .fit = Image::Inside, .corners = CornerRadii::same(4)}.paint(ui, rect);
+  return preview.is_awaited || preview.picture;
 }
 
 void forget_preview(App& app, uint64_t number) {
-  app.state<Previews>().pictures.erase(number);
+  app.state<Previews>().all.erase(number);
 }
 
 }
