@@ -20,7 +20,7 @@ struct Answer {
   std::string body = {};  // JSON unless the type says otherwise
   std::string type = "application/json";
   std::function<void()> afterwards = {};  // once the answer is out
-  std::string range = {};                 // of a 206: which bytes these are
+  std::string headers = {};               // more of them, as lines
 };
 
 Answer ok(const json::Value& body, int status = 200);

@@ -58,8 +58,7 @@ std::string written(const Answer& answer) {
       answer.status);
   if (answer.status != 204)
     text += fmt::format("Content-Type: {}\r\nContent-Length: {}\r\n", answer.type, answer.body.size());
-  if (!answer.range.empty()) text += fmt::format("Content-Range: {}\r\n", answer.range);
-  return text + "\r\n" + answer.body;
+  return text + answer.headers + "\r\n" + answer.body;
 }
 
 // None: the client has gone.

@@ -57,20 +57,24 @@ Answer upload(Call& call) {
   return {};
 }
 
-// Players of sounds and videos ask for a file from some byte on.
-Answer served(const Call& call, const std::string& file) {
+// Players of sounds and videos ask for a file from some byte on, and so does who was cut off.
+Answer served(const Call& call, std::string_view path, const std::string& file) {
   constexpr const char* TYPE = "application/octet-stream";
   constexpr std::string_view UNIT = "bytes=";
   // The service makes a still picture of a film. Whoever wants one here would load the whole film in vain.
   if (!call.query("format").empty() && file.substr(0, 12).contains("ftyp")) return error(415, "Unsupported Media Type");
+  const std::string version = fmt::format("\"{}\"", path);
+  const std::string headers = fmt::format("Accept-Ranges: bytes\r\nETag: {}\r\n", version);
   const std::string_view range = net::find_header(call.request.headers, "range").value_or("");
+  const bool is_same = net::find_header(call.request.headers, "if-range").value_or(version) == version;
   size_t first = 0;
   if (range.starts_with(UNIT)) std::from_chars(range.data() + UNIT.size(), range.data() + range.size(), first);
-  if (!range.starts_with(UNIT) || first >= file.size()) return {200, file, TYPE};
+  if (!range.starts_with(UNIT) || !is_same || first >= file.size())
+    return {.body = file, .type = TYPE, .headers = headers};
   return {.status = 206,
           .body = file.substr(first),
           .type = TYPE,
-          .range = fmt::format("bytes {}-{}/{}", first, file.size() - 1, file.size())};
+          .headers = fmt::format("{}Content-Range: bytes {}-{}/{}\r\n", headers, first, file.size() - 1, file.size())};
 }
 
 // An uploaded picture is served under any ending. Every other path is a plain picture, but for those in "missing/",
@@ -79,7 +83,7 @@ Answer download(Call& call) {
   const std::string path(call.parts[0]);
   for (const std::string& name : {path, path.substr(0, path.rfind('.'))})
     if (const auto file = call.world.files.find(name); file != call.world.files.end())
-      return served(call, file->second);
+      return served(call, name, file->second);
   if (path.starts_with("missing/") || path.starts_with("assets/content/")) return error(404, "404: Not Found");
   return {200, make_png(path), "image/png"};
 }
