@@ -219,8 +219,7 @@ struct NetworkFilm::State {
 
 class NetworkFilm::Reader : public media_files::Source {
  public:
-  Reader(std::shared_ptr<State> state, const std::atomic<bool>& given_up)
-      : state_(std::move(state)), given_up_(given_up) {
+  Reader(std::shared_ptr<State> state, GivenUp given_up) : state_(std::move(state)), given_up_(std::move(given_up)) {
     const std::lock_guard lock(state_->mutex);
     state_->places.push_back(&place_);
     note_read();
@@ -248,8 +247,7 @@ class NetworkFilm::Reader : public media_files::Source {
       return !state.lacks(place) || state.failure;
     });
     place_.is_waiting = false;
-    if (given_up_) return std::unexpected(base::Error{"stopped"});
-    if (state.lacks(place)) return std::unexpected(*state.failure);
+    if (state.lacks(place)) return std::unexpected(state.failure.value_or(base::Error{"stopped"}));
     return state.bytes.read(place, into);
   }
 
@@ -269,11 +267,11 @@ class NetworkFilm::Reader : public media_files::Source {
   }
 
   template <class Wanted> void wait_until(std::unique_lock<std::mutex>& lock, Wanted wanted) {
-    while (!given_up_ && !wanted()) state_->changed.wait_for(lock, 50ms);
+    while (!wanted() && !given_up_()) state_->changed.wait_for(lock, 50ms);
   }
 
   const std::shared_ptr<State> state_;
-  const std::atomic<bool>& given_up_;
+  const GivenUp given_up_;
   Place place_;
 };
 
@@ -290,15 +288,15 @@ NetworkFilm::~NetworkFilm() {
   state_->woken.push(0);
 }
 
-std::shared_ptr<media_files::Source> NetworkFilm::open(const std::atomic<bool>& given_up) const {
-  return std::make_shared<Reader>(state_, given_up);
+std::shared_ptr<media_files::Source> NetworkFilm::open(GivenUp given_up) const {
+  return std::make_shared<Reader>(state_, std::move(given_up));
 }
 
-bool NetworkFilm::becomes_whole(const std::atomic<bool>& given_up) const {
+bool NetworkFilm::becomes_whole(const GivenUp& given_up) const {
   std::unique_lock lock(state_->mutex);
   const auto is_over = [&] { return state_->has_places || state_->is_whole() || state_->failure; };
-  while (!given_up && !is_over()) state_->changed.wait_for(lock, 50ms);
-  return !given_up && !state_->has_places && state_->is_whole();
+  while (!is_over() && !given_up()) state_->changed.wait_for(lock, 50ms);
+  return !state_->has_places && state_->is_whole();
 }
 
 bool NetworkFilm::has_failed() const {

@@ -1,12 +1,14 @@
 #pragma once
 
-#include <atomic>
+#include <functional>
 #include <memory>
 #include <string>
 
 #include "media_files/source.h"
 
 namespace player {
+
+using GivenUp = std::function<bool()>;
 
 // A film or a sound on its way from the network, some megabytes ahead of those who read it: its pictures and its sound
 // share one download. Redirects are followed by the rules of every other download: never to an address in the clear
@@ -17,12 +19,12 @@ class NetworkFilm {
   ~NetworkFilm();  // waits for nobody
   NetworkFilm(const NetworkFilm&) = delete;
 
-  // Once `given_up` is set, whoever waits for the network returns.
-  std::shared_ptr<media_files::Source> open(const std::atomic<bool>& given_up) const;
+  // Whoever waits for the network returns with an error once it is given up.
+  std::shared_ptr<media_files::Source> open(GivenUp) const;
 
   // Some hosts send a file only from its beginning, and some files can't be played so. Waits until all of it is here;
   // false: any place could be read before, or the rest never comes.
-  bool becomes_whole(const std::atomic<bool>& given_up) const;
+  bool becomes_whole(const GivenUp&) const;
   bool has_failed() const;
 
  private:

@@ -59,7 +59,7 @@ struct Host {
   std::thread thread;
 };
 
-const std::atomic<bool> NOT_GIVEN_UP = false;
+const GivenUp NOT_GIVEN_UP = [] { return false; };
 
 Result<int> count_pictures(const NetworkFilm& film, std::chrono::seconds from = {}) {
   const auto source = film.open(NOT_GIVEN_UP);
@@ -189,6 +189,31 @@ TEST_CASE("a film's pictures and its sound share one download, and who plays it 
     CHECK(count_pictures(film).value_or(0) == pictures_in(file));
     CHECK(host.asked <= connections);
   }
+}
+
+TEST_CASE("while a film waits for a line that was cut, what is here already can be played again") {
+  setenv("PULSE_SERVER", "unix:/nowhere", 1);
+  const std::string file(carried_demo_flower_mp4.text());
+  const Host host([&, asked = 0](std::string_view request) mutable {
+    return asked++ ? Answer{} : piece(file, request, file.size() / 2);
+  });
+  discord::server::set_base_url(host.address.substr(0, host.address.rfind('/')));
+  toolkit::Context ctx;
+  Player player(ctx, host.address, Kind::Video);
+  const auto comes_true = [](auto holds) {
+    for (int i = 0; i < 1000 && !holds(); ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    return holds();
+  };
+  CHECK(comes_true([&] { return !player.status().loading; }));
+  player.seek(0.9f);
+  CHECK(comes_true([&] { return player.status().loading; }));
+  player.seek(0.1f);
+  const auto plays_there = [&] {
+    const Status now = player.status();
+    return !now.loading && now.position > Seconds(1.5) && now.position < Seconds(3);
+  };
+  CHECK(comes_true(plays_there));
+  discord::server::set_base_url(discord::server::DEFAULT_ADDRESS);
 }
 
 TEST_CASE("a film whose index comes last plays once it is whole when its host can't go back") {

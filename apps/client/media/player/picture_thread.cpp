@@ -18,9 +18,9 @@ class PictureThread {
   PictureThread(Playback& playback, const Source& source) : playback_(playback), source_(source) {}
 
   void run() {
-    bytes_ = source_.open(playback_.released);
+    bytes_ = source_.open([this] { return playback_.released || is_sought_anew(); });
     auto ended = play();
-    if (!ended && source_.film && source_.film->becomes_whole(playback_.released)) {
+    if (!ended && source_.film && source_.film->becomes_whole([this] { return playback_.released.load(); })) {
       log::info("talverno::video_player", "video: couldn't play it on its way ({})", ended.error().text);
       reader_.reset();
       ended = play();
@@ -45,11 +45,14 @@ class PictureThread {
 
   Result<void> play() {
     while (wait_for_work()) {
+      known_seeks_ = playback_.seeks;
       note_wait(Clock::now());
-      if (auto opened = go_on(); !opened) return opened;
-      if (auto sought = follow_seek(); !sought) return sought;
-      const auto frame = reader_->next(to_skip_ == 0);
+      auto frame = next();
       note_wait({});
+      if (!frame && is_sought_anew()) {  // it waited for a place that nobody wants any more
+        reader_.reset();
+        continue;
+      }
       if (!frame) return std::unexpected(frame.error());
       if (to_skip_ > 0) --to_skip_;
       if (!*frame) {
@@ -61,6 +64,14 @@ class PictureThread {
     }
     return {};
   }
+
+  Result<std::optional<decoding::ShownPicture>> next() {
+    if (auto opened = go_on(); !opened) return std::unexpected(opened.error());
+    if (auto sought = follow_seek(); !sought) return std::unexpected(sought.error());
+    return reader_->next(to_skip_ == 0);
+  }
+
+  bool is_sought_anew() const { return playback_.seeks != known_seeks_; }
 
   void note_wait(std::optional<Instant> since) {
     const std::lock_guard lock(playback_.mutex);
@@ -160,6 +171,7 @@ class PictureThread {
   std::shared_ptr<media_files::Source> bytes_;
   std::unique_ptr<decoding::PictureReader> reader_;  // none after a long rest
   uint64_t seeks_ = 0;                               // those it followed
+  uint64_t known_seeks_ = 0;                         // when it began with the next picture
   bool needs_picture_ = true, shown_any_ = false;
   int to_skip_ = 0;  // pictures, since it is late
 };

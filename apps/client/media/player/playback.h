@@ -25,8 +25,7 @@ struct Source {
   std::shared_ptr<const std::string> bytes;  // what lies in memory
   std::shared_ptr<const NetworkFilm> film;   // else what is on its way
 
-  // Whoever waits for the network returns once `given_up` is set.
-  std::shared_ptr<media_files::Source> open(const std::atomic<bool>& given_up) const;
+  std::shared_ptr<media_files::Source> open(GivenUp) const;
 };
 
 // Where the playback stood at one instant. From that follows where it stands at any later one.
@@ -53,7 +52,7 @@ struct Playback {
   bool paused = false;
   std::atomic<bool> muted = false;
   Seconds sought{};
-  uint64_t seeks = 0;
+  std::atomic<uint64_t> seeks = 0;  // changes under the lock
 
   // How far it is
   std::optional<Seconds> duration;

@@ -46,8 +46,8 @@ constexpr const char* NOT_LOADED[] = {"Couldn't load the video: {e}", "Couldn't 
 
 }
 
-std::shared_ptr<media_files::Source> Source::open(const std::atomic<bool>& given_up) const {
-  return film ? film->open(given_up) : std::make_shared<InMemory>(bytes);
+std::shared_ptr<media_files::Source> Source::open(GivenUp given_up) const {
+  return film ? film->open(std::move(given_up)) : std::make_shared<InMemory>(bytes);
 }
 
 bool Playback::is_loading(Instant now) const {

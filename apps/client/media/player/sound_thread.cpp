@@ -24,8 +24,10 @@ class SoundThread {
       : playback_(playback), source_(source), leads_(leads) {}
 
   void run() {
-    bytes_ = source_.open(playback_.released);
-    if (const auto opened = open(); !opened) {
+    bytes_ = source_.open([this] { return playback_.released || is_sought_anew(); });
+    auto opened = open();
+    while (!opened && is_sought_anew()) opened = open();
+    if (!opened) {
       give_up("Can't play this file: {e}", opened.error());
       return;
     }
@@ -39,6 +41,7 @@ class SoundThread {
 
  private:
   Result<void> open() {
+    known_seeks_ = playback_.seeks;
     auto opened = decoding::open_sound(*bytes_, FORM);
     if (!opened && becomes_whole()) opened = decoding::open_sound(*bytes_, FORM);
     if (!opened) return std::unexpected(opened.error());
@@ -46,7 +49,9 @@ class SoundThread {
     return {};
   }
 
-  bool becomes_whole() const { return source_.film && source_.film->becomes_whole(playback_.released); }
+  bool becomes_whole() const {
+    return source_.film && source_.film->becomes_whole([this] { return playback_.released.load(); });
+  }
 
   // A video without sound is silent and no more is said.
   bool give_up(const char* what, const base::Error& error) {
@@ -94,12 +99,11 @@ class SoundThread {
   }
 
   bool play() {
-    if (auto opened = go_on(); !opened) return give_up("Can't play this file: {e}", opened.error());
-    if (auto sought = follow_seek(); !sought) return give_up("Can't play this file: {e}", sought.error());
-    if (!piece_) {
-      auto next = reader_->next();
-      if (!next) return give_up("Can't play this file: {e}", next.error());
-      piece_ = std::move(*next);
+    known_seeks_ = playback_.seeks;
+    if (auto read = read_piece(); !read) {
+      if (!is_sought_anew()) return give_up("Can't play this file: {e}", read.error());
+      reader_.reset();  // it waited for a place that nobody wants any more
+      return true;
     }
     if (!piece_) {
       finish();
@@ -113,6 +117,18 @@ class SoundThread {
     if (auto written = write_piece(); !written) return give_up("No audio output device: {e}", written.error());
     return true;
   }
+
+  Result<void> read_piece() {
+    if (auto opened = go_on(); !opened) return opened;
+    if (auto sought = follow_seek(); !sought) return sought;
+    if (piece_) return {};
+    auto next = reader_->next();
+    if (!next) return std::unexpected(next.error());
+    piece_ = std::move(*next);
+    return {};
+  }
+
+  bool is_sought_anew() const { return playback_.seeks != known_seeks_; }
 
   Result<void> follow_seek() {
     const auto target = playback_.take_seek(seeks_);
@@ -187,8 +203,9 @@ class SoundThread {
   std::unique_ptr<sound_output::Output> output_;
   std::optional<media_files::SoundPiece> piece_;  // the next to be heard
   std::optional<Anchor> clock_;
-  uint64_t seeks_ = 0;  // those it followed
-  int heard_ = 0;       // pieces since the last break
+  uint64_t seeks_ = 0;        // those it followed
+  uint64_t known_seeks_ = 0;  // when it began with the next piece
+  int heard_ = 0;             // pieces since the last break
   bool at_end_ = false;
 };
 
