@@ -69,6 +69,44 @@ TEST_CASE("my message takes the place of its pending copy, however that fared") 
   CHECK(ids(store) == "99 100 103 104");
 }
 
+TEST_CASE("a reaction of mine stands until the gateway has caught up with my last click") {
+  Store store = signed_in();
+  apply_message_page(store, DM, {}, {from(2, 5)});
+  const ReactionEmoji emoji{.name = "A"};
+  const auto told = [&](std::string event, int user) {
+    const std::string text = R"({"channel_id": "30", "message_id": "5", "emoji": {"name": "A"}, "user_id": )";
+    hear(store, [&store, event, text = text + std::to_string(user) + "}"](AsOf as_of) {
+      json::Reader reader(text);
+      apply_reaction_event(store, event, reader, as_of);
+    });
+  };
+  const auto shown = [&] {
+    const auto& reactions = message(store, DM, {5})->reactions;
+    return reactions.empty() ? "" : std::to_string(reactions[0].count) + (reactions[0].me ? "me" : "");
+  };
+  const uint32_t on = begin_change(store);
+  CHECK_FALSE(set_my_reaction(store, DM, {5}, emoji, true, AsOf::mine()));
+  CHECK(shown() == "1me");
+  const uint32_t off = begin_change(store);
+  CHECK(set_my_reaction(store, DM, {5}, emoji, false, AsOf::mine()));
+  told("MESSAGE_REACTION_ADD", 1);  // the first click's
+  CHECK(shown() == "");
+  told("MESSAGE_REACTION_ADD", 2);
+  CHECK(shown() == "1");
+
+  SUBCASE("which may have been refused") {
+    end_change(store, off);
+    end_change(store, on);
+    CHECK(shown() == "2me");
+  }
+  SUBCASE("unless a moderator has taken it away meanwhile") {
+    told("MESSAGE_REACTION_REMOVE_EMOJI", 3);
+    end_change(store, off);
+    end_change(store, on);
+    CHECK(shown() == "");
+  }
+}
+
 TEST_CASE("a list is read anew when nobody can tell whether it is right") {
   Store store = signed_in();
   Message copy = from(1, 105);
@@ -80,6 +118,7 @@ TEST_CASE("a list is read anew when nobody can tell whether it is right") {
   sent.nonce = "77";
   apply_message_sent(store, DM, "77", sent);
   CHECK(ids(store) == "99 100 104");
+  CHECK(message(store, DM, copy_id("77"))->id.value == 104);  // whoever holds on to the copy has the message now
   CHECK(history(store, DM)->needs_refresh());
 
   const auto react = [&](const char* who) {

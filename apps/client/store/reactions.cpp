@@ -9,11 +9,23 @@
 namespace store {
 namespace {
 
+const std::string MY_VOTES = "votes";  // no emoji's name
+
 Message* named_message(Store& store, const json::Reader& payload, AsOf as_of) {
   const auto channel = payload.get<Snowflake>("channel_id");
   HistoryState* history = look_up(Writer(store, as_of).index.histories, channel);
-  if (history && history->ahead) history->is_in_doubt = true;
+  if (history && history->ahead && !as_of.is_heard_again()) history->is_in_doubt = true;
   return edit_message(store, channel, payload.get<Snowflake>("message_id"), as_of);
+}
+
+// Others are counted once. What the gateway tells of my own marks waits while I am changing them.
+bool counts(const Writer& writer, Snowflake message, const std::string& mark, bool mine) {
+  if (!mine) return !writer.as_of().is_heard_again();
+  return writer.is_news(writer.index.dates.marks[message][mark]);
+}
+
+std::string mark_of(const ReactionEmoji& emoji) {
+  return emoji.id ? to_string(*emoji.id) : emoji.name;
 }
 
 auto find_reaction(Message& message, const ReactionEmoji& emoji) {
@@ -52,12 +64,30 @@ bool has(std::span<const uint32_t> answers, uint32_t answer) {
   return std::ranges::find(answers, answer) != answers.end();
 }
 
-void vote(const Store& store, Message& message, uint32_t answer, bool added, Snowflake user) {
-  if (!message.poll) return;
-  const bool mine = is_me(store, user);
-  // My own vote was counted when I cast it.
-  if (mine && has(my_answers(*message.poll), answer) == added) return;
+void vote(const Writer& writer, Message& message, uint32_t answer, bool added, Snowflake user) {
+  const bool mine = is_me(writer.store(), user);
+  if (!message.poll || !counts(writer, message.id, MY_VOTES, mine)) return;
+  if (mine && has(my_answers(*message.poll), answer) == added) return;  // counted when I cast it
   apply_vote(*message.poll, answer, added, mine);
+}
+
+void react(const Writer& writer, Message& message, const ReactionEmoji& emoji, bool added, Snowflake user) {
+  const bool mine = is_me(writer.store(), user);
+  if (!counts(writer, message.id, mark_of(emoji), mine)) return;
+  if (added)
+    add_reaction(message, emoji, mine);
+  else
+    remove_reaction(message, emoji, mine);
+}
+
+// Also for those that wait to be heard again.
+void clear_reactions(const Writer& writer, Message& message, const std::optional<ReactionEmoji>& emoji) {
+  std::erase_if(message.reactions,
+                [&](const Reaction& reaction) { return !emoji || same_emoji(reaction.emoji, *emoji); });
+  auto* marks = look_up(writer.index.dates.marks, message.id);
+  if (!marks) return;
+  for (auto& [mark, date] : *marks)
+    if (mark != MY_VOTES && (!emoji || mark == mark_of(*emoji))) writer.is_last_word(date);
 }
 
 }
@@ -65,40 +95,58 @@ void vote(const Store& store, Message& message, uint32_t answer, bool added, Sno
 void apply_reaction_event(Store& store, std::string_view event, json::Reader& reader, AsOf as_of) {
   Message* message = named_message(store, reader, as_of);
   if (!message) return;
+  const Writer writer(store, as_of);
   const auto emoji = reader.get<ReactionEmoji>("emoji");
-  const bool mine = is_me(store, reader.get<Snowflake>("user_id"));
-  if (event == "MESSAGE_REACTION_ADD") add_reaction(*message, emoji, mine);
-  if (event == "MESSAGE_REACTION_REMOVE") remove_reaction(*message, emoji, mine);
-  if (event == "MESSAGE_REACTION_REMOVE_ALL") message->reactions.clear();
-  if (event == "MESSAGE_REACTION_REMOVE_EMOJI")
-    std::erase_if(message->reactions, [&](const Reaction& reaction) { return same_emoji(reaction.emoji, emoji); });
+  const auto user = reader.get<Snowflake>("user_id");
+  if (event == "MESSAGE_REACTION_ADD") react(writer, *message, emoji, true, user);
+  if (event == "MESSAGE_REACTION_REMOVE") react(writer, *message, emoji, false, user);
+  if (event == "MESSAGE_REACTION_REMOVE_ALL") clear_reactions(writer, *message, {});
+  if (event == "MESSAGE_REACTION_REMOVE_EMOJI") clear_reactions(writer, *message, emoji);
 }
 
 void apply_many_event(Store& store, std::string_view, json::Reader& reader, AsOf as_of) {
   Message* message = named_message(store, reader, as_of);
   if (!message) return;
+  const Writer writer(store, as_of);
   for_each(part(reader, "reactions"), [&](json::Reader& reaction) {
     const auto emoji = reaction.get<ReactionEmoji>("emoji");
     for (const Snowflake user : reaction.get<std::vector<Snowflake>>("users"))
-      add_reaction(*message, emoji, is_me(store, user));
+      react(writer, *message, emoji, true, user);
   });
   for_each(part(reader, "votes"), [&](json::Reader& votes) {
     const auto answer = votes.get<uint32_t>("answer_id");
-    for (const Snowflake user : votes.get<std::vector<Snowflake>>("users")) vote(store, *message, answer, true, user);
+    for (const Snowflake user : votes.get<std::vector<Snowflake>>("users")) vote(writer, *message, answer, true, user);
   });
 }
 
 void apply_poll_vote(Store& store, std::string_view event, json::Reader& reader, AsOf as_of) {
   if (Message* message = named_message(store, reader, as_of))
-    vote(store, *message, reader.get<uint32_t>("answer_id"), event == "MESSAGE_POLL_VOTE_ADD",
+    vote(Writer(store, as_of), *message, reader.get<uint32_t>("answer_id"), event == "MESSAGE_POLL_VOTE_ADD",
          reader.get<Snowflake>("user_id"));
+}
+
+bool set_my_reaction(Store& store, Snowflake channel, Snowflake id, const ReactionEmoji& emoji, bool reacts,
+                     AsOf as_of) {
+  const Writer writer(store, as_of);
+  Message* message = edit_message(store, channel, id, as_of);
+  if (!message) return !reacts;
+  const auto known = find_reaction(*message, emoji);
+  const bool before = known != message->reactions.end() && known->me;
+  if (!writer.is_news(writer.index.dates.marks[id][mark_of(emoji)])) return before;
+  if (reacts)
+    add_reaction(*message, emoji, true);
+  else
+    remove_reaction(*message, emoji, true);
+  return before;
 }
 
 std::vector<uint32_t> set_my_votes(Store& store, Snowflake channel, Snowflake id, std::span<const uint32_t> answers,
                                    AsOf as_of) {
   Message* message = edit_message(store, channel, id, as_of);
+  const Writer writer(store, as_of);
   if (!message || !message->poll) return {};
   std::vector<uint32_t> before = my_answers(*message->poll);
+  if (!writer.is_news(writer.index.dates.marks[id][MY_VOTES])) return before;
   for (const uint32_t answer : before)
     if (!has(answers, answer)) apply_vote(*message->poll, answer, false, true);
   for (const uint32_t answer : answers)

@@ -61,6 +61,8 @@ struct Dates {
   ById<Date> relationships;   // by user
   ById<Date> first_messages;  // of posts, by post
   ById<Date> notifications;   // my settings, by guild
+  // My reactions by message and emoji, and my votes.
+  ById<std::map<std::string, Date>> marks;
   Date folders, favourites, status;
   ById<uint32_t> read_marks;   // when each was last written, by channel; none: as READY told it
   ById<uint32_t> left_guilds;  // when I left them

@@ -53,6 +53,17 @@ Vote put_vote(App& app, Vote vote, AsOf as_of) {
   return vote;
 }
 
+struct OwnReaction {
+  Snowflake channel, message;
+  ReactionEmoji emoji;
+  bool reacts = false;
+};
+
+OwnReaction put_reaction(App& app, OwnReaction own, AsOf as_of) {
+  own.reacts = store::set_my_reaction(app.store(), own.channel, own.message, own.emoji, own.reacts, as_of);
+  return own;
+}
+
 struct Pin {
   Snowflake channel, message;
   bool is_pinned = false;
@@ -104,7 +115,8 @@ bool is_mine(const Message& message, const ReactionEmoji& emoji) {
 }
 
 void set_reaction(App& app, Snowflake channel, Snowflake message, const ReactionEmoji& emoji, bool reacts) {
-  request(app, routes::set_own_reaction(channel, message, emoji, reacts), "Couldn't update reaction: {e}");
+  change(app, routes::set_own_reaction(channel, message, emoji, reacts), OwnReaction{channel, message, emoji, reacts},
+         put_reaction, "Couldn't update reaction: {e}");
 }
 
 }
