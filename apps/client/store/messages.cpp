@@ -227,7 +227,12 @@ const HistoryState* history(const Store& store, Snowflake channel) {
 }
 
 const Message* message(const Store& store, Snowflake channel, Snowflake id) {
-  return find_message(Writer::index_of(store), channel, id);
+  const Message* known = find_message(Writer::index_of(store), channel, id);
+  const HistoryState* history = known || !(id.value & MARKS_COPY) ? nullptr : store::history(store, channel);
+  if (!history) return known;
+  const auto is_it = [&](const Message& sent) { return is_me(store, sent.author.id) && copy_id(sent.nonce) == id; };
+  const auto arrived = std::ranges::find_if(history->messages, is_it);
+  return arrived == history->messages.end() ? nullptr : &*arrived;
 }
 
 Snowflake copy_id(std::string_view nonce) {

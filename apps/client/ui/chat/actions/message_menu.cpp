@@ -39,6 +39,7 @@ struct MessageMenu {
   std::optional<Snowflake> message;
   Snowflake channel;
   Vec2 at;
+  bool is_of_copy = false;  // the message was still being sent: its rows stay as they are when it arrives
   static constexpr auto lives = app::Lives::Channel;
 };
 
@@ -195,7 +196,8 @@ std::vector<Entry> entries(App& app, const Message& message) {
 
 void open_message_menu(App& app, Snowflake channel, Snowflake message, Vec2 at) {
   take_image_target(app.ctx());
-  app.state<MessageMenu>() = {message, channel, at};
+  const Message* known = store::message(app.store(), channel, message);
+  app.state<MessageMenu>() = {message, channel, at, known && known->pending};
 }
 
 bool is_message_menu_open(App& app) {
@@ -208,9 +210,10 @@ void draw_message_menu(App& app, Context& ctx) {
   if (!open.message) return;
   const Message* message = store::message(app.store(), open.channel, *open.message);
   if (!message) return void(open = {});
-  const auto changed = app::with_own_changes(app, *message);
-  const auto outcome = menu::show(ctx, {.id = "message_menu", .at = open.at, .width = WIDTH},
-                                  entries(app, changed ? *changed : *message));
+  auto shown = app::with_own_changes(app, *message);
+  if (open.is_of_copy) (shown ? *shown : shown.emplace(*message)).pending = true;
+  const auto outcome =
+      menu::show(ctx, {.id = "message_menu", .at = open.at, .width = WIDTH}, entries(app, shown ? *shown : *message));
   if (outcome.chosen) app.later(*outcome.chosen);
   if (!outcome.open) open = {};
 }

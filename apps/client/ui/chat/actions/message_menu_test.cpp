@@ -2,10 +2,27 @@
 
 #include "store/messages.h"
 #include "testing/client.h"
+#include "testing/signed_in.h"
 #include "ui/chat/actions/message_menu.h"
 #include "ui/widgets/remote_image.h"
 
 namespace ui::chat {
+
+TEST_CASE("the menu of a message that is being sent stays as it is when that has arrived") {
+  using discord::testing::Fate;
+  ::testing::Server server;
+  ::testing::SignedIn ana{server, "ana"};
+  server.weather = [](const auto& seen) { return seen.path.ends_with("/messages") ? Fate::LateRequest : Fate::Fine; };
+  ana.type("Only crumbs.");
+  ana.key(toolkit::Key::Enter);
+  ana.right_click("Only crumbs.");
+  CHECK(ana.shows("Delete Message"));
+  server.release();
+  CHECK_FALSE(ana.shows("Edit Message"));
+  CHECK(server.channel(discord::testing::GENERAL).messages.back()["content"].text() == "Only crumbs.");
+  ana.click("Delete Message");
+  CHECK(ana.shows("Are you sure you want to delete this message?"));
+}
 
 TEST_CASE("a right-clicked picture can be copied and saved, one that wasn't can't") {
   constexpr Snowflake CHANNEL{13};
