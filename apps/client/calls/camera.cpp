@@ -84,12 +84,12 @@ void notice_failures(App& app) {
     test = {.error = std::string(i18n::translate(STOPPED))};
 }
 
-// A window in the tray still draws its pages, but nobody sees that the camera is on.
+// A window that nobody looks at still draws its pages.
 void end_unseen_test(App& app) {
   bool& preview_open = app.state<Camera>().preview_open;
-  const bool is_hidden = app::is_window_hidden(app);
-  if (is_hidden || !voice_call::is_connected(app)) preview_open = false;
-  const bool was_shown = std::exchange(app.state<CameraTest>().was_shown, false) && !is_hidden;
+  const bool is_forgotten = app::is_window_forgotten(app);
+  if (is_forgotten || !voice_call::is_connected(app)) preview_open = false;
+  const bool was_shown = std::exchange(app.state<CameraTest>().was_shown, false) && !is_forgotten;
   if (!was_shown && !preview_open) stop_camera_test(app);
 }
 

@@ -7,6 +7,7 @@
 #include "base/log.h"
 #include "local/prefs/notifications.h"
 #include "toolkit/context.h"
+#include "toolkit/movement.h"
 
 namespace app {
 namespace {
@@ -47,6 +48,10 @@ void hide_instead_of_closing(App& app, toolkit::Context& ctx) {
 
 bool is_window_hidden(App& app) {
   return app.state<MainWindow>().is_hidden;
+}
+
+bool is_window_forgotten(App& app) {
+  return is_window_hidden(app) || toolkit::is_left_alone(app.ctx());
 }
 
 void show_window(App& app) {

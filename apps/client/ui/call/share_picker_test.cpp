@@ -77,7 +77,13 @@ TEST_CASE_FIXTURE(StagedCall, "camera preview: leaving the dialog sends nothing"
   ana.app.state<camera::Camera>().preview_open = true;
   CHECK(ana.shows("Starting your camera…"));
   picture("camera-preview");
-  ana.key(Key::Escape);
+  SUBCASE("with Escape") {
+    ana.key(Key::Escape);
+  }
+  SUBCASE("forgotten for minutes") {
+    ana.screen.advance(301);
+    server.settle();
+  }
   CHECK(!ana.app.state<camera::Camera>().preview_open);
   CHECK(!camera::is_on(ana.app));
 }

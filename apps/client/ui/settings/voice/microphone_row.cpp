@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "app/desktop/window.h"
-#include "toolkit/movement.h"
 #include "ui/settings_frame/page.h"
 #include "ui/voice_menu/audio_choices.h"
 #include "ui/widgets/buttons.h"
@@ -43,8 +42,7 @@ void follow_level(MicTest& test, const InputState& input) {
 
 void mic_test_row(App& app, Ui& ui) {
   auto& test = settings_frame::state<MicTest>(app);
-  // A window in the tray still draws its pages, and one that somebody has left does for days.
-  if (app::is_window_hidden(app) || is_left_alone(ui.ctx())) test = {};
+  if (app::is_window_forgotten(app)) test = {};
   if (test.running) follow_level(test, ui.input());
   if (test.running) ui.ctx().request_redraw_after(METER_SECONDS);
   ui.row([&](Ui& ui) {
