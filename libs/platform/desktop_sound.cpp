@@ -1,6 +1,7 @@
 #include "platform/desktop_sound.h"
 
 #include <charconv>
+#include <condition_variable>
 #include <cstring>
 #include <fstream>
 #include <map>
@@ -88,6 +89,7 @@ class PulseDesktop : public Desktop {
       auto connected = pulse::Server::connect();
       if (!connected) return std::unexpected(connected.error());
       server_ = std::move(*connected);
+      hear_of_players();
     }
     const std::lock_guard lock(*server_);
     Listing listing;
@@ -95,6 +97,12 @@ class PulseDesktop : public Desktop {
         !server_->finish(pa_context_get_sink_input_info_list(server_->context(), note_player, &listing)))
       return std::unexpected(base::Error{pa_strerror(server_->last_error())});
     return std::move(listing.players);
+  }
+
+  bool wait_for_player(std::chrono::steady_clock::time_point until) override {
+    std::unique_lock lock(mutex_);
+    player_came_.wait_until(lock, until, [this] { return has_new_player_; });
+    return std::exchange(has_new_player_, false);
   }
 
   std::unique_ptr<Tap> tap(const Player& player) override { return std::make_unique<PulseTap>(server_, player); }
@@ -116,6 +124,25 @@ class PulseDesktop : public Desktop {
     return server_->is_alive();
   }
 
+  void hear_of_players() {
+    const std::lock_guard lock(*server_);
+    const auto note = [](pa_context*, pa_subscription_event_type_t event, uint32_t, void* own) {
+      if ((event & PA_SUBSCRIPTION_EVENT_TYPE_MASK) == PA_SUBSCRIPTION_EVENT_NEW)
+        static_cast<PulseDesktop*>(own)->note_new_player();
+    };
+    pa_context_set_subscribe_callback(server_->context(), note, this);
+    server_->forget(pa_context_subscribe(server_->context(), PA_SUBSCRIPTION_MASK_SINK_INPUT, nullptr, nullptr));
+  }
+
+  void note_new_player() {
+    const std::lock_guard lock(mutex_);
+    has_new_player_ = true;
+    player_came_.notify_one();
+  }
+
+  std::mutex mutex_;
+  std::condition_variable player_came_;
+  bool has_new_player_ = false;
   std::shared_ptr<pulse::Server> server_;
 };
 

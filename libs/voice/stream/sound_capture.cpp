@@ -16,8 +16,8 @@ using Clock = std::chrono::steady_clock;
 
 constexpr const char* LOG = "voice::screen::capture::audio";
 constexpr size_t MOST_SAMPLES = 9600;
-constexpr std::chrono::milliseconds CHUNK = 10ms, UNHEARD_PERIOD = 100ms, WATCH_PERIOD = 250ms,
-                                    LONGEST_CATCH_UP = 100ms;
+constexpr std::chrono::milliseconds CHUNK = 10ms, REST = 100ms, LONGEST_CATCH_UP = 100ms, WATCH_PERIOD = 250ms,
+                                    WATCH_PERIOD_AT_REST = 1s;
 constexpr size_t SAMPLES_IN_MS = 96;  // in stereo
 
 void log_no_sound(const std::string& why) {
@@ -50,10 +50,11 @@ void SoundCapture::push(std::span<const float> stereo) {
 
 std::optional<StereoBlock> SoundCapture::take() {
   const std::lock_guard lock(mutex_);
-  StereoBlock block;
-  if (samples_.size() < block.size()) return std::nullopt;
-  std::copy_n(samples_.begin(), block.size(), block.begin());
-  samples_.erase(samples_.begin(), samples_.begin() + block.size());
+  StereoBlock block{};
+  if (samples_.size() < block.size() && !is_silent_) return std::nullopt;
+  const size_t count = std::min(samples_.size(), block.size());
+  std::copy_n(samples_.begin(), count, block.begin());
+  samples_.erase(samples_.begin(), samples_.begin() + count);
   return block;
 }
 
@@ -62,30 +63,35 @@ void SoundCapture::clear() {
   samples_.clear();
 }
 
-// Silence is pushed too, so that the stream's timestamps keep step with its pictures.
+// While programs are open that might play, their silence is pushed too, so that the stream's timestamps keep step with
+// its pictures.
 void SoundCapture::gather(desktop_sound::Desktop& desktop, std::stop_token stop) {
   pthread_setname_np(pthread_self(), "talverno-sounds");
   SoundTargets targets(desktop);
   if (const auto first = targets.watch(Clock::now()); !first)
     return log_no_sound("System audio could not start: " + first.error().text);
 
-  for (Time due = Clock::now(), watched = due; !stop.stop_requested();) {
-    const bool is_heard = is_heard_;
-    std::this_thread::sleep_until(due += is_heard ? CHUNK : UNHEARD_PERIOD);
+  for (Time last = Clock::now(), watched = last; !stop.stop_requested();) {
+    is_silent_ = targets.is_empty();
+    const bool rests = is_silent_ || !is_heard_;
+    const Time due = last + (rests ? REST : CHUNK);
+    const bool has_new_player = desktop.wait_for_player(due);
     const Time now = Clock::now();
-    if (now - due > LONGEST_CATCH_UP) due = now;
-    if (is_heard) {
+    if (has_new_player || now - watched >= (rests ? WATCH_PERIOD_AT_REST : WATCH_PERIOD)) {
+      watched = now;
+      if (const auto watching = targets.watch(now); !watching)
+        return log::warn(LOG, "Go Live: system audio stopped ({})", watching.error().text);
+    }
+
+    if (rests) {
+      targets.pass_over(now);
+      last = now;
+    } else if (now >= due) {
       std::array<float, CHUNK.count() * SAMPLES_IN_MS> chunk{};
       targets.mix_into(chunk, now);
       push(chunk);
-    } else {
-      targets.pass_over(now);
+      last = now - due > LONGEST_CATCH_UP ? now : due;
     }
-
-    if (now - watched < WATCH_PERIOD) continue;
-    watched = now;
-    if (const auto watching = targets.watch(now); !watching)
-      return log::warn(LOG, "Go Live: system audio stopped ({})", watching.error().text);
   }
 }
 

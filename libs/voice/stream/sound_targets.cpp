@@ -27,7 +27,13 @@ Result<void> SoundTargets::watch(Time now) {
 
   std::vector<Player> players = strangers_among(std::move(*listed));
   std::ranges::sort(players, {}, [](const Player& player) { return std::pair(!player.is_playing, player.process); });
-  std::erase_if(targets_, [&](const auto& target) { return !std::ranges::count(players, target.first, &Player::id); });
+  for (auto& [id, target] : targets_) {
+    target.has_ended = !std::ranges::count(players, id, &Player::id);
+    if (!target.has_ended || !target.tap) continue;
+    read_tap(target, MOST_SAMPLES, now);  // it is heard to its end
+    target.tap.reset();
+  }
+  std::erase_if(targets_, [](const auto& target) { return target.second.has_ended && target.second.samples.empty(); });
   for (const Player& player : players) {
     Target& target = targets_[player.id];
     if (!std::exchange(target.is_playing, player.is_playing) && target.has_run) target.heard_at = now;
@@ -45,11 +51,10 @@ Result<void> SoundTargets::watch(Time now) {
 
 void SoundTargets::mix_into(std::span<float> stereo, Time now) {
   for (auto& [id, target] : targets_) {
-    if (!target.tap) continue;
-    read_tap(target, MOST_SAMPLES, now);
+    if (target.tap) read_tap(target, MOST_SAMPLES, now);
     std::deque<float>& samples = target.samples;
     // A program's sound comes unevenly, so some is kept in hand.
-    if (!target.is_primed && samples.size() < IN_HAND) continue;
+    if (!target.is_primed && !target.has_ended && samples.size() < IN_HAND) continue;
     const size_t count = std::min(samples.size(), stereo.size());
     for (size_t i = 0; i < count; ++i) stereo[i] += samples[i];
     samples.erase(samples.begin(), samples.begin() + count);
@@ -59,8 +64,8 @@ void SoundTargets::mix_into(std::span<float> stereo, Time now) {
 
 void SoundTargets::pass_over(Time now) {
   for (auto& [id, target] : targets_) {
-    if (!target.tap) continue;
-    if (!read_tap(target, IN_HAND, now)) target.samples.clear();  // what was played before a pause is stale
+    // What was played before a pause is stale.
+    if (!target.tap || !read_tap(target, IN_HAND, now)) target.samples.clear();
     target.is_primed = false;
   }
 }

@@ -18,13 +18,15 @@ class SoundTargets {
  public:
   explicit SoundTargets(desktop_sound::Desktop& desktop) : desktop_(desktop) {}
 
-  Result<void> watch(Time now);  // some four times a second. An error: there will be no sound
+  // Some four times a second, and when there is a new player. An error: there will be no sound.
+  Result<void> watch(Time now);
+  bool is_empty() const { return targets_.empty(); }
   void mix_into(std::span<float> stereo, Time now);
   void pass_over(Time now);  // while nobody hears the sum: mix_into() then begins with some in hand, and without a gap
 
  private:
   struct Target {
-    bool is_playing = false;
+    bool is_playing = false, has_ended = false;
     std::unique_ptr<desktop_sound::Tap> tap;  // none: it waits for a place, or for another try
     std::deque<float> samples;
     bool is_primed = false, has_run = false;

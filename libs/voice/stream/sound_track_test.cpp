@@ -56,6 +56,7 @@ struct FakeDesktop : desktop_sound::Desktop {
     tapped_at_ms.push_back((now - Time{}) / 1ms);
     return std::make_unique<FakeTap>(*this, player.id);
   }
+  bool wait_for_player(Time) override { return false; }
   int own_process() override { return 10; }
   std::optional<int> parent_of(int process) override {
     return parents.contains(process) ? parents[process] : 1 % process;
@@ -185,6 +186,12 @@ TEST_CASE("programs are summed once each has 40 ms in hand") {
   CHECK(mixed(0, 960) == 0.5f);
   CHECK(mixed(0, 960) == 0.25f);
   CHECK(mixed(960, 960) == 0.25f);  // the first has run dry and fills up again
+
+  desktop.listed->pop_back();  // the second ends, and is heard to its end
+  REQUIRE(desktop.watch(250ms));
+  CHECK(desktop.tapped == std::set<uint32_t>{1});
+  for (int i = 0; i < 3; ++i) CHECK(mixed(0, 0) == 0.25f);
+  CHECK(mixed(0, 0) == 0);
 }
 
 TEST_CASE("a program that has played unheard is heard at once, with 40 ms in hand, and nothing from before a pause") {

@@ -38,6 +38,10 @@ class OnePlayer final : public desktop_sound::Desktop {
   std::unique_ptr<desktop_sound::Tap> tap(const desktop_sound::Player&) override {
     return std::make_unique<SignalTap>(signal_);
   }
+  bool wait_for_player(Time until) override {
+    std::this_thread::sleep_until(until);
+    return false;
+  }
   int own_process() override { return 100; }
   std::optional<int> parent_of(int) override { return 0; }
 
