@@ -164,6 +164,21 @@ TEST_CASE("scrolling to a row moves no further than needed, or as asked") {
   CHECK(list.output.offset.y == 100 * 20 - 300);
 }
 
+TEST_CASE("a view that is put somewhere doesn't go on to where it was scrolling") {
+  Scrolled list;
+  bool asks = true;
+  list.each = [&](Ui&, int row, const Response& response) {
+    if (asks && row == 50) response.scroll_to_me();
+  };
+  list.frames(2);
+  asks = false;
+  list.area.offset = Vec2{};
+  list.frames(1);
+  list.area.offset.reset();
+  list.frames(30);
+  CHECK(list.output.offset.y == 0);
+}
+
 TEST_CASE("a list is as high as its rows, and shows only those in view") {
   Harness harness{{400, 300}};
   size_t drawn = 0;

@@ -80,8 +80,11 @@ Vec2 Scroll::make_room() {
 
 // On whole pixels, and no further than the last pass had content.
 Vec2 Scroll::shown_offset(Vec2 room) {
+  if (area.offset) {
+    offset = *area.offset;
+    for (auto& ease : memory.ease) ease.reset();
+  }
   for (int axis = 0; axis < 2; ++axis) ease(axis);
-  if (area.offset) offset = *area.offset;
   Vec2 shown{};
   for (int axis = 0; axis < 2; ++axis) {
     if (!scrolls(axis)) continue;
