@@ -42,10 +42,11 @@ void leave_now(App& app, const app::Action& then) {
     app.ctx().request_focus(UNSAVED_BAR);
     return app.ctx().request_redraw();
   }
+  // What they have just sent may be saved before they answer.
   if (has_unsaved_form(app))
     return ask(app,
                {.title = "Careful — you have unsaved changes!", .confirm = "Discard Changes", .foot = modal::Foot::Row},
-               then);
+               then, has_unsaved);
   if (open.draft && open.draft->is_saving()) open.draft.reset();
   then(app);
 }

@@ -14,13 +14,14 @@ namespace {
 struct Asked {
   std::optional<Question> question;
   app::Action confirmed;
-  uint64_t visit = 0;  // of the settings window that asked, if one did
+  bool (*is_needed)(App&) = nullptr;  // null: always
+  uint64_t visit = 0;                 // of the settings window that asked, if one did
 };
 
 }
 
-void ask(App& app, Question question, app::Action confirmed) {
-  app.state<Asked>() = {std::move(question), std::move(confirmed), visit(app)};
+void ask(App& app, Question question, app::Action confirmed, bool (*is_needed)(App&)) {
+  app.state<Asked>() = {std::move(question), std::move(confirmed), is_needed, visit(app)};
   app.ctx().request_redraw();
 }
 
@@ -28,6 +29,7 @@ void draw_question(App& app, Context& ctx) {
   auto& asked = app.state<Asked>();
   if (asked.visit && asked.visit != visit(app)) asked = {};
   if (!asked.question) return;
+  if (asked.is_needed && !asked.is_needed(app)) return app.later(std::exchange(asked, {}).confirmed);
   const Question& question = *asked.question;
   const modal::Dialog dialog{.id = "question",
                              .title = question.title,

@@ -13,8 +13,9 @@ struct Question {
 };
 
 // A yes/no dialog, for any room. `confirmed` runs after the dialog has closed. One that a settings window
-// asks closes with that window, so `confirmed` may trust target() and state().
-void ask(App&, Question, app::Action confirmed);
+// asks closes with that window, so `confirmed` may trust target() and state(). Once `is_needed` says no, `confirmed`
+// runs unasked.
+void ask(App&, Question, app::Action confirmed, bool (*is_needed)(App&) = nullptr);
 
 void draw_question(App&, Context&);  // a frame piece
 

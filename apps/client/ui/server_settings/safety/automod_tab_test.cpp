@@ -155,4 +155,20 @@ TEST_CASE_FIXTURE(Owner, "automod: what I type outlives another administrator's 
   CHECK_FALSE(ana.screen.find("Save"));
 }
 
+TEST_CASE_FIXTURE(Owner, "automod: who leaves while a rule is being saved is let go once it is") {
+  open("GUILD_AUTOMOD");
+  click("Create");
+  click("BLOCK WORDS");
+  ana.type("ketchup");
+  server.weather = [](const Seen& seen) { return seen.method == "POST" ? Fate::LateRequest : Fate::Fine; };
+  click("Save");
+  click("Safety Setup");
+  REQUIRE(ana.shows("Discard Changes"));
+  server.weather = {};
+  server.release();
+  server.settle();
+  CHECK_FALSE(ana.shows("Discard Changes"));
+  CHECK(ana.shows("Verification Level"));
+}
+
 }
