@@ -116,6 +116,14 @@ TEST_CASE("access: who switches the rules off doesn't end an application that so
   CHECK(sent_on(rules, application)["form_fields"].items().size() == 2);
 }
 
+TEST_CASE_FIXTURE(Owner, "access: who has taken an example goes on with a rule of their own") {
+  open("ACCESS");
+  click("Be civil and respectful");
+  ana.type("Wash up");
+  ana.click("Save Changes");
+  CHECK(last_body("PATCH", FORM)["form_fields"].items()[0]["values"] == list({"Be civil and respectful", "Wash up"}));
+}
+
 TEST_CASE_FIXTURE(Owner, "access: the page follows others while I edit it") {
   open("ACCESS");
   click("Be civil and respectful");

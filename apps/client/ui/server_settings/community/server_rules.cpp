@@ -81,9 +81,11 @@ void draw_example_rules(Ui& ui, std::vector<std::string>& rules) {
   field_label(ui, "EXAMPLE RULES");
   ui.wrapping_row([&](Ui& ui) {
     ui.spacing() = {8, 8};
-    for (const char* example : EXAMPLE_RULES)
-      if (tooltip(button(ui, example, {.kind = ButtonKind::Neutral}), "Add this rule").clicked())
-        rules.emplace_back(i18n::translate(example));
+    for (const char* example : EXAMPLE_RULES) {
+      if (!tooltip(button(ui, example, {.kind = ButtonKind::Neutral}), "Add this rule").clicked()) continue;
+      rules.emplace_back(i18n::translate(example));
+      ui.ctx().request_focus(NEW_RULE);
+    }
   });
 }
 
