@@ -109,7 +109,7 @@ bool is_own_doing(App& app, Snowflake place, const KnownPlace& known) {
 // The store lacks archived threads, and during an outage the channels of a server.
 bool may_be_there(App& app, Snowflake place, const drafts::Draft& draft) {
   const store::Store& store = app.store();
-  const drafts::KnownPlace& known = draft.place;
+  const KnownPlace& known = draft.place;
   const store::Guild* guild = store::guild(store, known.guild.value_or(Snowflake{}));
   if (draft.is_deleted || !guild || store::channel(store, place)) return false;
   if (guild->unavailable) return true;
@@ -210,8 +210,7 @@ void stand_in(App& app, Snowflake place) {
 void own_devices_changed(App& app, json::Reader& sessions, store::AsOf as_of) {
   bool& are_in_use = app.state<OtherDevices>().are_in_use = false;
   json::Reader each = sessions;
-  const bool is_list = each.next() == json::Kind::List;
-  for (json::Items item(each); is_list && item.next();) {
+  for (json::Items item(each); item.next();) {
     if (each.next() != json::Kind::Object) continue;
     const auto id = each.get<std::string>("session_id"), status = each.get<std::string>("status");
     are_in_use |= id != "all" && id != app.store()->gateway_session_id && status != "idle" && status != "offline";
