@@ -18,6 +18,7 @@
 #include "app/toasts.h"
 #include "base/json/reader.h"
 #include "base/text/characters.h"
+#include "base/text/strings.h"
 #include "calls/voice_call.h"
 #include "discord/routes/profiles.h"
 #include "discord/settings_proto/settings.h"
@@ -479,7 +480,9 @@ void looks_like_a_new_client(Stage& stage, const Actor& actor) {
   else
     app::open_view(fresh.app, place.guild, place.channel);
   for (SignedIn* client : {&fresh, actor.client.get()}) {
-    client->app.state<app::Toasts>().list.clear();  // some stay until they are closed
+    // Some stay until they are closed. Their words are copied first.
+    for (const app::Toast& toast : std::exchange(client->app.state<app::Toasts>().list, {}))
+      for (const std::string_view words : text::split(toast.words, '\n')) stage.passed_on.emplace(words);
     stage.server.settle();
     if (place.channel) app::mark_channel_read(client->app, *place.channel);  // its divider would part the messages
     client->screen.move({640, 790});
