@@ -36,6 +36,7 @@ bool not_loaded(Ui& ui, const base::Error* error, bool* again, const LoadLook& l
     draw_page_notice(ui, error, again, look);
   } else if (!error) {
     ui.row([&](Ui& ui) {
+      ui.spacing().x = 8;
       ui.spinner();
       label(ui, "Loading…", fonts::plain(14), colours.text_muted);
     });
