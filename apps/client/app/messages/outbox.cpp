@@ -10,6 +10,7 @@
 #include "app/messages/drafts.h"
 #include "app/navigation.h"
 #include "app/requests.h"
+#include "app/toasts.h"
 #include "backend/commands/messages.h"
 #include "backend/link.h"
 #include "base/text/characters.h"
@@ -32,6 +33,10 @@ struct Withdrawn {
 
 struct Unshown {
   std::map<std::string, bool, std::less<>> are_on_their_way;  // by nonce; false: refused
+};
+
+struct ArrivalToasts {
+  std::map<std::string, std::string, std::less<>> texts;  // by nonce
 };
 
 // In the channels where the user has been or written, in seconds.
@@ -115,6 +120,10 @@ void post_unshown(App& app, OutgoingMessage message) {
   send(app, std::move(message));
 }
 
+void toast_once_arrived(App& app, std::string nonce, std::string text) {
+  app.state<ArrivalToasts>().texts.emplace(std::move(nonce), std::move(text));
+}
+
 void post_again(App& app, OutgoingMessage message) {
   auto& unshown = app.state<Unshown>().are_on_their_way;
   if (unshown.contains(message.nonce)) return post_unshown(app, std::move(message));
@@ -139,6 +148,7 @@ void message_arrived(App& app, Snowflake channel, std::string_view nonce, Snowfl
   if (message.value && app.state<Withdrawn>().nonces.erase(std::string(nonce)))
     request(app, routes::delete_message(channel, message), "Couldn't delete message: {e}");
   app.state<Unshown>().are_on_their_way.erase(std::string(nonce));
+  if (const auto told = app.state<ArrivalToasts>().texts.extract(std::string(nonce))) toast(app, told.mapped());
   forget_sent(app, nonce);
   const Snowflake copy = store::copy_id(nonce);
   const bool is_known = message.value;  // else the answer couldn't be read, and the list tells it later

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <string_view>
 
 #include "app/app.h"
@@ -18,6 +19,9 @@ using discord::model::OutgoingMessage, discord::model::Snowflake;
 void post(App&, OutgoingMessage);  // shows it at once, as a copy that gives way to the service's own
 
 void post_unshown(App&, OutgoingMessage);  // without a copy, such as a forwarded message
+
+// Of one that is sent to where the user doesn't see it.
+void toast_once_arrived(App&, std::string nonce, std::string text);
 
 void post_again(App&, OutgoingMessage);  // after a refusal, with the same nonce
 

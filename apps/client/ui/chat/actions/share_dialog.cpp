@@ -10,7 +10,6 @@
 #include "app/messages/outbox.h"
 #include "app/messages/send_message.h"
 #include "app/settings/plugins.h"
-#include "app/toasts.h"
 #include "base/text/characters.h"
 #include "base/text/shorten.h"
 #include "base/text/sought.h"
@@ -214,30 +213,27 @@ void draw_body(App& app, Ui& ui, ShareDialog& dialog) {
   if (text_field(ui, note).submitted && dialog.target) modal::confirm(ui);
 }
 
-void forward_to(App& app, Snowflake target, const ShareDialog& dialog) {
-  OutgoingMessage message{.channel_id = target, .nonce = to_string(app::make_nonce())};
+void forward_to(App& app, OutgoingMessage message, const ShareDialog& dialog) {
   message.message_reference = {store::guild_of(app.store(), dialog.channel), *dialog.message, dialog.channel,
                                reference_type::FORWARD};
   app::post_unshown(app, std::move(message));
 }
 
-void say(App& app, OutgoingMessage message) {
-  message.nonce = to_string(app::make_nonce());
-  app::post(app, std::move(message));
-}
-
 void share(App& app, const ShareDialog& dialog) {
   const store::Store& store = app.store();
-  if (dialog.message)
-    forward_to(app, *dialog.target, dialog);
-  else
-    say(app, {.channel_id = *dialog.target, .content = dialog.link});
-  OutgoingMessage note{.channel_id = *dialog.target, .content = std::string(text::trim(dialog.note))};
-  if (!note.content.empty() && run_before_send_hooks(app::plugin_host(app), note)) say(app, std::move(note));
-
   const Channel* target = store::channel(store, *dialog.target);
   const std::string name = target ? title_of(store, *target) : std::string(i18n::translate("channel"));
-  app::toast(app, i18n::translate_format("Forwarded to {name}", {{"name", name}}));
+  OutgoingMessage shared{.channel_id = *dialog.target, .content = dialog.link, .nonce = to_string(app::make_nonce())};
+  app::toast_once_arrived(app, shared.nonce, i18n::translate_format("Forwarded to {name}", {{"name", name}}));
+  if (dialog.message)
+    forward_to(app, std::move(shared), dialog);
+  else
+    app::post(app, std::move(shared));
+
+  OutgoingMessage note{.channel_id = *dialog.target, .content = std::string(text::trim(dialog.note))};
+  if (note.content.empty() || !run_before_send_hooks(app::plugin_host(app), note)) return;
+  note.nonce = to_string(app::make_nonce());
+  app::post(app, std::move(note));
 }
 
 }

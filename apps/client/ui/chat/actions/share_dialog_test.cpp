@@ -50,6 +50,7 @@ TEST_CASE("by keyboard, Enter takes what the search has found, and sends from th
   ana.type("look");
   ana.key(toolkit::Key::Enter);
   CHECK(server.channel(RECIPES).messages.back()["content"].text() == "look");
+  CHECK(ana.shows("Forwarded to #recipes"));
   CHECK_FALSE(ana.screen.find("Send"));
 }
 
@@ -120,6 +121,7 @@ TEST_CASE("a message that can't be forwarded is told") {
   server.fault("/channels/", {.status = 403, .message = "No", .method = "POST"});
   ana.click("Send");
   CHECK(ana.shows("Message failed to send: Discord returned 403: No"));
+  CHECK_FALSE(ana.shows("Forwarded to #general"));
 }
 
 TEST_CASE("a forwarded message goes on once its captcha is solved") {
