@@ -1,8 +1,7 @@
 #include "ui/sidebar/dm_list.h"
 
+#include "app/awaited_channels.h"
 #include "app/navigation.h"
-#include "app/requests.h"
-#include "discord/routes/channels.h"
 #include "local/prefs/applied.h"
 #include "store/channels.h"
 #include "store/relationships.h"
@@ -122,12 +121,8 @@ void draw_dm_list(App& app, Ui& ui, Rows& rows) {
 void close_dm(App& app, Snowflake channel) {
   const app::Place& place = app::place(app);
   const bool was_open = !place.home && place.channel == channel;
-  // Sent once: repeated later, it would hide what the other one has written meanwhile.
-  app::request(app, routes::close_conversation(channel), [](App& app, const ApiResult<void>& answer) {
-    app::failed(app, answer, "Couldn't close the conversation: {e}");
-  });
-  app::forget_channel(app, channel);
   if (was_open) app::open_home_page(app, app::HomePage::Friends);
+  app::close_conversation(app, channel);
 }
 
 }

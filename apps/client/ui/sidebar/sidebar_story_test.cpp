@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "app/messages/read_marks.h"
+#include "app/messages/send_message.h"
 #include "app/navigation.h"
 #include "app/people/invites.h"
 #include "discord/testing/edits.h"
@@ -191,4 +192,23 @@ TEST_CASE("a conversation that can't be closed stays, and the reason is told") {
   ana.settle();
   ana.click("Close DM");
   CHECK(ana.shows("Couldn't close the conversation"));
+  CHECK(ana.screen.find("Close DM"));
+}
+
+TEST_CASE("a conversation that is closed goes at once, and whoever opens it again meanwhile keeps it") {
+  testing::Server server;
+  const Snowflake ben = server.person("ben").id;
+  server.ask("ana", "POST", "/users/@me/channels", json::object({{"recipients", json::list({to_string(ben)})}}));
+  testing::SignedIn ana{server, "ana"};
+  ana.app.later([=](app::App& app) { app::message_user(app, ben); });
+  ana.settle();
+  server.weather = [](const auto& seen) { return seen.method == "DELETE" ? Fate::LateRequest : Fate::Fine; };
+  ana.click("Close DM");
+  CHECK_FALSE(ana.screen.find("Close DM"));
+  ana.app.later([=](app::App& app) { app::message_user(app, ben); });
+  ana.settle();
+  ana.type("One more thing");
+  server.release();
+  CHECK(ana.shows("One more thing"));
+  CHECK(ana.screen.find("Close DM"));
 }
