@@ -140,6 +140,8 @@ Result<void> Input::open(AVMediaType kind, int64_t most_pixels) {
   make_io();
   AVFormatContext* opened = avformat_alloc_context();
   opened->pb = own_io_;
+  // An MP3 file has no index. Exact seeking would read, and so download, all that lies before the place.
+  if (!own_source_) opened->flags |= AVFMT_FLAG_FAST_SEEK;
   AVDictionary* options = nullptr;
   av_dict_set(&options, "protocol_whitelist", "none", 0);
   av_dict_set(&options, "format_whitelist", FORMATS, 0);

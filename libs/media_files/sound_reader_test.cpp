@@ -91,3 +91,25 @@ TEST_CASE("whoever wants the sound of a file pays for none of its pictures") {
   CHECK((*sound)->next().value().has_value());
   CHECK(most_kilobytes_used() - before < 16'000);
 }
+
+TEST_CASE("who seeks in an MP3 that is on its way doesn't wait for all that lies before the place") {
+  struct Host : Source {
+    std::string file;
+    size_t sent = 0;
+    Result<size_t> read(uint64_t place, std::span<char> into) override {
+      const size_t count = file.copy(into.data(), into.size(), place);
+      sent += count;
+      return count;
+    }
+    std::optional<uint64_t> size() override { return file.size(); }
+  } host;
+  constexpr size_t FRAME = 417;  // 26 milliseconds of silence
+  for (int i = 0; i < 3000; ++i) host.file += "\xFF\xFB\x90" + std::string(FRAME - 3, '\0');
+  const auto sound = open_sound_from(host, {});
+  REQUIRE(sound);
+  REQUIRE((*sound)->seek(60s));
+  const auto piece = (*sound)->next();
+  REQUIRE((piece && *piece));
+  CHECK(std::chrono::abs((*piece)->time - 60s) < 2s);
+  CHECK(host.sent < host.file.size() / 4);
+}

@@ -46,9 +46,9 @@ class PictureThread {
   Result<void> play() {
     while (wait_for_work()) {
       known_seeks_ = playback_.seeks;
-      note_wait(Clock::now());
+      playback_.note_wait(Clock::now());
       auto frame = next();
-      note_wait({});
+      playback_.note_wait({});
       if (!frame && is_sought_anew()) {  // it waited for a place that nobody wants any more
         reader_.reset();
         continue;
@@ -72,11 +72,6 @@ class PictureThread {
   }
 
   bool is_sought_anew() const { return playback_.seeks != known_seeks_; }
-
-  void note_wait(std::optional<Instant> since) {
-    const std::lock_guard lock(playback_.mutex);
-    playback_.waits_since = since;
-  }
 
   // While it rests, one picture at most: that of the place sought last. False: nobody wants any more.
   bool wait_for_work() {
@@ -117,23 +112,13 @@ class PictureThread {
     needs_picture_ = false;
   }
 
-  // The film and its sound wait until the network is some seconds ahead. Else each picture would wait for itself.
-  void let_network_gather(std::unique_lock<std::mutex>& lock) {
-    constexpr Seconds RESERVE = 5s;
-    playback_.clock.reset();
-    playback_.loading = true;
-    playback_.redraw();
-    const auto is_over = [&] { return is_interrupted() || playback_.rests(); };
-    const double share = playback_.duration ? RESERVE / *playback_.duration : 0;
-    while (!is_over() && !bytes_->has_ahead(share)) playback_.changed.wait_for(lock, 100ms, is_over);
-  }
-
   // The first picture after a rest starts the clock. So does one that the network kept for long.
   void wait_until_due(std::unique_lock<std::mutex>& lock, Seconds time) {
     constexpr std::chrono::milliseconds LATE = 50ms, TOO_LATE = 1s;
     constexpr int SKIPPED = 3;
     auto& clock = playback_.clock;
-    if (clock && Clock::now() - clock->due(time) > TOO_LATE) let_network_gather(lock);
+    if (clock && Clock::now() - clock->due(time) > TOO_LATE)
+      playback_.let_network_gather(lock, *bytes_, [&] { return is_interrupted(); });
     if (is_interrupted() || playback_.rests()) return;
     const auto now = Clock::now();
     if (!clock) {

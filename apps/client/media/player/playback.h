@@ -4,6 +4,7 @@
 #include <chrono>
 #include <condition_variable>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -59,7 +60,7 @@ struct Playback {
   Seconds position{};
   std::optional<Anchor> clock;  // of a video, while pictures follow each other
   bool loading = true, ended = false;
-  std::optional<Instant> waits_since;  // for the file's next picture
+  std::optional<Instant> waits_since;  // for what follows in the file
   bool sound_goes_on = false;          // there is more of it
   const char* error = nullptr;
   std::string cause;
@@ -82,6 +83,12 @@ struct Playback {
     if (ctx) ctx->request_redraw();
   }
   void fail(const char* what, const std::string& why);  // without the lock
+
+  void note_wait(std::optional<Instant> since);  // without the lock
+
+  // What plays waits until the network is some seconds ahead. Else each picture would wait for itself.
+  void let_network_gather(std::unique_lock<std::mutex>&, media_files::Source&,
+                          const std::function<bool()>& is_interrupted);
 
   std::chrono::microseconds place();  // where it stands. Without the lock.
 

@@ -72,6 +72,23 @@ void Playback::fail(const char* what, const std::string& why) {
   redraw();
 }
 
+void Playback::note_wait(std::optional<Instant> since) {
+  const std::lock_guard lock(mutex);
+  waits_since = since;
+}
+
+void Playback::let_network_gather(std::unique_lock<std::mutex>& lock, media_files::Source& file,
+                                  const std::function<bool()>& is_interrupted) {
+  constexpr Seconds RESERVE{5};
+  clock.reset();
+  loading = true;
+  redraw();
+  const auto is_over = [&] { return is_interrupted() || rests(); };
+  const double share = duration ? RESERVE / *duration : 0;
+  while (!is_over() && !file.has_ahead(share)) changed.wait_for(lock, std::chrono::milliseconds(100), is_over);
+  if (rests()) loading = false;
+}
+
 std::chrono::microseconds Playback::place() {
   const std::lock_guard lock(mutex);
   return std::chrono::duration_cast<std::chrono::microseconds>(position);

@@ -99,8 +99,13 @@ class SoundThread {
   }
 
   bool play() {
+    constexpr auto TOO_LONG = 300ms;
     known_seeks_ = playback_.seeks;
-    if (auto read = read_piece(); !read) {
+    const auto begun = Clock::now();
+    if (leads_) playback_.note_wait(begun);
+    const auto read = read_piece();
+    if (leads_) playback_.note_wait({});
+    if (!read) {
       if (!is_sought_anew()) return give_up("Can't play this file: {e}", read.error());
       reader_.reset();  // it waited for a place that nobody wants any more
       return true;
@@ -108,6 +113,10 @@ class SoundThread {
     if (!piece_) {
       finish();
       return true;
+    }
+    if (leads_ && output_ && Clock::now() - begun > TOO_LONG) {
+      std::unique_lock lock(playback_.mutex);
+      playback_.let_network_gather(lock, *bytes_, [&] { return playback_.released || is_sought_anew(); });
     }
     if (!output_) {
       auto opened = sound_output::open(FORM.rate, FORM.channels, "Playback");
