@@ -1,3 +1,4 @@
+#include "app/forms.h"
 #include "app/messages/removal.h"
 #include "app/requests.h"
 #include "app/toasts.h"
@@ -15,66 +16,91 @@
 namespace ui::server {
 namespace {
 
-struct Questions {
-  std::optional<Snowflake> leave, remove;
+// Each waits for its answer, so that a slow line leaves nobody wondering.
+struct LeaveDialog {
+  std::optional<Snowflake> guild;
+  Opening opening{};
+  auto kept() { return std::tie(); }
 };
 
-modal::Answer ask(Context& ctx, std::string_view id, const Caption& title, const Caption& text,
-                  const Caption& confirm) {
-  return modal::show(
-      ctx,
-      {.id = id, .title = title, .confirm = confirm, .kind = ButtonKind::Danger, .width = 488, .dim = modal::LIGHT_DIM},
-      [&](Ui& ui) { label(ui, text, fonts::plain(16), palette::current().text_normal); });
+struct DeleteDialog {
+  std::optional<Snowflake> channel;
+  Opening opening{};
+  auto kept() { return std::tie(); }
+};
+
+modal::Answer ask(Context& ctx, std::string_view id, const Caption& title, const Caption& text, const Caption& confirm,
+                  const Opening& opening) {
+  return modal::show(ctx,
+                     {.id = id,
+                      .title = title,
+                      .confirm = confirm,
+                      .kind = ButtonKind::Danger,
+                      .width = 488,
+                      .opening = &opening,
+                      .dim = modal::LIGHT_DIM},
+                     [&](Ui& ui) { label(ui, text, fonts::plain(16), palette::current().text_normal); });
+}
+
+void leave(App& app, Snowflake guild) {
+  // Else the call would end as if somebody had thrown them out.
+  if (const auto* call = voice_call::current(app); call && call->guild == guild) voice_call::leave_voice(app);
+  app::send<LeaveDialog>(app, routes::leave_guild(guild),
+                         [](App& app, LeaveDialog* dialog, const ApiResult<void>& answer) {
+                           if (!app::failed(app, answer, "Couldn't leave the server: {e}") && dialog) *dialog = {};
+                         });
+}
+
+// The channel goes at once, however late the gateway is.
+auto deleted(const Channel* known, Snowflake channel) {
+  const bool is_category = known && known->type == ChannelType::Category;
+  return [=](App& app, const ApiResult<void>& answer, AsOf as_of) {
+    if (app::failed(app, answer, "Couldn't delete the channel: {e}")) return;
+    app::remove_channel(app, channel, as_of);
+    app::toast(app, is_category ? "Category deleted." : "Channel deleted.");
+  };
 }
 
 }
 
 void ask_to_leave(App& app, Snowflake guild) {
-  app.state<Questions>() = {.leave = guild};
+  app.state<LeaveDialog>() = {.guild = guild};
 }
 
 void draw_leave_server_dialog(App& app, Context& ctx) {
-  auto& asked = app.state<Questions>().leave;
-  const Guild* guild = asked ? store::guild(app.store(), *asked) : nullptr;
-  if (!guild) return asked.reset();
-  const auto answer = ask(ctx, "leave_server", i18n::translate_format("Leave '{name}'", {{"name", guild->name}}),
-                          "You won't be able to rejoin this server unless you are re-invited.", "Leave Server");
-  if (answer == modal::Confirmed) {
-    // Else the call would end as if somebody had thrown them out.
-    if (const auto* call = voice_call::current(app); call && call->guild == guild->id)
-      app.later(voice_call::leave_voice);
-    app::request(app, routes::leave_guild(guild->id), "Couldn't leave the server: {e}");
-  }
-  if (answer != modal::Open) asked.reset();
+  auto& dialog = app.state<LeaveDialog>();
+  const Guild* guild = dialog.guild ? store::guild(app.store(), *dialog.guild) : nullptr;
+  if (!guild) return dialog.guild.reset();
+  const auto answer =
+      ask(ctx, "leave_server", i18n::translate_format("Leave '{name}'", {{"name", guild->name}}),
+          "You won't be able to rejoin this server unless you are re-invited.", "Leave Server", dialog.opening);
+  if (answer == modal::Confirmed) app.later([id = guild->id](App& app) { leave(app, id); });
+  if (answer == modal::Dismissed) dialog = {};
 }
 
-// It goes at once, however late the gateway is.
 void delete_channel(App& app, Snowflake channel) {
-  const Channel* const known = store::channel(app.store(), channel);
-  const bool is_category = known && known->type == ChannelType::Category;
-  const auto answered = [=](App& app, const ApiResult<void>& answer, AsOf as_of) {
-    if (app::failed(app, answer, "Couldn't delete the channel: {e}")) return;
-    app::remove_channel(app, channel, as_of);
-    app::toast(app, is_category ? "Category deleted." : "Channel deleted.");
-  };
-  app::request(app, routes::delete_channel(channel), answered);
+  app::request(app, routes::delete_channel(channel), deleted(store::channel(app.store(), channel), channel));
 }
 
 void ask_to_delete_channel(App& app, Snowflake channel) {
-  app.state<Questions>() = {.remove = channel};
+  app.state<DeleteDialog>() = {.channel = channel};
 }
 
 void draw_delete_channel_dialog(App& app, Context& ctx) {
-  auto& asked = app.state<Questions>().remove;
-  const Channel* channel = asked ? store::channel(app.store(), *asked) : nullptr;
-  if (!channel) return asked.reset();
+  auto& dialog = app.state<DeleteDialog>();
+  const Channel* channel = dialog.channel ? store::channel(app.store(), *dialog.channel) : nullptr;
+  if (!channel) return dialog.channel.reset();
   const char* title = channel->type == ChannelType::Category ? "Delete Category" : "Delete Channel";
   const auto answer = ask(ctx, "delete_channel", title,
                           i18n::translate_format("Are you sure you want to delete {what}? This cannot be undone.",
                                                  {{"what", name_in_question(*channel)}}),
-                          title);
-  if (answer == modal::Confirmed) delete_channel(app, channel->id);
-  if (answer != modal::Open) asked.reset();
+                          title, dialog.opening);
+  const auto remove = [told = deleted(channel, channel->id)](App& app, DeleteDialog*, const ApiResult<void>& answer,
+                                                             AsOf as_of) { told(app, answer, as_of); };
+  if (answer == modal::Confirmed)
+    app.later(
+        [remove, id = channel->id](App& app) { app::send<DeleteDialog>(app, routes::delete_channel(id), remove); });
+  if (answer == modal::Dismissed) dialog = {};
 }
 
 std::string name_in_question(const Channel& channel) {

@@ -8,7 +8,8 @@
 #include "testing/signed_in.h"
 #include "ui/server/server_dialogs.h"
 
-using discord::model::ChannelType, discord::testing::KITCHEN, discord::testing::TEXT_CHANNELS;
+using discord::model::ChannelType, discord::testing::Fate;
+using discord::testing::KITCHEN, discord::testing::TEXT_CHANNELS;
 
 TEST_CASE("a refused channel keeps its name for another try, and a private one stays hidden from others") {
   testing::Server server;
@@ -45,8 +46,12 @@ TEST_CASE("a channel is deleted once the question is answered") {
   ui::server::ask_to_delete_channel(ana.app, general);
   CHECK(ana.shows("Are you sure you want to delete #general?"));
   CHECK(store::channel(ben.app.store(), general));
+  server.weather = [](const auto& seen) { return seen.method == "DELETE" ? Fate::LateRequest : Fate::Fine; };
   ana.key(toolkit::Key::Tab, {.shift = true});
   ana.key(toolkit::Key::Enter);
+  CHECK(ana.shows("Are you sure you want to delete #general?"));  // and waits
+  server.release();
+  server.settle();
   CHECK_FALSE(store::channel(ben.app.store(), general));
 }
 
