@@ -54,8 +54,9 @@ FontSpec font_of(const ButtonLook& look) {
   return look.bold ? fonts::bold(look.text_size) : fonts::medium(look.text_size);
 }
 
+// While it waits, too, so that nothing beside it moves.
 float contents_width(Ui& ui, const Caption& caption, const ButtonLook& look) {
-  return caption_size(ui.painter(), text_of(caption, look), font_of(look)).x + (*look.icon ? look.icon_room : 0);
+  return caption_size(ui.painter(), caption.shown(), font_of(look)).x + (*look.icon ? look.icon_room : 0);
 }
 
 // Neutral buttons send nothing. Of a click that is held the caller doesn't hear.
