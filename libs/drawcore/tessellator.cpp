@@ -215,7 +215,8 @@ void Tessellator::tessellate(const RectangleSpec& rectangle, Mesh& out) {
   rounded_rect_path(scratch_points_, rect, corners);
   scratch_path_.points.clear();
   scratch_path_.add_loop(scratch_points_);
-  if (rectangle.uv.positive())
+  const bool is_picture = rectangle.uv.width() != 0 && rectangle.uv.height() != 0;  // below 0: as in a mirror
+  if (is_picture)
     fill_path_textured(feathering, scratch_path_, rectangle.fill, rectangle.texture, rect, rectangle.uv, out);
   else
     fill_path(scratch_path_, feathering, rectangle.fill, outside(line), out);

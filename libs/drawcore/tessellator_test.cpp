@@ -39,6 +39,14 @@ TEST_CASE("tessellator: neighbours with one clip and texture share a mesh") {
   CHECK(painted({Shape{RectangleSpec{.rect = SCREEN}}}).empty());
 }
 
+TEST_CASE("tessellator: a picture may be turned round as in a mirror") {
+  const Shape picture{
+      RectangleSpec{.rect = {{0, 0}, {10, 10}}, .fill = RED, .texture = {TextureKey::User, 3}, .uv = {{1, 0}, {0, 1}}}};
+  const auto mesh = std::get<Mesh>(painted({picture})[0].primitive);
+  REQUIRE(!mesh.vertices.empty());
+  for (const Vertex& vertex : mesh.vertices) CHECK(vertex.uv.x == doctest::Approx(1 - vertex.pos.x / 10));
+}
+
 TEST_CASE("tessellator: small circles are pictures, others paths") {
   const auto small =
       std::get<Mesh>(painted({Shape{CircleSpec{.center = {50, 50}, .radius = 3, .fill = RED}}})[0].primitive);
