@@ -22,8 +22,10 @@ void send_change(App& app, const routes::Route<json::Value>& route, Failure fail
   settings_frame::send(app, route, failure, [then = std::move(then)](App& app, const json::Value& guild, AsOf as_of) {
     json::Reader reader = json::lenient(guild);
     store::apply_guild_update(app.store(), reader, as_of);
-    GuildSettings* loaded = app::find_loaded(app, routes::guild_settings(target(app)));
-    if (auto answered = taken<GuildSettings>(guild); loaded && answered) *loaded = std::move(*answered);
+    app::replace_beneath_changes(app, [&] {
+      GuildSettings* loaded = app::find_loaded(app, routes::guild_settings(target(app)));
+      if (auto answered = taken<GuildSettings>(guild); loaded && answered) *loaded = std::move(*answered);
+    });
     if (then) then(app);
   });
 }
