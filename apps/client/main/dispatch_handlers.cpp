@@ -6,6 +6,7 @@
 #include "app/dispatches/store_dispatches.h"
 #include "app/lost_places.h"
 #include "app/messages/read_marks.h"
+#include "app/people/invites.h"
 #include "app/settings/user_settings.h"
 #include "calls/dispatches.h"
 #include "calls/golive/stream_sessions.h"
@@ -66,6 +67,7 @@ constexpr DispatchHandler DISPATCH_HANDLERS[] = {
     {"INTERACTION_FAILURE", ui::interactions::interaction_failed},
     {"INTERACTION_MODAL_CREATE", ui::interactions::form_arrived},
     {"INTERACTION_SUCCESS", ui::interactions::interaction_succeeded},
+    {"INVITE_DELETE", app::invite_deleted},
     {"MESSAGE_ACK", app::read_state_told},
     {"MESSAGE_CREATE", app::message_created},
     {"MESSAGE_DELETE", app::message_deleted},

@@ -5,6 +5,8 @@
 #include "app/toasts.h"
 #include "backend/commands/relationships.h"
 #include "backend/link.h"
+#include "base/json/reader.h"
+#include "base/json/value.h"
 #include "discord/api/server.h"
 #include "discord/routes/invites.h"
 #include "store/channel_tree.h"
@@ -18,6 +20,10 @@ struct Invites {
   uint32_t offers = 0;
 };
 
+std::string link_to(std::string_view code) {
+  return fmt::format("{}/invite/{}", discord::server::base_url(), code);
+}
+
 // `created` gets its link; empty: a toast has told why there is none.
 void create_invite(App& app, Snowflake channel, const LinkSettings& settings,
                    std::function<void(App&, const std::string& link)> created) {
@@ -26,7 +32,7 @@ void create_invite(App& app, Snowflake channel, const LinkSettings& settings,
             const std::string_view code = invite ? (*invite)["code"].text() : "";
             const ApiError none({"Discord didn't return an invite code"});
             if (code.empty()) toast_failure(app, "Couldn't create an invite: {error}", invite ? none : invite.error());
-            created(app, code.empty() ? "" : fmt::format("{}/invite/{}", discord::server::base_url(), code));
+            created(app, code.empty() ? "" : link_to(code));
           });
 }
 
@@ -58,7 +64,7 @@ void offer_invite(App& app, Snowflake channel, const LinkSettings& settings) {
     auto& [offer, offers] = app.state<Invites>();
     if (!offer || offers != number) return;  // one with other settings has been asked for since
     offer->link = link;
-    offer->failed = link.empty();
+    if (link.empty()) offer->problem = "Couldn't create an invite";
   });
 }
 
@@ -82,6 +88,14 @@ void invite_sent(App& app, const events::InviteSent& event) {
   if (auto& offer = app.state<Invites>().offer; offer && offer->sent.contains(event.user))
     offer->sent[event.user] = event.error ? InviteSendStatus::Failed : InviteSendStatus::Sent;
   if (event.error) toast_error(app, i18n::translate_format("Couldn't send the invite: {e}", {{"e", *event.error}}));
+}
+
+void invite_deleted(App& app, json::Reader& reader) {
+  const json::Value invite = reader.value();
+  auto& offer = app.state<Invites>().offer;
+  if (!offer || offer->link != link_to(invite["code"].text())) return;
+  offer->link.clear();
+  offer->problem = "The invite is invalid or has expired.";
 }
 
 }

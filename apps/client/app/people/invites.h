@@ -26,8 +26,8 @@ enum class InviteSendStatus : uint8_t { Failed, Sent, Sending };
 struct OfferedInvite {
   Snowflake channel;
   LinkSettings settings;
-  std::string link;  // empty while it is being made
-  bool failed = false;
+  std::string link;                            // empty: there is none, or not yet
+  const char* problem = nullptr;               // why there is none
   std::map<Snowflake, InviteSendStatus> sent;  // by user
 };
 
@@ -37,5 +37,6 @@ void send_offered_invite(App&, Snowflake user);
 void end_invite_offer(App&);
 
 void invite_sent(App&, const events::InviteSent&);
+void invite_deleted(App&, json::Reader&);  // revoked, or used up
 
 }

@@ -91,8 +91,8 @@ void draw_link_box(Ui& ui, const app::OfferedInvite& offer, std::optional<double
   };
   if (!offer.link.empty())
     write(offer.link, colours.text_normal);
-  else if (offer.failed)
-    write(i18n::translate("Couldn't create an invite"), palette::legible(colours.danger));
+  else if (offer.problem)
+    write(i18n::translate(offer.problem), palette::legible(colours.danger));
   else
     write(i18n::translate("Creating an invite…"), colours.text_muted);
 

@@ -34,6 +34,16 @@ TEST_CASE("an invite is made anew with other limits and sent to a friend who is 
   CHECK(finn.shows(link));
 }
 
+TEST_CASE("a link that somebody revokes is offered no longer") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  ana.click("Invite People");
+  const std::string link = app::offered_invite(ana.app)->link;
+  server.ask("ana", "DELETE", "/invites/" + link.substr(link.rfind('/') + 1));
+  CHECK_FALSE(ana.shows(link));
+  CHECK(ana.shows("The invite is invalid or has expired."));
+}
+
 TEST_CASE("who is blocked is offered no invite") {
   testing::Server server;
   const auto finn = server.person("finn").id;
