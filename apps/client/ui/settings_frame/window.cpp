@@ -25,6 +25,7 @@ namespace {
 constexpr float NARROWEST_COLUMN = 240, WIDEST_COLUMN = 740, TO_COLUMN = 40;
 constexpr float BELOW_PAGE = 140;  // keeps the last rows clear of the unsaved-changes bar
 constexpr float CARD_HEADER = 50, CARD_RADIUS = 12;
+constexpr float SHEET_HEADER = 44;  // of a narrow one, whose close button has no room beside the page
 
 struct History {
   uint64_t visits = 0;
@@ -61,19 +62,40 @@ Geometry card_in(const Rect& screen) {
           .above_page = 32};
 }
 
-Geometry sheet_in(const Rect& screen) {
+Rect below_title_bar(const Rect& screen) {
   constexpr float TITLE_BAR = 32;
-  const Rect window{screen.min + Vec2{0, TITLE_BAR}, screen.max};
+  return {screen.min + Vec2{0, TITLE_BAR}, screen.max};
+}
+
+Geometry narrow_sheet_in(const Rect& screen) {
+  constexpr float SIDEBAR = 168, BESIDE_COLUMN = 20;
+  const Rect window = below_title_bar(screen);
+  const Rect content{window.min + Vec2{SIDEBAR, SHEET_HEADER}, window.max};
+  return {.window = window,
+          .sidebar = {window.min, {content.min.x, window.max.y}},
+          .content = content,
+          .sidebar_indent = 8,
+          .sidebar_width = SIDEBAR - 16,
+          .sidebar_margin = 16,
+          .column_left = content.min.x + BESIDE_COLUMN,
+          .column_width = std::max(content.width() - 2 * BESIDE_COLUMN, NARROWEST_COLUMN),
+          .above_page = 8};
+}
+
+Geometry sheet_in(const Rect& screen) {
+  constexpr float BESIDE_COLUMN = 140;  // where the close button stands
+  const Rect window = below_title_bar(screen);
   const float extra = std::round(std::max(0.f, screen.width() - 1018) / 2);
   const Rect content{window.min + Vec2{218 + extra, 0}, window.max};
+  if (content.width() < NARROWEST_COLUMN + BESIDE_COLUMN) return narrow_sheet_in(screen);
   return {.window = window,
           .sidebar = {window.min, {content.min.x, window.max.y}},
           .content = content,
           .sidebar_indent = 20 + extra,
           .sidebar_width = 192,
           .sidebar_margin = 60,
-          .column_left = content.min.x + std::clamp((content.width() - NARROWEST_COLUMN) / 2, 0.f, TO_COLUMN),
-          .column_width = std::clamp(content.width() - 140, NARROWEST_COLUMN, WIDEST_COLUMN),
+          .column_left = content.min.x + TO_COLUMN,
+          .column_width = std::min(content.width() - BESIDE_COLUMN, WIDEST_COLUMN),
           .above_page = 60};
 }
 
@@ -104,17 +126,19 @@ void draw_close_button(App& app, Ui& ui, const Geometry& at) {
 
 void paint_sheet(Ui& ui, const Geometry& at) {
   ui.painter().rect(at.sidebar, {}, palette::current().bg_secondary);
-  ui.painter().rect(at.content, {}, palette::current().bg_primary);
+  ui.painter().rect({{at.content.min.x, at.window.min.y}, at.window.max}, {}, palette::current().bg_primary);
 }
 
 void draw_escape_button(App& app, Ui& ui, const Geometry& at) {
   const palette::Palette& colours = palette::current();
-  const Vec2 center{std::min(at.window.max.x - 34, at.column_left + at.column_width + 58), at.window.min.y + 78};
+  const bool is_narrow = at.content.min.y > at.window.min.y;
+  const Vec2 center = at.window.min + (is_narrow ? Vec2{at.window.width() - 28, SHEET_HEADER / 2}
+                                                 : Vec2{at.column_left + at.column_width + 58, 78});
   const Shades ink{colours.interactive_normal, colours.interactive_hover};
   const IconLook look{.fill = Shades{.lit = palette::faint(31)}, .ink = ink, .radius = 18};
   const Response cross = close_button_at(ui, Rect::around(center, {36, 36}), Id::of("settings_close"), look);
   ui.painter().circle(center, 16, {}, {2, ink.when(is_lit(cross))});
-  ui.painter().text(center + Vec2{0, 32}, CENTER, i18n::translate("ESC"), fonts::bold(13), ink.rest);
+  if (!is_narrow) ui.painter().text(center + Vec2{0, 32}, CENTER, i18n::translate("ESC"), fonts::bold(13), ink.rest);
   if (cross.clicked()) ask_to_close(app);
 }
 

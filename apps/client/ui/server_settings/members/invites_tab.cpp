@@ -23,15 +23,17 @@ namespace {
 using settings_frame::target;
 using InviteList = routes::Route<std::vector<ActiveInvite>>;
 
-constexpr float ROW = 60;
+constexpr float ROW = 60, AVATAR = 48;  // with its margins
 
 struct Columns {
-  // In a narrow window the inviter makes way, so that a time of days stays clear of the cross.
+  // In a narrow window the inviter makes way, at last altogether, so that a time of days stays clear of the cross.
   explicit Columns(float width) {
     expires = std::min(0.8f * width, width - 116);
     uses = std::min(0.68f * width, expires - 64);
     code = std::min(0.46f * width, uses - 88);
+    if (code < AVATAR) code = 0;
   }
+  bool has_inviter() const { return code > 0; }
 
   float code, uses, expires;
 };
@@ -44,14 +46,13 @@ void revoke(App& app, const InviteList& list, const std::string& code) {
 }
 
 void paint_inviter(Ui& ui, const TableRow& row, const ActiveInvite& invite, std::string_view channel) {
-  constexpr float TEXT_LEFT = 48;
   const palette::Palette& colours = palette::current();
   const std::string_view name = invite.inviter ? display_name(*invite.inviter) : i18n::translate("Unknown");
   paint_avatar(ui, Rect::around(row.at(20), {32, 32}), invite.inviter ? avatar_url(*invite.inviter, 64) : "", name);
 
-  const float room = Columns(row.rect.width()).code - 8 - TEXT_LEFT;
+  const float room = Columns(row.rect.width()).code - 8 - AVATAR;
   const bool has_two_lines = !channel.empty();
-  const Vec2 left = row.at(TEXT_LEFT);
+  const Vec2 left = row.at(AVATAR);
   paint_line(ui, left - Vec2{0, has_two_lines ? 9.f : 0}, name, fonts::plain(15), colours.header_primary, room);
   if (has_two_lines)
     paint_line(ui, left + Vec2{0, 10}, fmt::format("#{}", channel), fonts::plain(13), colours.text_muted, room);
@@ -61,7 +62,8 @@ void draw_row(App& app, Ui& ui, const InviteList& list, const ActiveInvite& invi
   const TableRow row = table_row(ui, ROW);
   const Columns at(row.rect.width());
   const Channel* channel = store::channel(app.store(), invite.channel.id);
-  paint_inviter(ui, row, invite, !names_channel ? "" : channel ? channel->name : invite.channel.name);
+  if (at.has_inviter())
+    paint_inviter(ui, row, invite, !names_channel ? "" : channel ? channel->name : invite.channel.name);
   paint_cell(ui, row.at(at.code), invite.code, at.uses - at.code - 8);
   const std::string uses =
       invite.max_uses ? fmt::format("{}/{}", invite.uses, invite.max_uses) : std::to_string(invite.uses);
@@ -88,7 +90,10 @@ void draw_invites(App& app, Ui& ui, const InviteList& list, bool names_channels)
                         "Invite links people create show up here, until they expire or you revoke them.");
 
   const Columns at(ui.available_width());
-  table_header(ui, {{"INVITER", 0}, {"INVITE CODE", at.code}, {"USES", at.uses}, {"EXPIRES", at.expires}});
+  if (at.has_inviter())
+    table_header(ui, {{"INVITER", 0}, {"INVITE CODE", at.code}, {"USES", at.uses}, {"EXPIRES", at.expires}});
+  else
+    table_header(ui, {{"INVITE CODE", 0}, {"USES", at.uses}, {"EXPIRES", at.expires}});
   settings_frame::visible_rows(ui, invites->size(), ROW,
                                [&](Ui& ui, size_t row) { draw_row(app, ui, list, (*invites)[row], names_channels); });
 }

@@ -20,6 +20,8 @@ namespace {
 
 using settings_frame::state, settings_frame::target;
 
+constexpr float ICON = 100;
+
 struct ChosenIcon {
   std::string data_address;  // the file dialog answers between frames; the next one moves this into the draft
   std::optional<media::PicturePreview> preview;
@@ -44,8 +46,7 @@ std::string icon_address(App& app, const std::string& icon) {
 }
 
 void draw_icon(App& app, Ui& ui, const GuildSettings& edited) {
-  constexpr float SIDE = 100;
-  const Response icon = ui.allocate({SIDE, SIDE}, Sense::clicks());
+  const Response icon = ui.allocate({ICON, ICON}, Sense::clicks());
   if (!edited.icon.empty() || !is_lit(icon))  // initials would shine through the words
     paint_server_icon(ui, icon.rect, icon_address(app, edited.icon), edited.name, IconShape::Round);
   if (is_lit(icon)) paint_change_prompt(ui, icon.rect, "CHANGE\nICON", 11);
@@ -69,17 +70,23 @@ void draw_name(Ui& ui, std::string& name) {
 }
 
 void draw_header(App& app, Ui& ui, GuildSettings& edited) {
+  constexpr float GAP = 12;
   const bool has_room_for_name = ui.available_width() >= 480;
+  const bool has_room_for_actions = ui.available_width() >= ICON + GAP + button_width(ui, "Upload Image");
   ui.with_layout({Direction::LeftToRight}, [&](Ui& ui) {
     ui.spacing() = {};
     draw_icon(app, ui, edited);
-    ui.space(12);
-    ui.column([&](Ui& ui) { draw_icon_actions(app, ui, edited.icon); });
+    ui.space(GAP);
+    if (has_room_for_actions) ui.column([&](Ui& ui) { draw_icon_actions(app, ui, edited.icon); });
     if (!has_room_for_name) return;
     ui.space(20);
     ui.column([&](Ui& ui) { draw_name(ui, edited.name); });
   });
   if (has_room_for_name) return;
+  if (!has_room_for_actions) {
+    ui.space(GAP);
+    ui.column([&](Ui& ui) { draw_icon_actions(app, ui, edited.icon); });
+  }
   ui.space(20);
   draw_name(ui, edited.name);
 }
