@@ -78,7 +78,8 @@ std::string name_of(const WidgetNode& widget) {
 struct Titles {
   struct Title {
     std::string text;
-    uint64_t focused;  // in that frame
+    uint64_t focused;    // in that frame
+    uint32_t steps = 0;  // before this one
   };
   std::unordered_map<uint64_t, Title> of_dialogs;  // that were open in the last frame
 };
@@ -181,21 +182,28 @@ class Reading {
     is_menu_ = false;
   }
 
-  // Readers say the title of a dialog when the focus comes into it, also from a step before, and a new one while it has
-  // the focus itself. So it waits for the focus, and is spoken where that stays with a control.
-  void tell_new_titles(const Tree& tree) {
+  // Readers say the title of a dialog when the focus comes into it. So a new title waits for the focus, and is spoken
+  // where that stays with a control; else it is another step, which is a new dialog to them.
+  void tell_new_titles(Tree& tree) {
     const auto holder = std::ranges::find_if(tree.nodes, &Node::is_focused);
     const uint64_t focused = holder == tree.nodes.end() ? 0 : holder->id;
     auto& before = ctx_.data().get_or_insert<Titles>(Id::of("dialog_titles")).of_dialogs;
     std::unordered_map<uint64_t, Titles::Title> titles;
-    for (const Node& node : tree.nodes) {
+    for (Node& node : tree.nodes) {
       if (node.role != Role::Dialog || node.name.empty()) continue;
       const auto old = before.find(node.id);
-      const bool is_new = old != before.end() && old->second.text != node.name;
+      Titles::Title title = old == before.end() ? Titles::Title{node.name, focused} : old->second;
+      const bool is_new = title.text != node.name;
       const bool waits = is_new && tree.is_active && !focused;
-      if (waits) ctx_.request_redraw();
-      if (is_new && !waits && focused == old->second.focused && focused != node.id) speak(ctx_, node.name);
-      titles.emplace(node.id, waits ? old->second : Titles::Title{node.name, focused});
+      if (waits)
+        ctx_.request_redraw();
+      else if (is_new && focused == title.focused && focused != node.id)
+        speak(ctx_, node.name);
+      else if (is_new)
+        ++title.steps;
+      if (!waits) title = {node.name, focused, title.steps};
+      titles.emplace(node.id, title);
+      if (title.steps) node.id = Id{node.id}.with(title.steps).value;
     }
     before = std::move(titles);
   }

@@ -234,12 +234,14 @@ TEST_CASE_FIXTURE(Heard, "accessible tree: a list tells how many rows it has, dr
 }
 
 TEST_CASE_FIXTURE(Heard, "accessible tree: a dialog that goes on to its next step says the new title") {
-  const char* title = "Where?";
+  const char *title = "Where?", *next = "Next";
   const auto assistant = [&](Ui& ui) {
     Area{.id = Id::of("assistant"), .order = Order::Foreground}.show(ui.ctx(), [&](Ui& ui) {
       name_layer(ui, WidgetDetails::Dialog, "");
       ui.label(title);
-      ui.button("Next").request_focus();  // else the dialog has the focus, and readers say its new name
+      ui.scope(Id::of(std::string_view(next)), [&](Ui& ui) {
+        ui.button(next).request_focus();
+      });  // else the dialog has the focus, and readers say its new name
     });
   };
   draw(assistant);
@@ -247,6 +249,14 @@ TEST_CASE_FIXTURE(Heard, "accessible tree: a dialog that goes on to its next ste
   title = "When?";
   draw(assistant);
   CHECK(outline() == "Window(When?(When? Next) (When?))");
+
+  // With the focus on another control they say it by themselves, as of another dialog.
+  const uint64_t before = node("When?").id;
+  title = "Who?";
+  next = "Done";
+  draw(assistant);
+  CHECK(outline() == "Window(Who?(Who? Done) (When?))");
+  CHECK(node("Who?").id != before);
 }
 
 TEST_CASE_FIXTURE(Heard, "accessible tree: what is spoken is there for a moment, and the menu key opens a menu") {

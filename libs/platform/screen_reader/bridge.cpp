@@ -158,6 +158,7 @@ class Service {
     if (!readers_) return;
     readers_.reset();
     program_.picture = {};
+    program_.gone.clear();
     questions_.clear();
     exchange_.set_active(false);
     log::info(LOG, "no screen reader listens");

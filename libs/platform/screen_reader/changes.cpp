@@ -31,6 +31,7 @@ class Comparison {
     for (uint32_t place = 0; place < after_.tree().nodes.size(); ++place)
       if (const auto old = old_place_[place]) tell_properties(*old, place);
     tell_states();
+    tell_gone(std::chrono::seconds(1));
   }
 
  private:
@@ -70,9 +71,24 @@ class Comparison {
       const Node& node = before_.node(place);
       if (place == 0 || new_place_[node.parent] != GONE)
         emit_for_child("remove", parent_path(before_, place), before_.index_in_parent(place), node.id);
-      sd_bus_emit_signal(bus_, CACHE_PATH, CACHE, "RemoveAccessible", "(so)", program_.address.c_str(),
-                         path_of(node.id).c_str());
+      if (after_.find(node.id))
+        tell_defunct(node.id);
+      else
+        program_.gone.push_back({node.id, steady_clock::now()});
     }
+  }
+
+  void tell_defunct(uint64_t id) {
+    sd_bus_emit_signal(bus_, CACHE_PATH, CACHE, "RemoveAccessible", "(so)", program_.address.c_str(),
+                       path_of(id).c_str());
+  }
+
+  void tell_gone(std::chrono::seconds since) {
+    std::erase_if(program_.gone, [&](const Program::Gone& gone) {
+      const bool is_due = steady_clock::now() - gone.since >= since, is_back = after_.find(gone.id).has_value();
+      if (is_due && !is_back) tell_defunct(gone.id);
+      return is_due || is_back;
+    });
   }
 
   void tell_added() {
@@ -157,7 +173,16 @@ class Comparison {
         if (name != "focused" || !node.is_focused) emit_state(path, name, is >> number & 1);
       }
     }
-    if (focused) emit_state(path_of(after_.node(*focused).id), "focused", true);
+    if (!focused) return;
+    if (!is_in_dialog(*focused)) tell_gone({});
+    emit_state(path_of(after_.node(*focused).id), "focused", true);
+  }
+
+  // Readers compare what gets the focus with what had it. If that is defunct by then, they begin a dialog with the name
+  // of the window.
+  bool is_in_dialog(uint32_t place) const {
+    while (place > 0 && after_.node(place).role != Role::Dialog) place = after_.node(place).parent;
+    return place > 0;
   }
 
   void emit_state(const std::string& path, std::string_view name, bool holds) {

@@ -1,9 +1,11 @@
 #pragma once
 
+#include <chrono>
 #include <functional>
 #include <optional>
 #include <span>
 #include <string>
+#include <vector>
 
 #include "platform/screen_reader/bus.h"
 #include "platform/screen_reader/picture.h"
@@ -11,6 +13,8 @@
 
 // The accessible objects: one for each node, and one for the program above them. Private to this folder.
 namespace screen_reader {
+
+using std::chrono::steady_clock;
 
 struct Reference {
   std::string program, path;  // its name on the bus
@@ -24,6 +28,12 @@ struct Program {
   Picture picture;
   int32_t number = 0;                // the registry gives it and nobody asks for it
   std::function<bool(Request)> ask;  // false: too many wait already
+
+  struct Gone {
+    uint64_t id;
+    steady_clock::time_point since;
+  };
+  std::vector<Gone> gone{};  // but not yet told as defunct
 };
 
 // A question to an object. Answers are 1 or a negative error, which the asker is told.

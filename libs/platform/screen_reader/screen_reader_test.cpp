@@ -103,6 +103,26 @@ TEST_CASE_FIXTURE(Read, "screen reader: what differs between two pictures is tol
   }));
 }
 
+TEST_CASE_FIXTURE(Read,
+                  "screen reader: what had the focus is defunct before the next control has it, but not in a dialog") {
+  for (const Role role : {Role::Dialog, Role::Panel}) {
+    listen();
+    show(window());
+    listener.take_events();
+    bridge.show({.nodes = {{.id = WINDOW, .role = Role::Window, .name = "TalVerno"},
+                           {.id = 30, .parent = 0, .role = role, .name = "Next"},
+                           {.id = 31, .parent = 1, .role = Role::Button, .name = "Done", .is_focused = true}},
+                 .is_active = true});
+    std::vector<std::string> told;
+    REQUIRE(eventually([&] {
+      std::ranges::move(listener.take_events(), std::back_inserter(told));
+      return std::ranges::count(told, "focused 1: Done") > 0;
+    }));
+    const auto focused = std::ranges::find(told, "focused 1: Done");
+    CHECK((std::find(told.begin(), focused, "defunct: ") == focused) == (role == Role::Dialog));
+  }
+}
+
 TEST_CASE_FIXTURE(Read, "screen reader: a tick is told once") {
   listen();
   Tree tree = window();

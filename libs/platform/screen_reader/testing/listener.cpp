@@ -43,7 +43,7 @@ struct Readers {
   std::mutex lock;
   std::string program;  // its name on the bus
   std::vector<Event> events;
-  sdbus::Slot heard;
+  sdbus::Slot heard, heard_defunct;
 
   Readers() {
     bus::Interface offer(*socket, "org.a11y.atspi.Socket");
@@ -58,6 +58,12 @@ struct Readers {
     keys.publish();
     heard = bus::match(*registry, "type='signal',interface='org.a11y.atspi.Event.Object'",
                        [this](auto&& message) { hear(message); });
+    heard_defunct = bus::match(*registry, "type='signal',member='RemoveAccessible'", [this](auto&& message) {
+      Reference gone;
+      message >> gone;
+      const std::scoped_lock held(lock);
+      events.push_back({"defunct", gone.get<1>()});
+    });
     registry->requestName(bus::Name(REGISTRY));
     registry->enterEventLoopAsync();
   }
@@ -108,6 +114,10 @@ Listener::~Listener() {
 
 void Listener::listen(bool on) {
   if (on && !buses_->readers) buses_->readers = std::make_unique<Readers>();
+  if (!on) {
+    const std::scoped_lock held(buses_->readers->lock);
+    buses_->readers->program.clear();  // it announces itself anew
+  }
   buses_->listens = on;
   buses_->status->emitPropertiesChangedSignal(STATUS, {bus::Property("IsEnabled")});
 }
