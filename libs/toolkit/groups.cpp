@@ -60,7 +60,9 @@ Unseen::~Unseen() {
 
 void name_next(Ui& ui, std::string_view caption, std::string_view hint) {
   ContextState& state = ui.region().state;
-  if (state.lists_widgets) state.next_words = {{}, std::string(caption), std::string(hint)};
+  if (!state.lists_widgets) return;
+  std::string& explained = state.next_words.hint;  // also before the caption
+  state.next_words = {{}, std::string(caption), hint.empty() ? std::move(explained) : std::string(hint)};
 }
 
 void speak_as(const Context& ctx, const Response& widget, std::string_view name) {

@@ -42,6 +42,11 @@ ButtonColours colours_of(ButtonKind kind) {
   return {{{36, 128, 70, 255}, {26, 99, 52, 255}}, palette::WHITE};
 }
 
+// One that waits for its answer keeps the keyboard: for what comes in its place, or for another try.
+Sense sense_of(const ButtonLook& look) {
+  return !look.enabled ? Sense::hover() : look.busy ? Sense{.focusable = true} : Sense::clicks();
+}
+
 Sense clicks_if(bool enabled) {
   return enabled ? Sense::clicks() : Sense::hover();
 }
@@ -119,7 +124,7 @@ Colour caption_colour(const ButtonLook& look) {
 
 Response button(Ui& ui, const Caption& caption, const ButtonLook& look) {
   const Vec2 size{button_width(ui, caption, look), look.min_size.y};
-  return draw_button(ui, ui.allocate(size, clicks_if(look.enabled && !look.busy)), caption, look);
+  return draw_button(ui, ui.allocate(size, sense_of(look)), caption, look);
 }
 
 float button_width(Ui& ui, const Caption& caption, const ButtonLook& look) {
@@ -127,7 +132,7 @@ float button_width(Ui& ui, const Caption& caption, const ButtonLook& look) {
 }
 
 Response button_at(Ui& ui, const Rect& rect, Id id, const Caption& caption, const ButtonLook& look) {
-  return draw_button(ui, ui.interact(rect, id, clicks_if(look.enabled && !look.busy)), caption, look);
+  return draw_button(ui, ui.interact(rect, id, sense_of(look)), caption, look);
 }
 
 Response icon_button(Ui& ui, const char* icon, const IconLook& look) {

@@ -148,7 +148,7 @@ class Form {
   // Told with the field or button behind it.
   void text(const Caption& words) {
     label(ui_, words, fonts::plain(14), palette::current().text_normal);
-    name_next(ui_, {}, words.shown());
+    name_next(ui_, words.shown(), words.shown());
     ui_.space(10);
   }
 
@@ -167,11 +167,15 @@ class Form {
   }
 
   bool submitted(const char* caption, bool is_filled, ButtonKind kind = ButtonKind::Primary) {
-    const bool enabled = is_filled && !edit_.opening.is_sending();
+    const bool is_sending = edit_.opening.is_sending(), enabled = is_filled && !is_sending;
     if (is_entered_ && !enabled) ui_.ctx().request_focus(*edit_.entered_field);
-    const Response response = button(ui_, caption, {.kind = kind, .enabled = enabled});
-    if (is_first_ && edit_.is_new && app::leads_by_keys(app_)) response.request_focus();
-    return response.clicked() || (enabled && is_entered_);
+    bool is_clicked = false;
+    ui_.scope(Id::of(std::string_view(caption)), [&](Ui& ui) {  // the next step's is another
+      const Response response = button(ui, caption, {.kind = kind, .enabled = is_filled, .busy = is_sending});
+      if (is_first_ && edit_.is_new && app::leads_by_keys(app_)) response.request_focus();
+      is_clicked = response.clicked();
+    });
+    return is_clicked || (enabled && is_entered_);
   }
 
  private:
