@@ -11,6 +11,7 @@
 #include "ui/login/server_form.h"
 #include "ui/widgets/app_logo.h"
 #include "ui/widgets/buttons.h"
+#include "ui/widgets/focus_at_end.h"
 #include "ui/widgets/input_queries.h"
 #include "ui/widgets/names.h"
 #include "ui/widgets/popout.h"
@@ -68,7 +69,8 @@ const std::string& field_to_fill(const ServerForm& form) {
   return form.registers && form.username.empty() ? form.username : form.password;
 }
 
-// Whenever nothing has the keyboard, a field takes it: on arriving here, after Enter, and after an attempt.
+// Whenever nothing has the keyboard, a field takes it: on arriving here, after Enter, and after an attempt. What was
+// refused is typed anew, not behind itself.
 bool draw_fields(App& app, Ui& ui, ServerForm& form) {
   const bool is_free = !ui.ctx().focused() && !form.attempt && !app::keys_wait(app) && !pointer_busy(ui.input()) &&
                        !popout::any_open(ui.ctx());
@@ -80,7 +82,8 @@ bool draw_fields(App& app, Ui& ui, ServerForm& form) {
                                         .enabled = !form.attempt,
                                         .password = password,
                                         .width = ui.available_width()});
-    if (&text == wanted) answer.response.request_focus();
+    if (&text == wanted)
+      form.error.empty() ? answer.response.request_focus() : focus_to_replace(ui.ctx(), answer.response.id, text);
     ui.space(12);
     return answer.submitted;
   };

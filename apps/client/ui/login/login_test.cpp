@@ -88,4 +88,6 @@ TEST_CASE("login: typing goes on in the field that is to be filled, whatever had
   enter("secret");
   CHECK(client.app.state<ServerForm>().login == "ana");
   CHECK(client.app.state<ServerForm>().password == "secret");
+  enter("Secret");  // it was refused
+  CHECK(client.app.state<ServerForm>().password == "Secret");
 }
