@@ -87,6 +87,10 @@ std::string_view channel_name(const Store& store, Snowflake id) {
   return known ? channel_display_name(store, *known) : "unknown";
 }
 
+bool is_nameless_group(const Channel& channel) {
+  return channel.type == ChannelType::GroupDm && channel.name.empty();
+}
+
 std::string_view role_name(const Store& store, std::optional<Snowflake> guild, Snowflake id) {
   const Role* known = role(store, guild, id);
   return known ? known->name : std::string_view();

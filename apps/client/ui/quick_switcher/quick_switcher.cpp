@@ -58,8 +58,9 @@ class Search {
   Search(const store::Store& store, std::string_view query) : store_(store), query_(text::trim(query)) {}
 
   std::vector<Row> run() {
-    add_conversations();
+    add_conversations([&](const auto& channel) { return query_.empty() || !store::is_nameless_group(channel); });
     add_friends();
+    if (!query_.empty()) add_conversations(store::is_nameless_group);
     for (const Snowflake guild : store_->guild_order) {
       if (is_full()) break;
       if (const Guild* known = store::guild(store_, guild)) add_server(*known);
@@ -80,10 +81,10 @@ class Search {
     if ((is_named || matches(kind)) && rows.size() < MOST_ROWS) rows.push_back(std::move(row));
   }
 
-  void add_conversations() {
+  void add_conversations(const auto& is_wanted) {
     for (const Snowflake id : store::private_channels_by_activity(store_)) {
       const discord::model::Channel* channel = store::channel(store_, id);
-      if (!channel) continue;
+      if (!channel || !is_wanted(*channel)) continue;
       Row row{.name = std::string(store::channel_display_name(store_, *channel)),
               .subtitle = "Direct Message",
               .picture = media::group_icon_url(*channel, 64),

@@ -43,6 +43,21 @@ TEST_CASE("quick switcher: what has the typed word in its name comes before what
   CHECK(app::place(ana.app).channel == RECIPES);
 }
 
+TEST_CASE("quick switcher: a name means that person, not the group of such a member in which somebody wrote last") {
+  testing::Server server;
+  const Snowflake dan = server.person("dan").id;
+  const auto converse = [&](json::Value people) {
+    return id_of(server.ask("ana", "POST", "/users/@me/channels", object({{"recipients", people}})).body["id"]);
+  };
+  const Snowflake alone = converse(list({dan})), group = converse(list({dan, server.person("ben").id}));
+  server.ask("dan", "POST", "/channels/" + to_string(group) + "/messages", object({{"content", "Hello"}}));
+  testing::SignedIn ana{server, "ana"};
+  ana.key(toolkit::Key::K, {.ctrl = true, .command = true});
+  ana.type("dan");
+  ana.key(toolkit::Key::Enter);
+  CHECK(app::place(ana.app).channel == alone);
+}
+
 TEST_CASE("quick switcher: it leads to the message box, also of the channel that is open already") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};

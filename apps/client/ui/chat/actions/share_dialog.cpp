@@ -180,12 +180,13 @@ void draw_preview(App& app, Ui& ui, const ShareDialog& dialog) {
   });
 }
 
-// What Enter takes: a name that begins with the query, before those that only have it in them.
+// What Enter takes: a name that begins with the query, before those that only have it in them and groups of such
+// people.
 Snowflake best_found(const store::Store& store, const ShareDialog& dialog) {
   const text::Sought query(text::trim(dialog.query));
   const auto begins = [&](Snowflake id) {
     const Channel* channel = store::channel(store, id);
-    return channel && query.begins(store::channel_display_name(store, *channel));
+    return channel && !store::is_nameless_group(*channel) && query.begins(store::channel_display_name(store, *channel));
   };
   const auto best = std::ranges::find_if(dialog.found, begins);
   return best == dialog.found.end() ? dialog.found.front() : *best;

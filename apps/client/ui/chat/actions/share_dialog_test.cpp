@@ -67,7 +67,7 @@ TEST_CASE("Enter forwards to whose name begins with the query, not to a group wi
   };
   const Snowflake dan = server.person("dan").id;
   const auto& with_dan = converse({dan});
-  const auto& group = converse({server.person("ben").id, dan});
+  const auto& group = converse({dan, server.person("ben").id});
   ana.shows("");
   forward(ana.app, discord::testing::GENERAL,
           store::history(ana.app.store(), discord::testing::GENERAL)->messages.back().id);
