@@ -47,6 +47,10 @@ void FileDrop::translate(const SDL_Event& event, double now) {
     const std::filesystem::path path = event.drop.file;
     content_.files.push_back({.path = path, .name = path.filename()});
   }
+  if (event.drop.file && event.type == SDL_DROPTEXT) {
+    if (!number_) let_go(now);
+    bring(event.drop.file);
+  }
   SDL_free(event.drop.file);
   if (event.type == SDL_DROPCOMPLETE) end(std::exchange(content_, {}));
 }

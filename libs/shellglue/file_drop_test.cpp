@@ -2,6 +2,7 @@
 #include <doctest/doctest.h>
 
 #include "shellglue/file_drop.h"
+#include "shellglue/words_in_drop.h"
 
 using shellglue::FileDrop, toolkit::event::Arrival;
 
@@ -53,4 +54,18 @@ TEST_CASE("dropped files for which nobody waits any more go nowhere, and the nex
   drop.let_go(20);
   hand_over(drop, "/tmp/soup.txt", 20);
   CHECK(drop.take_arrivals(20).size() == 1);
+}
+
+TEST_CASE("of what was dropped, addresses of web pages are words") {
+  CHECK(shellglue::words_in_drop("# a comment\r\nhttps://example.org/a\r\nfile:///tmp/b\r\nhttps://example.org/c\r\n",
+                                 true) == "https://example.org/a\nhttps://example.org/c");
+  FileDrop drop;
+  SDL_Event event{};
+  event.drop = {.type = SDL_DROPTEXT, .file = SDL_strdup("https://example.org/a")};
+  drop.translate(event, 0);
+  event.drop = {.type = SDL_DROPCOMPLETE};
+  drop.translate(event, 0);
+  const auto arrivals = drop.take_arrivals(0);
+  REQUIRE(arrivals.size() == 1);
+  CHECK(std::get<Arrival>(arrivals[0]).content.value().text == "https://example.org/a");
 }

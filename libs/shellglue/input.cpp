@@ -11,6 +11,7 @@
 #include "shellglue/frame_events.h"
 #include "shellglue/keys.h"
 #include "shellglue/paste.h"
+#include "shellglue/wayland_drag.h"
 #include "shellglue/wayland_window.h"
 #include "shellglue/x11_drag.h"
 #include "shellglue/x11_window.h"
@@ -76,6 +77,7 @@ WindowInputState::WindowInputState(Context ctx, SDL_Window* window, size_t max_t
     : ctx_(std::move(ctx)), window_(window) {
   input_.max_texture_side = max_texture_side;
   wayland::follow_pointer(window);
+  wayland::follow_drags(window);
   if (input_method::spoken_to() != input_method::Daemon::None && x11::native_handle(window))
     method_.emplace([] {
       SDL_Event heard{.type = SDL_USEREVENT};
@@ -146,6 +148,7 @@ EventOutcome WindowInputState::translate_window_event(const SDL_Event& event) {
     window_changed(event.window.event);
     return {true, false};
   case SDL_USEREVENT:
+    wayland::bring_dropped();
     return {.redraw = hear_method()};
   default:
     return {};

@@ -9,8 +9,7 @@
 #include <X11/Xatom.h>
 #include <X11/Xlib.h>
 
-#include "base/text/strings.h"
-#include "base/text/utf8.h"
+#include "shellglue/words_in_drop.h"
 #include "shellglue/x11_event.h"
 
 namespace shellglue::x11 {
@@ -56,19 +55,6 @@ std::optional<Drag> what_is_over(const XClientMessageEvent& enter) {
   return offers(ADDRESSES) || offers(TEXT) ? std::optional(Drag::WordsOver) : std::nullopt;
 }
 
-// Of a list of addresses, SDL brings the files.
-std::string words_of(std::string_view dropped, bool is_list) {
-  std::string words;
-  bool is_first = true;
-  for (std::string_view line : text::split(dropped, '\n')) {
-    if (line.ends_with('\r')) line.remove_suffix(1);
-    if (is_list && (line.empty() || line.starts_with('#') || line.starts_with("file:"))) continue;
-    if (!std::exchange(is_first, false)) words += '\n';
-    words += line;
-  }
-  return text::make_utf8(words);
-}
-
 }
 
 std::optional<Drag> drag(const SDL_Event& event) {
@@ -94,7 +80,7 @@ std::optional<std::string> dropped_words(const SDL_Event& event) {
   if (!is_list && answer.target != atom(TEXT)) return {};
   const Property dropped = read_property(answer.display, answer.requestor, answer.property, AnyPropertyType);
   if (!dropped.values || dropped.format != 8) return {};
-  return words_of({reinterpret_cast<const char*>(dropped.values.get()), dropped.count}, is_list);
+  return words_in_drop({reinterpret_cast<const char*>(dropped.values.get()), dropped.count}, is_list);
 }
 
 }
