@@ -40,12 +40,13 @@ TEST_CASE("of many lines that a toast offers to copy, it shows the first") {
   CHECK(client.screen.find("flour\nwater\nsalt\nyeast…"));
 }
 
-TEST_CASE("toasts of one text that offer words become one, which offers all of them") {
+TEST_CASE("a toast that offers words has those that were said last") {
   testing::Client client;
   app::toast_with_words(client.app, "Sorry.", "flour");
   app::toast_with_words(client.app, "Sorry.", "water");
   draw(client);
-  CHECK(client.screen.find("flour\nwater"));
+  CHECK(client.screen.find("water"));
+  CHECK_FALSE(client.screen.find("flour"));
 }
 
 TEST_CASE("a toast hides no open menu") {
