@@ -104,3 +104,24 @@ TEST_CASE_FIXTURE(testing::LostLine, "the bar counts what was missed, and not wh
   post();
   CHECK(bar("1 new message"));
 }
+
+TEST_CASE_FIXTURE(testing::LostLine, "a mention that is deleted leaves the badge, also in the next session") {
+  const auto mention = [&] {
+    const json::Value text = json::object({{"content", "<@" + to_string(server.person("ana").id) + "> leek"}});
+    return std::string(post_message(server.world, server.channel(RECIPES), server.person("ben"), text)["id"].text());
+  };
+  const std::string first = mention(), second = mention(), third = mention();
+  const auto remove = [&](const std::string& message) {
+    server.ask("ben", "DELETE", "/channels/112/messages/" + message);
+    pass(1s);
+    return store::mention_count(ana.app.store(), RECIPES);
+  };
+  pass(1s);
+  CHECK(remove(first) == 2);
+  server.gateway.forget();
+  server.gateway.drop({});
+  pass(10s);
+  CHECK(store::mention_count(ana.app.store(), RECIPES) == 2);
+  CHECK(remove(second) == 1);
+  CHECK(remove(third) == 0);
+}
