@@ -106,18 +106,19 @@ TEST_CASE_FIXTURE(testing::LostLine, "who disconnects somebody from voice does s
   disconnect();
   disconnect();
   server.settle();
-  CHECK(server.held_back() == 1);
+  server.weather = nullptr;
   server.release();
   server.settle();
+  CHECK(server.seen("/guilds/100/members/").size() == 1);
   CHECK_FALSE(is_in_voice());
 
   join_voice(server.world, server.channel(LOUNGE), dan);
   server.weather = [](const Seen&) { return Fate::LostRequest; };
-  be_cut_off(4);
+  be_cut_off(6);
   disconnect();
   pass(20s);
   CHECK(errors() == 1);
   server.weather = nullptr;
-  pass(60s);
+  pass(90s);
   CHECK(is_in_voice());
 }
