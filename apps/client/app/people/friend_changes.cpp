@@ -1,6 +1,7 @@
 #include "app/people/friend_changes.h"
 
 #include <algorithm>
+#include <unordered_map>
 #include <unordered_set>
 
 #include "app/changes.h"
@@ -17,8 +18,8 @@ namespace app {
 namespace {
 
 struct UnderWay {
-  std::unordered_set<Snowflake> users;
-  std::unordered_set<std::string> names;  // asked by username
+  std::unordered_map<Snowflake, bool> users;  // true: asked or accepted; false: the end of it
+  std::unordered_set<std::string> names;      // asked by username
 };
 
 struct Ignored {
@@ -60,13 +61,19 @@ bool has_happened(App& app, const events::FriendChangeDone& change) {
 void change_friendship(App& app, Snowflake user, bool add, const char* where) {
   constexpr size_t MANY = 3;
   auto& users = app.state<UnderWay>().users;
-  if (!users.insert(user).second) return;
+  if (!users.emplace(user, add).second) return;
   if (users.size() == MANY) toast(app, "Sending friend requests one at a time, so Discord doesn't flag your account.");
   send_command(app.link(), commands::UpdateFriend{user, add, where});
 }
 
 bool is_changing_friendship(App& app, Snowflake user) {
   return app.state<UnderWay>().users.contains(user);
+}
+
+bool is_ending_friendship(App& app, Snowflake user) {
+  const auto& users = app.state<UnderWay>().users;
+  const auto change = users.find(user);
+  return change != users.end() && !change->second;
 }
 
 void friend_change_done(App& app, const events::FriendChangeDone& event) {

@@ -17,6 +17,7 @@ using discord::model::CaptchaAnswer, discord::model::Snowflake;
 void change_friendship(App&, Snowflake user, bool add, const char* where);
 
 bool is_changing_friendship(App&, Snowflake user);
+bool is_ending_friendship(App&, Snowflake user);
 void friend_change_done(App&, const events::FriendChangeDone&);
 
 // By username. One who is being asked isn't asked again.

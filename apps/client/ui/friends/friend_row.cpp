@@ -107,7 +107,8 @@ class Row {
 
   // In place of the buttons.
   void draw_waiting() {
-    const float shift = relation_ == RelationshipType::Incoming ? BUTTON_STEP / 2 : 0;
+    const bool has_two = relation_ == RelationshipType::Incoming || relation_ == RelationshipType::Friend;
+    const float shift = has_two ? BUTTON_STEP / 2 : 0;
     const Vec2 center = button_center(0) - Vec2{shift, 0};
     ui_.painter().circle(center, BUTTON_RADIUS, palette::current().bg_secondary);
     paint_spinner(ui_, Rect::around(center, {18, 18}), palette::current().interactive_normal);
@@ -116,7 +117,7 @@ class Row {
   // From the left, as Tab goes. True: one was pressed.
   bool draw_buttons() {
     const bool is_friend = relation_ == RelationshipType::Friend;
-    if (!is_friend && app::is_changing_friendship(app_, id_)) {
+    if (is_friend ? app::is_ending_friendship(app_, id_) : app::is_changing_friendship(app_, id_)) {
       draw_waiting();
       return false;
     }

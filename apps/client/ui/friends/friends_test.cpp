@@ -91,6 +91,7 @@ TEST_CASE("friends: a request is accepted once, and waits for its answer") {
 TEST_CASE("friends: one who is removed is asked about first") {
   Home home;
   home.frames();
+  const float row = home.client.screen.find("More")->rect.min.y;
   home.click("More");
   home.click("Remove Friend");
   CHECK_FALSE(home.client.has_sent<commands::UpdateFriend>());
@@ -98,6 +99,7 @@ TEST_CASE("friends: one who is removed is asked about first") {
   home.click("Remove Friend");
   CHECK(home.client.sent<commands::UpdateFriend>().user == PEBBLE);
   CHECK_FALSE(home.client.sent<commands::UpdateFriend>().add);
+  CHECK(home.client.screen.find("More")->rect.min.y > row);  // theirs waits for the answer
 }
 
 TEST_CASE("friends: a request by name is sent without its blanks, and the field empties when it arrived") {
