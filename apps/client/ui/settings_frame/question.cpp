@@ -5,6 +5,7 @@
 
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "ui/settings_frame/open_window.h"
 #include "ui/settings_frame/requests.h"
 #include "ui/widgets/label.h"
 
@@ -16,12 +17,22 @@ struct Asked {
   app::Action confirmed;
   bool (*is_needed)(App&) = nullptr;  // null: always
   uint64_t visit = 0;                 // of the settings window that asked, if one did
+  double since = 0;                   // InputState::time
 };
+
+// What is being saved may need no question in a moment.
+bool is_awaited(App& app, Context& ctx, const Asked& asked) {
+  constexpr double PATIENCE = 1;
+  const double left = asked.since + PATIENCE - ctx.input().time;
+  const bool waits = asked.is_needed && left > 0 && !app.state<OpenWindow>().sending.empty();
+  if (waits) ctx.request_redraw_after(left);
+  return waits;
+}
 
 }
 
 void ask(App& app, Question question, app::Action confirmed, bool (*is_needed)(App&)) {
-  app.state<Asked>() = {std::move(question), std::move(confirmed), is_needed, visit(app)};
+  app.state<Asked>() = {std::move(question), std::move(confirmed), is_needed, visit(app), app.ctx().input().time};
   app.ctx().request_redraw();
 }
 
@@ -30,6 +41,7 @@ void draw_question(App& app, Context& ctx) {
   if (asked.visit && asked.visit != visit(app)) asked = {};
   if (!asked.question) return;
   if (asked.is_needed && !asked.is_needed(app)) return app.later(std::exchange(asked, {}).confirmed);
+  if (is_awaited(app, ctx, asked)) return;
   const Question& question = *asked.question;
   const modal::Dialog dialog{.id = "question",
                              .title = question.title,

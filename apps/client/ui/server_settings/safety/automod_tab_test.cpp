@@ -163,7 +163,9 @@ TEST_CASE_FIXTURE(Owner, "automod: who leaves while a rule is being saved is let
   server.weather = [](const Seen& seen) { return seen.method == "POST" ? Fate::LateRequest : Fate::Fine; };
   click("Save");
   click("Safety Setup");
-  REQUIRE(ana.shows("Discard Changes"));
+  CHECK_FALSE(ana.shows("Discard Changes"));
+  ana.screen.advance(1.1);
+  CHECK(ana.shows("Discard Changes"));
   server.weather = {};
   server.release();
   server.settle();
