@@ -30,11 +30,21 @@ std::optional<toolkit::BytesLoad> BytesCache::ask(const std::string& key, Clock:
   Entry& entry = entries_.try_emplace(key, Entry{toolkit::LoadFailed{}, now - PAUSE_AFTER_FAILURE}).first->second;
   const bool is_old = now - entry.used >= PAUSE_AFTER_FAILURE || entry.used < newest_connection.load();
   if (std::holds_alternative<toolkit::LoadFailed>(entry.what) && is_old) {
-    entry.what = toolkit::Pending{};
+    entry = {toolkit::Pending{}, now};
     return {};
   }
-  if (ready(entry)) entry.used = now;
+  if (!std::holds_alternative<toolkit::LoadFailed>(entry.what)) entry.used = now;
   return std::visit([](const auto& what) -> toolkit::BytesLoad { return what; }, entry.what);
+}
+
+bool BytesCache::keep_if_awaited(const std::string& key, Clock::time_point now) {
+  constexpr auto BETWEEN_FRAMES = 10s;  // at most, in a window that one sees
+  const std::lock_guard lock(mutex_);
+  const auto found = entries_.find(key);
+  if (found == entries_.end() || !std::holds_alternative<toolkit::Pending>(found->second.what)) return false;
+  if (now - found->second.used < BETWEEN_FRAMES) return true;
+  entries_.erase(found);
+  return false;
 }
 
 bool BytesCache::answer(const std::string& key, Answer answer, Clock::time_point now) {

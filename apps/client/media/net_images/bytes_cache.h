@@ -27,6 +27,9 @@ class BytesCache {
   // failure is old enough for another try.
   std::optional<toolkit::BytesLoad> ask(const std::string& key, Clock::time_point now = Clock::now());
 
+  // Whoever shows the file asks for it in every frame. False: nobody does any more, and it isn't pending either.
+  bool keep_if_awaited(const std::string& key, Clock::time_point now = Clock::now());
+
   // Brings the loaded file. False: it was forgotten in the meantime.
   bool answer(const std::string& key, Answer, Clock::time_point now = Clock::now());
 
@@ -39,7 +42,7 @@ class BytesCache {
  private:
   struct Entry {
     std::variant<toolkit::Pending, toolkit::LoadFailed, toolkit::Bytes> what;
-    Clock::time_point used;  // or when it failed
+    Clock::time_point used;  // when it was asked for last, or when it failed
   };
   size_t ready_bytes() const;
   void keep_within_budget();

@@ -20,24 +20,21 @@ namespace {
 
 using Work = std::function<void()>;
 using Clock = std::chrono::steady_clock;
+using Wanted = Downloads::Wanted;
 using namespace std::chrono_literals;
+
+constexpr int MOST_TURNS = 6;
 
 // Nearly all files are small and soon there. One that turns out not to be, or is cut off, goes on where few come at
 // once. That bounds the memory of all downloads together, and on a slow line the files arrive one after the other.
 struct Lane {
-  media::FairQueue<Work> queue;
+  media::FairQueue<std::function<bool()>> queue;  // false: nobody waits for it any more
   size_t most_bytes;
 
   void start_waiting() {
-    while (const auto turn = queue.next()) turn->job();
+    while (const auto turn = queue.next())
+      if (!turn->job()) queue.end(turn->owner, turn->room);
   }
-};
-
-struct Wanted {
-  std::string address;
-  media::Owner owner;
-  std::function<void(Download)> done;
-  int turns = 0;  // that it has had
 };
 
 Download to_download(const Result<net::HttpAnswer, net::HttpError>& answer, Part part) {
@@ -65,10 +62,14 @@ struct Downloads::State {
   UnfinishedFiles unfinished;
   bool has_received = false, is_collecting = false;
 
-  void enter(Lane& lane, Wanted wanted) {
+  void enter(Lane& lane, Wanted wanted, int turns = 0) {
     const media::Owner owner = wanted.owner;
-    lane.queue.add(
-        {.owner = owner, .job = [this, &lane, wanted = std::move(wanted)] { net::spawn(load(this, &lane, wanted)); }});
+    const auto start = [this, &lane, wanted = std::move(wanted), turns] {
+      if (!wanted.is_awaited()) return false;
+      net::spawn(load(this, &lane, wanted, turns));
+      return true;
+    };
+    lane.queue.add({.owner = owner, .job = start});
     lane.start_waiting();
   }
 
@@ -88,12 +89,14 @@ struct Downloads::State {
 
   // Whoever takes long makes way for others, a host that lets single bytes trickle for one. Each turn is twice as long
   // as the last: some hosts begin the file anew.
-  bool gives_way(const Lane& lane, const Wanted& wanted, const Part& part, Clock::duration taken) const {
-    if (taken < turn * (1 << wanted.turns)) return false;
-    return lane.queue.holds_up_others(wanted.owner, 1) || (&lane == &quick && !part.version.empty());
+  bool makes_way(const Lane& lane, const Wanted& wanted, int turns, const Part& part, Clock::duration taken) const {
+    const bool can_go_on = !part.version.empty();
+    if (can_go_on && !wanted.is_awaited()) return true;
+    if (taken < turn * (1 << turns)) return false;
+    return lane.queue.holds_up_others(wanted.owner, 1) || (&lane == &quick && can_go_on);
   }
 
-  static net::Task<> load(State* state, Lane* lane, Wanted wanted) {
+  static net::Task<> load(State* state, Lane* lane, Wanted wanted, int turns) {
     Part part = state->unfinished.take(wanted.address);
     const size_t before = part.bytes.size();
     net::HttpRequest request{.url = wanted.address,
@@ -101,26 +104,25 @@ struct Downloads::State {
                              .time_limit = 10min,
                              .longest_silence = 10s,
                              .most_bytes = lane->most_bytes - std::min(lane->most_bytes, before)};
-    bool fits = true, gives_way = false;
+    bool fits = true, makes_way = false;
     request.take_head = [&](int status, const net::Headers& headers) { fits = part.take_head(status, headers); };
     request.take_piece = [&, begun = Clock::now()](std::string_view piece, std::optional<uint64_t>) {
       if (fits) part.bytes += piece;
-      gives_way = state->gives_way(*lane, wanted, part, Clock::now() - begun);
-      return fits && !gives_way;
+      makes_way = state->makes_way(*lane, wanted, turns, part, Clock::now() - begun);
+      return fits && !makes_way;
     };
     const auto answer = co_await state->client.send(std::move(request));
-    const bool goes_on = gives_way || lane == &state->quick || (!part.version.empty() && part.bytes.size() > before);
-    state->end(*lane, std::move(wanted), answer, std::move(part), goes_on);
+    const bool goes_on = makes_way || lane == &state->quick || (!part.version.empty() && part.bytes.size() > before);
+    state->end(*lane, std::move(wanted), answer, std::move(part), goes_on ? turns + 1 : MOST_TURNS);
   }
 
-  void end(Lane& lane, Wanted wanted, const Result<net::HttpAnswer, net::HttpError>& answer, Part part, bool goes_on) {
-    constexpr int MOST_TURNS = 6;
+  void end(Lane& lane, Wanted wanted, const Result<net::HttpAnswer, net::HttpError>& answer, Part part, int turns) {
     const media::Owner owner = wanted.owner;
     const bool is_too_big = !answer && answer.error().too_long && &lane == &patient;
     const bool is_cut = !answer && answer.error().began && !is_too_big;
     if (is_cut) unfinished.keep(wanted.address, std::move(part));
-    if (is_cut && goes_on && ++wanted.turns < MOST_TURNS)
-      enter(patient, std::move(wanted));
+    if (is_cut && turns < MOST_TURNS)
+      enter(patient, std::move(wanted), turns);
     else
       wanted.done(to_download(answer, std::move(part)));
     has_received = true;
@@ -144,10 +146,8 @@ void Downloads::post(Work work) {
   state_->posted.push(std::move(work));
 }
 
-void Downloads::get(std::string address, media::Owner owner, std::function<void(Download)> done) {
-  post([state = state_.get(), address = std::move(address), owner, done = std::move(done)] {
-    state->enter(state->quick, {address, owner, done});
-  });
+void Downloads::get(Wanted wanted) {
+  post([state = state_.get(), wanted = std::move(wanted)] { state->enter(state->quick, wanted); });
 }
 
 }

@@ -26,8 +26,14 @@ class Downloads {
 
   // `work` and `done` are called on the thread of the downloads.
   void post(std::function<void()> work);
+  struct Wanted {
+    std::string address;
+    media::Owner owner{};
+    std::function<bool()> is_awaited;  // asked on its turn and on the way. False: nobody is called any more
+    std::function<void(Download)> done;
+  };
   // Twelve at once; the others wait for their turn, but nobody for a host that somebody else has chosen.
-  void get(std::string address, media::Owner, std::function<void(Download)> done);
+  void get(Wanted);
 
  private:
   struct State;

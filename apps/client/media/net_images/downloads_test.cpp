@@ -54,9 +54,14 @@ bool say(int client, std::string_view text) {
   return send(client, text.data(), text.size(), MSG_NOSIGNAL) == ssize_t(text.size());
 }
 
-std::future<Download> get(Downloads& downloads, const std::string& address, int owner) {
+std::future<Download> get(
+    Downloads& downloads, const std::string& address, int owner,
+    std::function<bool()> is_awaited = [] { return true; }) {
   const auto answer = std::make_shared<std::promise<Download>>();
-  downloads.get(address, media::Owner(owner), [=](Download download) { answer->set_value(std::move(download)); });
+  downloads.get({.address = address,
+                 .owner = media::Owner(owner),
+                 .is_awaited = std::move(is_awaited),
+                 .done = [=](Download download) { answer->set_value(std::move(download)); }});
   return answer->get_future();
 }
 
@@ -109,6 +114,31 @@ TEST_CASE("hosts that let bytes trickle don't hold up a slow file of somebody el
   CHECK(slow.wait_for(5s) == std::future_status::ready);
   for (const auto& each : tricklers) CHECK(each.wait_for(0s) == std::future_status::timeout);
   is_over = true;
+}
+
+TEST_CASE("pictures that were scrolled past don't keep what is in sight waiting, and lose nothing") {
+  std::atomic<int> asked = 0;
+  std::atomic<size_t> sent = 0;
+  const Host host([&](int client, std::string_view request) {
+    const size_t at = request.find("Range: bytes="), size = 1000;
+    const size_t from = at == request.npos ? 0 : std::stoul(std::string(request.substr(at + 13)));
+    ++asked;
+    say(client, fmt::format("HTTP/1.1 {} -\r\nContent-Range: bytes {}-{}/{}\r\nContent-Length: {}\r\nETag: \"1\"\r\n"
+                            "Accept-Ranges: bytes\r\nConnection: close\r\n\r\n",
+                            from ? 206 : 200, from, size - 1, size, size - from));
+    for (size_t i = from; i < size && say(client, "x"); ++i, ++sent) std::this_thread::sleep_for(1ms);
+  });
+  Downloads downloads;
+  std::atomic<bool> is_in_sight = true;
+  for (int i = 0; i < 40; ++i)
+    get(downloads, fmt::format("{}{}", host.address, i), 1, [&] { return is_in_sight.load(); });
+  while (sent < 600) std::this_thread::sleep_for(1ms);  // six have begun
+  is_in_sight = false;
+  CHECK(get(downloads, host.address + "shown", 1).get().bytes.size() == 1000);
+  CHECK(asked == 7);
+  sent = 0;
+  CHECK(get(downloads, host.address + "0", 1).get().bytes == std::string(1000, 'x'));
+  CHECK(sent < 1000);
 }
 
 }

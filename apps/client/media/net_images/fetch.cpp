@@ -65,11 +65,13 @@ void Fetcher::fetch(std::string address, media::Owner owner, std::function<void(
       return redraw();
     }
     const std::string from = discord::server::media_url(address);
-    downloads_.get(from, owner, [=, this, started = steady_clock::now()](Download download) {
+    const auto done = [=, this, started = steady_clock::now()](Download download) {
       if (name_on_disk(address) != kept_as) return fetch(address, owner, redraw);  // the server has changed meanwhile
       take(address, kept_as, started, std::move(download));
       redraw();
-    });
+    };
+    const auto is_awaited = [cache = cache_, address] { return cache->keep_if_awaited(address); };
+    downloads_.get({.address = from, .owner = owner, .is_awaited = is_awaited, .done = done});
   });
 }
 

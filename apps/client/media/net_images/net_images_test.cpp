@@ -321,6 +321,12 @@ TEST_CASE("the cache of files keeps what was used last, within its budget") {
   CHECK_FALSE(cache.ask("c", now));
   cache.forget("c");
   CHECK_FALSE(cache.answer("c", toolkit::LoadFailed{"late"}));
+
+  CHECK_FALSE(cache.ask("d", now));
+  CHECK(cache.ask("d", now + 8s));
+  CHECK(cache.keep_if_awaited("d", now + 15s));
+  CHECK_FALSE(cache.keep_if_awaited("d", now + 20s));
+  CHECK_FALSE(cache.ask("d", now + 20s));  // whoever scrolls back has it loaded again
 }
 
 TEST_CASE("files of conversations stay off the disk") {
