@@ -55,10 +55,11 @@ CornerRadii corners_of(const Rect& tile, const Rect& all) {
 void draw_picture_tile(App& app, Ui& ui, const EmbedMedia& media, const Response& tile, const CornerRadii& corners) {
   const Vec2 natural = natural_size(media);
   const float scale = std::max(tile.rect.width() / natural.x, tile.rect.height() / natural.y);
-  const std::string address = media::proxy_image_url(media, natural * scale, ui.ctx().pixels_per_point());
-  if (ui.is_visible(tile.rect) && !paint_image_fit(ui, tile.rect, media::still_image_url(address), corners))
+  const std::string address =
+      media::still_image_url(media::proxy_image_url(media, natural * scale, ui.ctx().pixels_per_point()));
+  if (ui.is_visible(tile.rect) && !paint_image_fit(ui, tile.rect, address, corners))
     ui.painter().rect(tile.rect, corners, palette::faint(15));
-  open_on_click(app, ui, tile.describe(WidgetNode::Image, media.url), media);
+  open_on_click(app, ui, tile.describe(WidgetNode::Image, media.url), media, address);
 }
 
 }

@@ -28,17 +28,17 @@ EmbedMedia to_media(const UnfurledMedia& media) {
 }
 
 void draw_picture(App& app, Ui& ui, const EmbedMedia& media, Vec2 size, float radius) {
-  const std::string address = media::proxy_image_url(media, size, ui.ctx().pixels_per_point());
-  open_on_click(app, ui, image_with_placeholder(ui, media::still_image_url(address), size, radius, media.placeholder),
-                media);
+  const std::string address = media::still_image_url(media::proxy_image_url(media, size, ui.ctx().pixels_per_point()));
+  open_on_click(app, ui, image_with_placeholder(ui, address, size, radius, media.placeholder), media, address);
 }
 
-void open_on_click(App& app, Ui& ui, const Response& picture, const EmbedMedia& media) {
+void open_on_click(App& app, Ui& ui, const Response& picture, const EmbedMedia& media, const std::string& shown) {
   remember_image_target(ui, picture.rect, loaded_address(media), media.url);
   if (!picture.hand().clicked()) return;
-  app.later([shown = media_viewer::Shown{.address = std::string(loaded_address(media)),
-                                         .link = media.url,
-                                         .size = natural_size(media)}](App& app) { media_viewer::open(app, shown); });
+  app.later([opened = media_viewer::Shown{.address = std::string(loaded_address(media)),
+                                          .preview = shown,
+                                          .link = media.url,
+                                          .size = natural_size(media)}](App& app) { media_viewer::open(app, opened); });
 }
 
 }

@@ -18,7 +18,7 @@ EmbedMedia to_media(const UnfurledMedia&);
 
 void draw_picture(App&, Ui&, const EmbedMedia&, Vec2 size, float radius);
 
-// Lets a picture that was drawn in another way open by a click, too.
-void open_on_click(App&, Ui&, const Response&, const EmbedMedia&);
+// Lets a picture that was drawn in another way open by a click, too. `shown`: its address in that size.
+void open_on_click(App&, Ui&, const Response&, const EmbedMedia&, const std::string& shown);
 
 }

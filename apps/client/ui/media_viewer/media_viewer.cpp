@@ -67,6 +67,15 @@ void draw_links(App& app, Ui& ui, const Shown& shown) {
   });
 }
 
+// On a slow line the large picture takes its time. Asked for so small, the other is never loaded anew.
+void paint_preview(Ui& ui, const Rect& rect, const std::string& address) {
+  const TextureLoad load = address.empty() ? NotSupported{} : ui.ctx().load_texture(address, {.pixels = Vec2{1, 1}});
+  const auto* texture = std::get_if<Texture>(&load);
+  if (!texture) return;
+  Image{.texture = texture->key, .corners = CornerRadii::same(6)}.paint(ui, rect);
+  paint_spinner(ui, Rect::around(rect.center(), {32, 32}));
+}
+
 void draw_fitted(App& app, Context& ctx, Viewer& viewer) {
   const Picture picture = picture_of(ctx, *viewer.shown);
   const popout::Popout frame{.id = "media_viewer", .side = popout::Side::Centre, .frame = Frame{}, .dim = BACKDROP};
@@ -76,6 +85,7 @@ void draw_fitted(App& app, Context& ctx, Viewer& viewer) {
     const Image image{.uri = picture.address, .size = size, .corners = CornerRadii::same(6), .sense = Sense::clicks()};
     const Response shown = image.show(ui);
     shown.describe(WidgetNode::Image, viewer.shown->link);
+    if (!picture.ready) paint_preview(ui, shown.rect, viewer.shown->preview);
     if (picture.ready && shown.cursor(CursorShape::ZoomIn).clicked())
       viewer.zoom = std::min(std::max(2.f, 1 / picture.scale), 6.f);
     draw_links(app, ui, *viewer.shown);

@@ -117,6 +117,7 @@ class Attachments {
     const Vec2 natural = natural_size(file, {1200, 800});
     const Vec2 enlarged = embeds::fitted(natural, {1600, 1000});
     app_.later([shown = media_viewer::Shown{.address = is_animation(file) ? file.url : sized(source, enlarged),
+                                            .preview = address,
                                             .link = file.url,
                                             .size = natural}](App& app) { media_viewer::open(app, shown); });
   }
