@@ -99,10 +99,10 @@ class PulseDesktop : public Desktop {
     return std::move(listing.players);
   }
 
-  bool wait_for_player(std::chrono::steady_clock::time_point until) override {
+  bool wait_for_change(std::chrono::steady_clock::time_point until) override {
     std::unique_lock lock(mutex_);
-    player_came_.wait_until(lock, until, [this] { return has_new_player_; });
-    return std::exchange(has_new_player_, false);
+    change_came_.wait_until(lock, until, [this] { return has_changed_; });
+    return std::exchange(has_changed_, false);
   }
 
   std::unique_ptr<Tap> tap(const Player& player) override { return std::make_unique<PulseTap>(server_, player); }
@@ -127,22 +127,22 @@ class PulseDesktop : public Desktop {
   void hear_of_players() {
     const std::lock_guard lock(*server_);
     const auto note = [](pa_context*, pa_subscription_event_type_t event, uint32_t, void* own) {
-      if ((event & PA_SUBSCRIPTION_EVENT_TYPE_MASK) == PA_SUBSCRIPTION_EVENT_NEW)
-        static_cast<PulseDesktop*>(own)->note_new_player();
+      if ((event & PA_SUBSCRIPTION_EVENT_TYPE_MASK) != PA_SUBSCRIPTION_EVENT_REMOVE)
+        static_cast<PulseDesktop*>(own)->note_change();
     };
     pa_context_set_subscribe_callback(server_->context(), note, this);
     server_->forget(pa_context_subscribe(server_->context(), PA_SUBSCRIPTION_MASK_SINK_INPUT, nullptr, nullptr));
   }
 
-  void note_new_player() {
+  void note_change() {
     const std::lock_guard lock(mutex_);
-    has_new_player_ = true;
-    player_came_.notify_one();
+    has_changed_ = true;
+    change_came_.notify_one();
   }
 
   std::mutex mutex_;
-  std::condition_variable player_came_;
-  bool has_new_player_ = false;
+  std::condition_variable change_came_;
+  bool has_changed_ = false;
   std::shared_ptr<pulse::Server> server_;
 };
 

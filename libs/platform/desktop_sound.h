@@ -35,7 +35,7 @@ class Desktop {
  public:
   virtual ~Desktop() = default;
   virtual Result<std::vector<Player>> players() = 0;                              // may wait
-  virtual bool wait_for_player(std::chrono::steady_clock::time_point until) = 0;  // true, and sooner: one has come
+  virtual bool wait_for_change(std::chrono::steady_clock::time_point until) = 0;  // sooner, if one has come or changed
   virtual std::unique_ptr<Tap> tap(const Player&) = 0;                            // of one that players() has just told
   virtual int own_process() = 0;
   virtual std::optional<int> parent_of(int process) = 0;  // none: it has ended

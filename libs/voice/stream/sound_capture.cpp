@@ -75,9 +75,9 @@ void SoundCapture::gather(desktop_sound::Desktop& desktop, std::stop_token stop)
     is_silent_ = targets.is_empty();
     const bool rests = is_silent_ || !is_heard_;
     const Time due = last + (rests ? REST : CHUNK);
-    const bool has_new_player = desktop.wait_for_player(due);
+    const bool has_changed = desktop.wait_for_change(due);
     const Time now = Clock::now();
-    if (has_new_player || now - watched >= (rests ? WATCH_PERIOD_AT_REST : WATCH_PERIOD)) {
+    if (has_changed || now - watched >= (rests ? WATCH_PERIOD_AT_REST : WATCH_PERIOD)) {
       watched = now;
       if (const auto watching = targets.watch(now); !watching)
         return log::warn(LOG, "Go Live: system audio stopped ({})", watching.error().text);

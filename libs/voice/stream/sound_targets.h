@@ -18,7 +18,7 @@ class SoundTargets {
  public:
   explicit SoundTargets(desktop_sound::Desktop& desktop) : desktop_(desktop) {}
 
-  // Some four times a second, and when there is a new player. An error: there will be no sound.
+  // Some four times a second, and when players have come or changed. An error: there will be no sound.
   Result<void> watch(Time now);
   bool is_empty() const { return targets_.empty(); }
   void mix_into(std::span<float> stereo, Time now);

@@ -56,7 +56,7 @@ struct FakeDesktop : desktop_sound::Desktop {
     tapped_at_ms.push_back((now - Time{}) / 1ms);
     return std::make_unique<FakeTap>(*this, player.id);
   }
-  bool wait_for_player(Time) override { return false; }
+  bool wait_for_change(Time) override { return false; }
   int own_process() override { return 10; }
   std::optional<int> parent_of(int process) override {
     return parents.contains(process) ? parents[process] : 1 % process;

@@ -38,7 +38,7 @@ class OnePlayer final : public desktop_sound::Desktop {
   std::unique_ptr<desktop_sound::Tap> tap(const desktop_sound::Player&) override {
     return std::make_unique<SignalTap>(signal_);
   }
-  bool wait_for_player(Time until) override {
+  bool wait_for_change(Time until) override {
     std::this_thread::sleep_until(until);
     return false;
   }
