@@ -14,6 +14,7 @@
 #include "base/text/utf8.h"
 #include "drawcore/text/emoji_cluster.h"
 #include "drawcore/text/emoji_pictures.h"
+#include "media/recent_pictures.h"
 #include "toolkit/context.h"
 
 namespace emoji {
@@ -25,7 +26,7 @@ constexpr std::string_view JOINER = "\u200D";
 
 constexpr int MOST_DECODED = 30;   // in one frame: 7 ms
 constexpr size_t MOST_KEPT = 150;  // 6 MB with their smaller versions, where OpenGL runs on the processor
-constexpr size_t MOST_IDLE = 50;
+constexpr size_t KEPT_OF_MORE = 100, MOST_IDLE = 50;
 constexpr std::chrono::seconds IDLE{45};
 
 // The emoji itself, or the part of it that has a picture.
@@ -110,8 +111,9 @@ class Pictures : public toolkit::TextureLoader {
 
   void end_pass() override {
     decoded_ = 0;
-    if (pictures_.size() > MOST_KEPT) drop_unused_since(pass_);
-    if (pictures_.size() > MOST_IDLE) drop_idle();
+    if (pictures_.size() > MOST_KEPT) keep_latest(KEPT_OF_MORE, pass_);
+    if (pictures_.size() > MOST_IDLE) keep_latest(MOST_IDLE, pass_ - IDLE);
+    recent_.sweep();
     for (auto& [emoji, picture] : pictures_) picture.sent = true;
     pass_ = Clock::now();
   }
@@ -129,29 +131,29 @@ class Pictures : public toolkit::TextureLoader {
     bool sent = false;               // to the painter
   };
 
-  // The latest stay: a hidden window doesn't draw what it will show again. One view of the picker has more of them.
-  void drop_idle() {
+  // The latest stay, though unused since then: one scrolls back, and a hidden window doesn't draw what it will show.
+  void keep_latest(size_t count, Clock::time_point used_since) {
     std::vector<decltype(pictures_)::iterator> latest_first;
     for (auto each = pictures_.begin(); each != pictures_.end(); ++each) latest_first.push_back(each);
-    const auto others = latest_first.begin() + MOST_IDLE;
+    const auto others = latest_first.begin() + ptrdiff_t(count);
     std::ranges::nth_element(latest_first, others, std::greater(), [](auto each) { return each->second.used; });
     const size_t before = pictures_.size();
     for (const auto each : std::ranges::subrange(others, latest_first.end()))
-      if (each->second.used < pass_ - IDLE) pictures_.erase(each);
+      if (each->second.used < used_since) pictures_.erase(each);
     if (pictures_.size() < before) painted_.clear();
-  }
-
-  void drop_unused_since(Clock::time_point time) {
-    if (std::erase_if(pictures_, [&](const auto& each) { return each.second.used < time; })) painted_.clear();
   }
 
   // None: enough for this frame.
   Picture* find(toolkit::Context& ctx, const std::string& emoji) {
     auto found = pictures_.find(emoji);
     if (found == pictures_.end()) {
-      if (decoded_ == MOST_DECODED) return nullptr;
-      ++decoded_;
-      auto image = drawcore::text::emoji_picture(emoji);
+      auto image = recent_.find(emoji);
+      if (!image) {
+        if (decoded_ == MOST_DECODED) return nullptr;
+        ++decoded_;
+        image = drawcore::text::emoji_picture(emoji);
+        if (image) recent_.keep(emoji, *image);
+      }
       // Shown at a third of their size, they would flicker without smaller versions.
       const drawcore::SamplerOptions options{.mipmap = drawcore::Filter::Linear};
       found = pictures_
@@ -164,6 +166,7 @@ class Pictures : public toolkit::TextureLoader {
   }
 
   std::unordered_map<std::string, Picture> pictures_;
+  media::RecentPictures recent_;
   std::unordered_map<std::string, std::string> painted_;  // clusters of texts and the part of them that has a picture
   Clock::time_point pass_ = Clock::now();                 // when it began
   int decoded_ = 0;

@@ -56,3 +56,20 @@ TEST_CASE("emoji images: after a look through the picker, the latest fifty stay"
   for (int i = 0; i < 2; ++i) gone += draw(U'\U0001F4B4', 20).textures.frees.size();
   CHECK(gone == 150);
 }
+
+TEST_CASE("emoji images: when one scrolls back in the picker, all are there in the first frame") {
+  toolkit::testing::Harness screen;
+  emoji::install_images(screen.ctx());
+  int ready = 0;
+  const auto draw = [&](char32_t first, int count) {
+    screen.frame([&](Context& ctx) {
+      ready = 0;
+      for (int i = 0; i < count; ++i)
+        ready += std::holds_alternative<Texture>(
+            ctx.load_texture(fmt::format("https://talverno.localhost/emoji/{:x}.png", uint32_t(first) + uint32_t(i))));
+    });
+  };
+  for (char32_t first = U'\U0001F400'; first < U'\U0001F4C8'; first += 20) draw(first, 20);
+  draw(U'\U0001F400', 70);
+  CHECK(ready == 70);
+}

@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <fstream>
 #include <future>
+#include <set>
 #include <thread>
 
 #include <arpa/inet.h>
@@ -22,6 +23,7 @@
 #include "media/net_images/disk_cache.h"
 #include "media/net_images/loaders.h"
 #include "media/net_images/net_images.h"
+#include "media/net_images/texture_cache.h"
 #include "toolkit/testing.h"
 
 using namespace net_images;
@@ -77,6 +79,23 @@ class PictureServer {
 
   int socket_;
   std::thread thread_;
+};
+
+// Has each picture from the second question on, and forgets it once it was taken.
+class SlowPictures : public toolkit::ImageLoader {
+ public:
+  toolkit::ImageLoad load(toolkit::Context&, std::string_view address, toolkit::SizeHint) override {
+    if (asked_.insert(std::string(address)).second) return toolkit::Pending{};
+    asked_.erase(std::string(address));
+    return std::make_shared<const drawcore::RgbaImage>(128u, 128u, std::vector<drawcore::Colour>(128 * 128));
+  }
+  std::string_view id() const override { return "slow"; }
+  void forget(std::string_view) override {}
+  void forget_all() override {}
+  size_t byte_size() const override { return 0; }
+
+ private:
+  std::set<std::string> asked_;
 };
 
 struct Folder {
@@ -191,22 +210,25 @@ TEST_CASE("a picture that nobody looks at goes, one on the screen stays") {
   CHECK(texture("bytes://once.png") != once);
 }
 
-TEST_CASE("emoji stay longer than other pictures, but only the latest of very many") {
+TEST_CASE("emoji that somebody has read stay longer than other pictures, but only the latest of very many") {
   toolkit::testing::Harness harness;
   const Loaders loaders(harness.ctx(), {.offline = true});
   const std::string png = imaging::encode_png(imaging::Picture{256, 256}).value();  // a texture takes 350 kB
   const auto address = [](int i) { return fmt::format("bytes://emojis/{}.png", i); };
   const auto texture = [&](int i) { return std::get<toolkit::Texture>(shown(harness, address(i))).key; };
-  std::vector<drawcore::TextureKey> keys;
-  for (int i = 0; i < 8; ++i) {
-    harness.ctx().put_bytes(address(i), png);
-    keys.push_back(texture(i));
-    harness.advance(0.1);
-  }
+  for (int i = 0; i < 9; ++i) harness.ctx().put_bytes(address(i), png);
+  std::vector<drawcore::TextureKey> keys(9);
+  for (int second = 0; second < 12; ++second)
+    for (int i = 0; i < 8; ++i) {
+      keys[size_t(i)] = texture(i);
+      harness.advance(0.125);
+    }
+  keys[8] = texture(8);  // only scrolled past
   for (int i = 0; i < 12; ++i) {
     harness.advance(6);
     shown(harness, "bytes://other.png");
   }
+  CHECK(texture(8) != keys[8]);
   CHECK(texture(7) == keys[7]);
   CHECK(texture(6) == keys[6]);
   CHECK(texture(0) != keys[0]);
@@ -228,6 +250,25 @@ TEST_CASE("of the many small pictures that were scrolled past, few are kept even
   }
   CHECK(most_bytes < 6 << 20);
   for (const int i : {99, 90, 80}) CHECK(texture(i) == keys[size_t(i)]);
+}
+
+TEST_CASE("when one scrolls back, no small picture is missing even for a frame") {
+  toolkit::testing::Harness harness;
+  const auto textures = std::make_shared<LruTextures>(LruTextures::Hooks{.sweep = [] {}, .drop_bytes = [](auto) {}});
+  harness.ctx().add_loader(std::shared_ptr<toolkit::TextureLoader>(textures));
+  harness.ctx().add_loader(std::shared_ptr<toolkit::ImageLoader>(std::make_shared<SlowPictures>()));
+  const auto is_there = [&](int i) {
+    toolkit::TextureLoad load;
+    harness.frame([&](toolkit::Context& ctx) { load = ctx.load_texture(fmt::format("https://x.org/{}.png", i)); });
+    return std::holds_alternative<toolkit::Texture>(load);
+  };
+  for (int i = 0; i < 100; ++i) {
+    CHECK_FALSE(is_there(i));
+    CHECK(is_there(i));
+    harness.advance(0.1);
+  }
+  CHECK(textures->byte_size() < 6 << 20);
+  for (int i = 99; i >= 0; --i) CHECK(is_there(i));
 }
 
 TEST_CASE("a small file with a big picture does not hold up the interface") {

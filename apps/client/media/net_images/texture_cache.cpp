@@ -17,16 +17,17 @@ using Picture = std::shared_ptr<const drawcore::RgbaImage>;
 
 constexpr double SWEEP_EVERY = 5, PAUSE_COUNTS_AS = 10;
 constexpr double IDLE = 45, IDLE_EMOJI = 600;
+constexpr double A_LOOK = 1, A_LONG_LOOK = 10;
 
-// Emoji come back often, so some stay longer; a look through the picker brings thousands.
+// The emoji of a chat come back often, so they stay longer. Those of the picker, which brings thousands, don't.
 constexpr size_t MOST_IDLE_BYTES = 2 << 20;
 
 // Where OpenGL runs on the processor, the allocator puts up to 20 small textures into one piece of memory, which the
 // last of them holds. So the unused ones never become many, or those that stay would hold the room of all.
 constexpr size_t SMALL = 128 << 10, MOST_SMALL_UNUSED_BYTES = 4 << 20;
 
-double idle_limit(std::string_view key) {
-  return key.contains("/emojis/") ? IDLE_EMOJI : IDLE;
+double idle_limit(std::string_view key, double seconds_seen) {
+  return key.contains("/emojis/") && seconds_seen >= A_LONG_LOOK ? IDLE_EMOJI : IDLE;
 }
 
 toolkit::Texture answer(const drawcore::OwnedTexture& texture) {
@@ -122,8 +123,17 @@ toolkit::TextureLoad LruTextures::replace_picture(toolkit::Context& ctx, const A
   return answer(entry.texture);
 }
 
+toolkit::ImageLoad LruTextures::load_picture(toolkit::Context& ctx, const Asked& asked) {
+  if (asked.frame) return ctx.load_image(asked.address, asked.hint);
+  if (auto recent = recent_.find(asked.key)) return std::make_shared<const drawcore::RgbaImage>(std::move(*recent));
+  toolkit::ImageLoad load = ctx.load_image(asked.address, asked.hint);
+  const auto* picture = std::get_if<Picture>(&load);
+  if (picture && (*picture)->pixels.size() * sizeof(drawcore::Colour) <= SMALL) recent_.keep(asked.key, **picture);
+  return load;
+}
+
 toolkit::TextureLoad LruTextures::make(toolkit::Context& ctx, const Asked& asked) {
-  const toolkit::ImageLoad load = ctx.load_image(asked.address, asked.hint);
+  const toolkit::ImageLoad load = load_picture(ctx, asked);
   const auto* picture = std::get_if<Picture>(&load);
   if (!picture) return without_picture(load);
 
@@ -134,9 +144,15 @@ toolkit::TextureLoad LruTextures::make(toolkit::Context& ctx, const Asked& asked
                                   textures);
   }();
   const toolkit::Texture ready = answer(texture);
-  keep_within_budget();
-  entries_[std::string(asked.key)].push_back(
-      {asked.options, std::move(texture), ctx.input().time, asked.frame, pixels_to_keep(asked.hint)});
+  const double now = ctx.input().time;
+  entries_[std::string(asked.key)].push_back({.options = asked.options,
+                                              .texture = std::move(texture),
+                                              .made = now,
+                                              .used = now,
+                                              .frame = asked.frame,
+                                              .most_pixels = pixels_to_keep(asked.hint),
+                                              .picture = recent_.stay_of(asked.key)});
+  has_new_ = true;
   if (!asked.frame && !frame_source_uri(asked.address)) hooks_.drop_bytes(asked.address);
   return ready;
 }
@@ -148,8 +164,11 @@ void LruTextures::sweep(double now) {
     for (auto& [key, entries] : entries_)
       for (Entry& entry : entries) entry.used += pause - PAUSE_COUNTS_AS;
   hooks_.sweep();
+  recent_.sweep();
 
-  drop([now](std::string_view key, const Entry& entry) { return now - entry.used >= idle_limit(key); });
+  drop([now](std::string_view key, const Entry& entry) {
+    return now - entry.used >= idle_limit(key, entry.used - entry.made);
+  });
   make_room({.unused_since = now - IDLE}, MOST_IDLE_BYTES);
 }
 
@@ -158,6 +177,8 @@ void LruTextures::drop(const std::function<bool(std::string_view key, const Entr
   for (auto& [key, entries] : entries_)
     std::erase_if(entries, [&](const Entry& entry) {
       const bool is_dropped = goes(key, entry);
+      if (is_dropped && was_looked_at(entry))
+        if (const auto picture = recent_.find(key)) recent_.keep(key, *picture);
       if (auto source = source_of(key, entry.frame.has_value()))
         (is_dropped ? unused : used).insert(std::move(*source));
       return is_dropped;
@@ -167,12 +188,16 @@ void LruTextures::drop(const std::function<bool(std::string_view key, const Entr
     if (!used.contains(source)) hooks_.drop_bytes(source);
 }
 
+void LruTextures::end_pass() {
+  if (std::exchange(has_new_, false)) keep_within_budget();
+}
+
 // What the last frames drew stays.
 void LruTextures::keep_within_budget() {
   constexpr size_t MOST_BYTES = 48 << 20;
   constexpr double ON_SCREEN = 1;
   const double off_screen = drawn_before_ - ON_SCREEN;
-  const Which small{.unused_since = off_screen, .largest = SMALL};
+  const Which small{.unused_since = drawn_before_, .is_small = true};
   if (byte_size(small) > MOST_SMALL_UNUSED_BYTES) make_room(small, MOST_SMALL_UNUSED_BYTES / 2);
   const size_t all = byte_size({}), unused = byte_size({.unused_since = off_screen});
   if (all > MOST_BYTES) make_room({.unused_since = off_screen}, MOST_BYTES - std::min(MOST_BYTES, all - unused));
@@ -197,6 +222,20 @@ void LruTextures::forget(std::string_view address) {
   const std::string key(frame ? frame->key : address);
   entries_.erase(key);
   entries_.erase(video::loader_key(key));
+  recent_.forget(key);
+}
+
+void LruTextures::forget_all() {
+  entries_.clear();
+  recent_.forget_all();
+}
+
+bool LruTextures::Which::holds(const Entry& entry) const {
+  if (entry.used > unused_since) return false;
+  if (!is_small) return true;
+  if (bytes_of(entry) > SMALL) return false;
+  // What somebody has looked at goes only while it can come back at once. The frames of an animation are its loader's.
+  return entry.frame || !entry.picture.expired() || !was_looked_at(entry);
 }
 
 size_t LruTextures::byte_size(Which which) const {
@@ -205,6 +244,10 @@ size_t LruTextures::byte_size(Which which) const {
     for (const Entry& entry : entries)
       if (which.holds(entry)) sum += bytes_of(entry);
   return sum;
+}
+
+bool LruTextures::was_looked_at(const Entry& entry) {
+  return entry.used - entry.made >= A_LOOK;
 }
 
 size_t LruTextures::bytes_of(const Entry& entry) {

@@ -7,6 +7,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "media/recent_pictures.h"
 #include "toolkit/images.h"
 
 namespace net_images {
@@ -28,24 +29,26 @@ class LruTextures : public toolkit::TextureLoader {
   bool show_frame(toolkit::Context&, std::string_view frame_address);
   std::string_view id() const override { return "talverno::net_images::LruTextures"; }
   void forget(std::string_view address) override;
-  void forget_all() override { entries_.clear(); }
+  void forget_all() override;
+  void end_pass() override;
   size_t byte_size() const override { return byte_size(Which{}); }
 
  private:
   struct Entry {
     drawcore::SamplerOptions options;
     drawcore::OwnedTexture texture;
-    double used = 0;                // interface time
-    std::optional<uint64_t> frame;  // of an animation
-    size_t most_pixels = 0;         // that were asked for
+    double made = 0, used = 0;          // interface time
+    std::optional<uint64_t> frame;      // of an animation
+    size_t most_pixels = 0;             // that were asked for
+    std::weak_ptr<const void> picture;  // of a small one
   };
   struct Hash : std::hash<std::string_view> {
     using is_transparent = void;
   };
   struct Which {
     double unused_since = std::numeric_limits<double>::infinity();
-    size_t largest = std::numeric_limits<size_t>::max();
-    bool holds(const Entry& entry) const { return entry.used <= unused_since && bytes_of(entry) <= largest; }
+    bool is_small = false;  // and wouldn't be missed
+    bool holds(const Entry&) const;
   };
   struct Asked {
     std::string_view address, key;
@@ -56,6 +59,7 @@ class LruTextures : public toolkit::TextureLoader {
 
   Entry* find(const Asked&);
   toolkit::TextureLoad replace_picture(toolkit::Context&, const Asked&, Entry&);
+  toolkit::ImageLoad load_picture(toolkit::Context&, const Asked&);
   toolkit::TextureLoad make(toolkit::Context&, const Asked&);
   void sweep(double now);
   void keep_within_budget();
@@ -63,11 +67,14 @@ class LruTextures : public toolkit::TextureLoader {
   void drop(const std::function<bool(std::string_view key, const Entry&)>& goes);
   size_t byte_size(Which) const;
   static size_t bytes_of(const Entry&);
+  static bool was_looked_at(const Entry&);  // not only scrolled past
 
   Hooks hooks_;
+  media::RecentPictures recent_;
   std::unordered_map<std::string, std::vector<Entry>, Hash, std::equal_to<>> entries_;
   double swept_ = 0;
   double drawn_ = 0, drawn_before_ = 0;  // the times of the last two frames
+  bool has_new_ = false;                 // in this frame
 };
 
 }
