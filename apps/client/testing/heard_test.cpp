@@ -162,7 +162,7 @@ TEST_CASE("a search tells what Enter would pick, or that it finds nothing") {
   };
   ana.click("User Settings");
   ana.type("theme");
-  CHECK(tells("Appearance"));
+  CHECK(tells("Themes"));
   ana.type("xyz");
   CHECK(tells("No results found."));
 }

@@ -72,6 +72,18 @@ TEST_CASE("user settings: Tab comes to the page that shows, and after a click on
   CHECK(has_focus("Spam Warnings"));
 }
 
+TEST_CASE("user settings: Enter leads from the search to the page that is called so, before those that only hold it") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  for (const auto& [typed, shown] : {std::pair{"notif", "Unread badge"}, {"sounds", "Incoming ring"}}) {
+    ana.key(Key::Comma, {.ctrl = true});
+    ana.type(typed);
+    ana.key(Key::Enter);
+    CHECK(ana.shows(shown));
+    ana.key(Key::Comma, {.ctrl = true});
+  }
+}
+
 TEST_CASE("user settings: Down leads from the search to what it finds") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};

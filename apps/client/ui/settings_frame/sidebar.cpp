@@ -41,6 +41,34 @@ bool entry_matches_query(const Page& page, const text::Sought& query) {
          std::ranges::any_of(page.sections, [&](const Section& each) { return section_matches_query(each, query); });
 }
 
+bool heading_matches_query(const Section& section, const text::Sought& query) {
+  return holds(section.heading, query);
+}
+
+std::optional<size_t> best_section(const Page& page, const text::Sought& query) {
+  if (query.empty()) return {};
+  for (const auto matches : {heading_matches_query, section_matches_query})
+    for (size_t i = 0; i < page.sections.size(); ++i)
+      if (matches(page.sections[i], query)) return i;
+  return {};
+}
+
+// To which Enter leads from the search: the page that is called so, else one with such a heading. None: nothing is
+// found.
+const Page* best_hit(App& app, const text::Sought& query) {
+  const auto& open = app.state<OpenWindow>();
+  if (query.empty()) return nullptr;
+  std::vector<const Page*> hits = allowed_pages(app, *open.window, open.target);
+  std::erase_if(hits, [&](const Page* page) { return !entry_matches_query(*page, query); });
+  const auto rank = [&](const Page* page) {
+    const auto section = best_section(*page, query);
+    const bool has_heading = section && heading_matches_query(page->sections[*section], query);
+    return holds(page->title, query) ? 0 : has_heading ? 1 : 2;
+  };
+  const auto best = std::ranges::min_element(hits, {}, rank);
+  return best == hits.end() ? nullptr : *best;
+}
+
 // What is typed on a page's buttons is the next search.
 void take_words(App& app, std::string_view search) {
   Context& ctx = app.ctx();
@@ -107,8 +135,8 @@ Response draw_section_row(Ui& ui, const Section& section, bool marked) {
 }
 
 // Below its row stand the sections of the shown page or, during a search, those that were found.
-// Enter in the search field picks the first page that was found, Down leads to it and so to the others.
-void draw_entry(App& app, Ui& ui, const Page& page, const text::Sought& query, bool is_first, bool is_picked) {
+// Enter in the search field picks the page that it offers, Down leads to it and so to the others.
+void draw_entry(App& app, Ui& ui, const Page& page, const text::Sought& query, bool is_offered, bool is_picked) {
   auto& open = app.state<OpenWindow>();
   const bool selected = &page == open.page;
   const auto select = [&](std::optional<size_t> section) {
@@ -119,7 +147,7 @@ void draw_entry(App& app, Ui& ui, const Page& page, const text::Sought& query, b
   const Response row = open.window->shape == Shape::Card ? nav_row(ui, page.icon, title, selected, page.run)
                                                          : draw_sheet_row(ui, title, selected, page.run);
   if (selected) open.page_row = row.id;
-  if (is_first && ui.ctx().has_focus(search_id())) {
+  if (is_offered && ui.ctx().has_focus(search_id())) {
     speak_choice(ui.ctx(), row, i18n::translate(title));
     if (ui.input().consume(Key::ArrowDown)) ui.ctx().request_focus(row.id);
   }
@@ -127,13 +155,11 @@ void draw_entry(App& app, Ui& ui, const Page& page, const text::Sought& query, b
   if (selected && !ui.sizing_pass() && std::exchange(open.page_in_sight, &page) != &page &&
       !ui.clip_rect().contains(row.rect))
     ui.scroll_to(row.rect.grown(0, 40));
-  std::optional<size_t> first_hit;
   for (size_t i = 0; i < page.sections.size(); ++i) {
     if (query.empty() ? !selected : !section_matches_query(page.sections[i], query)) continue;
-    if (!query.empty() && !first_hit) first_hit = i;
     if (draw_section_row(ui, page.sections[i], selected && i == open.section).clicked()) select(i);
   }
-  if (row.clicked() || is_picked) select(first_hit);
+  if (row.clicked() || is_picked) select(best_section(page, query));
   if (is_picked) ui.ctx().request_focus(row.id);  // from there Tab leads into the page
 }
 
@@ -153,7 +179,7 @@ void draw_sidebar(App& app, Ui& ui) {
 
   const Rows rows(ui, {.id = Id::of("settings_pages"), .name = i18n::translate("Settings"), .current = open.page_row});
   const text::Sought query(text::trim(open.search));
-  bool is_first = !query.empty();
+  const Page* offered = best_hit(app, query);
   const char* group = "";  // its title waits for a page that shows
   bool has_found = query.empty();
   for (const Entry& entry : window.entries()) {
@@ -163,12 +189,12 @@ void draw_sidebar(App& app, Ui& ui) {
       has_found = true;
       if (*group && !entry.page->run) draw_group_title(ui, window.shape, std::exchange(group, ""));
       ui.scope(Id::of("settings_entry", std::string_view(entry.page->title)), [&](Ui& ui) {
-        const bool is_offered = !entry.page->run && std::exchange(is_first, false);
+        const bool is_offered = entry.page == offered;
         draw_entry(app, ui, *entry.page, query, is_offered, is_offered && is_entered);
       });
     }
   }
-  if (is_entered && (query.empty() || is_first)) ui.ctx().request_focus(search_id());  // it led nowhere
+  if (is_entered && !offered) ui.ctx().request_focus(search_id());  // it led nowhere
   if (!has_found) {
     speak_no_match(ui, "No results found.");
     draw_group_title(ui, window.shape, "No results found.");
