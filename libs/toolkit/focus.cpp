@@ -63,6 +63,15 @@ void Focus::note_lender(Id id) {
   if (lenders_.size() > MOST_LENDERS) lenders_.erase(lenders_.begin());
 }
 
+void Focus::leave(LayerId layer) {
+  const auto is_there = [&](Id id) { return layer_of(id) == layer; };
+  std::erase_if(lenders_, is_there);
+  for (Trap& trap : traps_)
+    if (is_there(trap.returns_to)) trap.returns_to = {};
+  if (is_there(left_by_press_)) left_by_press_ = {};
+  if (is_there(id_)) hold({});
+}
+
 void Focus::trap(LayerId layer) {
   if (const auto known = std::ranges::find(traps_, layer, &Trap::layer); known != traps_.end()) {
     known->pass = state_.pass;
@@ -421,7 +430,11 @@ void Focus::end_pass(bool is_last_of_frame) {
     const auto* press = std::get_if<event::KeyPress>(&event);
     if (!press || !press->pressed || press->modifiers.ctrl || press->modifiers.alt) continue;
     if (press->key == Key::Tab && !state_.now.widgets.empty()) move(press->modifiers.shift);
-    if (press->key == Key::Escape) set({});
+    if (press->key == Key::Escape) {
+      const Gap left{.after = id_, .layer = layer_of(id_).value_or(LayerId{})};
+      set({});
+      if (left.after.value) gap_ = left;
+    }
   }
 
   told_gain_ = {};

@@ -23,6 +23,7 @@ class Focus {
   void move(bool backwards, std::optional<LayerId> within = {});
   void move_to(Id);  // and scrolls it into view
   void forget_lenders();
+  void leave(LayerId);  // nothing there has it, nor gets it back
   void trap(LayerId);
   bool is_trapped_in(LayerId) const;
   bool is_in_front(LayerId) const;  // the last of those traps
@@ -103,7 +104,7 @@ class Focus {
   bool took_focus_ = false;     // in the last pass its widget was one that takes it
   uint32_t place_ = 0;          // of the focused widget, among those of the last pass that had it
   std::optional<Gap> new_gap_;  // where it stood, once it is missed
-  std::optional<Gap> gap_;      // the same, or where a press was, if nobody has it since: Tab goes on from there
+  std::optional<Gap> gap_;      // the same, or where a press or Escape ended the focus: Tab goes on from there
   PlaceInList place_in_list_;
   std::vector<Key> row_keys_;
   bool looks_for_rows_ = false;

@@ -434,7 +434,7 @@ TEST_CASE("what is typed where nobody writes goes to the page's main text field"
 
 TEST_CASE("of a window and the panels behind it, the one that was used last has the keyboard") {
   Harness harness;
-  bool is_open = false;
+  bool is_open = false, has_switcher = false;
   Vec2 size{300, 300};
   std::string text;
   const auto draw = [&](Context& ctx) {
@@ -445,6 +445,11 @@ TEST_CASE("of a window and the panels behind it, the one that was used last has 
     Window{.id = Id::of("log"), .title = "Log", .open = &is_open, .size = size}.show(ctx, [](Ui& ui) {
       ui.interact(Rect::around(ui.ctx().screen_rect().center(), {100, 20}), NAME, Sense::clicks());
     });
+    if (has_switcher)
+      Area{.id = Id::of("switcher"), .order = Order::Foreground}.show(ctx, [&](Ui& ui) {
+        trap_focus(ctx, ui.layer());
+        ui.allocate({100, 20}, Sense::clicks());
+      });
   };
   const auto click = [&](Vec2 at) {
     harness.move(at);
@@ -486,7 +491,12 @@ TEST_CASE("of a window and the panels behind it, the one that was used last has 
   for (const bool hides : {false, true}) {
     if (hides) size = {1250, 780};
     open();
+    harness.ctx().request_focus(NAME);
+    harness.frames(3, draw);
+    has_switcher = true;
+    harness.frames(3, draw);
     want_panels(harness.ctx(), harness.ctx().frame_nr());
+    has_switcher = false;
     harness.frames(3, draw);
     CHECK(is_open == !hides);
     CHECK(typed("ij") == "ij");
@@ -505,6 +515,8 @@ TEST_CASE("the focus goes on Escape, on a press outside, and with its widget") {
   focus();
   form.key(Key::Escape);
   CHECK_FALSE(form.focused());
+  form.key(Key::Tab);
+  CHECK(form.focused() == SAVE);
 
   focus();
   form.harness.move({10, 10});

@@ -71,7 +71,7 @@ bool is_left(Context& ctx, LayerId layer, WindowUse& use, bool hides_panels) {
   const bool goes_on = use.is_last && panels_wanted_in(ctx) >= use.since;
   if (goes_on) {
     use.is_last = false;
-    if (state.focus.layer_of(state.focus.id()) == layer) state.focus.set({});
+    state.focus.leave(layer);
   }
   if (goes_on && hides_panels) return true;
   return state.focus.is_in_front(layer) && !state.popup.id.value && state.input.consume(Key::Escape);
