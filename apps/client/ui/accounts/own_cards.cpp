@@ -20,6 +20,7 @@
 #include "ui/accounts/status_picker.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/input_queries.h"
 #include "ui/widgets/list_rows.h"
 #include "ui/widgets/open_layers.h"
 #include "ui/widgets/popout.h"
@@ -65,12 +66,16 @@ bool draw_entry(Ui& ui, OpenMenu& menu, const Entry& entry) {
   const InputState& input = ui.ctx().input();
   const bool is_pointed_at = row.hovered() && (is_open || !menu::keeps_open(ui.ctx(), menu.way, menu_id(menu.which)));
   if (is_pointed_at) menu.way.left_row_at = input.pointer.interact_pos.value_or(rect.center());
-  if (row.clicked()) menu.way.last_key = input.time;
-  if (is_pointed_at || row.clicked()) menu.which = entry.opens;
+  const bool is_entered =
+      entry.opens != OpenMenu::None && row.has_focus() && (row.clicked() || ui.input().consume(Key::ArrowRight));
+  if (row.clicked() || is_entered) menu.way.last_key = input.time;
+  if (is_pointed_at || row.clicked() || is_entered) menu.which = entry.opens;
+  menu.rows.push_back(row.id);
   if (menu.which == entry.opens) {
+    menu.opener = row.id;
     menu.beside = {rect.max.x, rect.min.y};
     menu.title = entry.caption.shown();
-    menu.takes_focus |= row.clicked() && row.has_focus();
+    menu.takes_focus |= is_entered;
   }
   return row.clicked();
 }
@@ -79,6 +84,15 @@ void draw_line(Ui& ui) {
   const Rect line = ui.allocate({ui.available_width(), 18}).rect;
   const float middle = line.min.y + 8.5f;
   ui.painter().segment({line.min.x + 4, middle}, {line.max.x - 4, middle}, {1, palette::current().border});
+}
+
+// As in any menu. From nowhere Down leads to the first one.
+void walk_rows(Ui& ui, const std::vector<Id>& rows) {
+  Context& ctx = ui.ctx();
+  if (!rows.empty() && !ctx.focused() && open_layers::is_front(ctx, ui.layer().id) &&
+      ctx.input().consume(Key::ArrowDown))
+    return ctx.request_focus(rows.front());
+  walk_with_arrows(ctx, rows);
 }
 
 void card(Ui& ui, Body body) {
@@ -111,6 +125,8 @@ void copy_own_id(App& app) {
 
 void draw_own_cards(App& app, Ui& ui, OpenMenu& menu) {
   const std::string status = app::own_status(app);
+  if (!ui.sizing_pass()) walk_rows(ui, menu.rows);
+  menu.rows.clear();
   card(ui, [&](Ui& ui) {
     if (draw_entry(ui, menu, {.icon = icons::EDIT, .caption = "Edit Profile"})) app.later(edit_profile);
     draw_line(ui);
@@ -155,7 +171,12 @@ void draw_open_menu(App& app, Ui& popout, OpenMenu& menu) {
       is_status ? draw_status_picker(app, ui) : draw_account_switcher(app, ui);
     });
   });
-  if (std::exchange(menu.takes_focus, false)) step_focus(popout.ctx(), shown.layer, false);
+  Context& ctx = popout.ctx();
+  if (std::exchange(menu.takes_focus, false)) step_focus(ctx, shown.layer, false);
+  if (!is_orbs && focused_layer(ctx) == shown.layer) {
+    walk_with_arrows(ctx, shown.layer);
+    if (ctx.input().consume(Key::ArrowLeft)) ctx.request_focus(menu.opener);
+  }
   open_layers::count_as_inside(popout, shown.rect);
 }
 

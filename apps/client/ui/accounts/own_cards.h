@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <string>
+#include <vector>
 
 #include "app/app.h"
 #include "ui/widgets/menu.h"
@@ -16,6 +17,8 @@ struct OpenMenu {
   std::string title;
   bool takes_focus = false;  // a key has opened it
   menu::SubmenuWay way{};
+  std::vector<Id> rows{};  // of the popout, in the last pass
+  Id opener{};             // among them
 };
 
 void draw_own_cards(App&, Ui&, OpenMenu&);

@@ -51,6 +51,24 @@ TEST_CASE("own popout: it closes when the full profile is opened from it") {
   CHECK_FALSE(ana.shows("Switch Accounts"));
 }
 
+TEST_CASE("own popout: the arrows walk its rows and lead into their menus and back") {
+  using toolkit::Key;
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  const auto has_focus = [&](const char* name) { return ana.screen.ctx().has_focus(ana.screen.find(name)->id); };
+  ui::accounts::own_popout::toggle(ana.app, {{8, 700}, {300, 750}});
+  server.settle();
+  ana.key(Key::ArrowDown);
+  CHECK(has_focus("Edit Profile"));
+  ana.key(Key::ArrowDown);
+  ana.key(Key::ArrowRight);
+  ana.key(Key::ArrowDown);
+  CHECK(has_focus("Idle"));
+  ana.key(Key::ArrowLeft);
+  ana.key(Key::ArrowUp);
+  CHECK(has_focus("Edit Profile"));
+}
+
 TEST_CASE(
     "own popout: who goes to the status menu across another row gets there, and who stays on that row opens its") {
   testing::Server server;
