@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/text/characters.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/keyboard.h"
@@ -90,6 +91,8 @@ FieldAnswer text_field(Ui& ui, const TextField& field) {
   if (has_label) ui.space(16);
   const bool submitted =
       field.rows < 2 && had_focus && !composing && response.lost_focus() && ui.input().key_pressed(Key::Enter);
+  // If it is refused, the next one is typed in its place, not behind it.
+  if (submitted && field.password) ui.data().set(field.id, TextEditState{CursorRange{0, text::length(field.text)}});
   return {response, response.changed(), submitted};
 }
 
