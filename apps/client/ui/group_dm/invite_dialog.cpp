@@ -265,35 +265,44 @@ void create_conversation(App& app, const Channel* from) {
 
 // Each person is a request of their own; one toast tells of all refusals.
 struct Additions {
-  size_t unanswered = 0, refused = 0;
+  size_t unanswered = 0;
+  std::vector<Snowflake> refused{};
   std::string first_error{};
 };
 
-void addition_answered(App& app, Additions& all, const ApiResult<void>& answer) {
-  if (!answer && all.refused++ == 0) all.first_error = answer.error().text;
-  if (--all.unanswered > 0 || all.refused == 0) return;
-  app::toast_error(app, all.refused == 1
-                            ? i18n::translate_format("Couldn't add them to the group: {e}", {{"e", all.first_error}})
-                            : i18n::translate_format("Couldn't add {n} people to the group: {e}",
-                                                     {{"n", all.refused}, {"e", all.first_error}}));
+void all_answered(App& app, InviteDialog* dialog, const Additions& all) {
+  const size_t refused = all.refused.size();
+  if (refused > 0)
+    app::toast_error(app, refused == 1
+                              ? i18n::translate_format("Couldn't add them to the group: {e}", {{"e", all.first_error}})
+                              : i18n::translate_format("Couldn't add {n} people to the group: {e}",
+                                                       {{"n", refused}, {"e", all.first_error}}));
+  if (!dialog) return;
+  if (refused > 0)
+    dialog->picked = all.refused;  // for another try
+  else
+    *dialog = {};
 }
 
 void add_to_group(App& app, Snowflake group, const std::vector<Snowflake>& people) {
   const auto all = std::make_shared<Additions>(people.size());
+  const auto ended = app::for_form<InviteDialog>(app, all_answered);
   for (const Snowflake user : people) {
     log::info("talverno::ui::group_dm", "group dm: adding {} to {}", user.value, group.value);
-    app::request(app, routes::add_recipient(group, user),
-                 [all](App& app, const ApiResult<void>& answer) { addition_answered(app, *all, answer); });
+    app::request(app, routes::add_recipient(group, user), [=](App& app, const ApiResult<void>& answer) {
+      if (!answer && all->refused.empty()) all->first_error = answer.error().text;
+      if (!answer) all->refused.push_back(user);
+      if (--all->unanswered == 0) ended(app, *all);
+    });
   }
 }
 
 void submit(App& app) {
   auto& dialog = app.state<InviteDialog>();
   const Target target = find_target(app.store(), dialog);
-  if (dialog.picked.empty()) return;
+  if (dialog.picked.empty() || dialog.opening.is_sending()) return;
   if (target.is_group()) {
     add_to_group(app, target.channel->id, dialog.picked);
-    dialog = {};
   } else if (!target.channel && dialog.picked.size() == 1) {
     const Snowflake user = dialog.picked.front();
     dialog = {};

@@ -54,10 +54,8 @@ TEST_CASE("group DM: friends are picked in the search field, and refused additio
   CHECK(std::ranges::count_if(texts, [](const auto& shown) { return shown.text.starts_with("Couldn't add"); }) == 1);
   CHECK(std::ranges::any_of(texts, [](const auto& shown) { return shown.text.starts_with("Couldn't add 2 people"); }));
 
-  ana.click("Invite to Group DM");
-  ana.click("eve");
-  ana.click("Add");
-  CHECK(ana.shows("Members—4"));
+  ana.click("Add");  // both are still picked
+  CHECK(ana.shows("Members—5"));
 }
 
 TEST_CASE("group DM: by keyboard, Enter takes whom the search has found, and then all of them") {
