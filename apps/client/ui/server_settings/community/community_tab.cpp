@@ -4,6 +4,7 @@
 
 #include "base/text/characters.h"
 #include "discord/model/guild_features.h"
+#include "discord/routes/guild_settings.h"
 #include "store/guilds.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -113,6 +114,15 @@ void draw_language(App& app, Ui& ui, const GuildSettings& guild) {
     choose_guild_settings(app, [&](GuildSettings& edited) { edited.preferred_locale = code; });
 }
 
+void save_description(App& app, const GuildSettings& guild, const std::string& text) {
+  GuildSettings edited = guild;
+  edited.description = text;
+  const auto saved = [text](App& app) {
+    if (auto& typed = state<Tab>(app).description; typed == text) typed.reset();
+  };
+  send_guild_change(app, routes::change_guild(target(app), guild, edited), SAVING_GUILD_FAILED, saved);
+}
+
 void draw_description(App& app, Ui& ui, const GuildSettings& guild, bool is_free) {
   subsection_title(ui, "Server Description");
   description(ui, "How did your server get started? Why should people join? Shown in Server Discovery and invites.");
@@ -133,7 +143,7 @@ void draw_description(App& app, Ui& ui, const GuildSettings& guild, bool is_free
   ui.space(8);
   ui.row([&](Ui& ui) {
     if (button(ui, is_free ? "Save Changes" : "Saving…", {.kind = ButtonKind::Confirm, .enabled = is_free}).clicked())
-      change_guild_settings(app, [&](GuildSettings& edited) { edited.description = shown; });
+      save_description(app, guild, shown);
     if (text_link(ui, "Reset", palette::current().text_normal).clicked()) typed.reset();
   });
 }

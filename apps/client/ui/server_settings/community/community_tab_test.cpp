@@ -57,6 +57,8 @@ TEST_CASE_FIXTURE(Owner, "community: language and description are saved, and dis
   click("Save Changes");
   CHECK(last_body("PATCH", "/guilds/100") == object({{"description", "Soup"}}));
   CHECK_FALSE(ana.shows("Save Changes"));
+  server.ask("ana", "PATCH", "/guilds/100", object({{"description", "Stew"}}));
+  CHECK(ana.shows("Stew"));
 
   click("Disable Community");
   pick("Disable Community");
