@@ -58,6 +58,7 @@ struct ForumTagEdit {
   std::string name;
   EmojiChoice emoji;
   bool moderated = false;
+  bool operator==(const ForumTagEdit&) const = default;
 };
 ForumTagEdit edit_of(const ForumTag&);
 Route<json::Value> create_forum_tag(Snowflake channel, const ForumTagEdit&);

@@ -131,6 +131,12 @@ TEST_CASE_FIXTURE(Settings, "channel settings: a forum's tags are made, changed 
   ana.click("Remove Tag");
   CHECK_FALSE(ana.screen.find("Baking"));
   CHECK(tags().size() == 2);
+
+  ana.click("Solved");
+  ana.type(" at last");
+  server.ask("ana", "DELETE", "/channels/113/tags/" + std::string(tags().front()["id"].text()));
+  CHECK(ana.shows("Somebody has deleted what you were editing."));
+  CHECK_FALSE(ana.screen.find("Remove Tag"));
 }
 
 TEST_CASE_FIXTURE(Settings, "channel settings: picked emoji go into the default reaction and the guidelines") {

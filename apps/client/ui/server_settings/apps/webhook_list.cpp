@@ -129,10 +129,7 @@ void draw_webhook_list(App& app, Ui& ui, uint8_t type) {
 
   const auto all = settings_frame::load(app, routes::webhooks(target(app)));
   if (not_loaded(ui, all)) return;
-  const auto open = webhook_editor::edited(app);
-  const bool is_deleted = open && std::ranges::find(*all, *open, &Webhook::id) == all->end();
-  if (is_deleted && webhook_editor::is_unsaved(app)) app::toast(app, EDITED_IS_DELETED);
-  if (is_deleted) webhook_editor::close(app);
+  close_if_deleted(app, *all, webhook_editor::edited(app), webhook_editor::is_unsaved(app), webhook_editor::close);
   std::vector<const Webhook*> webhooks;
   for (const Webhook& webhook : *all)
     if (webhook.type == type) webhooks.push_back(&webhook);
