@@ -1,27 +1,19 @@
 #include "backend/gateway_payloads.h"
 
+#include "discord/gateway/protocol.h"
+
 namespace backend {
 namespace {
 
 using json::object, json::Value;
+using enum discord::gateway::Op;
 
-enum : int {
-  VOICE_STATE = 4,
-  REQUEST_MEMBERS = 8,
-  STREAM_CREATE = 18,
-  STREAM_DELETE = 19,
-  STREAM_WATCH = 20,
-  STREAM_SET_PAUSED = 22,
-  REQUEST_SOUNDBOARD_SOUNDS = 31,
-  SUBSCRIBE = 37
-};
-
-Value payload(int op, Value d) {
-  return object({{"op", op}, {"d", std::move(d)}});
+Value payload(discord::gateway::Op op, Value d) {
+  return object({{"op", int(op)}, {"d", std::move(d)}});
 }
 
 Value subscriptions(Value servers) {
-  return payload(SUBSCRIBE, object({{"subscriptions", std::move(servers)}}));
+  return payload(OP_SUBSCRIBE, object({{"subscriptions", std::move(servers)}}));
 }
 
 }
@@ -51,46 +43,45 @@ Value guild_subscription(const commands::SubscribeToGuild& subscribe) {
 }
 
 Value member_request(const commands::RequestGuildMembers& request) {
-  return payload(REQUEST_MEMBERS,
-                 object({{"guild_id", request.guild}, {"user_ids", request.users}, {"presences", true}}));
+  return payload(OP_MEMBERS, object({{"guild_id", request.guild}, {"user_ids", request.users}, {"presences", true}}));
 }
 
 Value member_search(const commands::SearchGuildMembers& search) {
   constexpr int MOST_FOUND = 25;
   return payload(
-      REQUEST_MEMBERS,
+      OP_MEMBERS,
       object({{"guild_id", search.guild}, {"query", search.query}, {"limit", MOST_FOUND}, {"presences", true}}));
 }
 
 Value sounds_request(const commands::RequestSoundboardSounds& request) {
-  return payload(REQUEST_SOUNDBOARD_SOUNDS, object({{"guild_ids", request.guilds}}));
+  return payload(OP_SOUNDS, object({{"guild_ids", request.guilds}}));
 }
 
 Value voice_state_payload(const commands::UpdateVoiceState& state, bool self_video) {
-  return payload(VOICE_STATE, object({{"guild_id", state.guild},
-                                      {"channel_id", state.channel},
-                                      {"self_mute", state.self_mute},
-                                      {"self_deaf", state.self_deaf},
-                                      {"self_video", self_video}}));
+  return payload(OP_VOICE_STATE, object({{"guild_id", state.guild},
+                                         {"channel_id", state.channel},
+                                         {"self_mute", state.self_mute},
+                                         {"self_deaf", state.self_deaf},
+                                         {"self_video", self_video}}));
 }
 
 Value create_stream(const commands::CreateStream& create) {
   Value stream = object(
       {{"type", create.guild ? "guild" : "call"}, {"channel_id", create.channel}, {"preferred_region", nullptr}});
   if (create.guild) stream.set("guild_id", *create.guild);
-  return payload(STREAM_CREATE, std::move(stream));
+  return payload(OP_STREAM_CREATE, std::move(stream));
 }
 
 Value watch_stream(const commands::WatchStream& watch) {
-  return payload(STREAM_WATCH, object({{"stream_key", watch.stream_key}}));
+  return payload(OP_STREAM_WATCH, object({{"stream_key", watch.stream_key}}));
 }
 
 Value delete_stream(const commands::DeleteStream& gone) {
-  return payload(STREAM_DELETE, object({{"stream_key", gone.stream_key}}));
+  return payload(OP_STREAM_DELETE, object({{"stream_key", gone.stream_key}}));
 }
 
 Value set_stream_paused(const commands::SetStreamPaused& pause) {
-  return payload(STREAM_SET_PAUSED, object({{"stream_key", pause.stream_key}, {"paused", pause.paused}}));
+  return payload(OP_STREAM_SET_PAUSED, object({{"stream_key", pause.stream_key}, {"paused", pause.paused}}));
 }
 
 }

@@ -137,15 +137,14 @@ json::Value Gateway::told_presence(Snowflake person) const {
 }
 
 void Gateway::hear(Session& session, int op, const json::Value& d) {
-  constexpr int REQUEST_MEMBERS = 8, SUBSCRIBE = 37;
   if (op == OP_PRESENCE) set_presence(session.person, session.presence = d);
-  if (op == REQUEST_MEMBERS) {
+  if (op == OP_MEMBERS) {
     const json::Value& asked = d["guild_id"];
     const auto guild = world_.guilds.find(id_of(asked.items().empty() ? asked : asked.items()[0]));
     if (guild != world_.guilds.end() && guild->second.members.contains(session.person))
       send(session, "GUILD_MEMBERS_CHUNK", member_chunk(world_, guild->second, d));
   }
-  if (op == SUBSCRIBE) {
+  if (op == OP_SUBSCRIBE) {
     for (const auto& [guild, wishes] : d["subscriptions"].members()) {
       const auto& channels = wishes["channels"].members();
       if (channels.empty() && !wishes["channels"].is_null()) session.member_lists.erase(id_of(guild));

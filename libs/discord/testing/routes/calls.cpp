@@ -1,3 +1,4 @@
+#include "discord/gateway/protocol.h"
 #include "discord/model/channel.h"
 #include "discord/testing/routes.h"
 #include "discord/testing/streams.h"
@@ -7,8 +8,7 @@ namespace discord::testing {
 namespace {
 
 using json::Value;
-
-enum { VOICE_STATE = 4, STREAM_CREATE = 18, STREAM_DELETE = 19, STREAM_WATCH = 20, STREAM_SET_PAUSED = 22 };
+using enum gateway::Op;
 
 const Channel& conversation(const Call& call) {
   const Channel& channel = call.channel();
@@ -88,11 +88,11 @@ void hear_stream_create(World& world, Snowflake person, const Value& d) {
 
 void hear(World& world, Person& person, std::string_view session, int op, const Value& d) {
   const std::string key(d["stream_key"].text());
-  if (op == VOICE_STATE) hear_voice_state(world, person.id, session, d);
-  if (op == STREAM_CREATE) hear_stream_create(world, person.id, d);
-  if (op == STREAM_DELETE) leave_stream(world, key, person.id);
-  if (op == STREAM_WATCH) watch_stream(world, key, person.id);
-  if (op == STREAM_SET_PAUSED) set_stream_paused(world, key, person.id, d["paused"].truth());
+  if (op == OP_VOICE_STATE) hear_voice_state(world, person.id, session, d);
+  if (op == OP_STREAM_CREATE) hear_stream_create(world, person.id, d);
+  if (op == OP_STREAM_DELETE) leave_stream(world, key, person.id);
+  if (op == OP_STREAM_WATCH) watch_stream(world, key, person.id);
+  if (op == OP_STREAM_SET_PAUSED) set_stream_paused(world, key, person.id, d["paused"].truth());
 }
 
 // clang-format off

@@ -2,6 +2,7 @@
 #include <numbers>
 #include <numeric>
 
+#include "discord/gateway/protocol.h"
 #include "discord/testing/cues.h"
 #include "discord/testing/routes.h"
 #include "discord/testing/voice_states.h"
@@ -10,8 +11,6 @@ namespace discord::testing {
 namespace {
 
 using json::Value;
-
-enum { REQUEST_SOUNDBOARD_SOUNDS = 31 };
 
 struct DefaultSound {
   Snowflake id;
@@ -84,7 +83,7 @@ Answer send_sound(Call& call) {
 }
 
 void hear(World& world, Person& person, std::string_view, int op, const Value& d) {
-  if (op != REQUEST_SOUNDBOARD_SOUNDS) return;
+  if (op != gateway::OP_SOUNDS) return;
   for (const Value& guild : d["guild_ids"].items())
     world.tell(
         person.id, "SOUNDBOARD_SOUNDS",
