@@ -156,8 +156,8 @@ bool can_manage_messages(const Store& store, Snowflake channel) {
 
 uint32_t slow_mode(const Store& store, Snowflake id) {
   const Channel* known = channel(store, id);
-  const bool is_exempt = has_any_in(store, id, {MANAGE_CHANNELS, MANAGE_MESSAGES});
-  return known && !is_exempt ? known->rate_limit_per_user : 0;
+  if (!known || known->rate_limit_per_user == 0) return 0;
+  return has_any_in(store, id, {MANAGE_CHANNELS, MANAGE_MESSAGES}) ? 0 : known->rate_limit_per_user;
 }
 
 bool can_pin_messages(const Store& store, Snowflake channel) {
