@@ -16,7 +16,7 @@
 namespace ui::server {
 namespace {
 
-// Each waits for its answer, so that a slow line leaves nobody wondering.
+// Each dialog waits for its answer, so that a slow line leaves nobody wondering.
 struct LeaveDialog {
   std::optional<Snowflake> guild;
   Opening opening{};
@@ -52,13 +52,21 @@ void leave(App& app, Snowflake guild) {
 }
 
 // The channel goes at once, however late the gateway is.
-auto deleted(const Channel* known, Snowflake channel) {
+auto when_deleted(const store::Store& store, Snowflake channel) {
+  const Channel* const known = store::channel(store, channel);
   const bool is_category = known && known->type == ChannelType::Category;
   return [=](App& app, const ApiResult<void>& answer, AsOf as_of) {
     if (app::failed(app, answer, "Couldn't delete the channel: {e}")) return;
     app::remove_channel(app, channel, as_of);
     app::toast(app, is_category ? "Category deleted." : "Channel deleted.");
   };
+}
+
+void delete_from_dialog(App& app, Snowflake channel) {
+  const auto answered = [take = when_deleted(app.store(), channel)](App& app, DeleteDialog*,
+                                                                    const ApiResult<void>& answer,
+                                                                    AsOf as_of) { take(app, answer, as_of); };
+  app::send<DeleteDialog>(app, routes::delete_channel(channel), answered);
 }
 
 }
@@ -79,7 +87,7 @@ void draw_leave_server_dialog(App& app, Context& ctx) {
 }
 
 void delete_channel(App& app, Snowflake channel) {
-  app::request(app, routes::delete_channel(channel), deleted(store::channel(app.store(), channel), channel));
+  app::request(app, routes::delete_channel(channel), when_deleted(app.store(), channel));
 }
 
 void ask_to_delete_channel(App& app, Snowflake channel) {
@@ -95,11 +103,7 @@ void draw_delete_channel_dialog(App& app, Context& ctx) {
                           i18n::translate_format("Are you sure you want to delete {what}? This cannot be undone.",
                                                  {{"what", name_in_question(*channel)}}),
                           title, dialog.opening);
-  const auto remove = [told = deleted(channel, channel->id)](App& app, DeleteDialog*, const ApiResult<void>& answer,
-                                                             AsOf as_of) { told(app, answer, as_of); };
-  if (answer == modal::Confirmed)
-    app.later(
-        [remove, id = channel->id](App& app) { app::send<DeleteDialog>(app, routes::delete_channel(id), remove); });
+  if (answer == modal::Confirmed) app.later([id = channel->id](App& app) { delete_from_dialog(app, id); });
   if (answer == modal::Dismissed) dialog = {};
 }
 
