@@ -210,10 +210,9 @@ void draw_message_menu(App& app, Context& ctx) {
   if (!open.message) return;
   const Message* message = store::message(app.store(), open.channel, *open.message);
   if (!message) return void(open = {});
-  auto shown = app::with_own_changes(app, *message);
-  if (open.is_of_copy) (shown ? *shown : shown.emplace(*message)).pending = true;
-  const auto outcome =
-      menu::show(ctx, {.id = "message_menu", .at = open.at, .width = WIDTH}, entries(app, shown ? *shown : *message));
+  Message shown = app::with_own_changes(app, *message).value_or(*message);
+  shown.pending |= open.is_of_copy;
+  const auto outcome = menu::show(ctx, {.id = "message_menu", .at = open.at, .width = WIDTH}, entries(app, shown));
   if (outcome.chosen) app.later(*outcome.chosen);
   if (!outcome.open) open = {};
 }
