@@ -158,10 +158,11 @@ void bring_dropped() {
   const auto dropped = std::exchange(all.dropped, {});
   lock.unlock();
   if (!dropped) return;
-  constexpr std::string_view FILE = "file://";
-  for (const std::string_view line : text::split(all.sdl_brings_files ? "" : *dropped, '\n')) {
-    if (!line.starts_with(FILE)) continue;
-    const size_t path = std::min(line.find('/', FILE.size()), line.size());  // after the name of this machine
+  constexpr std::string_view SCHEME = "file://";
+  const bool lacks_files = !all.sdl_brings_files;  // before the first one is pushed, which looks like SDL's
+  for (const std::string_view line : text::split(*dropped, '\n')) {
+    if (!lacks_files || !line.starts_with(SCHEME)) continue;
+    const size_t path = std::min(line.find('/', SCHEME.size()), line.size());  // after the name of this machine
     push(SDL_DROPFILE, text::percent_decode(line.substr(path, line.find('\r') - path)));
   }
   if (const std::string words = words_in_drop(*dropped, true); !words.empty()) push(SDL_DROPTEXT, words);
