@@ -17,7 +17,6 @@ constexpr int CLOSING_SILENCES = 5;  // without them the others' decoders take t
 SoundSender::SoundSender(Role role)
     : role_(role),
       encoder_(role == Role::Call ? Encoder::for_voice() : Encoder::for_stream()),
-      bitrate_(role == Role::Call ? 0 : Encoder::STREAM_BITRATE),
       sequence_(uint16_t(std::random_device{}())),
       timestamp_(role == Role::Call ? std::random_device{}() : 0) {}
 

@@ -30,7 +30,7 @@ class SoundSender {
 
   const Role role_;
   Result<Encoder> encoder_;
-  uint32_t bitrate_;
+  uint32_t bitrate_ = 0;  // set last
   uint16_t sequence_;
   uint32_t timestamp_;
   bool is_announced_ = false;
