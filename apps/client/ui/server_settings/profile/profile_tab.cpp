@@ -25,6 +25,7 @@ constexpr float ICON = 100;
 struct ChosenIcon {
   std::string data_address;  // the file dialog answers between frames; the next one moves this into the draft
   std::optional<media::PicturePreview> preview;
+  std::string replaced, uploaded;  // the icon that it takes the place of, and the service's name for it
 };
 
 void choose_icon(App& app) {
@@ -35,13 +36,17 @@ void choose_icon(App& app) {
   });
 }
 
+// What was chosen stays in sight once it is saved: the service's copy would have to come first.
 std::string icon_address(App& app, const std::string& icon) {
+  auto& [chosen, preview, replaced, uploaded] = state<ChosenIcon>(app);
   if (icon.starts_with("data:")) {
-    auto& preview = state<ChosenIcon>(app).preview;
+    uploaded.clear();
     // After a refused save it comes back into a window that was opened anew.
     if (!preview) preview.emplace(app.ctx(), text::from_base64(icon.substr(icon.find(',') + 1)).value_or(""));
     return preview->address();
   }
+  if (preview && uploaded.empty() && icon != replaced) uploaded = icon;
+  if (preview && !icon.empty() && icon == uploaded) return preview->address();
   return media::guild_icon_url({.id = target(app), .icon = icon}, 256);
 }
 
@@ -96,8 +101,10 @@ void draw_profile_tab(App& app, Ui& ui) {
   const auto saved = load_guild_settings(app);
   if (not_loaded(ui, saved)) return;
   GuildSettings& edited = settings_frame::draft(app, *saved, save_guild_settings, merge_guild_settings);
-  if (std::string& chosen = state<ChosenIcon>(app).data_address; !chosen.empty())
-    edited.icon = std::exchange(chosen, {});
+  if (ChosenIcon& chosen = state<ChosenIcon>(app); !chosen.data_address.empty()) {
+    chosen.replaced = saved->icon;
+    edited.icon = std::exchange(chosen.data_address, {});
+  }
 
   draw_header(app, ui, edited);
   separator(ui);

@@ -72,6 +72,7 @@ TEST_CASE_FIXTURE(Owner, "server profile: an icon waits for the save, and so doe
   ana.click("Save Changes");
   CHECK(last_patch("/guilds/100").starts_with(R"({"icon":"data:image/png;base64,)"));
   CHECK(store::guild(ana.app.store(), KITCHEN)->icon == kitchen("icon").text());
+  for (const std::string& address : ana.screen.image_requests()) CHECK_FALSE(address.contains("size=256"));
 
   ana.click("Remove");
   ana.click("Save Changes");
