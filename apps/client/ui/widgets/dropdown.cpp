@@ -145,6 +145,12 @@ std::optional<size_t> typed_choice(Context& ctx, TypedStart& start, const Choice
   return {};
 }
 
+std::optional<size_t> choice_by_keys(Context& ctx, TypedStart& start, const ChoiceList& choices) {
+  if (choices.count > 0 && ctx.input().consume(Key::Home)) return 0;
+  if (choices.count > 0 && ctx.input().consume(Key::End)) return choices.count - 1;
+  return typed_choice(ctx, start, choices);
+}
+
 // Below the box, or above it when only there is room.
 Vec2 list_place(Context& ctx, Id list, const Rect& box) {
   const float height = ctx.area_rect(list).value_or(Rect{}).height();
@@ -174,11 +180,11 @@ Chosen choose_in_box(Ui& ui, Id id, const ChoiceList& choices, const SelectLook&
   const bool by_keyboard = !was_open && box.has_focus();
   auto& start = ctx.data().get_or_insert<TypedStart>(list);
   if (!was_open) start = {.choice = choices.current.value_or(choices.count - 1)};
-  const auto typed = typed_choice(ctx, start, choices);
+  const auto asked_for = choice_by_keys(ctx, start, choices);
   const Response shown = area.show(ctx, [&](Ui& ui) {
     trap_focus(ctx, ui.layer());
     name_layer(ui, WidgetDetails::Menu, "");
-    const bool begins = by_keyboard || ((has_arrow || typed) && focused_layer(ctx) != ui.layer());
+    const bool begins = by_keyboard || ((has_arrow || asked_for) && focused_layer(ctx) != ui.layer());
     if (begins) box.request_focus();  // it has the keyboard again when the list has closed
     list_frame().show(ui, [&](Ui& ui) {
       ui.spacing() = {};
@@ -190,7 +196,7 @@ Chosen choose_in_box(Ui& ui, Id id, const ChoiceList& choices, const SelectLook&
             for (size_t i = 0; i < choices.count; ++i) {
               const Response option = draw_option(ui, choices.at(i), choices.current == i, just_opened);
               if (begins && choices.current == i) option.request_focus();
-              if (typed == i) move_focus(ctx, option.id);
+              if (asked_for == i) move_focus(ctx, option.id);
               if (option.clicked()) chosen = i;
             }
           });
@@ -203,7 +209,8 @@ Chosen choose_in_box(Ui& ui, Id id, const ChoiceList& choices, const SelectLook&
   const bool pressed_outside = pointer.any_pressed() && pointer.interact_pos &&
                                !shown.rect.contains(*pointer.interact_pos) && !box.rect.contains(*pointer.interact_pos);
   if (pressed_outside) open_layers::take_press(ctx);
-  if (chosen || pressed_outside || ctx.input().consume(Key::Escape)) ctx.close_popup();
+  const bool keeps_current = was_open && focused_layer(ctx) != shown.layer && ctx.input().consume(Key::Enter);
+  if (chosen || keeps_current || pressed_outside || ctx.input().consume(Key::Escape)) ctx.close_popup();
   return chosen;
 }
 

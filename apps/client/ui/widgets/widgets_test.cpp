@@ -121,6 +121,17 @@ TEST_CASE("a select box opens at its choice, takes another and closes") {
   screen.key(Key::Enter);
   screen.frames(2, draw);
   CHECK(screen.ctx().any_popup_open());  // the box has the keyboard again
+  for (const Key key : {Key::End, Key::Enter}) {
+    screen.key(key);
+    screen.frames(2, draw);
+  }
+  CHECK(seconds == 10);
+
+  screen.click("10 seconds", draw);
+  screen.key(Key::Enter);
+  screen.frames(2, draw);
+  CHECK_FALSE(screen.ctx().any_popup_open());
+  CHECK(seconds == 10);
 }
 
 TEST_CASE("Enter in a field submits it, but not while an input method is at work") {
