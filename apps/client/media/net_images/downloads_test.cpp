@@ -4,55 +4,17 @@
 #include <thread>
 #include <vector>
 
-#include <arpa/inet.h>
 #include <doctest/doctest.h>
 #include <fmt/format.h>
-#include <sys/socket.h>
-#include <unistd.h>
 
+#include "media/host_test.h"
 #include "media/net_images/downloads.h"
 
+using media::LocalHost, media::say;
 using namespace std::chrono_literals;
 
 namespace net_images {
 namespace {
-
-// Gives each connection to a thread of its own.
-class Host {
- public:
-  explicit Host(std::function<void(int client, std::string request)> answer) {
-    sockaddr_in place{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
-    socklen_t size = sizeof place;
-    bind(socket_, reinterpret_cast<sockaddr*>(&place), size);
-    getsockname(socket_, reinterpret_cast<sockaddr*>(&place), &size);
-    listen(socket_, 16);
-    address = fmt::format("http://127.0.0.1:{}/", ntohs(place.sin_port));
-    thread_ = std::thread([this, answer] {
-      std::vector<std::jthread> clients;
-      for (int client; (client = accept(socket_, nullptr, nullptr)) >= 0;)
-        clients.emplace_back([=] {
-          char request[2000]{};
-          if (recv(client, request, sizeof request - 1, 0) > 0) answer(client, request);
-          close(client);
-        });
-    });
-  }
-  ~Host() {
-    shutdown(socket_, SHUT_RDWR);
-    thread_.join();
-    close(socket_);
-  }
-
-  std::string address;
-
- private:
-  const int socket_ = socket(AF_INET, SOCK_STREAM, 0);
-  std::thread thread_;
-};
-
-bool say(int client, std::string_view text) {
-  return send(client, text.data(), text.size(), MSG_NOSIGNAL) == ssize_t(text.size());
-}
 
 std::future<Download> get(
     Downloads& downloads, const std::string& address, int owner,
@@ -71,7 +33,7 @@ TEST_CASE("a download that is cut off goes on where it was, unless the file has 
   std::string file(100'000, 'a');
   std::vector<std::string> ranges;
   std::string version = "\"1\"";
-  const Host host([&](int client, std::string_view request) {
+  const LocalHost host([&](int client, std::string_view request) {
     const size_t at = request.find("Range: bytes=");
     const bool is_same = request.contains("If-Range: " + version);
     const size_t from = at == request.npos || !is_same ? 0 : std::stoul(std::string(request.substr(at + 13)));
@@ -100,7 +62,7 @@ TEST_CASE("a download that is cut off goes on where it was, unless the file has 
 
 TEST_CASE("hosts that let bytes trickle don't hold up a slow file of somebody else") {
   std::atomic<bool> is_over = false;
-  const Host host([&](int client, std::string_view request) {
+  const LocalHost host([&](int client, std::string_view request) {
     const bool trickles = request.contains("/trickle");
     say(client, "HTTP/1.1 200 OK\r\nContent-Length: 100\r\nAccept-Ranges: bytes\r\nETag: \"1\"\r\n\r\n");
     for (int i = 0; i < (trickles ? 99 : 100) && !is_over && say(client, "x"); ++i)
@@ -108,7 +70,8 @@ TEST_CASE("hosts that let bytes trickle don't hold up a slow file of somebody el
   });
   Downloads downloads(200ms);
   std::vector<std::future<Download>> tricklers;
-  for (int owner : {1, 2}) tricklers.push_back(get(downloads, fmt::format("{}trickle/{}", host.address, owner), owner));
+  for (int owner : {1, 2})
+    tricklers.push_back(get(downloads, fmt::format("{}/trickle/{}", host.address, owner), owner));
   std::this_thread::sleep_for(500ms);
   auto slow = get(downloads, host.address, 3);
   CHECK(slow.wait_for(5s) == std::future_status::ready);
@@ -119,7 +82,7 @@ TEST_CASE("hosts that let bytes trickle don't hold up a slow file of somebody el
 TEST_CASE("pictures that were scrolled past don't keep what is in sight waiting, and lose nothing") {
   std::atomic<int> asked = 0;
   std::atomic<size_t> sent = 0;
-  const Host host([&](int client, std::string_view request) {
+  const LocalHost host([&](int client, std::string_view request) {
     const size_t at = request.find("Range: bytes="), size = 1000;
     const size_t from = at == request.npos ? 0 : std::stoul(std::string(request.substr(at + 13)));
     ++asked;
@@ -131,13 +94,13 @@ TEST_CASE("pictures that were scrolled past don't keep what is in sight waiting,
   Downloads downloads;
   std::atomic<bool> is_in_sight = true;
   for (int i = 0; i < 40; ++i)
-    get(downloads, fmt::format("{}{}", host.address, i), 1, [&] { return is_in_sight.load(); });
+    get(downloads, fmt::format("{}/{}", host.address, i), 1, [&] { return is_in_sight.load(); });
   while (sent < 600) std::this_thread::sleep_for(1ms);  // six have begun
   is_in_sight = false;
-  CHECK(get(downloads, host.address + "shown", 1).get().bytes.size() == 1000);
+  CHECK(get(downloads, host.address + "/shown", 1).get().bytes.size() == 1000);
   CHECK(asked == 7);
   sent = 0;
-  CHECK(get(downloads, host.address + "0", 1).get().bytes == std::string(1000, 'x'));
+  CHECK(get(downloads, host.address + "/0", 1).get().bytes == std::string(1000, 'x'));
   CHECK(sent < 1000);
 }
 

@@ -9,15 +9,13 @@
 #include <set>
 #include <thread>
 
-#include <arpa/inet.h>
 #include <doctest/doctest.h>
 #include <fmt/format.h>
-#include <sys/socket.h>
-#include <unistd.h>
 
 #include "discord/api/server.h"
 #include "imaging/encode.h"
 #include "media/avatar_colours.h"
+#include "media/host_test.h"
 #include "media/net_images/bytes_cache.h"
 #include "media/net_images/decoders.h"
 #include "media/net_images/disk_cache.h"
@@ -37,48 +35,28 @@ constexpr std::string_view DRAWING = R"(<svg xmlns="http://www.w3.org/2000/svg" 
 // "/padded" has eight megabytes behind its end, and "/cut" breaks off the first time.
 class PictureServer {
  public:
-  PictureServer() : socket_(socket(AF_INET, SOCK_STREAM, 0)) {
-    sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
-    socklen_t size = sizeof address;
-    bind(socket_, reinterpret_cast<sockaddr*>(&address), size);
-    getsockname(socket_, reinterpret_cast<sockaddr*>(&address), &size);
-    listen(socket_, 16);
-    discord::server::set_base_url(fmt::format("http://127.0.0.1:{}", ntohs(address.sin_port)));
-    thread_ = std::thread([this] { serve(); });
-  }
-  ~PictureServer() {
-    shutdown(socket_, SHUT_RDWR);
-    thread_.join();
-    close(socket_);
-    discord::server::set_base_url(discord::server::DEFAULT_ADDRESS);
-  }
+  PictureServer() { discord::server::set_base_url(host_.address); }
+  ~PictureServer() { discord::server::set_base_url(discord::server::DEFAULT_ADDRESS); }
 
   std::atomic<int> requests = 0;
 
  private:
-  void serve() {
-    const std::string png = imaging::encode_png(imaging::Picture{6, 4}).value();
-    for (int client; (client = accept(socket_, nullptr, nullptr)) >= 0; close(client)) {
-      char request[2000];
-      const std::string_view asked(request, size_t(std::max<ssize_t>(0, recv(client, request, sizeof request, 0))));
-      ++requests;
-      const std::string picture = png + std::string(asked.contains("/padded") ? 8 << 20 : 0, '\0');
-      const std::string answer =
-          asked.contains("/drawing")
-              ? fmt::format("HTTP/1.1 200 OK\r\nContent-Type: image/svg+xml\r\nContent-Length: {}\r\n\r\n{}",
-                            DRAWING.size(), DRAWING)
-          : asked.contains("/missing") ? "HTTP/1.1 404 Not Found\r\nContent-Length: 0\r\n\r\n"
-          : asked.contains("/huge")
-              ? "HTTP/1.1 200 OK\r\nContent-Length: 1000000000\r\n\r\n"
-              : fmt::format("HTTP/1.1 200 OK\r\nContent-Length: {}\r\nConnection: close\r\n\r\n{}", picture.size(),
-                            picture);
-      const bool is_cut = asked.contains("/cut") && requests == 1;
-      send(client, answer.data(), answer.size() - (is_cut ? 9 : 0), MSG_NOSIGNAL);
-    }
+  void answer(int client, std::string_view asked) {
+    const bool is_cut = ++requests == 1 && asked.contains("/cut");
+    const std::string picture = png_ + std::string(asked.contains("/padded") ? 8 << 20 : 0, '\0');
+    const std::string answer =
+        asked.contains("/drawing")
+            ? fmt::format("HTTP/1.1 200 OK\r\nContent-Type: image/svg+xml\r\nContent-Length: {}\r\n\r\n{}",
+                          DRAWING.size(), DRAWING)
+        : asked.contains("/missing") ? "HTTP/1.1 404 Not Found\r\nContent-Length: 0\r\n\r\n"
+        : asked.contains("/huge")    ? "HTTP/1.1 200 OK\r\nContent-Length: 1000000000\r\n\r\n"
+                                  : fmt::format("HTTP/1.1 200 OK\r\nContent-Length: {}\r\nConnection: close\r\n\r\n{}",
+                                                picture.size(), picture);
+    media::say(client, std::string_view(answer).substr(0, answer.size() - (is_cut ? 9 : 0)));
   }
 
-  int socket_;
-  std::thread thread_;
+  const std::string png_ = imaging::encode_png(imaging::Picture{6, 4}).value();
+  const media::LocalHost host_{[this](int client, std::string_view asked) { answer(client, asked); }};
 };
 
 // Has each picture from the second question on, and forgets it once it was taken.

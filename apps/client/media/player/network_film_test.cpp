@@ -3,16 +3,16 @@
 #include <cstring>
 #include <functional>
 #include <future>
+#include <mutex>
 #include <thread>
 
 #include <arpa/inet.h>
 #include <doctest/doctest.h>
 #include <fmt/format.h>
-#include <sys/socket.h>
-#include <unistd.h>
 
 #include "base/carried.h"
 #include "discord/api/server.h"
+#include "media/host_test.h"
 #include "media/player/network_film.h"
 #include "media/player/player.h"
 #include "media_files/sound_reader.h"
@@ -30,33 +30,18 @@ struct Answer {
 
 struct Host {
   explicit Host(Answer always) : Host([=](std::string_view) { return always; }) {}
-  explicit Host(std::function<Answer(std::string_view request)> answer_to) {
-    sockaddr_in place{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
-    socklen_t size = sizeof place;
-    bind(listener, reinterpret_cast<sockaddr*>(&place), size);
-    getsockname(listener, reinterpret_cast<sockaddr*>(&place), &size);
-    listen(listener, 4);
-    address = "http://127.0.0.1:" + std::to_string(ntohs(place.sin_port)) + "/film.mp4";
-    thread = std::thread([this, answer_to] {
-      for (int client; (client = accept(listener, nullptr, nullptr)) >= 0; close(client), ++asked) {
-        char request[2000]{};
-        if (recv(client, request, sizeof request - 1, 0) <= 0) continue;
-        const auto [head, body] = answer_to(request);
-        const std::string answer = "HTTP/1.1 " + head + "\r\nConnection: close\r\n\r\n" + body;
-        send(client, answer.data(), answer.size(), MSG_NOSIGNAL);
-      }
-    });
-  }
-  ~Host() {
-    shutdown(listener, SHUT_RDWR);
-    thread.join();
-    close(listener);
-  }
+  explicit Host(std::function<Answer(std::string_view request)> answer_to)
+      : host([this, answer_to = std::move(answer_to)](int client, std::string_view request) {
+          const std::unique_lock lock(mutex);
+          ++asked;
+          const auto [head, body] = answer_to(request);
+          media::say(client, "HTTP/1.1 " + head + "\r\nConnection: close\r\n\r\n" + body);
+        }) {}
 
-  int listener = socket(AF_INET, SOCK_STREAM, 0);
-  std::string address;
+  std::mutex mutex;
   std::atomic<int> asked = 0;
-  std::thread thread;
+  media::LocalHost host;
+  std::string address = host.address + "/film.mp4";
 };
 
 const GivenUp NOT_GIVEN_UP = [] { return false; };
