@@ -162,7 +162,10 @@ void LruTextures::sweep(double now) {
   const double pause = now - std::exchange(swept_, now);
   if (pause >= PAUSE_COUNTS_AS)
     for (auto& [key, entries] : entries_)
-      for (Entry& entry : entries) entry.used += pause - PAUSE_COUNTS_AS;
+      for (Entry& entry : entries) {
+        entry.made += pause - PAUSE_COUNTS_AS;
+        entry.used += pause - PAUSE_COUNTS_AS;
+      }
   hooks_.sweep();
   recent_.sweep();
 
