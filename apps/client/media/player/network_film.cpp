@@ -162,7 +162,10 @@ struct NetworkFilm::State {
     if (!is_wanted(connection)) return;
     has_begun = true;
     const std::string_view range = net::find_header(headers, "content-range").value_or("");
-    const auto whole = status == PART ? video::parse_count(range.substr(range.rfind('/') + 1)) : std::nullopt;
+    const bool is_asked_one = status == PART && range.starts_with(fmt::format("bytes {}-", begin));
+    if (status == PART && !is_asked_one && begin > 0 && !range.starts_with("bytes 0-"))
+      failure = base::Error{"the server sent another part of the file"};
+    const auto whole = is_asked_one ? video::parse_count(range.substr(range.rfind('/') + 1)) : std::nullopt;
     has_places = whole.has_value();
     if (has_places)
       size = whole;

@@ -123,6 +123,15 @@ TEST_CASE("a film goes on where its connection was cut, and fails if it can't") 
   const int rest = count_pictures(NetworkFilm(with_ranges.address), std::chrono::seconds(9)).value_or(0);
   CHECK(std::clamp(rest, 1, pictures_in(file) / 2) == rest);
 
+  const Host always_from_the_beginning([&, asked = 0](std::string_view request) mutable {
+    return asked++ ? piece(file, "bytes=0-", file.size()) : piece(file, request, before_the_cut);
+  });
+  CHECK(count_pictures(NetworkFilm(always_from_the_beginning.address)).value_or(0) == pictures_in(file));
+  const Host elsewhere([&, asked = 0](std::string_view request) mutable {
+    return piece(file, asked++ ? "bytes=1000-" : request, before_the_cut);
+  });
+  CHECK(refusal(count_pictures(NetworkFilm(elsewhere.address))) == "the server sent another part of the file");
+
   const Host without(Answer{fmt::format("200 OK\r\nContent-Length: {}", file.size()), file.substr(0, before_the_cut)});
   CHECK_FALSE(count_pictures(NetworkFilm(without.address)));
 }
