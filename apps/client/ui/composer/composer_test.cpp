@@ -178,21 +178,25 @@ TEST_CASE_FIXTURE(Fixture, "of too many files at once the first ten are taken, w
   CHECK(client.app.state<app::Toasts>().list.size() == 1);
 }
 
-TEST_CASE_FIXTURE(Fixture, "files are looked at beside the interface, and a huge picture isn't read") {
+TEST_CASE_FIXTURE(Fixture, "files are looked at beside the interface, and of the pictures only small ones are read") {
+  const auto small = std::filesystem::temp_directory_path() / ("talverno-small-" + std::to_string(getpid()) + ".png");
   const auto huge = std::filesystem::temp_directory_path() / ("talverno-huge-" + std::to_string(getpid()) + ".png");
+  files::replace(small, "a picture");
   files::replace(huge, "");
   std::filesystem::resize_file(huge, uintmax_t(3) << 30);
-  attach_files(client.app, channel, {{"/nowhere/cat.png", huge}});
-  CHECK(waiting_uploads(client.app, channel).size() == 2);  // which Enter would send
+  attach_files(client.app, channel, {{"/nowhere/cat.png", small, huge}});
+  CHECK(waiting_uploads(client.app, channel).size() == 3);  // which Enter would send
   for (int i = 0; i < 1000 && !shows("3072.0 MB"); ++i) {
     std::this_thread::sleep_for(std::chrono::milliseconds(10));
     app::open_mail(client.app, client.screen.ctx());
     frames();
   }
   std::filesystem::remove(huge);
+  std::filesystem::remove(small);
   frames(2);
-  REQUIRE(waiting_uploads(client.app, channel).size() == 1);
-  CHECK(std::get<std::filesystem::path>(waiting_uploads(client.app, channel)[0].source) == huge);
+  REQUIRE(waiting_uploads(client.app, channel).size() == 2);
+  CHECK(load_bytes(waiting_uploads(client.app, channel)[0]).value_or(nullptr) != nullptr);
+  CHECK(std::get<std::filesystem::path>(waiting_uploads(client.app, channel)[1].source) == huge);
   CHECK(shows("Couldn't read cat.png: No such file or directory"));
 }
 

@@ -25,11 +25,6 @@ struct Previews {
   std::unordered_map<uint64_t, Preview> all;
 };
 
-bool is_image_name(std::string_view name) {
-  constexpr std::string_view ENDINGS[] = {".png", ".jpg", ".jpeg", ".gif", ".webp", ".bmp"};
-  return text::has_ending(name, ENDINGS);
-}
-
 std::shared_ptr<const drawcore::RgbaImage> read_small(const discord::model::FileUpload& file, size_t most_pixels) {
   constexpr uint64_t LARGEST_SHOWN = 64 << 20;
   const auto* path = std::get_if<std::filesystem::path>(&file.source);
@@ -59,8 +54,13 @@ void make_preview(App& app, const drafts::AttachedFile& upload, const Preview& p
 
 }
 
+bool is_picture(const drafts::FileUpload& file) {
+  constexpr std::string_view ENDINGS[] = {".png", ".jpg", ".jpeg", ".gif", ".webp", ".bmp"};
+  return text::has_ending(file.name, ENDINGS);
+}
+
 bool paint_preview(App& app, Ui& ui, const Rect& rect, const drafts::AttachedFile& upload) {
-  if (!is_image_name(upload.file.name)) return false;
+  if (!is_picture(upload.file)) return false;
   const auto [found, is_new] = app.state<Previews>().all.try_emplace(upload.number);
   const Preview& preview = found->second;
   const size_t most_pixels = net_images::pixels_to_keep({.pixels = rect.size() * ui.ctx().pixels_per_point()});

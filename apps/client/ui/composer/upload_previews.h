@@ -8,8 +8,10 @@ namespace toolkit {
 class Ui;
 }
 
-// The small pictures on the cards of attached files. The files themselves stay where they are until they are sent.
+// The small pictures on the cards of attached files.
 namespace ui::composer {
+
+bool is_picture(const drafts::FileUpload&);  // by its name
 
 bool paint_preview(App&, toolkit::Ui&, const toolkit::Rect&, const drafts::AttachedFile&);  // false: it is no picture
 void forget_preview(App&, uint64_t number);

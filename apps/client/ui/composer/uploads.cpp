@@ -12,6 +12,7 @@
 #include "app/mailbox.h"
 #include "app/messages/drafts.h"
 #include "app/toasts.h"
+#include "base/files.h"
 #include "store/channels.h"
 #include "store/permissions.h"
 #include "style/fonts.h"
@@ -48,28 +49,35 @@ FileUpload file_at(const std::filesystem::path& path) {
 }
 
 struct FoundFile {
+  FileUpload file;
   uint64_t size = 0;
   std::error_code error;
 };
 
+// Pictures often come from a temporary folder, which may be gone before they are sent: small ones are read now. Ten
+// large ones would take hundreds of megabytes.
 FoundFile find_file(const std::filesystem::path& path) {
-  FoundFile found;
+  constexpr uint64_t SMALL = 4 << 20;
+  FoundFile found{.file = file_at(path)};
   found.size = std::filesystem::file_size(path, found.error);
   if (!found.error && access(path.c_str(), R_OK) != 0) found.error = {errno, std::generic_category()};
+  if (found.error || found.size > SMALL || !is_picture(found.file)) return found;
+  if (auto bytes = files::read(path)) found.file.source = std::make_shared<const std::string>(std::move(*bytes));
   return found;
 }
 
 // Its number leads to the draft, whatever is open by now. It may have been sent or removed meanwhile.
-void complete(App& app, uint64_t number, const FoundFile& found) {
+void complete(App& app, uint64_t number, FoundFile found) {
   app::for_each_draft(app, [&](Snowflake, drafts::Draft& draft) {
     const auto upload = std::ranges::find(draft.files, number, &AttachedFile::number);
     if (upload == draft.files.end()) return;
-    upload->size = found.size;
-    upload->is_being_read = false;
-    if (!found.error) return;
-    app::toast_error(app, i18n::translate_format("Couldn't read {name}: {e}",
-                                                 {{"name", upload->file.name}, {"e", found.error.message()}}));
+    if (!found.error) {
+      *upload = {std::move(found.file), found.size, number};
+      return;
+    }
     draft.files.erase(upload);
+    app::toast_error(app, i18n::translate_format("Couldn't read {name}: {e}",
+                                                 {{"name", found.file.name}, {"e", found.error.message()}}));
   });
 }
 
