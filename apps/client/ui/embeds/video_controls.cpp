@@ -24,8 +24,8 @@ void paint_big_play(Painter& painter, Vec2 center, Colour disc) {
   paint_play_icon(painter, center, ICON, palette::WHITE);
 }
 
-void play_on_click(App& app, const ControlledVideo& video) {
-  video.box.hand().describe(WidgetNode::Button, i18n::translate("Play"));
+void play_on_click(App& app, const ControlledVideo& video, const char* what = "Play") {
+  video.box.hand().describe(WidgetNode::Button, i18n::translate(what));
   if (video.box.clicked()) app.later([address = std::string(video.address)](App& app) { play_video(app, address); });
 }
 
@@ -164,6 +164,8 @@ void draw_video_controls(App& app, Ui& ui, const ControlledVideo& video) {
   } else if (!now.playing) {
     paint_big_play(ui.painter(), video.box.rect.center(), video.empty ? Colour{31, 31, 31, 31} : palette::black(153));
     play_on_click(app, video);
+  } else {
+    play_on_click(app, video, "Pause");
   }
   if (ControlBar bar(app, ui, video, *playing, now); bar.is_shown()) bar.draw();
 }
