@@ -30,7 +30,7 @@ struct Picture {
   std::string address;
   Vec2 fitted;  // no side: its size isn't known yet
   float scale = 1;
-  bool ready = false;
+  bool ready = false, failed = false;
 };
 
 std::string current_address(const Shown& shown) {
@@ -42,6 +42,7 @@ Picture picture_of(Context& ctx, const Shown& shown) {
   const TextureLoad load = ctx.load_texture(picture.address);
   const auto* texture = std::get_if<Texture>(&load);
   picture.ready = texture;
+  picture.failed = std::holds_alternative<LoadFailed>(load);
   const Vec2 size = texture ? texture->size : shown.size;
   if (size.x < 1 || size.y < 1) return picture;
   const Vec2 room = ctx.screen_rect().size() * Vec2{0.86f, 0.8f};
@@ -68,12 +69,12 @@ void draw_links(App& app, Ui& ui, const Shown& shown) {
 }
 
 // On a slow line the large picture takes its time. Asked for so small, the other is never loaded anew.
-void paint_preview(Ui& ui, const Rect& rect, const std::string& address) {
+void paint_preview(Ui& ui, const Rect& rect, const std::string& address, bool is_all) {
   const TextureLoad load = address.empty() ? NotSupported{} : ui.ctx().load_texture(address, {.pixels = Vec2{1, 1}});
   const auto* texture = std::get_if<Texture>(&load);
   if (!texture) return;
   Image{.texture = texture->key, .corners = CornerRadii::same(6)}.paint(ui, rect);
-  paint_spinner(ui, Rect::around(rect.center(), {32, 32}));
+  if (!is_all) paint_spinner(ui, Rect::around(rect.center(), {32, 32}));
 }
 
 void draw_fitted(App& app, Context& ctx, Viewer& viewer) {
@@ -85,7 +86,7 @@ void draw_fitted(App& app, Context& ctx, Viewer& viewer) {
     const Image image{.uri = picture.address, .size = size, .corners = CornerRadii::same(6), .sense = Sense::clicks()};
     const Response shown = image.show(ui);
     shown.describe(WidgetNode::Image, viewer.shown->link);
-    if (!picture.ready) paint_preview(ui, shown.rect, viewer.shown->preview);
+    if (!picture.ready) paint_preview(ui, shown.rect, viewer.shown->preview, picture.failed);
     if (picture.ready && shown.cursor(CursorShape::ZoomIn).clicked())
       viewer.zoom = std::min(std::max(2.f, 1 / picture.scale), 6.f);
     draw_links(app, ui, *viewer.shown);
