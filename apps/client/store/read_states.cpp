@@ -184,14 +184,16 @@ void add_mention(Store& store, Snowflake channel, Snowflake message, AsOf as_of)
   read_state_changed(writer, store, channel);
 }
 
-// Of what was counted before the session began only what a list holds is known.
+// Every message of a conversation counts as a mention. In a server only those are known that a list holds, or of which
+// the gateway has told.
 void drop_mention(Store& store, Snowflake channel, Snowflake id, AsOf as_of) {
   const Writer writer(store, as_of);
   const auto* state = look_up(store->read_states, channel);
   if (!state || mention_count(store, channel) == 0 || id <= state->last_message_id) return;
   HeardMentions& heard = writer.index.heard_mentions[channel];
   const Message* known = message(store, channel, id);
-  const bool counts = known && !known->deleted && !is_me(store, known->author.id) && counts_as_mention(store, *known);
+  const bool counts = known ? !known->deleted && !is_me(store, known->author.id) && counts_as_mention(store, *known)
+                            : !guild_of(store, channel);
   if (!std::erase(heard.messages, id) && !counts) return;
   ++heard.deleted;
   read_state_changed(writer, store, channel);

@@ -414,8 +414,10 @@ Value remove_messages(World& world, Channel& channel, const std::function<bool(c
       const auto unread = person.mentions.find(channel.id);
       const auto read = person.last_read.find(channel.id);
       const bool is_read = read != person.last_read.end() && id_of(message["id"]) <= read->second;
-      if (unread != person.mentions.end() && unread->second && !is_read && counts_for(world, message, channel, person))
-        --unread->second;
+      if (unread == person.mentions.end() || !unread->second || is_read) continue;
+      if (!counts_for(world, message, channel, person)) continue;
+      --unread->second;
+      channel.documents["mentions were deleted"] = true;
     }
     return true;
   });

@@ -79,8 +79,7 @@ void add_channel(const store::Store& store, const store::Channel& channel, Facts
   if (is_thread(channel.type)) facts["joined " + id] = std::to_string(store->joined_threads.contains(channel.id));
   facts["newest message " + id] = to_string(channel.last_message_id.value_or(Snowflake{}));
   facts["unread " + id] = std::to_string(store::channel_unread(store, channel.id));
-  const auto read = store->read_states.find(channel.id);  // the service counts deleted ones, too
-  facts["mentions " + id] = std::to_string(read == store->read_states.end() ? 0 : read->second.mention_count);
+  facts["mentions " + id] = std::to_string(store::mention_count(store, channel.id));
   facts["in voice " + id] = sorted(store::voice_members(store, channel.id), [&](Snowflake user) {
     const store::VoiceFlags flags = store::voice_state_flags(store, channel.id, user);
     return fmt::format("{} muted {} deafened {} by the server {} {}", user.value, flags.muted, flags.deafened,

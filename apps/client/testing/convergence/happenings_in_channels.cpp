@@ -130,12 +130,11 @@ std::string someone_deletes(Stage& stage, Dice& dice) {
 std::string many_are_deleted(Stage& stage, Dice& dice) {
   Channel* const channel = any_channel(stage, dice);
   if (!channel || channel->messages.empty()) return "";
-  auto& messages = channel->messages;
-  const size_t count = std::min<size_t>(messages.size(), 2 + dice.below(5));
-  const size_t first = dice.below(messages.size() - count + 1);
-  Value ids = json::list();
-  for (size_t i = first; i < first + count; ++i) ids.push(messages[i]["id"]);
-  messages.erase(messages.begin() + long(first), messages.begin() + long(first + count));
+  const size_t all = channel->messages.size(), count = std::min<size_t>(all, 2 + dice.below(5));
+  const Snowflake first = id_of(channel->messages[dice.below(all - count + 1)]["id"]);
+  size_t left = count;
+  const Value ids = remove_messages(
+      stage.world(), *channel, [&](const Value& message) { return id_of(message["id"]) >= first && left && left--; });
   Value gone = json::object({{"ids", ids}, {"channel_id", channel->id}});
   if (channel->guild) gone.set("guild_id", *channel->guild);
   stage.world().tell_channel(*channel, "MESSAGE_DELETE_BULK", gone);
