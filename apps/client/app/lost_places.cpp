@@ -50,6 +50,11 @@ struct Notices {
   std::map<std::string, Snowflake> of_servers;  // with words or without
 };
 
+// What was refused somewhere, while that is told.
+struct Refusals {
+  std::map<std::string, Snowflake> places;
+};
+
 struct OtherDevices {
   bool are_in_use = false;
 };
@@ -161,6 +166,23 @@ std::map<std::string, std::string> lost_words(App& app) {
   return words;
 }
 
+bool has_notice(App& app, Snowflake place) {
+  const auto& drafts = own_drafts(app);
+  const auto draft = drafts.find(place);
+  return draft != drafts.end() && !draft->second.is_given_up &&
+         !loss_of(app.store(), place, draft->second.place).empty();
+}
+
+// The service refuses what is written in a lost place before its gateway tells of the loss.
+void end_refusals_of_lost_places(App& app) {
+  std::erase_if(login_state<Refusals>(app).places, [&](const auto& refusal) {
+    const auto& [line, place] = refusal;
+    const bool is_lost = has_notice(app, place);
+    if (is_lost) close_toast(app, line);
+    return is_lost || !is_told(app, line);
+  });
+}
+
 void tell_lost_words(App& app) {
   auto& notices = login_state<Notices>(app);
   for (const std::string& line : notices.of_words)
@@ -223,6 +245,7 @@ void tell_lost_places(App& app, toolkit::Context&) {
   if (!app.store()->gateway_session_id.empty()) {
     end_notices_of_servers(app);
     tell_lost_words(app);
+    end_refusals_of_lost_places(app);
     for (const Stand& stand : stands) tell_lost_stand(app, stand);
   }
   std::erase_if(app.state<Partings>().places, [&](Snowflake place) { return !is_there(app.store(), place); });
@@ -231,11 +254,9 @@ void tell_lost_places(App& app, toolkit::Context&) {
 }
 
 void toast_refused_words(App& app, Snowflake channel, const char* failure, const base::Error& error) {
-  const auto& drafts = own_drafts(app);
-  const auto draft = drafts.find(channel);
-  const bool has_notice = draft != drafts.end() && !draft->second.is_given_up &&
-                          !loss_of(app.store(), channel, draft->second.place).empty();
-  if (!has_notice) toast_failure(app, failure, error);
+  if (has_notice(app, channel)) return;
+  toast_failure(app, failure, error);
+  login_state<Refusals>(app).places[std::string(app.state<Toasts>().list.back().text.shown())] = channel;
 }
 
 void note_parting(App& app, const discord::routes::Call& call) {

@@ -84,6 +84,17 @@ TEST_CASE_FIXTURE(Kitchen, "what was written in other channels, or is refused th
   CHECK_FALSE(ben.shows("Message failed to send"));
 }
 
+TEST_CASE_FIXTURE(Kitchen, "a refusal that comes before the word of the loss gives way to the notice") {
+  server.fault("/channels/111/messages", {.status = 403, .code = 50001, .method = "POST"});
+  ben.type("Half a loaf");
+  ben.key(toolkit::Key::Enter);
+  CHECK(ben.shows("Message failed to send"));
+  remove_member(server.world, kitchen(), server.person("ben").id);
+  CHECK(ben.shows(OUT));
+  CHECK(ben.shows("Half a loaf"));
+  CHECK_FALSE(ben.shows("Message failed to send"));
+}
+
 TEST_CASE_FIXTURE(Kitchen, "words are told once, by the line of the last loss") {
   ben.type("Does anybody");
   remove_channel(server.world, server.channel(GENERAL));
