@@ -48,6 +48,7 @@ struct NetworkFilm::State {
   uint64_t next = 0;    // what it brings next
 
   bool has_begun = false, is_released = false;
+  bool rests = false;                  // after a long time without a line, until somebody waits
   bool has_places = false;             // any of them can be asked for; else it comes from its beginning, once
   std::optional<uint64_t> size;        // of the file
   std::optional<base::Error> cut_by;   // why the connection ended; another one may do better
@@ -66,7 +67,7 @@ struct NetworkFilm::State {
       if (is_starving(*place) && !is_served(*place)) return place->at;
     for (const Place* place : places)
       if (is_starving(*place)) return place->at;
-    if (!latest) return {};
+    if (!latest || rests) return {};
     const uint64_t end = bytes.end_of(latest->at);
     return lacks(end) && end < latest->at + MOST_AHEAD ? std::optional(end) : std::nullopt;
   }
@@ -123,18 +124,24 @@ struct NetworkFilm::State {
   }
 
   // Hosts close a connection that isn't read, as during a pause, and lines are cut for some seconds. The film goes on
-  // where it was, but nobody waits for ever.
+  // where it was, but nobody waits for ever. A film that is paused needs no line meanwhile.
   std::optional<std::chrono::milliseconds> pause_after(uint64_t connection,
                                                        std::optional<Clock::time_point>& fails_since) {
     constexpr auto PATIENCE = 60s;
     constexpr std::chrono::milliseconds LONGEST = 2s;
     const std::lock_guard lock(mutex);
-    if (!is_wanted(connection) || !cut_by || next > begin) fails_since.reset();
+    if (!is_wanted(connection) || !cut_by || next > begin) {
+      fails_since.reset();
+      rests = false;
+    }
     if (!is_wanted(connection) || !cut_by) return {};
     const auto now = Clock::now();
     const auto failing = std::chrono::duration_cast<std::chrono::milliseconds>(now - fails_since.value_or(now));
     fails_since = now - failing;
-    if (has_places && failing < PATIENCE) return std::min(LONGEST, 200ms + failing / 2);
+    const bool was_in_vain = std::ranges::any_of(
+        places, [&](const Place* place) { return is_starving(*place) && now - place->read >= PATIENCE; });
+    rests = failing >= PATIENCE;
+    if (has_places && !(rests && was_in_vain)) return std::min(LONGEST, 200ms + failing / 2);
     failure = cut_by;
     changed.notify_all();
     return {};
