@@ -18,7 +18,9 @@ void take_waiting(BlockRing& ring, auto take) {
 void BlockPass::run(Playback& playback, Capture* capture) {
   const AudioSettings settings = controls_.audio();
   const bool is_listening = capture && shared_.is_capture_enabled();
-  if (shared_.resync.exchange(false) || !is_listening) {
+  const bool is_stale = shared_.resync.exchange(false);
+  if (is_stale) processor_.forget_sound();
+  if (is_stale || !is_listening) {
     gate_ = {};
     playback.played.clear();
     if (capture) capture->blocks.clear();

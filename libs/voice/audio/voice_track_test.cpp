@@ -62,25 +62,27 @@ TEST_CASE("speech is announced, closed by five packets of silence, and shown on 
 }
 
 TEST_CASE("muted, nothing of the voice leaves from that tick on, and none of it later") {
-  Talkers call;
-  call.ann.devices.say(tone(440));
-  call.run(400ms);
-  call.pair.a.sent.clear();
+  const AudioSettings plain, cleaned{.voice_isolation = true, .echo_cancellation = true};
+  const CallSettings muted{.self_mute = true}, deafened{.self_deaf = true};
+  for (const auto& [microphone, silenced] : {std::pair{plain, muted}, {plain, deafened}, {cleaned, muted}}) {
+    CAPTURE(microphone.voice_isolation);
+    CAPTURE(silenced.self_deaf);
+    Talkers call;
+    call.ann.controls.apply(microphone);
+    call.ann.devices.say(speech);
+    call.run(400ms);
+    call.pair.a.sent.clear();
 
-  SUBCASE("by muting") {
-    call.ann.settings.self_mute = true;
-  }
-  SUBCASE("by deafening") {
-    call.ann.settings.self_deaf = true;
-  }
-  call.run(400ms);
-  CHECK(call.ann.controls.input_level_db == SILENT_DB);
-  call.ann.devices.say({});
-  call.ann.settings = {};
-  call.run(400ms);
+    call.ann.settings = silenced;
+    call.run(400ms);
+    CHECK(call.ann.controls.input_level_db == SILENT_DB);
+    call.ann.devices.say({});
+    call.ann.settings = {};
+    call.run(400ms);
 
-  CHECK(call.pair.a.sent.size() == 5);
-  for (const Rtp& packet : call.pair.a.sent) CHECK(packet.payload == audio::SILENCE_PACKET);
+    CHECK(call.pair.a.sent.size() == 5);
+    CHECK(std::ranges::count(call.pair.a.sent, audio::SILENCE_PACKET, &Rtp::payload) == 5);
+  }
 }
 
 TEST_CASE("volumes, gains and deafening decide how loud the other is") {

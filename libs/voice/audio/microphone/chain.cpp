@@ -24,6 +24,16 @@ float MicProcessor::process_capture(Block& block, const AudioSettings& settings)
   return gain_db;
 }
 
+// With silence: what the stages have learnt of echo and noise stays.
+void MicProcessor::forget_sound() {
+  constexpr int BLOCKS = 2;  // the noise suppressor looks back 36 ms
+  for (int i = 0; i < BLOCKS; ++i) {
+    Block heard{}, cleaned{};
+    if (canceller_) canceller_->process_capture(heard);
+    if (suppressor_) suppressor_->process(cleaned);
+  }
+}
+
 void MicProcessor::follow(const AudioSettings& settings) {
   const EchoCanceller::Stages stages{.echo = settings.echo_cancellation, .hiss = settings.voice_isolation};
   if (canceller_ && canceller_->stages != stages) canceller_.reset();

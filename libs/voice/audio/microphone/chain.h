@@ -15,6 +15,7 @@ class MicProcessor {
   void process_render(const Block& played, const AudioSettings&);
   float process_capture(Block&, const AudioSettings&);  // answers the automatic gain, in dB
 
+  void forget_sound();  // each stage holds some of it back, which would come out with what follows a pause
   void forget_echo() { canceller_.reset(); }  // other devices have another echo
 
  private:
