@@ -1,6 +1,7 @@
 #include "ui/main_frame/toast_stack.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <ranges>
 
 #include "app/account/session.h"
@@ -21,6 +22,7 @@ namespace {
 
 constexpr Vec2 FROM_CORNER{-16, -96};
 constexpr float WIDTH = 360, GAP = 6, CROSS = 20;
+constexpr std::ptrdiff_t MOST_THAT_STAY = 3;
 
 // The beginning of somebody's words is enough to know them by, and hides little of the window until the notice is
 // closed.
@@ -77,7 +79,10 @@ void draw(App& app, Context& ctx) {
   // The pointer passes through toasts that go by themselves. Those with a cross lie in an area of their own, below.
   Vec2 from_corner = FROM_CORNER;
   for (const bool stays : {true, false}) {
-    if (!std::ranges::count(toasts, stays, &app::Toast::stays)) continue;
+    const auto count = std::ranges::count(toasts, stays, &app::Toast::stays);
+    if (count == 0) continue;
+    // Older ones wait until there is room: they would hide the window, and lie beyond its top.
+    const auto waiting = stays ? std::max<std::ptrdiff_t>(count - MOST_THAT_STAY, 0) : 0;
     const Id id = Id::of("toasts", stays);
     const Area stack{.id = id,
                      .order = Order::Tooltip,
@@ -85,8 +90,9 @@ void draw(App& app, Context& ctx) {
                      .interactable = stays};
     const Response shown = stack.show(ctx, [&](Ui& ui) {
       ui.spacing() = {0, GAP};
-      for (const app::Toast& toast : toasts)
-        if (toast.stays == stays) draw_toast(app, ui, toast);
+      const auto is_here = [=](const app::Toast& toast) { return toast.stays == stays; };
+      for (const app::Toast& toast : toasts | std::views::filter(is_here) | std::views::drop(waiting))
+        draw_toast(app, ui, toast);
       ui.space(GAP);
     });
     from_corner.y -= shown.rect.height();

@@ -49,6 +49,17 @@ TEST_CASE("a toast that offers words has those that were said last") {
   CHECK_FALSE(client.screen.find("flour"));
 }
 
+TEST_CASE("of many toasts that stay the newest show, and the others once there is room") {
+  testing::Client client;
+  for (const char* words : {"flour", "water", "salt", "yeast"}) app::toast_with_words(client.app, words, "bread");
+  draw(client);
+  CHECK_FALSE(client.screen.find("flour"));
+  CHECK(client.screen.find("water"));
+  app::close_toast(client.app, "yeast");
+  draw(client);
+  CHECK(client.screen.find("flour"));
+}
+
 TEST_CASE("a toast hides no open menu") {
   testing::Client client;
   app::toast(client.app, "Banned mallory");
