@@ -36,7 +36,8 @@ void SoundSender::send_nothing(Line& line) {
 
 Result<void> SoundSender::announce(Line& line) {
   if (std::exchange(is_announced_, true)) return {};
-  if (role_ == Role::Stream && !encoder_->reset()) return refusal("Stream audio encoder reset failed");
+  // It still holds the last moment before the pause, which may have been cut off by muting.
+  if (!encoder_->reset()) return refusal(role_, {"Opus encoder reset failed", "Stream audio encoder reset failed"});
   line.say_speaking(role_ == Role::Stream ? SHARING_SOUND : SPEAKING);
   return {};
 }
