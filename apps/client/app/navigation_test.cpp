@@ -33,6 +33,13 @@ events::MessagesLoaded page(Snowflake channel, std::initializer_list<uint64_t> i
   return {channel, {.before = before}, std::move(messages)};
 }
 
+void visit(testing::Client& client, std::initializer_list<Snowflake> channels) {
+  for (const Snowflake channel : channels) {
+    app::open_channel(client.app, channel);
+    app::record_step(client.app, client.screen.ctx());
+  }
+}
+
 }
 
 TEST_CASE("a server opens with the channel one left it at, or with the first one may read") {
@@ -90,11 +97,7 @@ TEST_CASE("a new session leaves open what one is reading, a home page too") {
 TEST_CASE("the way back skips channels that have gone") {
   testing::Client client;
   app::App& app = client.app;
-  const auto visit = [&](Snowflake channel) {
-    app::open_channel(app, channel);
-    app::record_step(app, client.screen.ctx());
-  };
-  for (const Snowflake channel : {GENERAL, DEV, Snowflake{14}}) visit(channel);
+  visit(client, {GENERAL, DEV, {14}});
   app::remove_channel(app, DEV, store::AsOf::now());
   app::go_back(app);
   CHECK(app::place(app).channel == GENERAL);
@@ -106,11 +109,7 @@ TEST_CASE("the way back skips channels that have gone") {
 TEST_CASE("no step back leads to where one is, once what lay between has gone") {
   testing::Client client;
   app::App& app = client.app;
-  const auto visit = [&](Snowflake channel) {
-    app::open_channel(app, channel);
-    app::record_step(app, client.screen.ctx());
-  };
-  for (const Snowflake channel : {Snowflake{14}, GENERAL, DEV, GENERAL}) visit(channel);
+  visit(client, {{14}, GENERAL, DEV, GENERAL});
   app::remove_channel(app, DEV, store::AsOf::now());
   app::go_back(app);
   CHECK(app::place(app).channel == Snowflake{14});
