@@ -4,7 +4,6 @@
 
 #include "app/account/session.h"
 #include "app/events/session_events.h"
-#include "app/saves.h"
 #include "backend/link.h"
 #include "base/json/reader.h"
 #include "main/changed_pages.h"
@@ -47,7 +46,6 @@ void handle_events(app::App& app, toolkit::Context&) {
 void handle_gateway(app::App& app, backend::events::Gateway&& event) {
   auto* dispatch = std::get_if<discord::gateway::Dispatch>(&event.report);
   if (!dispatch) return app::connection_changed(app, event.report);
-  app::hear_saved(app, *dispatch);
   reload_changed_pages(app, *dispatch);
   const auto handlers = dispatch_handlers();
   const auto handler = std::ranges::find(handlers, dispatch->name, &DispatchHandler::name);

@@ -19,7 +19,7 @@ Route<> change_record(std::function<std::string(const Fields& now)> change) {
     return given_fields({{"settings", change(known ? known->fields : Fields())}, {"required_data_version", version}})
         .fields();
   };
-  return {Patch, Path{record}, Rebase{record, no_part, body_on}};
+  return {Patch, Path{record}, Rebase{record, body_on}};
 }
 
 }

@@ -71,23 +71,7 @@ Body::Body(Rebase rebase)
 
 Body body_of(const Path& record, Changes changes) {
   if (!changes.needs_newest()) return changes.fields();
-  const Part part = same_fields(changes.fields());
-  return Rebase{record.text, part, [changes = std::move(changes)](const Value& newest) { return changes.on(newest); }};
-}
-
-Value no_part(const Value&) {
-  return {};
-}
-
-Part same_fields(const Value& body) {
-  return [body](const Value& record) {
-    Value part = object({});
-    for (const auto& [name, value] : body.members()) {
-      if (!record.has(name)) return Value();
-      part.set(name, record[name]);
-    }
-    return part;
-  };
+  return Rebase{record.text, [changes = std::move(changes)](const Value& newest) { return changes.on(newest); }};
 }
 
 Value without_nulls(const Value& fields) {

@@ -68,8 +68,6 @@ struct Body {
   std::shared_ptr<const Rebase> rebase;
 };
 
-Part same_fields(const Value& body);  // of a record that has them under the same names
-
 Value without_nulls(const Value& fields);    // for fields that are only sent when their optional is given
 Value null_if_empty(std::string_view text);  // the service clears a text by null
 

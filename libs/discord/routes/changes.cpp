@@ -13,7 +13,7 @@ namespace discord::routes {
 namespace {
 
 // Numbers whose bits are switches, and objects of which each member is a setting.
-constexpr std::string_view BIT_SETS[] = {"allow", "deny", "flags", "permissions", "system_channel_flags"};
+constexpr std::string_view BIT_SETS[] = {"flags", "permissions", "system_channel_flags"};
 constexpr std::string_view RECORDS[] = {"trigger_metadata"};
 
 bool is_one_of(std::span<const std::string_view> names, std::string_view name) {
@@ -38,8 +38,17 @@ Value merged_list(const Value& before, const Value& after, const Value& now) {
 Value merged_bits(const Value& before, const Value& after, const Value& now) {
   const auto bits = [](const Value& value) { return taken<uint64_t>(value).value_or(0); };
   const uint64_t merged = base::merged_bits(bits(before), bits(after), bits(now));
-  const bool is_text = (after.is_null() ? now : after).kind() == json::Kind::Text;
-  return is_text ? Value(std::to_string(merged)) : Value(merged);
+  return after.kind() == json::Kind::Text ? Value(std::to_string(merged)) : Value(merged);
+}
+
+Value merged(std::string_view name, const Value& before, const Value& after, const Value& now) {
+  if (now.is_null() || !is_sent_whole(name, after)) return after;
+  if (is_set(after)) return merged_list(before, after, now);
+  if (is_one_of(BIT_SETS, name)) return merged_bits(before, after, now);
+  Value record = now;
+  for (const auto& [key, value] : after.members())
+    if (before[key] != value) record.set(key, merged(key, before[key], value, now[key]));
+  return record;
 }
 
 }
@@ -56,18 +65,8 @@ bool Changes::needs_newest() const {
 
 Value Changes::on(const Value& newest) const {
   Value body = object({});
-  for (const auto& [key, value] : fields_.members()) body.set(key, merged_field(key, before_[key], value, newest[key]));
+  for (const auto& [key, value] : fields_.members()) body.set(key, merged(key, before_[key], value, newest[key]));
   return body;
-}
-
-Value merged_field(std::string_view name, const Value& before, const Value& after, const Value& now) {
-  if (now.is_null() || !is_sent_whole(name, after)) return after;
-  if (is_set(after)) return merged_list(before, after, now);
-  if (is_one_of(BIT_SETS, name)) return merged_bits(before, after, now);
-  Value record = now;
-  for (const auto& [key, value] : after.members())
-    if (before[key] != value) record.set(key, merged_field(key, before[key], value, now[key]));
-  return record;
 }
 
 Changes changed_fields(const Value& before, const Value& after) {

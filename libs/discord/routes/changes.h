@@ -31,10 +31,6 @@ class Changes {
 // The members of the object `after` that `before` lacks or has otherwise.
 Changes changed_fields(const json::Value& before, const json::Value& after);
 
-// What was changed from `before` to `after`, done to the field as it is now.
-json::Value merged_field(std::string_view name, const json::Value& before, const json::Value& after,
-                         const json::Value& now);
-
 // For a switch, a menu's choice and other things that change singly.
 Changes one_field(std::string_view name, json::Value);
 // The same for several: an empty optional is left out.

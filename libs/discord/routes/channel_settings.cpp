@@ -98,22 +98,15 @@ PermissionOverwrite merged_overwrite(const PermissionOverwrite& before, const Pe
 
 Route<> set_overwrite(Snowflake channel, const PermissionOverwrite& before, const PermissionOverwrite& edited,
                       Weighed) {
-  const auto entry_in = [id = edited.id](const Value& channel) -> std::optional<PermissionOverwrite> {
-    for (const Value& each : channel["permission_overwrites"].items())
-      if (auto overwrite = taken<PermissionOverwrite>(each); overwrite && overwrite->id == id) return overwrite;
-    return {};
-  };
-  const auto part = [=](const Value& channel) {
-    if (!channel.has("permission_overwrites")) return Value();
-    const auto entry = entry_in(channel);
-    return entry ? fields_of(*entry) : object({{"allow", nullptr}, {"deny", nullptr}});
-  };
-  const auto merge = [=](const Value& newest) {
+  const auto merge = [before, edited](const Value& newest) {
     if (newest.is_null()) return fields_of(edited);
-    return fields_of(merged_overwrite(before, edited, entry_in(newest).value_or(PermissionOverwrite())));
+    PermissionOverwrite now;
+    for (const Value& each : newest["permission_overwrites"].items())
+      if (auto overwrite = taken<PermissionOverwrite>(each); overwrite && overwrite->id == edited.id) now = *overwrite;
+    return fields_of(merged_overwrite(before, edited, now));
   };
   return {Put, path("/channels/{}/permissions/{}", channel, edited.id),
-          Rebase{path("/channels/{}", channel).text, part, merge}};
+          Rebase{path("/channels/{}", channel).text, merge}};
 }
 
 Call any_set_overwrite(Snowflake channel, Snowflake target) {
@@ -130,7 +123,7 @@ Route<json::Value> sync_overwrites(Snowflake channel, const Channel& category, W
   const auto copy = [seen = std::move(seen)](const Value& newest) {
     return object({{"permission_overwrites", newest.is_null() ? seen : newest["permission_overwrites"]}});
   };
-  return {Patch, path("/channels/{}", channel), Rebase{path("/channels/{}", category.id).text, no_part, copy}};
+  return {Patch, path("/channels/{}", channel), Rebase{path("/channels/{}", category.id).text, copy}};
 }
 
 ForumTagEdit edit_of(const ForumTag& tag) {
@@ -142,23 +135,15 @@ Route<json::Value> create_forum_tag(Snowflake channel, const ForumTagEdit& tag) 
 }
 
 Route<json::Value> change_forum_tag(Snowflake channel, const ForumTagEdit& before, const ForumTagEdit& edited) {
-  const auto tag_in = [id = edited.id](const Value& forum) -> std::optional<ForumTagEdit> {
-    for (const Value& each : forum["available_tags"].items())
-      if (const auto tag = taken<ForumTag>(each); tag && tag->id == id) return edit_of(*tag);
-    return {};
-  };
-  const auto part = [tag_in](const Value& forum) {
-    const auto tag = tag_in(forum);
-    return tag ? fields_of(*tag) : Value();
-  };
-  const auto merge = [=](const Value& newest) {
-    const ForumTagEdit now = tag_in(newest).value_or(before);
+  const auto merge = [before, edited](const Value& newest) {
+    ForumTagEdit now = before;
+    for (const Value& each : newest["available_tags"].items())
+      if (const auto tag = taken<ForumTag>(each); tag && tag->id == edited.id) now = edit_of(*tag);
     return fields_of(ForumTagEdit{edited.id, base::merged(before.name, edited.name, now.name),
                                   base::merged(before.emoji, edited.emoji, now.emoji),
                                   base::merged(before.moderated, edited.moderated, now.moderated)});
   };
-  return {Put, path("/channels/{}/tags/{}", channel, *edited.id),
-          Rebase{path("/channels/{}", channel).text, part, merge}};
+  return {Put, path("/channels/{}/tags/{}", channel, *edited.id), Rebase{path("/channels/{}", channel).text, merge}};
 }
 
 Route<> delete_forum_tag(Snowflake channel, Snowflake tag) {

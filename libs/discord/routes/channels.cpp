@@ -9,22 +9,14 @@
 namespace discord::routes {
 namespace {
 
-using Order = std::vector<std::pair<int64_t, Snowflake>>;  // by position
-
-Order siblings_in(const Value& channels, const ChannelMove& move) {
-  Order siblings;
-  for (const Value& channel : channels.items()) {
-    const auto id = model::id_from(channel["id"]);
-    if (id && std::ranges::count(move.siblings, *id) > 0 && model::id_from(channel["parent_id"]) == move.parent)
-      siblings.emplace_back(channel["position"].whole().value_or(0), *id);
-  }
-  std::ranges::sort(siblings);
-  return siblings;
-}
-
 std::vector<Snowflake> order_after(const ChannelMove& move, const Value& newest) {
-  Order others = siblings_in(newest, move);
-  std::erase_if(others, [&](const auto& sibling) { return sibling.second == move.channel; });
+  std::vector<std::pair<int64_t, Snowflake>> others;
+  for (const Value& channel : newest.items()) {
+    const auto id = model::id_from(channel["id"]);
+    if (id && id != move.channel && std::ranges::count(move.siblings, *id) > 0 &&
+        model::id_from(channel["parent_id"]) == move.parent)
+      others.emplace_back(channel["position"].whole().value_or(0), *id);
+  }
   return order_after(move, std::move(others));
 }
 
@@ -78,16 +70,7 @@ Route<> move_channel(Snowflake guild, const ChannelMove& move) {
     }
     return Value(std::move(places));
   };
-  // The gateway tells channel by channel of a move, and until its last one two have the same place.
-  const auto part = [move](const Value& newest) {
-    const Order siblings = siblings_in(newest, move);
-    if (siblings.empty() || std::ranges::adjacent_find(siblings, {}, &Order::value_type::first) != siblings.end())
-      return Value();
-    Value places = list();
-    for (const auto& [position, id] : siblings) places.push(object({{"id", id}, {"position", position}}));
-    return places;
-  };
-  return {Patch, channels, Rebase{channels.text, part, body_on}};
+  return {Patch, channels, Rebase{channels.text, body_on}};
 }
 
 Route<> delete_channel(Snowflake channel) {

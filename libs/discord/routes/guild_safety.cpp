@@ -25,7 +25,7 @@ Route<Value> enable_community(Snowflake guild, const GuildSettings& seen, const 
     if (basics.notifies_only_of_mentions) body.set("default_message_notifications", notification_level::ONLY_MENTIONS);
     return body;
   };
-  return {Patch, path("/guilds/{}", guild), Rebase{path("/guilds/{}", guild).text, same_fields(body_on({})), body_on}};
+  return {Patch, path("/guilds/{}", guild), Rebase{path("/guilds/{}", guild).text, body_on}};
 }
 
 }

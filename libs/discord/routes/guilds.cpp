@@ -31,9 +31,7 @@ Route<> take_incident_actions(Snowflake guild, const IncidentActions& actions) {
       if (body[field].text().empty()) body.set(field, nullptr);
     return body;
   };
-  const auto part = [pauses = same_fields(object({{"invites_disabled_until", {}}, {"dms_disabled_until", {}}}))](
-                        const Value& guild) { return pauses(guild["incidents_data"]); };
-  return {Put, path("/guilds/{}/incident-actions", guild), Rebase{path("/guilds/{}", guild).text, part, body_on}};
+  return {Put, path("/guilds/{}/incident-actions", guild), Rebase{path("/guilds/{}", guild).text, body_on}};
 }
 
 Route<> report_raid(Snowflake guild) {

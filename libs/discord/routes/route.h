@@ -5,7 +5,6 @@
 #include <optional>
 #include <string>
 #include <string_view>
-#include <utility>
 
 #include "base/result.h"
 #include "discord/api/method.h"
@@ -21,22 +20,12 @@ namespace discord::routes {
 
 using namespace model;
 
-// The part of a record that a save replaces, in the shape and with the names in which it is sent. Null: it isn't there.
-using Part = std::function<json::Value(const json::Value& record)>;
-json::Value no_part(const json::Value&);  // of that record nothing is replaced, or the gateway doesn't tell it
-
 // What the service takes only whole, such as a set of permissions, is laid over what it has by then: `path` is asked
-// first, and `body` makes of its answer what is sent. Null: the service didn't tell. Whoever saves between the two is
-// overwritten; by `part` the gateway's words show that, and the change of the other is put back (lost_changes.h).
+// first, and `body` makes of its answer what is sent. Null: the service didn't tell. Of two who save between the same
+// question and its answer the last one wins.
 struct Rebase {
-  using Body = std::function<json::Value(const json::Value& newest)>;
-  Rebase(std::string path, Part part, Body body)
-      : path(std::move(path)), part(std::move(part)), body(std::move(body)) {}
-
   std::string path;
-  Part part;
-  Body body;
-  std::shared_ptr<const struct History> history{};  // of a save that puts back what an earlier one took from others
+  std::function<json::Value(const json::Value& newest)> body;
 };
 
 // A request, whatever the type of its answer.

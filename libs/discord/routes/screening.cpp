@@ -45,8 +45,7 @@ Route<ScreeningForm> save_screening_form(Snowflake guild, const ScreeningForm& b
     const auto switched = enabled == false && is_unseen_application ? std::nullopt : enabled;
     return without_nulls(object({{"form_fields", std::move(fields)}, {"enabled", switched}}));
   };
-  // The gateway doesn't tell what the form was.
-  return {Patch, path("/guilds/{}/member-verification", guild), Rebase{screening_form(guild).path, no_part, body_on}};
+  return {Patch, path("/guilds/{}/member-verification", guild), Rebase{screening_form(guild).path, body_on}};
 }
 
 }
