@@ -29,6 +29,7 @@ set(CMAKE_CXX_COMPILER_LAUNCHER ${cache})
 set(CMAKE_C_COMPILER_LAUNCHER ${cache})
 
 # The precompiled standard library: one a machine, outside the worktrees, or the compiler cache would miss in all but the first.
+# Whoever empties ~/.cache has it made anew: cmake runs again where something on which it depends is missing.
 set(pch_flags -std=c++23 ${optimisation} ${flags})
 set(make_pch env ${large_pages} ${CMAKE_CXX_COMPILER} ${pch_flags} -Xclang -fno-pch-timestamp -fpch-instantiate-templates -x c++-header)
 # Its name holds what the compiler compares: its own package, and the text of all headers. Both change with the system's
@@ -39,7 +40,8 @@ execute_process(COMMAND ${CMAKE_CXX_COMPILER} ${pch_flags} -E -x c++ ${CMAKE_SOU
   COMMAND sed "/^#/d" COMMAND sha1sum OUTPUT_VARIABLE headers COMMAND_ERROR_IS_FATAL ANY)
 string(SHA1 pch_key "${CMAKE_CXX_COMPILER} ${compiler} ${pch_flags} ${headers}")
 string(SUBSTRING ${pch_key} 0 12 pch_key)
-set(pch_dir $ENV{HOME}/.cache/talverno/${pch_key})
+set(pch_dir $ENV{HOME}/.cache/talverno-build/${pch_key})
+set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${pch_dir}/std.pch)
 if(NOT EXISTS ${pch_dir}/std.pch)
   file(MAKE_DIRECTORY ${pch_dir})
   configure_file(${CMAKE_SOURCE_DIR}/cmake/std.h ${pch_dir}/std.h COPYONLY)
