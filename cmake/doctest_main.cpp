@@ -32,6 +32,9 @@ int main(int argc, char** argv) {
   if (!mkdtemp(home)) return 1;
   setenv("HOME", home, 1);
   for (const char* folder : {"XDG_CONFIG_HOME", "XDG_CACHE_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR"}) unsetenv(folder);
+  // Sound servers that tools/setup has unpacked for tests
+  const auto services = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "services/bin";
+  setenv("PATH", (services.string() + ":" + std::getenv("PATH")).c_str(), 1);
   settings = std::filesystem::path(home) / ".config";
   doctest::Context tests(argc, argv);
   tests.setOption("reporters", "fresh_settings");
