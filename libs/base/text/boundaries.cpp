@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <string>
 
 #include <unicode/ubrk.h>
 #include <unicode/uscript.h>
@@ -27,10 +28,13 @@ class Boundaries {
     end_ = std::min(text.size(), at + NEIGHBOURHOOD);
     while (end_ < text.size() && is_inside_character(text[end_])) ++end_;
     at_ = int32_t(at - begin_);
+    // "@dan" is one word. Some versions of ICU part it, but none parts a letter from a name.
+    near_ = text.substr(begin_, end_ - begin_);
+    std::ranges::replace(near_, '@', 'a');
 
     iterator_ = shared(type);
     UErrorCode error = U_ZERO_ERROR;
-    utext_openUTF8(&window_, text.data() + begin_, int64_t(end_ - begin_), &error);
+    utext_openUTF8(&window_, near_.data(), int64_t(near_.size()), &error);
     if (iterator_) ubrk_setUText(iterator_, &window_, &error);
     if (U_FAILURE(error)) iterator_ = nullptr;
   }
@@ -66,6 +70,7 @@ class Boundaries {
     return found == UBRK_DONE ? otherwise : begin_ + size_t(found);
   }
 
+  std::string near_;
   UText window_ = UTEXT_INITIALIZER;
   UBreakIterator* iterator_;
   size_t begin_, end_;

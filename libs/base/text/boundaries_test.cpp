@@ -34,6 +34,7 @@ TEST_CASE("words end behind their last letter and begin at their first") {
   CHECK(word_start_before("hi @dan ", 8) == 3);
   CHECK(word_at(line, 10) == std::pair<size_t, size_t>{8, 14});
   CHECK(word_at(line, 14) == std::pair<size_t, size_t>{14, 15});
+  CHECK(word_at("hi @dan ", 4) == std::pair<size_t, size_t>{3, 7});
   CHECK(word_at("ab", 2) == std::pair<size_t, size_t>{0, 2});
 }
 
