@@ -364,7 +364,9 @@ void draw(App& app, Context& ctx) {
 
   const bool was_typing = std::exchange(open.had_keyboard, is_typing(ctx)) && is_card;
   if (was_typing && !(open.draft && open.draft->is_changed())) return;  // only the field is left
-  if (open_layers::closed_by_escape(ctx, turn) || (is_card && open_layers::closed_by_press(ctx, turn, {&at.window, 1})))
+  const bool is_pressed_beside = backdrop && backdrop->down();          // not on a notice
+  if (open_layers::closed_by_escape(ctx, turn) ||
+      (is_pressed_beside && open_layers::closed_by_press(ctx, turn, {&at.window, 1})))
     ask_to_close(app);
 }
 

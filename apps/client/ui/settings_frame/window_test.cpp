@@ -2,6 +2,7 @@
 
 #include "app/messages/chat_sight.h"
 #include "app/navigation.h"
+#include "app/toasts.h"
 #include "base/merged.h"
 #include "discord/routes/bans.h"
 #include "discord/routes/members.h"
@@ -308,6 +309,20 @@ TEST_CASE_FIXTURE(Settings, "settings: who clicks beside the fields writes on in
   REQUIRE_FALSE(ana.app.ctx().focused());
   ana.type(" de cuisine");
   CHECK(ana.shows("Chef de cuisine"));
+}
+
+TEST_CASE_FIXTURE(Settings, "settings: a press beside the window closes it, one on a notice only what it hits") {
+  static constexpr Window CARD{.shape = Shape::Card, .entries = WINDOW.entries};
+  open(ana.app, CARD, {}, "LIST");
+  app::toast_until_closed(ana.app, "The network is gone");
+  server.settle();
+  ::testing::click_last(ana, "Close");
+  CHECK_FALSE(app::is_told(ana.app, "The network is gone"));
+  REQUIRE(is_open(ana.app, CARD));
+  ana.screen.move({5, 400});
+  ana.screen.press();
+  server.settle();
+  CHECK_FALSE(is_open(ana.app, CARD));
 }
 
 TEST_CASE_FIXTURE(Settings, "settings: what is typed on a switch goes to the field beside it") {
