@@ -314,7 +314,7 @@ TEST_CASE_FIXTURE(Alone, "a login that the server ends leads back to the login s
   constexpr uint16_t AUTHENTICATION_FAILED = 4004;
   server.drop_gateways(AUTHENTICATION_FAILED);
   CHECK(until([&] { return !client.app.state<app::Session>().wanted; }));
-  CHECK(client.app.state<app::LoginScreen>().error.starts_with("Discord ended this login moments after it started."));
+  CHECK(client.app.state<app::LoginScreen>().error == "Discord ended ana's session. Log in again.");
   CHECK_FALSE(client.app.store()->me);
   CHECK(client.app.state<accounts::Saved>().list.empty());
 }

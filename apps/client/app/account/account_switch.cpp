@@ -21,6 +21,7 @@
 #include "backend/commands/session.h"
 #include "backend/link.h"
 #include "base/log.h"
+#include "discord/api/server.h"
 #include "local/accounts.h"
 #include "local/data_folders.h"
 #include "store/names.h"
@@ -120,7 +121,7 @@ void log_out_at_once(App& app) {
 }
 
 std::string farewell(App& app, bool was_short) {
-  if (was_short)
+  if (was_short && discord::server::is_service_itself(app.state<Session>().server))
     return std::string(i18n::translate("Discord ended this login moments after it started. Repeated logins can get an "
                                        "account flagged, so don't keep retrying."));
   if (const auto& me = app.store()->me)
