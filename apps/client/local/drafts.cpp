@@ -86,7 +86,7 @@ void write_draft(json::Writer& writer, Snowflake channel, const Draft& draft) {
   for (const ScheduledText& later : draft.scheduled)
     write({.kind = SCHEDULED, .text = later.text, .at = later.send_at});
   for (const auto& [message, edit] : draft.edits)
-    if (edit.text != edit.original || edit.is_saving()) write({.kind = EDIT, .text = edit.text, .message = message});
+    if (edit.is_changed()) write({.kind = EDIT, .text = edit.text, .message = message});
   if (const NewThread& thread = draft.thread; !thread.empty())
     write({.kind = THREAD, .text = thread.message, .name = thread.name, .tags = thread.tags});
   for (const NewThread& post : draft.put_away)
@@ -193,6 +193,27 @@ AttachedFile attached(FileUpload file) {
   const uint64_t size =
       bytes ? (*bytes)->size() : std::filesystem::file_size(std::get<std::filesystem::path>(file.source), error);
   return attached(std::move(file), error ? 0 : size);
+}
+
+std::vector<UnsentText> texts_in(const Draft& draft) {
+  std::vector<UnsentText> texts;
+  for (const SentMessage& sent : draft.sent) texts.push_back({sent.message.content, sent.state != SentMessage::Failed});
+  for (const HeldMessage& held : draft.held) texts.push_back({held.written.text, true});
+  if (!draft.text.empty()) texts.push_back({draft.text});
+  for (const auto& [message, edit] : draft.edits)
+    if (edit.is_changed()) texts.push_back({edit.text, edit.is_saving() || !edit.gaps.empty()});
+  for (const ScheduledText& later : draft.scheduled) texts.push_back({later.text});
+  if (draft.poll) {
+    texts.push_back({draft.poll->question});
+    for (const auto& answer : draft.poll->answers) texts.push_back({answer.text});
+  }
+  for (const BegunThread& begun : draft.begun_threads) texts.push_back({begun.message});
+  const auto add_thread = [&](const NewThread& thread) {
+    texts.insert(texts.end(), {{thread.name}, {thread.message}});
+  };
+  std::ranges::for_each(draft.put_away, add_thread);
+  if (!draft.thread.empty()) add_thread(draft.thread);
+  return texts;
 }
 
 std::string to_text(const Drafts& drafts) {

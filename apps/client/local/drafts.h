@@ -45,6 +45,7 @@ struct Edit {
   bool is_orphan = false;              // the message was deleted meanwhile
   std::vector<toolkit::TextGap> gaps;  // it is saved once they are filled
   bool is_saving() const { return !saved.empty(); }
+  bool is_changed() const { return text != original || is_saving() || !gaps.empty(); }
 };
 
 // What was typed into the form of a new thread or of a forum's new post.
@@ -113,6 +114,12 @@ struct Draft {
 };
 
 using Drafts = std::map<Snowflake, Draft>;
+
+struct UnsentText {
+  std::string_view text;  // may be empty, such as a poll's question whose dialog is open
+  bool is_on_its_way = false;
+};
+std::vector<UnsentText> texts_in(const Draft&);
 
 // Attached files are left out. What was on its way counts as failed when it is read again, since nobody will hear the
 // answer.

@@ -9,7 +9,6 @@
 #include "app/messages/drafts.h"
 #include "app/messages/outbox.h"
 #include "backend/link.h"
-#include "store/messages.h"
 #include "toolkit/context.h"
 
 namespace app {
@@ -28,18 +27,9 @@ bool has_unsent_files(const Draft& draft) {
          std::ranges::any_of(draft.sent, has_failed_with_files);
 }
 
-// An editor that was opened and not used holds the message's own text.
-bool has_words(App& app, Snowflake channel, const Draft& draft) {
-  const auto is_changed = [&](const auto& edit) {
-    const store::Message* message = store::message(app.store(), channel, edit.first);
-    return !edit.second.is_saving() && !(message && message->content == edit.second.text);
-  };
-  const auto is_refused = [](const SentMessage& sent) {
-    return sent.state == SentMessage::Failed && !sent.message.content.empty();
-  };
-  return !draft.text.empty() || !draft.scheduled.empty() || !draft.thread.empty() || !draft.put_away.empty() ||
-         !draft.begun_threads.empty() || std::ranges::any_of(draft.edits, is_changed) ||
-         std::ranges::any_of(draft.sent, is_refused);
+bool has_words(const Draft& draft) {
+  return std::ranges::any_of(drafts::texts_in(draft),
+                             [](const drafts::UnsentText& one) { return !one.text.empty() && !one.is_on_its_way; });
 }
 
 Losses current_losses(App& app) {
@@ -81,7 +71,7 @@ Losses losses(App& app, const AccountId& account) {
   for (const auto& [channel, draft] : drafts) {
     lost.messages |= is_sending(draft);
     lost.files |= has_unsent_files(draft);
-    if (!has_words(app, channel, draft)) continue;
+    if (!has_words(draft)) continue;
     lost.drafts = true;
     if (is_running) lost.places.push_back(channel);
   }

@@ -89,6 +89,24 @@ void give_back(App& app, toolkit::Id box, Draft& draft, drafts::HeldMessage held
   if (!draft.send_at) draft.send_at = held.send_at;
 }
 
+// Adds what was written for the same place before, or as long as that went by another id.
+void merge(App& app, toolkit::Id box, Draft& into, Draft&& other) {
+  const auto append = [](auto& all, auto& more) { std::ranges::move(more, std::back_inserter(all)); };
+  give_back(app, box, into, {.written = {std::move(other.text)}, .reply = other.reply, .send_at = other.send_at});
+  append(into.files, other.files);
+  into.edits.merge(other.edits);
+  append(into.held, other.held);
+  append(into.sent, other.sent);
+  append(into.scheduled, other.scheduled);
+  if (into.thread.empty()) into.thread = std::move(other.thread);
+  append(into.put_away, other.put_away);
+  append(into.begun_threads, other.begun_threads);
+  if (!into.poll) into.poll = std::move(other.poll);
+  if (into.place != drafts::KnownPlace()) return;
+  into.place = std::move(other.place);
+  into.is_given_up = other.is_given_up;
+}
+
 // Nobody can send for an account that was left, so what waits for something pasted stays with its drafts.
 void give_back_held(App& app, const AccountId& account, Drafts& drafts) {
   bool was_any = false;
@@ -202,20 +220,14 @@ void give_back_draft(App& app, Snowflake channel, drafts::HeldMessage held) {
 
 void move_draft(App& app, Snowflake from, Snowflake to) {
   auto& drafts = account(app).drafts;
-  const auto moved = drafts.extract(from);
+  auto moved = drafts.extract(from);
   if (!moved) return;
-  Draft& old = moved.mapped();
-  Draft& into = drafts[to];
   auto& data = app.ctx().data();
-  if (into.text.empty()) data.set(message_box(app, to), data.get_or(message_box(app, from), toolkit::TextEditState{}));
-  put_before(app, message_box(app, to), into.text, old.text);
-  move_gaps(app, message_box(app, from), message_box(app, to));
-  if (!into.send_at) into.send_at = old.send_at;
-  for (SentMessage& sent : old.sent) sent.message.channel_id = to;
-  std::ranges::move(old.files, std::back_inserter(into.files));
-  std::ranges::move(old.held, std::back_inserter(into.held));
-  std::ranges::move(old.sent, std::back_inserter(into.sent));
-  into.edits.merge(old.edits);
+  const toolkit::Id box = message_box(app, to);
+  if (drafts[to].text.empty()) data.set(box, data.get_or(message_box(app, from), toolkit::TextEditState{}));
+  for (SentMessage& sent : moved.mapped().sent) sent.message.channel_id = to;
+  merge(app, box, drafts[to], std::move(moved.mapped()));
+  move_gaps(app, message_box(app, from), box);
 }
 
 void open_editor(App& app, Snowflake channel, Snowflake message, std::string_view content) {
@@ -287,7 +299,7 @@ void edit_saved(App& app, Snowflake message) {
   for_each_draft(app, [=](Snowflake, Draft& draft) {
     const auto edit = draft.edits.find(message);
     if (edit == draft.edits.end() || !edit->second.unanswered || --edit->second.unanswered > 0) return;
-    edit->second.saved.clear();
+    edit->second.original = std::exchange(edit->second.saved, {});
     if (!edit->second.is_open) draft.edits.erase(edit);
   });
 }
@@ -337,28 +349,9 @@ void rescue_edits(App& app, Snowflake channel) {
 }
 
 std::string written_words(App& app, Snowflake channel) {
-  const auto& drafts = account(app).drafts;
-  const auto place = drafts.find(channel);
-  if (place == drafts.end()) return {};
-  const Draft& draft = place->second;
   std::string words;
-  const auto add = [&](std::string_view text) {
+  for (const auto& [text, is_on_its_way] : drafts::texts_in(draft(app, channel)))
     if (!text.empty()) words.append(words.empty() ? "" : "\n").append(text);
-  };
-  for (const SentMessage& sent : draft.sent) add(sent.message.content);
-  for (const auto& held : draft.held) add(held.written.text);
-  add(draft.text);
-  for (const auto& [message, edit] : draft.edits)
-    if (edit.is_saving() || (edit.is_open && edit.text != edit.original)) add(edit.text);
-  for (const drafts::ScheduledText& later : draft.scheduled) add(later.text);
-  if (draft.poll) {
-    add(draft.poll->question);
-    for (const auto& answer : draft.poll->answers) add(answer.text);
-  }
-  for (const drafts::BegunThread& begun : draft.begun_threads) add(begun.message);
-  const auto add_thread = [&](const drafts::NewThread& thread) { add(thread.name), add(thread.message); };
-  std::ranges::for_each(draft.put_away, add_thread);
-  add_thread(draft.thread);
   return words;
 }
 
@@ -368,37 +361,19 @@ void tidy_draft(App& app, Snowflake channel) {
   if (place == drafts.end()) return;
   Draft& draft = place->second;
   std::erase_if(draft.edits, [&](const auto& entry) {
-    const store::Message* message = store::message(app.store(), channel, entry.first);
-    return message && message->content == entry.second.text && !awaits_paste(app, edit_field(entry.first));
+    return !entry.second.is_changed() && !awaits_paste(app, edit_field(entry.first));
   });
   const toolkit::Id fields[]{message_box(app, channel), thread_name(app, channel), thread_message(app, channel)};
   const bool awaits_any = std::ranges::any_of(fields, [&](toolkit::Id field) { return awaits_paste(app, field); });
-  if (draft.text.empty() && !awaits_any && draft.held.empty() && !draft.reply.message && !draft.send_at &&
-      draft.files.empty() && draft.edits.empty() && draft.sent.empty() && draft.scheduled.empty() &&
-      draft.thread.empty() && draft.put_away.empty() && draft.begun_threads.empty() && !draft.poll)
+  if (drafts::texts_in(draft).empty() && draft.edits.empty() && draft.files.empty() && !draft.reply.message &&
+      !draft.send_at && !awaits_any)
     drafts.erase(place);
 }
 
 void drafts_read(App& app, const AccountId& id, Drafts read) {
   Account& owner = app.state<Accounts>().by_id[id];
   if (std::exchange(owner.is_read, true)) return;  // since then this run knows better
-  for (auto& [channel, draft] : read) {
-    Draft& known = owner.drafts[channel];
-    if (known.place == drafts::KnownPlace()) {
-      known.place = std::move(draft.place);
-      known.is_given_up = draft.is_given_up;
-    }
-    if (known.text.empty()) known.reply = draft.reply;
-    if (!known.send_at) known.send_at = draft.send_at;
-    put_before(app, message_box(app, channel), known.text, draft.text);
-    known.edits.merge(draft.edits);
-    if (known.thread.empty()) known.thread = std::move(draft.thread);
-    if (!known.poll) known.poll = std::move(draft.poll);
-    std::ranges::move(draft.sent, std::back_inserter(known.sent));
-    std::ranges::move(draft.scheduled, std::back_inserter(known.scheduled));
-    std::ranges::move(draft.put_away, std::back_inserter(known.put_away));
-    std::ranges::move(draft.begun_threads, std::back_inserter(known.begun_threads));
-  }
+  for (auto& [channel, draft] : read) merge(app, message_box_of(id, channel), owner.drafts[channel], std::move(draft));
 }
 
 void keep_drafts(App& app, toolkit::Context& ctx) {

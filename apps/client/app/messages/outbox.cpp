@@ -211,10 +211,7 @@ bool is_sending(App& app) {
 }
 
 bool is_sending(const Draft& draft) {
-  const auto is_on_its_way = [](const SentMessage& sent) { return sent.state != SentMessage::Failed; };
-  const auto is_saving = [](const auto& edit) { return edit.second.is_saving() || !edit.second.gaps.empty(); };
-  return !draft.held.empty() || std::ranges::any_of(draft.sent, is_on_its_way) ||
-         std::ranges::any_of(draft.edits, is_saving);
+  return std::ranges::any_of(drafts::texts_in(draft), &drafts::UnsentText::is_on_its_way);
 }
 
 }

@@ -194,7 +194,7 @@ void draw_footer(Ui& ui, routes::NewPoll& poll, bool is_posting) {
 
 void draw_body(App& app, Ui& ui, Snowflake channel, routes::NewPoll& poll, bool is_posting) {
   ui.spacing().y = 0;
-  EntryIds ids(ui, Id::of("poll_answer", channel), poll.answers.size());
+  EntryIds ids(ui, Id::of("poll_answer"), poll.answers.size());
   step_on_enter(ui.ctx(), ids, poll.answers);
   draw_question(ui, poll.question);
   ui.space(14);

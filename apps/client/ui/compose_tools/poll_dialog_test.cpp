@@ -4,6 +4,7 @@
 #include <doctest/doctest.h>
 
 #include "app/messages/drafts.h"
+#include "app/messages/send_message.h"
 #include "app/navigation.h"
 #include "base/json/parse.h"
 #include "testing/signed_in.h"
@@ -122,6 +123,28 @@ TEST_CASE_FIXTURE(Poller, "half a poll shows with its channel alone, and survive
   drafts::Drafts drafts;
   drafts[GENERAL] = app::draft(ana.app, GENERAL);
   CHECK(drafts::parse(drafts::to_text(drafts))[GENERAL].poll->question == "Soup?");
+}
+
+TEST_CASE("a poll to somebody new is written on while their conversation is made") {
+  using discord::testing::Fate, discord::testing::Seen;
+  ::testing::Server server;
+  ::testing::SignedIn dan{server, "dan"};
+  server.weather = [](const Seen& seen) {
+    return seen.path.contains("/@me/channels") ? Fate::LateRequest : Fate::Fine;
+  };
+  app::message_user(dan.app, server.person("eve").id);
+  dan.click("Add to Message");
+  dan.click("Create Poll");
+  dan.type("Soup or salad?");
+  dan.key(Key::Enter);
+  dan.type("Soup");
+  server.release();
+  server.settle();
+  dan.type(" with bread");
+  const auto& poll = app::draft(dan.app, *app::place(dan.app).channel).poll;
+  REQUIRE(poll);
+  CHECK(poll->question == "Soup or salad?");
+  CHECK(poll->answers[0].text == "Soup with bread");
 }
 
 TEST_CASE_FIXTURE(Poller, "a click beside a poll leaves it open") {

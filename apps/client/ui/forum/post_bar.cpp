@@ -39,18 +39,13 @@ namespace {
 constexpr size_t LONGEST_TITLE = 100, LONGEST_MESSAGE = 2000, MOST_TAGS = 5;
 constexpr float ROW = 32;
 
-// Its title is the bar's text, and its files wait with the composer's uploads, under the forum's id.
-struct Draft {
-  std::string message;
-  std::vector<Snowflake> tags;
-};
-
+// What is written of a post waits in the forum's draft, whatever is opened meanwhile.
 struct PostBar {
   Snowflake forum;
-  std::string text{};
-  std::optional<Draft> draft{};
-  std::string next{};  // typed while the post is on its way: the first words in its message box
-  Opening opening{};   // differs for every post
+  std::string sought{};     // as long as no post is written
+  bool is_writing = false;  // a post
+  std::string next{};       // typed while the post is on its way: the first words in its message box
+  Opening opening{};        // differs for every post
 };
 
 // The open forum's, and those that still wait for an answer.
@@ -64,8 +59,16 @@ PostBar* bar_of(App& app, Snowflake forum) {
   return bar == bars.end() ? nullptr : &bar->second;
 }
 
-bool lacks_tag(const Channel& forum, const Draft& draft) {
-  return forum.flags & channel_flag::POST_NEEDS_TAG && draft.tags.empty();
+drafts::NewThread& post_in(App& app, Snowflake forum) {
+  return app::draft(app, forum).thread;
+}
+
+std::string& title_or_search(App& app, PostBar& bar) {
+  return bar.is_writing ? post_in(app, bar.forum).name : bar.sought;
+}
+
+bool lacks_tag(const Channel& forum, const drafts::NewThread& post) {
+  return forum.flags & channel_flag::POST_NEEDS_TAG && post.tags.empty();
 }
 
 bool may_post(App& app, Snowflake forum) {
@@ -73,47 +76,30 @@ bool may_post(App& app, Snowflake forum) {
 }
 
 bool can_post(App& app, const Channel& forum, const PostBar& bar) {
-  if (!bar.draft || bar.opening.is_sending() || !may_post(app, forum.id) || lacks_tag(forum, *bar.draft)) return false;
-  const bool has_message = !text::trim(bar.draft->message).empty() || composer::has_uploads(app, forum.id);
-  return has_message && !text::trim(bar.text).empty();
+  const drafts::NewThread& post = post_in(app, forum.id);
+  if (!bar.is_writing || bar.opening.is_sending() || !may_post(app, forum.id) || lacks_tag(forum, post)) return false;
+  const bool has_message = !text::trim(post.message).empty() || composer::has_uploads(app, forum.id);
+  return has_message && !text::trim(post.name).empty();
 }
 
 // Half a post goes on in its message, once it has a title.
 Id field_to_write_in(App& app, Snowflake forum) {
-  const auto& post = app::draft(app, forum).thread;
+  const auto& post = post_in(app, forum);
   const bool lacks_title = text::trim(post.name).empty() && post.message.empty();
   return lacks_title ? app::thread_name(app, forum) : app::thread_message(app, forum);
 }
 
-// Half a post waits in its forum, whatever is opened meanwhile, and so does what is pasted there late.
-void take_up_draft(App& app, PostBar& bar) {
-  const auto& post = app::draft(app, bar.forum).thread;
-  if (post.empty()) return;
-  bar.text = post.name;
-  bar.draft = Draft{post.message, post.tags};
-}
-
-void keep_draft(App& app, const PostBar& bar) {
-  auto& post = app::draft(app, bar.forum).thread;
-  if (bar.draft)
-    post = {bar.text, bar.draft->message, bar.draft->tags};
-  else
-    post = {};
-}
-
 void start_post(App& app, Snowflake forum) {
   PostBar* bar = bar_of(app, forum);
-  if (!bar) return;
+  if (!bar || bar->is_writing) return;
+  bar->is_writing = true;
+  drafts::NewThread& post = post_in(app, forum) = {.name = std::exchange(bar->sought, {})};
   auto& put_away = app::draft(app, forum).put_away;
-  bar->draft.emplace();
-  if (!put_away.empty() && text::trim(bar->text).empty()) {
-    drafts::NewThread post = std::move(put_away.back());
+  if (!put_away.empty() && text::trim(post.name).empty()) {
+    post = std::move(put_away.back());
     put_away.pop_back();
-    bar->text = std::move(post.name);
-    bar->draft = Draft{std::move(post.message), std::move(post.tags)};
-    composer::attach(app, forum, std::move(post.files));
+    composer::attach(app, forum, std::exchange(post.files, {}));
   }
-  keep_draft(app, *bar);
   app.ctx().request_focus(field_to_write_in(app, forum));
 }
 
@@ -130,7 +116,7 @@ void close_post(App& app, Snowflake forum, drafts::NewThread left) {
 }
 
 drafts::NewThread written_post(App& app, Snowflake forum) {
-  drafts::NewThread post = app::draft(app, forum).thread;
+  drafts::NewThread post = post_in(app, forum);
   post.files = composer::waiting_uploads(app, forum);
   return post;
 }
@@ -158,7 +144,7 @@ void post_answered(App& app, PostBar* bar, const Sent& sent, const ApiResult<jso
     if (is_refused) app::draft(app, forum).put_away.push_back(sent.post);
     return;
   }
-  std::string& message = app::draft(app, forum).thread.message;
+  std::string& message = post_in(app, forum).message;
   const std::string next = std::exchange(bar->next, {});
   if (is_refused) return void(message += (message.empty() || next.empty() ? "" : " ") + next);
   if (!post) return close_post(app, forum, {.message = next});
@@ -175,12 +161,12 @@ void send_post(App& app, Snowflake id) {
   PostBar* bar = bar_of(app, id);
   const Channel* forum = store::channel(app.store(), id);
   if (!bar || !forum || !can_post(app, *forum, *bar)) return;
-  const routes::NewPost post{.name = std::string(text::trim(bar->text)),
-                             .content = app::as_sent(app, id, text::trim(bar->draft->message)),
-                             .tags = bar->draft->tags,
+  const Sent sent{app::now(app), id, written_post(app, id)};
+  const routes::NewPost post{.name = std::string(text::trim(sent.post.name)),
+                             .content = app::as_sent(app, id, text::trim(sent.post.message)),
+                             .tags = sent.post.tags,
                              .archive_after_minutes = forum->default_auto_archive_duration};
   const auto find = [=](App& app) { return bar_of(app, id); };
-  const Sent sent{app::now(app), id, written_post(app, id)};
   const auto answered = [=](App& app, PostBar* bar, const ApiResult<json::Value>& answer, AsOf as_of) {
     post_answered(app, bar, sent, answer, as_of);
   };
@@ -190,10 +176,9 @@ void send_post(App& app, Snowflake id) {
     app::create(app, routes::create_post(id, post, *attachments), post.name, app::threads_in(id),
                 app::for_form(app, find, answered));
   };
-  std::vector<FileUpload> files = composer::waiting_uploads(app, id);
-  if (files.empty()) return create(app, bar, json::Value(), AsOf::asked(app.store()));
+  if (sent.post.files.empty()) return create(app, bar, json::Value(), AsOf::asked(app.store()));
   const auto uploaded = app::answer_key(app, app::for_form(app, find, create));
-  send_command(app.link(), commands::UploadAttachments{uploaded, id, std::move(files)});
+  send_command(app.link(), commands::UploadAttachments{uploaded, id, sent.post.files});
 }
 
 // What a button or key asks for, at the end of the frame.
@@ -205,11 +190,11 @@ void later(App& app, const PostBar& bar, void (*act)(App&, Snowflake)) {
 bool draw_title_field(App& app, Ui& ui, PostBar& bar, bool may_create) {
   const Id id = app::thread_name(app, bar.forum);
   const palette::Palette& colours = palette::current();
-  const std::string_view name = i18n::translate(bar.draft    ? "Title"
-                                                : may_create ? "Search or create a post…"
-                                                             : "Search posts…");
+  const std::string_view name = i18n::translate(bar.is_writing ? "Title"
+                                                : may_create   ? "Search or create a post…"
+                                                               : "Search posts…");
   const bool is_entered = ui.ctx().has_focus(id) && consume_plain_enter(ui.input());
-  const TextEdit field{.text = bar.text,
+  const TextEdit field{.text = title_or_search(app, bar),
                        .name = name,
                        .id = id,
                        .width = std::max(ui.available_width(), 60.f),
@@ -238,11 +223,11 @@ bool draw_new_post_button(Ui& ui, const Rect& place) {
 
 void draw_search_row(App& app, Ui& ui, PostBar& bar, bool may_create) {
   constexpr float NARROW = 300;
-  const bool has_button = may_create && !bar.draft;
+  const bool has_button = may_create && !bar.is_writing;
   const Rect row = ui.allocate({ui.available_width(), ROW}).rect;
   const float wide = caption_size(ui.painter(), i18n::translate("New Post"), fonts::medium(14)).x + 48;
   const float button_width = !has_button ? 0 : row.width() < NARROW ? ROW : wide;
-  paint_icon(ui.painter(), {row.min.x + 22, row.center().y}, bar.draft ? icons::FORUM : icons::SEARCH, 20,
+  paint_icon(ui.painter(), {row.min.x + 22, row.center().y}, bar.is_writing ? icons::FORUM : icons::SEARCH, 20,
              palette::current().interactive_normal);
 
   const Rect field{row.min + Vec2{46, 0}, row.max - Vec2{button_width + 12, 0}};
@@ -250,8 +235,8 @@ void draw_search_row(App& app, Ui& ui, PostBar& bar, bool may_create) {
     bool is_entered = false;
     // What would be typed now isn't in the post any more.
     ui.enabled_if(!bar.opening.is_sending(), [&](Ui& ui) { is_entered = draw_title_field(app, ui, bar, may_create); });
-    if (!is_entered || text::trim(bar.text).empty()) return;
-    if (bar.draft) ui.ctx().request_focus(app::thread_message(app, bar.forum));
+    if (!is_entered || text::trim(title_or_search(app, bar)).empty()) return;
+    if (bar.is_writing) ui.ctx().request_focus(app::thread_message(app, bar.forum));
     if (has_button) later(app, bar, start_post);
   });
   const Rect corner{{row.max.x - button_width, row.min.y}, row.max};
@@ -262,7 +247,7 @@ void draw_message_field(App& app, Ui& ui, PostBar& bar) {
   const palette::Palette& colours = palette::current();
   const Snowflake forum = bar.forum;
   const bool is_sending = bar.opening.is_sending();
-  std::string& message = is_sending ? bar.next : bar.draft->message;
+  std::string& message = is_sending ? bar.next : post_in(app, forum).message;
   const std::string_view hint = i18n::translate(is_sending ? "Posting…" : "Enter a message…");
   const TextEdit field{.text = message,
                        .name = hint,
@@ -282,7 +267,7 @@ void draw_message_field(App& app, Ui& ui, PostBar& bar) {
   composer::draw_completion(app, forum, written, shown.rect);
 }
 
-void draw_tag_picker(Ui& ui, const Channel& forum, Draft& draft, bool may_use_moderated) {
+void draw_tag_picker(Ui& ui, const Channel& forum, std::vector<Snowflake>& tags, bool may_use_moderated) {
   const auto is_offered = [&](const ForumTag& tag) { return may_use_moderated || !tag.moderated; };
   if (std::ranges::none_of(forum.available_tags, is_offered)) return;
   ui.space(12);
@@ -290,9 +275,9 @@ void draw_tag_picker(Ui& ui, const Channel& forum, Draft& draft, bool may_use_mo
     ui.spacing() = {8, 8};
     for (const ForumTag& tag : forum.available_tags) {
       if (!is_offered(tag)) continue;
-      const bool is_chosen = std::ranges::count(draft.tags, tag.id);
-      if (tag_pill(ui, tag, {.selected = is_chosen, .enabled = is_chosen || draft.tags.size() < MOST_TAGS}).clicked())
-        toggle_tag(draft.tags, tag.id);
+      const bool is_chosen = std::ranges::count(tags, tag.id);
+      if (tag_pill(ui, tag, {.selected = is_chosen, .enabled = is_chosen || tags.size() < MOST_TAGS}).clicked())
+        toggle_tag(tags, tag.id);
     }
   });
 }
@@ -301,7 +286,7 @@ void draw_attach_button(App& app, Ui& ui, const Channel& forum, const PostBar& b
   const IconLook attach{.size = {ROW, ROW}, .glyph = 16, .tooltip = "Upload a File"};
   if (store::allows(app.store(), forum.id, ATTACH_FILES) && icon_button(ui, icons::UPLOAD, attach).clicked())
     later(app, bar, composer::choose_files);
-  if (lacks_tag(forum, *bar.draft))
+  if (lacks_tag(forum, post_in(app, forum.id)))
     label(ui, "Posts here need at least one tag.", fonts::plain(14), palette::current().text_muted);
 }
 
@@ -340,7 +325,7 @@ void draw_composer(App& app, Ui& ui, const Channel& forum, PostBar& bar) {
   Frame{.inner = {12, 12, 12, 4}}.show(ui, [&](Ui& ui) {
     draw_message_field(app, ui, bar);
     ui.scope(Id::of("forum_uploads"), [&](Ui& ui) { composer::draw_uploads(app, ui, forum.id); });
-    draw_tag_picker(ui, forum, *bar.draft, store::allows(app.store(), forum.id, MANAGE_THREADS));
+    draw_tag_picker(ui, forum, post_in(app, forum.id).tags, store::allows(app.store(), forum.id, MANAGE_THREADS));
     ui.space(12);
     // The right may go while one writes.
     if (!may_post(app, forum.id))
@@ -356,11 +341,12 @@ void draw_post_bar(App& app, Ui& ui, const Channel& forum) {
   auto& bars = app.state<PostBars>().by_forum;
   std::erase_if(bars, [&](const auto& bar) { return bar.first != forum.id && !bar.second.opening.is_sending(); });
   PostBar& bar = bars.try_emplace(forum.id, forum.id).first->second;
-  take_up_draft(app, bar);
+  drafts::NewThread& post = post_in(app, forum.id);
+  bar.is_writing |= !post.empty();  // also by what was pasted late
   const auto has_gone = [&](Snowflake tag) { return !std::ranges::count(forum.available_tags, tag, &ForumTag::id); };
-  if (bar.draft) std::erase_if(bar.draft->tags, has_gone);
+  std::erase_if(post.tags, has_gone);
   const bool may_create = may_post(app, forum.id);
-  if (may_create && !bar.draft && composer::has_uploads(app, forum.id))
+  if (may_create && !bar.is_writing && composer::has_uploads(app, forum.id))
     start_post(app, forum.id);  // files were dropped
 
   app::take_words(app, field_to_write_in(app, forum.id));
@@ -372,15 +358,14 @@ void draw_post_bar(App& app, Ui& ui, const Channel& forum) {
   box.show(ui, [&](Ui& ui) {
     const Group part(ui, WidgetNode::Group, i18n::translate("New Post"));
     draw_search_row(app, ui, bar, may_create);
-    if (bar.draft) draw_composer(app, ui, forum, bar);
+    if (bar.is_writing) draw_composer(app, ui, forum, bar);
   });
-  keep_draft(app, bar);
-  if (bar.draft && !popout::any_open(ui.ctx()) && ui.input().consume(Key::Escape)) later(app, bar, put_post_away);
+  if (bar.is_writing && !popout::any_open(ui.ctx()) && ui.input().consume(Key::Escape)) later(app, bar, put_post_away);
 }
 
 std::string_view searched_name(App& app, Snowflake forum) {
   const PostBar* bar = bar_of(app, forum);
-  return bar && !bar->draft ? std::string_view(bar->text) : "";
+  return bar && !bar->is_writing ? std::string_view(bar->sought) : "";
 }
 
 void focus_post_bar(App& app) {
