@@ -262,11 +262,12 @@ std::string taken_out(std::string& payload, std::string_view part) {
 }
 
 bool Link::dispatch(const Envelope& envelope, std::string& payload) {
+  const bool connects = envelope.t == "READY" || envelope.t == "RESUMED";
   // What is told before RESUMED may have arrived with the connection before.
-  if (!is_connected_ && envelope.s && state_->sequence >= envelope.s) return true;
+  if (!is_connected_ && !connects && envelope.s && state_->sequence >= envelope.s) return true;
   if (envelope.t == "READY" && !take_ready(envelope.d)) return false;
-  if (envelope.s) state_->sequence = envelope.s;
-  if (envelope.t == "READY" || envelope.t == "RESUMED") {
+  state_->sequence = std::max(state_->sequence, envelope.s);
+  if (connects) {
     log::info(LOG, "gateway: {}", envelope.t == "READY" ? "ready" : "resumed");
     begin_sending();
     start_.report(Connected{});

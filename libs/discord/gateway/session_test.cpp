@@ -1,11 +1,15 @@
 #include <doctest/doctest.h>
 #include <fmt/format.h>
 
+#include "base/json/parse.h"
 #include "base/text/strings.h"
 #include "discord/api/server.h"
+#include "discord/gateway/protocol.h"
 #include "discord/gateway/session.h"
 #include "discord/testing/chat_server.h"
 #include "net/runtime.h"
+#include "net/websocket.h"
+#include "net/websocket_frames.h"
 
 using namespace std::chrono_literals;
 using namespace discord;
@@ -54,6 +58,36 @@ struct Client {
   net::Queue<Report> reports;
   std::vector<std::string> seen;
   net::Job job;
+};
+
+// The service's side, word by word.
+struct Script {
+  Script() { server::set_base_url(fmt::format("http://127.0.0.1:{}", listener.port())); }
+
+  // The next connection, up to its IDENTIFY or RESUME, of which this is the "d".
+  net::Task<json::Value> greet() {
+    const net::Connection connection = co_await listener.accept();
+    std::string received;
+    std::optional<net::Head> head;
+    while (!(head = net::take_head(received))) co_await connection.read(received);
+    socket = accept_websocket(connection, head->headers, received);
+    socket->send(R"({"op": 10, "d": {"heartbeat_interval": 41250}})");
+    co_return co_await hear();
+  }
+  void tell(std::string_view name, int number, std::string_view data = "{}") {
+    socket->send(fmt::format(R"({{"op": 0, "t": "{}", "s": {}, "d": {}}})", name, number, data));
+  }
+  net::Task<json::Value> hear() {
+    while (true) {
+      const auto message = co_await socket->receive();
+      REQUIRE(message);
+      const json::Value payload = *json::parse(message->bytes);
+      if (payload["op"].whole() != OP_HEARTBEAT) co_return payload["d"];
+    }
+  }
+
+  net::Listener listener;
+  std::optional<net::WebSocket> socket;
 };
 
 struct Fixture {
@@ -210,6 +244,25 @@ TEST_CASE_FIXTURE(Fixture, "a restarted server gives a new session, and commands
     while (true) {
       const Report presence = co_await other.next("PRESENCE_UPDATE");
       if (std::get<Dispatch>(presence).data.contains("idle")) break;
+    }
+  };
+  net::run_loop(main());
+}
+
+TEST_CASE("whatever number RESUMED has, the session goes on, and the next time from the last thing that it was told") {
+  const auto main = []() -> net::Task<> {
+    Script service;
+    Client client("token");
+    co_await service.greet();
+    service.tell("READY", 1, R"({"session_id": "one"})");
+    service.tell("MESSAGE_CREATE", 5);
+    co_await client.next("MESSAGE_CREATE");
+    for (const int number : {5, 3}) {
+      INFO("RESUMED has " << number);
+      service.socket->close(4000);
+      CHECK((co_await service.greet())["seq"].whole() == 5);
+      service.tell("RESUMED", number);
+      co_await client.next("connected");
     }
   };
   net::run_loop(main());
