@@ -74,6 +74,8 @@ struct SessionState {
   std::array<Outgoing, LINES> lines;
   std::deque<Command> unheard;  // questions that were sent, and may be lost with the connection
   bool presence_is_new = false, has_ended = false;
+  int refused_presences = 0;      // since the service has taken one
+  bool hides_activities = false;  // the service can't read them
   Bell presence_bell, check_bell, waiting_bell;
   std::vector<Waiting> waiting;
   net::Queue<bool> ended;
@@ -118,6 +120,7 @@ class Link : public std::enable_shared_from_this<Link> {
   net::Task<Ending> talk();
   void stop();
   bool was_connected() const { return is_connected_; }
+  bool is_presence_unheard() const { return presence_beat_ > beats_heard_; }
 
  private:
   using Self = std::shared_ptr<Link>;
@@ -146,6 +149,7 @@ class Link : public std::enable_shared_from_this<Link> {
   std::string trouble_;    // why we close it ourselves
   bool was_heard_ = true;  // since the last heartbeat
   uint64_t beats_ = 0, beats_heard_ = 0;
+  uint64_t presence_beat_ = 0;  // whose answer says that the service has taken the last presence
   bool is_connected_ = false;
   net::Job heartbeat_, presence_, checks_, waiting_;
   std::array<net::Job, LINES> lines_;
@@ -248,6 +252,7 @@ void Link::greet() {
   for (Outgoing& line : state_->lines) line.waiting.clear();  // READY makes the interface ask for everything anew
   state_->unheard.clear();
   state_->sequence.reset();
+  presence_beat_ = beats_ + 1;
   socket_.send(payload(OP_IDENTIFY, identify(state_->token, fingerprint::properties(), state_->presence)));
 }
 
@@ -321,6 +326,7 @@ bool Link::beat() {
 void Link::heartbeat_was_heard() {
   was_heard_ = true;
   ++beats_heard_;
+  if (presence_beat_ == beats_heard_) state_->refused_presences = 0;
   if (!is_connected_) return;  // what was missed is still to come
   std::erase_if(state_->unheard, [&](const Command& command) { return command.heartbeat <= beats_heard_; });
   std::erase_if(state_->waiting, [&](const Waiting& one) {
@@ -393,6 +399,7 @@ net::Task<> Link::send_presence(Self link) {
       const size_t count = presence["activities"].items().size();
       log::info(LOG, "gateway: presence sent ({}, {} activit{}{})", presence["status"].text(), count,
                 count == 1 ? "y" : "ies", presence["afk"].truth() ? ", afk" : "");
+      link->presence_beat_ = link->beats_ + 1;
       link->socket_.send(payload(OP_PRESENCE, presence));
     }
     co_await state.presence_bell.wait();
@@ -444,7 +451,16 @@ struct Course {
   steady_clock::duration lasted{};  // since the socket stood
 };
 
+// What the service can't read would be sent on the next connection again, and end that one, too.
+void take_refusal_of_presence(SessionState& state, const Start& start) {
+  if (++state.refused_presences != 2) return;
+  state.hides_activities = true;
+  state.presence.set("activities", json::list());
+  start.report(PresenceRefused{});
+}
+
 net::Task<Course> connect_once(State state, const Start& start) {
+  constexpr uint16_t UNREADABLE = 4002;
   const auto socket = co_await net::within(start.time_to_connect, net::open_websocket(state->address, headers()));
   if (!socket) co_return Course{{.reason = "couldn't reach Discord (no answer)"}};
   if (!*socket) co_return Course{{.reason = fmt::format("couldn't reach Discord ({})", socket->error().text)}};
@@ -452,6 +468,7 @@ net::Task<Course> connect_once(State state, const Start& start) {
   const auto link = std::make_shared<Link>(state, start, **socket);
   const std::shared_ptr<void> stop(nullptr, [&](void*) { link->stop(); });  // also when the session ends here
   Ending ending = co_await link->talk();
+  if (ending.code == UNREADABLE && link->is_presence_unheard()) take_refusal_of_presence(*state, start);
   co_return Course{std::move(ending), link->was_connected(), steady_clock::now() - opened};
 }
 
@@ -538,6 +555,7 @@ void Session::send(json::Value command) {
 }
 
 void Session::set_presence(json::Value payload) {
+  if (state_->hides_activities) payload.set("activities", json::list());
   state_->presence = std::move(payload);
   state_->presence_is_new = true;
   state_->presence_bell.ring();

@@ -26,6 +26,7 @@ std::string name_of(const Report& report) {
     std::string operator()(const Rejected&) const { return "rejected"; }
     std::string operator()(const Fatal& said) const { return "fatal: " + said.text; }
     std::string operator()(const TokenReplaced&) const { return "token"; }
+    std::string operator()(const PresenceRefused&) const { return "presence refused"; }
     std::string operator()(const Dispatch& dispatch) const { return dispatch.name; }
   };
   return std::visit(Named(), report);
@@ -264,6 +265,29 @@ TEST_CASE("whatever number RESUMED has, the session goes on, and the next time f
       service.tell("RESUMED", number);
       co_await client.next("connected");
     }
+  };
+  net::run_loop(main());
+}
+
+TEST_CASE("a status that the service can't read ends two connections, and no third") {
+  const auto main = []() -> net::Task<> {
+    Script service;
+    Client client("token");
+    const json::Value busy = json::object({{"status", "dnd"}, {"activities", json::list({"unreadable"})}});
+    co_await service.greet();
+    service.tell("READY", 1, R"({"session_id": "one"})");
+    for (const bool is_second : {false, true}) {
+      co_await client.next("connected");
+      client.session.set_presence(busy);
+      CHECK(co_await service.hear() == busy);
+      service.socket->close(4002);
+      if (is_second) co_await client.next("presence refused");
+      co_await service.greet();
+      service.tell("RESUMED", 2);
+    }
+    co_await client.next("connected");
+    client.session.set_presence(busy);
+    CHECK(co_await service.hear() == json::object({{"status", "dnd"}, {"activities", json::list()}}));
   };
   net::run_loop(main());
 }

@@ -12,6 +12,7 @@
 #include "app/process_clock.h"
 #include "app/remembered_place.h"
 #include "app/settings/user_settings.h"
+#include "app/toasts.h"
 #include "backend/commands/session.h"
 #include "backend/link.h"
 #include "base/json/reader.h"
@@ -68,6 +69,10 @@ struct Reported {
     }
     session.token = replaced.token;
     send_command(app.link(), commands::SetToken{replaced.token});
+  }
+  void operator()(const gateway::PresenceRefused&) const {
+    toast_error(app, "Discord can't read your custom status or your activity, so nobody sees them until you start "
+                     "TalVerno again.");
   }
   void operator()(const gateway::Dispatch&) const {}
 
