@@ -102,7 +102,8 @@ void request_done(App& app, events::RequestDone&& event) {
   const auto question = app.state<Awaited>().by_key.extract(event.key);
   if (!question) return;
   const auto& [answered, asked, call, change] = question.mapped();
-  if (!event.result && call && routes::is_gone_already(*call, event.result.error())) event.result = json::Value();
+  const bool only_deletes = call && call->method == Method::Delete && !call->read_answer;
+  if (only_deletes && !event.result && routes::is_gone(event.result.error())) event.result = json::Value();
   const bool is_taken = event.result.has_value();
   if (call && !is_taken) take_back_parting(app, *call);
   answered(app, std::move(event.result), change ? AsOf::taken(app.store(), *change) : asked);

@@ -7,10 +7,10 @@
 
 namespace discord::routes {
 
-// Somebody else has deleted it meanwhile, so deleting it has succeeded. A server that doesn't know the route answers
-// 404 too, but names no thing.
-inline bool is_gone_already(const Call& call, const http::ApiError& error) {
-  return call.method == http::Method::Delete && !call.read_answer && error.status == 404 && error.code.value_or(0) != 0;
+// "Unknown Guild" and its like. Who deletes what somebody else has deleted meanwhile has succeeded; a server that
+// doesn't know the route answers 404, too, with another code or none.
+inline bool is_gone(const http::ApiError& error) {
+  return error.code >= 10'001 && error.code < 20'000;
 }
 
 // The server, group or conversation that its user leaves with this, or the channel that they delete.

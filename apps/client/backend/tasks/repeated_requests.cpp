@@ -2,17 +2,12 @@
 
 #include <algorithm>
 
+#include "discord/routes/gone.h"
+
 namespace backend {
-namespace {
 
-using discord::http::ApiError, discord::http::Method;
+using discord::http::ApiError, discord::http::Method, discord::routes::is_gone;
 using namespace std::chrono_literals;
-
-bool is_gone(const ApiError& error) {
-  return error.status == 404 && error.code.value_or(0) != 0;
-}
-
-}
 
 net::Task<bool> Repetition::follows(ApiError error) {
   constexpr int MOST_TRIES = 12;

@@ -42,12 +42,15 @@ TEST_CASE_FIXTURE(Deleting, "deleting a server: a demand for the two-factor code
 }
 
 TEST_CASE_FIXTURE(Deleting, "deleting a server: one that knows only the older route is asked by that") {
-  int status = 404;
+  int status = 404, code = 0;
   SUBCASE("which doesn't find the other") {}
+  SUBCASE("which has a code for that") {
+    code = 404;
+  }
   SUBCASE("which refuses its method") {
     status = 405;
   }
-  server.fault("/guilds/200", {.status = status, .method = "DELETE"});
+  server.fault("/guilds/200", {.status = status, .code = code, .method = "DELETE"});
   ana.type("Workshop");
   ana.key(toolkit::Key::Enter);
   CHECK_FALSE(server.world.guilds.contains(WORKSHOP));
