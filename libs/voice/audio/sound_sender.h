@@ -6,7 +6,7 @@
 namespace voice::audio {
 
 // The user's voice, or the sound of their stream, as packets, with what the server wants to hear before and after each
-// stretch of it. Silence costs nothing.
+// stretch of it.
 class SoundSender {
  public:
   explicit SoundSender(Role);

@@ -50,11 +50,10 @@ void SoundCapture::push(std::span<const float> stereo) {
 
 std::optional<StereoBlock> SoundCapture::take() {
   const std::lock_guard lock(mutex_);
-  StereoBlock block{};
-  if (samples_.size() < block.size() && !is_silent_) return std::nullopt;
-  const size_t count = std::min(samples_.size(), block.size());
-  std::copy_n(samples_.begin(), count, block.begin());
-  samples_.erase(samples_.begin(), samples_.begin() + count);
+  StereoBlock block;
+  if (samples_.size() < block.size()) return std::nullopt;
+  std::copy_n(samples_.begin(), block.size(), block.begin());
+  samples_.erase(samples_.begin(), samples_.begin() + block.size());
   return block;
 }
 
@@ -63,8 +62,7 @@ void SoundCapture::clear() {
   samples_.clear();
 }
 
-// While programs are open that might play, their silence is pushed too, so that the stream's timestamps keep step with
-// its pictures.
+// Silence is pushed too, so that the stream's timestamps keep step with its pictures.
 void SoundCapture::gather(desktop_sound::Desktop& desktop, std::stop_token stop) {
   pthread_setname_np(pthread_self(), "talverno-sounds");
   SoundTargets targets(desktop);
@@ -72,8 +70,7 @@ void SoundCapture::gather(desktop_sound::Desktop& desktop, std::stop_token stop)
     return log_no_sound("System audio could not start: " + first.error().text);
 
   for (Time last = Clock::now(), watched = last; !stop.stop_requested();) {
-    is_silent_ = targets.is_empty();
-    const bool rests = is_silent_ || !is_heard_;
+    const bool rests = !is_heard_;
     const Time due = last + (rests ? REST : CHUNK);
     const bool has_changed = desktop.wait_for_change(due);
     const Time now = Clock::now();

@@ -36,7 +36,6 @@ class SoundCapture {
   void gather(desktop_sound::Desktop&, std::stop_token);
 
   std::atomic<bool> is_heard_ = true;
-  std::atomic<bool> is_silent_ = false;  // no program has a sound open, so nothing is pushed
   std::mutex mutex_;
   std::deque<float> samples_;
   std::jthread thread_;  // ends first: it pushes

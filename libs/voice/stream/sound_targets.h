@@ -20,7 +20,6 @@ class SoundTargets {
 
   // Some four times a second, and when players have come or changed. An error: there will be no sound.
   Result<void> watch(Time now);
-  bool is_empty() const { return targets_.empty(); }
   void mix_into(std::span<float> stereo, Time now);
   void pass_over(Time now);  // while nobody hears the sum: mix_into() then begins with some in hand, and without a gap
 

@@ -6,12 +6,6 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr auto LONGEST_GAP = 100ms;
-constexpr int LONGEST_SILENCE = 10s / TICK;  // a shorter one is part of a film, whose pictures keep time by its sound
-
-bool is_silent(const StereoBlock& block) {
-  constexpr float INAUDIBLE = 0.0001f;
-  return std::ranges::all_of(block, [](float sample) { return std::abs(sample) < INAUDIBLE; });
-}
 
 }
 
@@ -27,8 +21,6 @@ void SoundTrack::tick(Line& line, Time now) {
   if (now - std::exchange(last_tick_, now) >= LONGEST_GAP || !flows_) return pause();
   const auto block = capture_->take();
   if (!block) return;  // it comes late
-  silent_blocks_ = is_silent(*block) ? silent_blocks_ + 1 : 0;
-  if (silent_blocks_ > LONGEST_SILENCE) return sender_.send_nothing(line);
   if (const auto sent = sender_.send(line, *block); !sent) line.end(sent.error().text);
 }
 

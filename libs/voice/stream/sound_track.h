@@ -23,7 +23,6 @@ class SoundTrack : public Track {
   audio::SoundSender sender_{Role::Stream};
   bool flows_ = false;
   Time last_tick_;
-  int silent_blocks_ = 0;  // in a row
 };
 
 }

@@ -28,9 +28,6 @@ struct Sharer {
   void play(std::chrono::milliseconds time) {
     pair.run(time, [this] { capture->push(stereo_of(tone(500), tone(1000))); });
   }
-  void rest(std::chrono::milliseconds time) {
-    pair.run(time, [this] { capture->push(StereoBlock{}); });
-  }
 
   LinePair pair;
   SoundCapture* capture = new SoundCapture;
@@ -113,25 +110,6 @@ TEST_CASE("a stream's sound pauses while keys change, and what was played meanwh
   CHECK(sharer.pair.a.said_speaking == std::vector<uint8_t>{2, 2});
   CHECK(sharer.pair.a.sent.size() == 5);
   CHECK(sharer.pair.a.ended);
-}
-
-TEST_CASE("a stream that has been silent for long sends nothing, until its first sound") {
-  Sharer sharer;
-  const std::vector<Rtp>& sent = sharer.pair.a.sent;
-  sharer.pair.set_flow(Flow::Flowing);
-  sharer.play(20ms);
-  sharer.rest(9s);
-  CHECK(sent.size() == 451);
-  sharer.play(20ms);
-  sharer.rest(60s);
-  CHECK(sent.size() == 452 + 500 + 5);  // the last ones say that it ends
-  CHECK(sent.back().payload == audio::SILENCE_PACKET);
-  CHECK(sharer.pair.a.said_speaking == std::vector<uint8_t>{2, 0});
-
-  sharer.play(20ms);
-  CHECK(sent.size() == 452 + 500 + 5 + 1);
-  CHECK(sent.back().timestamp == 69040 * (SAMPLE_RATE / 1000));  // as its pictures have gone on meanwhile
-  CHECK(sharer.pair.a.said_speaking == std::vector<uint8_t>{2, 0, 2});
 }
 
 TEST_CASE("captured sound is kept for 100 ms at most, within full scale") {
