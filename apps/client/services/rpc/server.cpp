@@ -34,7 +34,8 @@ std::optional<net::LocalListener> take_first_free_name() {
   return {};
 }
 
-net::Task<> handle_client(net::Connection connection, uint64_t number, SharedUser user, backend::EventSender events) {
+net::Task<> handle_client(net::Connection connection, uint64_t number, SharedUser user, backend::EventSender events,
+                          std::shared_ptr<void> /*place*/) {
   std::string received, client_id;
   while (true) {
     const auto frame = take_frame(received);
@@ -57,11 +58,13 @@ net::Task<> handle_client(net::Connection connection, uint64_t number, SharedUse
 net::Task<> run_server(SharedUser user, backend::EventSender events) {
   const auto listener = take_first_free_name();
   if (!listener) co_return;
+  constexpr int MOST_PROGRAMS = 255;
+  const auto place = std::make_shared<bool>();  // held by each program that is served
   for (uint64_t count = 0;;) {
     const auto connection = co_await listener->accept();
-    if (connection)
-      net::spawn(handle_client(*connection, ++count, user, events));
-    else
+    if (connection && place.use_count() <= MOST_PROGRAMS)
+      net::spawn(handle_client(*connection, ++count, user, events, place));
+    else if (!connection)
       log::warn(LOG, "rpc: accept failed: {}", connection.error().text);
     co_await net::sleep(connection ? 0s : 1s);  // a lack of descriptors doesn't end at once
   }

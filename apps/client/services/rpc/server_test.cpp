@@ -141,6 +141,17 @@ TEST_CASE_FIXTURE(Desktop, "rich presence: a slow lookup doesn't bring back a ga
   CHECK(activities().empty());
 }
 
+TEST_CASE_FIXTURE(Desktop, "rich presence: 255 programs are served at a time, and the next one once another has gone") {
+  std::vector<int> others;
+  while (others.size() < 255) others.push_back(open_socket(socket, connect));
+  const auto is_served = [&] { return Game(server, socket, "42").ready["evt"] == Value("READY"); };
+  CHECK_FALSE(server.until(is_served, std::chrono::seconds(1)));
+  close(others.back());
+  others.pop_back();
+  CHECK(server.until(is_served));
+  for (const int other : others) close(other);
+}
+
 TEST_CASE("rich presence: nothing is shown before the account's settings have said that it may be") {
   RuntimeFolder folder;
   testing::Server server;
