@@ -5,6 +5,7 @@
 #include <numbers>
 #include <ranges>
 
+#include "base/text/directions.h"
 #include "discord/model/message_type.h"
 #include "local/prefs/applied.h"
 #include "store/messages.h"
@@ -35,7 +36,7 @@ GalleyRef typing_text(const Painter& painter, const std::vector<const store::Typ
                                                : "Several people are typing…";
   TextJob job;
   for (const auto& [text, gap] : i18n::pieces_of(sentence))
-    job.append(gap ? typists[text == "b"]->name : text, 0, gap ? name : words);
+    job.append(gap ? text::isolated(typists[text == "b"]->name) : text, 0, gap ? name : words);
   return painter.layout(std::move(job));
 }
 
