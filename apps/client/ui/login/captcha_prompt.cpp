@@ -7,6 +7,7 @@
 #include "backend/commands/relationships.h"
 #include "backend/link.h"
 #include "base/log.h"
+#include "discord/api/server.h"
 #include "store/messages.h"
 #include "style/colour_math.h"
 #include "style/fonts.h"
@@ -38,6 +39,14 @@ void fail(Prompt& prompt, const base::Error& error) {
   prompt.view.reset();
 }
 
+// Any other server than the service could have its users solve the captchas of others.
+std::string request_for_proof() {
+  const std::string server = discord::server::base_url();
+  if (discord::server::is_service_itself(server))
+    return std::string(i18n::translate("Please confirm you're not a robot."));
+  return i18n::translate_format("{server} asks you to confirm you're not a robot.", {{"server", server}});
+}
+
 // Answers where the page goes.
 Rect draw_body(Ui& ui, const std::string& error) {
   constexpr float TALLEST = 476, LOWEST = 120, AROUND_PANEL = 230, ERROR_MARGIN = 24;
@@ -46,7 +55,7 @@ Rect draw_body(Ui& ui, const std::string& error) {
   ui.centered_column([&](Ui& ui) {
     label(ui, "Wait! Are you human?", fonts::bold(22), colours.header_primary);
     ui.space(4);
-    label(ui, "Please confirm you're not a robot.", fonts::plain(14), colours.text_muted);
+    label(ui, request_for_proof(), fonts::plain(14), colours.text_muted);
   });
   ui.space(14);
   const float height = std::clamp(ui.ctx().screen_rect().height() - AROUND_PANEL, LOWEST, TALLEST);

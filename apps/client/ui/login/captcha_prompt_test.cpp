@@ -47,6 +47,7 @@ struct Suspect {
 TEST_CASE_FIXTURE(Suspect, "captcha: a message is held, and goes out with the answer of our own page alone") {
   write("I am no robot");
   REQUIRE(client.shows(TITLE));
+  CHECK(tells(server.world.address));  // which isn't the service's
   client.key(Key::K, {.ctrl = true});
   CHECK_FALSE(tells("Where would you like to go?"));
 
