@@ -98,6 +98,23 @@ TEST_CASE_FIXTURE(WholeCall, "whole call: who is moved stays connected, and muti
   CHECK(state_of("ben")->channel == porch);
 }
 
+TEST_CASE_FIXTURE(WholeCall,
+                  "whole call: a camera that went off with its line isn't shown as on to those whom one is moved to") {
+  const Snowflake porch = add_channel(server.world, server.guild(KITCHEN), object({{"name", "Porch"}, {"type", 2}})).id;
+  capture::testing::WaylandDesktop desktop;
+  const auto webcam = desktop.plug_in_camera("Webcam", {320, 180}, 0x2040E0);
+  ben_joins();
+  ben.click("Camera");
+  REQUIRE(server.until([&] { return state_of("ben")->flags["self_video"].truth(); }));
+  voices.cut(server.person("ben").id.value, 4000);
+  REQUIRE(server.until([&] { return !is_connected(ben.app); }));
+  server.ask("ana", "PATCH", "/guilds/100/members/" + to_string(server.person("ben").id),
+             object({{"channel_id", porch}}));
+  REQUIRE(server.until([&] { return is_connected(ben.app); }));
+  CHECK(state_of("ben")->channel == porch);
+  CHECK_FALSE(state_of("ben")->flags["self_video"].truth());
+}
+
 TEST_CASE_FIXTURE(WholeCall, "whole call: a camera that is unplugged goes off, on trial and in the call") {
   capture::testing::WaylandDesktop desktop;
   auto webcam = desktop.plug_in_camera("Webcam", {320, 180}, 0x2040E0);

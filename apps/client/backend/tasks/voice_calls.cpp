@@ -24,7 +24,9 @@ Opened no_camera(std::string why) {
 }
 
 void tell_voice_state(NetworkSide& side) {
-  if (side.voice.state) side.session->gateway.send(voice_state_payload(*side.voice.state, side.voice.has_camera));
+  if (!side.voice.state) return;
+  side.voice.shows_camera = side.voice.has_camera;
+  side.session->gateway.send(voice_state_payload(*side.voice.state, side.voice.has_camera));
 }
 
 // Who is shown as muted sends nothing, whether or not the server would pass it on.
@@ -100,8 +102,9 @@ voice::Report stream_forwarder(const NetworkSide& side, uint64_t stream) {
 void update_voice_state(NetworkSide& side, commands::UpdateVoiceState&& state) {
   take_camera_away(side);
   silence(side.voice, state.self_mute, state.self_deaf);
-  side.session->gateway.send(voice_state_payload(state, false));
-  side.voice.state = state.channel ? std::optional(state) : std::nullopt;
+  side.voice.state = state;
+  tell_voice_state(side);
+  if (!state.channel) side.voice.state.reset();
   side.session->gateway.check();  // who joins shouldn't wait for one that is gone
 }
 
@@ -114,6 +117,8 @@ void follow_voice_state(NetworkSide& side, commands::FollowVoiceState&& told) {
   side.voice.server_muted = told.server_muted;
   side.voice.server_deafened = told.server_deafened;
   apply_settings(side.voice);
+  // One that went off with its line, which may not be told with the old channel: that would move the user back.
+  if (side.voice.shows_camera && !side.voice.has_camera) tell_voice_state(side);
 }
 
 void start_voice_call(NetworkSide& side, commands::StartVoiceCall&& start) {
