@@ -1,5 +1,7 @@
 #include "calls/camera.h"
 
+#include <thread>
+
 #include "app/desktop/window.h"
 #include "app/mailbox.h"
 #include "app/toasts.h"
@@ -54,10 +56,25 @@ Opened open_for_test(std::string id, const voice::Redraw& redraw) {
 
 void test_opened(CameraTest& test, const Opened& opened) {
   test.start.reset();
+  test.error.reset();
   if (opened)
     test.feed = *opened;
   else
     test.error = opened.error().text;
+}
+
+void open_test(App& app, std::chrono::seconds pause) {
+  auto& test = app.state<CameraTest>();
+  test.start = std::make_shared<bool>();
+  app::run_in_thread(app, "talverno-camera",
+                     [start = std::weak_ptr(test.start), pause, id = chosen_camera(app),
+                      redraw = golive::picture_redraw(app)](const app::Mailbox& post) {
+                       std::this_thread::sleep_for(pause);
+                       if (start.expired()) return;
+                       post([start, opened = open_for_test(id, redraw)](App& app) {
+                         if (!start.expired()) test_opened(app.state<CameraTest>(), opened);
+                       });
+                     });
 }
 
 void send_camera(App& app) {
@@ -195,15 +212,8 @@ bool has_video(App& app, Snowflake user) {
 
 void start_camera(App& app) {
   if (is_testing(app) || is_on(app)) return;
-  auto& test = app.state<CameraTest>();
-  test = {.start = std::make_shared<bool>(), .was_shown = true};
-  app::run_in_thread(app, "talverno-camera",
-                     [start = std::weak_ptr(test.start), id = chosen_camera(app),
-                      redraw = golive::picture_redraw(app)](const app::Mailbox& post) {
-                       post([start, opened = open_for_test(id, redraw)](App& app) {
-                         if (!start.expired()) test_opened(app.state<CameraTest>(), opened);
-                       });
-                     });
+  app.state<CameraTest>() = {.was_shown = true};
+  open_test(app, {});
 }
 
 void stop_camera_test(App& app) {
@@ -241,6 +251,7 @@ void update_camera(App& app, toolkit::Context& ctx) {
   constexpr double SOON = 0.25;
   notice_failures(app);
   end_unseen_test(app);
+  if (app.state<Camera>().preview_open && !is_testing(app)) open_test(app, std::chrono::seconds(1));  // once it is back
   if (is_testing(app)) ctx.request_redraw_after(SOON);  // the frame that finds it unseen
   const auto has_ended = [&](const auto& shown) { return !remote_picture(app, shown.first); };
   std::erase_if(app.state<RemoteCameras>().textures, has_ended);

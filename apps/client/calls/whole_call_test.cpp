@@ -130,6 +130,15 @@ TEST_CASE_FIXTURE(WholeCall, "whole call: a camera that is unplugged goes off, o
     CHECK(server.until([&] { return ben.screen.painted("Your camera stopped. It may have been unplugged."); }));
     CHECK_FALSE(camera::is_testing(ben.app));
   }
+  SUBCASE("before it is turned on, until it is back") {
+    ben.app.state<prefs::VoicePrefs>().always_preview_video = true;
+    ben.click("Camera");
+    REQUIRE(server.until([&] { return camera::update_test_preview(ben.app).has_value(); }));
+    webcam.reset();
+    CHECK(server.until([&] { return ben.screen.painted("Your camera stopped. It may have been unplugged."); }));
+    webcam = desktop.plug_in_camera("Webcam", {320, 180}, 0x2040E0);
+    CHECK(server.until([&] { return camera::update_test_preview(ben.app).has_value(); }));
+  }
   SUBCASE("in the call") {
     ben.click("Camera");
     REQUIRE(server.until([&] { return state_of("ben")->flags["self_video"].truth(); }));
