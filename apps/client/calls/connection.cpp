@@ -339,8 +339,11 @@ void tell_of_missing_devices(App& app, VoiceCall& call) {
 void begin_call(App& app, std::optional<Snowflake> guild, Snowflake channel) {
   const auto left = entered_channel(current(app));
   drop_call(app);  // the new seat replaces the old one, so nothing is said of leaving it
-  app.state<Current>().call.emplace(
-      VoiceCall{.guild = guild, .channel = channel, .joined_at = Time::clock::now(), .left = left});
+  app.state<Current>().call.emplace(VoiceCall{.guild = guild,
+                                              .channel = channel,
+                                              .was_running = app.state<Ringing>().calls.contains(channel),
+                                              .joined_at = Time::clock::now(),
+                                              .left = left});
   prefs::apply_voice(app);
   feed(app, course::event::Join{{guild, channel}});
 }

@@ -105,6 +105,21 @@ TEST_CASE("ringing: a declined call is silent until it has ended") {
   CHECK(incoming_ring(me.app) == WITH_PEBBLE);
 }
 
+TEST_CASE("ringing: whoever accepts a call that has ended meanwhile isn't left alone in a new one") {
+  Caller me;
+  ring(me, WITH_PEBBLE);
+  accept_call(me.app, WITH_PEBBLE);
+  SUBCASE("before the service has let them in") {}
+  SUBCASE("after it") {
+    me.hear_state(ME, WITH_PEBBLE, object({{"guild_id", nullptr}}));
+  }
+  me.forget_sent();
+  me.hear("CALL_DELETE", object({{"channel_id", WITH_PEBBLE}}));
+  CHECK_FALSE(current(me.app));
+  CHECK(me.sent<commands::UpdateVoiceState>().channel == std::nullopt);
+  CHECK(me.toasts() == "The call ended before you joined it.");
+}
+
 TEST_CASE("ringing: a call accepted above the form for another account leads back to this one") {
   Caller me;
   me.app.state<app::Session>().account = discord::model::AccountId{"", ME};

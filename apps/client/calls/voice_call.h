@@ -38,6 +38,7 @@ struct PingSample {
 struct VoiceCall {
   std::optional<Snowflake> guild;  // none: in a conversation
   Snowflake channel{};
+  bool was_running = false;  // others had begun it, in a conversation
 
   bool connected = false;
   bool encrypted = false;     // from end to end; known once connected
