@@ -91,13 +91,15 @@ void follow_voice_state(App& app, VoiceCall& call) {
   if (flags.may_only_listen != before.may_only_listen) follow_right_to_speak(app, !flags.may_only_listen);
   send_command(app.link(), commands::FollowVoiceState{call.channel, is_silenced, flags.server_deafened});
   const auto& self = app.state<prefs::SelfVoice>();
-  if (before.server_muted && !is_silenced)
-    app::toast(app, self.self_mute || self.self_deaf
+  if (before.server_muted != flags.server_muted && (flags.server_muted || !is_silenced))
+    app::toast(app, flags.server_muted ? "The server has muted you. The others can't hear you."
+                    : self.self_mute || self.self_deaf
                         ? "The server no longer mutes you. You are still muted by yourself."
                         : "The server no longer mutes you. Your microphone is on.");
-  if (before.server_deafened && !flags.server_deafened)
-    app::toast(app, self.self_deaf ? "The server no longer deafens you. You are still deafened by yourself."
-                                   : "The server no longer deafens you. You hear the others.");
+  if (before.server_deafened != flags.server_deafened)
+    app::toast(app, flags.server_deafened ? "The server has deafened you. You can't hear the others."
+                    : self.self_deaf      ? "The server no longer deafens you. You are still deafened by yourself."
+                                          : "The server no longer deafens you. You hear the others.");
 }
 
 bool sits_in_call(App& app) {

@@ -100,6 +100,7 @@ TEST_CASE("call: a moderator's mute reaches the engine, and leaves the user's ow
   me.connect();
   me.hear_state(ME, HANGOUT, object({{"mute", true}}));
   CHECK(me.sent<commands::FollowVoiceState>().server_muted);
+  CHECK(me.toasts() == "The server has muted you. The others can't hear you.");
   const char* told = "The server no longer mutes you. Your microphone is on.";
   SUBCASE("on") {}
   SUBCASE("off") {
