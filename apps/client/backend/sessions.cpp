@@ -109,8 +109,11 @@ NetworkSide::NetworkSide(EventSender events)
 void start_session(NetworkSide& side, commands::StartSession&& start) {
   end_session(side);
   // Only now: a login must never reach another server than the one that gave it.
-  if (!start.server.empty() && !discord::server::set_base_url(start.server))
+  if (!start.server.empty() && !discord::server::set_base_url(start.server)) {
     log::warn(LOG, "session: {} is no address for a login", start.server);
+    side.session = make_session(ApiClient(), side.events.for_session(start.session));
+    return side.session->events.send(events::SavedLogin{});
+  }
   side.session = make_session(ApiClient(start.token), side.events.for_session(start.session));
   side.session->api.on_refused([events = side.session->events] { events.send(events::Unauthorized{}); });
   side.session->api.on_answer([gateway = side.session->gateway]() mutable { gateway.try_now(); });
@@ -151,7 +154,8 @@ void log_out(NetworkSide& side, commands::LogOut&&) {
 }
 
 void log_out_saved_account(NetworkSide&, commands::LogOutSavedAccount&& log_out) {
-  net::spawn(log_out_task(ApiClient(std::move(log_out.token), std::move(log_out.server))));
+  if (auto server = discord::server::normalised(log_out.server))
+    net::spawn(log_out_task(ApiClient(std::move(log_out.token), std::move(*server))));
 }
 
 }

@@ -144,7 +144,10 @@ void draw_form(App& app, Ui& ui, ServerForm& form) {
 void draw_card(App& app, Ui& ui, float top) {
   constexpr float WIDTH = 420, EDGE = 16, PADDING = 28, FIRST_GUESS = 520;
   auto& form = app.state<ServerForm>();
-  if (form.server.empty() && !ui.ctx().focused()) form.server = app.state<Session>().server;
+  if (const auto& last = app.state<Session>().server; form.server.empty() && !ui.ctx().focused() && !last.empty()) {
+    form.server = last;
+    if (const char* problem = address_problem(last)) form.error = i18n::translate(problem);
+  }
 
   // The card is as high as it was in the last frame.
   const Id card = Id::of("login_card");

@@ -91,3 +91,13 @@ TEST_CASE("login: typing goes on in the field that is to be filled, whatever had
   enter("Secret");  // it was refused
   CHECK(client.app.state<ServerForm>().password == "Secret");
 }
+
+TEST_CASE("login: one whose server's address is refused goes nowhere, and the form says why") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  const size_t before = server.seen("/").size();
+  app::start_session(ana.app, discord::model::AccountId{"http://chat.example", {1}}, "a token for elsewhere");
+  CHECK(ana.shows("Use an https address"));
+  CHECK(ana.app.state<ServerForm>().server == "http://chat.example");
+  CHECK(server.seen("/").size() == before);
+}

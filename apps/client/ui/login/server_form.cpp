@@ -26,11 +26,10 @@ using Who = std::variant<discord::server::Login, discord::server::Registration>;
 
 // Null: all is filled in.
 const char* first_problem(const ServerForm& form) {
-  if (form.server.empty()) return "Enter the server's address";
+  if (const char* problem = address_problem(form.server)) return problem;
   if (form.login.empty()) return form.registers ? "Enter your email" : "Enter your email or username";
   if (form.registers && form.username.empty()) return "Choose a username";
-  if (form.password.empty()) return "Enter your password";
-  return discord::server::normalised(form.server) ? nullptr : "Use an https address";
+  return form.password.empty() ? "Enter your password" : nullptr;
 }
 
 // What the server says stays as it is.
@@ -50,6 +49,11 @@ net::Task<> sign_in(std::shared_ptr<Attempt> attempt, Who who) {
   attempt->token = co_await discord::custom_server_auth(std::move(who), attempt->server, attempt->captcha);
 }
 
+}
+
+const char* address_problem(std::string_view server) {
+  if (server.empty()) return "Enter the server's address";
+  return discord::server::normalised(server) ? nullptr : "Use an https address";
 }
 
 void submit(ServerForm& form, const toolkit::Context& ctx, std::optional<discord::model::CaptchaAnswer> captcha) {

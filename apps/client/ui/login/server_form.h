@@ -3,6 +3,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <string_view>
 
 #include "app/app.h"
 #include "discord/model/captcha.h"
@@ -22,6 +23,8 @@ struct ServerForm {
   std::shared_ptr<struct Attempt> attempt{};  // under way
   static constexpr auto lives = base::Lives::Program;
 };
+
+const char* address_problem(std::string_view server);  // null: a login may go there
 
 // Nothing while an attempt is under way.
 void submit(ServerForm&, const toolkit::Context&, std::optional<discord::model::CaptchaAnswer> = {});
