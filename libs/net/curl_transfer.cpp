@@ -11,6 +11,7 @@
 #include "base/text/url.h"
 #include "net/libcurl.h"
 #include "net/loop.h"
+#include "net/strangers.h"
 
 namespace asio = boost::asio;
 using boost::system::error_code;
@@ -153,9 +154,19 @@ Task<int> CurlTransfer::run() {
 }
 
 const char* CurlTransfer::cause(int code) const {
+  if (code == CURLE_ABORTED_BY_CALLBACK) return "Another user of this machine holds that port";
   // libcurl would send the body once more, which isn't wanted.
   if (code == CURLE_SEND_FAIL_REWIND) return "the connection was cut";
   return *state_->cause ? state_->cause : curl().easy_strerror(CURLcode(code));
+}
+
+// Once for each connection, before anything is sent.
+static int refuse_strangers(void* easy, char* there, char* here, int port, int) {
+  long opened = 0;
+  curl().easy_getinfo(easy, CURLINFO_NUM_CONNECTS, &opened);
+  const std::string_view ip(there);
+  const bool is_this_machine = ip == here || ip.starts_with("127.");
+  return opened && is_this_machine && is_refused(ip, port) ? CURL_PREREQFUNC_ABORT : CURL_PREREQFUNC_OK;
 }
 
 void set_connection(void* easy, const std::string& url) {
@@ -171,6 +182,9 @@ void set_connection(void* easy, const std::string& url) {
   if (const char* certificates = std::getenv("SSL_CERT_FILE")) curl().easy_setopt(easy, CURLOPT_CAINFO, certificates);
   const auto parsed = text::parse_url(url);
   if (parsed && text::is_loopback(parsed->host.value_or(""))) curl().easy_setopt(easy, CURLOPT_NOPROXY, "*");
+  if (!parsed || parsed->scheme != "http") return;  // a certificate says whose server it is
+  curl().easy_setopt(easy, CURLOPT_PREREQFUNCTION, refuse_strangers);
+  curl().easy_setopt(easy, CURLOPT_PREREQDATA, easy);
 }
 
 }

@@ -9,6 +9,7 @@
 #include "local/account_snapshot.h"
 #include "local/accounts.h"
 #include "local/drafts.h"
+#include "net/strangers.h"
 #include "platform/process_memory.h"
 #include "platform/secret_store.h"
 
@@ -104,7 +105,9 @@ net::Task<> log_out_task(ApiClient api) {
 }
 
 NetworkSide::NetworkSide(EventSender events)
-    : events(std::move(events)), session(make_session(ApiClient(), this->events)) {}
+    : events(std::move(events)), session(make_session(ApiClient(), this->events)) {
+  net::beware_of_strangers();
+}
 
 void start_session(NetworkSide& side, commands::StartSession&& start) {
   end_session(side);

@@ -10,6 +10,7 @@ using json::field;
 constexpr json::Fields privacy_fields{
     field<&Privacy::share_talverno>("share_talverno"),
     field<&Privacy::trusted_domains>("trusted_domains"),
+    field<&Privacy::trusted_strangers>("trusted_strangers"),
 };
 
 constexpr json::Fields streamer_fields{

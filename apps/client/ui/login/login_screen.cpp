@@ -7,7 +7,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/containers.h"
-#include "ui/login/page_question.h"
+#include "ui/login/recipient_question.h"
 #include "ui/login/server_form.h"
 #include "ui/widgets/app_logo.h"
 #include "ui/widgets/buttons.h"

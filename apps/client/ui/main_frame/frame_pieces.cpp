@@ -56,7 +56,7 @@
 #include "ui/add_server/add_server.h"
 #include "ui/invite/invite_dialog.h"
 #include "ui/login/captcha_prompt.h"
-#include "ui/login/page_question.h"
+#include "ui/login/recipient_question.h"
 #include "ui/server_settings/delete_server.h"
 #include "ui/server_tag/adopt_dialog.h"
 #include "ui/server_tag/tag_picker.h"
@@ -154,7 +154,7 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     warnings::draw_link_warning,
     warnings::draw_quit_question,
     warnings::draw_spam_warnings,
-    login::draw_page_question,
+    login::draw_recipient_question,
     login::draw_captcha_prompt,
     call::draw_incoming_call,
     toast_stack::draw,

@@ -1,0 +1,89 @@
+#include "ui/login/recipient_question.h"
+
+#include <algorithm>
+
+#include "app/account/session.h"
+#include "app/settings/preferences.h"
+#include "backend/commands/session.h"
+#include "backend/link.h"
+#include "base/text/url.h"
+#include "discord/api/server.h"
+#include "local/prefs/privacy.h"
+#include "net/strangers.h"
+#include "ui/login/server_form.h"
+#include "ui/widgets/modal.h"
+#include "web/login_view.h"
+
+namespace ui::login {
+namespace {
+
+struct Question {
+  std::string recipient, text;  // empty: closed
+  app::Action confirmed;
+};
+
+// The running session tries again and again to connect.
+struct AskedAbout {
+  std::string stranger;
+};
+
+void go_on_with(App& app, const net::Stranger& stranger) {
+  net::trust(stranger);
+  send_command(app.link(), backend::commands::ConnectNow{});
+  if (!app.state<app::Session>().wanted) submit(app.state<ServerForm>(), app.ctx());
+}
+
+void meet(App& app, const net::Stranger& stranger) {
+  const std::string name = stranger.user + '@' + stranger.address;
+  if (std::ranges::count(app.state<prefs::Privacy>().trusted_strangers, name)) return go_on_with(app, stranger);
+  const bool was_asked = std::exchange(app.state<AskedAbout>().stranger, name) == name;
+  if (was_asked && app.state<app::Session>().wanted) return;
+  const auto confirmed = [=](App& app) {
+    app.state<prefs::Privacy>().trusted_strangers.push_back(name);
+    prefs::save(app);
+    go_on_with(app, stranger);
+  };
+  app.state<Question>() = {
+      stranger.user,
+      i18n::translate_format("The server at {address} is run by {user}, another user of this computer. Whoever runs a "
+                             "server can read your messages there and use your account as you.",
+                             {{"address", stranger.address}, {"user", stranger.user}}),
+      confirmed};
+}
+
+}
+
+void log_in_by_page(App& app) {
+  auto& form = app.state<ServerForm>();
+  if (const char* problem = address_problem(form.server)) {
+    form.error = i18n::translate(problem);
+    return;
+  }
+  form.error.clear();
+  const std::string server = *discord::server::normalised(form.server), host = *text::parse_url(server)->host;
+  const auto open = [server](App& app) { web::open_login_page(app, server); };
+  if (text::is_loopback(host)) return open(app);
+  app.state<Question>() = {
+      host,
+      i18n::translate_format("After you log in on Discord's page, your login is sent to {host}. Whoever runs that "
+                             "server can then read your messages and use your account as you.",
+                             {{"host", host}}),
+      open};
+}
+
+void draw_recipient_question(App& app, Context& ctx) {
+  if (const auto stranger = net::take_refused_stranger()) app.later([=](App& app) { meet(app, *stranger); });
+  auto& question = app.state<Question>();
+  if (question.recipient.empty()) return;
+  const modal::Dialog look{
+      .id = "recipient_question",
+      .title = i18n::translate_format("Give your Discord login to {host}?", {{"host", question.recipient}}),
+      .confirm = "Continue",
+      .kind = ButtonKind::Danger,
+      .subtitle = question.text};
+  const auto answer = modal::show(ctx, look, [](Ui&) {});
+  if (answer == modal::Confirmed) app.later(question.confirmed);
+  if (answer != modal::Open) question = {};
+}
+
+}
