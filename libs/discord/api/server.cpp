@@ -18,7 +18,7 @@ namespace {
 std::shared_mutex mutex;
 std::string base(DEFAULT_ADDRESS);
 
-// This machine or its own network: nobody listens between.
+// This machine or its own network, where servers often have no certificate.
 bool is_near(std::string_view host) {
   if (text::is_loopback(host)) return true;
   const auto parts = text::split(host, '.');
@@ -42,10 +42,8 @@ std::optional<std::string> normalised(std::string_view typed) {
   if (is_bare) address.insert(0, "https://");
   auto url = text::parse_url(address);
   if (!url || address.contains('@') || url->query || url->fragment) return {};
-  const bool near = is_near(*url->host);
-  if (url->scheme == "http" && !near) return {};
-  // Servers at home have no certificate.
-  if (is_bare && near) url->scheme = "http";
+  if (url->scheme == "http" && !is_near(*url->host)) return {};
+  if (is_bare && text::is_loopback(*url->host)) url->scheme = "http";  // a server on this machine has no certificate
   address = to_string(*url);
   while (address.ends_with('/')) address.pop_back();
   return address;

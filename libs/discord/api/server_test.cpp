@@ -5,7 +5,7 @@
 
 using namespace discord;
 
-TEST_CASE("a login goes in the clear only to this machine and its own network") {
+TEST_CASE("a login goes in the clear only to this machine, and to its own network if one asks for that") {
   const std::string before = server::base_url();
   const struct {
     std::string_view typed, stored;  // empty: refused
@@ -15,6 +15,8 @@ TEST_CASE("a login goes in the clear only to this machine and its own network") 
       {"http://chat.example.org", ""},
       {"127.0.0.1:8787", "http://127.0.0.1:8787"},
       {"http://127.0.0.1:8787/", "http://127.0.0.1:8787"},
+      {"localhost:8787", "http://localhost:8787"},
+      {"192.168.1.5:8787", "https://192.168.1.5:8787"},
       {"http://192.168.1.5", "http://192.168.1.5"},
       {"http://172.32.0.1", ""},
       {"http://127.0.0.1.example.org", ""},

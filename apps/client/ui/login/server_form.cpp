@@ -7,6 +7,7 @@
 #include "base/text/characters.h"
 #include "discord/api/server.h"
 #include "discord/api/server_auth.h"
+#include "net/http_client.h"
 #include "net/runtime.h"
 #include "text/i18n.h"
 #include "ui/login/captcha_prompt.h"
@@ -22,6 +23,7 @@ struct Attempt {
 
 namespace {
 
+using namespace std::chrono_literals;
 using Who = std::variant<discord::server::Login, discord::server::Registration>;
 
 // Null: all is filled in.
@@ -47,6 +49,14 @@ void submit_again(App& app, const discord::model::CaptchaAnswer& answer) {
 
 net::Task<> sign_in(std::shared_ptr<Attempt> attempt, Who who) {
   attempt->token = co_await discord::custom_server_auth(std::move(who), attempt->server, attempt->captcha);
+  if (attempt->token || attempt->token.error().status || !attempt->server.starts_with("https:")) co_return;
+  // Servers at home often have no certificate. Nothing of the login is in this request.
+  const auto plain = discord::server::normalised("http" + attempt->server.substr(5));
+  if (!plain) co_return;
+  if (co_await net::HttpClient("TalVerno").send({.url = *plain, .time_limit = 5s, .stay_on_host = true}))
+    attempt->token.error().text = i18n::translate_format(
+        "That server answers without encryption only. Enter {address} if you trust everybody on your network.",
+        {{"address", *plain}});
 }
 
 }
