@@ -10,11 +10,11 @@
 namespace voice::signaling {
 namespace {
 
-constexpr std::string_view MEDIA_DOMAIN = ".discord.media", SECURE = "wss://";
+constexpr std::string_view SERVICE = "discord.com", MEDIA_DOMAIN = ".discord.media", SECURE = "wss://";
 
 bool is_custom_server_endpoint(const text::Url& endpoint, std::string_view base_address) {
   const auto server = text::parse_url(base_address);
-  if (!server || (server->scheme != "http" && server->scheme != "https")) return false;
+  if (!server || (server->scheme != "http" && server->scheme != "https") || server->host == SERVICE) return false;
   const bool is_as_secure = endpoint.scheme == "wss" || (endpoint.scheme == "ws" && server->scheme == "http");
   return is_as_secure && endpoint.host == server->host;
 }
