@@ -13,11 +13,20 @@ class Opening {
   Opening& operator=(const Opening&) = default;
 
   bool operator==(const Opening&) const = default;
-  bool is_sending() const { return *is_sending_; }
-  void set_sending(bool is_sending) const { *is_sending_ = is_sending; }
+  bool is_sending() const { return sent_->waits; }
+  bool was_sent() const { return sent_->ever; }  // and refused, if the form is still open
+  bool is_left() const { return sent_->left; }   // its user went on to something else while it waited
+  void set_left(bool is_left) const { sent_->left = is_left; }
+  void set_sending(bool is_sending) const {
+    sent_->waits = is_sending;
+    if (is_sending) *sent_ = {.waits = true, .ever = true};
+  }
 
  private:
-  std::shared_ptr<bool> is_sending_ = std::make_shared<bool>(false);
+  struct Sent {
+    bool waits = false, ever = false, left = false;
+  };
+  std::shared_ptr<Sent> sent_ = std::make_shared<Sent>();
 };
 
 }

@@ -349,6 +349,7 @@ TEST_CASE_FIXTURE(Fixture,
   Context ctx;
   input.emplace(ctx, window, 4096);
   const auto draw = [&](RawInput raw, bool has_button) {
+    raw.time = raw.time.value_or(0);
     ctx.run_frame(std::move(raw), [&](Context& ctx) {
       CentralPanel{}.show(ctx, [&](Ui& ui) {
         if (has_button) ui.interact({{}, {100, 100}}, Id::of("button"), Sense::clicks());

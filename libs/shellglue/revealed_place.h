@@ -3,7 +3,7 @@
 #include <optional>
 #include <utility>
 
-#include "toolkit/resting_hand.h"
+#include "toolkit/sight.h"
 
 namespace shellglue {
 

@@ -327,7 +327,7 @@ void Focus::return_words(LayerId layer) {
     write_in(left->id);
 }
 
-void Focus::pass_on_words(LayerId layer, Id clicked, bool in_sight) {
+void Focus::pass_on_words(LayerId layer, Id clicked) {
   return_words(layer);
   const WidgetRecord* holder = state_.before.find(id_.value ? id_ : clicked);
   if (!holder || holder->layer != layer || holder->list.value || !has_stray_words()) return;
@@ -336,7 +336,7 @@ void Focus::pass_on_words(LayerId layer, Id clicked, bool in_sight) {
   const auto is_field = [&](size_t place) {
     const WidgetRecord& widget = state_.before.widgets[place];
     return widget.takes_text && widget.layer == layer && may_move_to(widget) &&
-           (!in_sight || widget.rect.intersect(widget.clip).positive());
+           widget.rect.intersect(widget.clip).positive();
   };
   if (const auto next = std::find_if(here, order.end(), is_field); next != order.end())
     return write_in(state_.before.widgets[*next].id);
@@ -421,9 +421,18 @@ void Focus::paint_ring() const {
       .rect(ring, CornerRadii::same(RING_RADIUS), {}, {RING_WIDTH, state_.style->visuals.hyperlink});
 }
 
+// What had the keyboard has gone in this very pass, so nobody heard what was typed: its heir does.
+void Focus::pass_on_unheard_words(Id had) {
+  const WidgetRecord* holder = state_.before.find(had);
+  if (state_.now.has(had) || !(had.value || id_.value) || (holder && holder->hides_text)) return;
+  state_.held_words.take(state_.input, holder && holder->takes_text);
+}
+
 void Focus::end_pass(bool is_last_of_frame) {
+  const Id had = id_;
   count_lost_letters();
   release_traps();
+  pass_on_unheard_words(had);
   paint_ring();
   walk_rows();
   for (const Event& event : state_.input.events) {

@@ -51,7 +51,7 @@ class Focus {
   void end_pass(bool is_last_of_frame);         // Tab and Escape, unless somebody consumed them
 
   // Before the layer's fields hear them. Without a focus they come from what was clicked.
-  void pass_on_words(LayerId, Id clicked = {}, bool in_sight = false);
+  void pass_on_words(LayerId, Id clicked);
 
  private:
   struct Trap {
@@ -76,6 +76,7 @@ class Focus {
   void hold(Id);
   bool has_stray_words() const;
   void count_lost_letters();
+  void pass_on_unheard_words(Id had);
   void write_in(Id field);
   void note_lender(Id);
   Id take_lender();  // none: nobody is left who could have it

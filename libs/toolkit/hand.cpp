@@ -5,11 +5,11 @@
 namespace toolkit {
 
 Id seen_at(const Context& ctx, Vec2 pos, double time) {
-  const ContextState& state = state_of(ctx);
-  const PassRecord& before = state.second_pass ? state.picture_before : state.before;
-  const CarriedHand& carried = state.pointer.carried();
-  return time >= state.shown_at ? state.pointer.on_top(state.now, carried.place(pos)).named
-                                : state.pointer.on_top(before, carried.place_before(pos)).named;
+  return state_of(ctx).pointer.seen_at(pos, time);
+}
+
+Vec2 at_hand(const Context& ctx, Vec2 place) {
+  return place - state_of(ctx).pointer.carried_by();
 }
 
 Id last_clicked(const Context& ctx) {
@@ -21,9 +21,7 @@ bool last_press_missed(const Context& ctx) {
 }
 
 void picture_is_shown(Context& ctx, double time) {
-  ContextState& state = state_of(ctx);
-  state.shown_at = time;
-  state.pointer.picture_is_shown(time);
+  state_of(ctx).pointer.picture_is_shown(time);
 }
 
 void popout_opens(Context& ctx) {

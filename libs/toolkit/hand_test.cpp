@@ -15,6 +15,7 @@ constexpr Rect UNDER_POINTER = Rect::from_size({100, 100}, {40, 40}), ELSEWHERE 
 struct Control {
   std::string_view id, name;
   Rect rect = UNDER_POINTER;
+  bool must_be_seen = false;
 };
 using Picture = std::vector<Control>;
 
@@ -26,6 +27,7 @@ struct Screen {
   Picture picture, next;
   Harness harness{};
   std::string answered{};  // by ids
+  std::optional<Vec2> menu_at{};
   bool opens_popout = false;
 
   void frame() {
@@ -36,8 +38,10 @@ struct Screen {
         for (const Control& each : picture) {
           const Response response = ui.interact(each.rect, Id::of(each.id), Sense::click_and_drag());
           response.describe(WidgetNode::Button, each.name);
+          if (each.must_be_seen) response.must_be_seen();
           if (!response.clicked() && !response.secondary_clicked()) continue;
           answered += std::string(each.id) + ' ';
+          menu_at = response.pointer_pos();
           is_clicked = true;
         }
       });
@@ -184,6 +188,84 @@ TEST_CASE("a resting hand goes along with what moves away by itself, and what it
   }
 }
 
+TEST_CASE("so it does where the window says what was seen there") {
+  Screen screen{{{"row 1", "Ann"}, {"row 2", "Ben", UNDER_POINTER.moved({0, 50})}}, {}};
+  screen.start();
+  screen.harness.advance(0.4);
+  screen.frame();
+  screen.picture = {{"row 1", "Ann", UNDER_POINTER.moved({0, -50})}, {"row 2", "Ben"}};
+  screen.frame();
+  screen.frame();
+  Context& ctx = screen.harness.ctx();
+  for (const bool pressed : {true, false}) {
+    const double now = ctx.input().time;
+    screen.harness.event(
+        event::PointerPress{PLACE, PointerButton::Primary, pressed, {}, now, seen_at(ctx, PLACE, now)});
+    screen.frame();
+  }
+  CHECK(screen.answered == "row 1 ");
+  CHECK(screen.menu_at == PLACE);
+}
+
+TEST_CASE("what opens a microphone takes a press only from who can have seen it there") {
+  const Picture join{{"join", "Join Call", UNDER_POINTER, true}};
+  struct Case {
+    const char* name;
+    Picture before;
+    double seen;
+    const char* answered;
+    std::vector<Event> meanwhile{};
+  };
+  const Case cases[] = {
+      {"it came to a resting pointer", {}, 0.6, ""},
+      {"the pointer has moved", {}, 0.6, "", {event::PointerMoved{PLACE - Vec2{9, 0}}, event::PointerMoved{PLACE}}},
+      {"the wheel was turned", {}, 0.6, "", {event::Wheel{false, {0, 9}, {}}}},
+      {"the button did something else", {{"join", "Mute"}}, 0.6, ""},
+      {"it was seen", {}, 0.8, "join "},
+      {"it was there all the time", join, 0, "join "},
+  };
+  for (const Case& each : cases) {
+    INFO(std::string(each.name));
+    Screen screen{each.before, {}};
+    screen.start();
+    screen.harness.advance(1);
+    screen.frame();
+    screen.picture = join;
+    screen.frame();
+    screen.harness.advance(each.seen);
+    for (const Event& event : each.meanwhile) screen.harness.event(event);
+    screen.frame();
+    screen.click();
+    CHECK(screen.answered == each.answered);
+  }
+}
+
+TEST_CASE("a mouse that trembles rests all the same") {
+  Screen screen{{{"row 1", "Ann"}}, {}};
+  screen.start();
+  screen.harness.advance(0.3);
+  screen.frame();
+  screen.picture = {{"row 2", "Ben"}};
+  screen.frame();
+  screen.harness.advance(0.05);
+  screen.harness.event(event::PointerMoved{PLACE + Vec2{1, 0}});
+  screen.frame();
+  screen.click();
+  CHECK(screen.answered == "");
+}
+
+TEST_CASE("what comes a while after a press has to be seen, too") {
+  Screen screen{{{"row 1", "Ann"}}, {}};
+  screen.start();
+  screen.click();
+  screen.harness.advance(0.2);
+  screen.picture = {{"call", "Accept"}};
+  screen.frame();
+  screen.harness.advance(0.1);
+  screen.click();
+  CHECK(screen.answered == "row 1 ");
+}
+
 TEST_CASE("what the hand itself has dragged doesn't carry it") {
   constexpr Vec2 WAY{12, 0};
   Screen screen{{{"handle", "Volume"}}, {}};
@@ -312,7 +394,7 @@ TEST_CASE("a press made while a frame was drawn means the picture before it") {
   Screen screen{DECLINE, {}};
   screen.start();
   Context& ctx = screen.harness.ctx();
-  const Id decline = seen_at(ctx, PLACE, 0);
+  const Id decline = seen_at(ctx, PLACE, ctx.input().time);
   screen.picture = JOIN;
   screen.frame();
   picture_is_shown(ctx, 1);
@@ -324,7 +406,7 @@ TEST_CASE("a pointer that jumps away from what took it along is pressed where it
   Screen screen{DECLINE, {}};
   screen.start();
   Context& ctx = screen.harness.ctx();
-  const Id decline = seen_at(ctx, PLACE, 0);
+  const Id decline = seen_at(ctx, PLACE, ctx.input().time);
   screen.harness.move(ELSEWHERE.center());
   screen.frame();
   screen.harness.advance(0.5);

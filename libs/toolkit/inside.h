@@ -72,11 +72,12 @@ struct ShownTooltip {
   bool dismissed = false;
 };
 
-// See hold_words().
+// Words that nobody could hear, or that wait (see hold_words): for whatever has the keyboard in the next frame.
 struct HeldWords {
   std::vector<Event> events;
-  uint64_t pass = 0;  // in which they were held last
-  bool are_due(uint64_t now) const { return !events.empty() && pass != now; }
+  bool wait = false;  // also in the next one
+
+  void take(InputState&, bool is_writing);  // else a blank that comes first is no word: it presses a button
 };
 
 struct Spoken {
@@ -162,7 +163,6 @@ struct ContextState {
   LayerId group_layer;                 // in this layer
   Rows* rows = nullptr;                // likewise
   WidgetDetails::Words next_words;     // by name_next()
-  double shown_at = 0;                 // when the last picture came to the screen
   std::vector<Spoken> spoken;          // lately, by speak()
   uint64_t spoken_count = 0;
 

@@ -25,12 +25,8 @@ void move_focus(Context& ctx, Id id) {
 }
 
 void pass_on_words(Context& ctx, LayerId layer) {
-  state_of(ctx).focus.pass_on_words(layer);
-}
-
-void pass_on_words_in_sight(Context& ctx, LayerId layer) {
   ContextState& state = state_of(ctx);
-  state.focus.pass_on_words(layer, state.pointer.last_clicked(), true);
+  state.focus.pass_on_words(layer, state.pointer.last_clicked());
 }
 
 void return_words(Context& ctx, LayerId layer) {
@@ -46,15 +42,18 @@ void take_words(Context& ctx, Id field, const Rect& part) {
 void hold_words(Context& ctx) {
   if (is_typing_password(ctx)) return;  // nobody else shall read the rest of it
   ContextState& state = state_of(ctx);
-  auto& words = state.held_words;
-  words.pass = state.pass;
-  std::erase_if(state.input.events, [&](const Event& event) {
+  state.held_words.wait = true;
+  state.held_words.take(state.input, false);
+}
+
+void HeldWords::take(InputState& input, bool is_writing) {
+  std::erase_if(input.events, [&](const Event& event) {
     const auto* text = std::get_if<event::Text>(&event);
     const auto* press = std::get_if<event::KeyPress>(&event);
     const bool corrects = press && press->pressed && press->key == Key::Backspace;
-    const bool begins = text && text->text != " ";  // else it presses a button
-    if (words.events.empty() ? !begins : !text && !corrects) return false;
-    words.events.push_back(event);
+    const bool begins = text && (is_writing || text->text != " ");
+    if (events.empty() ? !begins : !text && !corrects) return false;
+    events.push_back(event);
     return true;
   });
 }

@@ -27,12 +27,10 @@ void step_focus(Context&, LayerId, bool backwards);
 // Likewise to this widget, which is scrolled into view.
 void move_focus(Context&, Id);
 
-// Who walks through a form with Tab comes to the buttons beside its fields, too. What is typed on one of them goes to
-// the next field, or after the last one to that; what is typed after a press beside the fields, to the one used last.
-// Called before the layer's widgets.
+// Who walks through a form with Tab comes to the buttons beside its fields, too. What is typed on one of them, or on
+// what was clicked last, goes to the next field in sight, or after the last one to that; what is typed after a press
+// beside the fields, to the one used last. Called before the layer's widgets.
 void pass_on_words(Context&, LayerId);
-// On a long page: from what was clicked last, too, and to no field that is scrolled away.
-void pass_on_words_in_sight(Context&, LayerId);
 
 // For a layer with many fields: only what is typed after a press on no control goes on in the field used last.
 void return_words(Context&, LayerId);

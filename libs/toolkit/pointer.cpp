@@ -29,8 +29,7 @@ void Pointer::take_events() {
   PointerState& pointer = state_.input.pointer;
   pointer.events.clear();
   pointer.delta = {};
-  carried_.begin_frame();
-  if (mouse_) pointer.latest_pos = carried_.place(*mouse_);
+  if (mouse_) pointer.latest_pos = *mouse_ + carried_by_;
   pointer.interact_pos = pointer.latest_pos;
   if (!pointer.any_down()) pointer.press_origin.reset();
 
@@ -63,26 +62,49 @@ void Pointer::end_pass() {
 
 void Pointer::end_frame() {
   end_pass();
+  Picture& picture = sight_.note(state_.now, popouts_, state_.input.time);
   go_along();
-  const auto on_top_at = [this](Vec2 pos) { return on_top(state_.now, pos); };
-  hand_.look(on_top_at, std::exchange(popout_has_opened_, false), state_.input.time);
+  picture.hand = rests_at_;
+  picture.carried_by = carried_by_;
 }
 
+Pointer::Thing Pointer::under(const PassRecord& picture, Vec2 pos, Vec2 carried_by) {
+  const WidgetRecord* thing = picture.thing_at(pos);
+  return thing ? Thing{thing->id, thing->rect.min - carried_by} : Thing();
+}
+
+// So in a busy channel a click means the message that lay there, which is also the one that shows as hovered.
 void Pointer::go_along() {
   if (!mouse_ || primary().dragging) return;
   const double now = state_.input.time;
-  const bool is_held = std::ranges::any_of(presses_, [](const Press& press) { return press.held && press.may_click; });
-  const bool was_away = carried_.is_away();
-  const Vec2 place = carried_.place(*mouse_);
-  carried_.look(state_.now, *mouse_, is_held, hand_.has_settled(now), now);
-  if (was_away && !carried_.is_away()) hand_.come_back(now);
-  if (carried_.place(*mouse_) != place) return state_.redraws.ask(0);
-  if (carried_.is_away() && !is_held) state_.redraws.ask(std::max(0., carried_.seconds_left(now)));
+  const auto press = std::ranges::find_if(presses_, [](const Press& press) { return press.held && press.may_click; });
+  const bool is_held = press != presses_.end();
+  const double left = meant_.last + SECONDS_TO_SEE - now;  // what changes until then is the answer to a press
+  if (!is_held && left > 0) {
+    if (carried_by_ != Vec2{}) state_.redraws.ask(left);
+    return;
+  }
+  const Thing meant = is_held ? press->under : under(sight_.meant(now).widgets, *mouse_);
+  const WidgetRecord* thing = state_.now.find(meant.id);
+  const Vec2 by = thing ? thing->rect.min - meant.at : Vec2{};
+  const bool is_covered = thing && state_.now.thing_at(*mouse_ + by) != thing;
+  const Vec2 before = std::exchange(carried_by_, is_covered ? Vec2{} : by);
+  if (carried_by_ != before) return state_.redraws.ask(0);
+  if (carried_by_ != Vec2{} && !is_held) state_.redraws.ask(SECONDS_TO_REACT);
 }
 
-void Pointer::picture_is_shown(double time) {
-  hand_.picture_is_shown(time);
-  carried_.picture_is_shown(time);
+void Pointer::follow(Vec2 hand) {
+  constexpr double SECONDS_OF_HOVERING = 0.1;  // in which a control shows what it has for a pointer that has come
+  if (!has_strayed(rests_at_, hand)) return;
+  rests_at_ = hand;
+  carried_by_ = {};
+  meant_ = {};
+  sight_.expect(state_.input.time + SECONDS_OF_HOVERING);
+}
+
+Id Pointer::seen_at(Vec2 pos, double time) const {
+  const Picture& picture = sight_.shown(time);
+  return on_top(picture.widgets, has_strayed(picture.hand, pos) ? pos : pos + picture.carried_by).named;
 }
 
 void Pointer::forget_presses() {
@@ -99,12 +121,37 @@ bool Pointer::ignores(const event::PointerPress& press) {
   if (!finite(press.pos) || size_t(press.button) >= presses_.size()) return true;
   bool& is_ignored = presses_[size_t(press.button)].is_ignored;
   if (!press.pressed) return std::exchange(is_ignored, false);
-  hand_.move(press.pos, state_.input.time);
-  carried_.move(press.pos);
-  const OnTop there = on_top(state_.before, carried_.place(press.pos));
+  follow(press.pos);
+  const Vec2 place = press.pos + carried_by_;
+  const OnTop there = on_top(state_.before, place);
+  const WidgetRecord* thing = state_.before.thing_at(place);
+  const double time = time_of(press);
   has_missed_ = press.seen.value_or(there.named) != there.named;
-  is_ignored = has_missed_ || !hand_.takes(there, press.button, carried_.is_away(), time_of(press));
+  const bool is_meant = means(there, press, time);
+  is_ignored = has_missed_ || !is_meant || (thing && !was_seen(*thing, press.pos, time));
+  if (!is_ignored && meant_.presses == 1) meant_.picture = sight_.shown(time);
   return is_ignored;
+}
+
+// Notes the press as well.
+bool Pointer::means(const OnTop& there, const event::PointerPress& press, double time) {
+  constexpr int MOST_CLICKS = 3;  // in a row
+  const bool is_first = meant_.presses == 0, may_be_answer = time - meant_.last < 2 * SECONDS_TO_SEE;
+  const bool goes_on =
+      meant_.button == press.button && time - meant_.last < SECONDS_TO_SEE && meant_.presses < MOST_CLICKS;
+  if (!goes_on) meant_ = {press.button, time, 0, sight_.meant(time, may_be_answer ? SECONDS_TO_SEE : SECONDS_TO_REACT)};
+  meant_.last = time;
+  ++meant_.presses;
+  if (meant_.picture.popouts != popouts_) return false;
+  if (!goes_on && carried_by_ != Vec2{}) return true;  // by what was meant
+  const OnTop was = on_top(meant_.picture.widgets, press.pos + (goes_on ? meant_.picture.carried_by : Vec2{}));
+  return is_first ? was.control == there.control : was.named == there.named;
+}
+
+// By whoever set out for it, if it must be. One button may have done something else then.
+bool Pointer::was_seen(const WidgetRecord& thing, Vec2 hand, double time) const {
+  const WidgetRecord* was = sight_.shown(time - SECONDS_TO_DECIDE).widgets.thing_at(hand);
+  return !thing.must_be_seen || (was && was->id == thing.id && was->must_be_seen);
 }
 
 void Pointer::read(const event::PointerMoved& moved) {
@@ -115,7 +162,7 @@ void Pointer::read(const event::PointerMoved& moved) {
 void Pointer::read(const event::PointerGone&) {
   state_.input.pointer.latest_pos.reset();
   mouse_.reset();
-  carried_.let_go();
+  carried_by_ = {};
 }
 
 void Pointer::read(const event::PointerPress& press) {
@@ -129,8 +176,9 @@ void Pointer::read(const event::PointerPress& press) {
 
 void Pointer::read(const event::Wheel& wheel) {
   if (!finite(wheel.delta)) return;
-  hand_.scroll(state_.input.time);
-  carried_.let_go();
+  meant_ = {};
+  carried_by_ = {};
+  sight_.expect(state_.input.time + SECONDS_TO_SEE);
   Vec2 delta = wheel.lines ? wheel.delta * state_.line_speed : wheel.delta;
   if (wheel.modifiers.shift && delta.x == 0) std::swap(delta.x, delta.y);
   (wheel.lines ? wheel_left_ : state_.input.scroll_delta) += delta;
@@ -152,9 +200,8 @@ Vec2 Pointer::move_to(Vec2 pos) {
   if (mouse_ != pos) pointer.still_since = state_.input.time;
   if (mouse_) pointer.delta += pos - *mouse_;
   mouse_ = pos;
-  hand_.move(pos, state_.input.time);
-  carried_.move(pos);
-  const Vec2 place = carried_.place(pos);
+  follow(pos);
+  const Vec2 place = pos + carried_by_;
   pointer.latest_pos = pointer.interact_pos = place;
   for (Press& press : presses_)
     if (press.held && has_strayed(press.at, pos)) press.may_click = false;
@@ -164,13 +211,13 @@ Vec2 Pointer::move_to(Vec2 pos) {
 
 void Pointer::button_down(const event::PointerPress& press, Vec2 place) {
   state_.focus.press_at(place);
-  hand_.press(press.button, press.pos, on_top(state_.before, place), time_of(press));
   presses_[size_t(press.button)] = {
       .held = true,
       .on = hit(state_.before, place),
       .at = press.pos,
       .handed_out = place,
       .since = time_of(press),
+      .under = under(state_.before, place, carried_by_),
   };
   PointerState& pointer = state_.input.pointer;
   pointer.down[size_t(press.button)] = true;
@@ -303,7 +350,7 @@ uint32_t Pointer::answer(WidgetRecord& widget) const {
     if (click.button == PointerButton::Primary && !widget.rect.contains(click.pos)) answer |= CLICKED_ELSEWHERE;
   }
 
-  if (const auto pos = state_.input.pointer.interact_pos; pos && answer) widget.pointer_pos = *pos;
+  if (const auto pos = state_.input.pointer.interact_pos; pos && answer) widget.pointer_pos = *pos - carried_by_;
   return answer;
 }
 

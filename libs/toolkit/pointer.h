@@ -5,16 +5,20 @@
 #include <optional>
 #include <vector>
 
-#include "toolkit/carried_hand.h"
 #include "toolkit/input.h"
 #include "toolkit/memory.h"
-#include "toolkit/resting_hand.h"
+#include "toolkit/sight.h"
 
 namespace toolkit {
 
 struct ContextState;
 struct PassRecord;
 struct WidgetRecord;
+
+// What a press would be for. Names tell controls apart whose ids only count them, but may also tell a time.
+struct OnTop {
+  Id control, named;
+};
 
 // What the pointer does to the widgets: events come in, clicks and drags are filed under ids, answers go out.
 class Pointer {
@@ -26,8 +30,8 @@ class Pointer {
   void end_pass();
   void end_frame();
   void forget_presses();  // their releases will never come
-  void note_popout() { popout_has_opened_ = true; }
-  void picture_is_shown(double time);
+  void note_popout() { ++popouts_; }
+  void picture_is_shown(double time) { sight_.picture_is_shown(time); }
   bool has_missed() const { return has_missed_; }  // what the last press meant had gone
   Id last_clicked() const { return last_click_.widget; }
 
@@ -35,8 +39,8 @@ class Pointer {
   bool drags(Id) const;                  // also in the pass in which it was let go
   bool is_used() const;                  // a button went down on a widget
   bool meets_anything() const;           // an area or a widget that would act
-  OnTop on_top(const PassRecord&, Vec2) const;
-  const CarriedHand& carried() const { return carried_; }
+  Id seen_at(Vec2, double time) const;
+  Vec2 carried_by() const { return carried_by_; }
 
  private:
   // What the pointer acts on at one point.
@@ -46,6 +50,12 @@ class Pointer {
     Id name;  // of the topmost of the two
   };
 
+  // What lay under the pointer, and where that began.
+  struct Thing {
+    Id id;
+    Vec2 at;
+  };
+
   // A button that is held, and what it went down on.
   struct Press {
     bool held = false, is_ignored = false;
@@ -53,6 +63,7 @@ class Pointer {
     Vec2 at;
     Vec2 handed_out;  // up to here the movement was told to the dragged widget
     double since = 0;
+    Thing under;
     bool may_click = true, dragging = false;
   };
 
@@ -63,6 +74,14 @@ class Pointer {
     Id widget;
     double time = -1e9;
     int count = 0;
+  };
+
+  // The clicks of a double or triple one mean the same.
+  struct Meant {
+    PointerButton button{};
+    double last = -1e9;  // press
+    int presses = 0;
+    Picture picture;
   };
 
   struct Happening {
@@ -80,11 +99,16 @@ class Pointer {
 
   Press& primary() { return presses_[size_t(PointerButton::Primary)]; }
   Hit hit(const PassRecord&, Vec2) const;
+  OnTop on_top(const PassRecord&, Vec2) const;
+  static Thing under(const PassRecord&, Vec2, Vec2 carried_by = {});
   void look_under_pointer();
+  void follow(Vec2 hand);
   void go_along();
 
   double time_of(const event::PointerPress&) const;
   bool ignores(const event::PointerPress&);
+  bool means(const OnTop& there, const event::PointerPress&, double time);
+  bool was_seen(const WidgetRecord&, Vec2 hand, double time) const;
   void read(const event::PointerMoved&);
   void read(const event::PointerGone&);
   void read(const event::PointerPress&);
@@ -104,10 +128,12 @@ class Pointer {
 
   ContextState& state_;
   std::array<Press, 5> presses_;
-  RestingHand hand_;
+  Sight sight_;
+  Meant meant_;
   std::optional<Vec2> mouse_;  // where it really is
-  CarriedHand carried_;
-  bool popout_has_opened_ = false;  // in this frame
+  Vec2 rests_at_;
+  Vec2 carried_by_;  // what moves away by itself takes a resting pointer along until the hand could react
+  uint32_t popouts_ = 0;
   bool has_missed_ = false;
   Click last_click_;
   LongTouch touch_;

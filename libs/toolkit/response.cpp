@@ -160,6 +160,11 @@ const Response& Response::hand() const {
   return cursor(CursorShape::PointingHand);
 }
 
+const Response& Response::must_be_seen() const {
+  if (WidgetRecord* record = state_ ? state_->now.find(id) : nullptr) record->must_be_seen = true;
+  return *this;
+}
+
 const Response& Response::cursor(CursorShape shape) const {
   if (hovered()) state_->output.cursor = shape;
   return *this;

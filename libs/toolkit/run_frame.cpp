@@ -47,7 +47,7 @@ void ContextState::begin_frame(RawInput& raw) {
   input.events = std::move(raw.events);
   if (!input.events.empty()) touched_at = input.time;
   held_keys.follow(input, place_of_keys(*this));
-  if (held_words.are_due(pass)) {
+  if (!std::exchange(held_words.wait, false)) {
     auto words = std::exchange(held_words.events, {});
     input.events.insert(input.events.begin(), words.begin(), words.end());
   }
@@ -89,7 +89,7 @@ void ContextState::begin_pass() {
 void ContextState::end_pass() {
   const bool is_last = !discard_reason;
   focus.end_pass(is_last);
-  if (held_words.are_due(pass)) redraws.ask(0);
+  if (!held_words.events.empty() && !held_words.wait) redraws.ask(0);
   now.areas = layers.in_reach();
   if (is_last) {
     for (const auto& loader : loaders.bytes) loader->end_pass();

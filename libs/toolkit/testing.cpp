@@ -125,6 +125,8 @@ void Harness::move(Vec2 to) {
   if (state_->held.empty()) event(event::PointerMoved{to + ASIDE});
   state_->pointer = to;
   event(event::PointerMoved{to});
+  const WidgetRecord* thing = state_of(ctx()).now.thing_at(to);
+  if (thing && thing->must_be_seen) advance(SECONDS_TO_DECIDE);
 }
 
 void Harness::press(PointerButton button) {

@@ -35,6 +35,7 @@ struct WidgetRecord {
   bool enabled = true;      // a disabled one answers nothing, but still covers what lies behind it
   bool takes_text = false;  // Space and Enter are for the text, not clicks
   bool hides_text = false;
+  bool must_be_seen = false;  // see Response
 
   // Filled in by the context.
   bool placed = false;  // false: only its place in the order is kept

@@ -86,7 +86,9 @@ void draw_camera_button(App& app, Ui& ui, Vec2 center, bool is_connected) {
   const auto& own = app.state<camera::Camera>();
   const Shades fill = own.feed ? Shades{palette::GREEN, {65, 154, 132, 255}} : own.starting ? HELD : PLAIN;
   const IconLook look{.tooltip = camera_tooltip(app), .fill = fill, .ink = ink_when(is_connected)};
-  if (bar_button(ui, center, "camera", icons::CAMERA, look).clicked()) app.later(camera::toggle_camera);
+  const Response button = bar_button(ui, center, "camera", icons::CAMERA, look);
+  if (!camera::is_on(app)) button.must_be_seen();
+  if (button.clicked()) app.later(camera::toggle_camera);
 }
 
 void draw_share_button(App& app, Ui& ui, Vec2 center, bool is_connected) {
@@ -126,9 +128,10 @@ void draw_leave_button(App& app, Ui& ui, Vec2 right) {
                       .ink = WHITE_INK,
                       .radius = 12};
   const Rect rect = Rect::anchored(right, {66, 50}, RIGHT_CENTER);
-  if (icon_button_at(ui, rect, Id::of("call_bar", "leave"), is_watching ? icons::CLOSE : icons::HANG_UP, look)
-          .clicked())
-    app.later(is_watching ? stop_watching_all : voice_call::leave_voice);
+  const char* icon = is_watching ? icons::CLOSE : icons::HANG_UP;
+  const Response button = icon_button_at(ui, rect, Id::of("call_bar", "leave"), icon, look);
+  if (!is_watching) button.must_be_seen();
+  if (button.clicked()) app.later(is_watching ? stop_watching_all : voice_call::leave_voice);
 }
 
 void draw_middle(App& app, Ui& ui, Vec2 left, float width, const voice_call::VoiceCall& call) {

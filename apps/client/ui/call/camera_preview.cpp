@@ -32,7 +32,8 @@ void draw_camera_preview(App& app, Context& ctx) {
                              .width = PICTURE.x + 48,
                              .enabled = !camera::test_error(app),
                              .subtitle = "This is what others in the call will see.",
-                             .enter_confirms = true};
+                             .enter_confirms = true,
+                             .must_be_seen = true};
   const modal::Answer answer = modal::show(ctx, dialog, [&](Ui& ui) { draw_picture(app, ui); });
   if (answer != modal::Open) app.later(answer == modal::Confirmed ? camera::confirm_preview : camera::cancel_preview);
 }

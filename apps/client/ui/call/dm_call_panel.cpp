@@ -166,7 +166,8 @@ void draw_join_buttons(App& app, Ui& ui, Vec2 center, Snowflake channel) {
   const Vec2 size = button_size(ui, "Decline", button_size(ui, "Join Call", {112, 38}));
   const bool is_rung = rings_me(app, channel) && !app.state<voice_call::Ringing>().declined.contains(channel);
   const Vec2 aside{is_rung ? size.x / 2 + 6 : 0, 0};
-  if (button_at(ui, Rect::around(center - aside, size), JOIN_BUTTON, "Join Call", {.fill = JOIN_FILL}).clicked())
+  const Rect join = Rect::around(center - aside, size);
+  if (button_at(ui, join, JOIN_BUTTON, "Join Call", {.fill = JOIN_FILL}).must_be_seen().clicked())
     app.later([=](App& app) { voice_call::accept_call(app, channel); });
   if (!is_rung) return;
   if (button_at(ui, Rect::around(center + aside, size), DECLINE_BUTTON, "Decline", {.fill = LEAVE_FILL}).clicked())
@@ -175,7 +176,8 @@ void draw_join_buttons(App& app, Ui& ui, Vec2 center, Snowflake channel) {
 
 void draw_stop_button(App& app, Ui& ui, Vec2 center) {
   const IconLook look{.glyph = 22, .tooltip = "Disconnect", .fill = LEAVE_FILL, .ink = WHITE_INK, .radius = 12};
-  if (icon_button_at(ui, Rect::around(center, {66, 50}), Id::of("call_bar", "leave"), icons::HANG_UP, look).clicked())
+  const Rect rect = Rect::around(center, {66, 50});
+  if (icon_button_at(ui, rect, Id::of("call_bar", "leave"), icons::HANG_UP, look).must_be_seen().clicked())
     app.later(voice_call::drop_started_call);
 }
 

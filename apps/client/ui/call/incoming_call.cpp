@@ -72,7 +72,9 @@ void draw_card(App& app, Ui& ui, Snowflake id) {
 
   if (round_button(ui, {middle - 40, card.max.y - 48}, "Decline", icons::CLOSE, 20, LEAVE_FILL).clicked())
     app.later([=](App& app) { voice_call::decline_call(app, id); });
-  if (round_button(ui, {middle + 40, card.max.y - 48}, "Join Call", icons::CALL, 24, JOIN_FILL).clicked())
+  if (round_button(ui, {middle + 40, card.max.y - 48}, "Join Call", icons::CALL, 24, JOIN_FILL)
+          .must_be_seen()
+          .clicked())
     app.later([=](App& app) { voice_call::accept_call(app, id); });
 }
 

@@ -54,7 +54,7 @@ void draw_join_screen(App& app, Ui& ui, const Rect& area, const Channel& channel
   const Rect join = Rect::around(at(people.empty() ? 54 : 110), button_size(ui, "Join Voice", {156, 42}, 24));
   const Colour fill = palette::legible(palette::GREEN, palette::WHITE);  // its caption is white
   const ButtonLook look{.text_size = 15, .fill = Shades{fill, palette::GREEN}};
-  if (button_at(ui, join, Id::of("call_join"), "Join Voice", look).clicked())
+  if (button_at(ui, join, Id::of("call_join"), "Join Voice", look).must_be_seen().clicked())
     app.later([id = channel.id](App& app) { voice_call::join_voice(app, id); });
   if (const voice_call::VoiceCall* other = voice_call::current(app)) {
     if (other->moved_from == channel.id) {

@@ -172,7 +172,8 @@ void draw_share_picker(App& app, Context& ctx) {
                              .confirm = "Go Live",
                              .width = WIDTH + 48,
                              .has_close_button = true,
-                             .enabled = golive::share_choice(*dialog).has_value()};
+                             .enabled = golive::share_choice(*dialog).has_value(),
+                             .must_be_seen = true};
   const modal::Answer answer = modal::show(ctx, window, [&](Ui& ui) { draw_body(app, ui, *dialog); });
   if (answer == modal::Dismissed) return app.later(golive::close_go_live_dialog);
   if (answer == modal::Confirmed)

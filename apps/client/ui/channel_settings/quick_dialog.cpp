@@ -90,6 +90,7 @@ void draw_quick_dialog(App& app, Context& ctx) {
                             .confirm = "Save Changes",
                             .width = 488,
                             .opening = &dialog.opening,
+                            .closes_when_sent = true,
                             .closes_outside = dialog.edited == dialog.saved && !dialog.confirming_delete,
                             .dim = modal::LIGHT_DIM};
   bool deletes = false;

@@ -65,7 +65,8 @@ void draw_leave_dialog(App& app, Context& ctx) {
                                    .confirm = "Leave Group",
                                    .kind = ButtonKind::Danger,
                                    .foot = modal::Foot::Halves,
-                                   .opening = &dialog.opening},
+                                   .opening = &dialog.opening,
+                                   .closes_when_sent = true},
                                   [&](Ui& ui) {
                                     ui.label(question(name));
                                     ui.space(12);

@@ -233,6 +233,7 @@ void draw_dialogs(App& app, Context& ctx) {
   modal::Dialog frame = std::visit([&](const auto& step) { return look(member, step); }, dialog.step);
   frame.id = "moderation";
   frame.opening = &dialog.opening;
+  frame.closes_when_sent = true;
   const auto answer =
       modal::show(ctx, frame, [&](Ui& ui) { std::visit([&](auto& step) { draw(ui, member, step); }, dialog.step); });
   if (answer == modal::Dismissed) dialog = {};

@@ -178,6 +178,7 @@ void draw_create_channel_dialog(App& app, Context& ctx) {
                      .foot = modal::Foot::Halves,
                      .enabled = !text::trim(channel.name).empty(),
                      .opening = &dialog.opening,
+                     .closes_when_sent = true,
                      .enter_confirms = true};
   if (channel.parent && store::channel(app.store(), *channel.parent))
     look.subtitle = i18n::translate_format("in {p}", {{"p", store::channel_name(app.store(), *channel.parent)}});

@@ -38,6 +38,7 @@ modal::Answer ask(Context& ctx, std::string_view id, const Caption& title, const
                       .kind = ButtonKind::Danger,
                       .width = 488,
                       .opening = &opening,
+                      .closes_when_sent = true,
                       .dim = modal::LIGHT_DIM},
                      [&](Ui& ui) { label(ui, text, fonts::plain(16), palette::current().text_normal); });
 }

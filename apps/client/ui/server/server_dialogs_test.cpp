@@ -46,12 +46,11 @@ TEST_CASE("a channel is deleted once the question is answered") {
   ui::server::ask_to_delete_channel(ana.app, general);
   CHECK(ana.shows("Are you sure you want to delete #general?"));
   CHECK(store::channel(ben.app.store(), general));
-  const float cancel = ana.screen.find("Cancel")->rect.min.x;
   server.weather = [](const auto& seen) { return seen.method == "DELETE" ? Fate::LateRequest : Fate::Fine; };
   ana.key(toolkit::Key::Tab, {.shift = true});
   ana.key(toolkit::Key::Enter);
-  CHECK(ana.shows("Are you sure you want to delete #general?"));  // and waits
-  CHECK(ana.screen.find("Cancel")->rect.min.x == cancel);
+  ana.screen.advance(1);  // a closed dialog fades
+  CHECK_FALSE(ana.shows("Are you sure you want to delete #general?"));
   server.release();
   server.settle();
   CHECK_FALSE(store::channel(ben.app.store(), general));

@@ -104,6 +104,7 @@ void draw_server_profile_dialog(App& app, Context& ctx) {
                                    .confirm = "Save",
                                    .width = 488,
                                    .opening = &dialog.opening,
+                                   .closes_when_sent = true,
                                    .closes_outside = dialog.edited == dialog.before,
                                    .dim = modal::LIGHT_DIM},
                                   [&](Ui& ui) { draw_body(ui, dialog, may_rename, profile); });

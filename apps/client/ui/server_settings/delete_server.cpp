@@ -91,7 +91,8 @@ void draw_delete_server_dialog(App& app, Context& ctx) {
                              .kind = ButtonKind::Danger,
                              .foot = modal::Foot::Strip,
                              .enabled = is_name_typed(),
-                             .opening = &deletion.opening};
+                             .opening = &deletion.opening,
+                             .closes_when_sent = true};
   const auto answer = modal::show(ctx, dialog, [&](Ui& ui) {
     ui.spacing().y = 0;
     draw_warning(ui, guild->name);

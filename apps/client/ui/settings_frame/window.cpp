@@ -356,7 +356,7 @@ void draw(App& app, Context& ctx) {
   const Id id = window_id(open.window->shape);
   open_layers::Turn turn = open_layers::enter(ctx, id, open_layers::Kind::Cover);
   if (std::exchange(turn.makes_way, false)) make_way(app);
-  if (!is_card) pass_on_words_in_sight(ctx, {Order::Foreground, id});  // a card has its search for them
+  if (!is_card) pass_on_words(ctx, {Order::Foreground, id});  // a card has its search for them
   const auto backdrop = is_card ? std::optional(open_layers::paint_backdrop(ctx, id, DIM)) : std::nullopt;
   const Area area{.id = id, .order = Order::Foreground, .pos = at.window.min};
   const Response shown = area.show(ctx, [&](Ui& ui) { draw_contents(app, ui, at); });

@@ -114,8 +114,11 @@ void check_link(App& app, Context& ctx) {
 void draw_link_warning(App& app, Context& ctx) {
   auto& pending = app.state<Links>().pending;
   if (!pending) return;
-  const modal::Dialog look{
-      .id = "link_warning", .title = "Leaving TalVerno", .confirm = "Visit Site", .cancel = "Go Back"};
+  const modal::Dialog look{.id = "link_warning",
+                           .title = "Leaving TalVerno",
+                           .confirm = "Visit Site",
+                           .cancel = "Go Back",
+                           .must_be_seen = true};
   const auto answer = modal::show(ctx, look, [&](Ui& ui) { draw_body(ui, *pending); });
   if (answer == modal::Confirmed) app.later([link = *pending](App& app) { visit(app, link); });
   if (answer != modal::Open) pending.reset();

@@ -246,6 +246,47 @@ TEST_CASE("what is typed while a form waits for its answer goes on behind it, or
   }
 }
 
+TEST_CASE("a form that was sent makes way, and takes no key after a refusal before its user turns to it") {
+  for (const bool closes : {true, false}) {
+    CAPTURE(closes);
+    testing::Client client;
+    const base::Opening opening;
+    std::string draft, name = "attic";
+    const modal::Dialog form{
+        .id = "channel", .title = "New", .confirm = "Create", .opening = &opening, .closes_when_sent = closes};
+    const auto draw = [&](Context& ctx) {
+      CentralPanel{}.show(ctx, [&](Ui& ui) {
+        text_field(ui, {.text = draft, .id = DRAFT, .label = only_heard("Draft"), .takes_focus = true});
+      });
+      modal::show(ctx, form, [&](Ui& ui) {
+        text_field(ui, {.text = name, .id = Id::of("name"), .label = only_heard("Name"), .takes_focus = true});
+      });
+    };
+    const auto type = [&](std::string_view text) {
+      for (const char letter : text) {
+        client.screen.type({&letter, 1});
+        client.screen.frame(draw);
+      }
+      client.screen.frames(3, draw);
+    };
+    client.screen.frames(4, draw);
+    opening.set_sending(true);
+    if (!closes) client.screen.click("Draft", draw);
+    type("so up");
+    CHECK(draft == "so up");
+    CHECK_FALSE(client.screen.painted("New"));
+    opening.set_sending(false);
+    type("!");
+    CHECK(client.screen.painted("New"));
+    CHECK(draft == "so up!");
+    client.screen.key(Key::Tab);
+    client.screen.frames(2, draw);
+    type("s");
+    CHECK(draft == "so up!");
+    CHECK(name == "attics");
+  }
+}
+
 TEST_CASE("Tab leads into an open popout and stays there, and closing it gives the keyboard back") {
   Window window;
   window.popout_open = true;

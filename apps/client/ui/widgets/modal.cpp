@@ -4,6 +4,7 @@
 #include "style/palette.h"
 #include "toolkit/groups.h"
 #include "toolkit/keyboard.h"
+#include "ui/widgets/input_queries.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/open_layers.h"
 #include "ui/widgets/popout.h"
@@ -26,6 +27,10 @@ bool is_busy(const Dialog& dialog) {
 
 ButtonLook confirm_look(const Dialog& dialog) {
   return {.kind = dialog.kind, .enabled = dialog.enabled, .busy = is_busy(dialog), .min_size = {96, 38}};
+}
+
+bool confirms(const Dialog& dialog, const Response& button) {
+  return (dialog.must_be_seen ? button.must_be_seen() : button).clicked();
 }
 
 bool has_close_button(const Dialog& dialog) {
@@ -52,7 +57,7 @@ void draw_foot_row(Ui& ui, const Dialog& dialog) {
       if (button(ui, dialog.cancel, confirm_look(dialog)).clicked()) dismiss(ui);
       return;
     }
-    if (button(ui, dialog.confirm, confirm_look(dialog)).clicked()) confirm(ui);
+    if (confirms(dialog, button(ui, dialog.confirm, confirm_look(dialog)))) confirm(ui);
     if (dialog.cancel.empty()) return;
     const bool plain = dialog.foot == Foot::Strip;
     const Response cancel = plain ? text_link(ui, dialog.cancel, palette::current().text_normal)
@@ -74,7 +79,7 @@ void draw_foot_halves(Ui& ui, const Dialog& dialog) {
   look.text_size = 16;
   if (is_busy(dialog)) look.ink = Colour{};  // the dots stand in the caption's place
   const Rect right = left.moved({width + GAP, 0});
-  if (button_at(ui, right, ui.id().with("confirm"), dialog.confirm, look).clicked()) confirm(ui);
+  if (confirms(dialog, button_at(ui, right, ui.id().with("confirm"), dialog.confirm, look))) confirm(ui);
   if (is_busy(dialog)) paint_waiting_dots(ui, right.center(), palette::WHITE);
 }
 
@@ -95,6 +100,7 @@ void draw_contents(Ui& ui, const Dialog& dialog, Body body) {
   const float around = dialog.foot == Foot::None ? EDGE_ROOM : FOOT_ROOM;
   const ScrollArea room{.max_size = {1e9f, ui.ctx().screen_rect().height() - around}, .shrink_x = false};
   room.show(ui, [&](Ui& ui) {
+    const Rect whole = ui.max_rect();
     const Frame padding{.inner = has_strip ? Margin::xy(16, 20) : Margin{24, 24, 24, 20}};
     padding.show(ui, [&](Ui& ui) {
       ui.set_min_width(ui.available_width());
@@ -105,6 +111,10 @@ void draw_contents(Ui& ui, const Dialog& dialog, Body body) {
         body(ui);
       });
     });
+    if (!has_close_button(dialog)) return;
+    // It scrolls along, so that nothing comes to lie under it.
+    const Rect corner = Rect::from_size({whole.max.x - 48, whole.min.y + 8}, {40, 40});
+    if (close_button_at(ui, corner, Id::of(dialog.id).with("close"), {.radius = 8}).clicked()) dismiss(ui);
   });
   if (dialog.foot == Foot::None) return;
   if (has_strip) return draw_strip(ui, dialog);
@@ -113,24 +123,36 @@ void draw_contents(Ui& ui, const Dialog& dialog, Body body) {
                [&](Ui& ui) { dialog.foot == Foot::Halves ? draw_foot_halves(ui, dialog) : draw_foot_row(ui, dialog); });
 }
 
+// The user may go on to something else while a form waits for its answer, and back to it with a press or Tab.
+void follow_user(const InputState& input, const Dialog& dialog, const std::optional<Rect>& place) {
+  const base::Opening& form = *dialog.opening;
+  const bool presses = input.pointer.any_pressed();
+  if (!form.is_sending()) {
+    if (presses || input.key_pressed(Key::Tab)) form.set_left(false);
+  } else if (dialog.closes_when_sent ? presses || has_typing(input) : pressed_outside(input, {place})) {
+    form.set_left(true);
+  }
+}
+
 Answer draw(Context& ctx, Id id, const Dialog& dialog, Body body) {
+  if (dialog.opening) follow_user(ctx.input(), dialog, ctx.area_rect(id));
+  const bool has_keys = !dialog.opening || !dialog.opening->is_left();
+  if (is_busy(dialog) && (dialog.closes_when_sent || !has_keys)) return Open;
   if (is_busy(dialog) && open_layers::is_front(ctx, id)) hold_words(ctx);
-  const open_layers::Turn turn = open_layers::enter(ctx, id, open_layers::Kind::Dialog);
+  const auto turn = has_keys ? open_layers::enter(ctx, id, open_layers::Kind::Dialog) : open_layers::Turn{id};
   if (turn.is_typed_in && !dialog.keeps_words) open_layers::note_words(ctx);
   const bool hears_enter =
       dialog.enter_confirms && turn.is_front && turn.is_settled && !turn.list_was_open && !ctx.focused();
   const bool can_confirm = dialog.enabled && !is_busy(dialog);
   const std::optional<Id> focused = ctx.focused();
-  const Response backdrop = open_layers::paint_backdrop(ctx, id, dialog.dim);
+  const Response backdrop = open_layers::paint_backdrop(ctx, id, dialog.dim, !is_busy(dialog));
   const Area area{.id = id, .order = Order::Foreground, .anchor = std::pair{CENTER, Vec2{}}};
   const Response shown = area.show(ctx, [&](Ui& ui) {
     name_layer(ui, WidgetDetails::Dialog, dialog.title.shown());
-    const Response window = frames::dialog().show(ui, [&](Ui& ui) { draw_contents(ui, dialog, body); });
-    if (!has_close_button(dialog)) return;
-    const Rect corner = Rect::from_size({window.rect.max.x - 48, window.rect.min.y + 8}, {40, 40});
-    if (close_button_at(ui, corner, id.with("close"), {.radius = 8}).clicked()) dismiss(ui);
+    frames::dialog().show(ui, [&](Ui& ui) { draw_contents(ui, dialog, body); });
   });
   ctx.set_sublayer(backdrop.layer, shown.layer);
+  if (!has_keys && focused_layer(ctx) == shown.layer) ctx.request_focus({});
 
   // Escape wins over a confirmation of the same pass.
   const auto said = open_layers::heard<Answer>(ctx, id);
@@ -142,7 +164,8 @@ Answer draw(Context& ctx, Id id, const Dialog& dialog, Body body) {
   if (said) return *said;
   if (hears_enter && can_confirm && ctx.input().consume(Key::Enter))
     return dialog.confirm.empty() ? Dismissed : Confirmed;
-  const bool hears_click = dialog.closes_outside && !turn.is_typed_in;
+  const bool has_words = turn.is_typed_in || (dialog.opening && dialog.opening->was_sent());
+  const bool hears_click = dialog.closes_outside && !has_words;
   return hears_click && open_layers::closed_by_click(ctx, turn, backdrop) ? Dismissed : Open;
 }
 

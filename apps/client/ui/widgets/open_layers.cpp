@@ -172,10 +172,11 @@ bool holds_words(Context& ctx) {
   return pass && ctx.frame_nr() <= pass + 1;
 }
 
-Response paint_backdrop(Context& ctx, Id id, uint8_t alpha) {
+Response paint_backdrop(Context& ctx, Id id, uint8_t alpha, bool takes_press) {
   const Rect screen = ctx.screen_rect();
   std::optional<Response> backdrop;
-  Area{.id = id.with("dim"), .order = Order::Foreground, .pos = screen.min}.show(ctx, [&](Ui& ui) {
+  const Area area{.id = id.with("dim"), .order = Order::Foreground, .pos = screen.min, .interactable = takes_press};
+  area.show(ctx, [&](Ui& ui) {
     backdrop = ui.allocate(screen.size(), {.click = true});
     ui.painter().rect(screen, {}, palette::black(alpha));
   });

@@ -67,6 +67,6 @@ void note_words(Context&);
 bool holds_words(Context&);
 
 // Black over everything that lies below.
-Response paint_backdrop(Context&, Id, uint8_t alpha);
+Response paint_backdrop(Context&, Id, uint8_t alpha, bool takes_press = true);
 
 }

@@ -116,6 +116,7 @@ void draw_isolation_button(App& app, Ui& ui, Vec2 center) {
 void draw_disconnect_button(App& app, Ui& ui, Vec2 center) {
   const Rect rect = Rect::around(center, {BUTTON, BUTTON});
   if (icon_button_at(ui, rect, Id::of("voice_disconnect"), icons::HANG_UP, {.glyph = 17, .tooltip = "Disconnect"})
+          .must_be_seen()
           .clicked())
     app.later(voice_call::leave_voice);
 }
@@ -143,8 +144,9 @@ void draw_camera_button(App& app, Ui& ui, const Rect& rect, bool is_connected) {
   const auto& camera = app.state<camera::Camera>();
   ButtonLook look = wide_look(icons::CAMERA, camera.feed ? std::optional(palette::GREEN) : std::nullopt, is_connected);
   if (camera.starting) look.fill->rest = look.fill->lit;
-  if (tooltip(button_at(ui, rect, Id::of("voice_camera"), "Camera", look), camera_tooltip(app)).clicked())
-    app.later(camera::toggle_camera);
+  const Response button = button_at(ui, rect, Id::of("voice_camera"), "Camera", look);
+  if (!camera::is_on(app)) button.must_be_seen();
+  if (tooltip(button, camera_tooltip(app)).clicked()) app.later(camera::toggle_camera);
 }
 
 void draw_stream_button(App& app, Ui& ui, const Rect& rect, bool is_connected) {

@@ -10,6 +10,7 @@
 #include "toolkit/context.h"
 #include "ui/chat/actions/message_menu.h"
 #include "ui/chat/actions/share_dialog.h"
+#include "ui/chat/list/new_messages_bar.h"
 #include "ui/chat/message/reactions_row.h"
 #include "ui/expression/emoji_popout.h"
 #include "ui/expression/frequent_emoji.h"
@@ -109,10 +110,11 @@ class ToolbarButtons {
   Vec2 at_;
 };
 
-// At the row's upper edge. Under the hand it stays where it was: a first reaction at the end of the chat moves its
-// message up, and the next click shall meet the toolbar, too.
-float top_of(Ui& ui, const Rect& row, const Toolbar* last) {
-  const float top = std::max(row.min.y - ABOVE_ROW, ui.clip_rect().min.y + 2);
+// At the row's upper edge, below the bar of new messages. Under the hand it stays where it was: a first reaction at the
+// end of the chat moves its message up, and the next click shall meet the toolbar, too.
+float top_of(Ui& ui, Snowflake channel, const Rect& row, const Toolbar* last) {
+  const auto bar = new_messages_bar(ui.ctx(), channel);
+  const float top = std::max(row.min.y - ABOVE_ROW, (bar ? bar->max.y : ui.clip_rect().min.y) + 2);
   const bool is_held = last && ui.pointer_over(last->rect) && ui.input().scroll_delta == Vec2{};
   return is_held ? std::clamp(last->rect.min.y, top, std::max(top, row.max.y - HEIGHT)) : top;
 }
@@ -133,7 +135,7 @@ void draw_hover_toolbar(App& app, Ui& ui, const Message& message, const Rect& ro
   const size_t most = store::can_react(app.store(), message) && room > tools ? room - tools : 0;
   const auto quick = std::span<const std::string>(emoji).first(std::min(most, emoji.size()));
   const float width = BUTTON * float(quick.size() + tools) + 2 * MARGIN;
-  const Vec2 at{row.max.x - TO_EDGE - width, top_of(ui, row, has_come ? nullptr : &last)};
+  const Vec2 at{row.max.x - TO_EDGE - width, top_of(ui, message.channel_id, row, has_come ? nullptr : &last)};
   const Rect rect = Rect::from_size(at, {width, HEIGHT});
   if (last.time != ui.input().time) before = last;
   last = {message.id, rect, ui.ctx().frame_nr(), ui.input().time};

@@ -82,9 +82,9 @@ void draw_pins_button(App& app, Ui& ui, const Channel& channel) {
 void draw_call_buttons(App& app, Ui& ui, const Channel& channel) {
   if (channel.guild_id || (!channel.recipients.empty() && channel.recipients[0].system)) return;
   const bool is_in_call = voice_call::is_in(app, channel.id);
-  if (tool(ui, icons::CAMERA, "Start Video Call", is_in_call && camera::is_on(app)).clicked())
+  if (tool(ui, icons::CAMERA, "Start Video Call", is_in_call && camera::is_on(app)).must_be_seen().clicked())
     app.later([id = channel.id](App& app) { voice_call::start_video_call(app, id); });
-  if (tool(ui, icons::CALL, is_in_call ? "Show Call" : "Start Voice Call", is_in_call).clicked())
+  if (tool(ui, icons::CALL, is_in_call ? "Show Call" : "Start Voice Call", is_in_call).must_be_seen().clicked())
     app.later([id = channel.id](App& app) { voice_call::start_call(app, id); });
 }
 

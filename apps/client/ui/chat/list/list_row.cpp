@@ -15,6 +15,7 @@
 #include "text/format/system_messages.h"
 #include "text/format/time_texts.h"
 #include "toolkit/context.h"
+#include "toolkit/hand.h"
 #include "ui/chat/actions/hover_toolbar.h"
 #include "ui/chat/actions/message_menu.h"
 #include "ui/chat/list/selection.h"
@@ -150,7 +151,7 @@ bool is_hovered(App& app, const Ui& ui, const ListRow& row, const Rect& place) {
 
 void open_menu_on_click(App& app, const Ui& ui, const Message& message, const Rect& place) {
   if (!ui.input().pointer.clicked(PointerButton::Secondary)) return;
-  const Vec2 at = ui.input().pointer.interact_pos.value_or(place.center());
+  const Vec2 at = at_hand(ui.ctx(), ui.input().pointer.interact_pos.value_or(place.center()));
   app.later([=, channel = message.channel_id, id = message.id](App& app) {
     if (!moderation::member_menu::is_open(app)) open_message_menu(app, channel, id, at);  // the author was clicked
   });

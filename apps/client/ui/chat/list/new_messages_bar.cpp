@@ -93,6 +93,10 @@ void draw_bar(App& app, Ui& ui, Snowflake channel, const Rect& bar, std::string_
     app.later([=](App& app) { app::mark_channel_read(app, channel); });
 }
 
+LayerId layer_of_bar(Snowflake channel) {
+  return {Order::Middle, Id::of("new_messages_bar", channel)};
+}
+
 }
 
 bool counts_as_new(App& app, const Message& message) {
@@ -105,10 +109,15 @@ void draw_new_messages_bar(App& app, Ui& ui, Snowflake channel, const store::His
   const NewMessages found = count_new(app, history, marker);
   if (found.count == 0) return;
   const Rect bar{{list.min.x + 8, list.min.y}, {list.max.x - 16, list.min.y + HEIGHT}};
-  const Area area{.id = Id::of("new_messages_bar", channel), .pos = bar.min};
+  const Area area{.id = layer_of_bar(channel).id, .pos = bar.min};
   const std::string text = bar_text(found);
   if (app::chat_in_sight(app) == channel && !std::exchange(app.state<Told>().is_told, true)) speak(ui.ctx(), text);
   area.show(ui.ctx(), [&](Ui& ui) { draw_bar(app, ui, channel, bar, text); });
+}
+
+std::optional<Rect> new_messages_bar(const Context& ctx, Snowflake channel) {
+  const LayerId layer = layer_of_bar(channel);
+  return ctx.layer_visible(layer, true, false) ? ctx.area_rect(layer.id) : std::nullopt;
 }
 
 }

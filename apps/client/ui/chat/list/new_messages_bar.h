@@ -11,4 +11,6 @@ bool counts_as_new(App&, const Message&);  // not mine, and not hidden
 // Over the top of the list: how many messages came since one last read the channel. Leads to the first of them.
 void draw_new_messages_bar(App&, Ui&, Snowflake channel, const store::HistoryState&, const Rect& list);
 
+std::optional<Rect> new_messages_bar(const Context&, Snowflake channel);  // where it lies; none: there is none
+
 }

@@ -113,7 +113,8 @@ void draw_prune_dialog(App& app, Context& ctx, void (*pruned)(App&)) {
                             .confirm = "Prune",
                             .kind = ButtonKind::Danger,
                             .enabled = count > 0,
-                            .opening = &dialog.opening};
+                            .opening = &dialog.opening,
+                            .closes_when_sent = true};
   const auto answer = modal::show(ctx, frame, [&](Ui& ui) {
     field_label(ui, "Last seen");
     chips<uint32_t>(ui, dialog.days, LAST_SEEN);
