@@ -52,6 +52,51 @@ FT_Int32 hinting(FT_Face face) {
   return FT_LOAD_TARGET_LIGHT | (FT_IS_CID_KEYED(face) ? 0 : FT_LOAD_FORCE_AUTOHINT);
 }
 
+// The automatic hinter closes the gap between a small letter and its dot or accent. One row of pixels stays clear
+// there: the accent moves away in whole rows, and of "!" the stem ends earlier.
+void clear_gaps(FT_Outline& outline) {
+  struct Part {
+    FT_Pos bottom, top;  // as hinted
+    FT_Pos new_bottom = bottom, new_top = top;
+  };
+  std::vector<Part> parts;
+  const std::span points(outline.points, size_t(outline.n_points));
+  size_t begin = 0;
+  for (const auto end : std::span(outline.contours, size_t(outline.n_contours))) {
+    const auto [low, high] = std::ranges::minmax(points.subspan(begin, size_t(end) + 1 - begin), {}, &FT_Vector::y);
+    begin = size_t(end) + 1;
+    Part whole{low.y, high.y};
+    std::erase_if(parts, [&](const Part& part) {
+      if (part.bottom > whole.top || whole.bottom > part.top) return false;
+      whole = {std::min(whole.bottom, part.bottom), std::max(whole.top, part.top)};
+      return true;
+    });
+    parts.push_back(whole);
+  }
+  std::ranges::sort(parts, {}, &Part::bottom);
+
+  constexpr FT_Pos ROW = 64, HARDLY_SEEN = 16;
+  const auto rows_of = [=](const Part& part) { return std::max((part.top - part.bottom + ROW / 2) & -ROW, ROW); };
+  for (size_t i = 1; i < parts.size(); ++i) {
+    Part &lower = parts[i - 1], &upper = parts[i];
+    const FT_Pos above_gap = ((lower.new_top - HARDLY_SEEN + ROW - 1) & -ROW) + ROW;
+    if (upper.bottom + HARDLY_SEEN >= above_gap) continue;
+    if (lower.top <= 0) {
+      lower.new_top = ((upper.bottom + HARDLY_SEEN) & -ROW) - ROW;
+      lower.new_bottom = lower.new_top - rows_of(lower);
+    } else {
+      lower.new_top = above_gap - ROW;
+      upper.new_bottom = above_gap;
+      if (rows_of(upper) < rows_of(lower)) upper.new_top = above_gap + rows_of(upper);
+    }
+  }
+  for (FT_Vector& point : points) {
+    const Part& part = *std::ranges::find_if(parts, [&](const Part& p) { return point.y <= p.top; });
+    if (part.top > part.bottom)
+      point.y = part.new_bottom + (point.y - part.bottom) * (part.new_top - part.new_bottom) / (part.top - part.bottom);
+  }
+}
+
 void blend(CoverageImage& whole, const Layer& layer) {
   const CoverageImage& part = layer.image;
   const int32_t left = std::max(part.left, whole.left), right = std::min(part.right(), whole.right());
@@ -71,7 +116,10 @@ FT_Pos to_26_6(float pixels) {
 }
 
 CoverageImage rasterize_glyph(FT_Face face, uint32_t glyph_id) {
-  return load_outline(face, glyph_id, hinting(face)) ? rasterize(face, face->glyph->outline) : CoverageImage{};
+  const FT_Int32 flags = hinting(face);
+  if (!load_outline(face, glyph_id, flags)) return {};
+  if (flags & FT_LOAD_FORCE_AUTOHINT) clear_gaps(face->glyph->outline);
+  return rasterize(face, face->glyph->outline);
 }
 
 CoverageImage rasterize_glyph(FT_Face face, uint32_t glyph_id, toolkit::Vec2 scale, toolkit::Vec2 offset) {
