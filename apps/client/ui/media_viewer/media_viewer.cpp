@@ -10,6 +10,7 @@
 #include "style/palette.h"
 #include "toolkit/groups.h"
 #include "ui/widgets/buttons.h"
+#include "ui/widgets/emoji_text.h"
 #include "ui/widgets/motion.h"
 #include "ui/widgets/open_layers.h"
 #include "ui/widgets/popout.h"
@@ -51,20 +52,42 @@ Picture picture_of(Context& ctx, const Shown& shown) {
   return picture;
 }
 
-bool link(Ui& ui, const Caption& caption) {
-  return inline_link(ui, caption, fonts::medium(14), palette::WHITE.scaled(0.75f)).clicked();
+struct Link {
+  const char* caption;
+  void (*follow)(App&, Ui&, const Shown&);
+};
+constexpr Link LINKS[] = {
+    {"Open in Browser", [](App&, Ui& ui, const Shown& shown) { ui.ctx().open_url(shown.link); }},
+    {"Copy Link",
+     [](App& app, Ui& ui, const Shown& shown) {
+       ui.ctx().copy_text(shown.link);
+       app.later([](App& app) { app::toast(app, "Link copied."); });
+     }},
+    {"Copy Image",
+     [](App& app, Ui&, const Shown& shown) {
+       app.later([address = shown.address](App& app) { app::copy_picture(app, address); });
+     }},
+};
+constexpr float BETWEEN_LINKS = 16;
+
+std::span<const Link> links_of(const Shown& shown) {
+  return std::span(LINKS).subspan(shown.link.starts_with("http") ? 0 : 1);
+}
+
+float links_width(Ui& ui, const Shown& shown) {
+  float width = -BETWEEN_LINKS;
+  for (const Link& link : links_of(shown))
+    width += BETWEEN_LINKS + text_width(ui, i18n::translate(link.caption), fonts::medium(14));
+  return width;
 }
 
 void draw_links(App& app, Ui& ui, const Shown& shown) {
   ui.space(8);
   ui.row([&](Ui& ui) {
-    ui.spacing().x = 16;
-    if (shown.link.starts_with("http") && link(ui, "Open in Browser")) ui.ctx().open_url(shown.link);
-    if (link(ui, "Copy Link")) {
-      ui.ctx().copy_text(shown.link);
-      app.later([](App& app) { app::toast(app, "Link copied."); });
-    }
-    if (link(ui, "Copy Image")) app.later([address = shown.address](App& app) { app::copy_picture(app, address); });
+    ui.spacing().x = BETWEEN_LINKS;
+    for (const Link& link : links_of(shown))
+      if (inline_link(ui, link.caption, fonts::medium(14), palette::WHITE.scaled(0.75f)).clicked())
+        link.follow(app, ui, shown);
   });
 }
 
@@ -82,9 +105,12 @@ void draw_fitted(App& app, Context& ctx, Viewer& viewer) {
   const popout::Popout frame{.id = "media_viewer", .side = popout::Side::Centre, .frame = Frame{}, .dim = BACKDROP};
   const bool open = popout::show(ctx, frame, [&](Ui& ui) {
     name_layer(ui, WidgetDetails::Dialog, i18n::translate("Image"));
+    ui.style().visuals.noninteractive.foreground.colour = palette::WHITE;  // the spinners, on black in every theme
     const Vec2 size = picture.fitted.x > 0 ? picture.fitted : Vec2{200, 180};
     const Image image{.uri = picture.address, .size = size, .corners = CornerRadii::same(6), .sense = Sense::clicks()};
-    const Response shown = image.show(ui);
+    Response shown;
+    ui.sized({links_width(ui, *viewer.shown), size.y}, Layout::column(Align::Center),
+             [&](Ui& ui) { shown = image.show(ui); });
     shown.describe(WidgetNode::Image, viewer.shown->link);
     if (!picture.ready) paint_preview(ui, shown.rect, viewer.shown->preview, picture.failed);
     if (picture.ready && shown.cursor(CursorShape::ZoomIn).clicked())
