@@ -86,6 +86,27 @@ void change(App& app, const Edit& edit, const char* failure, app::Action again, 
            [=](App& app, routes::Weighed weighed) { put(app, edit, weighed, failure, then); });
 }
 
+void remove(App& app, Snowflake holder, const char* failure, app::Action again, app::Action then = {}) {
+  const Channel* channel = shown_channel(app);
+  if (!channel) return;
+  change(app, without(channel->permission_overwrites, holder), holder, failure, std::move(again),
+         [=](App& app, routes::Weighed weighed) {
+           const auto route = routes::remove_overwrite(target(app), holder, weighed);
+           if (settings_frame::is_sending(app, route)) return;
+           settings_frame::send(app, route, failure, [=](App& app, AsOf as_of) {
+             store::remove_overwrite(app.store(), target(app), holder, as_of);
+             if (then) then(app);
+           });
+         });
+}
+
+// An entry that says nothing would keep the channel from following its category.
+bool is_needless(const store::Store& store, const Channel& channel, const PermissionOverwrite& entry) {
+  if (entry.allow != Permissions{} || entry.deny != Permissions{}) return false;
+  const Channel* category = channel.parent_id ? store::channel(store, *channel.parent_id) : nullptr;
+  return !category || !std::ranges::count(category->permission_overwrites, entry.id, &PermissionOverwrite::id);
+}
+
 constexpr char SYNC_FAILURE[] = "Couldn't sync the permissions: {e}";
 
 void copy_overwrites(App& app, const Channel& category) {
@@ -113,27 +134,23 @@ void add_overwrite(App& app, const PermissionOverwrite& empty, app::Action added
 }
 
 void remove_overwrite(App& app, Snowflake holder) {
-  constexpr char FAILURE[] = "Couldn't remove the permission overwrite: {e}";
-  const Channel* channel = shown_channel(app);
-  if (!channel) return;
   const auto again = [=](App& app) { remove_overwrite(app, holder); };
-  change(app, without(channel->permission_overwrites, holder), holder, FAILURE, again,
-         [=](App& app, routes::Weighed weighed) {
-           const auto route = routes::remove_overwrite(target(app), holder, weighed);
-           if (settings_frame::is_sending(app, route)) return;
-           settings_frame::send(app, route, FAILURE, [holder](App& app, AsOf as_of) {
-             store::remove_overwrite(app.store(), target(app), holder, as_of);
-             const auto& draft = settings_frame::draft_slot(app);
-             if (draft && draft->subject == holder) settings_frame::discard_draft(app);
-           });
-         });
+  remove(app, holder, "Couldn't remove the permission overwrite: {e}", again, [holder](App& app) {
+    const auto& draft = settings_frame::draft_slot(app);
+    if (draft && draft->subject == holder) settings_frame::discard_draft(app);
+  });
 }
 
 void set_private(App& app, bool is_private) {
+  constexpr char FAILURE[] = "Couldn't change who can see the channel: {e}";
   const Channel* channel = shown_channel(app);
   if (!channel) return;
-  change(app, let_see(overwrite_for(*channel, *channel->guild_id), false, is_private),
-         "Couldn't change who can see the channel: {e}", [=](App& app) { set_private(app, is_private); });
+  const auto again = [=](App& app) { set_private(app, is_private); };
+  const Edit edit = let_see(overwrite_for(*channel, *channel->guild_id), false, is_private);
+  if (is_needless(app.store(), *channel, edit.edited))
+    remove(app, edit.edited.id, FAILURE, again);
+  else
+    change(app, edit, FAILURE, again);
 }
 
 // The category is asked for first: an old one could open the channel without a question.

@@ -133,8 +133,9 @@ void draw_private_switch(App& app, Ui& ui, const Channel& channel, Permissions m
       is_category ? "By making a category private, only select members and roles will be able to view this "
                     "category. Linked channels in this category will automatically match to this setting."
                   : "By making a channel private, only select members and roles will be able to view this channel.";
-  const bool is_changing =
-      is_changing_overwrite(app, *channel.guild_id) || is_changing_overwrite(app, app.store()->me->id);
+  const bool is_changing = is_changing_overwrite(app, *channel.guild_id) ||
+                           is_removing_overwrite(app, *channel.guild_id) ||
+                           is_changing_overwrite(app, app.store()->me->id);
   std::optional<bool>& switched = state<Selection>(app).is_private;
   if (!is_changing) switched.reset();
   bool is_private = switched.value_or(store::is_hidden_from_everyone(app.store(), channel));

@@ -232,6 +232,15 @@ TEST_CASE_FIXTURE(Settings, "channel settings: a channel is locked to a role, an
   CHECK_FALSE(ana.shows("Remove"));
 }
 
+TEST_CASE_FIXTURE(Settings, "channel settings: a channel that was private for a while follows its category again") {
+  open(RECIPES, "PERMISSIONS");
+  ana.click("Private Channel");
+  CHECK(ana.shows("Sync Now"));
+  ana.click("Private Channel");
+  CHECK(record(RECIPES)["permission_overwrites"].items().empty());
+  CHECK(ana.shows("Permissions synced with category"));
+}
+
 TEST_CASE_FIXTURE(Settings, "channel settings: saving @everyone's overwrite doesn't undo the private switch") {
   open(RECIPES, "PERMISSIONS");
   ana.click("Deny Manage Channel");
