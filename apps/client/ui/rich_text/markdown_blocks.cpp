@@ -35,10 +35,6 @@ constexpr Colour CODE_FILL{16, 18, 30, 32};
 
 constexpr std::string_view INVITE_LINKS[] = {"discord.gg/", "discord.com/invite/", "discordapp.com/invite/"};
 
-std::vector<Block> parse(std::string_view text) {
-  return prefs::applied().hides_invites() ? markdown::parse(mask_invite_codes(text)) : markdown::parse(text);
-}
-
 const Line* as_line(const Block& block) {
   return std::get_if<Line>(&block);
 }
@@ -280,16 +276,17 @@ class BlockColumn {
 }
 
 DrawnText draw_markdown(App& app, Ui& ui, const Message& message, std::string_view text, const TextLook& look) {
-  const auto blocks = parse(text);
+  const auto blocks = markdown::parse(shown_text(text));
   return BlockColumn(app, ui, message, look, blocks).draw();
 }
 
 float markdown_width(App& app, Ui& ui, const Message& message, std::string_view text, const TextLook& look) {
-  const auto blocks = parse(text);
+  const auto blocks = markdown::parse(shown_text(text));
   return BlockColumn(app, ui, message, look, blocks).width();
 }
 
-std::string mask_invite_codes(std::string_view text) {
+std::string shown_text(std::string_view text) {
+  if (!prefs::applied().hides_invites()) return std::string(text);
   constexpr std::string_view CODE = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-";
   std::string masked;
   while (true) {

@@ -30,7 +30,7 @@ DrawnText draw_markdown(App&, Ui&, const Message&, std::string_view text, const 
 // What it takes where nothing makes its lines wrap; infinite with a code block.
 float markdown_width(App&, Ui&, const Message&, std::string_view text, const TextLook& = {});
 
-// Invite links without their codes, for who streams.
-std::string mask_invite_codes(std::string_view);
+// While the user streams, invite links show without their codes.
+std::string shown_text(std::string_view);
 
 }

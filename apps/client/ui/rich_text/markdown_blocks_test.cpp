@@ -3,6 +3,7 @@
 #include <doctest/doctest.h>
 
 #include "app/navigation.h"
+#include "local/prefs/applied.h"
 #include "media/emoji_images.h"
 #include "store/names.h"
 #include "style/palette.h"
@@ -230,6 +231,9 @@ TEST_CASE("markdown: names in place of mentions, invites without codes") {
   CHECK(mentions_to_plain_text(store::Store(), message, "a < b <@7> <@!8> <@&5> <a:dance:3> <t:1> <@x> <") ==
         "a < b @ada @unknown-user @deleted-role :dance: <t:1> <@x> <");
   CHECK(mentions_to_plain_text(store::Store(), message, "שלום <@7>") == "שלום \u2068@ada\u2069");
-  CHECK(mask_invite_codes("see https://discord.gg/aB-3! and discord.com/invite/ x") ==
-        "see https://discord.gg/•••! and discord.com/invite/ x");
+  const prefs::Applied before = prefs::applied();
+  prefs::set_applied({.streamer = {.streamer_mode = true}});
+  CHECK(mentions_to_plain_text(store::Store(), message, "<@7>: https://discord.gg/aB-3! and discord.com/invite/ x") ==
+        "@ada: https://discord.gg/•••! and discord.com/invite/ x");
+  prefs::set_applied(before);
 }

@@ -7,6 +7,7 @@
 #include "store/names.h"
 #include "store/users.h"
 #include "text/i18n.h"
+#include "ui/rich_text/markdown_blocks.h"
 
 namespace ui::rich_text {
 namespace {
@@ -54,7 +55,9 @@ std::string mention_to_plain_text(const store::Store& store, const Message& mess
   return channel ? "#" + std::string(store::channel_name(store, *channel)) : "";
 }
 
-std::string mentions_to_plain_text(const store::Store& store, const Message& message, std::string_view text) {
+std::string mentions_to_plain_text(const store::Store& store, const Message& message, std::string_view written) {
+  const std::string all = shown_text(written);
+  std::string_view text = all;
   const bool is_mixed = text::runs_from_right(text);
   std::string plain;
   while (true) {

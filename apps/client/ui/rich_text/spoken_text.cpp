@@ -7,6 +7,7 @@
 #include "store/names.h"
 #include "text/format/time_texts.h"
 #include "text/markdown/markdown.h"
+#include "ui/rich_text/markdown_blocks.h"
 #include "ui/rich_text/mention_names.h"
 #include "ui/rich_text/spoilers.h"
 
@@ -78,7 +79,7 @@ class Words {
 
 std::string spoken_text(App& app, const Message& message, std::string_view text) {
   Words words(app, message);
-  for (const markdown::Block& block : markdown::parse(text)) std::visit(words, block);
+  for (const markdown::Block& block : markdown::parse(shown_text(text))) std::visit(words, block);
   return words.take();
 }
 
