@@ -1,7 +1,6 @@
 #include "ui/profile/header/name_header.h"
 
-#include <fmt/format.h>
-
+#include "app/messages/outgoing_mentions.h"
 #include "base/text/characters.h"
 #include "store/guilds.h"
 #include "style/fonts.h"
@@ -29,12 +28,6 @@ std::string pronouns_of(const UserProfile* profile) {
   return {};
 }
 
-// Bots still have a discriminator behind their name.
-std::string handle_of(const User& user) {
-  const bool has_number = user.bot && !user.discriminator.empty() && user.discriminator != "0";
-  return has_number ? fmt::format("{}#{}", user.username, user.discriminator) : user.username;
-}
-
 Response header_text(Ui& ui, const ShownPerson& shown, std::string_view text, float extra = 0) {
   const FontSpec font = fonts::plain(14);
   const std::string cut = cut_to_width(ui, text, font, ui.available_width() - extra);
@@ -44,7 +37,7 @@ Response header_text(Ui& ui, const ShownPerson& shown, std::string_view text, fl
 }
 
 void draw_handle(App& app, Ui& ui, const ShownPerson& shown) {
-  const std::string handle = handle_of(shown.user);
+  const std::string handle = shown.user.bot ? app::user_handle(shown.user) : shown.user.username;
   const Response text = header_text(ui, shown, handle);
   if (shown.surface != Surface::Popout && shown.surface != Surface::Conversation) return;
   const Response link = ui.interact(text.rect, Id::of("profile_username", shown.id(), shown.surface), Sense::clicks());

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/messages/outgoing_mentions.h"
 #include "store/presences.h"
 #include "style/fonts.h"
 #include "ui/profile/full_profile_tabs.h"
@@ -60,10 +61,7 @@ void draw_names(Ui& ui, const ShownPerson& shown) {
   const Rect name =
       paint_person_name(ui, left, shown.name(), fonts::bold(24), shown.user, colours.header_primary, row.width() - 60);
   paint_bot_tag(ui, {name.max.x + 8, left.y}, shown.user);
-  const bool has_number = !shown.user.discriminator.empty() && shown.user.discriminator != "0";
-  ui.label(Text(has_number ? shown.user.username + "#" + shown.user.discriminator : shown.user.username)
-               .font(fonts::plain(14))
-               .colour(colours.header_primary));
+  ui.label(Text(app::user_handle(shown.user)).font(fonts::plain(14)).colour(colours.header_primary));
 }
 
 }

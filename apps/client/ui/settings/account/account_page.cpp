@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "app/messages/outgoing_mentions.h"
 #include "app/toasts.h"
 #include "discord/addresses.h"
 #include "discord/routes/own_account.h"
@@ -75,7 +76,7 @@ void draw_info(App& app, Ui& ui) {
   if (!me) return;
   auto& shown = settings_frame::state<Shown>(app);
   const auto details = settings_frame::load(app, routes::account_details());
-  draw_edited_row(app, ui, {"Username", me->username}, Editor::Username);
+  draw_edited_row(app, ui, {"Username", app::user_handle(*me)}, Editor::Username);
   if (!not_loaded(ui, details)) {
     draw_edited_row(app, ui, private_row(app, "Email", details->email, details->email.find('@'), shown.email),
                     Editor::Email);
