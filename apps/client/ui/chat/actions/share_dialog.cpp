@@ -180,38 +180,14 @@ void draw_preview(App& app, Ui& ui, const ShareDialog& dialog) {
   });
 }
 
-// What Enter takes: a name that begins with the query, before those that only have it in them and groups of such
-// people.
-Snowflake best_found(const store::Store& store, const ShareDialog& dialog) {
-  const text::Sought query(text::trim(dialog.query));
-  const auto begins = [&](Snowflake id) {
-    const Channel* channel = store::channel(store, id);
-    return channel && !store::is_nameless_group(*channel) && query.begins(store::channel_display_name(store, *channel));
-  };
-  const auto best = std::ranges::find_if(dialog.found, begins);
-  return best == dialog.found.end() ? dialog.found.front() : *best;
-}
-
-// Enter takes the place that was searched for, and goes on to the note.
-void draw_search(Ui& ui, const store::Store& store, ShareDialog& dialog, Id note) {
-  const FieldAnswer search = text_field(
-      ui, {.text = dialog.query, .id = Id::of("share_search"), .label = in_field("Search"), .takes_focus = true});
-  draw_targets(ui, store, dialog);
-  if (!search.submitted) return;
-  if (text::trim(dialog.query).empty() || dialog.found.empty()) return search.response.request_focus();
-  dialog.target = best_found(store, dialog);
-  ui.input().consume(Key::Enter);  // the note would end with it
-  ui.ctx().request_focus(note);
-}
-
 void draw_body(App& app, Ui& ui, ShareDialog& dialog) {
-  constexpr Id NOTE = Id::of("share_note");
   ui.spacing().y = 8;
-  draw_search(ui, app.store(), dialog, NOTE);
+  text_field(ui,
+             {.text = dialog.query, .id = Id::of("share_search"), .label = in_field("Search"), .takes_focus = true});
+  draw_targets(ui, app.store(), dialog);
   ui.space(8);
   draw_preview(app, ui, dialog);
-  const TextField note{.text = dialog.note, .id = NOTE, .label = in_field("Add an optional message…")};
-  if (text_field(ui, note).submitted && dialog.target) modal::confirm(ui);
+  text_field(ui, {.text = dialog.note, .id = Id::of("share_note"), .label = in_field("Add an optional message…")});
 }
 
 void forward_to(App& app, OutgoingMessage message, const ShareDialog& dialog) {

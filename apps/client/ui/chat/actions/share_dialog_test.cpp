@@ -39,7 +39,7 @@ TEST_CASE("a message goes on to the chosen channel, with what was written to it"
   CHECK_FALSE(client.screen.find("Send"));
 }
 
-TEST_CASE("by keyboard, Enter takes what the search has found, and sends from the note") {
+TEST_CASE("Enter in a field neither picks a channel nor sends") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};
   using discord::testing::GENERAL, discord::testing::RECIPES;
@@ -47,36 +47,15 @@ TEST_CASE("by keyboard, Enter takes what the search has found, and sends from th
   ana.shows("");
   ana.type("recip");
   ana.key(toolkit::Key::Enter);
+  CHECK_FALSE(ana.screen.find("Send")->enabled);
+  ana.click("#recipes");
+  ana.click("Add an optional message…");
   ana.type("look");
   ana.key(toolkit::Key::Enter);
+  CHECK(ana.screen.find("Send"));
+  ana.click("Send");
   CHECK(server.channel(RECIPES).messages.back()["content"].text() == "look");
   CHECK(ana.shows("Forwarded to #recipes"));
-  CHECK_FALSE(ana.screen.find("Send"));
-}
-
-TEST_CASE("Enter forwards to whose name begins with the query, not to a group with such a member") {
-  testing::Server server;
-  testing::SignedIn ana{server, "ana"};
-  const auto converse = [&](std::initializer_list<json::Value> people) -> const discord::testing::Channel& {
-    const json::Value recipients = json::object({{"recipients", json::list(people)}});
-    const Snowflake id =
-        discord::testing::id_of(server.ask("ana", "POST", "/users/@me/channels", recipients).body["id"]);
-    discord::testing::post_message(server.world, server.channel(id), server.person("dan"),
-                                   json::object({{"content", "Soup?"}}));
-    return server.channel(id);
-  };
-  const Snowflake dan = server.person("dan").id;
-  const auto& with_dan = converse({dan});
-  const auto& group = converse({dan, server.person("ben").id});
-  ana.shows("");
-  forward(ana.app, discord::testing::GENERAL,
-          store::history(ana.app.store(), discord::testing::GENERAL)->messages.back().id);
-  ana.shows("");
-  ana.type("dan");
-  ana.key(toolkit::Key::Enter);
-  ana.key(toolkit::Key::Enter);
-  CHECK(with_dan.messages.back().has("message_snapshots"));
-  CHECK(group.messages.size() == 1);
 }
 
 TEST_CASE("what is written to a forwarded message is kept when the service refuses it") {
