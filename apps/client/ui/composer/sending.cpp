@@ -111,12 +111,11 @@ void tell_typing(App& app, Snowflake channel) {
 }
 
 void press_escape(App& app, Snowflake channel) {
+  const auto& marker = app.state<app::UnreadMarker>();
   if (auto& reply = app::draft(app, channel).reply; reply.message)
     reply = {};
-  else if (app.state<app::UnreadMarker>().shown || store::channel_unread(app.store(), channel))
+  else if (marker.shown || marker.read_to)
     app.later([channel](App& app) { app::mark_channel_read(app, channel); });
-  else
-    app::go_to_newest(app);  // the way back from an old message
 }
 
 void edit_last_message(App& app, Snowflake channel) {

@@ -20,7 +20,7 @@ void send(App&, Snowflake channel, std::string& draft);
 void draw_too_long_notice(App&, toolkit::Context&);  // a frame piece: after such a send
 
 void tell_typing(App&, Snowflake channel);        // at most every 8 seconds
-void press_escape(App&, Snowflake channel);       // ends the reply, else marks the channel read
+void press_escape(App&, Snowflake channel);       // ends the reply, else marks what is new as read
 void edit_last_message(App&, Snowflake channel);  // of mine
 
 }

@@ -1,6 +1,5 @@
 #include "ui/sidebar/open_on_click.h"
 
-#include "app/messages/send_message.h"
 #include "app/navigation.h"
 #include "app/pointer_rest.h"
 #include "store/channels.h"
@@ -19,7 +18,6 @@ void prefetch(App& app, discord::model::Snowflake channel) {
 void open_on_click(App& app, const toolkit::Response& row, discord::model::Snowflake channel, bool is_open) {
   if (row.hovered() && !is_open) prefetch(app, channel);
   if (row.clicked()) app.later([=](App& app) { app::open_channel(app, channel); });
-  if (row.clicked() && is_open && !row.double_clicked()) app.later(app::go_to_newest);
 }
 
 }

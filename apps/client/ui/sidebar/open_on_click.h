@@ -6,8 +6,7 @@
 
 namespace ui::sidebar {
 
-// For a channel's or conversation's row. A click on the one that is open leads back from an old message to the newest.
-// Once the pointer has rested on another, its messages load ahead of the click.
+// For a channel's or conversation's row. Once the pointer has rested on it, its messages load ahead of the click.
 void open_on_click(App&, const toolkit::Response& row, discord::model::Snowflake channel, bool is_open);
 
 }

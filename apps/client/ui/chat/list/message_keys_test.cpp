@@ -42,22 +42,14 @@ struct Chat {
 
 }
 
-TEST_CASE_FIXTURE(Chat,
-                  "from an old message Escape leads back to the newest, and so does a click on the open channel") {
-  ana.key(Key::Escape);  // marks the channel read
-  for (const bool by_click : {false, true}) {
-    CAPTURE(by_click);
-    ana.screen.advance(2);
-    ana.settle();
-    ana.screen.move({700, 400});
-    ana.screen.wheel({0, 100'000});
-    REQUIRE_FALSE(ana.shows("step 40"));
-    if (by_click)
-      ana.click("general");
-    else
-      ana.key(Key::Escape);
-    CHECK(ana.shows("step 40"));
-  }
+TEST_CASE_FIXTURE(Chat, "neither Escape nor a click on the open channel leads away from an old message") {
+  ana.screen.move({700, 400});
+  ana.screen.wheel({0, 100'000});
+  REQUIRE_FALSE(ana.shows("step 40"));
+  ana.key(Key::Escape);
+  ana.key(Key::Escape);
+  ana.click("general");
+  CHECK_FALSE(ana.shows("step 40"));
 }
 
 TEST_CASE_FIXTURE(Chat, "Tab comes to the newest message, and the keys lead through all that are loaded") {
