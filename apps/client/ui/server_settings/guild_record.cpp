@@ -1,6 +1,5 @@
 #include "ui/server_settings/guild_record.h"
 
-#include "app/changes.h"
 #include "app/pages.h"
 #include "app/toasts.h"
 #include "base/json/reader.h"
@@ -22,43 +21,16 @@ void send_change(App& app, const routes::Route<json::Value>& route, Failure fail
   settings_frame::send(app, route, failure, [then = std::move(then)](App& app, const json::Value& guild, AsOf as_of) {
     json::Reader reader = json::lenient(guild);
     store::apply_guild_update(app.store(), reader, as_of);
-    app::replace_beneath_changes(app, [&] {
-      GuildSettings* loaded = app::find_loaded(app, routes::guild_settings(target(app)));
-      if (auto answered = taken<GuildSettings>(guild); loaded && answered) *loaded = std::move(*answered);
-    });
+    GuildSettings* loaded = app::find_loaded(app, routes::guild_settings(target(app)));
+    if (auto answered = taken<GuildSettings>(guild); loaded && answered) *loaded = std::move(*answered);
     if (then) then(app);
   });
-}
-
-struct Choice {
-  Snowflake guild;
-  GuildSettings before, after;
-};
-
-Choice put(App& app, Choice wanted, AsOf) {
-  GuildSettings* shown = app::find_loaded(app, routes::guild_settings(wanted.guild));
-  if (!shown) return {.guild = wanted.guild};
-  const GuildSettings before = *shown;
-  *shown = merge_guild_settings(wanted.before, wanted.after, before);
-  return {wanted.guild, *shown, before};
 }
 
 }
 
 app::Loaded<GuildSettings> load_guild_settings(App& app) {
   return settings_frame::load(app, routes::guild_settings(target(app)));
-}
-
-void choose_guild_settings(App& app, FunctionRef<void(GuildSettings&)> edit) {
-  const Snowflake guild = target(app);
-  const GuildSettings* loaded = app::find_loaded(app, routes::guild_settings(guild));
-  if (!loaded) return;
-  Choice chosen{guild, *loaded, *loaded};
-  edit(chosen.after);
-  app.later([chosen = std::move(chosen)](App& app) {
-    const auto route = routes::change_guild(chosen.guild, chosen.before, chosen.after);
-    app::change(app, route, chosen, put, SAVING_GUILD_FAILED);
-  });
 }
 
 void change_guild_settings(App& app, FunctionRef<void(GuildSettings&)> edit, const char* failure, app::Action then) {

@@ -13,11 +13,8 @@ inline constexpr char SAVING_GUILD_FAILED[] = "Couldn't save the server settings
 
 app::Loaded<GuildSettings> load_guild_settings(App&);
 
-// For what is switched or chosen, without the unsaved-changes bar. It shows at once, and the next choice needn't wait
-// until this one is saved. Called while drawing.
-void choose_guild_settings(App&, FunctionRef<void(GuildSettings&)> edit);
-
-// The same for a page that waits until it is saved.
+// Sends what `edit` changes in the loaded settings, without the unsaved-changes bar. It shows at once, and until a
+// refusal.
 void change_guild_settings(App&, FunctionRef<void(GuildSettings&)> edit, const char* failure = SAVING_GUILD_FAILED,
                            app::Action then = {});
 

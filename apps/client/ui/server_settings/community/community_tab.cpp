@@ -89,19 +89,19 @@ void draw_introduction(App& app, Ui& ui, const GuildSettings& guild) {
   draw_community_setup(app, ui.ctx(), guild);
 }
 
-void draw_channels(App& app, Ui& ui, const GuildSettings& guild) {
+void draw_channels(App& app, Ui& ui, const GuildSettings& guild, bool is_free) {
   const auto draw = [&](std::optional<Snowflake> GuildSettings::* field, const Option& setting) {
     auto channel = guild.*field;
     if (channel_setting(ui, setting, channel, channel_choices(app.store(), target(app), {ChannelType::Text}, channel)))
-      choose_guild_settings(app, [&](GuildSettings& edited) { edited.*field = channel; });
+      change_guild_settings(app, [&](GuildSettings& edited) { edited.*field = channel; });
   };
   draw(&GuildSettings::rules_channel_id,
-       {"RULES OR GUIDELINES CHANNEL", "Members see this channel's rules or guidelines."});
+       {"RULES OR GUIDELINES CHANNEL", "Members see this channel's rules or guidelines.", is_free});
   draw(&GuildSettings::public_updates_channel_id,
-       {"COMMUNITY UPDATES CHANNEL", "Discord sends updates for moderators of Community servers here."});
+       {"COMMUNITY UPDATES CHANNEL", "Discord sends updates for moderators of Community servers here.", is_free});
 }
 
-void draw_language(App& app, Ui& ui, const GuildSettings& guild) {
+void draw_language(App& app, Ui& ui, const GuildSettings& guild, bool is_free) {
   subsection_title(ui, "Primary Language");
   description(ui, "Server Discovery and Discord's messages to this server use this language.");
   ui.space(8);
@@ -109,9 +109,9 @@ void draw_language(App& app, Ui& ui, const GuildSettings& guild) {
   for (const i18n::Locale& locale : i18n::LOCALES) languages.push_back({locale.code, locale.english_name});
   std::string_view code = guild.preferred_locale;
   select_box(ui, Id::of("community_locale"), code, languages,
-             {.width = std::min(320.f, ui.available_width()), .placeholder = code});
+             {.width = std::min(320.f, ui.available_width()), .placeholder = code, .enabled = is_free});
   if (code != guild.preferred_locale)
-    choose_guild_settings(app, [&](GuildSettings& edited) { edited.preferred_locale = code; });
+    change_guild_settings(app, [&](GuildSettings& edited) { edited.preferred_locale = code; });
 }
 
 void save_description(App& app, const GuildSettings& guild, const std::string& text) {
@@ -173,11 +173,11 @@ void draw_overview(App& app, Ui& ui, const GuildSettings& guild) {
   const bool is_free = !is_changing_guild(app);
   description(ui, "Community servers get tools that help moderate the server and keep members informed.");
   ui.space(20);
-  draw_channels(app, ui, guild);
+  draw_channels(app, ui, guild, is_free);
   separator(ui);
   draw_activity_alerts_section(app, ui, guild);
   separator(ui);
-  draw_language(app, ui, guild);
+  draw_language(app, ui, guild, is_free);
   separator(ui);
   draw_description(app, ui, guild, is_free);
   separator(ui);

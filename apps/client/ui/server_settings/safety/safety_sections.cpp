@@ -24,19 +24,22 @@ void draw_content_filter_section(App& app, Ui& ui, const GuildSettings& guild) {
   description(ui, "Choose if server members can share image-based media detected by Discord's sensitive content "
                   "filters. This setting will apply to channels that are not age-restricted.");
   ui.space(12);
-  if (uint8_t filter = guild.explicit_content_filter; radio_cards<uint8_t>(ui, filter, CONTENT_FILTERS))
-    choose_guild_settings(app, [&](GuildSettings& edited) { edited.explicit_content_filter = filter; });
+  ui.enabled_if(!is_changing_guild(app), [&](Ui& ui) {
+    if (uint8_t filter = guild.explicit_content_filter; radio_cards<uint8_t>(ui, filter, CONTENT_FILTERS))
+      change_guild_settings(app, [&](GuildSettings& edited) { edited.explicit_content_filter = filter; });
+  });
 }
 
 void draw_activity_alerts_section(App& app, Ui& ui, const GuildSettings& guild) {
+  const bool is_free = !is_changing_guild(app);
   std::optional<Snowflake> channel = guild.safety_alerts_channel_id;
   bool are_on = channel && raid_alerts_enabled(guild);  // the service counts them as on before they have a place
   if (toggle_row(ui, "Activity Alerts", are_on,
                  "Receive notifications for DM or join activity that exceeds usual numbers for your server. Each "
                  "notification will contain information about the activity, including time period and approximate "
                  "number of joins or DMs.",
-                 channel.has_value()))
-    choose_guild_settings(app, [&](GuildSettings& edited) { set_raid_alerts(edited, are_on); });
+                 is_free && channel))
+    change_guild_settings(app, [&](GuildSettings& edited) { set_raid_alerts(edited, are_on); });
   if (!channel) {
     description(ui, "Select a channel to turn on Activity Alerts.");
     ui.space(12);
@@ -46,9 +49,9 @@ void draw_activity_alerts_section(App& app, Ui& ui, const GuildSettings& guild) 
   select_box(
       ui, Id::of("safety_alerts_channel"), channel,
       channel_choices(app.store(), settings_frame::target(app), {ChannelType::Text}, channel, "Select a channel"),
-      {.placeholder = "Select a channel"});
+      {.placeholder = "Select a channel", .enabled = is_free});
   if (channel != guild.safety_alerts_channel_id)
-    choose_guild_settings(app, [&](GuildSettings& edited) {
+    change_guild_settings(app, [&](GuildSettings& edited) {
       edited.safety_alerts_channel_id = channel;
       set_raid_alerts(edited, channel.has_value());
     });

@@ -47,13 +47,14 @@ void draw_verification_levels(App& app, Ui& ui, const GuildSettings& guild) {
                   "onboarding is not enabled, this does not apply. We recommend setting a verification level for a "
                   "Community Server.");
   ui.space(12);
+  const bool is_free = !is_changing_guild(app);
   for (uint8_t level = 0; Option option : VERIFICATION_LEVELS) {
     const bool is_too_low = level < VERIFIED_EMAIL_LEVEL && has_feature(guild, feature::COMMUNITY);
-    option.enabled = !is_too_low;
+    option.enabled = is_free && !is_too_low;
     const Response card = radio_card(ui, option, level == guild.verification_level);
     if (is_too_low) tooltip(card, "Community servers need a verification level of at least Low.");
     if (card.clicked() && level != guild.verification_level)
-      choose_guild_settings(app, [&](GuildSettings& edited) { edited.verification_level = level; });
+      change_guild_settings(app, [&](GuildSettings& edited) { edited.verification_level = level; });
     ++level;
   }
 }

@@ -29,24 +29,12 @@ TEST_CASE_FIXTURE(Owner, "safety: a community keeps a verification level, and a 
   server.weather = [](const Seen& seen) { return seen.method == "PATCH" ? Fate::LateRequest : Fate::Fine; };
   click("Medium");
   CHECK(ana.screen.find("Medium")->value == "on");  // on its way
+  CHECK_FALSE(ana.screen.find("High")->enabled);
+  CHECK_FALSE(ana.screen.find("Filter messages from all members")->enabled);
   server.weather = {};
   server.release();
   CHECK(ana.shows("Couldn't save the server settings"));
   CHECK(ana.screen.find("Low")->value == "on");
-}
-
-TEST_CASE_FIXTURE(Owner, "safety: the next choice needn't wait until the last one is saved") {
-  open("MODERATION");
-  server.weather = [](const Seen& seen) { return seen.method == "PATCH" ? Fate::LateRequest : Fate::Fine; };
-  click("Low");
-  click("High");
-  click("Filter messages from all members");
-  server.weather = {};
-  server.release();
-  server.settle();
-  CHECK(ana.screen.find("High")->value == "on");
-  CHECK(kitchen()["verification_level"] == 3);
-  CHECK(kitchen()["explicit_content_filter"] == 2);
 }
 
 TEST_CASE_FIXTURE(Owner, "safety: alerts need a channel, and choosing one turns them on") {
