@@ -16,7 +16,7 @@ using std::chrono::weekday, std::chrono::year_month_day;
 
 struct Pattern {
   DateLength length;
-  const char* english;  // for strftime
+  const char* english;  // for strftime; null: ICU's
   const char* fields;   // for ICU, which knows the order of each other language
 };
 constexpr Pattern PATTERNS[] = {
@@ -35,6 +35,7 @@ constexpr Pattern PATTERNS[] = {
     {DateLength::MessageNumbers, "%m/%d/%Y", "yMMdd"},
     {DateLength::MessageLong, "%B %-d, %Y", "yMMMMd"},
     {DateLength::MessageFull, "%A, %B %-d, %Y", "yMMMMEEEEd"},
+    {DateLength::Profile, nullptr, "yMMMd"},
 };
 
 std::string in_english(const char* pattern, std::chrono::local_days day) {
@@ -60,7 +61,7 @@ std::unique_ptr<icu::DateFormat> format_of(const std::string& locale, const char
 
 std::string date(std::string_view locale, DateLength length, std::chrono::local_days day) {
   const Pattern& pattern = *std::ranges::find(PATTERNS, length, &Pattern::length);
-  if (locale.starts_with("en")) {
+  if (pattern.english && locale.starts_with("en")) {
     std::string written = in_english(pattern.english, day);
     if (length == DateLength::WeekdayOverCalendar) written.resize(2);
     return written;

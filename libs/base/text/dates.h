@@ -21,10 +21,11 @@ enum class DateLength : uint8_t {
   MonthAndYear,         // March 2024
   Weekday,              // Thursday
   WeekdayOverCalendar,  // Th
-  // In messages, where English has the month first
+  // In messages and profiles, where English has the month first
   MessageNumbers,  // 03/07/2024
   MessageLong,     // March 7, 2024
   MessageFull,     // Thursday, March 7, 2024
+  Profile,         // Mar 7, 2024, but 7 Mar 2024 in Britain
 };
 
 // The only place that writes dates for people: each language has its own names, and one order for all lengths.

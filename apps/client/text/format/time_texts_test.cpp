@@ -119,22 +119,30 @@ TEST_CASE("time texts: dates") {
 TEST_CASE("time texts: a language has one order of day, month and year for all lengths") {
   const int64_t noon = at("2024-03-07T12:00:00Z");
   static constexpr DateLength LENGTHS[] = {DateLength::DayAndMonth, DateLength::TwoDigitYear, DateLength::Numbers,
-                                           DateLength::Short,       DateLength::Long,         DateLength::Full};
+                                           DateLength::Short,       DateLength::Long,         DateLength::Full,
+                                           DateLength::Profile};
   struct Case {
     const char* locale;
     std::array<const char*, std::size(LENGTHS)> written;
   };
   constexpr Case CASES[] = {
-      {"en-US", {"07/03", "07/03/24", "07/03/2024", "7 Mar 2024", "7 March 2024", "Thursday, 7 March 2024"}},
-      {"en-GB", {"07/03", "07/03/24", "07/03/2024", "7 Mar 2024", "7 March 2024", "Thursday, 7 March 2024"}},
-      {"de", {"07.03.", "07.03.24", "07.03.2024", "7. März 2024", "7. März 2024", "Donnerstag, 7. März 2024"}},
-      {"el", {"07/03", "07/03/24", "07/03/2024", "7 Μαρ 2024", "7 Μαρτίου 2024", "Πέμπτη 7 Μαρτίου 2024"}},
-      {"ja", {"03/07", "24/03/07", "2024/03/07", "2024年3月7日", "2024年3月7日", "2024年3月7日木曜日"}},
+      {"en-US",
+       {"07/03", "07/03/24", "07/03/2024", "7 Mar 2024", "7 March 2024", "Thursday, 7 March 2024", "Mar 7, 2024"}},
+      {"en-GB",
+       {"07/03", "07/03/24", "07/03/2024", "7 Mar 2024", "7 March 2024", "Thursday, 7 March 2024", "7 Mar 2024"}},
+      {"de",
+       {"07.03.", "07.03.24", "07.03.2024", "7. März 2024", "7. März 2024", "Donnerstag, 7. März 2024",
+        "7. März 2024"}},
+      {"el",
+       {"07/03", "07/03/24", "07/03/2024", "7 Μαρ 2024", "7 Μαρτίου 2024", "Πέμπτη 7 Μαρτίου 2024", "7 Μαρ 2024"}},
+      {"ja", {"03/07", "24/03/07", "2024/03/07", "2024年3月7日", "2024年3月7日", "2024年3月7日木曜日", "2024年3月7日"}},
   };
   for (const Case& language : CASES) {
     i18n::set_language(language.locale);
     for (size_t i = 0; i < std::size(LENGTHS); ++i) CHECK(date(noon, LENGTHS[i]) == language.written[i]);
   }
+  i18n::set_language("en-GB");
+  CHECK(date(at("2025-09-07T12:00:00Z"), DateLength::Profile) == "7 Sept 2025");
   i18n::set_language("en-US");
 }
 

@@ -85,7 +85,7 @@ void draw_account(Ui& ui, const ShownPerson& shown, const ConnectedAccount& acco
   draw_name(ui, shown, at, card.max.x - at.x, account);
   at.y += LINE / 2;
   if (since) {
-    const std::string date = format::date(*since);
+    const std::string date = format::date(*since, format::DateLength::Profile);
     ui.painter().text(at, LEFT_TOP, i18n::translate_format("Member since {date}", {{"date", date}}), fonts::plain(12),
                       shown.colours.text_normal);
     at.y += 16;

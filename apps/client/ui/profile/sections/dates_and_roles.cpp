@@ -22,8 +22,12 @@ namespace {
 
 constexpr float ROW = 18, ICON = 16;
 
+std::string profile_date(int64_t unix_ms) {
+  return format::date(unix_ms, format::DateLength::Profile);
+}
+
 std::string account_date(Snowflake user) {
-  return format::date(discord::model::created_ms(user));
+  return profile_date(discord::model::created_ms(user));
 }
 
 void draw_date(Ui& ui, const ShownPerson& shown, std::string_view date) {
@@ -39,7 +43,7 @@ void draw_server_date(Ui& ui, const ShownPerson& shown, const Guild& guild, int6
     paint_initials(ui, box.center(), text::initials(guild.name, 2), fonts::plain(9), shown.colours.text_normal);
   }
   tooltip(cell, Caption(guild.name));
-  draw_date(ui, shown, format::date(joined));
+  draw_date(ui, shown, profile_date(joined));
 }
 
 // Since when they have an account, and since when they are in this server.
@@ -89,7 +93,7 @@ void draw_member_dates(App& app, Ui& ui, const ShownPerson& shown) {
   ui.space(24);
   section_heading(ui, shown.colours, "Friends Since");
   ui.space(8);
-  info_line(ui, shown.colours, format::date(std::max<int64_t>(*since, 0)));
+  info_line(ui, shown.colours, profile_date(std::max<int64_t>(*since, 0)));
 }
 
 void draw_roles(App& app, Ui& ui, const ShownPerson& shown) {
@@ -119,7 +123,7 @@ void draw_app_membership(App& app, Ui& ui, const ShownPerson& shown) {
   const Guild* guild = shown.guild && shown.member ? store::guild(app.store(), *shown.guild) : nullptr;
   std::string dates = account_date(shown.id());
   if (const auto joined = guild ? format::unix_ms_of(shown.member->joined_at) : std::nullopt)
-    dates += "  •  " + guild->name + " " + format::date(std::max<int64_t>(*joined, 0));
+    dates += "  •  " + guild->name + " " + profile_date(std::max<int64_t>(*joined, 0));
   heading("Member Since", 2);
   draw_date(ui, shown, dates);
 
