@@ -4,6 +4,7 @@
 #include <map>
 
 #include "app/pages.h"
+#include "app/toasts.h"
 #include "discord/routes/audit_log.h"
 #include "ui/server_settings/rights.h"
 #include "ui/server_settings/safety/audit_actions.h"
@@ -100,9 +101,13 @@ void draw_pages(App& app, Ui& ui, Tab& tab) {
   std::optional<Snowflake> before;
   for (size_t i = 0; i < tab.pages; ++i) {
     const auto page = app::load(app, routes::audit_log(target(app), tab.filter, before));
+    if (before && page.error) {
+      app::toast_failure(app, "Couldn't load more of the audit log: {e}", *page.error);
+      tab.pages = i;
+      break;
+    }
     if (!page) ui.space(ROW_GAP);
-    const char* failure = before ? "Couldn't load more of the audit log: {e}" : "Couldn't load the audit log: {e}";
-    if (not_loaded(ui, page, {.failure = failure})) return;
+    if (not_loaded(ui, page, {.failure = "Couldn't load the audit log: {e}"})) return;
     if (page->entries.empty() && !before)
       return empty_notice(ui, "No Logs Yet", "Once moderators begin moderating, you can moderate the moderation here.");
     offer_users(tab.users, *page);

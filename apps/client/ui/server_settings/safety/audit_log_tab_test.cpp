@@ -107,7 +107,7 @@ TEST_CASE_FIXTURE(LongLog, "audit log: a further page that failed can be asked f
   click("Load More");
   CHECK(ana.shows("Couldn't load more of the audit log"));
 
-  click("Try Again");
+  click("Load More");
   reach("cleo banned mallory");
   CHECK(ana.shows("cleo banned mallory"));
   CHECK_FALSE(ana.screen.find("Load More"));
