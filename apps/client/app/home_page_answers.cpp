@@ -4,6 +4,7 @@
 #include <set>
 
 #include "app/toasts.h"
+#include "base/log.h"
 #include "discord/model/lenient.h"
 #include "discord/routes/commerce.h"
 #include "store/nitro.h"
@@ -50,6 +51,17 @@ ApiResult<std::vector<Subscription>> take_subscriptions(App& app, std::vector<Su
 
 Loaded<std::vector<Subscription>> load_subscriptions(App& app) {
   return load(app, routes::subscriptions(), take_subscriptions);
+}
+
+Loaded<QuestList> load_quests(App& app) {
+  const auto keep_shown = [](App& app, AnyAnswer& answer, AsOf) {
+    const QuestList* shown = answer ? nullptr : find_loaded(app, routes::quests());
+    if (!shown) return;
+    log::warn("talverno::app", "quests: {}", answer.error().text);
+    answer = std::make_shared<QuestList>(*shown);
+  };
+  const AnyLoaded found = load_any(app, routes::quests(), &base::type_key<QuestList>, 0, keep_shown);
+  return {static_cast<QuestList*>(found.value), found.error, found.again};
 }
 
 std::optional<uint64_t> load_orb_balance(App& app) {

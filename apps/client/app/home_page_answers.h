@@ -6,6 +6,7 @@
 
 #include "app/navigation.h"
 #include "app/pages.h"
+#include "discord/commerce/quests.h"
 #include "discord/commerce/subscriptions.h"
 
 // What the Nitro, Shop and Quests pages show beside their routes' own answers. What loads is called in every frame that
@@ -15,7 +16,8 @@ namespace app {
 inline constexpr uint8_t NITRO_SUBSCRIPTION = 1;  // a subscription's type
 
 Loaded<std::vector<discord::commerce::Subscription>> load_subscriptions(App&);
-std::optional<uint64_t> load_orb_balance(App&);  // none while it is unknown
+Loaded<discord::commerce::QuestList> load_quests(App&);  // what a refused reload leaves, too
+std::optional<uint64_t> load_orb_balance(App&);          // none while it is unknown
 
 void home_page_opened(App&, HomePage);  // quests and orbs are asked for anew, since they move on elsewhere
 void reload_quests(App&);               // and the orbs; the old ones stay meanwhile

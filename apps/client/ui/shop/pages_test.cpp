@@ -73,7 +73,7 @@ TEST_CASE_FIXTURE(Shopping, "a page that failed says why and is asked for again;
     client.click(again);
     CHECK(client.shows(loaded));
 
-    server.fault(path, {.status = 503});
+    server.fault(path, {.status = page == HomePage::Quests ? 403 : 503});
     open(page);
     CHECK(client.shows(loaded));
     CHECK(server.seen(path).size() == (page == HomePage::Quests ? 3 : 2));

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/home_page_answers.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/local_time.h"
@@ -66,7 +67,7 @@ void draw_cards(App& app, Ui& ui, const std::vector<const Quest*>& quests) {
 }
 
 void draw_contents(App& app, Ui& ui) {
-  const auto quests = app::load(app, routes::quests());
+  const auto quests = app::load_quests(app);
   if (not_loaded(ui, quests, {.loading = "Loading Quests…", .failure = "Couldn't load Quests."})) return;
   const QuestTab tab = app.state<QuestsPage>().tab;
   const bool shows_claimed = tab == QuestTab::Claimed;
