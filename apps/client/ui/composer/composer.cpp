@@ -115,20 +115,17 @@ Frame box_frame(bool has_reply, Margin inner) {
 }
 
 // Uploads, text and buttons in one frame.
-Rect draw_box(App& app, Ui& ui, const InputRow& row, bool has_reply, InputAnswer& answer) {
+Response draw_box(App& app, Ui& ui, const InputRow& row, bool has_reply, InputAnswer& answer) {
   const Frame frame = box_frame(has_reply, {});
   // Where it was in the last pass: a box that grows is drawn twice.
   Rect& last = app.state<LastBox>().rect;
   paint_theme_gradient(ui.ctx(), ui.painter(), last, 8, Pane::Tinted);
-  const Rect box = frame
-                       .show(ui,
-                             [&](Ui& ui) {
-                               draw_uploads(app, ui, row.channel);
-                               answer = draw_input_row(app, ui, row);
-                             })
-                       .rect;
-  last = box;
-  paint_length(app, ui, row.draft.text, box);
+  const Response box = frame.show(ui, [&](Ui& ui) {
+    draw_uploads(app, ui, row.channel);
+    answer = draw_input_row(app, ui, row);
+  });
+  last = box.rect;
+  paint_length(app, ui, row.draft.text, box.rect);
   return box;
 }
 
@@ -158,9 +155,9 @@ void offer_commands(App& app, Snowflake channel, DraftField field, const Rect& b
   field.ctx.request_redraw();
 }
 
-void open_menu_on_right_click(App& app, const TextEdit::Output& output, const DraftField& field) {
-  if (!output.response.secondary_clicked()) return;
-  const Vec2 at = output.response.pointer_pos().value_or(output.response.rect.center());
+void open_menu_on_right_click(App& app, const Response& box, const TextEdit::Output& output, const DraftField& field) {
+  if (!box.clicked_within(PointerButton::Secondary) && !output.response.secondary_clicked()) return;
+  const Vec2 at = box.pointer_pos().value_or(box.rect.center());
   open_text_menu(app, at, field, misspelled_word_at(output, field.text, at));
   field.ctx.request_focus(field.id);
 }
@@ -212,8 +209,9 @@ void draw(App& app, Ui& ui, const Channel& channel) {
   const std::string hint = placeholder(app.store(), channel);
   const SpokenField spoken = spoken_field(app, channel, hint);
   InputAnswer answer;
-  const Rect box = draw_box(app, ui, {channel.id, field, hint, spoken, keys.kept_selection}, has_reply, answer);
-  open_menu_on_right_click(app, answer.field, field);
+  const Response framed = draw_box(app, ui, {channel.id, field, hint, spoken, keys.kept_selection}, has_reply, answer);
+  const Rect& box = framed.rect;
+  open_menu_on_right_click(app, framed, answer.field, field);
   draw_text_menu(app, field);
 
   if (answer.field.response.changed()) {
