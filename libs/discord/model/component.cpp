@@ -26,6 +26,18 @@ constexpr json::Fields media_item_fields{
     json::field<&MediaItem::spoiler>("spoiler"),
 };
 
+// One that is sent empty shows nothing, while without one the client has words of its own.
+constexpr json::Field<Component> placeholder_field = [] {
+  auto field = json::nullable<&Component::placeholder>("placeholder");
+  field.read = [](json::Reader& reader, Component& component) {
+    if (reader.null()) return true;
+    if (!json::read(reader, component.placeholder)) return false;
+    if (component.placeholder.empty()) component.placeholder = " ";
+    return true;
+  };
+  return field;
+}();
+
 constexpr json::Fields component_fields{
     json::field<&Component::type>("type"),
     json::nullable<&Component::custom_id>("custom_id"),
@@ -34,7 +46,7 @@ constexpr json::Fields component_fields{
     json::field<&Component::emoji>("emoji"),
     json::nullable<&Component::url>("url"),
     json::field<&Component::disabled>("disabled"),
-    json::nullable<&Component::placeholder>("placeholder"),
+    placeholder_field,
     json::field<&Component::options>("options"),
     json::field<&Component::components>("components"),
     json::nullable<&Component::content>("content"),
