@@ -41,7 +41,7 @@ constexpr SystemLine SYSTEM_LINES[] = {
     {message_type::BOOSTED_TO_LEVEL_3, Sign::Glyph, Ink::Pink, icons::NITRO},
     {message_type::THREAD_STARTED, Sign::Glyph, Ink::Muted, icons::THREAD, 18},
     {message_type::POLL_RESULT, Sign::Bars},
-    {message_type::FRIEND_ACCEPTED, Sign::Glyph, Ink::Green, icons::ADD_FRIEND, 18},
+    {message_type::FRIEND_ACCEPTED, Sign::Glyph, Ink::Green, icons::IS_FRIEND, 18},
 };
 
 const SystemLine* line_of(uint8_t type) {
