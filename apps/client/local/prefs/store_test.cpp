@@ -28,6 +28,9 @@ TEST_CASE("preferences: two clients on one file keep each other's changes") {
   second.save(state(2, true));
   CHECK(first.read()["zoom"].number() == 2);
 
+  files::replace(path, "[1.5, false, true]");
+  CHECK(first.read() == json::object({{"zoom", 1.5}, {"reduced_motion", false}, {"hour24", true}}));
+
   files::replace(path, "not JSON");
   first.save(state(1, true));
   CHECK(first.read() == state(1, true));
