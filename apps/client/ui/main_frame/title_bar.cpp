@@ -8,7 +8,6 @@
 #include "discord/addresses.h"
 #include "local/prefs/appearance.h"
 #include "media/image_addresses.h"
-#include "platform/product.h"
 #include "store/guilds.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -52,7 +51,7 @@ constexpr HomeTitle HOME_TITLES[] = {{app::HomePage::Friends, "Friends", icons::
 
 Place place_shown(App& app) {
   const app::Place& place = app::place(app);
-  if (!app.state<app::Session>().wanted) return {.title = product::NAME};
+  if (!app.state<app::Session>().wanted) return {.title = "Talvern"};
   if (place.guild == app::FAVOURITES) return {.title = std::string(i18n::translate("Favourites"))};
   if (place.guild) {
     const Guild* guild = store::guild(app.store(), *place.guild);
