@@ -139,7 +139,10 @@ class ScreenShare final : public video::VideoSource {
         delivered = deliver_frame(picture, frame);
       });
       if (!goes_on) return lose_source(goes_on.error());
-      if (!delivered) return lose_source(delivered.error());
+      if (!delivered) {
+        log::warn("voice::screen::capture", "Go Live: {}", delivered.error().text);
+        return end({"Screen capture returned an unsupported frame size"});
+      }
       if (*delivered) {
         has_seen_frame = true;
         due = std::max(due + interval_, taken_at + interval_ / 2);  // after a stall, no burst
