@@ -9,12 +9,8 @@ namespace events = backend::events;
 
 using i18n::translate;
 
-std::unexpected<base::Error> refusal(std::string_view text) {
-  return std::unexpected(base::Error{std::string(text)});
-}
-
-void refuse_change(const World& world, std::string&& key) {
-  world.events.send(events::RequestDone{std::move(key), refusal(nothing_changed())});
+void refuse(const World& world, std::string&& key) {
+  world.events.send(events::RequestDone{std::move(key), std::unexpected(base::Error{needs_account()})});
 }
 
 }
@@ -28,19 +24,19 @@ std::string needs_account() {
 }
 
 void refuse_raw_request(const WorldRef& world, commands::HttpRequestRaw&& command) {
-  refuse_change(*world, std::move(command.request.key));
+  refuse(*world, std::move(command.request.key));
 }
 
 void refuse_request_with_mfa(const WorldRef& world, commands::HttpRequestWithMfa&& command) {
-  refuse_change(*world, std::move(command.request.key));
+  refuse(*world, std::move(command.request.key));
 }
 
 void refuse_upload(const WorldRef& world, commands::MultipartUpload&& command) {
-  refuse_change(*world, std::move(command.key));
+  refuse(*world, std::move(command.key));
 }
 
 void refuse_attachments(const WorldRef& world, commands::UploadAttachments&& command) {
-  refuse_change(*world, std::move(command.key));
+  refuse(*world, std::move(command.key));
 }
 
 void refuse_voice(const WorldRef& world, commands::UpdateVoiceState&&) {
