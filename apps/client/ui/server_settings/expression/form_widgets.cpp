@@ -34,13 +34,11 @@ bool emoji_field(Ui& ui, const Caption& caption, std::string& typed, CustomEmoji
   const auto picture = parse_emoji_input(typed, custom).and_then([](const ReactionEmoji& emoji) {
     return emoji_image_url(emoji.id, emoji.name, emoji.animated);
   });
-  // Filled while it is empty, it would look like a button.
-  if (!picture) {
-    paint_icon(ui.painter(), square.center(), icons::EMOJI, 16, palette::current().interactive_muted);
-    return field.submitted;
-  }
   ui.painter().rect(square, CornerRadii::same(8), palette::faint(15));
-  paint_inside(ui, square.grown(-6), *picture);
+  if (picture)
+    paint_inside(ui, square.grown(-6), *picture);
+  else
+    paint_icon(ui.painter(), square.center(), icons::EMOJI, 16, palette::current().interactive_muted);
   return field.submitted;
 }
 
