@@ -95,7 +95,7 @@ void draw_actions(Ui& ui, const json::Value& incidents, bool tells_disabled_invi
   for (const uint32_t hours : {2, 4, 6, 12, 24})
     durations.push_back({hours, i18n::translate_format("{h} hours", {{"h", std::to_string(hours)}})});
   ui.spacing() = {};
-  field_label(ui, "Duration");
+  name_next(ui, i18n::translate("Duration"));
   select_box<uint32_t>(ui, Id::of("security_hours"), actions.hours, durations, {.width = ui.available_width()});
   ui.space(20);
   if (tells_disabled_invites) {
