@@ -293,7 +293,7 @@ struct Heard {
     log::info(LOG, "voice: disconnected ({}, call {})", ended.failure ? ended.failure->text : "stopped", call.attempt);
     if (!ended.failure) return;
     const auto& [reason, kind] = *ended.failure;
-    if (kind == voice::Failure::Final) return give_up(reason, reason);
+    if (kind == voice::Failure::Final) return give_up(reason, translate(reason.c_str()));
     if (kind == voice::Failure::NotEncrypted)
       return give_up(reason, translate("this channel isn't running end-to-end encryption (someone in it, often a bot, "
                                        "doesn't support it). TalVerno only joins encrypted calls."));
