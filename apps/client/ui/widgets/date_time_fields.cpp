@@ -32,9 +32,9 @@ void draw_date(Ui& ui, Id id, std::chrono::year_month_day& date, const DateTimeL
   Visuals& visuals = ui.style().visuals;
   const auto restyle = [&](WidgetLook& widget, Colour line) {
     widget.fill = widget.weak_fill = colours.input_bg;
-    widget.corners = CornerRadii::same(8);
+    widget.corners = CornerRadii::same(7);
     widget.outline = {1, line};
-    widget.expansion = 0;
+    widget.expansion = -1;  // as the select box beside it has its line
   };
   restyle(visuals.inactive, colours.border);
   restyle(visuals.hovered, colours.interactive_muted);
