@@ -35,7 +35,7 @@ void draw_colour(App& app, Ui& ui) {
   if (percent != before) appearance.saturation = percent / 100;
   preference_row(app, ui, "Apply to role colours", appearance.saturation_custom);
   preference_row(app, ui, "High contrast", appearance.high_contrast, {}, !appearance.contrast_sync);
-  preference_row(app, ui, "Contrast as on my desktop", appearance.contrast_sync);
+  preference_row(app, ui, "Use my desktop's contrast setting", appearance.contrast_sync);
 }
 
 void draw_names(App& app, Ui& ui) {
@@ -50,7 +50,7 @@ void draw_names(App& app, Ui& ui) {
 void draw_motion(App& app, Ui& ui) {
   auto& appearance = app.state<prefs::Appearance>();
   preference_row(app, ui, "Reduced motion", appearance.reduced_motion, {}, !appearance.reduced_motion_sync);
-  preference_row(app, ui, "Motion as on my desktop", appearance.reduced_motion_sync);
+  preference_row(app, ui, "Use my desktop's motion setting", appearance.reduced_motion_sync);
   preference_row(app, ui, "Opening animations", appearance.open_animations, "Of menus, popouts and dialogs.");
   account_row(app, ui, "Play GIFs in the picker", "gif_auto_play", true);
   account_row(app, ui, "Play animated emoji", "animate_emoji", true);
@@ -75,11 +75,11 @@ void draw_reading(App& app, Ui& ui) {
 constexpr settings_frame::Section SECTIONS[] = {
     {"Colour & Contrast",
      draw_colour,
-     {"Saturation", "Apply to role colours", "High contrast", "Contrast as on my desktop"}},
+     {"Saturation", "Apply to role colours", "High contrast", "Use my desktop's contrast setting"}},
     {"Names & Profiles", draw_names, {"Show role colours in names", "Display name styles", "Profile colours"}},
     {"Motion",
      draw_motion,
-     {"Reduced motion", "Motion as on my desktop", "Opening animations", "Play GIFs in the picker",
+     {"Reduced motion", "Use my desktop's motion setting", "Opening animations", "Play GIFs in the picker",
       "Play animated emoji", "Stickers"}},
     {"Reading & Writing",
      draw_reading,

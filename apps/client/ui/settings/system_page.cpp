@@ -18,7 +18,7 @@ namespace {
 
 void draw_window(App& app, Ui& ui) {
   preference_row(app, ui, "Close to the tray", app.state<prefs::Notifications>().minimize_to_tray,
-                 "TalVerno keeps running, where your desktop has a tray.");
+                 "TalVerno keeps running in the tray, if your desktop has one.");
   auto& chosen = app.state<prefs::Appearance>().windows_title_bar;
   if (bool on = chosen.value_or(false); toggle_row(ui, "Use the system's title bar", on)) {
     chosen = on;

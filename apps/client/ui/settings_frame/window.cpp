@@ -44,7 +44,7 @@ struct Geometry {
 };
 
 Geometry card_in(const Rect& screen) {
-  constexpr float WIDEST = 1220, SIDEBAR = 252, NARROWEST_SIDEBAR = 160;
+  constexpr float WIDEST = 1220, SIDEBAR = 272, NARROWEST_SIDEBAR = 160;
   const float margin = screen.width() >= 900 ? 40 : 16;
   const Rect window = screen.grown(-std::round(std::max((screen.width() - WIDEST) / 2, margin)), -margin);
   // A window of the least size, zoomed to 200 %, is 470 wide.

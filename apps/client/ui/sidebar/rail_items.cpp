@@ -29,6 +29,7 @@
 #include "ui/sidebar/rail_tiles.h"
 #include "ui/sidebar/rail_tooltip.h"
 #include "ui/widgets/avatar.h"
+#include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/shades.h"
 #include "ui/widgets/spoken_marks.h"
@@ -177,8 +178,8 @@ class RailItems {
     const auto& colours = palette::current();
     const std::string_view caption = i18n::translate("Read All");
     const Response button = ui_.allocate({RAIL_PLACE.x, 22}, Sense::clicks());
-    ui_.painter().text(button.rect.center(), CENTER, caption, fonts::medium(12),
-                       is_lit(button) ? colours.header_primary : colours.text_muted);
+    paint_fitted_caption(ui_, button.rect.center(), CENTER, caption, fonts::medium(12),
+                         is_lit(button) ? colours.header_primary : colours.text_muted, RAIL_PLACE.x - 4);
     button.hand().describe(WidgetNode::Button, caption).tooltip(i18n::translate("Mark all servers as read"));
     if (button.clicked()) app_.later(read_all);
     ui_.space(4);

@@ -88,7 +88,7 @@ Response nav_row(Ui& ui, const char* icon, const Caption& caption, bool selected
   if (*icon) paint_icon(ui.painter(), {row.rect.min.x + 18 + 8, middle}, icon, 20, colour);
   const float left = row.rect.min.x + (*icon ? 44 : 18);
   paint_fitted_caption(ui, {left, middle}, LEFT_CENTER, caption.shown(), selected ? fonts::bold(16) : fonts::medium(16),
-                       colour, row.rect.max.x - 8 - left);
+                       colour, row.rect.max.x - 16 - left);
   return row;
 }
 

@@ -50,7 +50,7 @@ void draw_activity(App& app, Ui& ui) {
 
 void draw_streamer_mode(App& app, Ui& ui) {
   auto& mode = app.state<prefs::StreamerMode>();
-  preference_row(app, ui, "Enable Streamer Mode", mode.streamer_mode, "For while others can see your screen.");
+  preference_row(app, ui, "Enable Streamer Mode", mode.streamer_mode, "Use this while others can see your screen.");
   preference_row(app, ui, "Hide personal information", mode.streamer_hide_personal,
                  "Your email, connected accounts and notes.", mode.streamer_mode);
   preference_row(app, ui, "Hide invite links", mode.streamer_hide_invites, {}, mode.streamer_mode);
