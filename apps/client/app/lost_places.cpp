@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "app/account/login_state.h"
+#include "app/demo_notice.h"
 #include "app/messages/drafts.h"
 #include "app/navigation.h"
 #include "app/pages.h"
@@ -27,7 +28,7 @@
 namespace app {
 namespace {
 
-using discord::model::ChannelType, drafts::KnownPlace;
+using discord::model::ChannelType, drafts::KnownPlace, toolkit::Id;
 
 struct Stand {
   Snowflake place;
@@ -44,20 +45,28 @@ struct Partings {
   std::set<Snowflake> places;
 };
 
-// Lines that show until their user has closed them or is let in again.
+// Those that show until their user has closed them or is let in again, by what was lost.
 struct Notices {
-  std::set<std::string> of_words;               // as long as there are any
-  std::map<std::string, Snowflake> of_servers;  // with words or without
+  std::set<Snowflake> of_words;    // as long as there are any
+  std::set<Snowflake> of_servers;  // with words or without
 };
 
-// What was refused somewhere, while that is told.
-struct Refusals {
-  std::map<std::string, Snowflake> places;
+struct Loss {
+  Snowflake lost;  // the server, the place or its parent
+  std::string line, words{};
 };
 
 struct OtherDevices {
   bool are_in_use = false;
 };
+
+Id notice_of(Snowflake lost) {
+  return Id::of("lost_place", lost);
+}
+
+Id refusal_in(Snowflake place) {
+  return Id::of("refused_words", place);
+}
 
 bool is_there(const store::Store& store, Snowflake place) {
   return store::guild(store, place) || store::channel(store, place);
@@ -88,21 +97,21 @@ bool has_lost_guild(const store::Store& store, const KnownPlace& known) {
   return known.guild && !store::guild(store, *known.guild);
 }
 
-// Empty: it is still there. Conversations are closed by their users.
-std::string loss_of(const store::Store& store, Snowflake place, const KnownPlace& known) {
+// None: it is still there. Conversations are closed by their users.
+std::optional<Loss> loss_of(const store::Store& store, Snowflake place, const KnownPlace& known) {
+  const auto tell = [](Snowflake lost, const char* line, const std::string& name) {
+    return Loss{lost, i18n::translate_format(line, {{"place", name}})};
+  };
   if (known == KnownPlace() || known.type == ChannelType::Dm) return {};
-  const bool has_lost_all = has_lost_guild(store, known);
-  if (!has_lost_all && (place == known.guild || store::can_view_channel(store, place))) return {};
-  if (has_lost_all || known.type == ChannelType::GroupDm)
-    return i18n::translate_format("You are no longer in \"{place}\".",
-                                  {{"place", has_lost_all ? known.guild_name : known.name}});
+  if (has_lost_guild(store, known)) return tell(*known.guild, "You are no longer in \"{place}\".", known.guild_name);
+  if (place == known.guild || store::can_view_channel(store, place)) return {};
+  if (known.type == ChannelType::GroupDm) return tell(place, "You are no longer in \"{place}\".", known.name);
   // With a channel go its threads.
   const Snowflake parent = known.parent.value_or(Snowflake{});
   const bool has_lost_parent = is_thread(known.type) && !store::can_view_channel(store, parent);
-  const std::string& name = has_lost_parent ? known.parent_name : known.name;
-  if (store::channel(store, has_lost_parent ? parent : place))
-    return i18n::translate_format("You can't see \"{place}\" any more.", {{"place", name}});
-  return i18n::translate_format("\"{place}\" was deleted.", {{"place", name}});
+  const Snowflake lost = has_lost_parent ? parent : place;
+  return tell(lost, store::channel(store, lost) ? "You can't see \"{place}\" any more." : "\"{place}\" was deleted.",
+              has_lost_parent ? known.parent_name : known.name);
 }
 
 bool is_own_doing(App& app, Snowflake place, const KnownPlace& known) {
@@ -123,9 +132,11 @@ bool may_be_there(App& app, Snowflake place, const drafts::Draft& draft) {
   return !thread.error || thread.error->status != 404;
 }
 
-void give_up_words(App& app, const std::string& line) {
-  for (auto& [place, draft] : own_drafts(app))
-    draft.is_given_up |= loss_of(app.store(), place, draft.place) == line && !may_be_there(app, place, draft);
+void give_up_words(App& app, Snowflake lost) {
+  for (auto& [place, draft] : own_drafts(app)) {
+    const auto loss = loss_of(app.store(), place, draft.place);
+    draft.is_given_up |= loss && loss->lost == lost && !may_be_there(app, place, draft);
+  }
 }
 
 // Words for a deleted channel end with their notice. Others wait there until their user is let in again.
@@ -145,79 +156,67 @@ void see_place(const store::Store& store, Snowflake place, drafts::Draft& draft)
   draft.is_given_up = draft.is_deleted = false;
 }
 
-// By the line that tells of their place. Also those of one that was lost in an earlier run, until their user has closed
-// that notice.
-std::map<std::string, std::string> lost_words(App& app) {
+// By what was lost. Also those of a place that was lost in an earlier run, until their user has closed that notice.
+std::map<Snowflake, Loss> lost_words(App& app) {
   const store::Store& store = app.store();
-  std::map<std::string, std::string> words;
+  std::map<Snowflake, Loss> losses;
   for (auto& [place, draft] : own_drafts(app)) {
     see_place(store, place, draft);
-    const std::string line = draft.is_given_up ? "" : loss_of(store, place, draft.place);
-    if (line.empty()) continue;
+    const auto loss = draft.is_given_up ? std::nullopt : loss_of(store, place, draft.place);
+    if (!loss) continue;
     const std::string written = written_words(app, place);
     const bool is_empty = written.empty() && draft.files.empty();
     if (is_empty || may_be_there(app, place, draft)) continue;
     draft.is_given_up = written.empty() || is_own_doing(app, place, draft.place);
     if (draft.is_given_up) continue;
-    std::string& all = words[line];
-    all.append(all.empty() ? "" : "\n").append(written);
+    std::string& words = losses.try_emplace(loss->lost, *loss).first->second.words;
+    words.append(words.empty() ? "" : "\n").append(written);
+    // The service refuses what is written in a lost place before its gateway tells of the loss.
+    close_toast(app, refusal_in(place));
   }
   drop_dead_drafts(app);
-  return words;
+  return losses;
 }
 
 bool has_notice(App& app, Snowflake place) {
   const auto& drafts = own_drafts(app);
   const auto draft = drafts.find(place);
-  return draft != drafts.end() && !draft->second.is_given_up &&
-         !loss_of(app.store(), place, draft->second.place).empty();
-}
-
-// The service refuses what is written in a lost place before its gateway tells of the loss.
-void end_refusals_of_lost_places(App& app) {
-  std::erase_if(login_state<Refusals>(app).places, [&](const auto& refusal) {
-    const auto& [line, place] = refusal;
-    const bool is_lost = has_notice(app, place);
-    if (is_lost) close_toast(app, line);
-    return is_lost || !is_told(app, line);
-  });
+  return draft != drafts.end() && !draft->second.is_given_up && loss_of(app.store(), place, draft->second.place);
 }
 
 void tell_lost_words(App& app) {
-  auto& notices = login_state<Notices>(app);
-  for (const std::string& line : notices.of_words)
-    if (!is_told(app, line)) give_up_words(app, line);
-  std::set<std::string> told;
-  for (auto& [line, words] : lost_words(app)) {
-    toast_with_words(app, line, std::move(words));
-    told.insert(line);
+  auto& [of_words, of_servers] = login_state<Notices>(app);
+  for (const Snowflake lost : of_words)
+    if (!is_told(app, notice_of(lost))) give_up_words(app, lost);
+  std::set<Snowflake> told;
+  for (auto& [lost, loss] : lost_words(app)) {
+    toast_with_words(app, loss.line, std::move(loss.words), notice_of(lost));
+    told.insert(lost);
   }
-  for (const std::string& line : std::exchange(notices.of_words, told))
-    if (!told.contains(line))
-      notices.of_servers.contains(line) ? toast_with_words(app, line, "") : close_toast(app, line);
+  for (const Snowflake lost : std::exchange(of_words, told))
+    if (!told.contains(lost) && !of_servers.contains(lost)) close_toast(app, notice_of(lost));
 }
 
 // Whoever comes back to their desk misses a whole server, too. But the service doesn't say who ended it: while they use
 // another device and not this one, it was most likely themselves.
 void tell_lost_stand(App& app, const Stand& stand) {
   const auto& [place, known, is_own] = stand;
-  const std::string line = loss_of(app.store(), place, known);
-  if (line.empty() || is_own_doing(app, place, known)) return;
+  const auto loss = loss_of(app.store(), place, known);
+  if (!loss || is_own_doing(app, place, known)) return;
   const bool has_lost_all = has_lost_guild(app.store(), known);
   const bool is_elsewhere = app.state<OtherDevices>().are_in_use && !toolkit::is_watched(app.ctx());
   // Nobody can throw the owner out, nor end it for them.
   if (is_elsewhere || (is_own && (has_lost_all || !known.guild))) return;
-  if (has_lost_all) login_state<Notices>(app).of_servers.emplace(line, *known.guild);
-  if (is_told(app, line)) return;  // with words
-  has_lost_all ? toast_with_words(app, line, "") : toast(app, line);
+  const Id notice = notice_of(loss->lost);
+  if (has_lost_all) login_state<Notices>(app).of_servers.insert(loss->lost);
+  if (is_told(app, notice)) return;  // with words
+  has_lost_all ? toast_with_words(app, loss->line, "", notice) : toast(app, loss->line, notice);
 }
 
 void end_notices_of_servers(App& app) {
-  std::erase_if(login_state<Notices>(app).of_servers, [&](const auto& notice) {
-    const auto& [line, guild] = notice;
-    const bool is_back = store::guild(app.store(), guild);
-    if (is_back) close_toast(app, line);
-    return is_back || !is_told(app, line);
+  std::erase_if(login_state<Notices>(app).of_servers, [&](Snowflake guild) {
+    if (store::guild(app.store(), guild)) close_toast(app, notice_of(guild));
+    return !is_told(app, notice_of(guild));
   });
 }
 
@@ -245,7 +244,6 @@ void tell_lost_places(App& app, toolkit::Context&) {
   if (!app.store()->gateway_session_id.empty()) {
     end_notices_of_servers(app);
     tell_lost_words(app);
-    end_refusals_of_lost_places(app);
     for (const Stand& stand : stands) tell_lost_stand(app, stand);
   }
   std::erase_if(app.state<Partings>().places, [&](Snowflake place) { return !is_there(app.store(), place); });
@@ -254,9 +252,8 @@ void tell_lost_places(App& app, toolkit::Context&) {
 }
 
 void toast_refused_words(App& app, Snowflake channel, const char* failure, const base::Error& error) {
-  if (has_notice(app, channel)) return;
-  toast_failure(app, failure, error);
-  login_state<Refusals>(app).places[std::string(app.state<Toasts>().list.back().text.shown())] = channel;
+  if (has_notice(app, channel) || tell_demo_notice(app, error)) return;
+  toast_error(app, i18n::translate_format(failure, {{"e", error.text}, {"error", error.text}}), refusal_in(channel));
 }
 
 void note_parting(App& app, const discord::routes::Call& call) {

@@ -105,13 +105,14 @@ TEST_CASE_FIXTURE(Kitchen, "words are told once, by the line of the last loss") 
   CHECK_FALSE(ben.shows("was deleted"));
 }
 
-TEST_CASE_FIXTURE(Kitchen, "lost places of one name share a notice, which has the words of all") {
+TEST_CASE_FIXTURE(Kitchen, "lost places of one name have a notice each") {
   change_channel(server.world, server.channel(RECIPES), object({{"name", "general"}}));
   ben.type("Does anybody");
   app::open_channel(ben.app, RECIPES);
   ben.type("Half a loaf");
   for (const Snowflake channel : {GENERAL, RECIPES}) remove_channel(server.world, server.channel(channel));
-  CHECK(ben.shows("Does anybody\nHalf a loaf"));
+  CHECK(ben.shows("Does anybody"));
+  CHECK(ben.shows("Half a loaf"));
 }
 
 TEST_CASE_FIXTURE(Kitchen, "a file for a deleted channel goes with it, and nobody who quits is asked about that") {

@@ -8,50 +8,52 @@
 namespace app {
 namespace {
 
-void push(App& app, Toast toast) {
-  app.state<Toasts>().list.push_back(std::move(toast));
-  app.ctx().request_redraw();
+using toolkit::Id;
+
+bool is_for_user(App& app, const Toast& toast, Id about) {
+  return toast.about == about && (!toast.owner || toast.owner == app.state<Session>().account);
 }
 
-bool is_for_user(App& app, const Toast& toast, const i18n::Caption& text) {
-  return (!toast.owner || toast.owner == app.state<Session>().account) && toast.text.shown() == text.shown();
-}
-
-Toast* find(App& app, const i18n::Caption& text) {
+Toast* find(App& app, Id about) {
   auto& list = app.state<Toasts>().list;
-  const auto found = std::ranges::find_if(list, [&](const Toast& toast) { return is_for_user(app, toast, text); });
+  const auto found = std::ranges::find_if(list, [&](const Toast& toast) { return is_for_user(app, toast, about); });
   return found == list.end() ? nullptr : &*found;
 }
 
+void show(App& app, Toast toast) {
+  Toast* told = toast.about.value ? find(app, toast.about) : nullptr;
+  if (!told) {
+    told = &app.state<Toasts>().list.emplace_back();
+    app.ctx().request_redraw();
+  }
+  *told = std::move(toast);
 }
 
-void toast(App& app, i18n::Caption text) {
-  push(app, {.text = std::move(text)});
 }
 
-void toast_error(App& app, i18n::Caption text) {
-  push(app, {.text = std::move(text), .error = true});
+void toast(App& app, i18n::Caption text, Id about) {
+  show(app, {.text = std::move(text), .about = about});
 }
 
-void toast_until_closed(App& app, i18n::Caption text) {
-  close_toast(app, text);
-  push(app, {.text = std::move(text), .error = true, .stays = true});
+void toast_error(App& app, i18n::Caption text, Id about) {
+  show(app, {.text = std::move(text), .about = about, .error = true});
 }
 
-void toast_with_words(App& app, i18n::Caption text, std::string words) {
-  if (Toast* told = find(app, text); told && told->stays)
-    told->words = std::move(words);
-  else
-    push(app,
-         {.text = std::move(text), .stays = true, .words = std::move(words), .owner = app.state<Session>().account});
+void toast_until_closed(App& app, i18n::Caption text, Id about) {
+  show(app, {.text = std::move(text), .about = about, .error = true, .stays = true});
 }
 
-void close_toast(App& app, const i18n::Caption& text) {
-  std::erase_if(app.state<Toasts>().list, [&](const Toast& toast) { return is_for_user(app, toast, text); });
+void toast_with_words(App& app, i18n::Caption text, std::string words, Id about) {
+  const auto owner = app.state<Session>().account;
+  show(app, {.text = std::move(text), .about = about, .stays = true, .words = std::move(words), .owner = owner});
 }
 
-bool is_told(App& app, const i18n::Caption& text) {
-  return find(app, text);
+void close_toast(App& app, Id about) {
+  std::erase_if(app.state<Toasts>().list, [&](const Toast& toast) { return is_for_user(app, toast, about); });
+}
+
+bool is_told(App& app, Id about) {
+  return find(app, about);
 }
 
 }

@@ -257,7 +257,7 @@ void login_not_kept(App& app, const events::LoginNotKept& told) {
   if (!told.missing_package.empty())
     text += ' ' + i18n::translate_format("Install the package {package}, and the next login will be saved.",
                                          {{"package", told.missing_package}});
-  toast_until_closed(app, text);
+  toast_until_closed(app, text, toolkit::Id::of("login_not_kept"));
 }
 
 }

@@ -63,13 +63,6 @@ void show_cached(App& app, Snowflake channel) {
   if (!messages.empty()) store::show_cached_messages(app.store(), channel, std::move(messages));
 }
 
-// One toast, which stays for as long as the jump takes.
-void say_that_it_searches(App& app) {
-  const i18n::Caption searching = "Searching…";
-  std::erase_if(app.state<Toasts>().list, [&](const Toast& toast) { return toast.text.shown() == searching.shown(); });
-  toast(app, searching);
-}
-
 void go_on_jumping(App& app, Snowflake channel) {
   auto& jump = app.state<PendingJump>();
   if (!jump.message) return;
@@ -85,7 +78,7 @@ void go_on_jumping(App& app, Snowflake channel) {
   const bool lies_further_back = !history->messages.empty() && *jump.message < history->messages.front().id;
   const bool may_be_there = lies_further_back && history->has_more;
   if (may_be_there && jump.pages++ < MOST_PAGES_BACK) {
-    if (jump.pages > PAGES_UNNOTICED) say_that_it_searches(app);
+    if (jump.pages > PAGES_UNNOTICED) toast(app, "Searching…", toolkit::Id::of("search_for_message"));
     return load_older_messages(app, channel);
   }
   jump = {};

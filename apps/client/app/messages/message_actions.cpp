@@ -219,13 +219,13 @@ bool next_click_suppresses(App& app, Snowflake message) {
 }
 
 void suppress_embeds(App& app, Snowflake channel, Snowflake id, bool at_once) {
-  constexpr const char* QUESTION = "Click ✕ again to remove all embeds from this message for everyone.";
+  constexpr auto QUESTION = toolkit::Id::of("suppress_embeds");
   auto& asked = app.state<SuppressionAsked>();
-  close_toast(app, QUESTION);
   if (!at_once && !next_click_suppresses(app, id)) {
     asked = {id, steady_clock::now()};
-    return toast(app, QUESTION);
+    return toast(app, "Click ✕ again to remove all embeds from this message for everyone.", QUESTION);
   }
+  close_toast(app, QUESTION);
   asked = {};
   const Message* message = store::message(app.store(), channel, id);
   const uint64_t flags = (message ? message->flags : 0) | discord::model::message_flag::EMBEDS_HIDDEN;

@@ -42,8 +42,8 @@ struct Unwritten {
 };
 
 struct Unsaved {
-  double next_try = 0;              // InputState::time
-  std::optional<std::string> told;  // the toast
+  double next_try = 0;  // InputState::time
+  bool is_told = false;
   static constexpr auto lives = base::Lives::Program;
 };
 
@@ -94,15 +94,15 @@ void finish(app::App& app) {
 
 void tell_unsaved(app::App& app, toolkit::Context& ctx) {
   constexpr double BETWEEN_TRIES = 4;
-  auto& [next_try, told] = app.state<Unsaved>();
+  constexpr auto NOTICE = toolkit::Id::of("unsaved_settings");
+  auto& [next_try, is_told] = app.state<Unsaved>();
   if (ctx.input().time < next_try) return;
   next_try = ctx.input().time + BETWEEN_TRIES;
   const auto problem = files::retry_unkept();
-  if (problem.has_value() == told.has_value()) return;
-  if (told) app::close_toast(app, *std::exchange(told, {}));
-  if (!problem) return;
-  told = i18n::translate_format("Your settings can't be saved on this computer ({e}).", {{"e", *problem}});
-  app::toast_until_closed(app, *told);
+  if (problem.has_value() == std::exchange(is_told, problem.has_value())) return;
+  if (!problem) return app::close_toast(app, NOTICE);
+  app::toast_until_closed(
+      app, i18n::translate_format("Your settings can't be saved on this computer ({e}).", {{"e", *problem}}), NOTICE);
 }
 
 void apply(app::App& app) {

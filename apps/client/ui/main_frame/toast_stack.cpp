@@ -48,9 +48,8 @@ void draw_toast(App& app, Ui& ui, const app::Toast& toast) {
     if (!words.empty()) label(ui, words, fonts::plain(14), colours.text_muted);
     const bool is_copied = !toast.words.empty() && text_link(ui, "Copy Text").clicked();
     if (is_copied) ui.ctx().copy_text(toast.words);
-    const Id close = Id::of("toast_close", toast.text.shown());
-    if ((toast.stays && close_button_at(ui, cross, close).clicked()) || is_copied)
-      app.later([text = toast.text](App& app) { app::close_toast(app, text); });
+    if ((toast.stays && close_button_at(ui, cross, toast.about.with("close")).clicked()) || is_copied)
+      app.later([about = toast.about](App& app) { app::close_toast(app, about); });
   });
   shown.describe(WidgetNode::Notice, std::string(toast.text.shown()) + (words.empty() ? "" : " ") + words);
 }

@@ -10,6 +10,10 @@
 
 namespace {
 
+using toolkit::Id;
+
+constexpr Id NOTICE = Id::of("notice");
+
 void draw(testing::Client& client) {
   client.screen.frames(2, [&](toolkit::Context& ctx) {
     app::drop_old_toasts(client.app, ctx);
@@ -35,15 +39,15 @@ TEST_CASE("toasts stand in the lower right corner, the newest at the bottom") {
 
 TEST_CASE("of many lines that a toast offers to copy, it shows the first") {
   testing::Client client;
-  app::toast_with_words(client.app, "Sorry.", "flour\nwater\nsalt\nyeast\nhoney");
+  app::toast_with_words(client.app, "Sorry.", "flour\nwater\nsalt\nyeast\nhoney", NOTICE);
   draw(client);
   CHECK(client.screen.find("flour\nwater\nsalt\nyeast…"));
 }
 
 TEST_CASE("a toast that offers words has those that were said last") {
   testing::Client client;
-  app::toast_with_words(client.app, "Sorry.", "flour");
-  app::toast_with_words(client.app, "Sorry.", "water");
+  app::toast_with_words(client.app, "Sorry.", "flour", NOTICE);
+  app::toast_with_words(client.app, "Sorry.", "water", NOTICE);
   draw(client);
   CHECK(client.screen.find("water"));
   CHECK_FALSE(client.screen.find("flour"));
@@ -51,11 +55,12 @@ TEST_CASE("a toast that offers words has those that were said last") {
 
 TEST_CASE("of many toasts that stay the newest show, and the others once there is room") {
   testing::Client client;
-  for (const char* words : {"flour", "water", "salt", "yeast"}) app::toast_with_words(client.app, words, "bread");
+  for (const char* words : {"flour", "water", "salt", "yeast"})
+    app::toast_with_words(client.app, words, "bread", Id::of(words));
   draw(client);
   CHECK_FALSE(client.screen.find("flour"));
   CHECK(client.screen.find("water"));
-  app::close_toast(client.app, "yeast");
+  app::close_toast(client.app, Id::of("yeast"));
   draw(client);
   CHECK(client.screen.find("flour"));
 }

@@ -314,10 +314,11 @@ TEST_CASE_FIXTURE(Settings, "settings: who clicks beside the fields writes on in
 TEST_CASE_FIXTURE(Settings, "settings: a press beside the window closes it, one on a notice only what it hits") {
   static constexpr Window CARD{.shape = Shape::Card, .entries = WINDOW.entries};
   open(ana.app, CARD, {}, "LIST");
-  app::toast_until_closed(ana.app, "The network is gone");
+  constexpr auto NOTICE = toolkit::Id::of("notice");
+  app::toast_until_closed(ana.app, "The network is gone", NOTICE);
   server.settle();
   ::testing::click_last(ana, "Close");
-  CHECK_FALSE(app::is_told(ana.app, "The network is gone"));
+  CHECK_FALSE(app::is_told(ana.app, NOTICE));
   REQUIRE(is_open(ana.app, CARD));
   ana.screen.move({5, 400});
   ana.screen.press();
