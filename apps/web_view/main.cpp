@@ -4,6 +4,7 @@
 #include <fcntl.h>
 #include <gtk/gtk.h>
 #include <sys/socket.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include "platform/web_view_lines.h"
@@ -80,6 +81,7 @@ bool start_gtk() {
 }
 
 int main() {
+  umask(077);  // the engine keeps cookies, which are logins
   std::string pending;
   const auto first = web_lines::next_line(CLIENT, pending).and_then(web_lines::read_order);
   const auto* settings = first ? std::get_if<WebSettings>(&*first) : nullptr;
@@ -87,6 +89,7 @@ int main() {
     std::fputs("This program is started by TalVerno.\n", stderr);
     return 2;
   }
+  chmod(settings->data_folder.c_str(), S_IRWXU);  // one that an older version has left open
   if (!start_gtk()) tell({.kind = WebEvent::Ended, .text = "the X11 display can't be opened"});
   View view(*settings);
   view.page.load(settings->page);
