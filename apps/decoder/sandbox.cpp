@@ -38,7 +38,6 @@ constexpr uint32_t ALLOWED[] = {
     SYS_recvfrom,
     SYS_sendto,
     SYS_close,
-    SYS_fcntl,
     SYS_brk,
     SYS_mmap,
     SYS_munmap,
@@ -103,8 +102,9 @@ void allow_only_computing() {
   program.push_back(answer(SECCOMP_RET_ALLOW));
   program.push_back(answer(REFUSED));
   const sock_fprog whole{uint16_t(program.size()), program.data()};
-  prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0);
-  prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &whole);
+  if (prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) == 0 && prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &whole) == 0) return;
+  std::perror("The decoder can't give up its rights");
+  _exit(1);
 }
 
 }
