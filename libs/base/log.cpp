@@ -11,6 +11,7 @@
 #include <unistd.h>
 
 #include "base/log_sink.h"
+#include "base/text/strings.h"
 
 namespace {
 
@@ -90,8 +91,13 @@ void write_whole(int file, std::string_view record) {
   if (file >= 0) (void)!::write(file, record.data(), record.size());
 }
 
+// A terminal obeys what begins with a control character, and servers' words are logged too.
+bool is_harmless(char32_t c) {
+  return c == '\n' || (c >= ' ' && c < 0x7F) || c > 0x9F;
+}
+
 void write_record(Level level, std::string_view target, std::string_view message) {
-  std::string text(message);
+  std::string text = text::keep(message, is_harmless);
   for (size_t at = 0; (at = text.find('\n', at)) != text.npos; ++at) text.insert(at + 1, "    ");
 
   const auto now = std::chrono::time_point_cast<std::chrono::milliseconds>(std::chrono::system_clock::now());

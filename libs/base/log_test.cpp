@@ -28,7 +28,7 @@ TEST_CASE("log: the longest target decides, and the file gets what passes") {
 
   REQUIRE(log::open_file(path));
   log::debug("other", "unseen {}", 1);
-  log::info("talverno::app", "nav: opened {} in {}\nand more", Id{7}, "a server");
+  log::info("talverno::app", "nav: opened {} in {}\nand more", Id{7}, "a\033[2J s\xC2\x9B\x9B\x65rver\r");
   log::set_most(log::Level::Info);
   log::debug("talverno::app", "capped");
   log::set_most(log::Level::Trace);
@@ -36,6 +36,7 @@ TEST_CASE("log: the longest target decides, and the file gets what passes") {
 
   std::ifstream file(path);
   const std::string text(std::istreambuf_iterator<char>(file), {});
-  CHECK(text.substr(text.find(' ')) == " INFO  talverno::app] nav: opened #7 in a server\n    and more\n");
+  CHECK(text.substr(text.find(' ')) ==
+        " INFO  talverno::app] nav: opened #7 in a[2J s\xEF\xBF\xBD\x65rver\n    and more\n");
   std::filesystem::remove(path);
 }
