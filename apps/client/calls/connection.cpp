@@ -18,6 +18,7 @@
 #include "calls/golive/golive.h"
 #include "calls/preferences.h"
 #include "calls/ringing.h"
+#include "calls/unseen_listeners.h"
 #include "local/prefs/notifications.h"
 #include "services/presence/activity_clock.h"
 #include "store/channels.h"
@@ -54,6 +55,7 @@ void forget_connection(VoiceCall& call) {
   call.attempt = 0;
   call.connected = call.is_cut_off = false;
   call.speaking.clear();
+  call.key_holders.clear();
 }
 
 // With camera and streams.
@@ -275,6 +277,11 @@ struct Heard {
     announce(SoundCue::UserLeave, Snowflake{left.user}, "Voice Disconnected");
   }
 
+  void operator()(const voice::KeyHolders& told) const {
+    call.key_holders.clear();
+    for (const uint64_t user : told.users) call.key_holders.push_back(Snowflake{user});
+  }
+
   void operator()(const voice::Ping& ping) const {
     call.last_ping = ping.milliseconds;
     if (call.ping_history.size() == PINGS_KEPT) call.ping_history.pop_front();
@@ -404,6 +411,7 @@ void update_call(App& app, toolkit::Context& ctx) {
   if (const uint32_t bitrate = bitrate_of(app.store(), *call); std::exchange(call->sent_bitrate, bitrate) != bitrate)
     send_command(app.link(), commands::SetVoiceBitrate{bitrate});
   if (call->connected) tell_of_missing_devices(app, *call);
+  look_for_unseen_listeners(app, *call);
 }
 
 void hang_up_at_exit(App& app) {

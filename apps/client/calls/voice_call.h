@@ -3,6 +3,7 @@
 #include <chrono>
 #include <cstdint>
 #include <deque>
+#include <map>
 #include <optional>
 #include <set>
 #include <string>
@@ -48,9 +49,11 @@ struct VoiceCall {
   std::string status;         // the engine's last word: "connecting", "discovering", "securing" …
   std::optional<Time> first_connected_at;
   std::set<Snowflake> speaking;
-  std::optional<uint32_t> last_ping;    // milliseconds
-  std::deque<PingSample> ping_history;  // newest last
-  bool popout_open = false;             // of the voice panel
+  std::vector<Snowflake> key_holders;                 // who can hear the user, whether they are shown or not
+  std::map<Snowflake, std::optional<Time>> unseen{};  // calls/unseen_listeners.h
+  std::optional<uint32_t> last_ping;                  // milliseconds
+  std::deque<PingSample> ping_history;                // newest last
+  bool popout_open = false;                           // of the voice panel
 
   Time joined_at;        // or when the engine was last told to connect
   std::string server;    // its short name

@@ -215,6 +215,7 @@ void Connection::resume_or_end(Failure why) {
 
 // At once, and not at the next tick: no track may take keys for good that are gone.
 void Connection::update_flow() {
+  if (dave_.key_holders() != told_key_holders_) report(KeyHolders{told_key_holders_ = dave_.key_holders()});
   const Flow flow = cipher_ && !is_resuming_ ? dave_.flow() : Flow::Stopped;
   // A call is heard while new keys wait; a stream stands still.
   if (flow != Flow::Stopped && (flow != Flow::Changing || role_ == Role::Call))

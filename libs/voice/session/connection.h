@@ -126,6 +126,7 @@ class Connection final : public Line {
   Time described_at_;
   uint64_t refused_datagrams_ = 0, refused_frames_ = 0;
   DaveCallState dave_;
+  std::vector<UserId> told_key_holders_;
 
   std::optional<Time> deadline_;  // for media to flow
   Time next_tick_;

@@ -109,6 +109,7 @@ void DaveCallState::execute_transition(uint16_t id) {
   if (was_prepared) prepared_.reset();
   if (commit != committed_.end()) {
     session_.send_with(std::move(commit->keys));
+    key_holders_ = std::move(commit->members);
     committed_.erase(committed_.begin(), commit + 1);
     is_media_ready_ = true;
   } else if (!was_prepared) {
@@ -178,6 +179,7 @@ Result<void> DaveCallState::count_transition() {
 Result<void> DaveCallState::reset() {
   is_sole_member_ = is_media_ready_ = false;
   committed_.clear();
+  key_holders_.clear();
   prepared_.reset();
   session_.reset();
   prune_participants();
@@ -203,7 +205,7 @@ Result<void> DaveCallState::apply_commit_or_welcome(Op op, uint16_t id, std::str
   is_sole_member_ = false;
   prune_participants();
   std::erase_if(committed_, [&](const Transition& earlier) { return earlier.id == id; });
-  committed_.push_back({id, std::move(*keys)});
+  committed_.push_back({id, std::move(*keys), session_.members()});
   return {};
 }
 

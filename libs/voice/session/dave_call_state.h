@@ -42,6 +42,7 @@ class DaveCallState {
   bool is_plain() const { return is_plain_; }
   bool is_connected(UserId user) const { return connected_.contains(user); }
   bool is_announced_participant(UserId) const;
+  const std::vector<UserId>& key_holders() const { return key_holders_; }  // of the keys that we send with
   const char* timeout_message() const;
 
   Result<std::string> encrypt(Media, std::string_view frame);
@@ -51,6 +52,7 @@ class DaveCallState {
   struct Transition {
     uint16_t id;
     e2ee::SenderKeys keys;
+    std::vector<UserId> members;
   };
 
   bool group_has_member(UserId) const;
@@ -68,6 +70,7 @@ class DaveCallState {
   e2ee::Users connected_;
   e2ee::Users participants_;           // the connected, and who has left but is in the group until the next commit
   std::vector<Transition> committed_;  // wait for their execution, the oldest first
+  std::vector<UserId> key_holders_;
   std::optional<uint16_t> prepared_;
   int transitions_ = 0, recoveries_ = 0;
   bool is_recovering_ = false;  // we have refused a commit or welcome, and taken none since

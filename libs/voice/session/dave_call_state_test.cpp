@@ -116,6 +116,24 @@ TEST_CASE("keys: we send with the old ones until the transition is executed") {
   CHECK_FALSE(call.is_understood());
 }
 
+TEST_CASE("keys: who was said to have left is told of for as long as they have those that we send with") {
+  Group call;
+  const auto holders = [&] {
+    std::vector<UserId> last;
+    for (const VoiceEvent& event : call.events)
+      if (const auto* told = std::get_if<KeyHolders>(&event)) last = told->users;
+    return last;
+  };
+  call.found();
+  call.add(3, 1);
+  CHECK(holders() == std::vector<UserId>{1, 2});
+  call.execute(1);
+  call.say(13, R"({"user_id": "3"})");
+  CHECK(holders() == std::vector<UserId>{1, 2, 3});
+  call.say(24, R"({"protocol_version": 1, "epoch": 1})");
+  CHECK(holders().empty());
+}
+
 TEST_CASE("keys: transitions that overlap are executed one by one, and never backwards") {
   Group call;
   call.found();

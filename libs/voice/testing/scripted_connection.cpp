@@ -17,6 +17,7 @@ struct Wording {
   }
   std::string operator()(const UserJoined& event) { return fmt::format("+{}", event.user); }
   std::string operator()(const UserLeft& event) { return fmt::format("-{}", event.user); }
+  std::string operator()(const KeyHolders&) { return {}; }
   std::string operator()(const Ping&) { return {}; }
   std::string operator()(const Status& event) { return event.text; }
   std::string operator()(const Ended&) { return "ended"; }

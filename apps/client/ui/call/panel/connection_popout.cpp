@@ -1,5 +1,8 @@
 #include "ui/call/panel/connection_popout.h"
 
+#include "calls/unseen_listeners.h"
+#include "store/names.h"
+#include "store/users.h"
 #include "style/fonts.h"
 #include "style/legible.h"
 #include "style/palette.h"
@@ -38,7 +41,26 @@ void draw_ping_row(Ui& ui, const char* name, std::optional<uint32_t> ping) {
   });
 }
 
-void draw_encryption(Ui& ui, const VoiceCall& call) {
+// Empty: nobody listens unseen.
+std::string unseen_names(const store::Store& store, const VoiceCall& call) {
+  std::string names;
+  for (const Snowflake user : unseen_listeners(call)) {
+    if (!names.empty()) names += ", ";
+    names += store::user(store, user) ? store::user_display_name(store, user) : to_string(user);
+  }
+  return names;
+}
+
+void draw_encryption(App& app, Ui& ui, const VoiceCall& call) {
+  const std::string unseen = unseen_names(app.store(), call);
+  if (!unseen.empty()) {
+    label(ui, "Somebody unseen can hear this call", fonts::plain(13), palette::current().danger_text);
+    label(ui,
+          i18n::translate_format("They have its keys, though Discord doesn't show them in the call: {names}",
+                                 {{"names", unseen}}),
+          fonts::plain(12), palette::current().text_muted);
+    return;
+  }
   const bool is_secure = call.connected && call.encrypted;
   const Encryption& state = is_secure ? SECURE : call.connected ? PLAIN : SECURING;
   const Colour muted = palette::current().text_muted, ink = is_secure ? palette::legible(palette::GREEN) : muted;
@@ -50,7 +72,7 @@ void draw_encryption(Ui& ui, const VoiceCall& call) {
   label(ui, state.text, fonts::plain(12), muted);
 }
 
-void draw_connection(Ui& ui, const VoiceCall& call) {
+void draw_connection(App& app, Ui& ui, const VoiceCall& call) {
   const auto& colours = palette::current();
   ui.spacing().y = 2;
   draw_ping_chart(ui, call.ping_history);
@@ -64,12 +86,12 @@ void draw_connection(Ui& ui, const VoiceCall& call) {
   label(ui, "You may notice delayed audio at 250 ms or higher. If it doesn't settle, disconnect and join again.",
         fonts::plain(12), colours.text_muted);
   separator(ui, 8);
-  draw_encryption(ui, call);
+  draw_encryption(app, ui, call);
 }
 
 }
 
-bool show_connection_popout(Context& ctx, const VoiceCall& call, const Rect& state) {
+bool show_connection_popout(App& app, Context& ctx, const VoiceCall& call, const Rect& state) {
   Frame frame = frames::popout(12);
   frame.corners = CornerRadii::same(10);
   frame.shadow = {.offset = {0, 6}, .blur = 20, .colour = palette::black(120)};
@@ -80,7 +102,7 @@ bool show_connection_popout(Context& ctx, const VoiceCall& call, const Rect& sta
                               .frame = frame};
   return popout::show(ctx, popout, [&](Ui& ui) {
     open_layers::count_as_inside(ui, state);
-    draw_connection(ui, call);
+    draw_connection(app, ui, call);
   });
 }
 

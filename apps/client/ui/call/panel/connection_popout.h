@@ -6,6 +6,6 @@
 namespace ui::call {
 
 // How the call's connection fares and whether it is encrypted, above the voice panel's state. False: it was closed.
-bool show_connection_popout(Context&, const voice_call::VoiceCall&, const Rect& state);
+bool show_connection_popout(App&, Context&, const voice_call::VoiceCall&, const Rect& state);
 
 }

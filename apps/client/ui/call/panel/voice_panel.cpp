@@ -76,7 +76,7 @@ void draw_state(App& app, Ui& ui, const Rect& head, VoiceCall& call) {
   if (is_lit(state) || call.popout_open) ui.painter().rect(rect, CornerRadii::same(4), palette::current().bg_hover);
   paint_icon(ui.painter(), {rect.min.x + 12, rect.center().y}, icons::CONNECTION, 13, state_colour(call));
   paint_line(ui, {rect.min.x + 24, rect.center().y}, text, font, state_colour(call), width - 24);
-  if (call.popout_open) call.popout_open = show_connection_popout(ui.ctx(), call, rect);
+  if (call.popout_open) call.popout_open = show_connection_popout(app, ui.ctx(), call, rect);
 }
 
 std::string place_text(const store::Store& store, const VoiceCall& call) {

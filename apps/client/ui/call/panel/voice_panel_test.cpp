@@ -69,6 +69,21 @@ TEST_CASE_FIXTURE(Lounge, "the connection popout claims encryption only when the
   CHECK_FALSE(call.popout_open);
 }
 
+TEST_CASE_FIXTURE(Lounge, "the connection popout names who has the call's keys and isn't shown in it") {
+  join_voice(server.world, server.channel(LOUNGE), server.person("dan").id);
+  for (const char* name : {"ana", "dan", "ben"}) call.key_holders.push_back(server.person(name).id);
+  server.settle();
+  ana.click("Voice Connected");
+  CHECK(ana.shows("Secure Connection"));  // ben may only just have come
+  REQUIRE(call.unseen.size() == 1);
+  *call.unseen.begin()->second -= 6s;
+  CHECK((ana.shows("Somebody unseen can hear this call") && !ana.shows("only people in the call")));
+  if (const char* folder = std::getenv("PICTURES")) ana.save_picture(std::string(folder) + "/unseen.png");
+
+  join_voice(server.world, server.channel(LOUNGE), server.person("ben").id);
+  CHECK(ana.shows("only people in the call can hear it"));
+}
+
 TEST_CASE_FIXTURE(Lounge, "the voice panel leads to the call and out of it") {
   server.settle();
   ana.click("Lounge / Kitchen Table");
