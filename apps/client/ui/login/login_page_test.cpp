@@ -1,7 +1,13 @@
 #include <doctest/doctest.h>
+#include <netinet/in.h>
+#include <sys/fsuid.h>
+#include <sys/socket.h>
+#include <unistd.h>
 
 #include "app/account/account_switch.h"
 #include "app/account/session.h"
+#include "local/prefs/privacy.h"
+#include "net/strangers.h"
 #include "testing/signed_in.h"
 #include "testing/web_views.h"
 #include "ui/login/server_form.h"
@@ -45,6 +51,29 @@ TEST_CASE_FIXTURE(AtLogin, "login page: a server on another machine is named bef
   CHECK(pages.last().settings.page.address == "https://discord.com/login");
   CHECK(pages.last().settings.data_folder.empty());
   CHECK(pages.last().place);
+}
+
+TEST_CASE_FIXTURE(AtLogin, "login: another user who holds the port of this machine is named, and let in once allowed") {
+  if (getuid() != 0) return;  // only root can open a port as somebody else
+  setfsuid(4321);
+  const int theirs = socket(AF_INET, SOCK_STREAM, 0);
+  setfsuid(0);
+  sockaddr_in place{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
+  socklen_t size = sizeof place;
+  auto* const address = reinterpret_cast<sockaddr*>(&place);
+  REQUIRE((bind(theirs, address, size) == 0 && listen(theirs, 1) == 0 && getsockname(theirs, address, &size) == 0));
+  const int port = ntohs(place.sin_port);
+  net::beware_of_strangers();
+  REQUIRE(net::is_refused("127.0.0.1", port));
+
+  const auto& trusted = client.app.state<prefs::Privacy>().trusted_strangers;
+  CHECK(client.shows("is run by 4321, another user of this computer"));
+  client.key(toolkit::Key::Enter);
+  CHECK(trusted.empty());
+  client.click("Continue");
+  CHECK(trusted == std::vector{fmt::format("4321@127.0.0.1:{}", port)});
+  CHECK_FALSE(net::is_refused("127.0.0.1", port));
+  close(theirs);
 }
 
 TEST_CASE_FIXTURE(AtLogin, "login page: a token counts only with this opening's capability, from the service") {
