@@ -10,11 +10,12 @@
 namespace voice::signaling {
 namespace {
 
-constexpr std::string_view SERVICE = "discord.com", MEDIA_DOMAIN = ".discord.media", SECURE = "wss://";
+constexpr std::string_view SERVICE = ".discord.com", MEDIA_DOMAIN = ".discord.media", SECURE = "wss://";
 
 bool is_custom_server_endpoint(const text::Url& endpoint, std::string_view base_address) {
   const auto server = text::parse_url(base_address);
-  if (!server || (server->scheme != "http" && server->scheme != "https") || server->host == SERVICE) return false;
+  if (!server || (server->scheme != "http" && server->scheme != "https")) return false;
+  if (('.' + server->host.value_or("")).ends_with(SERVICE)) return false;  // it has media hosts of its own
   const bool is_as_secure = endpoint.scheme == "wss" || (endpoint.scheme == "ws" && server->scheme == "http");
   return is_as_secure && endpoint.host == server->host;
 }

@@ -26,6 +26,7 @@ TEST_CASE("endpoint: a token goes only to the service's media domain, or to the 
       {std::string(243, 'a') + ".discord.media", "", invalid},
       {"ws://a.discord.media", "https://discord.com", invalid},
       {"wss://discord.com", "https://discord.com", outside},
+      {"canary.discord.com:443", "https://canary.discord.com", outside},
       {"ws://home.example:81/voice?x=1", "http://HOME.example:80", "ws://home.example:81/voice?v=8 custom"},
       {"wss://home.example", "https://home.example", "wss://home.example/?v=8 custom"},
       {"ws://home.example", "https://home.example", invalid},
