@@ -110,17 +110,23 @@ void end_unseen_test(App& app) {
   if (!was_shown && !preview_open) stop_camera_test(app);
 }
 
-// While nobody looks, nothing new is expected.
-void note_look(RemoteCameras::Look& look, bool has_new_picture) {
+bool is_out_of_sight(const RemoteCameras::Look& look) {
   constexpr std::chrono::seconds LOOKED_AWAY{3};
-  const auto now = std::chrono::steady_clock::now();
-  if (has_new_picture || now - look.last > LOOKED_AWAY) look.new_picture = now;
-  look.last = now;
+  return std::chrono::steady_clock::now() - look.last > LOOKED_AWAY;
 }
 
-std::optional<voice::Picture> remote_picture(App& app, Snowflake user) {
-  const auto& frames = app.state<RemoteCameras>().frames;
-  return frames ? frames->latest(user.value) : std::nullopt;
+std::optional<voice::Picture> look_at(App& app, Snowflake user) {
+  auto& cameras = app.state<RemoteCameras>();
+  const bool is_seen = !app::is_window_hidden(app) && app.ctx().input().window.minimized != true;
+  const auto picture = cameras.frames ? cameras.frames->latest(user.value, is_seen) : std::nullopt;
+  if (is_seen) golive::await_picture(app);
+  if (!picture) return {};
+  RemoteCameras::Look& look = cameras.looks[user];
+  const auto now = std::chrono::steady_clock::now();
+  const bool is_new = std::exchange(look.number, picture->number) != picture->number;
+  if (is_new || !is_seen || is_out_of_sight(look)) look.new_picture = now;  // unseen, nothing new is expected
+  look.last = now;
+  return picture;
 }
 
 }
@@ -187,13 +193,9 @@ std::optional<toolkit::Texture> update_self_preview(App& app) {
 
 std::optional<toolkit::Texture> user_video_texture(App& app, Snowflake user) {
   if (store::is_me(app.store(), user)) return update_self_preview(app);
-  golive::await_picture(app);
-  const auto picture = remote_picture(app, user);
-  if (!picture) return {};
-  auto& [_, textures, looks] = app.state<RemoteCameras>();
-  golive::FrameTexture& shown = textures[user];
-  note_look(looks[user], shown.number != picture->number);
-  return upload_frame_texture(app.ctx(), shown, "camera-remote", picture);
+  const auto picture = look_at(app, user);
+  if (!picture || !picture->rgba) return {};
+  return upload_frame_texture(app.ctx(), app.state<RemoteCameras>().textures[user], "camera-remote", picture);
 }
 
 bool is_frozen(App& app, Snowflake user) {
@@ -205,9 +207,16 @@ bool is_frozen(App& app, Snowflake user) {
 
 bool has_video(App& app, Snowflake user) {
   if (store::is_me(app.store(), user)) return app.state<Camera>().feed != nullptr;
-  if (remote_picture(app, user)) return true;
-  golive::await_picture(app);
-  return false;
+  const auto picture = look_at(app, user);
+  if (!picture || !picture->rgba) return false;
+  // The voice server may have missed that the camera went off.
+  const voice_call::VoiceCall* call = voice_call::current(app);
+  return !is_frozen(app, user) || !call || store::voice_state_flags(app.store(), call->channel, user).camera;
+}
+
+bool is_too_large(App& app, Snowflake user) {
+  const auto picture = look_at(app, user);
+  return picture && !picture->rgba;
 }
 
 void start_camera(App& app) {
@@ -253,9 +262,9 @@ void update_camera(App& app, toolkit::Context& ctx) {
   end_unseen_test(app);
   if (app.state<Camera>().preview_open && !is_testing(app)) open_test(app, std::chrono::seconds(1));  // once it is back
   if (is_testing(app)) ctx.request_redraw_after(SOON);  // the frame that finds it unseen
-  const auto has_ended = [&](const auto& shown) { return !remote_picture(app, shown.first); };
-  std::erase_if(app.state<RemoteCameras>().textures, has_ended);
-  std::erase_if(app.state<RemoteCameras>().looks, has_ended);
+  auto& [_, textures, looks] = app.state<RemoteCameras>();
+  std::erase_if(looks, [](const auto& look) { return is_out_of_sight(look.second); });
+  std::erase_if(textures, [&](const auto& shown) { return !looks.contains(shown.first); });
 }
 
 void camera_changed(App& app, backend::events::Camera&& change) {

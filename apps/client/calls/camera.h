@@ -31,11 +31,13 @@ struct RemoteCameras {
   std::map<Snowflake, golive::FrameTexture> textures;
   struct Look {
     std::chrono::steady_clock::time_point last, new_picture;
+    uint64_t number = 0;  // of that picture
   };
   std::map<Snowflake, Look> looks;
 };
 
 bool is_frozen(App&, Snowflake user);  // their camera has shown nothing new for some seconds, though it was looked at
+bool is_too_large(App&, Snowflake user);  // what their camera sends is never shown
 
 bool is_on(App&);          // or starting
 void toggle_camera(App&);  // on only in a connected call; off also while it reconnects

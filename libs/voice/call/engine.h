@@ -38,7 +38,7 @@ struct CallSettings {
 };
 
 struct Picture {
-  std::shared_ptr<const uint8_t[]> rgba;
+  std::shared_ptr<const uint8_t[]> rgba;  // null: the video is too large to be shown
   uint32_t width = 0, height = 0;
   uint64_t number = 0;  // another number, another picture
 };
@@ -103,11 +103,11 @@ class WatchedStream : public VideoFeed {
   virtual void set_volume(uint16_t percent) = 0;
 };
 
-// The cameras of the others.
+// The cameras of the others. One that nobody has seen in the last seconds isn't decoded.
 class RemoteVideoFrames {
  public:
   virtual ~RemoteVideoFrames() = default;
-  virtual std::optional<Picture> latest(UserId) = 0;
+  virtual std::optional<Picture> latest(UserId, bool is_seen = true) = 0;
 };
 
 class MicTest {

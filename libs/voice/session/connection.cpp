@@ -155,6 +155,7 @@ void Connection::say_speaking(uint8_t flags) {
 }
 
 void Connection::say_video(std::optional<VideoFormat> format) {
+  shown_video_ = format;
   say(signaling::build_video(ssrcs_, format));
 }
 

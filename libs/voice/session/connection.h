@@ -115,6 +115,7 @@ class Connection final : public Line {
   int resumes_in_a_row_ = 0;
   std::vector<signaling::Signal> unsent_;  // said while there was no socket
   std::vector<Unconfirmed> unconfirmed_;
+  std::optional<VideoFormat> shown_video_;
   int64_t seq_ack_ = -1;
   signaling::Heartbeat heartbeat_;
   Time counting_since_;

@@ -150,6 +150,7 @@ Connection::Step Connection::take_resumed() {
   if (!std::exchange(is_resuming_, false)) return refusal("Unexpected voice resumption");
   report(Status{"resumed"});
   say_speaking(0);
+  say_video(shown_video_);  // a camera that went off meanwhile
   return {};
 }
 

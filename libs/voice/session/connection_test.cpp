@@ -222,6 +222,7 @@ TEST_CASE("connection: a resume names the last message, stops the media meanwhil
   CHECK(call.said(12).size() == 1);
   CHECK(call.track->flows == std::vector{Flow::Flowing, Flow::Stopped});
   call.say(9, "null");
+  CHECK(call.said(12).size() == 2);  // the server may have missed the first
   call.run(60s);
   CHECK(call.track->flows.back() == Flow::Flowing);
   CHECK(call.told() == "connecting, discovering, securing, connected in the clear, resuming, securing, resumed");

@@ -28,17 +28,22 @@ struct CameraPair : LinePair {
   // Answers the pictures that b saw meanwhile.
   std::vector<Seen> film(Time::duration span) {
     seen_.clear();
-    for (const Time end = now() + span; now() < end; run(std::chrono::milliseconds(1))) clip->film(now());
+    for (const Time end = now() + span; now() < end; run(std::chrono::milliseconds(1))) {
+      clip->film(now());
+      if (is_looking) frames->latest(a.user);
+    }
     return seen_;
   }
 
   const std::shared_ptr<Clip> clip;
+  bool is_looking = true;
   const std::shared_ptr<video::RemoteFrames> frames = std::make_shared<video::RemoteFrames>([this] { look(); });
   video::VideoSender sender{Role::Call};
 
  private:
   void look() {
-    if (const auto picture = frames->latest(a.user)) seen_.push_back({Clip::number_in(*picture).value_or(0), now()});
+    if (const auto picture = is_looking ? frames->latest(a.user) : std::nullopt)
+      seen_.push_back({Clip::number_in(*picture).value_or(0), now()});
   }
 
   std::vector<Seen> seen_;

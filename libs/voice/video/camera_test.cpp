@@ -101,6 +101,21 @@ TEST_CASE("camera: one that is switched off or unplugged is withdrawn, and the c
   CHECK((!pair.a.ended && !pair.clip->is_sending() && pair.b.sent_rtcp.empty()));
 }
 
+TEST_CASE("camera: one that nobody looks at isn't decoded, and moves again as soon as somebody does") {
+  CameraPair pair;
+  pair.film(1s);
+  pair.is_looking = false;
+  pair.film(4s);
+  const uint64_t last = pair.frames->latest(pair.a.user, false).value().number;
+  pair.b.sent_rtcp.clear();
+  pair.film(4s);
+  CHECK(pair.frames->latest(pair.a.user, false).value().number == last);
+  CHECK(count_rtcp(pair.b, "81CE") == 0);
+
+  pair.is_looking = true;
+  CHECK(pair.film(1s).size() >= 25);
+}
+
 TEST_CASE("camera: a frame that can't be encrypted is dropped; only 30 in a row end the call") {
   CameraPair pair;
   pair.a.fails_to_encrypt = true;

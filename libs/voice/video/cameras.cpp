@@ -4,10 +4,10 @@
 
 namespace voice::video {
 
-std::optional<Picture> RemoteFrames::latest(UserId user) {
+std::optional<Picture> RemoteFrames::latest(UserId user, bool is_seen) {
   const std::lock_guard lock(mutex_);
   const auto slot = slots_.find(user);
-  return slot != slots_.end() ? slot->second->latest() : std::nullopt;
+  return slot != slots_.end() ? slot->second->latest(is_seen) : std::nullopt;
 }
 
 std::shared_ptr<PictureSlot> RemoteFrames::add(UserId user) {
@@ -34,8 +34,7 @@ RemoteCameras::~RemoteCameras() {
 
 void RemoteCameras::expect(UserId user) {
   if (cameras_.contains(user)) return;
-  const auto slot = frames_->add(user);
-  cameras_[user] = {slot, std::make_unique<Decoder>(slot, setup_)};
+  cameras_[user].slot = frames_->add(user);
 }
 
 void RemoteCameras::forget(UserId user) {
@@ -43,20 +42,30 @@ void RemoteCameras::forget(UserId user) {
 }
 
 bool RemoteCameras::take(Frame frame, Time now) {
-  const auto camera = cameras_.find(frame.user);
-  return camera != cameras_.end() && camera->second.decoder->submit(std::move(frame), now);
+  constexpr std::chrono::seconds LOOKED_AWAY{3};
+  const auto found = cameras_.find(frame.user);
+  if (found == cameras_.end()) return false;
+  auto& [slot, decoder, seen_at] = found->second;
+  if (slot->was_seen()) seen_at = now;
+  if (now - seen_at > LOOKED_AWAY) {
+    decoder.reset();
+    return true;  // no key frame is needed before somebody looks again
+  }
+  if (!decoder && !frame.is_key) return false;
+  if (!decoder) decoder = std::make_unique<Decoder>(slot, setup_);
+  return decoder->submit(std::move(frame), now);
 }
 
 // Whether a later frame needs the lost one is for a working decoder to find out.
 bool RemoteCameras::goes_on_after_loss(UserId user) {
   const auto camera = cameras_.find(user);
-  return camera != cameras_.end() && camera->second.decoder->pictures() > 0;
+  return camera != cameras_.end() && camera->second.decoder && camera->second.decoder->pictures() > 0;
 }
 
 std::vector<UserId> RemoteCameras::take_key_frame_wishes() {
   std::vector<UserId> users;
   for (const auto& [user, camera] : cameras_)
-    if (camera.decoder->take_key_frame_wish()) users.push_back(user);
+    if (camera.decoder && camera.decoder->take_key_frame_wish()) users.push_back(user);
   return users;
 }
 

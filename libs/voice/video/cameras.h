@@ -16,7 +16,7 @@ class RemoteFrames final : public RemoteVideoFrames {
  public:
   explicit RemoteFrames(Redraw redraw = {}) : redraw_(std::move(redraw)) {}
 
-  std::optional<Picture> latest(UserId) override;
+  std::optional<Picture> latest(UserId, bool is_seen = true) override;
 
   std::shared_ptr<PictureSlot> add(UserId);  // in place of an earlier one
   void remove(UserId, const PictureSlot&);   // unless another has taken its place
@@ -46,7 +46,8 @@ class RemoteCameras final : public FrameSink {
  private:
   struct Camera {
     std::shared_ptr<PictureSlot> slot;
-    std::unique_ptr<Decoder> decoder;
+    std::unique_ptr<Decoder> decoder;  // null: nobody looks, or no key frame has come since
+    Time seen_at;
   };
 
   const std::shared_ptr<RemoteFrames> frames_;

@@ -15,14 +15,16 @@ constexpr Time::duration STALE_AFTER = 300ms, SHOWN_AT_LEAST_EVERY = 100ms, HARD
 constexpr int MOST_FRAMES_WITHOUT_PICTURE = 9;
 constexpr uint32_t LONGEST_SIDE = 3840, MOST_PIXELS = 3840 * 2160, WIDEST_SHOWN = 2560;
 
-// Asked before a decoder sees the frame: it takes memory for whatever size an SPS names.
+// Asked before a decoder sees the frame: it takes memory for whatever an SPS names.
 bool names_bearable_size(std::string_view frame) {
   constexpr uint32_t MOST_CODED_PIXELS = MOST_PIXELS + 2 * 32 * LONGEST_SIDE;  // with what is cropped
+  constexpr uint32_t MOST_KEPT_PIXELS = 184'320 * 16 * 16;                     // as level 5.1 of the standard allows
   const auto is_bearable = [](std::string_view unit) {
     if (unit_type(unit) != SPS) return true;
     const auto size = coded_size(unit);
     return size && std::max(size->width, size->height) <= LONGEST_SIDE &&
-           size->width * size->height <= MOST_CODED_PIXELS;
+           size->width * size->height <= MOST_CODED_PIXELS &&
+           size->width * size->height * size->reference_frames <= MOST_KEPT_PIXELS;
   };
   const auto units = split_annex_b(frame);
   return units && std::ranges::all_of(*units, is_bearable);
@@ -37,7 +39,9 @@ bool Decoding::decode(const Frame& frame, Backlog backlog, Time now) {
   }
   const bool is_stale = !frame.is_key && backlog.waited > STALE_AFTER;
   const bool shows = !backlog.has_more || now - last_shown_at_ >= SHOWN_AT_LEAST_EVERY;
-  awaits_key_frame_ = is_stale || !names_bearable_size(frame.annex_b) || !try_decoders(frame, shows, now);
+  const bool is_bearable = names_bearable_size(frame.annex_b);
+  if (!is_bearable) slot_.refuse();
+  awaits_key_frame_ = is_stale || !is_bearable || !try_decoders(frame, shows, now);
   if (awaits_key_frame_)
     ++slot_.counters().dropped_frames;
   else

@@ -111,13 +111,18 @@ TEST_CASE("decoding: a wide picture is scaled down, and one that is too large is
   }
 }
 
-TEST_CASE("decoding: no decoder sees an SPS that names a huge size") {
-  PictureSlot slot;
-  int opened = 0;
-  Decoding decoding(slot, [&] { return ++opened, open_software_decoder(); });
-  const std::string of_8192_by_4096 = testing::bytes("000001 6742C03E DA 0020 0008 06 40");
-  CHECK_FALSE(decoding.decode({.is_key = true, .annex_b = of_8192_by_4096}, {}, Time{1h}));
-  CHECK(opened == 0);
+TEST_CASE("decoding: no decoder sees an SPS that names a huge size, or too many large pictures to keep") {
+  for (const auto& [sps, is_bearable] : {std::pair{"6742C03E DA 0020 0008 06 40", false},  // 8192 x 4096
+                                         {"6742C033 D9 C0 3C 00 43 E4", false},            // 3840 x 2160, 6 times
+                                         {"6742C033 D9 80 3C 00 43 E4", true}}) {          // 5 times
+    INFO(std::string(sps));
+    PictureSlot slot;
+    int opened = 0;
+    Decoding decoding(slot, [&] { return ++opened, open_software_decoder(); });
+    decoding.decode({.is_key = true, .annex_b = testing::bytes("000001") + testing::bytes(sps)}, {}, Time{1h});
+    CHECK((opened > 0) == is_bearable);
+    CHECK(slot.latest().has_value() == !is_bearable);  // one without pixels
+  }
 }
 
 TEST_CASE("decoder: its thread lets 16 frames wait, and tells whose frame failed") {

@@ -35,19 +35,28 @@ Result<void> PictureSlot::publish(uint32_t width, uint32_t height, const Draw& d
   const auto give_back = [spare = spare_, capacity = buffer.capacity](uint8_t* bytes) {
     spare->exchange({std::unique_ptr<uint8_t[]>(bytes), capacity});
   };
-  std::optional picture = Picture{.rgba = {buffer.bytes.release(), give_back}, .width = width, .height = height};
-  {
-    const std::lock_guard lock(mutex_);
-    picture->number = latest_ ? latest_->number + 1 : 1;
-    latest_.swap(picture);
-  }
-  if (redraw_) redraw_();
+  put({.rgba = {buffer.bytes.release(), give_back}, .width = width, .height = height});
   return {};
 }
 
-std::optional<Picture> PictureSlot::latest() const {
+void PictureSlot::refuse() {
+  put({});
+}
+
+std::optional<Picture> PictureSlot::latest(bool is_seen) {
+  if (is_seen) was_seen_ = true;
   const std::lock_guard lock(mutex_);
   return latest_;
+}
+
+void PictureSlot::put(Picture picture) {
+  {
+    const std::lock_guard lock(mutex_);
+    if (!latest_) latest_.emplace();
+    picture.number = latest_->number + 1;
+    std::swap(*latest_, picture);
+  }
+  if (redraw_) redraw_();
 }
 
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <functional>
 #include <memory>
@@ -23,16 +24,22 @@ class PictureSlot {
   // `draw` fills every byte of a buffer that nobody else holds. If it fails, the last picture stays.
   Result<void> publish(uint32_t width, uint32_t height, const Draw& draw);
 
-  std::optional<Picture> latest() const;
+  void refuse();  // the video is too large: a picture without pixels
+
+  std::optional<Picture> latest(bool is_seen = true);
+  bool was_seen() { return was_seen_.exchange(false); }  // since this was last asked, or since the beginning
   VideoCounters& counters() { return counters_; }
 
  private:
   struct Spare;
 
+  void put(Picture);
+
   const Redraw redraw_;
   const std::shared_ptr<Spare> spare_;
   VideoCounters counters_;
-  mutable std::mutex mutex_;
+  std::atomic<bool> was_seen_ = true;
+  std::mutex mutex_;
   std::optional<Picture> latest_;
 };
 

@@ -114,13 +114,8 @@ void skip_picture_order(BitReader& in) {
   in.skip_ue(in.ue(255));
 }
 
-struct Sequence {
-  uint32_t reference_frames = 0;
-  CodedSize size;
-};
-
 // Up to the flag that tells whether a VUI follows.
-Sequence read_sequence(BitReader& in) {
+CodedSize read_sequence(BitReader& in) {
   const uint32_t profile = in.read(8);
   in.read(16);  // constraints and level
   in.ue(31);    // id
@@ -130,16 +125,17 @@ Sequence read_sequence(BitReader& in) {
     in.is_good = false;
   in.ue(12);  // length of frame numbers
   skip_picture_order(in);
-  Sequence sequence{.reference_frames = in.ue(16)};
+  CodedSize size{.reference_frames = in.ue(16)};
   in.flag();  // gaps allowed
-  sequence.size = {.width = (in.ue() + 1ull) * 16, .height = (in.ue() + 1ull) * 16};
+  size.width = (in.ue() + 1ull) * 16;
+  size.height = (in.ue() + 1ull) * 16;
   if (const bool has_fields = !in.flag(); has_fields) {
     in.flag();
-    sequence.size.height *= 2;
+    size.height *= 2;
   }
   in.flag();                     // direct 8x8 inference
   if (in.flag()) in.skip_ue(4);  // cropping
-  return sequence;
+  return size;
 }
 
 bool skip_hrd_parameters(BitReader& in) {
@@ -232,8 +228,8 @@ std::optional<CodedSize> coded_size(std::string_view sps_unit) {
   const auto bits = unpack(sps_unit);
   if (!bits) return {};
   BitReader in{*bits};
-  const Sequence sequence = read_sequence(in);
-  return in.is_good ? std::optional(sequence.size) : std::nullopt;
+  const CodedSize size = read_sequence(in);
+  return in.is_good ? std::optional(size) : std::nullopt;
 }
 
 }

@@ -175,6 +175,18 @@ TEST_CASE("call view: whose camera has stood still for some seconds is told to b
   call.picture("frozen");
   ++call.cameras->pictures[call.id("ben").value].number;
   CHECK(!shows_it_after(1));
+
+  CHECK(shows_it_after(5));
+  call.seat("ben", json::object({{"self_video", false}}));
+  for (int seconds = 0; seconds < 10; ++seconds) CHECK(!shows_it_after(1));
+}
+
+TEST_CASE_FIXTURE(StagedCall, "call view: whose video is too large to be shown has their avatar, and it says why") {
+  seat("ben", json::object({{"self_video", true}}));
+  cameras->pictures[id("ben").value] = {};
+  enter();
+  CHECK(ana.shows("Video too large to show"));
+  picture("refused");
 }
 
 TEST_CASE_FIXTURE(StagedCall, "call view: the page of a channel from which one was moved tells where one is now") {

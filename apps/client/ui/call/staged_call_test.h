@@ -30,7 +30,7 @@ inline voice::Picture ramp_picture(uint32_t width, uint32_t height, uint8_t blue
 struct StillCameras : voice::RemoteVideoFrames {
   std::map<voice::UserId, voice::Picture> pictures;
 
-  std::optional<voice::Picture> latest(voice::UserId user) override {
+  std::optional<voice::Picture> latest(voice::UserId user, bool) override {
     return pictures.contains(user) ? std::optional(pictures[user]) : std::nullopt;
   }
 };

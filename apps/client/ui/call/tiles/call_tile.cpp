@@ -22,6 +22,7 @@
 #include "ui/call/tiles/video_focus.h"
 #include "ui/call/tiles/video_shapes.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/painted_shapes.h"
 #include "ui/widgets/remote_image.h"
@@ -150,6 +151,11 @@ void paint_name_plate(Ui& ui, const Rect& rect, const CallTile& tile) {
   paint_line(ui, {plate.min.x + lead, plate.center().y}, tile.name, font, palette::WHITE, room);
 }
 
+void paint_refusal(Ui& ui, const Rect& rect) {
+  paint_fitted_caption(ui, {rect.center().x, rect.min.y + 20}, CENTER, i18n::translate("Video too large to show"),
+                       fonts::bold(12), palette::WHITE, rect.width() - 24);
+}
+
 void paint_tile(App& app, Ui& ui, const Rect& rect, const CallTile& tile, bool lit) {
   Painter& painter = ui.painter();
   const float speaking = speaking_strength(ui.ctx(), Id::of("call_speaking", tile.user), tile.speaking, 0.16);
@@ -162,6 +168,7 @@ void paint_tile(App& app, Ui& ui, const Rect& rect, const CallTile& tile, bool l
     const bool has_still = paint_still_picture(app, ui, rect, tile);
     if (lit) painter.rect(rect, CornerRadii::same(RADIUS), {10, 10, 10, 10});
     if (!has_still || rect.height() < TALL) paint_tile_avatar(app, ui, rect, tile, speaking);
+    if (!tile.live && camera::is_too_large(app, tile.user)) paint_refusal(ui, rect);
   }
   if (speaking > 0)
     painter.rect(rect.grown(-3), CornerRadii::same(RADIUS - 3), {}, {3, palette::GREEN.scaled(speaking)});
