@@ -62,19 +62,10 @@ void arrive(App& app, Snowflake awaited, Snowflake channel) {
 
 // What should have been sent there is in its message box again.
 bool give_back(App& app, Snowflake awaited) {
-  std::string texts;
-  Draft& there = draft(app, awaited);
-  for (const SentMessage& sent : std::exchange(there.sent, {})) {
-    std::string text = sent.message.content;
-    const Snowflake copy = store::copy_id(sent.message.nonce);
-    const auto edit = there.edits.extract(copy);
-    if (edit && !edit.mapped().text.empty()) text = edit.mapped().text;
-    store::remove_message(app.store(), awaited, copy, AsOf::mine());
-    for (const drafts::FileUpload& file : sent.message.attachments) there.files.push_back(drafts::attached(file));
-    if (!text.empty()) texts += (texts.empty() ? "" : "\n") + text;
-  }
-  give_back_draft(app, awaited, texts);
-  return !texts.empty();
+  const auto& sent = draft(app, awaited).sent;
+  const bool is_any = !sent.empty();
+  while (!sent.empty()) take_back(app, awaited, sent.back().message.nonce);  // each comes before the others
+  return is_any;
 }
 
 void give_up(App& app, Snowflake id) {

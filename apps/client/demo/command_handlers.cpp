@@ -42,6 +42,7 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<refuse_voice>,
     on<refuse_listening_along>,
     ignored<commands::ConnectNow>,
+    ignored<commands::CorrectMessage>,
     ignored<commands::WithdrawMessage>,
     ignored<commands::SlowModeChanged>,
     ignored<commands::LogOut>,

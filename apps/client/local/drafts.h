@@ -69,6 +69,7 @@ struct SentMessage {
   enum State : uint8_t { Waits, IsOnItsWay, Failed };  // Waits: for its channel to be made or found
   OutgoingMessage message;
   State state = IsOnItsWay;
+  bool is_corrected = false;  // perhaps after it had left
 };
 
 // A message that was sent before all that was pasted into it was there, or while another waited for that.

@@ -138,15 +138,11 @@ template <class Condition> void let_go(HistoryState& history, Condition goes) {
   });
 }
 
-// Inserts the page at its place, since sorting would move every message of a long history. Copies that couldn't be sent
-// may lie within the page.
+// At its place, since sorting would move every message of a long history. Nothing known lies within the page any more.
 void insert_page(std::vector<Message>& messages, std::vector<Message> page) {
   if (page.empty()) return;
-  const Snowflake last = page.back().id;
   const auto place = std::ranges::lower_bound(messages, page.front().id, {}, &Message::id);
-  const bool has_gap = place == messages.end() || last < place->id;
-  const auto first = messages.insert(place, std::make_move_iterator(page.begin()), std::make_move_iterator(page.end()));
-  if (!has_gap) std::ranges::inplace_merge(first, first + ptrdiff_t(page.size()), messages.end(), {}, &Message::id);
+  messages.insert(place, std::make_move_iterator(page.begin()), std::make_move_iterator(page.end()));
 }
 
 // What the logger marked shows again as soon as the list reaches back to it.
@@ -179,16 +175,19 @@ std::optional<HistoryState::Asked> take_asked(const Store& store, HistoryState& 
 
 void put_message(const Writer& writer, Message message) {
   const Snowflake channel = message.channel_id;
-  if (message.pending) writer.index.histories.try_emplace(channel);  // a refusal must find the text
+  const bool is_copy = is_mine_alone(message);
+  if (is_copy) writer.index.histories.try_emplace(channel);
   HistoryState* history = look_up(writer.index.histories, channel);
-  if (!history || !(history->loaded() || history->loading() || message.pending || !history->messages.empty())) return;
+  if (!history || !(history->loaded() || history->loading() || is_copy || !history->messages.empty())) return;
   auto& messages = history->messages;
   meet_author_and_thread(writer, message);
 
   if (!message.nonce.empty() && is_me(writer.store(), message.author.id))
-    std::erase_if(messages, [&](const Message& copy) { return is_mine_alone(copy) && copy.nonce == message.nonce; });
+    std::erase_if(messages, [&](const Message& copy) {
+      return is_mine_alone(copy) && copy.nonce == message.nonce && copy.id != message.id;
+    });
   // One that comes late belongs to an older page.
-  if (!message.pending && history->has_more && message.id < oldest_confirmed(messages)) return;
+  if (!is_copy && history->has_more && message.id < oldest_confirmed(messages)) return;
 
   if (messages.empty() || messages.back().id < message.id) {
     messages.push_back(std::move(message));
@@ -389,7 +388,10 @@ void show_cached_messages(Store& store, Snowflake channel, std::vector<Message> 
   for (const Message& message : messages) meet_author_and_thread(writer, message);
   HistoryState& history = writer.index.histories[channel];
   if (history.loaded()) return;  // the service was faster than the disk
-  history.messages = std::move(messages);
+  // What came since, or is to be sent, stands behind them.
+  if (const auto& newer = history.messages; !newer.empty())
+    std::erase_if(messages, [&](const Message& kept) { return kept.id >= newer.front().id; });
+  insert_page(history.messages, std::move(messages));
   history.unbroken_to = newest_confirmed(history.messages);
   history.run = Run::Cached;
   history.has_more = true;
@@ -511,21 +513,6 @@ bool is_sending(const Store& store) {
   return std::ranges::any_of(Writer::index_of(store).histories, [](const auto& entry) {
     return std::ranges::any_of(entry.second.messages, &Message::pending);
   });
-}
-
-void mark_send_failed(Store& store, Snowflake channel, std::string_view nonce) {
-  const Writer writer(store, AsOf::mine());
-  HistoryState* history = look_up(writer.index.histories, channel);
-  if (!history) return;
-  for (Message& message : history->messages) {
-    if (!message.pending || message.nonce != nonce) continue;
-    message.pending = false;
-    message.failed = true;
-    message.upload_count = 0;
-    ++message.revision;
-    message.id.value &= ~MARKS_COPY;
-  }
-  std::ranges::stable_sort(history->messages, {}, &Message::id);
 }
 
 }

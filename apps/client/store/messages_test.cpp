@@ -56,7 +56,8 @@ TEST_CASE("my message takes the place of its pending copy, however that fared") 
   copy.nonce = "77";
   copy.pending = true;
   apply_message_create(store, copy);
-  mark_send_failed(store, DM, "77");
+  copy.pending = !(copy.failed = true);
+  apply_message_create(store, copy);
   CHECK(message(store, DM, {105})->failed);
 
   Message others = from(2, 103);

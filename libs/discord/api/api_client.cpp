@@ -115,6 +115,7 @@ struct Sending {
   std::shared_ptr<const std::string> body;
   std::vector<net::FormPart> form;
   milliseconds time_limit = 30s;
+  std::function<json::Value()> latest_body{};
   std::function<void(std::chrono::seconds)> on_long_wait{};
   int times_limited = 0;
   const char* limited_too_often = "rate limited too many times on {}";
@@ -202,6 +203,7 @@ net::Task<ApiResult<net::HttpAnswer>> exchange(Sending sending, milliseconds hol
     const auto held_back = std::exchange(hold, 0ms) + std::chrono::floor<milliseconds>(steady_clock::now() - began);
     const auto used = current_token(*sending.client);
     if (!used) co_return std::unexpected(used.error());
+    if (sending.latest_body) sending.body = std::make_shared<std::string>(to_text(sending.latest_body()));
     auto answer = co_await send_once(sending, build_request(sending, used->token), held_back);
     if (!answer) co_return std::unexpected(std::move(answer).error());
     if (!*answer) continue;
@@ -230,6 +232,7 @@ net::Task<ApiResult<net::HttpAnswer>> send_json(std::shared_ptr<ClientState> cli
                   .path = std::move(request.path),
                   .headers = std::move(request.headers),
                   .time_limit = request.time_limit,
+                  .latest_body = std::move(request.latest_body),
                   .on_long_wait = std::move(request.on_long_wait)};
   if (request.body) sending.body = std::make_shared<std::string>(to_text(*request.body));
   co_return co_await exchange(std::move(sending), hold);

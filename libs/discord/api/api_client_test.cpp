@@ -40,6 +40,12 @@ struct Fixture {
   http::ApiClient api{server.add_user("ana", "ana")};
 };
 
+net::Task<ApiResult<model::Message>> send_message(http::ApiClient api, model::OutgoingMessage message) {
+  int tries = 0;
+  const auto again = [&](http::ApiError) -> net::Task<bool> { co_return ++tries < 5; };
+  co_return co_await http::send_message_with_files(api, std::make_shared<model::OutgoingMessage>(message), again);
+}
+
 }
 
 TEST_CASE_FIXTURE(Fixture, "whatever the server does, a request ends with its answer or a plain reason") {
@@ -105,7 +111,7 @@ TEST_CASE_FIXTURE(Fixture,
     }
     api.set_gateway_away(true);
     server.fault(CHANNEL, {.status = 404, .message = PAGE, .method = "POST", .times = 2});
-    const auto sent = co_await http::send_message_with_files(api, {.channel_id = {111}, .content = "hi", .nonce = "7"});
+    const auto sent = co_await send_message(api, {.channel_id = {111}, .content = "hi", .nonce = "7"});
     CHECK(sent.has_value());
   };
   net::run_loop(main());
@@ -178,7 +184,7 @@ TEST_CASE_FIXTURE(Fixture, "a message arrives with its files") {
     std::ofstream(place) << "a file on the disk";
     model::OutgoingMessage message{
         .channel_id = {111}, .nonce = "1", .attachments = {{"cake.txt", bytes}, {"notes.txt", place}}};
-    const auto sent = co_await http::send_message_with_files(api, message);
+    const auto sent = co_await send_message(api, message);
     REQUIRE_MESSAGE(sent.has_value(), sent.error().text);
     REQUIRE(sent->attachments.size() == 2);
     CHECK(sent->attachments[0].filename == "cake.txt");
@@ -186,17 +192,17 @@ TEST_CASE_FIXTURE(Fixture, "a message arrives with its files") {
     CHECK(sent->attachments[1].size == 18);
 
     server.fault("/channels/111/attachments", {.status = 413});
-    const auto refused = co_await http::send_message_with_files(api, message);
+    const auto refused = co_await send_message(api, message);
     REQUIRE_FALSE(refused);
     CHECK(refused.error().text.starts_with("Discord won't take a file this big from you here (Discord returned 413"));
     server.fault("/channels/111/attachments", {.status = 502});
     server.fault("/upload/", {.kind = Fault::Cut});
-    const auto repeated = co_await http::send_message_with_files(api, message);
+    const auto repeated = co_await send_message(api, message);
     REQUIRE_MESSAGE(repeated.has_value(), repeated.error().text);
     CHECK(repeated->attachments.size() == 2);
 
     server.fault("/upload/", {.status = 403});
-    const auto failed = co_await http::send_message_with_files(api, message);
+    const auto failed = co_await send_message(api, message);
     REQUIRE_FALSE(failed);
     CHECK(failed.error().text == "Discord didn't accept the upload");
     std::filesystem::remove(place);

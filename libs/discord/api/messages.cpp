@@ -10,12 +10,11 @@
 namespace discord::http {
 
 using model::Message, model::Snowflake;
-using std::chrono::milliseconds, std::chrono::steady_clock;
 using namespace std::chrono_literals;
 
 namespace {
 
-constexpr milliseconds LONGEST_EFFORT = 60s, LONGEST_PAUSE = 4s, LONGEST_SILENCE = 10s;
+constexpr std::chrono::milliseconds LONGEST_SILENCE = 10s;
 
 // Any 2xx means sent, whatever the body says.
 net::Task<ApiResult<Message>> post(ApiClient api, Request request) {
@@ -24,46 +23,60 @@ net::Task<ApiResult<Message>> post(ApiClient api, Request request) {
   co_return read_answer<Message>(answer).value_or(Message{});
 }
 
-// None: it isn't there.
-net::Task<ApiResult<std::optional<Message>>> find_sent(ApiClient api, Snowflake channel, std::string nonce) {
-  Request request = request_of(routes::messages(channel));
-  request.time_limit = LONGEST_SILENCE;
-  const auto answer = co_await api.execute(std::move(request));
-  if (!answer) co_return std::unexpected(answer.error());
-  json::Reader reader = json::lenient(*answer);
-  std::optional<Message> found;
-  for (json::Items item(reader); item.next();) {
-    Message message;
-    if (read_leniently(reader, message) && message.nonce == nonce) found = std::move(message);
+// From shortly before it was written, by a clock that may be wrong.
+Snowflake where_to_look(std::string_view nonce) {
+  constexpr int64_t MOST_WRONG_MS = 600'000;
+  return model::snowflake_at(model::created_ms(model::id_from(nonce).value_or(Snowflake{})) - MOST_WRONG_MS);
+}
+
+// Reads on behind `after`. None: it isn't there.
+net::Task<ApiResult<std::optional<Message>>> find_sent(ApiClient api, Snowflake channel, std::string nonce,
+                                                       Snowflake& after) {
+  constexpr size_t PAGE = 50;
+  while (true) {
+    Request request = request_of(routes::messages(channel, {.after = after}));
+    request.time_limit = LONGEST_SILENCE;
+    const auto answer = co_await api.execute(std::move(request));
+    if (!answer) co_return std::unexpected(answer.error());
+    json::Reader reader = json::lenient(*answer);
+    const Snowflake before = after;
+    size_t count = 0;
+    for (json::Items item(reader); item.next(); ++count) {
+      Message message;
+      if (!read_leniently(reader, message)) continue;
+      if (message.nonce == nonce) co_return std::move(message);
+      after = std::max(after, message.id);
+    }
+    if (reader.failed()) co_return failed(reader.error());
+    if (count < PAGE || after == before) co_return std::nullopt;
   }
-  if (reader.failed()) co_return failed(reader.error());
-  co_return found;
 }
 
 }
 
-net::Task<ApiResult<Message>> send_message_with_files(ApiClient api, model::OutgoingMessage message,
-                                                      steady_clock::time_point written) {
-  Request request = request_of(routes::send_message(message), captcha_headers(message.captcha_answer));
+net::Task<ApiResult<Message>>
+send_message_with_files(ApiClient api, std::shared_ptr<const model::OutgoingMessage> message, Again again) {
+  Request request = request_of(routes::send_message(*message), captcha_headers(message->captcha_answer));
   request.time_limit = LONGEST_SILENCE;  // the messages written after it wait for it
-  if (!message.attachments.empty()) {
-    auto uploaded = co_await upload_attachments(api, message.channel_id, std::move(message.attachments));
+  if (!message->attachments.empty()) {
+    auto uploaded = co_await upload_attachments(api, message->channel_id, message->attachments, again);
     if (!uploaded) co_return std::unexpected(uploaded.error());
     request.body->set("attachments", std::move(*uploaded));
     request.headers.clear();
-    written = steady_clock::now();  // the upload's time isn't the message's
   }
-  milliseconds pause = 250ms;
+  request.latest_body = [&] {
+    request.body->set("content", message->content);
+    return *request.body;
+  };
+  Snowflake read_to = where_to_look(message->nonce);
   auto answer = co_await post(api, request);
-  while (!answer && answer.error().leaves_open()) {
-    // Then it only looks, once more: the machine may have slept since the answer was lost.
-    const bool is_late = steady_clock::now() - written >= LONGEST_EFFORT;
-    co_await net::sleep(is_late ? LONGEST_PAUSE : pause);
-    pause = std::min(2 * pause, LONGEST_PAUSE);
-    auto sent = co_await find_sent(api, message.channel_id, message.nonce);
+  while (!answer && answer.error().leaves_open() && co_await again(answer.error())) {
+    auto sent = co_await find_sent(api, message->channel_id, message->nonce, read_to);
     if (sent && *sent) co_return std::move(**sent);
-    if (is_late) break;
-    if (!sent && sent.error().leaves_open()) continue;
+    if (!sent && sent.error().leaves_open()) {
+      answer = std::unexpected(sent.error());
+      continue;
+    }
     request.body->set("enforce_nonce", true);  // in case the first one is still on its way
     answer = co_await post(api, request);
   }

@@ -17,27 +17,7 @@
 namespace discord::http {
 namespace {
 
-using std::chrono::milliseconds, std::chrono::steady_clock;
 using std::filesystem::path;
-using namespace std::chrono_literals;
-
-// How long one step of an upload is tried again while the line or the service fails.
-class Retries {
- public:
-  net::Task<bool> wait() {  // false: give up
-    const auto now = steady_clock::now();
-    if (!first_failure_) first_failure_ = now;
-    if (now - *first_failure_ >= LONGEST_EFFORT) co_return false;
-    co_await net::sleep(pause_);
-    pause_ = std::min(2 * pause_, LONGEST_PAUSE);
-    co_return true;
-  }
-
- private:
-  static constexpr milliseconds LONGEST_EFFORT = 60s, LONGEST_PAUSE = 4s;
-  std::optional<steady_clock::time_point> first_failure_;
-  milliseconds pause_ = 250ms;
-};
 
 std::optional<uint64_t> size_of(const model::FileUpload& file) {
   if (const auto* bytes = std::get_if<std::shared_ptr<const std::string>>(&file.source)) return (*bytes)->size();
@@ -73,7 +53,7 @@ bool is_safe(std::string_view address) {
   return url && (url->scheme == "https" || (own && origin(*url) == origin(*own)));
 }
 
-net::Task<ApiResult<void>> put_file(ApiClient api, model::FileUpload file, std::string address) {
+net::Task<ApiResult<void>> put_file(ApiClient api, model::FileUpload file, std::string address, Again again) {
   if (address.empty()) co_return failed(fmt::format("Discord didn't say where to upload {}", file.name));
   if (!is_safe(address))
     co_return failed(fmt::format("Discord's upload address for {} isn't secure (https)", file.name));
@@ -86,40 +66,40 @@ net::Task<ApiResult<void>> put_file(ApiClient api, model::FileUpload file, std::
     request.file = *place;
   else
     request.body = std::get<std::shared_ptr<const std::string>>(file.source);
-  for (Retries retries;;) {
+  while (true) {
     const auto answer = co_await api.plain().send(request);
     if (answer && answer->status >= 200 && answer->status <= 299) co_return ApiResult<void>();
     bool is_worth_it = !answer || answer->status >= 500;
     if (!answer) co_await net::run_blocking([&] { is_worth_it = size_of(file).has_value(); });
-    if (is_worth_it && co_await retries.wait()) continue;
+    if (is_worth_it && co_await again({{}, answer ? answer->status : 0})) continue;
     if (answer) co_return failed("Discord didn't accept the upload");
     co_return failed(fmt::format("uploading {} failed ({})", file.name, answer.error().text));
   }
 }
 
-net::Task<ApiResult<json::Value>> ask_for_slots(ApiClient api, model::Snowflake channel, json::Value entries) {
-  for (Retries retries;;) {
+net::Task<ApiResult<json::Value>> ask_for_slots(ApiClient api, model::Snowflake channel, json::Value entries,
+                                                Again again) {
+  while (true) {
     auto slots = co_await send(api, routes::upload_slots(channel, entries));
-    const bool is_worth_it = !slots && slots.error().leaves_open();
-    if (!is_worth_it || !co_await retries.wait()) co_return slots;
+    if (slots || !slots.error().leaves_open() || !co_await again(slots.error())) co_return slots;
   }
 }
 
 }
 
 net::Task<ApiResult<json::Value>> upload_attachments(ApiClient api, model::Snowflake channel,
-                                                     std::vector<model::FileUpload> files) {
+                                                     std::vector<model::FileUpload> files, Again again) {
   ApiResult<json::Value> entries;
   co_await net::run_blocking([&] { entries = upload_slot_entries(files); });  // the disk may be slow
   if (!entries) co_return std::unexpected(entries.error());
-  const auto slots = co_await ask_for_slots(api, channel, std::move(*entries));
+  const auto slots = co_await ask_for_slots(api, channel, std::move(*entries), again);
   if (!slots) co_return std::unexpected(worded(slots.error()));
   const auto places = (*slots)["attachments"].items();
   json::Value uploaded = json::list();
   for (size_t i = 0; i < files.size(); ++i) {
     const json::Value slot = i < places.size() ? places[i] : json::Value();
     const std::string name = files[i].name;
-    const auto sent = co_await put_file(api, std::move(files[i]), std::string(slot["upload_url"].text()));
+    const auto sent = co_await put_file(api, std::move(files[i]), std::string(slot["upload_url"].text()), again);
     if (!sent) co_return std::unexpected(sent.error());
     uploaded.push(
         json::object({{"id", std::to_string(i)}, {"filename", name}, {"uploaded_filename", slot["upload_filename"]}}));

@@ -53,7 +53,7 @@ void message_created(App& app, json::Reader& data) {
   if (!(message.flags & discord::model::message_flag::ONLY_FOR_ME))
     store::set_last_message(store, channel, id, AsOf::now());
   store::clear_typing(store, channel, author, AsOf::now());
-  if (store::is_me(store, author)) message_arrived(app, channel, message.nonce, id);
+  if (store::is_me(store, author)) message_arrived(app, channel, message.nonce, message);
   if (id == channel) store::apply_first_message(store, message, AsOf::now());
   store::apply_message_create(store, std::move(message));
 

@@ -80,14 +80,14 @@ void gateway_caught_up(App& app, const events::GatewayCaughtUp& event) {
 }
 
 void message_sent(App& app, events::MessageSent&& event) {
-  message_arrived(app, event.channel, event.nonce, event.message.id);
+  message_arrived(app, event.channel, event.nonce, event.message);
   store::apply_message_sent(app.store(), event.channel, event.nonce, std::move(event.message));
 }
 
 void send_failed(App& app, const events::SendFailed& event) {
   log::warn("talverno::app", "send: message to {} failed: {}", event.channel.value, event.error);
   if (!message_refused(app, event.nonce)) return;  // the user has deleted it, or a page has shown that it arrived
-  store::mark_send_failed(app.store(), event.channel, event.nonce);
+  show_sent(app, event.channel);
   toast_refused_words(app, event.channel, "Message failed to send: {error}", {event.error});
   stay_after_failure(app);
 }

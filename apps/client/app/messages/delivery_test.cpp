@@ -129,8 +129,9 @@ TEST_CASE_FIXTURE(Kitchen, "delivery: what is still to be sent stands behind wha
   CHECK(messages.back().content == "Only crumbs.");
   CHECK(std::abs(store::written_ms(messages.back()) - format::now_ms()) < 60'000);
 
-  store::mark_send_failed(ana.app.store(), GENERAL, messages.back().nonce);
-  CHECK(messages.back().content == "Any left?");
+  REQUIRE(app::message_refused(ana.app, messages.back().nonce));
+  app::show_sent(ana.app, GENERAL);
+  CHECK(messages.back().failed);
 }
 
 TEST_CASE_FIXTURE(Kitchen, "delivery: what is deleted on its way doesn't arrive") {

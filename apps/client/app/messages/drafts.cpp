@@ -262,26 +262,19 @@ void end_edit(App& app, Snowflake channel, Snowflake message) {
   if (auto& editor = app.state<EditorInUse>(); editor.message == message) editor = {};
 }
 
-bool take_over_edit(App& app, Snowflake copy, Snowflake message) {
-  bool is_saved = false;
-  for (auto& [id, owner] : app.state<Accounts>().by_id)
-    for (auto& [channel, draft] : owner.drafts) {
-      auto edit = draft.edits.extract(copy);
-      if (!edit) continue;
-      is_saved = !edit.mapped().is_open && &owner == &account(app);
-      if (!is_saved)
-        edit.mapped() = {.text = std::move(edit.mapped().text), .original = std::move(edit.mapped().original)};
-      edit.key() = message;
-      draft.edits.insert(std::move(edit));
-    }
+void take_over_edit(App& app, Snowflake copy, Snowflake message) {
+  for_each_draft(app, [=](Snowflake, Draft& draft) {
+    auto edit = draft.edits.extract(copy);
+    if (!edit) return;
+    edit.key() = message;
+    draft.edits.insert(std::move(edit));
+  });
   if (auto& editor = app.state<EditorInUse>(); editor.message == copy) editor.message = message;
   toolkit::Context& ctx = app.ctx();
   move_gaps(app, edit_field(copy), edit_field(message));
-  if (ctx.has_focus(edit_field(copy))) {
-    ctx.data().set(edit_field(message), ctx.data().get_or(edit_field(copy), toolkit::TextEditState{}));
-    ctx.request_focus(edit_field(message));
-  }
-  return is_saved;
+  if (!ctx.has_focus(edit_field(copy))) return;
+  ctx.data().set(edit_field(message), ctx.data().get_or(edit_field(copy), toolkit::TextEditState{}));
+  ctx.request_focus(edit_field(message));
 }
 
 bool hold_edit(App& app, Snowflake channel, Snowflake message) {

@@ -65,7 +65,7 @@ const Edit* open_edit(App&, Snowflake channel, Snowflake message);          // n
 const std::string* saved_edit(App&, Snowflake channel, Snowflake message);  // on its way to the service; null: nothing
 void close_edit(App&, Snowflake channel, Snowflake message);                // throws away what isn't being saved
 void end_edit(App&, Snowflake channel, Snowflake message);     // throws away all of it, as the message goes
-bool take_over_edit(App&, Snowflake copy, Snowflake message);  // the copy has given way; true: send it now
+void take_over_edit(App&, Snowflake copy, Snowflake message);  // the copy has given way
 bool hold_edit(App&, Snowflake channel, Snowflake message);    // true: it waits for something pasted into it
 void edit_saved(App&, Snowflake message);
 // The editor is open again, and leaves the keyboard where it is. Returns the channel; none: nobody waits for the edit.

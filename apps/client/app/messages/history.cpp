@@ -99,7 +99,7 @@ void load_messages(App& app, Snowflake channel) {
   }
   if (history->loaded() && !store::can_view_channel(app.store(), channel)) return;  // until the right is back
   if (history->from_cache() && !is_connected) return;
-  if (!history->loaded() && history->messages.empty()) show_cached(app, channel);
+  if (!history->loaded()) show_cached(app, channel);
   send_command(app.link(), commands::FetchMessages{channel, store::ask_for_missing(app.store(), channel)});
 }
 

@@ -44,7 +44,19 @@ struct SlowModes {
   std::map<Snowflake, uint32_t> known;
 };
 
-Message shown_copy(const store::Store& store, const OutgoingMessage& message) {
+// Cards without a picture, since these files lie here.
+std::vector<discord::model::Attachment> cards_of(const OutgoingMessage& message) {
+  std::vector<discord::model::Attachment> cards;
+  for (const drafts::FileUpload& file : message.attachments)
+    cards.push_back({.id = {cards.size() + 1},
+                     .filename = file.name,
+                     .content_type = "application/octet-stream",
+                     .size = drafts::attached(file).size});
+  return cards;
+}
+
+Message shown_copy(const store::Store& store, const SentMessage& sent) {
+  const OutgoingMessage& message = sent.message;
   Message copy{.id = store::copy_id(message.nonce),
                .channel_id = message.channel_id,
                .guild_id = store::guild_of(store, message.channel_id),
@@ -57,15 +69,17 @@ Message shown_copy(const store::Store& store, const OutgoingMessage& message) {
       copy.referenced_message = std::make_shared<const Message>(*replied);
   }
   copy.type = copy.referenced_message ? message_type::REPLY : message_type::PLAIN;
-  copy.upload_count = uint32_t(message.attachments.size());
-  copy.pending = true;
+  copy.failed = sent.state == SentMessage::Failed;
+  copy.pending = !copy.failed;
+  if (copy.pending)
+    copy.upload_count = uint32_t(message.attachments.size());
+  else
+    copy.attachments = cards_of(message);
   return copy;
 }
 
 void show(App& app, const SentMessage& sent) {
-  store::apply_message_create(app.store(), shown_copy(app.store(), sent.message));
-  if (sent.state == SentMessage::Failed)
-    store::mark_send_failed(app.store(), sent.message.channel_id, sent.message.nonce);
+  store::apply_message_create(app.store(), shown_copy(app.store(), sent));
 }
 
 void note_slow_mode(App& app, Snowflake channel) {
@@ -82,25 +96,34 @@ void send(App& app, SentMessage& sent) {
   send(app, sent.message);
 }
 
-void forget_sent(App& app, std::string_view nonce) {
-  if (nonce.empty()) return;
-  for_each_draft(app, [=](Snowflake, Draft& draft) {
-    std::erase_if(draft.sent, [=](const SentMessage& sent) { return sent.message.nonce == nonce; });
-  });
+SentMessage* find_sent(Draft& draft, std::string_view nonce) {
+  const auto sent =
+      std::ranges::find_if(draft.sent, [=](const SentMessage& one) { return one.message.nonce == nonce; });
+  return sent == draft.sent.end() ? nullptr : &*sent;
 }
 
 // What wasn't sent can't be edited any more, so it has the new text from now on.
-void take_in_edit(App& app, Snowflake channel, Draft& draft, OutgoingMessage& message) {
+void take_in_edit(App& app, Draft& draft, OutgoingMessage& message) {
   const Snowflake copy = store::copy_id(message.nonce);
   const auto edit = draft.edits.extract(copy);
   if (!edit || text::trim(edit.mapped().text).empty()) return;
   message.content = edit.mapped().text;
-  if (Message* shown = store::edit_message(app.store(), channel, copy, store::AsOf::mine()))
-    shown->content = message.content;
   if (auto& editor = app.state<EditorInUse>(); editor.message == copy) {
     editor = {};
     hold_keys(app);
   }
+}
+
+// It leaves with its new text, unless it has left already: then that follows as an edit.
+void correct(App& app, Snowflake channel, const Message& copy) {
+  std::string text = draft(app, channel).edits.at(copy.id).text;
+  end_edit(app, channel, copy.id);
+  SentMessage* sent = find_sent(draft(app, channel), copy.nonce);
+  if (!sent) return;
+  sent->message.content = std::move(text);
+  sent->is_corrected = true;
+  show(app, *sent);
+  send_command(app.link(), commands::CorrectMessage{sent->message.nonce, sent->message.content});
 }
 
 }
@@ -127,53 +150,75 @@ void toast_once_arrived(App& app, std::string nonce, std::string text) {
 void post_again(App& app, OutgoingMessage message) {
   auto& unshown = app.state<Unshown>().are_on_their_way;
   if (unshown.contains(message.nonce)) return post_unshown(app, std::move(message));
-  auto& all = draft(app, message.channel_id).sent;
-  const auto sent =
-      std::ranges::find_if(all, [&](const SentMessage& each) { return each.message.nonce == message.nonce; });
-  if (sent == all.end()) return;  // the user has deleted it
-  sent->message = std::move(message);
+  SentMessage* sent = find_sent(draft(app, message.channel_id), message.nonce);
+  if (!sent) return;  // the user has deleted it
+  sent->message.captcha_answer = std::move(message.captcha_answer);
   send(app, *sent);
 }
 
 void post_edit(App& app, Snowflake channel, Snowflake id) {
+  const Message* message = store::message(app.store(), channel, id);
+  if (message && message->pending) return correct(app, channel, *message);
   Edit& edit = draft(app, channel).edits.at(id);
   edit.is_open = false;
   edit.saved = edit.text;
-  if (const Message* message = store::message(app.store(), channel, id); message && message->pending) return;
   ++edit.unanswered;
   send_command(app.link(), commands::EditMessage{channel, id, edit.text});
 }
 
-void message_arrived(App& app, Snowflake channel, std::string_view nonce, Snowflake message) {
-  if (message.value && app.state<Withdrawn>().nonces.erase(std::string(nonce)))
-    request(app, routes::delete_message(channel, message), "Couldn't delete message: {e}");
+void message_arrived(App& app, Snowflake channel, std::string_view nonce, const Message& message) {
+  if (nonce.empty()) return;
+  const bool is_known = message.id.value;  // else the answer couldn't be read, and the list tells it later
+  if (is_known && app.state<Withdrawn>().nonces.erase(std::string(nonce)))
+    request(app, routes::delete_message(channel, message.id), "Couldn't delete message: {e}");
   app.state<Unshown>().are_on_their_way.erase(std::string(nonce));
   if (const auto told = app.state<ArrivalToasts>().texts.extract(std::string(nonce))) toast(app, told.mapped());
-  forget_sent(app, nonce);
-  const Snowflake copy = store::copy_id(nonce);
-  const bool is_known = message.value;  // else the answer couldn't be read, and the list tells it later
-  if (copy.value && is_known && take_over_edit(app, copy, message)) post_edit(app, channel, message);
+  send_command(app.link(), commands::WithdrawMessage{.nonce = std::string(nonce), .has_arrived = true});
+  if (is_known) take_over_edit(app, store::copy_id(nonce), message.id);
+  for_each_draft(app, [&](Snowflake place, Draft& there) {
+    const SentMessage* sent = find_sent(there, nonce);
+    if (!sent) return;
+    const std::string text = sent->message.content;
+    const bool is_too_late = is_known && sent->is_corrected && text::trim(text) != text::trim(message.content);
+    there.sent.erase(there.sent.begin() + (sent - there.sent.data()));
+    if (!is_too_late || !there.edits.try_emplace(message.id, text, message.content).second) return;
+    if (&there == &draft(app, place)) post_edit(app, place, message.id);  // else it waits for its account
+  });
 }
 
 bool message_refused(App& app, std::string_view nonce) {
   auto& unshown = app.state<Unshown>().are_on_their_way;
   const auto known = unshown.find(nonce);
   bool is_known = known != unshown.end() && std::exchange(known->second, false);
-  for_each_draft(app, [&](Snowflake channel, Draft& draft) {
-    for (SentMessage& sent : draft.sent) {
-      if (sent.message.nonce != nonce) continue;
-      sent.state = SentMessage::Failed;
-      take_in_edit(app, channel, draft, sent.message);
-      is_known = true;
-    }
+  for_each_draft(app, [&](Snowflake, Draft& draft) {
+    SentMessage* sent = find_sent(draft, nonce);
+    if (!sent) return;
+    is_known = true;
+    sent->state = SentMessage::Failed;
+    take_in_edit(app, draft, sent->message);
   });
   return is_known;
 }
 
 void withdraw(App& app, std::string_view nonce) {
-  forget_sent(app, nonce);
+  for_each_draft(app, [=](Snowflake, Draft& draft) {
+    std::erase_if(draft.sent, [=](const SentMessage& sent) { return sent.message.nonce == nonce; });
+  });
   app.state<Withdrawn>().nonces.emplace(nonce);
   send_command(app.link(), commands::WithdrawMessage{std::string(nonce)});
+}
+
+void take_back(App& app, Snowflake channel, std::string nonce) {
+  SentMessage* sent = find_sent(draft(app, channel), nonce);
+  if (!sent) return;
+  take_in_edit(app, draft(app, channel), sent->message);
+  drafts::HeldMessage written{.written = {std::move(sent->message.content)},
+                              .files = std::move(sent->message.attachments)};
+  if (const auto& answered = sent->message.message_reference)
+    written.reply = {answered->message_id, !sent->message.allowed_mentions};
+  withdraw(app, nonce);
+  store::remove_message(app.store(), channel, store::copy_id(nonce), store::AsOf::mine());
+  give_back_draft(app, channel, std::move(written));
 }
 
 bool is_withdrawn(App& app, std::string_view nonce) {
@@ -188,12 +233,7 @@ void post_waiting(App& app, Snowflake channel) {
 
 void show_sent(App& app, Snowflake channel) {
   if (!app.store()->me) return;
-  const store::HistoryState* history = store::history(app.store(), channel);
-  for (const SentMessage& sent : draft(app, channel).sent) {
-    const auto is_it = [&](const Message& message) { return message.nonce == sent.message.nonce; };
-    if (!history || std::ranges::none_of(history->messages, is_it)) show(app, sent);
-    history = store::history(app.store(), channel);
-  }
+  for (const SentMessage& sent : draft(app, channel).sent) show(app, sent);
 }
 
 void follow_slow_mode(App& app, toolkit::Context&) {

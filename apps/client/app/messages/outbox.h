@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "app/app.h"
+#include "discord/model/message.h"
 #include "discord/model/outgoing_message.h"
 
 namespace drafts {
@@ -25,21 +26,22 @@ void toast_once_arrived(App&, std::string nonce, std::string text);
 
 void post_again(App&, OutgoingMessage);  // after a refusal, with the same nonce
 
-// The new text of one that was sent. Of a copy it goes out once the message has arrived.
-void post_edit(App&, Snowflake channel, Snowflake message);
+void post_edit(App&, Snowflake channel, Snowflake message);  // also of one that hasn't left yet
 
-void message_arrived(App&, Snowflake channel, std::string_view nonce, Snowflake message);
+void message_arrived(App&, Snowflake channel, std::string_view nonce, const discord::model::Message&);
 bool message_refused(App&, std::string_view nonce);  // false: nobody waits for it any more
 
 // The user has deleted the copy. What has left nevertheless is deleted when it arrives.
 void withdraw(App&, std::string_view nonce);
 bool is_withdrawn(App&, std::string_view nonce);
 
+// One that won't leave comes back to the message box, with its files and its reply.
+void take_back(App&, Snowflake channel, std::string nonce);
+
 // Sends what was written in a channel that had yet to be made or found (app/awaited_channels.h).
 void post_waiting(App&, Snowflake channel);
 
-// The copies of what an earlier session has left there.
-void show_sent(App&, Snowflake channel);
+void show_sent(App&, Snowflake channel);  // the copies of what hasn't arrived there, as it is by now
 
 // Tells of slow mode that has changed for the user, since messages may be waiting by it: in every frame, so it doesn't
 // matter what changed it.

@@ -14,6 +14,7 @@
 #include "backend/link.h"
 #include "base/json/reader.h"
 #include "store/channels.h"
+#include "store/message_rights.h"
 #include "store/messages.h"
 #include "store/read_states.h"
 #include "toolkit/context.h"
@@ -91,7 +92,9 @@ bool is_newest_in_sight(const store::Store& store, Snowflake id) {
 
 std::optional<Snowflake> newest_message(const store::Store& store, Snowflake channel) {
   const store::HistoryState* history = store::history(store, channel);
-  return history && !history->messages.empty() ? std::optional(history->messages.back().id) : std::nullopt;
+  if (!history) return {};
+  const auto newest = std::ranges::find_if(history->messages.rbegin(), history->messages.rend(), store::is_live);
+  return newest == history->messages.rend() ? std::nullopt : std::optional(newest->id);
 }
 
 // The newest loaded message before that one; it may not be loaded, then any id below does.

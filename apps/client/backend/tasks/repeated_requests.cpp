@@ -16,7 +16,7 @@ net::Task<bool> Repetition::follows(ApiError error) {
   if (!error.leaves_open() || ++tries_ == MOST_TRIES) co_return false;
   co_await net::sleep(pause_);
   pause_ = std::min(2 * pause_, LONGEST_PAUSE);
-  if (!session_->is_connected) tries_ = 1;
+  if (error.status == 0 && !session_->is_connected) tries_ = 1;
   for (int waited = 0; waited < SECONDS_BETWEEN_TRIES_OFFLINE; ++waited) {
     if (session_->is_connected || session_->is_over) break;
     co_await net::sleep(1s);

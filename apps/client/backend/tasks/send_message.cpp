@@ -1,14 +1,23 @@
 #include "backend/tasks/send_message.h"
 
 #include "backend/events/messages.h"
+#include "backend/tasks/repeated_requests.h"
 #include "discord/api/messages.h"
 #include "text/i18n.h"
 
 namespace backend {
 
-net::Task<> send_message(TaskContext session, discord::model::OutgoingMessage message,
-                         std::chrono::steady_clock::time_point written) {
-  const auto answer = co_await discord::http::send_message_with_files(session->api, message, written);
+net::Task<ApiResult<discord::model::Message>> deliver(TaskContext session, std::shared_ptr<const Outgoing> message) {
+  Repetition repetition(session);
+  const auto again = [&](discord::http::ApiError error) -> net::Task<bool> {
+    co_return co_await repetition.follows(std::move(error)) && !message->has_arrived;
+  };
+  co_return co_await discord::http::send_message_with_files(session->api, message, again);
+}
+
+net::Task<> send_message(TaskContext session, std::shared_ptr<const Outgoing> sent) {
+  const auto answer = co_await deliver(session, sent);
+  const discord::model::OutgoingMessage& message = *sent;
   const EventSender events = session->events.for_session(0);
   if (answer) co_return events.send(events::MessageSent{message.channel_id, message.nonce, *answer});
   const discord::http::ApiError& error = answer.error();
@@ -21,7 +30,7 @@ net::Task<> send_message(TaskContext session, discord::model::OutgoingMessage me
     co_return fail(std::string(
         i18n::translate("Discord wants a captcha for this message, and TalVerno couldn't complete it. Try again, "
                         "or send it once from Discord itself.")));
-  session->events.send(events::MessageCaptcha{*error.captcha, std::move(message)});
+  session->events.send(events::MessageCaptcha{*error.captcha, message});
 }
 
 }

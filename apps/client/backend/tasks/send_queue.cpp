@@ -5,13 +5,10 @@
 
 #include "backend/events/relationships.h"
 #include "backend/tasks/send_message.h"
-#include "discord/api/messages.h"
 #include "discord/routes/channels.h"
 
 namespace backend {
 namespace {
-
-using std::chrono::steady_clock;
 
 using discord::http::ApiResult, discord::http::failed;
 
@@ -23,13 +20,13 @@ net::Task<ApiResult<Snowflake>> conversation_with(TaskContext session, Snowflake
   co_return *id;
 }
 
-net::Task<> send_invite(TaskContext session, commands::SendInvite invite, steady_clock::time_point written) {
+net::Task<> send_invite(TaskContext session, commands::SendInvite invite) {
   ApiResult<Snowflake> channel = invite.channel.value_or(Snowflake{});
   if (!invite.channel) channel = co_await conversation_with(session, invite.user);
   std::optional<std::string> error;
   if (channel) {
-    discord::model::OutgoingMessage message{.channel_id = *channel, .content = invite.content, .nonce = invite.nonce};
-    const auto sent = co_await discord::http::send_message_with_files(session->api, std::move(message), written);
+    const Outgoing message{{.channel_id = *channel, .content = invite.content, .nonce = invite.nonce}};
+    const auto sent = co_await deliver(session, std::make_shared<Outgoing>(message));
     if (!sent) error = sent.error().text;
   } else {
     error = channel.error().text;
@@ -46,18 +43,22 @@ std::chrono::milliseconds pause_between_invites() {
 net::Task<> send_invites(SendQueue queue) {
   while (true) {
     SendJob job = co_await queue.pop();
-    co_await send_invite(job.session, std::move(std::get<commands::SendInvite>(job.what)), job.written);
+    co_await send_invite(job.session, std::move(std::get<commands::SendInvite>(job.what)));
     co_await net::sleep(pause_between_invites());
   }
 }
 
-net::Task<> send_in_turn(SendQueue queue, net::Turn channel, SendJob job) {
-  auto& message = std::get<commands::SendMessage>(job.what).message;
-  const std::string nonce = message.nonce;
-  const auto turn = message.attachments.empty() ? co_await channel.take() : nullptr;
-  co_await send_message(job.session, std::move(message), job.written);
-  queue.push({job.session, commands::WithdrawMessage{nonce}});  // there is nothing left to end
+net::Task<> send_in_turn(SendQueue queue, net::Turn channel, TaskContext session,
+                         std::shared_ptr<const Outgoing> message) {
+  const auto turn = message->attachments.empty() ? co_await channel.take() : nullptr;
+  co_await send_message(session, message);
+  queue.push({session, commands::WithdrawMessage{message->nonce}});  // there is nothing left to end
 }
+
+struct Sending {
+  std::shared_ptr<Outgoing> message;
+  net::Job task;
+};
 
 }
 
@@ -65,15 +66,21 @@ net::Task<> run_send_queue(SendQueue queue) {
   SendQueue invites;
   const net::Job inviting = net::start(send_invites(invites));
   std::map<Snowflake, net::Turn> channels;
-  std::map<std::string, net::Job> sending;  // by nonce
+  std::map<std::string, Sending> sending;  // by nonce
   while (true) {
     SendJob job = co_await queue.pop();
-    if (const auto* send = std::get_if<commands::SendMessage>(&job.what)) {
-      const net::Turn& channel = channels[send->message.channel_id];
-      net::Job& task = sending[send->message.nonce];
-      task = net::start(send_in_turn(queue, channel, std::move(job)));
+    if (auto* send = std::get_if<commands::SendMessage>(&job.what)) {
+      const auto message = std::make_shared<Outgoing>(Outgoing{std::move(send->message)});
+      auto task = net::start(send_in_turn(queue, channels[message->channel_id], job.session, message));
+      sending[message->nonce] = {message, std::move(task)};
+    } else if (const auto* corrected = std::get_if<commands::CorrectMessage>(&job.what)) {
+      const auto known = sending.find(corrected->nonce);
+      if (known != sending.end()) known->second.message->content = corrected->content;
     } else if (const auto* gone = std::get_if<commands::WithdrawMessage>(&job.what)) {
-      sending.erase(gone->nonce);
+      const auto known = sending.find(gone->nonce);
+      if (known == sending.end()) continue;
+      known->second.message->has_arrived = gone->has_arrived;
+      if (!gone->has_arrived) sending.erase(known);
     } else {
       invites.push(std::move(job));
     }

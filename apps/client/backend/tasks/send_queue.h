@@ -1,6 +1,5 @@
 #pragma once
 
-#include <chrono>
 #include <variant>
 
 #include "backend/commands/messages.h"
@@ -13,8 +12,7 @@ namespace backend {
 
 struct SendJob {
   TaskContext session;  // of whoever wrote it: a change of accounts meanwhile doesn't matter
-  std::variant<commands::SendMessage, commands::WithdrawMessage, commands::SendInvite> what;
-  std::chrono::steady_clock::time_point written = std::chrono::steady_clock::now();
+  std::variant<commands::SendMessage, commands::CorrectMessage, commands::WithdrawMessage, commands::SendInvite> what;
 };
 
 using SendQueue = net::Queue<SendJob>;

@@ -53,7 +53,7 @@ TEST_CASE_FIXTURE(Losses, "a setting is taken back only when the service refuses
   }
   SUBCASE("there is no network for some minutes") {
     server.weather = [](const Seen&) { return Fate::LostRequest; };
-    be_cut_off(10);
+    be_cut_off(40);
     mute(true);
     pass(150s, 5s);
     CHECK(shows_muted());
@@ -149,12 +149,12 @@ TEST_CASE_FIXTURE(Losses, "a message that arrived isn't called failed, however i
     CHECK(errors() == 0);
   }
   SUBCASE("and a page names it later") {
-    be_cut_off(8);
+    be_cut_off(40);
     lose("/channels/111/messages", Fate::LostAnswer);
     app::send_message(ana.app, GENERAL, "good night");
     pass(120s);
     REQUIRE(sent.size() == 1);
-    CHECK(sent[0].state == app::SentMessage::Failed);
+    CHECK(sent[0].state == app::SentMessage::IsOnItsWay);
     server.weather = {};
     server.gateway.forget();
     pass(120s);

@@ -8,7 +8,6 @@
 #include "backend/link.h"
 #include "base/log.h"
 #include "discord/api/server.h"
-#include "store/messages.h"
 #include "style/colour_math.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -121,10 +120,8 @@ void message_wants_captcha(App& app, const events::MessageCaptcha& event) {
     app::post_again(app, std::move(again));
   };
   app::message_refused(app, event.message.nonce);  // until somebody has solved it
-  const auto mark_failed = [channel = event.message.channel_id, nonce = event.message.nonce](App& app) {
-    store::mark_send_failed(app.store(), channel, nonce);
-  };
-  ask_for_captcha(app, event.challenge, {send, mark_failed});
+  const auto show_failed = [channel = event.message.channel_id](App& app) { app::show_sent(app, channel); };
+  ask_for_captcha(app, event.challenge, {send, show_failed});
 }
 
 void friend_wants_captcha(App& app, const events::FriendRequestCaptcha& event) {

@@ -25,7 +25,7 @@ void speak_new_messages(App& app, Snowflake channel, const store::HistoryState& 
   if (!toolkit::has_listener(app.ctx()) || !history.loaded() || history.from_cache()) return;
   if (app::chat_in_sight(app) != channel) return;  // a notification tells of them
   std::span<const Message> messages = history.messages;
-  while (!messages.empty() && messages.back().pending)
+  while (!messages.empty() && (messages.back().pending || messages.back().failed))
     messages = messages.first(messages.size() - 1);  // what is still to be sent comes last
   if (messages.empty()) return;
   auto& heard = app.state<Heard>();

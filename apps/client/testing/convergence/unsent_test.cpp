@@ -1,0 +1,174 @@
+#include <doctest/doctest.h>
+
+#include "app/account/session.h"
+#include "app/messages/drafts.h"
+#include "app/messages/history.h"
+#include "app/messages/message_actions.h"
+#include "app/messages/outbox.h"
+#include "app/messages/send_message.h"
+#include "app/navigation.h"
+#include "discord/testing/edits.h"
+#include "store/messages.h"
+#include "testing/convergence/lost_line.h"
+
+// Nobody loses sight of words that were entered and haven't left.
+namespace {
+
+using namespace std::chrono_literals;
+using namespace discord::testing;
+using app::SentMessage;
+
+constexpr const char* MESSAGES = "/channels/111/messages";
+
+struct Unsent : testing::LostLine {
+  void lose_line() {
+    server.weather = [](const Seen&) { return Fate::LostRequest; };
+    be_cut_off(100);
+    server.settle();
+  }
+  void line_returns() { server.weather = {}; }
+  void others_write(int count) {
+    for (int i = 0; i < count; ++i)
+      post_message(server.world, server.channel(GENERAL), server.person("ben"), json::object({{"content", "soup"}}));
+  }
+  auto there(std::string_view text) {
+    return std::ranges::count(server.channel(GENERAL).messages, text,
+                              [](const json::Value& one) { return one["content"].text(); });
+  }
+  const store::Message& last() { return store::history(ana.app.store(), GENERAL)->messages.back(); }
+  auto& sent() { return app::draft(ana.app, GENERAL).sent; }
+  size_t posts_with(std::string_view text) {
+    return size_t(std::ranges::count_if(
+        server.seen(MESSAGES), [&](const Seen& one) { return one.method == "POST" && one.body.contains(text); }));
+  }
+};
+
+}
+
+TEST_CASE_FIXTURE(Unsent, "unsent: what was written without a line is sent when it is back, however long that takes") {
+  lose_line();
+  app::send_message(ana.app, GENERAL, "I can't come friday");
+  app::send_message(ana.app, GENERAL, "sorry");
+  app::send_message(ana.app, RECIPES, "the cake", {{"photo.png", std::make_shared<const std::string>("me")}});
+  pass(600s, 5s);
+  REQUIRE(sent().size() == 2);
+  CHECK(sent()[0].state == SentMessage::IsOnItsWay);
+  others_write(70);
+  CHECK(errors() == 0);
+  line_returns();
+  pass(40s);
+  CHECK(there("I can't come friday") == 1);
+  CHECK(there("sorry") == 1);
+  CHECK(server.channel(RECIPES).messages.back()["attachments"].items().size() == 1);
+  CHECK(last().content == "sorry");
+  CHECK(sent().empty());
+}
+
+TEST_CASE_FIXTURE(Unsent, "unsent: its answer was lost, and much was written since: it stands there once") {
+  server.weather = [](const Seen& one) { return one.method == "POST" ? Fate::LostAnswer : Fate::LostRequest; };
+  be_cut_off(100);
+  server.gateway.drop({});
+  server.gateway.forget();
+  app::send_message(ana.app, GENERAL, "good night");
+  server.settle();
+  REQUIRE(there("good night") == 1);
+  lose_line();
+  clock.pass(8h);
+  others_write(170);
+  line_returns();
+  pass(60s);
+  CHECK(posts_with("good night") == 1);
+  CHECK(there("good night") == 1);
+  CHECK(sent().empty());
+}
+
+TEST_CASE_FIXTURE(Unsent, "unsent: a correction is what leaves, the old text never does") {
+  int edits = 0;
+  const auto correct = [&] {
+    const Snowflake copy = last().id;
+    app::start_edit(ana.app, GENERAL, copy);
+    app::draft(ana.app, GENERAL).edits.at(copy).text = "the garden";
+    app::save_edit(ana.app, GENERAL, copy);
+    server.settle();
+  };
+  SUBCASE("while its file is uploaded") {
+    server.fault("/upload/", {.kind = Fault::Stall});
+    app::send_message(ana.app, GENERAL, "Cleo's present", {{"photo.png", std::make_shared<const std::string>("me")}});
+    server.settle();
+    correct();
+    server.release();
+  }
+  SUBCASE("in slow mode") {
+    server.fault(MESSAGES, {.kind = Fault::RateLimit, .method = "POST", .seconds = 20});
+    app::send_message(ana.app, GENERAL, "first");
+    app::send_message(ana.app, GENERAL, "Cleo's present");
+    server.settle();
+    correct();
+  }
+  SUBCASE("without a line") {
+    lose_line();
+    app::send_message(ana.app, GENERAL, "Cleo's present");
+    server.settle();
+    correct();
+    line_returns();
+  }
+  SUBCASE("unless it was too late: then it is edited") {
+    server.fault(MESSAGES, {.kind = Fault::Stall, .method = "POST"});
+    app::send_message(ana.app, GENERAL, "Cleo's present");
+    server.settle();
+    correct();
+    server.release();
+    edits = 1;
+  }
+  pass(60s);
+  CHECK(there("the garden") == 1);
+  CHECK(there("Cleo's present") == 0);
+  CHECK(std::ranges::count(server.seen(MESSAGES), "PATCH", &Seen::method) == edits);
+  CHECK(last().content == "the garden");
+  CHECK(app::draft(ana.app, GENERAL).edits.empty());
+}
+
+TEST_CASE_FIXTURE(Unsent, "unsent: a refused message comes back into the message box with its picture") {
+  server.fault(MESSAGES, {.status = 403, .method = "POST"});
+  app::send_message(ana.app, GENERAL, "the cake", {{"photo.png", std::make_shared<const std::string>("me")}});
+  pass(3s);
+  REQUIRE(last().failed);
+  others_write(3);
+  server.settle();
+  REQUIRE(last().failed);  // nothing buries it
+  CHECK(ana.shows("photo.png"));
+  app::start_edit(ana.app, GENERAL, last().id);
+  CHECK(app::draft(ana.app, GENERAL).text == "the cake");
+  CHECK(app::draft(ana.app, GENERAL).files.size() == 1);
+  CHECK(sent().empty());
+  CHECK_FALSE(last().failed);
+}
+
+TEST_CASE_FIXTURE(Unsent, "unsent: what is kept of a conversation shows beside what is unsent") {
+  store::Store& store = ana.app.store();
+  store::Message copy{
+      .id = store::copy_id("77"), .channel_id = RECIPES, .author = *store->me, .nonce = "77", .pending = true};
+  store::apply_message_create(store, copy);
+  store::show_cached_messages(store, RECIPES, {{.id = {5}, .channel_id = RECIPES}, {.id = {6}, .channel_id = RECIPES}});
+  const auto& all = store::history(store, RECIPES)->messages;
+  REQUIRE(all.size() == 3);
+  CHECK(all.back().pending);
+}
+
+TEST_CASE_FIXTURE(Unsent, "unsent: the gateway's word is the answer, whatever the request says") {
+  server.fault(MESSAGES, {.status = 500, .method = "POST", .times = 1000});
+  app::send_message(ana.app, GENERAL, "here");
+  const std::string nonce = sent().at(0).message.nonce;
+  server.settle();
+  server.gateway.tell(server.person("ana").id, "MESSAGE_CREATE",
+                      json::object({{"id", to_string(app::make_nonce())},
+                                    {"channel_id", GENERAL},
+                                    {"content", "here"},
+                                    {"nonce", nonce},
+                                    {"author", json::object({{"id", server.person("ana").id}, {"username", "ana"}})}}));
+  server.settle();
+  pass(120s);
+  CHECK(posts_with("here") <= 1);
+  CHECK(sent().empty());
+  CHECK_FALSE(last().failed);
+}
