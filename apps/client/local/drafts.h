@@ -70,6 +70,7 @@ struct SentMessage {
   OutgoingMessage message;
   State state = IsOnItsWay;
   bool is_corrected = false;  // perhaps after it had left
+  bool is_seen = false;       // that it has failed
 };
 
 // A message that was sent before all that was pasted into it was there, or while another waited for that.
@@ -101,8 +102,9 @@ struct Draft {
   ReplyTarget reply;    // what that answers
   int64_t send_at = 0;  // when the service is to send it, in Unix milliseconds; 0: at once
   std::vector<AttachedFile> files;
-  std::map<Snowflake, Edit> edits;  // by message
-  std::vector<HeldMessage> held;    // the first waits for something pasted, the others for it
+  std::vector<std::string> lost_files;  // names of those that ended with the last run, until that is told
+  std::map<Snowflake, Edit> edits;      // by message
+  std::vector<HeldMessage> held;        // the first waits for something pasted, the others for it
   std::vector<SentMessage> sent;
   std::vector<ScheduledText> scheduled;
   NewThread thread;

@@ -14,6 +14,7 @@
 #include "app/messages/drafts.h"
 #include "app/messages/outbox.h"
 #include "app/messages/picture_copy.h"
+#include "app/messages/unsent_notices.h"
 #include "app/people/registry.h"
 #include "app/people/shared_activities.h"
 #include "app/remembered_place.h"
@@ -81,6 +82,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     app::keep_drafts,
     app::load_open_channel,
     app::follow_slow_mode,
+    app::tell_unsent,
     ui::chat::new_thread::give_back_unanswered,
     ui::message_requests::load_open_request,
     app::finish_picture_copies,

@@ -94,6 +94,7 @@ void merge(App& app, toolkit::Id box, Draft& into, Draft&& other) {
   const auto append = [](auto& all, auto& more) { std::ranges::move(more, std::back_inserter(all)); };
   give_back(app, box, into, {.written = {std::move(other.text)}, .reply = other.reply, .send_at = other.send_at});
   append(into.files, other.files);
+  append(into.lost_files, other.lost_files);
   into.edits.merge(other.edits);
   append(into.held, other.held);
   append(into.sent, other.sent);
