@@ -16,6 +16,7 @@ namespace ui::compose_tools {
 namespace {
 
 constexpr float RAIL = 52, EDGE = 8, ROW = 50, HEADING = 26;
+constexpr float LEAST_ABOVE = 80;  // the title bar and the channel's header stay free
 
 const std::string& application_of(const CommandEntry& entry) {
   return entry.command->application.name;
@@ -131,7 +132,7 @@ PickerAnswer draw_command_picker(Context& ctx, const CommandPicker& picker) {
   const palette::Palette& colours = palette::current();
   const float bottom = picker.above.min.y - EDGE;
   const float wanted = std::clamp(float(picker.matches.size()) * ROW + 120, 140.f, 420.f);
-  const Rect rect{{picker.above.min.x, std::max(EDGE, bottom - wanted)}, {picker.above.max.x, bottom}};
+  const Rect rect{{picker.above.min.x, std::max(LEAST_ABOVE, bottom - wanted)}, {picker.above.max.x, bottom}};
   const Rect list = Rect{rect.min + Vec2{RAIL, 0}, rect.max}.grown(-EDGE);
   PickerAnswer answer{.rect = rect, .clicked = {}};
   const Area area{.id = Id::of("command_picker"), .order = Order::Foreground, .pos = rect.min};

@@ -138,7 +138,7 @@ void draw_command_box(App& app, Ui& ui, const Channel& channel, bool has_reply) 
 
 // What lists of suggestions stand on: all of it, but in a low window the text alone, so that they cover waiting files.
 Rect under_lists(const Rect& whole, const TextEdit::Output& field) {
-  constexpr float ENOUGH_ROOM = 160, ABOVE_TEXT = 18;
+  constexpr float ENOUGH_ROOM = 200, ABOVE_TEXT = 18;
   if (whole.min.y >= ENOUGH_ROOM) return whole;
   return {{whole.min.x, std::max(whole.min.y, field.text_clip.min.y - ABOVE_TEXT)}, whole.max};
 }

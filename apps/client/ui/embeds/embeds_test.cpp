@@ -1,4 +1,5 @@
 #include <doctest/doctest.h>
+#include <fmt/format.h>
 
 #include "app/pages.h"
 #include "backend/commands/requests.h"
@@ -180,6 +181,28 @@ TEST_CASE("a card's author is a link for the keyboard too, and no stop for it wi
     if (const auto link = std::exchange(ctx.output().open_url, {})) opened = link->url;
   });
   CHECK(opened == "https://example.com/ada");
+}
+
+TEST_CASE("a select menu shows the placeholder that it has, and takes keys once the mouse has opened it") {
+  const auto menu = [](std::string_view placeholder) {
+    return fmt::format(R"({{"id":"99","channel_id":"14","author":{{"id":"1004","username":"bot"}},"timestamp":"",)"
+                       R"("components":[{{"type":1,"components":[{{"type":3,"custom_id":"way",{}"options":[)"
+                       R"({{"label":"Left","value":"l"}},{{"label":"Right","value":"r"}}]}}]}}]}})",
+                       placeholder);
+  };
+  Screen empty(menu(R"("placeholder":"",)"));
+  empty.frame();
+  CHECK_FALSE(empty.client.screen.find("Make a selection"));
+
+  Screen screen(menu(""));
+  screen.frame();
+  screen.click("Make a selection");
+  screen.frame();
+  for (const Key key : {Key::ArrowDown, Key::ArrowDown, Key::Enter}) {
+    screen.client.screen.key(key);
+    screen.frame();
+  }
+  CHECK((*screen.client.sent<commands::HttpRequest>().body)["data"]["values"] == json::list({"r"}));
 }
 
 TEST_CASE("a button asks its application once, and tells when that failed") {

@@ -15,7 +15,7 @@ namespace ui::mentions {
 namespace {
 
 constexpr float HEADING = 42.7f, LINE = 17, EDGE = 8;
-constexpr float LEAST_ABOVE = 48;  // of the window stays free
+constexpr float LEAST_ABOVE = 80;  // the title bar and the channel's header stay free
 constexpr float LONG_LIST = 400;   // with room for that it stands above, however few it offers by now
 
 float row_height(const Suggestion& suggestion) {
