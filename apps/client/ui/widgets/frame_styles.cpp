@@ -30,4 +30,11 @@ Frame dialog(float margin) {
   return frame;
 }
 
+void keep_scroll_bar(Ui& ui) {
+  toolkit::ScrollStyle& look = ui.style().scroll;
+  look.foreground_colour = true;
+  look.floating_width = 4;
+  look.handle_opacity[0] = 0.4f;
+}
+
 }

@@ -56,10 +56,11 @@ bool is_between(Vec2 from, Vec2 pointer, const Rect& submenu) {
 }
 
 // Each time it opens, it begins at its top.
-ScrollArea scrolling_rows(Context& ctx, Id id, float room) {
+void show_rows(Ui& ui, Id id, float room, Body draw) {
   ScrollArea rows{.id = id.with("rows"), .max_size = {1e9f, room}, .shrink_x = false};
-  if (!ctx.layer_visible({Order::Foreground, id}, false, true)) rows.offset = Vec2{};
-  return rows;
+  if (!ui.ctx().layer_visible({Order::Foreground, id}, false, true)) rows.offset = Vec2{};
+  frames::keep_scroll_bar(ui);
+  rows.show(ui, draw);
 }
 
 struct SubmenuPlace {
@@ -197,7 +198,7 @@ LayerId Menu::draw_submenu(const std::vector<size_t>& path, size_t count, const 
     frame.show(ui, [&](Ui& ui) {
       ui.set_width(wide - frame.inner.left - frame.inner.right);
       const float room = most_height - frame.inner.top - frame.inner.bottom;
-      scrolling_rows(ctx, submenu, room).show(ui, [&](Ui& ui) { draw_level(ui, path, count); });
+      show_rows(ui, submenu, room, [&](Ui& ui) { draw_level(ui, path, count); });
     });
   });
   submenus.push_back(shown.rect);
@@ -256,7 +257,7 @@ PathOutcome show_items(Context& ctx, const popout::Popout& popout, size_t count,
     name_layer(ui, WidgetDetails::Menu, "");
     const float room =
         ctx.screen_rect().height() - 2 * TO_WINDOW_EDGE - frame.frame->inner.top - frame.frame->inner.bottom;
-    scrolling_rows(ctx, id, room).show(ui, [&](Ui& ui) { menu.draw_level(ui, {}, count); });
+    show_rows(ui, id, room, [&](Ui& ui) { menu.draw_level(ui, {}, count); });
     for (const Rect& submenu : menu.submenus) open_layers::count_as_inside(ui, submenu);
     for (const Rect& submenu : just_gone(ctx, open, menu.submenus)) open_layers::count_as_inside(ui, submenu);
   });
