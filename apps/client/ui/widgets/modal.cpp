@@ -26,7 +26,8 @@ bool is_busy(const Dialog& dialog) {
 }
 
 ButtonLook confirm_look(const Dialog& dialog) {
-  return {.kind = dialog.kind, .enabled = dialog.enabled, .busy = is_busy(dialog), .min_size = {96, 38}};
+  return {
+      .kind = dialog.kind, .enabled = dialog.enabled, .busy = is_busy(dialog), .min_size = {96, dialog.button_height}};
 }
 
 bool confirms(const Dialog& dialog, const Response& button) {
@@ -60,8 +61,9 @@ void draw_foot_row(Ui& ui, const Dialog& dialog) {
     if (confirms(dialog, button(ui, dialog.confirm, confirm_look(dialog)))) confirm(ui);
     if (dialog.cancel.empty()) return;
     const bool plain = dialog.foot == Foot::Strip;
-    const Response cancel = plain ? text_link(ui, dialog.cancel, palette::current().text_normal)
-                                  : button(ui, dialog.cancel, {.kind = ButtonKind::Neutral, .min_size = {96, 38}});
+    const Response cancel =
+        plain ? text_link(ui, dialog.cancel, palette::current().text_normal)
+              : button(ui, dialog.cancel, {.kind = ButtonKind::Neutral, .min_size = {96, dialog.button_height}});
     if (cancel.clicked()) open_layers::say(ui, dialog.goes_back ? Back : Dismissed);
   });
 }

@@ -232,7 +232,8 @@ void draw(App& app, Context& ctx) {
                            .enabled = dialog.target.has_value(),
                            .subtitle = dialog.message ? "Select where you want to share this message."
                                                       : "Select where you want to share this profile.",
-                           .closes_outside = dialog.note.empty()};
+                           .closes_outside = dialog.note.empty(),
+                           .button_height = 36};
   const auto answer = modal::show(ctx, look, [&](Ui& ui) { draw_body(app, ui, dialog); });
   if (answer == modal::Open) return;
   if (answer == modal::Confirmed) app.later([sent = dialog](App& app) { share(app, sent); });
