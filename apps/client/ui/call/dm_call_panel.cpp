@@ -170,7 +170,8 @@ void draw_join_buttons(App& app, Ui& ui, Vec2 center, Snowflake channel) {
   if (button_at(ui, join, JOIN_BUTTON, "Join Call", {.fill = JOIN_FILL}).must_be_seen().clicked())
     app.later([=](App& app) { voice_call::accept_call(app, channel); });
   if (!is_rung) return;
-  if (button_at(ui, Rect::around(center + aside, size), DECLINE_BUTTON, "Decline", {.fill = LEAVE_FILL}).clicked())
+  const Rect decline = Rect::around(center + aside, size);
+  if (button_at(ui, decline, DECLINE_BUTTON, "Decline", {.fill = LEAVE_FILL}).must_be_seen().clicked())
     app.later([=](App& app) { voice_call::decline_call(app, channel); });
 }
 

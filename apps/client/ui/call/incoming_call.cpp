@@ -47,7 +47,8 @@ const User* caller_of(const store::Store& store, Snowflake id, const Channel* ch
 Response round_button(Ui& ui, Vec2 center, const char* name, const char* icon, float glyph, Shades fill) {
   constexpr float RADIUS = 28;
   return icon_button_at(ui, Rect::around(center, {2 * RADIUS, 2 * RADIUS}), Id::of("incoming_call", name), icon,
-                        {.glyph = glyph, .tooltip = name, .fill = fill, .ink = WHITE_INK, .radius = RADIUS});
+                        {.glyph = glyph, .tooltip = name, .fill = fill, .ink = WHITE_INK, .radius = RADIUS})
+      .must_be_seen();
 }
 
 void draw_card(App& app, Ui& ui, Snowflake id) {

@@ -7,6 +7,7 @@
 
 #include "calls/golive/golive.h"
 #include "calls/golive/stream_previews.h"
+#include "calls/voice_call.h"
 #include "store/channels.h"
 #include "store/users.h"
 #include "store/voice_states.h"
@@ -90,7 +91,7 @@ bool draw_contents(App& app, Ui& ui, const Card& card) {
   ui.spacing() = {};
   draw_heading(ui);
   ui.space(8);
-  const bool picture_clicked = draw_picture(app, ui, card, !is_own && !is_watching).clicked();
+  const Response picture = draw_picture(app, ui, card, !is_own && !is_watching);
   if (const auto activity = golive::activity_line(app, card.streamer)) {
     ui.space(10);
     draw_activity(ui, *activity);
@@ -101,7 +102,12 @@ bool draw_contents(App& app, Ui& ui, const Card& card) {
                         .enabled = !is_watching,
                         .min_size = {WIDTH, 36},
                         .icon = icons::SCREEN_SHARE};
-  return button(ui, is_watching ? "Watching Stream" : "Watch Stream", look).clicked() || picture_clicked;
+  const Response watch = button(ui, is_watching ? "Watching Stream" : "Watch Stream", look);
+  if (!voice_call::is_in(app, card.channel)) {  // it is joined, too
+    picture.must_be_seen();
+    watch.must_be_seen();
+  }
+  return watch.clicked() || picture.clicked();
 }
 
 }
