@@ -73,7 +73,7 @@ class ToolbarButtons {
     const float side = is_lit(button) ? 22 : 20;
     Image{.uri = emoji::image_url(emoji), .spinner = false}.paint(ui_,
                                                                   Rect::around(button.rect.center(), {side, side}));
-    if (pressed(button))
+    if (button.clicked())
       app_.later([channel = message_.channel_id, id = message_.id, emoji](App& app) {
         react(app, channel, id, {.name = emoji});
       });
@@ -84,7 +84,7 @@ class ToolbarButtons {
     const auto& colours = palette::current();
     paint_icon(ui_.painter(), button.rect.center(), tool.icon, 18,
                is_lit(button) ? colours.interactive_hover : colours.interactive_normal);
-    if (pressed(button))
+    if (button.clicked())
       app_.later([channel = message_.channel_id, id = message_.id, run = tool.run, rect = button.rect](App& app) {
         run(app, channel, id, rect);
       });
@@ -100,9 +100,6 @@ class ToolbarButtons {
     tooltip(button.hand().describe(WidgetNode::Button, label), caption);
     return button;
   }
-
-  // The press may have come before the toolbar appeared under the pointer.
-  static bool pressed(const Response& button) { return button.clicked() || button.clicked_within(); }
 
   App& app_;
   Ui& ui_;
