@@ -6,6 +6,7 @@
 #include "app/awaited_channels.h"
 #include "app/changes.h"
 #include "app/memory_trims.h"
+#include "app/messages/chat_sight.h"
 #include "app/messages/drafts.h"
 #include "app/navigation.h"
 #include "app/pages.h"
@@ -50,6 +51,7 @@ struct Reported {
   }
   void operator()(const gateway::Disconnected& disconnected) const {
     log::warn(LOG, "gateway: disconnected: {}", disconnected.reason);
+    connection_lost(app);
     become(Connection::Disconnected, disconnected.reason);
   }
   void operator()(const gateway::Fatal& fatal) const {

@@ -1,8 +1,15 @@
 #include "app/messages/chat_sight.h"
 
+#include <algorithm>
+
+#include "app/account/session.h"
 #include "app/frame.h"
 #include "app/navigation.h"
+#include "app/settings/user_settings.h"
+#include "services/presence/activity_clock.h"
 #include "store/channels.h"
+#include "store/messages.h"
+#include "store/read_states.h"
 #include "toolkit/context.h"
 #include "toolkit/covering.h"
 
@@ -14,6 +21,33 @@ struct Sight {
   std::optional<Snowflake> channel;
   bool is_covered = false;
 };
+
+// What came to the open channel while the line was away, also because the machine slept.
+struct Missed {
+  bool may_come = false;  // it doesn't show yet
+  uint64_t shown_at = 0;  // 0: there was nothing
+};
+
+bool may_be_missing(App& app) {
+  const auto open = place(app).channel;
+  const store::HistoryState* history = open ? store::history(app.store(), *open) : nullptr;
+  return app.state<Session>().connection != Connection::Connected || (history && !history->is_complete());
+}
+
+void follow_missed(App& app) {
+  auto& missed = app.state<Missed>();
+  if (!missed.may_come || may_be_missing(app)) return;
+  const auto open = place(app).channel;
+  missed = {.shown_at = open && store::channel_unread(app.store(), *open) ? presence::now_ms() : 0};
+}
+
+bool is_user_there(App& app) {
+  constexpr uint32_t SHORTEST = 60;
+  const auto& missed = app.state<Missed>();
+  const uint64_t now = presence::now_ms(), away_after = std::max(afk_timeout(app), SHORTEST) * uint64_t(1000);
+  const uint64_t touched = std::max(presence::last_active_ms(now), presence::latest_input_counts_at());
+  return now < touched + away_after && !missed.may_come && missed.shown_at < touched;
+}
 
 }
 
@@ -27,7 +61,11 @@ std::optional<Snowflake> chat_in_sight(App& app) {
 }
 
 std::optional<Snowflake> chat_looked_at(App& app) {
-  return app.ctx().input().focused ? chat_in_sight(app) : std::nullopt;
+  return app.ctx().input().focused && is_user_there(app) ? chat_in_sight(app) : std::nullopt;
+}
+
+void connection_lost(App& app) {
+  app.state<Missed>().may_come = true;
 }
 
 bool is_view_covered(App& app) {
@@ -46,6 +84,7 @@ void note_chat_in_sight(App& app, toolkit::Context& ctx) {
   const auto seen = is_seen ? place(app).channel : std::nullopt;
   if (std::exchange(sight.channel, seen) != seen)
     ctx.request_redraw();  // whoever asked in this pass was told otherwise
+  follow_missed(app);
 }
 
 }

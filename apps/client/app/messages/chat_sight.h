@@ -15,8 +15,12 @@ void chat_drawn(App&, Snowflake channel);
 
 // As the last pass showed it.
 std::optional<Snowflake> chat_in_sight(App&);
-std::optional<Snowflake> chat_looked_at(App&);  // and the window has the keyboard
-bool is_view_covered(App&);                     // by a window or a viewer, whatever the view is
+bool is_view_covered(App&);  // by a window or a viewer, whatever the view is
+
+// And the window has the keyboard, and its user is there: they have touched something not long ago, and since what they
+// had missed without a line shows.
+std::optional<Snowflake> chat_looked_at(App&);
+void connection_lost(App&);
 
 // The messages of a voice channel stand in a panel beside its call.
 struct CallChat {

@@ -41,7 +41,7 @@ bool is_focus_change(const Event& event) {
 
 // What people do on purpose; a nudged mouse isn't among it.
 bool is_deliberate(const Event& event) {
-  if (const auto* key = std::get_if<event::KeyPress>(&event)) return key->pressed && key->key == Key::Enter;
+  if (const auto* key = std::get_if<event::KeyPress>(&event)) return key->pressed;
   if (const auto* button = std::get_if<event::PointerPress>(&event)) return !button->pressed;
   return writes_text(event) || std::holds_alternative<event::Wheel>(event);
 }

@@ -1,13 +1,15 @@
 #include <array>
+#include <set>
 
 #include <fmt/format.h>
 
+#include "discord/testing/edits.h"
 #include "testing/convergence/steps.h"
 
 namespace testing::convergence {
 namespace {
 
-using discord::testing::Fate, discord::testing::Seen;
+using discord::testing::Fate, discord::testing::Seen, discord::testing::id_of, discord::testing::post_message;
 
 // Of a hundred requests, how many fare how; the rest get through.
 struct Climate {
@@ -63,8 +65,11 @@ std::string all_that_is_late_arrives(Stage& stage, Dice&) {
 
 std::string the_gateway_is_cut(Stage& stage, Dice& dice) {
   stage.server.gateway.told_again = dice.once_in(2) ? 0 : dice.below(20);
+  const int failures = int(dice.below(5));
+  stage.server.fault("/gateway", {.status = 502, .times = failures});
   stage.server.gateway.drop({});
-  return fmt::format("the gateway is cut, and will tell {} things again", stage.server.gateway.told_again);
+  return fmt::format("the gateway is cut, for {} tries, and will tell {} things again", failures,
+                     stage.server.gateway.told_again);
 }
 
 std::string the_gateway_forgets(Stage& stage, Dice&) {
@@ -95,11 +100,35 @@ std::string the_machines_sleep(Stage& stage, Dice& dice) {
   return fmt::format("the machines sleep for eight hours{}", is_forgotten ? ", and the gateway forgets them" : "");
 }
 
+// What comes meanwhile waits for them, though their windows show it.
+std::string everybody_leaves(Stage& stage, Dice& dice) {
+  const bool is_cut = dice.once_in(2);
+  if (is_cut) stage.server.gateway.drop({});
+  if (!is_cut || dice.once_in(2)) stage.pass(700);
+  std::set<Snowflake> missed;
+  for (const auto& actor : stage.actors) {
+    const auto open = actor->open_channel();
+    if (!open || !stage.sees(actor->id, *open) || !holds_text(stage.server.channel(*open))) continue;
+    const json::Value text = json::object({{"content", fmt::format("<@{}>?", actor->id.value)}});
+    missed.insert(
+        id_of(post_message(stage.world(), stage.server.channel(*open), stage.server.person("eve"), text)["id"]));
+  }
+  for (int i = 0; i < 20; ++i) {
+    stage.pass(1);
+    stage.server.settle();
+  }
+  for (const auto& actor : stage.actors)
+    for (const auto& [channel, message] : stage.server.person(actor->name).last_read)
+      if (missed.contains(message))
+        stage.found("a message is read by nobody", fmt::format("{} in {}", actor->name, channel.value));
+  return fmt::format("everybody leaves for a while{}", is_cut ? ", and the line is cut" : "");
+}
+
 constexpr Happening HAPPENINGS[] = {
     {30, it_turns_bad},       {20, it_clears_up},        {20, something_late_arrives},
     {10, the_gateway_is_cut}, {10, the_gateway_forgets}, {10, all_that_is_late_arrives},
     {5, dispatches_wait},     {5, dispatches_go_on},     {9, time_passes},
-    {1, the_machines_sleep},
+    {1, the_machines_sleep},  {5, everybody_leaves},
 };
 
 }

@@ -19,6 +19,10 @@ struct Missed : testing::LostLine {
     post_message(server.world, server.channel(GENERAL), server.person("ben"), json::object({{"content", text}}));
   }
   bool is_unread() { return store::channel_unread(ana.app.store(), GENERAL); }
+  void touch() {
+    ana.key(toolkit::Key::ArrowRight);
+    pass(3s);
+  }
 };
 
 }
@@ -50,6 +54,7 @@ TEST_CASE_FIXTURE(Missed, "messages behind a page that failed come by themselves
   pass(20s);
   CHECK(ana.shows("the oven is on"));
   CHECK_FALSE(ana.shows("Retry"));
+  touch();
   CHECK_FALSE(is_unread());
 }
 
@@ -80,6 +85,44 @@ TEST_CASE_FIXTURE(Missed, "a message behind the settings stays unread until they
   pass(5s);
   CHECK(is_unread());
   app::wishes::CloseSettings{}(ana.app);
+  pass(3s);
+  CHECK_FALSE(is_unread());
+}
+
+TEST_CASE_FIXTURE(Missed, "what comes while nobody is there is new until its user touches something") {
+  pass(3s);
+  touch();
+  SUBCASE("they have left") {
+    pass(2min);
+    write("smoke!");
+  }
+  SUBCASE("the line was away, though they were there a moment ago") {
+    be_cut_off(1);
+    write("smoke!");
+  }
+  SUBCASE("and the session is lost") {
+    server.gateway.forget();
+    write("smoke!");
+  }
+  SUBCASE("the machine slept") {
+    server.gateway.forget();
+    clock.pass(1h);
+    write("smoke!");
+  }
+  pass(30s);
+  CHECK(ana.shows("smoke!"));
+  CHECK(is_unread());
+  CHECK(ana.shows("1 new message since"));
+  touch();
+  CHECK_FALSE(is_unread());
+  CHECK(ana.shows("1 new message since"));
+}
+
+TEST_CASE_FIXTURE(Missed, "whoever has missed nothing in an outage reads on without touching anything") {
+  touch();
+  be_cut_off(1);
+  pass(20s);
+  write("smoke!");
   pass(3s);
   CHECK_FALSE(is_unread());
 }
