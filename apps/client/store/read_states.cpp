@@ -186,16 +186,34 @@ void add_mention(Store& store, Snowflake channel, Snowflake message, AsOf as_of)
 
 // Every message of a conversation counts as a mention. In a server only those are known that a list holds, or of which
 // the gateway has told.
-void drop_mention(Store& store, Snowflake channel, Snowflake id, AsOf as_of) {
+bool drop_mention(Store& store, Snowflake channel, Snowflake id, AsOf as_of) {
   const Writer writer(store, as_of);
   const auto* state = look_up(store->read_states, channel);
-  if (!state || mention_count(store, channel) == 0 || id <= state->last_message_id) return;
+  if (!state || mention_count(store, channel) == 0 || id <= state->last_message_id) return true;
   HeardMentions& heard = writer.index.heard_mentions[channel];
   const Message* known = message(store, channel, id);
   const bool counts = known ? !known->deleted && !is_me(store, known->author.id) && counts_as_mention(store, *known)
                             : !guild_of(store, channel);
-  if (!std::erase(heard.messages, id) && !counts) return;
+  if (!std::erase(heard.messages, id) && !counts) return known;
   ++heard.deleted;
+  read_state_changed(writer, store, channel);
+  return true;
+}
+
+void recount_mentions(Store& store, Snowflake channel, std::span<const Message> newest_first, AsOf as_of) {
+  constexpr size_t WHOLE_PAGE = 50;
+  const Writer writer(store, as_of);
+  const auto* state = look_up(store->read_states, channel);
+  const Snowflake read_to = state ? state->last_message_id.value_or(Snowflake{}) : Snowflake{};
+  if (!state || (newest_first.size() >= WHOLE_PAGE && newest_first.back().id > read_to)) return;
+  HeardMentions& heard = writer.index.heard_mentions[channel];
+  const Snowflake newest = newest_first.empty() ? Snowflake{} : newest_first.front().id;
+  const auto left = std::ranges::count_if(heard.messages, [=](Snowflake id) { return id > newest; }) +
+                    std::ranges::count_if(newest_first, [&](const Message& message) {
+                      return message.id > read_to && counts_as_mention(store, message);
+                    });
+  if (left >= mention_count(store, channel)) return;
+  heard.deleted = state->mention_count - uint32_t(left);
   read_state_changed(writer, store, channel);
 }
 

@@ -383,6 +383,7 @@ Value keep_message(World& world, Channel& channel, Person& author, const Value& 
   for (auto& [other, person] : world.people) {
     if (!counts_for(world, message, channel, person)) continue;
     ++person.mentions[channel.id];
+    channel.documents["mentioned"].set(to_string(id) + to_string(other), true);
     join_thread(world, channel, other);
   }
   for (const Snowflake person : channel.people) {
@@ -415,9 +416,7 @@ Value remove_messages(World& world, Channel& channel, const std::function<bool(c
       const auto read = person.last_read.find(channel.id);
       const bool is_read = read != person.last_read.end() && id_of(message["id"]) <= read->second;
       if (unread == person.mentions.end() || !unread->second || is_read) continue;
-      if (!counts_for(world, message, channel, person)) continue;
-      --unread->second;
-      channel.documents["mentions were deleted"] = true;
+      unread->second -= channel.documents["mentioned"].has(std::string(message["id"].text()) + to_string(id));
     }
     return true;
   });

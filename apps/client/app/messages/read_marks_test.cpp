@@ -105,23 +105,48 @@ TEST_CASE_FIXTURE(testing::LostLine, "the bar counts what was missed, and not wh
   CHECK(bar("1 new message"));
 }
 
-TEST_CASE_FIXTURE(testing::LostLine, "a mention that is deleted leaves the badge, also in the next session") {
-  const auto mention = [&] {
+namespace {
+
+struct Mentioned : testing::LostLine {
+  std::string mention() {
     const json::Value text = json::object({{"content", "<@" + to_string(server.person("ana").id) + "> leek"}});
     return std::string(post_message(server.world, server.channel(RECIPES), server.person("ben"), text)["id"].text());
-  };
-  const std::string first = mention(), second = mention(), third = mention();
-  const auto remove = [&](const std::string& message) {
+  }
+  uint32_t remove(const std::string& message) {
     server.ask("ben", "DELETE", "/channels/112/messages/" + message);
-    pass(1s);
+    return count();
+  }
+  uint32_t count() {
+    pass(3s);
     return store::mention_count(ana.app.store(), RECIPES);
-  };
+  }
+};
+
+}
+
+TEST_CASE_FIXTURE(Mentioned, "a mention that is deleted leaves the badge, also in the next session") {
+  const std::string first = mention(), second = mention(), third = mention();
   pass(1s);
   CHECK(remove(first) == 2);
   server.gateway.forget();
   server.gateway.drop({});
   pass(10s);
-  CHECK(store::mention_count(ana.app.store(), RECIPES) == 2);
+  CHECK(count() == 2);
   CHECK(remove(second) == 1);
   CHECK(remove(third) == 0);
+}
+
+TEST_CASE_FIXTURE(Mentioned, "a mention that came while nobody heard it leaves the badge when it is deleted") {
+  pass(1s);
+  server.gateway.forget();
+  const std::string first = mention(), second = mention(), third = mention();
+  pass(30s);
+  mention();
+  CHECK(count() == 4);
+  CHECK(remove(first) == 3);
+  server.gateway.hold(true);
+  remove(second);
+  remove(third);
+  server.gateway.hold(false);
+  CHECK(count() == 1);
 }

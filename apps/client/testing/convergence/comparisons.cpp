@@ -65,15 +65,6 @@ void stays_signed_in(Stage& stage, const Actor& actor) {
   if (!actor.app().state<app::Session>().wanted) stage.found("a client is signed out", actor.name);
 }
 
-// Whom a message of a server had mentioned isn't told when it is deleted. Who had never heard of it goes on counting.
-bool counts_deleted_mention(Stage& stage, const std::string& fact, const std::string& truth, const std::string& mine) {
-  constexpr std::string_view MENTIONS = "mentions ";
-  if (!fact.starts_with(MENTIONS) || std::stoi(mine) < std::stoi(truth)) return false;
-  const discord::testing::Channel& channel =
-      stage.server.channel(*discord::model::id_from(fact.substr(MENTIONS.size())));
-  return channel.guild && channel.documents.contains("mentions were deleted");
-}
-
 // A client that has gone through the whole round must know what one knows that signs in now. Messages are compared
 // elsewhere.
 void knows_what_a_new_client_knows(Stage& stage, const Actor& actor) {
@@ -92,7 +83,7 @@ void knows_what_a_new_client_knows(Stage& stage, const Actor& actor) {
     const auto mine = known.find(name);
     if (mine == known.end())
       stage.found("not known: " + kind(name), fmt::format("{}: {} is {}", actor.name, name, value));
-    else if (mine->second != value && !counts_deleted_mention(stage, name, value, mine->second))
+    else if (mine->second != value)
       stage.found("differs: " + kind(name),
                   fmt::format("{}: {} is\n      {}\n      not {}", actor.name, name, value, mine->second));
   }
