@@ -141,7 +141,8 @@ TEST_CASE_FIXTURE(InTray, "tray: a conversation that was closed since its notifi
   }));
 }
 
-TEST_CASE_FIXTURE(InTray, "tray: a notification goes once its message is read elsewhere, or deleted") {
+TEST_CASE_FIXTURE(InTray,
+                  "tray: a notification goes once its message is read elsewhere or deleted, or its account left") {
   const json::Value told =
       post_message(server.world, server.channel(RECIPES), server.person("ben"),
                    json::object({{"content", "<@" + to_string(server.person("ana").id) + "> soup"}}));
@@ -152,6 +153,9 @@ TEST_CASE_FIXTURE(InTray, "tray: a notification goes once its message is read el
   }
   SUBCASE("deleted") {
     server.ask("ben", "DELETE", message);
+  }
+  SUBCASE("or another account is signed in") {
+    app::login_with_token(ana.app, server.person("ben").token, server.world.address);
   }
   CHECK(until([&] { return desktop.notifications()[0].text.empty(); }));
 }

@@ -30,7 +30,8 @@ struct Tray {
   std::span<const TrayItem> items;
   tray::Menu labels;  // these two as the desktop has them
   Badge badge;
-  double next_look = 0;  // at what is unread
+  double next_look = 0;                              // at what is unread
+  std::optional<discord::model::AccountId> account;  // in the last frame
   static constexpr auto lives = Lives::Program;
 };
 
@@ -39,7 +40,7 @@ struct Writers {
   std::map<Snowflake, Snowflake> by_channel;
 };
 
-// What the last notification was about. Another account's stays on the desktop.
+// What the last notification was about.
 struct LastTold {
   std::optional<ToldMessage> message;
 };
@@ -80,7 +81,6 @@ void open_notified_channel(App& app, Snowflake channel) {
   if (!store::channel(app.store(), channel)) {
     const auto& writers = app.state<Writers>().by_channel;
     const auto writer = writers.find(channel);
-    // It has gone, or is another account's.
     if (writer == writers.end()) return toast(app, "You do not have permission to view this channel.");
     channel = conversation_with(app, writer->second);
   }
@@ -126,6 +126,9 @@ void update_tray(App& app, toolkit::Context& ctx) {
   if (!tray.icon) return;
   for (const tray::Event& event : tray.icon->take_events()) app.later(action_for(tray, event));
 
+  // A click would open the channel for whoever is signed in by then.
+  const auto& account = app.state<Session>().account;
+  if (std::exchange(tray.account, account) != account) end_notification(app);
   const double now = ctx.input().time;
   if (now < tray.next_look) return ctx.request_redraw_after(tray.next_look - now);
   tray.next_look = now + SECONDS_BETWEEN_LOOKS;
