@@ -11,7 +11,6 @@
 #include "app/navigation.h"
 #include "app/pages.h"
 #include "discord/routes/messages.h"
-#include "store/read_states.h"
 #include "style/fonts.h"
 #include "style/legible.h"
 #include "style/palette.h"
@@ -28,7 +27,6 @@ constexpr float WIDTH = 560;
 
 struct Inbox {
   std::optional<Rect> button;  // none: closed
-  uint32_t unread = 0;         // mentions, in the last frame
 };
 
 app::MessageCopies* loaded(App& app) {
@@ -91,7 +89,7 @@ void draw_contents(App& app, Ui& ui) {
 void toggle(App& app, const Rect& button) {
   auto& inbox = app.state<Inbox>();
   if (inbox.button) return void(inbox = {});
-  inbox = {.button = button, .unread = store::unread_mention_count(app.store())};
+  inbox.button = button;
   app::keep_up_to_date(app, loaded);
   app::reload(app, routes::mentions());
 }
@@ -104,8 +102,6 @@ void draw(App& app, Context& ctx) {
   constexpr float MOST_HEIGHT = 512;
   auto& inbox = app.state<Inbox>();
   if (!inbox.button) return;
-  const uint32_t unread = store::unread_mention_count(app.store());
-  if (std::exchange(inbox.unread, unread) < unread) app::reload(app, routes::mentions());
   Frame frame = frames::popout();
   frame.fill = palette::current().bg_window;  // the cards stand out from it
   const popout::Popout place{.id = "inbox",

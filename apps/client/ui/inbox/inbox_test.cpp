@@ -2,7 +2,7 @@
 
 #include "testing/signed_in.h"
 
-TEST_CASE("the open inbox follows mentions that arrive, are edited and are deleted") {
+TEST_CASE("the open inbox keeps its list, and follows those in it that are edited or deleted") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};
   server.fault("/users/@me/mentions", {.status = 403});
@@ -14,6 +14,8 @@ TEST_CASE("the open inbox follows mentions that arrive, are edited and are delet
   const json::Value message =
       server.ask("ben", "POST", "/channels/112/messages", json::object({{"content", ping + "soup?"}})).body;
   const std::string path = "/channels/112/messages/" + std::string(message["id"].text());
+  CHECK_FALSE(ana.shows("soup?"));
+  for (int i = 0; i < 2; ++i) ana.click("Inbox");
   CHECK(ana.shows("soup?"));
   server.ask("ben", "PATCH", path, json::object({{"content", ping + "bread?"}}));
   CHECK(ana.shows("bread?"));
