@@ -19,6 +19,7 @@ namespace {
 
 struct RailDrag {
   Dragged item;
+  RailMarks seen;  // in the last frame, while it was held: the rail moves on by itself
 };
 
 bool is_still_there(const store::Store& store, const Dragged& item) {
@@ -122,7 +123,7 @@ std::optional<Drop> find_drop(const Dragged& item, const RailMarks& marks, float
 }
 
 float run_drag(App& app, Ui& ui, const RailMarks& marks, const Rect& viewport) {
-  Dragged& item = app.state<RailDrag>().item;
+  auto& [item, seen] = app.state<RailDrag>();
   if (item.kind == Dragged::Nothing) item = marks.taken;
   if (item.kind == Dragged::Nothing) return 0;
 
@@ -132,11 +133,12 @@ float run_drag(App& app, Ui& ui, const RailMarks& marks, const Rect& viewport) {
     return 0;
   }
   ui.ctx().request_redraw();
+  if (pointer.held) seen = marks;
 
   const Rect around = viewport.grown(24, 0);
   const bool beside = pointer.pos->x >= around.min.x && pointer.pos->x <= around.max.x;
   std::optional<Drop> drop;
-  if (beside && around.contains(*pointer.pos)) drop = find_drop(item, marks, pointer.pos->y);
+  if (beside && around.contains(*pointer.pos)) drop = find_drop(item, seen, pointer.pos->y);
   if (pointer.held) {
     draw_ghost(ui, app.store(), item, *pointer.pos);
     if (drop) paint_indicator(ui.painter(), *drop);
