@@ -39,6 +39,8 @@ void Rows::start(Id row, const Rect& room) {
   row_ = row;
   room_ = room;
   ++count_;
+  if (row != list_.current || std::exchange(ui_.data().get_or_insert<Id>(list_.id), row) == row) return;
+  if (!ui_.is_visible(room)) ui_.scroll_to(room, Align::Center);  // it was opened from elsewhere
 }
 
 void Rows::take(WidgetRecord& widget) {

@@ -119,6 +119,17 @@ TEST_CASE("Tab comes to the row that is open, later to the one it was on, and in
   CHECK(history.has_focus(row_id(4)));
 }
 
+TEST_CASE("what is opened from elsewhere comes into sight, and stays where its user then scrolls") {
+  Window window;
+  window.current = 40;
+  window.frames();
+  CHECK(window.shows(40));
+  window.harness.move({150, 3.5f * HEIGHT});
+  window.harness.wheel({0, 1000});
+  window.frames();
+  CHECK(window.shows(0));
+}
+
 TEST_CASE("after a press on a row, Tab comes to that") {
   Window window;
   window.harness.move({150, 3.5f * HEIGHT});
