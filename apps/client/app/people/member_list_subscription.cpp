@@ -18,6 +18,7 @@ constexpr uint32_t MOST_WINDOWS = 3;
 struct Subscriptions {
   std::unordered_map<Snowflake, uint32_t> windows;  // by channel
   std::vector<Snowflake> servers;                   // the one looked at last stands last
+  std::optional<std::pair<Snowflake, std::string>> awaited;
 };
 
 // Gives the server whose lists are held no longer. It has to be told to the service, which sends a list whole only to
@@ -38,7 +39,9 @@ std::optional<Snowflake> look_at_server(App& app, Snowflake guild) {
 void subscribe_member_list(App& app, Snowflake channel) {
   const auto guild = store::guild_of(app.store(), channel);
   if (!guild) return;
-  uint32_t& windows = app.state<Subscriptions>().windows.try_emplace(channel, 1).first->second;
+  auto& subscriptions = app.state<Subscriptions>();
+  subscriptions.awaited = store::member_list_id(app.store(), channel);
+  uint32_t& windows = subscriptions.windows.try_emplace(channel, 1).first->second;
   // Channels share lists, and what another one has brought of this list shows here, too.
   if (const store::MemberList* held = store::member_list(app.store(), channel))
     windows = std::clamp(uint32_t((held->items.size() + WINDOW - 1) / WINDOW), windows, MOST_WINDOWS);
@@ -50,6 +53,13 @@ void widen_member_list(App& app, Snowflake channel, uint32_t windows) {
   windows = std::min(windows, MOST_WINDOWS);
   if (windows <= known) return;
   known = windows;
+  subscribe_member_list(app, channel);
+}
+
+void await_member_list(App& app, Snowflake channel) {
+  const auto list = store::member_list_id(app.store(), channel);
+  if (!list || app.state<Subscriptions>().awaited == list) return;
+  send_command(app.link(), commands::SubscribeMemberList{list->first, channel, 1, list->first});  // gives it up
   subscribe_member_list(app, channel);
 }
 

@@ -57,6 +57,23 @@ TEST_CASE_FIXTURE(testing::LostLine, "member lists: the open one is alive again 
   CHECK(ana.shows("zoe"));
 }
 
+TEST_CASE("member lists: that of other permissions is asked for if the service doesn't send it by itself") {
+  testing::Server server;
+  testing::SignedIn ben{server, "ben"};
+  bool is_silent = true;
+  server.gateway.mutate = [&](const json::Value& data) {
+    return data.has("ops") && std::exchange(is_silent, false) ? json::object({}) : data;
+  };
+  const auto rule = [](Snowflake whom, int type, const char* allow, const char* deny) {
+    return json::object({{"id", whom}, {"type", type}, {"allow", allow}, {"deny", deny}});
+  };
+  const json::Value rules = json::list({rule(KITCHEN, 0, "0", "1024"), rule(server.person("ben").id, 1, "1024", "0")});
+  change_channel(server.world, server.channel(GENERAL), json::object({{"permission_overwrites", rules}}));
+  server.settle();
+  CHECK_FALSE(is_silent);
+  CHECK(store::member_list(ben.app.store(), GENERAL));
+}
+
 TEST_CASE("member lists: what one channel has brought of a list stays current beside the others that share it") {
   testing::Server server;
   const auto let_in = [&](const std::string& name) {

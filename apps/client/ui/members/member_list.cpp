@@ -137,6 +137,7 @@ void draw_member_list(App& app, Ui& ui) {
   if (!id) return;
   const store::MemberList* members = store::member_list(app.store(), *channel);
   if (!members) {  // outside the scroll area, which keeps its place for the list
+    app::await_member_list(app, *channel);
     ui.space(30);
     ui.centered_column([](Ui& ui) { ui.spinner(); });
     return;
