@@ -95,3 +95,19 @@ TEST_CASE_FIXTURE(Chat, "a jump by key takes the focus along, one by the pointer
     CHECK(focused().contains("here") == by_key);
   }
 }
+
+TEST_CASE_FIXTURE(Chat, "whoever has gone to the last message by key is told of those that come while they are away") {
+  go_to_messages();
+  ana.key(Key::Home);
+  ana.key(Key::End);
+  const auto is_bar_shown = [this] { return ana.shows("5 new messages since"); };
+  const auto open = [this](Snowflake channel) {
+    ana.app.later([=](app::App& app) { app::open_channel(app, channel); });
+    ana.settle();
+  };
+  open(furniture::RECIPES);
+  for (int i = 41; i <= 45; ++i) post(fmt::format("step {}", i));
+  open(furniture::GENERAL);
+  CHECK(is_bar_shown());
+  CHECK(ana.shows("step 45"));
+}

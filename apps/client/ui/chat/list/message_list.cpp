@@ -366,6 +366,9 @@ class MessageList {
       height = height_below(place.min.y, ui);
     });
     const Response whole = drawn.interact({.focusable = true});
+    // The keyboard comes to the list's end with its last message, not to that message's.
+    if (whole.gained_focus() && row.message.id == history_.messages.back().id)
+      ui.scroll_to(Rect::from_size(place.min, {whole.rect.width(), height + BELOW_ALL}));
     if (place_.to_focus == row.message.id) {
       place_.to_focus.reset();
       whole.request_focus();
@@ -413,7 +416,7 @@ class MessageList {
   void dismiss_seen_bar() {
     constexpr float BAR = 34;
     if (!app_.state<app::UnreadMarker>().shown || place_.anchor.at_end() || !unread_line_) return;
-    if (*unread_line_ >= visible_.min.y + BAR)
+    if (*unread_line_ >= visible_.min.y + BAR && *unread_line_ < visible_.max.y)
       app_.later([](App& app) { app.state<app::UnreadMarker>().shown = false; });
   }
 
