@@ -195,7 +195,7 @@ std::optional<toolkit::Texture> user_video_texture(App& app, Snowflake user) {
   if (store::is_me(app.store(), user)) return update_self_preview(app);
   const auto picture = look_at(app, user);
   if (!picture || !picture->rgba) return {};
-  return upload_frame_texture(app.ctx(), app.state<RemoteCameras>().textures[user], "camera-remote", picture);
+  return upload_frame_texture(app.ctx(), app.state<RemoteCameras>().looks[user].texture, "camera-remote", picture);
 }
 
 bool is_frozen(App& app, Snowflake user) {
@@ -262,9 +262,7 @@ void update_camera(App& app, toolkit::Context& ctx) {
   end_unseen_test(app);
   if (app.state<Camera>().preview_open && !is_testing(app)) open_test(app, std::chrono::seconds(1));  // once it is back
   if (is_testing(app)) ctx.request_redraw_after(SOON);  // the frame that finds it unseen
-  auto& [_, textures, looks] = app.state<RemoteCameras>();
-  std::erase_if(looks, [](const auto& look) { return is_out_of_sight(look.second); });
-  std::erase_if(textures, [&](const auto& shown) { return !looks.contains(shown.first); });
+  std::erase_if(app.state<RemoteCameras>().looks, [](const auto& look) { return is_out_of_sight(look.second); });
 }
 
 void camera_changed(App& app, backend::events::Camera&& change) {

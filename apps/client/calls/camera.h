@@ -28,10 +28,10 @@ struct Camera {
 
 struct RemoteCameras {
   std::shared_ptr<voice::RemoteVideoFrames> frames;
-  std::map<Snowflake, golive::FrameTexture> textures;
   struct Look {
     std::chrono::steady_clock::time_point last, new_picture;
-    uint64_t number = 0;  // of that picture
+    uint64_t number = 0;           // of that picture
+    golive::FrameTexture texture;  // only of one that was drawn
   };
   std::map<Snowflake, Look> looks;
 };

@@ -232,9 +232,9 @@ TEST_CASE_FIXTURE(StagedCall, "call view: a tile that is scrolled away uploads n
   };
   for (const char* name : {"ben", "eve"}) cameras->pictures[id(name).value] = ramp_picture(64, 36, 0);
   server.settle();
-  const auto& textures = ana.app.state<camera::RemoteCameras>().textures;
-  CHECK(textures.contains(id("ben")));
-  CHECK(!textures.contains(id("eve")));
+  auto& looks = ana.app.state<camera::RemoteCameras>().looks;
+  CHECK(looks[id("ben")].texture.texture);
+  CHECK(!looks[id("eve")].texture.texture);
 }
 
 TEST_CASE_FIXTURE(StagedCall, "call view: watched streams are shown one at a time, and stopped together") {
