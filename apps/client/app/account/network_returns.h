@@ -4,7 +4,8 @@
 
 namespace app {
 
-// Whoever comes back to the window, or into a network, doesn't wait for the next attempt.
+// The gateway's own attempts come ever more rarely. Who sees the window, or comes back into a network, has another
+// soon.
 void connect_when_network_returns(App&, toolkit::Context&);
 
 }

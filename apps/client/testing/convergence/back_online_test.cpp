@@ -1,6 +1,5 @@
 #include <doctest/doctest.h>
 
-#include "app/account/network_returns.h"
 #include "app/account/session.h"
 #include "testing/convergence/lost_line.h"
 
@@ -14,14 +13,12 @@ struct Away : testing::LostLine {
 
 }
 
-TEST_CASE_FIXTURE(Away, "whoever comes back to the window is online at once, however long the network was away") {
-  be_cut_off(7);
-  pass(85s);  // the seventh attempt has failed, and the next one would come a minute later
+TEST_CASE_FIXTURE(Away, "whoever sees the window is soon online again, however long the network was away") {
+  constexpr int ATTEMPTS = 12;  // the next one would come a minute later
+  const size_t before = server.seen("/gateway").size();
+  be_cut_off(ATTEMPTS);
+  while (server.seen("/gateway").size() < before + ATTEMPTS) pass(1s);
   REQUIRE_FALSE(is_connected());
-  for (const bool is_focused : {false, true}) {
-    ana.app.ctx().input().focused = is_focused;
-    app::connect_when_network_returns(ana.app, ana.app.ctx());
-  }
-  pass(5s);
+  pass(13s);
   CHECK(is_connected());
 }

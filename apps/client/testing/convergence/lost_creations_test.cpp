@@ -113,7 +113,7 @@ TEST_CASE_FIXTURE(Maker, "what was made though its answer was lost counts as mad
 TEST_CASE_FIXTURE(Maker, "a failure is told to whoever is cut off for long, and the next try finds what was made") {
   write_post();
   lose_answer("/channels/113/threads");
-  be_cut_off(5);
+  be_cut_off(8);
   pass(1s);
   ana.click("Post");
   pass(19s);
@@ -167,7 +167,7 @@ TEST_CASE_FIXTURE(Maker, "a post with files is found by the next try, which has 
                 app::threads_in(QUESTIONS), [](app::App&, const auto&) {});
   };
   lose_answer("/channels/113/threads");
-  be_cut_off(5);
+  be_cut_off(8);
   pass(1s);
   create("first");
   pass(25s);
