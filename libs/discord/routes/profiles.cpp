@@ -1,5 +1,6 @@
 #include "discord/routes/profiles.h"
 
+#include "discord/model/lenient.h"
 #include "discord/routes/building.h"
 
 namespace discord::routes {
@@ -14,9 +15,13 @@ Route<BadgeList> badges(std::optional<Snowflake> user) {
   return {Get, path("/users/{}/badges", user_or_me(user))};
 }
 
-Route<> arrange_badges(const std::vector<uint32_t>& shown, const std::vector<uint32_t>& hidden) {
-  return {Patch, path("/users/@me/badges/settings"),
-          fields_together(object({{"display_order", shown}, {"hidden_badges", hidden}}))};
+Route<> arrange_badges(const BadgeOrder& before, const BadgeOrder& edited) {
+  const auto body_on = [=](const Value& newest) {
+    const auto now = taken<BadgeList>(newest);
+    const BadgeOrder order = now ? merged(before, edited, BadgeOrder::of(now->badges)) : edited;
+    return object({{"display_order", order.shown_ids()}, {"hidden_badges", order.hidden_ids()}});
+  };
+  return {Patch, path("/users/@me/badges/settings"), Rebase{badges({}).path, body_on}};
 }
 
 Route<RecentActivities> recent_activities(Snowflake user) {

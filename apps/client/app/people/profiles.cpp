@@ -18,9 +18,10 @@ ApiResult<UserProfile> take_profile(App& app, UserProfile&& profile, AsOf as_of)
 }
 
 // Whoever looks at one for long sees it anew.
-Loaded<UserProfile> load_profile(App& app, Snowflake user, std::optional<Snowflake> guild) {
+Loaded<UserProfile> load_profile(App& app, Snowflake user, std::optional<Snowflake> guild, uint32_t opening) {
   constexpr double FRESH_FOR = 5 * 60;
-  return load(app, routes::user_profile(user, guild), take_profile, uint64_t(app.ctx().input().time / FRESH_FOR));
+  const uint64_t version = uint64_t(app.ctx().input().time / FRESH_FOR) | uint64_t(opening) << 32;
+  return load(app, routes::user_profile(user, guild), take_profile, version);
 }
 
 void prefetch_profile(App& app, Snowflake user, std::optional<Snowflake> guild) {

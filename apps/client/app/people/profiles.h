@@ -9,8 +9,9 @@ namespace app {
 
 using discord::model::Snowflake, discord::model::UserProfile;
 
-// Like app::load. With a guild: as that server's members see them.
-Loaded<UserProfile> load_profile(App&, Snowflake user, std::optional<Snowflake> guild = {});
+// Like app::load. With a guild: as that server's members see them. A page that edits it tells which opening of it this
+// is, and each has the newest.
+Loaded<UserProfile> load_profile(App&, Snowflake user, std::optional<Snowflake> guild = {}, uint32_t opening = 0);
 
 // Called while the pointer is over a name: once it has rested there, the profile loads ahead of the click.
 void prefetch_profile(App&, Snowflake user, std::optional<Snowflake> guild = {});

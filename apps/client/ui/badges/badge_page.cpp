@@ -122,7 +122,9 @@ ButtonLook framed_button() {
 
 void open_badge_page(App& app, std::optional<uint32_t> selected) {
   auto& page = app.state<BadgePage>();
-  if (page.mode == BadgePage::Closed) page = {BadgePage::Browsing, selected, remembered_lists::seen_badges()};
+  if (page.mode != BadgePage::Closed) return;
+  page = {BadgePage::Browsing, selected, remembered_lists::seen_badges()};
+  app::reload(app, routes::badges({}));  // another device may have arranged them
 }
 
 void draw_badge_page(App& app, Context& ctx) {

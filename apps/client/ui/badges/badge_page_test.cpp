@@ -67,6 +67,17 @@ TEST_CASE_FIXTURE(OwnBadges, "badge page: an arrangement holds the window and su
   CHECK_FALSE(ana.shows("Customize your badges"));
 }
 
+TEST_CASE_FIXTURE(OwnBadges, "badge page: what another device has hidden meanwhile stays hidden") {
+  const std::string path = discord::routes::arrange_badges({}, {}).path;
+  ana.click("Customize Your Badges");
+  server.ask("ana", "PATCH", path, *json::parse(R"({"display_order": [1, 14], "hidden_badges": [18]})"));
+  ana.click("Quester");
+  ana.click("Hide Badge");
+  ana.click("Save Changes");
+  CHECK(*json::parse(server.seen(path).back().body) ==
+        *json::parse(R"({"display_order": [1], "hidden_badges": [14, 18]})"));
+}
+
 TEST_CASE_FIXTURE(OwnBadges, "badge page: the keyboard alone arranges and saves") {
   using toolkit::Key;
   const auto choose = [&](const char* name) {

@@ -25,7 +25,7 @@ constexpr size_t COLUMNS = 6;
 struct Customiser {
   BadgePage& page;
   std::span<const Badge> badges;
-  BadgeOrder saved = BadgeOrder::of(badges), order = page.edited.value_or(saved);
+  BadgeOrder saved = BadgeOrder::of(badges), order = page.edited ? merged(page.saved, *page.edited, saved) : saved;
   Vec2 corner{};
   size_t pinned = 0;  // tiles before those that can be moved
 
@@ -38,11 +38,12 @@ struct Customiser {
 void save(App& app) {
   auto& page = app.state<BadgePage>();
   if (!page.edited) return;
-  const auto route = routes::arrange_badges(page.edited->shown_ids(), page.edited->hidden_ids());
+  const auto route = routes::arrange_badges(page.saved, *page.edited);
   app::send<BadgePage>(app, route, [sent = *page.edited](App& app, BadgePage*, const ApiResult<void>& answer) {
     if (app::failed(app, answer, "Couldn't save your badges: {e}")) return;
     app::toast(app, "Badges saved.");
     if (BadgeList* list = app::find_loaded(app, routes::badges({}))) sent.apply(list->badges);
+    app::reload(app, routes::badges({}));
   });
 }
 
@@ -187,6 +188,7 @@ void draw_customiser(App& app, Context& ctx, std::span<const Badge> badges) {
                               .dim = 160};
   const bool stays = popout::show(ctx, window, [&](Ui& ui) { customiser.draw_body(ui); });
   customiser.draw_menu(ctx);
+  page.saved = customiser.saved;
   page.edited = customiser.order == customiser.saved ? std::nullopt : std::optional(customiser.order);
   if (page.edited)
     draw_unsaved_bar(app, ctx, page);

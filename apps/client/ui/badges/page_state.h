@@ -5,19 +5,22 @@
 #include <tuple>
 
 #include "base/opening.h"
-#include "ui/badges/badge_order.h"
+#include "discord/model/badge_order.h"
 #include "ui/badges/user_badges.h"
 #include "ui/widgets/buttons.h"
 
 // What the files of the badge page share.
 namespace ui::badges {
 
+using discord::model::BadgeOrder;
+
 struct BadgePage {
   enum Mode : uint8_t { Closed, Browsing, Customising } mode = Closed;
   std::optional<uint32_t> selected{};
   std::set<uint32_t> seen{};  // of the new ones
 
-  std::optional<BadgeOrder> edited{};               // none: as the service has it
+  BadgeOrder saved{};                               // as the service had it in the last frame
+  std::optional<BadgeOrder> edited{};               // none: the same
   std::optional<std::pair<uint32_t, Vec2>> menu{};  // of which badge, and where
   Vec2 grabbed_at{};                                // within the tile that is dragged
   base::Opening opening{};

@@ -2,8 +2,8 @@
 
 #include "base/json/parse.h"
 #include "base/json/reader.h"
+#include "discord/model/badge_order.h"
 #include "ui/badges/badge_card.h"
-#include "ui/badges/badge_order.h"
 #include "ui/badges/user_badges.h"
 
 namespace ui::badges {
@@ -34,8 +34,8 @@ TEST_CASE("badges: what isn't one is left out; a tier's picture goes first") {
 
 TEST_CASE("badges: one that is hidden and shown again keeps its place") {
   using Ids = std::vector<uint32_t>;
-  BadgeOrder order{.ids = {5, 7, 9}};
-  const BadgeOrder before = order;
+  discord::model::BadgeOrder order{.ids = {5, 7, 9}};
+  const auto before = order;
   order.toggle_hidden(7);
   CHECK(order.shown_ids() == Ids{5, 9});
   CHECK(order.hidden_ids() == Ids{7});

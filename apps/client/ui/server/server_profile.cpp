@@ -88,6 +88,7 @@ void draw_body(Ui& ui, ServerProfileDialog& dialog, bool may_rename, const app::
 
 void open_server_profile(App& app, Snowflake guild) {
   const auto* me = app.store()->me ? store::member(app.store(), guild, app.store()->me->id) : nullptr;
+  if (me) app::forget_profile(app, app.store()->me->id);  // another device may have changed it
   const Texts texts{.nick = me ? me->nick : ""};
   app::open_form(app, {guild}, ServerProfileDialog{.guild = guild, .before = texts, .edited = texts});
 }

@@ -96,6 +96,16 @@ TEST_CASE("profiles: only what changed is sent, and a refusal keeps the draft") 
   CHECK(page.me.shows("she/her"));
 }
 
+TEST_CASE("profiles: what another device has written meanwhile shows whenever the page opens") {
+  Page page("ana", "PROFILES");
+  for (const char* text : {"Bakes.", "Cooks."}) {
+    page.me.key(Key::Escape);
+    page.server.ask("ana", "PATCH", "/users/@me/profile", json::object({{"bio", text}}));
+    page.me.app.later(app::wishes::OpenUserSettings{"PROFILES"});
+    CHECK(page.me.shows(text));
+  }
+}
+
 TEST_CASE("profiles: the old name, typed while one request saves the new one and another is refused, is kept") {
   Page page("ana", "PROFILES");
   const auto rename = [&](std::string_view name) {

@@ -6,6 +6,7 @@
 #include "base/merged.h"
 #include "base/text/characters.h"
 #include "discord/routes/own_account.h"
+#include "discord/routes/profiles.h"
 #include "store/users.h"
 #include "ui/settings_frame/draft.h"
 #include "ui/settings_frame/requests.h"
@@ -86,7 +87,8 @@ void draw_avatar_row(App& app, Ui& ui, const User& me) {
 void draw_profile(App& app, Ui& ui) {
   const auto& me = app.store()->me;
   if (!me) return;
-  const auto profile = app::load_profile(app, me->id);
+  const auto opening = uint32_t(settings_frame::note_load(app, routes::user_profile(me->id, {})));
+  const auto profile = app::load_profile(app, me->id, {}, opening);
   if (not_loaded(ui, profile)) return;
   const ProfileMeta saved = profile->user_profile.value_or(ProfileMeta{});
   auto& texts =

@@ -7,14 +7,14 @@
 
 #include "discord/model/badge.h"
 
-namespace ui::badges {
+namespace discord::model {
 
 // The owned badges as the profile is to show them, by id. The staff's is always first, and isn't in here.
 struct BadgeOrder {
   std::vector<uint32_t> ids;  // a hidden one keeps its place among them
   std::set<uint32_t> hidden;
 
-  static BadgeOrder of(std::span<const discord::model::Badge>);
+  static BadgeOrder of(std::span<const Badge>);
   bool is_hidden(uint32_t id) const { return hidden.contains(id); }
   std::vector<uint32_t> shown_ids() const { return those(false); }
   std::vector<uint32_t> hidden_ids() const { return those(true); }
@@ -24,11 +24,14 @@ struct BadgeOrder {
   void move_to_back(uint32_t id);
   void toggle_hidden(uint32_t id);
 
-  void apply(std::vector<discord::model::Badge>&) const;  // so that of() gives this
+  void apply(std::vector<Badge>&) const;  // so that of() gives this
   bool operator==(const BadgeOrder&) const = default;
 
  private:
   std::vector<uint32_t> those(bool are_hidden) const;
 };
+
+// What was edited of `before`, done to what is so now.
+BadgeOrder merged(const BadgeOrder& before, const BadgeOrder& edited, BadgeOrder now);
 
 }

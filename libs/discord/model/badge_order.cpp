@@ -1,15 +1,17 @@
-#include "ui/badges/badge_order.h"
+#include "discord/model/badge_order.h"
 
 #include <algorithm>
 #include <iterator>
 #include <tuple>
 
-namespace ui::badges {
+#include "base/merged.h"
 
-BadgeOrder BadgeOrder::of(std::span<const discord::model::Badge> badges) {
+namespace discord::model {
+
+BadgeOrder BadgeOrder::of(std::span<const Badge> badges) {
   BadgeOrder order;
   for (const auto& badge : badges) {
-    if (!badge.owned || badge.id == discord::model::badge_id::STAFF) continue;
+    if (!badge.owned || badge.id == badge_id::STAFF) continue;
     order.ids.push_back(badge.id);
     if (badge.hidden) order.hidden.insert(badge.id);
   }
@@ -43,11 +45,19 @@ void BadgeOrder::toggle_hidden(uint32_t id) {
   if (!hidden.erase(id)) hidden.insert(id);
 }
 
-void BadgeOrder::apply(std::vector<discord::model::Badge>& badges) const {
+void BadgeOrder::apply(std::vector<Badge>& badges) const {
   for (auto& badge : badges) badge.hidden = is_hidden(badge.id);
-  std::ranges::stable_sort(badges, {}, [&](const discord::model::Badge& badge) {
-    return std::tuple(badge.id != discord::model::badge_id::STAFF, std::ranges::find(ids, badge.id) - ids.begin());
+  std::ranges::stable_sort(badges, {}, [&](const Badge& badge) {
+    return std::tuple(badge.id != badge_id::STAFF, std::ranges::find(ids, badge.id) - ids.begin());
   });
+}
+
+BadgeOrder merged(const BadgeOrder& before, const BadgeOrder& edited, BadgeOrder now) {
+  now.ids = base::merged(before.ids, edited.ids, now.ids);
+  for (const uint32_t id : edited.ids)
+    if (edited.is_hidden(id) != before.is_hidden(id) && edited.is_hidden(id) != now.is_hidden(id))
+      now.toggle_hidden(id);
+  return now;
 }
 
 }
