@@ -9,11 +9,9 @@
 #include "backend/events/session.h"
 #include "backend/read_account.h"
 #include "backend/tasks/account_settings.h"
-#include "base/json/reader.h"
 #include "discord/settings_proto/settings.h"
 #include "local/account_snapshot.h"
 #include "platform/process_memory.h"
-#include "services/presence/account_status.h"
 #include "services/presence/presence.h"
 #include "store/read_states.h"
 
@@ -21,37 +19,11 @@ namespace backend {
 namespace {
 
 namespace gateway = discord::gateway;
-using discord::model::GuildEmoji;
 
-// The custom emoji of the account's servers, as READY names them.
-std::vector<GuildEmoji> emoji_of(std::string_view ready) {
-  std::vector<GuildEmoji> known;
-  json::Reader guilds = json::lenient(ready);
-  if (!guilds.enter("guilds") || guilds.next() != json::Kind::List) return known;
-  for (json::Items guild(guilds); guild.next();) {
-    json::Reader list = guilds;
-    if (guilds.next() != json::Kind::Object || !list.enter("emojis") || list.next() != json::Kind::List) continue;
-    for (json::Items item(list); item.next();) {
-      json::Reader ahead = list;
-      if (GuildEmoji emoji; read(ahead, emoji)) known.push_back(std::move(emoji));
-    }
-  }
-  return known;
-}
-
-// Called before the interface hears of READY, so that it finds language, folders and status in place.
-void apply_ready_settings(const TaskContext& session, presence::Presence& presence, std::string_view ready,
-                          std::string_view record) {
+// Before the interface hears of READY, so that it finds language, folders and status in place.
+void hand_on_settings(const TaskContext& session, std::string_view record) {
   auto settings = discord::settings_proto::decode_user_settings_base64(record);
-  if (!settings || settings->fields.empty()) {
-    presence.mark_ready({});
-    net::spawn(read_account_settings_task(session, presence));
-    return;
-  }
-  const auto wanted = settings->custom_status ? settings->custom_status->emoji_id : std::nullopt;
-  const auto known = wanted ? emoji_of(ready) : std::vector<GuildEmoji>();
-  const auto emoji = std::ranges::find(known, wanted, &GuildEmoji::id);
-  presence.mark_ready(presence::from_settings(*settings, emoji == known.end() ? nullptr : &*emoji));
+  if (!settings || settings->fields.empty()) return net::spawn(read_account_settings_task(session));
   session->events.send(events::UserSettings{std::move(*settings)});
 }
 
@@ -141,9 +113,9 @@ net::Task<> run_gateway_session(TaskContext session, presence::Presence& presenc
                          .presence = std::move(introduction),
                          .report = [reporter](gateway::Report report) { reporter->take(std::move(report)); },
                          .on_ready =
-                             [session, reporter, &presence](std::string_view ready, std::string settings) {
+                             [session, reporter](std::string settings) {
                                reporter->expect_ready();
-                               apply_ready_settings(session, presence, ready, settings);
+                               hand_on_settings(session, settings);
                              }});
 }
 

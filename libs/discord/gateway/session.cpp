@@ -298,7 +298,7 @@ bool Link::take_ready(std::string_view ready) {
     state_->token = token;
     start_.report(TokenReplaced{std::move(token)});
   }
-  if (start_.on_ready) start_.on_ready(ready, std::move(settings));
+  if (start_.on_ready) start_.on_ready(std::move(settings));
   return true;
 }
 

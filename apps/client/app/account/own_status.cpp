@@ -5,15 +5,20 @@
 #include "app/settings/user_settings.h"
 #include "backend/commands/presence.h"
 #include "backend/link.h"
+#include "base/files.h"
 #include "discord/routes/account.h"
-#include "services/presence/account_status.h"
+#include "discord/settings_proto/settings.h"
+#include "local/data_folders.h"
 #include "store/custom_status.h"
 #include "store/guilds.h"
 #include "store/presences.h"
 #include "store/users.h"
+#include "text/emoji/emoji.h"
 
 namespace app {
 namespace {
+
+namespace settings_proto = discord::settings_proto;
 
 struct ChosenStatus {
   std::string status;
@@ -26,9 +31,36 @@ ChosenStatus put(App& app, ChosenStatus chosen, AsOf as_of) {
   return chosen;
 }
 
+// Holds the status, as the account's settings do, until the service has saved it: the program may end before.
+files::Path unsaved_status(App& app) {
+  const auto& account = app.state<Session>().account;
+  const auto folder = account ? data_folders::of_account(*account) : files::Path();
+  return folder.empty() ? folder : folder / "status";
+}
+
 void save(App& app, const ChosenStatus& chosen) {
-  change(app, routes::change_status(chosen.status, chosen.custom), chosen, put, "Couldn't save your status: {e}");
+  const files::Path file = unsaved_status(app);
+  const std::string text = settings_proto::status_update({}, chosen.status, chosen.custom).value_or("");
+  if (!file.empty()) files::keep(file, text);
+  const auto answered = [=, tell = toast_for("Couldn't save your status: {e}", nullptr)](
+                            App& app, ApiResult<json::Value>&& answer, AsOf as_of) {
+    if (files::read(file) == text) files::keep(file, "");
+    tell(app, std::move(answer), as_of);
+  };
+  send_change(app, routes::change_status(chosen.status, chosen.custom), showing<ChosenStatus>(chosen, put), answered);
   tell_status(app);
+}
+
+// In the service's own shape. Null: there is none, or my servers no longer have it.
+json::Value emoji_of(App& app, const std::optional<CustomStatus>& status) {
+  if (!status) return {};
+  const auto* custom = status->emoji_id ? store::find_emoji(app.store(), *status->emoji_id).emoji : nullptr;
+  if (custom && custom->available.value_or(true))
+    return json::object({{"id", custom->id},
+                         {"name", custom->name.empty() ? json::Value() : json::Value(custom->name)},
+                         {"animated", custom->animated}});
+  const auto text = status->emoji_name ? emoji::unicode_emoji_text(*status->emoji_name) : std::nullopt;
+  return text ? json::object({{"id", nullptr}, {"name", *text}, {"animated", false}}) : json::Value();
 }
 
 }
@@ -53,16 +85,16 @@ void set_custom_status(App& app, std::optional<CustomStatus> custom) {
 
 void tell_status(App& app) {
   const auto& custom = app.store()->own_custom_status;
-  send_command(app.link(),
-               commands::UpdatePresence{{.status = own_status(app),
-                                         .custom_status = custom,
-                                         .afk_timeout_s = afk_timeout(app),
-                                         .emoji = presence::status_emoji(custom, status_emoji(app, custom))}});
+  send_command(app.link(), commands::UpdatePresence{{.status = own_status(app),
+                                                     .custom_status = custom,
+                                                     .afk_timeout_s = afk_timeout(app),
+                                                     .emoji = emoji_of(app, custom)}});
 }
 
-const discord::model::GuildEmoji* status_emoji(App& app, const std::optional<CustomStatus>& status) {
-  const auto emoji = status ? status->emoji_id : std::nullopt;
-  return emoji ? store::find_emoji(app.store(), *emoji).emoji : nullptr;
+void tell_status_anew(App& app) {
+  const auto unsaved = settings_proto::decode_user_settings_base64(files::read(unsaved_status(app)).value_or(""));
+  if (!unsaved || unsaved->status.empty()) return tell_status(app);
+  save(app, {unsaved->status, unsaved->custom_status});
 }
 
 }

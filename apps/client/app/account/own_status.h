@@ -6,7 +6,6 @@
 
 #include "app/app.h"
 #include "discord/model/custom_status.h"
-#include "discord/model/emoji.h"
 
 namespace app {
 
@@ -21,9 +20,7 @@ std::string_view shown_status(App&, Snowflake user);
 void set_status(App&, std::string_view status);
 void set_custom_status(App&, std::optional<CustomStatus>);
 
-void tell_status(App&);  // what shows here, to others
-
-// None: it has no custom one, or my servers no longer have it.
-const discord::model::GuildEmoji* status_emoji(App&, const std::optional<CustomStatus>&);
+void tell_status(App&);       // what shows here, to others
+void tell_status_anew(App&);  // after READY; what was chosen without a line is saved, too
 
 }

@@ -1,6 +1,7 @@
 #include "app/dispatches/ready.h"
 
 #include "app/account/account_switch.h"
+#include "app/account/own_status.h"
 #include "app/account/session.h"
 #include "app/awaited_channels.h"
 #include "app/changes.h"
@@ -73,6 +74,7 @@ void ready_read(App& app, backend::events::Ready&& ready) {
   share_activities_anew(app);
 
   save_account(app);
+  tell_status_anew(app);
   renew_account_document(app);
   refresh_expression_settings(app);
   if (store->me && !app.state<Session>().demo) load_profile(app, store->me->id);

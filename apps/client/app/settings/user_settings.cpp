@@ -148,10 +148,8 @@ void set_afk_timeout(App& app, uint32_t seconds) {
 void user_settings(App& app, events::UserSettings&& event) {
   log::info("talverno::app", "settings: {} folders, status {}", event.settings.guild_folders.size(),
             event.settings.status);
-  const std::string recorded = event.settings.status;
   replace_account(app, [&] { apply_user_settings(app, std::move(event.settings), true, AsOf::now()); });
-  // The network side has told others of the record. It knows neither custom emoji nor what is still being saved.
-  if (app.store()->own_status != recorded || status_emoji(app, app.store()->own_custom_status)) tell_status(app);
+  if (app.state<Session>().connection == Connection::Connected) tell_status(app);  // else READY, which follows, does it
 }
 
 void connections_changed(App& app, json::Reader&) {

@@ -82,12 +82,6 @@ json::Value Presence::begin_session(discord::gateway::Session gateway, std::func
   return payload(now_ms());
 }
 
-void Presence::mark_ready(std::optional<PresenceUpdate> update) {
-  ready_ = true;
-  if (update) apply(std::move(*update));
-  send();
-}
-
 void Presence::detach() {
   gateway_.reset();
   expired_ = {};
@@ -105,6 +99,7 @@ void Presence::apply(PresenceUpdate update) {
 }
 
 void Presence::set_and_send(PresenceUpdate update) {
+  ready_ = true;
   apply(std::move(update));
   send();
 }
@@ -120,7 +115,7 @@ void Presence::set_music_activity(std::optional<json::Value> activity) {
 }
 
 void Presence::send() const {
-  if (auto gateway = gateway_) gateway->set_presence(payload(now_ms()));
+  if (auto gateway = gateway_; gateway && ready_) gateway->set_presence(payload(now_ms()));
 }
 
 void Presence::tick_idle(uint64_t now) {

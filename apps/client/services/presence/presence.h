@@ -20,10 +20,9 @@ class Presence {
  public:
   // Forgets what the last account showed. The answer introduces the new session.
   json::Value begin_session(discord::gateway::Session, std::function<void()> custom_status_expired);
-  void mark_ready(std::optional<PresenceUpdate>);  // the account's own settings, when READY brought them
-  void detach();                                   // later changes are kept, but nobody hears of them
+  void detach();  // later changes are kept, but nobody hears of them
 
-  void set_and_send(PresenceUpdate);
+  void set_and_send(PresenceUpdate);              // what the user has chosen; until then nobody hears of anything
   void set_activities(std::vector<json::Value>);  // of programs on this machine
   void set_music_activity(std::optional<json::Value>);
 

@@ -28,7 +28,7 @@ TEST_CASE("presence: nothing is told before the account is ready, and nothing of
   me.set_activities({playing("Chess", nullptr, 1)});
   CHECK(me.payload(0)["activities"].items().empty());
 
-  me.mark_ready(PresenceUpdate{.status = "something new"});
+  me.set_and_send({.status = "something new"});
   CHECK(me.payload(0)["status"].text() == "online");
   CHECK(names(me.payload(0)) == "Chess;");
   me.set_and_send({.status = "invisible"});
@@ -40,7 +40,7 @@ TEST_CASE("presence: nothing is told before the account is ready, and nothing of
 TEST_CASE("presence: of two games the one that tells more is shown, after status, before music") {
   Presence me;
   me.begin_session({}, {});
-  me.mark_ready(PresenceUpdate{.status = "dnd", .custom_status = discord::model::CustomStatus{.text = "busy"}});
+  me.set_and_send({.status = "dnd", .custom_status = discord::model::CustomStatus{.text = "busy"}});
   me.set_music_activity(object({{"name", "Song"}, {"type", 2}}));
   me.set_activities({playing("Chess", nullptr, 9)});
   CHECK(names(me.payload(0)) == "Custom Status;Chess;Song;");
@@ -51,7 +51,7 @@ TEST_CASE("presence: of two games the one that tells more is shown, after status
 TEST_CASE("presence: who does nothing for long is idle, until the next deliberate input has counted") {
   Presence me;
   me.begin_session({}, {});
-  me.mark_ready(PresenceUpdate{.status = "online", .afk_timeout_s = 300});
+  me.set_and_send({.status = "online", .afk_timeout_s = 300});
   presence::note_activity();
   const uint64_t now = presence::now_ms();
   const auto told = [&](uint64_t moment) {
@@ -75,9 +75,9 @@ TEST_CASE("presence: a custom status ends at its time, and the interface hears o
     Presence me;
     net::Queue<bool> expired;
     me.begin_session({}, [expired]() mutable { expired.push(true); });
-    me.mark_ready(PresenceUpdate{
-        .status = "online",
-        .custom_status = discord::model::CustomStatus{.text = "lunch", .expires_at_ms = presence::now_ms() + 30}});
+    me.set_and_send(
+        {.status = "online",
+         .custom_status = discord::model::CustomStatus{.text = "lunch", .expires_at_ms = presence::now_ms() + 30}});
     CHECK(names(me.payload(presence::now_ms())) == "Custom Status;");
     CHECK(co_await net::within(5s, expired.pop()));
     CHECK(names(me.payload(0)) == "");

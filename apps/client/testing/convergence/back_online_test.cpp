@@ -1,6 +1,8 @@
 #include <doctest/doctest.h>
 
+#include "app/account/own_status.h"
 #include "app/account/session.h"
+#include "discord/settings_proto/settings.h"
 #include "testing/convergence/lost_line.h"
 
 namespace {
@@ -21,4 +23,34 @@ TEST_CASE_FIXTURE(Away, "whoever sees the window is soon online again, however l
   REQUIRE_FALSE(is_connected());
   pass(13s);
   CHECK(is_connected());
+}
+
+TEST_CASE("a status that was chosen without a line is the first that others see when it is back, and is saved") {
+  std::vector<std::string> told;
+  testing::MadeClock clock;
+  testing::Server server;
+  std::optional<testing::SignedIn> ana(std::in_place, server, "ana");
+  server.weather = [](const auto&) { return discord::testing::Fate::LostRequest; };
+  server.fault("/gateway", {.status = 502, .times = 3});
+  server.gateway.forget();
+  app::set_status(ana->app, "invisible");
+  server.settle();
+  server.gateway.mutate = [&](const json::Value& data) {
+    if (data["user"]["id"] == json::Value(server.person("ana").id)) told.emplace_back(data["status"].text());
+    return data;
+  };
+  server.weather = {};
+  SUBCASE("in the same run") {}
+  SUBCASE("in the next one") {
+    ana.reset();
+    ana.emplace(server, "ana");
+  }
+  for (int second = 0; second < 30; ++second) {
+    clock.pass(1s);
+    server.settle();
+  }
+  CHECK(std::ranges::count(told, "online") == 0);
+  CHECK(app::own_status(ana->app) == "invisible");
+  const auto settings = discord::settings_proto::decode_user_settings_base64(server.person("ana").settings.at(1));
+  CHECK(settings->status == "invisible");
 }
