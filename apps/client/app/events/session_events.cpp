@@ -73,8 +73,8 @@ struct Reported {
     send_command(app.link(), commands::SetToken{replaced.token});
   }
   void operator()(const gateway::PresenceRefused&) const {
-    toast_error(app, "Discord can't read your custom status or your activity, so nobody sees them until you start "
-                     "TalVerno again.");
+    toast_error(app,
+                "Discord can't read your custom status or activity. Others see neither until you restart TalVerno.");
   }
   void operator()(const gateway::Dispatch&) const {}
 
