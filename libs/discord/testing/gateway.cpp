@@ -67,6 +67,7 @@ struct Gateway::Session {
   json::Value presence;                              // as the client told it last
   std::deque<std::string> sent{};                    // the first one has the sequence 1
   size_t delivered = 0;                              // so many of them
+  size_t greeted = 0;                                // with the last READY or RESUMED, which are never told again
   std::shared_ptr<Line> line{};                      // null while the client is away
   std::map<Snowflake, Subscription> member_lists{};  // by guild
 };
@@ -103,6 +104,7 @@ std::shared_ptr<Gateway::Session> Gateway::identify(const json::Value& d, const 
   session->line = line;
   sessions_[session->id] = session;
   send(*session, "READY", ready(world_, *person, session->id));
+  session->greeted = session->sent.size();
   send(*session, "READY_SUPPLEMENTAL", ready_supplemental(world_, *person));
   for (const json::Value& call : call_records(world_, person->id)) send(*session, "CALL_CREATE", call);
   set_presence(person->id, d["presence"]);
@@ -116,9 +118,10 @@ std::shared_ptr<Gateway::Session> Gateway::resume(const json::Value& d, const st
   const std::shared_ptr<Session> session = found->second;
   session->line = line;
   session->delivered = std::min<size_t>(d["seq"].whole().value_or(0), session->sent.size());
-  session->delivered -= std::min(session->delivered, told_again);
+  session->delivered -= std::min(session->delivered - std::min(session->delivered, session->greeted), told_again);
   deliver(*session);
   send(*session, "RESUMED", json::object({}));
+  session->greeted = session->sent.size();
   set_presence(person->id, session->presence);
   return session;
 }

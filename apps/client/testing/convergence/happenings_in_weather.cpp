@@ -106,21 +106,24 @@ std::string everybody_leaves(Stage& stage, Dice& dice) {
   if (is_cut) stage.server.gateway.drop({});
   if (!is_cut || dice.once_in(2)) stage.pass(700);
   std::set<Snowflake> missed;
+  std::vector<std::pair<std::string, Snowflake>> mentioned;  // who, and where
   for (const auto& actor : stage.actors) {
     const auto open = actor->open_channel();
     if (!open || !stage.sees(actor->id, *open) || !holds_text(stage.server.channel(*open))) continue;
+    uint64_t& mentions = stage.server.person(actor->name).mentions[*open];
+    const uint64_t before = mentions;
     const json::Value text = json::object({{"content", fmt::format("<@{}>?", actor->id.value)}});
     missed.insert(
         id_of(post_message(stage.world(), stage.server.channel(*open), stage.server.person("eve"), text)["id"]));
+    if (mentions > before) mentioned.emplace_back(actor->name, *open);
   }
   for (int i = 0; i < 20; ++i) {
     stage.pass(1);
     stage.server.settle();
   }
-  for (const auto& actor : stage.actors)
-    for (const auto& [channel, message] : stage.server.person(actor->name).last_read)
-      if (missed.contains(message))
-        stage.found("a message is read by nobody", fmt::format("{} in {}", actor->name, channel.value));
+  for (const auto& [name, channel] : mentioned)
+    if (missed.contains(stage.server.person(name).last_read[channel]))
+      stage.found("a message is read by nobody", fmt::format("{} in {}", name, channel.value));
   return fmt::format("everybody leaves for a while{}", is_cut ? ", and the line is cut" : "");
 }
 
