@@ -98,6 +98,7 @@ TEST_CASE("drafts: what was typed comes back in its place, and what was on its w
   draft.edits[MINE] = {.text = "soup", .is_open = false, .saved = "soup", .unanswered = 1};
   draft.sent.push_back({.message = {.channel_id = SOUPS, .content = "salt?", .nonce = "9"}});
   draft.sent[0].message.allowed_mentions.emplace();
+  draft.sent[0].is_corrected = true;
   draft.scheduled = {{"later", 1798380000000, 3}};
   draft.thread = {"Soups", "Which one?", {Snowflake{3}}};
   draft.begun_threads = {{"Stews", "With beans?", MINE, 3}};
@@ -114,6 +115,7 @@ TEST_CASE("drafts: what was typed comes back in its place, and what was on its w
   CHECK(again.sent[0].state == drafts::SentMessage::Failed);
   CHECK(again.sent[0].message.content == "salt?");
   CHECK(again.sent[0].message.nonce == "9");
+  CHECK(again.sent[0].is_corrected);              // or the old text would stay, should it have arrived after all
   CHECK(again.sent[0].message.allowed_mentions);  // nobody is pinged after all
   CHECK(again.scheduled == std::vector<drafts::ScheduledText>{{"later", 1798380000000}});
   CHECK(again.begun_threads == std::vector<drafts::BegunThread>{{"Stews", "With beans?", MINE}});

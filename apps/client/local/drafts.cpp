@@ -30,7 +30,7 @@ struct Written {
   int64_t at = 0;
   std::vector<discord::model::PollMedia> answers;
   bool allow_multiselect = false;
-  bool is_seen = false;
+  bool is_corrected = false, is_seen = false;
   std::string parent_name;
   std::optional<Snowflake> guild, parent;  // of the channel, and its type
   discord::model::ChannelType type{};
@@ -38,7 +38,7 @@ struct Written {
 };
 
 constexpr const char *BOX = "box", *EDIT = "edit", *SENT = "sent", *SCHEDULED = "scheduled", *THREAD = "thread",
-                     *PUT_AWAY = "put_away", *BEGUN = "begun", *POLL = "poll", *FILE = "file", *PLACE = "place";
+                     *PUT_AWAY = "put_away", *BEGUN = "begun", *POLL = "poll", *FILES = "files", *PLACE = "place";
 
 constexpr json::Fields written_fields{
     field<&Written::kind>("kind"),
@@ -52,6 +52,7 @@ constexpr json::Fields written_fields{
     field<&Written::at>("at"),
     field<&Written::answers>("answers"),
     field<&Written::allow_multiselect>("allow_multiselect"),
+    field<&Written::is_corrected>("is_corrected"),
     field<&Written::is_seen>("is_seen"),
     field<&Written::parent_name>("parent_name"),
     field<&Written::guild>("guild"),
@@ -68,18 +69,6 @@ files::Path file_of(const AccountId& account) {
 bool has_words(const discord::routes::NewPoll& poll) {
   const auto is_written = [](const discord::model::PollMedia& answer) { return !answer.text.empty(); };
   return !poll.question.empty() || std::ranges::any_of(poll.answers, is_written);
-}
-
-std::vector<std::string> names_of_files(const Draft& draft) {
-  std::vector<std::string> names = draft.lost_files;
-  const auto add = [&](const std::vector<FileUpload>& files) {
-    std::ranges::transform(files, std::back_inserter(names), &FileUpload::name);
-  };
-  for (const AttachedFile& attached : draft.files) names.push_back(attached.file.name);
-  for (const HeldMessage& held : draft.held) add(held.files);
-  for (const SentMessage& sent : draft.sent) add(sent.message.attachments);
-  for (const NewThread& post : draft.put_away) add(post.files);
-  return names;
 }
 
 void write_draft(json::Writer& writer, Snowflake channel, const Draft& draft) {
@@ -121,9 +110,10 @@ void write_draft(json::Writer& writer, Snowflake channel, const Draft& draft) {
            .message = answered ? std::optional(answered->message_id) : std::nullopt,
            .mention = !sent.message.allowed_mentions,
            .nonce = sent.message.nonce,
+           .is_corrected = sent.is_corrected,
            .is_seen = sent.is_seen});
   }
-  for (std::string& name : names_of_files(draft)) write({.kind = FILE, .name = std::move(name)});
+  if (std::string files = names_of_files(draft); !files.empty()) write({.kind = FILES, .text = std::move(files)});
   if (const KnownPlace& place = draft.place; has_any && place != KnownPlace())
     write({.kind = PLACE,
            .text = place.guild_name,
@@ -154,8 +144,8 @@ void put(Drafts& drafts, Written written) {
         {std::move(written.name), std::move(written.text), written.message.value_or(Snowflake{})});
   } else if (written.kind == POLL) {
     draft.poll = {std::move(written.text), std::move(written.answers), uint32_t(written.at), written.allow_multiselect};
-  } else if (written.kind == FILE) {
-    draft.lost_files.push_back(std::move(written.name));
+  } else if (written.kind == FILES) {
+    draft.lost_files = std::move(written.text);
   } else if (written.kind == PLACE) {
     draft.place = {.name = std::move(written.name),
                    .parent_name = std::move(written.parent_name),
@@ -167,6 +157,7 @@ void put(Drafts& drafts, Written written) {
   } else if (written.kind == SENT) {
     SentMessage& sent = draft.sent.emplace_back();
     sent.state = SentMessage::Failed;
+    sent.is_corrected = written.is_corrected;
     sent.is_seen = written.is_seen;
     sent.message.channel_id = written.channel;
     sent.message.content = std::move(written.text);
@@ -233,6 +224,16 @@ std::vector<UnsentText> texts_in(const Draft& draft) {
   std::ranges::for_each(draft.put_away, add_thread);
   if (!draft.thread.empty()) add_thread(draft.thread);
   return texts;
+}
+
+std::string names_of_files(const Draft& draft) {
+  std::string names;
+  const auto name = [&](const FileUpload& file) { names += (names.empty() ? "" : ", ") + file.name; };
+  for (const AttachedFile& attached : draft.files) name(attached.file);
+  for (const HeldMessage& held : draft.held) std::ranges::for_each(held.files, name);
+  for (const SentMessage& sent : draft.sent) std::ranges::for_each(sent.message.attachments, name);
+  for (const NewThread& post : draft.put_away) std::ranges::for_each(post.files, name);
+  return names;
 }
 
 std::string to_text(const Drafts& drafts) {

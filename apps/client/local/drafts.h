@@ -102,15 +102,15 @@ struct Draft {
   ReplyTarget reply;    // what that answers
   int64_t send_at = 0;  // when the service is to send it, in Unix milliseconds; 0: at once
   std::vector<AttachedFile> files;
-  std::vector<std::string> lost_files;  // names of those that ended with the last run, until that is told
-  std::map<Snowflake, Edit> edits;      // by message
-  std::vector<HeldMessage> held;        // the first waits for something pasted, the others for it
+  std::map<Snowflake, Edit> edits;  // by message
+  std::vector<HeldMessage> held;    // the first waits for something pasted, the others for it
   std::vector<SentMessage> sent;
   std::vector<ScheduledText> scheduled;
   NewThread thread;
   std::vector<NewThread> put_away;  // posts that were closed by Escape; the forum's next new one goes on with the last
   std::vector<BegunThread> begun_threads;
   std::optional<discord::routes::NewPoll> poll;  // its dialog shows with the channel
+  std::string lost_files;                        // names of those that ended with the last run
   KnownPlace place;                              // none before the service has told of it
   bool is_deleted = false;                       // that place, as the service has said in this run
   bool is_given_up = false;                      // it has gone, and its user needs no more telling
@@ -123,6 +123,7 @@ struct UnsentText {
   bool is_on_its_way = false;
 };
 std::vector<UnsentText> texts_in(const Draft&);
+std::string names_of_files(const Draft&);
 
 // Attached files are left out. What was on its way counts as failed when it is read again, since nobody will hear the
 // answer.

@@ -14,7 +14,6 @@
 #include "app/messages/drafts.h"
 #include "app/messages/outbox.h"
 #include "app/messages/picture_copy.h"
-#include "app/messages/unsent_notices.h"
 #include "app/people/registry.h"
 #include "app/people/shared_activities.h"
 #include "app/remembered_place.h"

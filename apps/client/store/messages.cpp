@@ -509,10 +509,4 @@ void freeze_hidden_lists(const Writer& writer, Snowflake guild) {
     if (guild_of(store, id) == guild && !can_view_channel(store, id)) freeze(history);
 }
 
-bool is_sending(const Store& store) {
-  return std::ranges::any_of(Writer::index_of(store).histories, [](const auto& entry) {
-    return std::ranges::any_of(entry.second.messages, &Message::pending);
-  });
-}
-
 }

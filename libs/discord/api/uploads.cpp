@@ -77,14 +77,6 @@ net::Task<ApiResult<void>> put_file(ApiClient api, model::FileUpload file, std::
   }
 }
 
-net::Task<ApiResult<json::Value>> ask_for_slots(ApiClient api, model::Snowflake channel, json::Value entries,
-                                                Again again) {
-  while (true) {
-    auto slots = co_await send(api, routes::upload_slots(channel, entries));
-    if (slots || !slots.error().leaves_open() || !co_await again(slots.error())) co_return slots;
-  }
-}
-
 }
 
 net::Task<ApiResult<json::Value>> upload_attachments(ApiClient api, model::Snowflake channel,
@@ -92,7 +84,9 @@ net::Task<ApiResult<json::Value>> upload_attachments(ApiClient api, model::Snowf
   ApiResult<json::Value> entries;
   co_await net::run_blocking([&] { entries = upload_slot_entries(files); });  // the disk may be slow
   if (!entries) co_return std::unexpected(entries.error());
-  const auto slots = co_await ask_for_slots(api, channel, std::move(*entries), again);
+  auto slots = co_await send(api, routes::upload_slots(channel, *entries));
+  while (!slots && slots.error().leaves_open() && co_await again(slots.error()))
+    slots = co_await send(api, routes::upload_slots(channel, *entries));
   if (!slots) co_return std::unexpected(worded(slots.error()));
   const auto places = (*slots)["attachments"].items();
   json::Value uploaded = json::list();

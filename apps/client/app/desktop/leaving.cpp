@@ -16,17 +16,6 @@ namespace {
 
 constexpr double PATIENCE = 3;  // seconds, for what is on its way
 
-bool has_failed_with_files(const SentMessage& sent) {
-  return sent.state == SentMessage::Failed && !sent.message.attachments.empty();
-}
-
-// Files that only wait for an answer count as messages.
-bool has_unsent_files(const Draft& draft) {
-  const auto has_files = [](const drafts::NewThread& post) { return !post.files.empty(); };
-  return !draft.files.empty() || std::ranges::any_of(draft.put_away, has_files) ||
-         std::ranges::any_of(draft.sent, has_failed_with_files);
-}
-
 bool has_words(const Draft& draft) {
   return std::ranges::any_of(drafts::texts_in(draft),
                              [](const drafts::UnsentText& one) { return !one.text.empty() && !one.is_on_its_way; });
@@ -59,7 +48,7 @@ Losses losses(App& app) {
   Losses lost{.messages = is_sending(app), .drafts = !keep_drafts_now(app)};
   lost.changes = has_unanswered_changes(app) || (app.link().has_errands() && !lost.messages);
   lost.forms = app.state<UnsavedForms>().any;
-  for_each_draft(app, [&](Snowflake, const Draft& draft) { lost.files |= has_unsent_files(draft); });
+  for_each_draft(app, [&](Snowflake, const Draft& draft) { lost.files |= !drafts::names_of_files(draft).empty(); });
   return lost;
 }
 
@@ -70,7 +59,7 @@ Losses losses(App& app, const AccountId& account) {
   const bool is_running = account == app.state<Session>().account;
   for (const auto& [channel, draft] : drafts) {
     lost.messages |= is_sending(draft);
-    lost.files |= has_unsent_files(draft);
+    lost.files |= !drafts::names_of_files(draft).empty();
     if (!has_words(draft)) continue;
     lost.drafts = true;
     if (is_running) lost.places.push_back(channel);

@@ -27,18 +27,6 @@ namespace {
 
 using discord::model::Message, discord::model::Snowflake;
 
-// Mine that count as on their way, refused or deleted, though the service has them: the answer was lost.
-std::vector<Message> arrived_after_all(App& app, Snowflake channel, std::span<const Message> page) {
-  const auto& sent = draft(app, channel).sent;
-  std::vector<Message> arrived;
-  std::ranges::copy_if(page, std::back_inserter(arrived), [&](const Message& message) {
-    return !message.nonce.empty() && store::is_me(app.store(), message.author.id) &&
-           (is_withdrawn(app, message.nonce) ||
-            std::ranges::any_of(sent, [&](const SentMessage& one) { return one.message.nonce == message.nonce; }));
-  });
-  return arrived;
-}
-
 void keep_for_next_time(App& app, Snowflake channel) {
   const auto& session = app.state<Session>();
   const store::HistoryState* history = store::history(app.store(), channel);
@@ -65,11 +53,14 @@ void messages_loaded(App& app, events::MessagesLoaded&& event) {
     return history_failed(app, event.channel, event.question, event.messages.error().text);
   }
   request_people_in(app, event.channel, *event.messages);
-  auto arrived = arrived_after_all(app, event.channel, *event.messages);
+  std::vector<Message> mine;  // may count as on their way, refused or deleted: an answer was lost
+  std::ranges::copy_if(*event.messages, std::back_inserter(mine), [&](const Message& message) {
+    return !message.nonce.empty() && store::is_me(app.store(), message.author.id);
+  });
   replace_beneath_changes(app, [&] {
     store::apply_message_page(app.store(), event.channel, event.question, std::move(*event.messages), event.unreadable);
   });
-  for (Message& message : arrived) message_sent(app, {event.channel, message.nonce, std::move(message)});
+  for (Message& message : mine) message_sent(app, {event.channel, message.nonce, std::move(message)});
   rescue_edits(app, event.channel);
   history_arrived(app, event.channel);
   keep_for_next_time(app, event.channel);

@@ -59,7 +59,7 @@ TEST_CASE("delivery: a sloppy server loses nothing") {
 
   CHECK(ben.shows("Only crumbs."));
   CHECK(server.channel(GENERAL).messages.size() == before + 1);
-  CHECK_FALSE(store::is_sending(ana.app.store()));
+  CHECK_FALSE(app::is_sending(ana.app));
 }
 
 TEST_CASE("delivery: a sloppy server's null is a list without hits, and its quoted code is a code") {
@@ -82,7 +82,7 @@ TEST_CASE_FIXTURE(Kitchen, "delivery: a 200 means sent, whatever its body") {
   server.fault(MESSAGES, {.status = 200, .method = "POST"});
   app::send_message(ana.app, GENERAL, "once");
   server.settle();
-  CHECK_FALSE(store::is_sending(ana.app.store()));
+  CHECK_FALSE(app::is_sending(ana.app));
   CHECK(std::ranges::count_if(server.seen(MESSAGES), [](const Seen& one) { return one.body.contains("once"); }) == 1);
 }
 

@@ -94,7 +94,6 @@ void merge(App& app, toolkit::Id box, Draft& into, Draft&& other) {
   const auto append = [](auto& all, auto& more) { std::ranges::move(more, std::back_inserter(all)); };
   give_back(app, box, into, {.written = {std::move(other.text)}, .reply = other.reply, .send_at = other.send_at});
   append(into.files, other.files);
-  append(into.lost_files, other.lost_files);
   into.edits.merge(other.edits);
   append(into.held, other.held);
   append(into.sent, other.sent);
@@ -367,7 +366,14 @@ void tidy_draft(App& app, Snowflake channel) {
 void drafts_read(App& app, const AccountId& id, Drafts read) {
   Account& owner = app.state<Accounts>().by_id[id];
   if (std::exchange(owner.is_read, true)) return;  // since then this run knows better
-  for (auto& [channel, draft] : read) merge(app, message_box_of(id, channel), owner.drafts[channel], std::move(draft));
+  for (auto& [channel, draft] : read) {
+    if (!draft.lost_files.empty())
+      toast_with_words(app,
+                       i18n::translate_format("Attach again in {place}: {files}",
+                                              {{"place", draft.place.name}, {"files", draft.lost_files}}),
+                       "", toolkit::Id::of("lost_files", channel));
+    merge(app, message_box_of(id, channel), owner.drafts[channel], std::move(draft));
+  }
 }
 
 void keep_drafts(App& app, toolkit::Context& ctx) {

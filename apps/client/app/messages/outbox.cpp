@@ -7,6 +7,7 @@
 
 #include "app/awaited_channels.h"
 #include "app/keyboard.h"
+#include "app/messages/chat_sight.h"
 #include "app/messages/drafts.h"
 #include "app/navigation.h"
 #include "app/requests.h"
@@ -37,6 +38,10 @@ struct Unshown {
 
 struct ArrivalToasts {
   std::map<std::string, std::string, std::less<>> texts;  // by nonce
+};
+
+struct ToldUnsent {
+  std::string places;
 };
 
 // In the channels where the user has been or written, in seconds.
@@ -173,11 +178,11 @@ void message_arrived(App& app, Snowflake channel, std::string_view nonce, const 
     request(app, routes::delete_message(channel, message.id), "Couldn't delete message: {e}");
   app.state<Unshown>().are_on_their_way.erase(std::string(nonce));
   if (const auto told = app.state<ArrivalToasts>().texts.extract(std::string(nonce))) toast(app, told.mapped());
-  send_command(app.link(), commands::WithdrawMessage{.nonce = std::string(nonce), .has_arrived = true});
   if (is_known) take_over_edit(app, store::copy_id(nonce), message.id);
   for_each_draft(app, [&](Snowflake place, Draft& there) {
     const SentMessage* sent = find_sent(there, nonce);
     if (!sent) return;
+    send_command(app.link(), commands::WithdrawMessage{.nonce = std::string(nonce), .has_arrived = true});
     const std::string text = sent->message.content;
     const bool is_too_late = is_known && sent->is_corrected && text::trim(text) != text::trim(message.content);
     there.sent.erase(there.sent.begin() + (sent - there.sent.data()));
@@ -221,10 +226,6 @@ void take_back(App& app, Snowflake channel, std::string nonce) {
   give_back_draft(app, channel, std::move(written));
 }
 
-bool is_withdrawn(App& app, std::string_view nonce) {
-  return app.state<Withdrawn>().nonces.contains(std::string(nonce));
-}
-
 void post_waiting(App& app, Snowflake channel) {
   show_sent(app, channel);
   for (SentMessage& sent : draft(app, channel).sent)
@@ -242,6 +243,25 @@ void follow_slow_mode(App& app, toolkit::Context&) {
     const uint32_t now = store::slow_mode(app.store(), channel);
     if (std::exchange(seconds, now) != now) send_command(app.link(), commands::SlowModeChanged{channel});
   }
+}
+
+void tell_unsent(App& app, toolkit::Context&) {
+  constexpr toolkit::Id NOTICE = toolkit::Id::of("unsent");
+  const auto is_unseen = [](const SentMessage& sent) { return sent.state == SentMessage::Failed && !sent.is_seen; };
+  std::string places;
+  for (auto& [id, draft] : own_drafts(app)) {
+    if (chat_in_sight(app) == id)
+      for (SentMessage& sent : draft.sent) sent.is_seen = sent.state == SentMessage::Failed;
+    if (std::ranges::none_of(draft.sent, is_unseen) || !store::channel(app.store(), id)) continue;
+    load_messages(app, id);  // it may have arrived after all
+    const store::HistoryState& history = *store::history(app.store(), id);
+    if (!history.is_complete() && history.load_error.empty()) return;
+    places += (places.empty() ? "" : ", ") + draft.place.name;
+  }
+  if (std::exchange(app.state<ToldUnsent>().places, places) == places) return;
+  if (places.empty()) return close_toast(app, NOTICE);
+  const auto text = i18n::translate_format("Your messages to {places} weren't sent.", {{"places", places}});
+  toast_with_words(app, text, "", NOTICE);
 }
 
 bool is_sending(App& app) {

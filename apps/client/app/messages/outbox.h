@@ -33,7 +33,6 @@ bool message_refused(App&, std::string_view nonce);  // false: nobody waits for 
 
 // The user has deleted the copy. What has left nevertheless is deleted when it arrives.
 void withdraw(App&, std::string_view nonce);
-bool is_withdrawn(App&, std::string_view nonce);
 
 // One that won't leave comes back to the message box, with its files and its reply.
 void take_back(App&, Snowflake channel, std::string nonce);
@@ -46,6 +45,9 @@ void show_sent(App&, Snowflake channel);  // the copies of what hasn't arrived t
 // Tells of slow mode that has changed for the user, since messages may be waiting by it: in every frame, so it doesn't
 // matter what changed it.
 void follow_slow_mode(App&, toolkit::Context&);
+
+// In every frame. One notice names the places where a message has failed, until they are opened.
+void tell_unsent(App&, toolkit::Context&);
 
 bool is_sending(App&);  // anything, for any account
 bool is_sending(const drafts::Draft&);

@@ -6,6 +6,7 @@
 #include "app/events/session_events.h"
 #include "app/messages/drafts.h"
 #include "app/messages/message_actions.h"
+#include "app/messages/outbox.h"
 #include "app/messages/send_message.h"
 #include "app/navigation.h"
 #include "discord/testing/edits.h"
@@ -85,7 +86,7 @@ TEST_CASE_FIXTURE(Scene, "typed text: the first words to somebody reach them, ho
     const auto conversation = open();
     REQUIRE(conversation);
     CHECK(sent(*conversation) == Texts{"hi", "there, eve"});
-    CHECK_FALSE(store::is_sending(dan.app.store()));
+    CHECK_FALSE(app::is_sending(dan.app));
   }
   SUBCASE("the answer comes while something is open there") {
     dan.click("Select emoji");

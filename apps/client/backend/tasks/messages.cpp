@@ -103,13 +103,8 @@ net::Task<> send_typing_task(TaskContext session, commands::SendTyping typing) {
 }
 
 net::Task<> edit_message_task(TaskContext session, commands::EditMessage edit) {
-  const auto turn = co_await session->editing.take();  // or an older text of a message could overtake its newest
-  const auto request = discord::http::request_of(routes::edit_message(edit.channel, edit.message, edit.content));
-  auto answer = co_await session->api.execute(request);
-  // Without a connection the words go back into their editor soon: nobody sees them while they wait.
-  Repetition repetition(session);
-  while (!answer && session->is_connected && co_await repetition.follows(answer.error()))
-    answer = co_await session->api.execute(request);
+  const auto answer = co_await carry_out(
+      session, discord::http::request_of(routes::edit_message(edit.channel, edit.message, edit.content)));
   const auto error = answer ? std::nullopt : std::optional(answer.error().text);
   session->events.for_session(0).send(events::EditDone{edit.message, error, answer.value_or("")});
 }

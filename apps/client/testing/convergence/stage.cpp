@@ -7,6 +7,7 @@
 
 #include "app/account/session.h"
 #include "app/messages/message_actions.h"
+#include "app/messages/outbox.h"
 #include "calls/voice_call.h"
 #include "discord/settings_proto/settings.h"
 #include "discord/testing/edits.h"
@@ -156,7 +157,7 @@ void Stage::come_to_rest() {
   constexpr int MOST_ROUNDS = 300, QUIET_ROUNDS = 12;
   const auto unrest = [this](const Actor& actor) -> std::string_view {
     if (actor.app().state<app::Session>().connection != app::Connection::Connected) return "isn't connected";
-    if (store::is_sending(actor.store())) return "is still sending";
+    if (app::is_sending(actor.app())) return "is still sending";
     if (voice_call::current(actor.app()) && !voice_call::is_connected(actor.app())) return "is still joining a call";
     const auto open = actor.open_channel();
     const store::HistoryState* history = open ? store::history(actor.store(), *open) : nullptr;

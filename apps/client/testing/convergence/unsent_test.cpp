@@ -173,31 +173,29 @@ TEST_CASE_FIXTURE(Unsent, "unsent: the gateway's word is the answer, whatever th
   CHECK_FALSE(last().failed);
 }
 
-TEST_CASE_FIXTURE(Unsent, "unsent: the next start tells of what wasn't sent, until that was seen") {
-  constexpr const char* NOTICE = "What you wrote in recipes wasn't sent.";
-  auto read =
-      drafts::parse(R"([{"kind":"sent","channel":"112","text":"I can't come friday","nonce":"12345678901234"}])");
-  REQUIRE(read.size() == 1);
-  const Snowflake elsewhere = read.begin()->first;
-  REQUIRE(elsewhere == RECIPES);
-  app::own_drafts(ana.app)[elsewhere] = std::move(read.begin()->second);
-  pass(5s);
-  CHECK(ana.shows(NOTICE));
-  app::open_channel(ana.app, elsewhere);
+TEST_CASE_FIXTURE(Unsent, "unsent: the next start tells what wasn't sent, until that was seen, and which files went") {
+  constexpr const char *NOTICE = "Your messages to recipes weren't sent.",
+                       *FILES = "Attach again in general: photo.png";
+  const auto start_with_drafts_of = [&](testing::SignedIn& last, testing::SignedIn& next) {
+    const app::AccountId account = *next.app.state<app::Session>().account;
+    app::forget_drafts(next.app, account);
+    app::drafts_read(next.app, account, drafts::parse(drafts::to_text(app::own_drafts(last.app))));
+    pass(2s);
+  };
+  app::draft(ana.app, GENERAL)
+      .files.push_back(drafts::attached({"photo.png", std::make_shared<const std::string>("")}));
+  server.fault("/channels/112/messages", {.status = 403, .method = "POST"});
+  app::send_message(ana.app, RECIPES, "I can't come friday");
+  server.settle();
+  testing::SignedIn second(server, "ana"), third(server, "ana");
+  start_with_drafts_of(ana, second);
+  CHECK(second.shows(NOTICE));
+  CHECK(second.shows(FILES));
+  app::open_channel(second.app, RECIPES);
   pass(2s);
-  CHECK(ana.shows("Failed to send. Right-click to delete."));
-  CHECK_FALSE(ana.shows(NOTICE));
-  app::open_channel(ana.app, GENERAL);
-  app::own_drafts(ana.app) = drafts::parse(drafts::to_text(app::own_drafts(ana.app)));
-  pass(2s);
-  CHECK_FALSE(ana.shows(NOTICE));  // whoever has seen it needn't hear of it at every start
-}
-
-TEST_CASE_FIXTURE(Unsent, "unsent: the next start tells which attached files are gone") {
-  app::Draft& draft = app::draft(ana.app, RECIPES);
-  draft.text = "the cake";
-  draft.files.push_back(drafts::attached({"photo.png", std::make_shared<const std::string>("me")}));
-  auto read = drafts::parse(drafts::to_text(app::own_drafts(ana.app)));
-  draft = std::move(read.at(RECIPES));
-  CHECK(ana.shows("Attach again in recipes: photo.png"));
+  CHECK(second.shows("Failed to send. Right-click to delete."));
+  CHECK_FALSE(second.shows(NOTICE));
+  start_with_drafts_of(second, third);
+  CHECK_FALSE(third.shows(NOTICE));
+  CHECK_FALSE(third.shows(FILES));
 }

@@ -195,16 +195,19 @@ void take_pasted_files(App& app, Context& ctx, Snowflake channel) {
 }
 
 bool hold_message(App& app, Snowflake channel) {
-  auto field = toolkit::waiting_fields(app.ctx()).extract(app::message_box(app, channel));
-  if (!field || field.mapped().gaps.all.empty()) return false;
   drafts::Draft& draft = app::draft(app, channel);
-  TextGaps& written = field.mapped().gaps;
+  TextGaps written;
+  if (auto field = toolkit::waiting_fields(app.ctx()).extract(app::message_box(app, channel)))
+    written = std::move(field.mapped().gaps);
   written.follow(draft.text);
+  const bool has_files = !draft.send_at && !draft.files.empty();  // those of a scheduled message stay
+  if (text::trim(draft.text).empty() && written.all.empty() && !has_files) return false;
   draft.text.clear();
   draft.held.push_back({.written = std::move(written),
-                        .files = take_uploads(app, channel),
+                        .files = has_files ? take_uploads(app, channel) : std::vector<FileUpload>(),
                         .reply = std::exchange(draft.reply, {}),
                         .send_at = std::exchange(draft.send_at, 0)});
+  app.later(send_complete_messages);  // the store stays as it is while its messages are being drawn
   return true;
 }
 

@@ -17,7 +17,7 @@ void take_pasted_files(App&, toolkit::Context&, Snowflake channel);
 // number. They come to where pasting would put them.
 void await_dropped(App&, Snowflake channel, uint64_t number);
 
-// A message with gaps leaves the message box, and is sent once they are filled. False: it has none.
+// What the message box holds leaves it, and is sent once its gaps are filled. False: there is nothing to send.
 bool hold_message(App&, Snowflake channel);
 void draw_waiting_bar(App&, toolkit::Ui&, Snowflake channel);  // nothing while the message box waits for nothing
 

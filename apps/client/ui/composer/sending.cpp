@@ -56,30 +56,12 @@ size_t length_limit(App& app) {
   return me && me->premium_type == 2 ? 4000 : 2000;
 }
 
-void send(App& app, Snowflake channel, std::string& draft) {
-  const std::string_view text = text::trim(draft);
-  const size_t length = utf16_length(text), limit = length_limit(app);
-  if (length > limit) {
+void send(App& app, Snowflake channel) {
+  const size_t length = utf16_length(text::trim(app::draft(app, channel).text)), limit = length_limit(app);
+  if (length > limit)
     app.state<TooLong>() = {length, limit};
-    return;
-  }
-  if (hold_message(app, channel)) return;
-  if (app::draft(app, channel).send_at) {
-    if (text.empty()) return;
-    const std::string typed(text);
-    draft.clear();
-    return compose_tools::schedule(app, channel, typed);
-  }
-  std::vector<FileUpload> files = take_uploads(app, channel);
-  if (text.empty() && files.empty()) return;
-  // The store stays as it is while its messages are being drawn.
-  app.later([channel, text = std::string(text), files = std::move(files)](App& app) {
-    if (app::send_message(app, channel, text, files)) return;
-    app::give_back_draft(app, channel, text);
-    attach(app, channel, files);
-  });
-  draft.clear();
-  app.state<LastTyping>() = {};
+  else if (hold_message(app, channel))
+    app.state<LastTyping>() = {};
 }
 
 void draw_too_long_notice(App& app, Context& ctx) {

@@ -16,7 +16,7 @@ size_t utf16_length(std::string_view);  // as the service counts
 size_t length_limit(App&);              // 2000, or 4000 with Nitro
 
 // Now, or when it is scheduled for. Empties the draft, unless there is nothing to send or too much.
-void send(App&, Snowflake channel, std::string& draft);
+void send(App&, Snowflake channel);
 void draw_too_long_notice(App&, toolkit::Context&);  // a frame piece: after such a send
 
 void tell_typing(App&, Snowflake channel);        // at most every 8 seconds

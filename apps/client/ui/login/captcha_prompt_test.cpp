@@ -37,7 +37,7 @@ struct Suspect {
     return std::ranges::any_of(client.screen.texts(), [&](const auto& one) { return one.text.contains(part); });
   }
   std::string_view newest_message() { return server.channel(GENERAL).messages.back()["content"].text(); }
-  bool is_sending() { return store::is_sending(client.app.store()); }
+  bool is_sending() { return store::history(client.app.store(), GENERAL)->messages.back().pending; }
 
   testing::Server server;
   testing::SignedIn client;
