@@ -214,7 +214,8 @@ void spend_a_day(const char* language) {
   ana.choose("Kitchen Table");
   ana.choose("Lounge");
   ana.press(Key::M, {.ctrl = true, .shift = true});
-  ana.go_to(translate("Unmute My Microphone"));
+  CHECK(ana.hears(translate("Microphone muted")));
+  ana.go_to(translate("Mute My Microphone"));
 
   ana.press(Key::Comma, {.ctrl = true});
   ana.choose(translate("Appearance"));

@@ -176,3 +176,20 @@ TEST_CASE("the first field of a dialog's next step gets the keyboard from the bu
   ana.key(Key::Enter);
   CHECK(focused(ana) == "Invite link");
 }
+
+TEST_CASE("a muted microphone is told as a state, by its key and by its button") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  listen(ana);
+  const auto is_pressed = [&] {
+    const auto nodes = testing::heard_window(ana).nodes;
+    return std::ranges::find(nodes, "Mute", &screen_reader::Node::name)->is_checked;
+  };
+  CHECK(is_pressed() == false);
+  ana.key(Key::M, {.ctrl = true, .shift = true});
+  CHECK(heard(ana).contains("Microphone muted"));
+  CHECK(is_pressed() == true);
+  ana.key(Key::D, {.ctrl = true, .shift = true});
+  ana.key(Key::D, {.ctrl = true, .shift = true});
+  CHECK(heard(ana).contains("Sound on\nMicrophone muted"));
+}

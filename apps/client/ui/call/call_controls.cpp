@@ -63,22 +63,26 @@ void draw_microphone(App& app, Ui& ui, Vec2 left, Snowflake channel) {
     const Response button = icon_button_at(ui, rect, Id::of("call_bar", id), icon, look);
     ui.painter().set(behind, {drawcore::shape::RectangleSpec{
                                  .rect = rect, .corners = corners, .fill = fill.when(look.active || is_lit(button))}});
-    return button.clicked();
+    return button;
   };
 
   const Rect mute = Rect::anchored(left, BUTTON, LEFT_CENTER);
   const char* name = silence.by_server ? (silence.by_self ? "Server Muted, and Muted by You" : "Server Muted")
                      : silence.muted   ? "Unmute My Microphone"
                                        : "Mute My Microphone";
-  if (half(mute, {.nw = 8, .sw = 8}, "mute", silence.muted ? icons::MICROPHONE_OFF : icons::MICROPHONE,
-           {.glyph = 20, .tooltip = name}))
-    app.later(voice_call::toggle_mute);
+  const Response toggle =
+      half(mute, {.nw = 8, .sw = 8}, "mute", silence.muted ? icons::MICROPHONE_OFF : icons::MICROPHONE,
+           {.glyph = 20, .tooltip = name});
+  toggle.describe(WidgetNode::Toggle, i18n::translate(silence.by_server ? name : "Mute My Microphone"),
+                  silence.by_self ? "on" : "off");
+  if (toggle.clicked()) app.later(voice_call::toggle_mute);
 
   const Rect arrow = Rect::from_size({mute.max.x + 1, mute.min.y}, {20, BUTTON.y}), both = mute.united(arrow);
   const bool is_open = voice_menu::is_open(app, Kind::Audio);
   voice_menu::keep_beside(app, Kind::Audio, both);
   if (half(arrow, {.ne = 8, .se = 8}, "microphone_options", is_open ? icons::CHEVRON_UP : icons::CHEVRON_DOWN,
-           {.glyph = 10, .tooltip = "More Microphone Options", .active = is_open}))
+           {.glyph = 10, .tooltip = "More Microphone Options", .active = is_open})
+          .clicked())
     app.later([=](App& app) { voice_menu::toggle(app, Kind::Audio, both); });
 }
 

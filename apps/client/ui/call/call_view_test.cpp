@@ -112,7 +112,7 @@ TEST_CASE_FIXTURE(StagedCall, "call view: the bar mutes and disconnects") {
   const auto bar = [&](const char* button) { return *ana.screen.find(Id::of("call_bar", button)); };
   click_at(bar("mute").rect.center());
   CHECK(ana.app.state<prefs::SelfVoice>().self_mute);
-  CHECK(bar("mute").label == "Unmute");
+  CHECK((bar("mute").label == "Mute" && bar("mute").value == "on"));
   click_at(bar("leave").rect.center());
   CHECK(!voice_call::current(ana.app));
   CHECK(ana.shows("Join Voice"));

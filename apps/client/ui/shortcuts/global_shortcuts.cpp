@@ -74,15 +74,20 @@ template <void (*toggle)(App&)> void in_place_of_overlay(App& app) {
   app.later([](App& app) { app.later(toggle); });
 }
 
-// A button tells by its name what it did, a key in words.
+// A button tells whether it is pressed, a key in words how it is now.
 template <void (*toggle)(App&)> void toggle_and_tell(App& app) {
-  const prefs::SelfVoice before = app.state<prefs::SelfVoice>();
+  const auto& self = app.state<prefs::SelfVoice>();
+  const bool was_deaf = self.self_deaf;
   toggle(app);
-  const prefs::SelfVoice& now = app.state<prefs::SelfVoice>();
-  const char* done = now.self_deaf != before.self_deaf   ? now.self_deaf ? "Deafen" : "Undeafen"
-                     : now.self_mute != before.self_mute ? now.self_mute ? "Mute My Microphone" : "Unmute My Microphone"
-                                                         : nullptr;
-  if (done) speak(app.ctx(), i18n::translate(done));
+  const store::VoiceFlags by_server = voice_call::own_voice_flags(app);
+  const char* microphone = by_server.server_imposed           ? "Server Muted"
+                           : self.self_mute || self.self_deaf ? "Microphone muted"
+                                                              : "Microphone on";
+  if (self.self_deaf != was_deaf)
+    speak(app.ctx(), i18n::translate(by_server.server_deafened ? "Server Deafened"
+                                     : self.self_deaf          ? "Deafened"
+                                                               : "Sound on"));
+  speak(app.ctx(), i18n::translate(microphone));
 }
 
 bool closes_for_switcher(App& app) {

@@ -164,7 +164,9 @@ void draw_voice_group(App& app, Ui& ui, const Rect& group, const VoiceButton& bu
   ui.painter().rect(left, {.nw = 8, .ne = right_corners, .sw = 8, .se = right_corners}, fill(is_lit(toggle)));
   paint_icon(ui.painter(), left.center(), off ? button.icon_off : button.icon, 20,
              off ? ALERT : plate.ink(is_lit(toggle)));
-  tooltip(toggle.hand().describe(WidgetNode::Button, i18n::translate(what)), what);
+  tooltip(toggle.hand(), what);
+  const char* heard = silenced.by_server ? imposed : button.turn_off;
+  toggle.describe(WidgetNode::Toggle, i18n::translate(heard), silenced.by_self ? "on" : "off");
   if (toggle.clicked()) app.later(button.toggle);
 
   if (stands_alone) return;

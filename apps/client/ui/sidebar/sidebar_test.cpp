@@ -154,8 +154,8 @@ TEST_CASE("the microphone's button lets one hear again, too") {
   LeftSide side;
   side.frames();
   side.click("Deafen");
-  CHECK(side.client.screen.find("Unmute"));
-  side.click("Unmute");
+  CHECK(side.client.screen.find("Mute")->value == "on");
+  side.click("Mute");
   const auto& voice = side.client.app.state<prefs::SelfVoice>();
   CHECK_FALSE(voice.self_deaf);
   CHECK_FALSE(voice.self_mute);
