@@ -193,3 +193,14 @@ TEST_CASE("a muted microphone is told as a state, by its key and by its button")
   ana.key(Key::D, {.ctrl = true, .shift = true});
   CHECK(heard(ana).contains("Sound on\nMicrophone muted"));
 }
+
+TEST_CASE("who can't write any more comes to the reason, in place of the message box") {
+  testing::Server server;
+  testing::SignedIn dan{server, "dan"};
+  listen(dan);
+  dan.type("half a word");
+  change_member(server.world, server.world.guilds.at(furniture::KITCHEN), server.person("dan").id,
+                json::object({{"communication_disabled_until", "2099-01-01T00:00:00+00:00"}}));
+  dan.settle();
+  CHECK(focused(dan).starts_with("general: You are timed out until"));
+}

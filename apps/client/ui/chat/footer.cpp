@@ -2,9 +2,13 @@
 
 #include <string>
 
+#include <fmt/format.h>
+
+#include "app/messages/chat_orders.h"
 #include "app/messages/drafts.h"
 #include "app/messages/message_requests.h"
 #include "discord/addresses.h"
+#include "store/names.h"
 #include "store/permissions.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -15,6 +19,7 @@
 #include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
+#include "ui/widgets/popout.h"
 #include "ui/widgets/theme_gradient.h"
 
 namespace ui::chat {
@@ -76,10 +81,22 @@ std::string why_no_message(App& app, const Channel& channel) {
                                 {{"when", format::message_time(format::timestamp_of(*end * 1000))}});
 }
 
+// The keyboard comes to it as it would to the message box, but only for who hears it: others would wonder at the ring.
+void tell_no_permission(App& app, const Response& notice, const Channel& channel, std::string_view why) {
+  Context& ctx = app.ctx();
+  if (!has_listener(ctx)) return;
+  notice.describe(WidgetNode::Label, fmt::format("{}: {}", store::channel_display_name(app.store(), channel), why));
+  const bool is_asked = std::exchange(app.state<app::ComposerOrders>().focus, false);
+  if (is_asked || (!ctx.focused() && !popout::any_open(ctx))) notice.request_focus();
+}
+
 // Whoever was writing when they lost the right to can take their words elsewhere.
 void draw_no_permission(App& app, Ui& ui, const Channel& channel) {
   const auto& colours = palette::current();
-  const Rect box = ui.allocate({ui.available_width(), 52}).rect;
+  const std::string why = why_no_message(app, channel);
+  const Response notice = ui.allocate({ui.available_width(), 52}, {.focusable = true});
+  const Rect& box = notice.rect;
+  tell_no_permission(app, notice, channel, why);
   ui.painter().rect(box.grown(-1), CornerRadii::same(7), colours.input_bg, {1, colours.border});
   Rect room = box.grown(-16, 0);
   if (const std::string& words = app::draft(app, channel.id).text; !words.empty()) {
@@ -89,8 +106,8 @@ void draw_no_permission(App& app, Ui& ui, const Channel& channel) {
       room.max.x = link.rect.min.x - 16;
     });
   }
-  paint_fitted_caption(ui, {room.min.x, room.center().y}, LEFT_CENTER, why_no_message(app, channel), fonts::plain(15),
-                       colours.text_muted, room.width());
+  paint_fitted_caption(ui, {room.min.x, room.center().y}, LEFT_CENTER, why, fonts::plain(15), colours.text_muted,
+                       room.width());
 }
 
 struct Footer {
