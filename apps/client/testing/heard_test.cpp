@@ -204,3 +204,18 @@ TEST_CASE("who can't write any more comes to the reason, in place of the message
   dan.settle();
   CHECK(focused(dan).starts_with("general: You are timed out until"));
 }
+
+TEST_CASE("an accepted friend request is told, and the keyboard goes on to the next one") {
+  testing::Server server;
+  for (const char* name : {"dan", "finn"})
+    server.ask(name, "PUT", "/users/@me/relationships/" + to_string(server.person("ana").id));
+  testing::SignedIn ana{server, "ana"};
+  listen(ana);
+  ana.click("Direct Messages");
+  ana.click("Friends");
+  ana.click("Pending");
+  ana.app.ctx().request_focus(ana.screen.find("Accept")->id);
+  ana.key(Key::Enter);
+  CHECK(heard(ana).contains("You accepted Dan Okafor’s friend request."));
+  CHECK(focused(ana) == "finn");
+}

@@ -11,8 +11,11 @@
 #include "backend/link.h"
 #include "base/text/characters.h"
 #include "discord/routes/relationships.h"
+#include "store/names.h"
 #include "store/relationships.h"
 #include "store/users.h"
+#include "text/i18n.h"
+#include "toolkit/groups.h"
 
 namespace app {
 namespace {
@@ -79,6 +82,11 @@ bool is_ending_friendship(App& app, Snowflake user) {
 void friend_change_done(App& app, const events::FriendChangeDone& event) {
   app.state<UnderWay>().users.erase(event.user);
   if (event.unanswered && !has_happened(app, event)) toast_error(app, *event.unanswered);
+  const store::RelationshipType known = store::relationship_type(app.store(), event.user);
+  const bool was_asked = known == store::RelationshipType::Incoming || known == store::RelationshipType::Friend;
+  if (event.is_granted && event.adds && was_asked)  // who sees it, sees them leave the list
+    toolkit::speak(app.ctx(), i18n::translate_format("You accepted {name}’s friend request.",
+                                                     {{"name", store::user_display_name(app.store(), event.user)}}));
 }
 
 void request_friend(App& app, const std::string& name, std::optional<CaptchaAnswer> answer) {

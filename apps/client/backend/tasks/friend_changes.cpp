@@ -167,7 +167,7 @@ net::Task<> friend_change_worker(FriendQueue queue) {
     const uint64_t rate_limits = discord::http::rate_limit_answers();
     const auto answer = co_await perform(change, location);
     pace.finished(discord::http::rate_limit_answers() != rate_limits);
-    events::FriendChangeDone done{.user = user_of(change), .adds = !update || update->add};
+    events::FriendChangeDone done{.user = user_of(change), .adds = !update || update->add, .is_granted = bool(answer)};
     const char* stop = nullptr;
     if (!answer && answer.error().leaves_open()) {
       done.unanswered = failure_text(change, answer.error());

@@ -16,6 +16,7 @@
 #include "style/palette.h"
 #include "text/alphabet.h"
 #include "toolkit/groups.h"
+#include "toolkit/rows.h"
 #include "ui/friends/active_now.h"
 #include "ui/friends/add_friend.h"
 #include "ui/friends/friend_row.h"
@@ -98,6 +99,7 @@ void draw_section(Ui& ui, const char* text, size_t count) {
 
 void draw_people(App& app, Ui& ui, const std::vector<Person>& rows, List list) {
   const auto received = size_t(std::ranges::count(rows, RelationshipType::Incoming, &Person::relation));
+  const Rows one_stop(ui, {.id = Id::of("people", list), .name = i18n::translate("Friends")});
   bool with_line = false;
   for (size_t i = 0; i < rows.size(); ++i) {
     const bool begins_sent = list == List::Pending && i == received;
