@@ -112,6 +112,7 @@ void draw_fitted(App& app, Context& ctx, Viewer& viewer) {
     ui.sized({links_width(ui, *viewer.shown), size.y}, Layout::column(Align::Center),
              [&](Ui& ui) { shown = image.show(ui); });
     shown.describe(WidgetNode::Image, viewer.shown->link);
+    speak_as(ctx, shown, viewer.shown->description);
     if (!picture.ready) paint_preview(ui, shown.rect, viewer.shown->preview, picture.failed);
     if (picture.ready && shown.cursor(CursorShape::ZoomIn).clicked())
       viewer.zoom = std::min(std::max(2.f, 1 / picture.scale), 6.f);

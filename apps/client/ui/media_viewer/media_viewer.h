@@ -12,8 +12,9 @@ struct Shown {
   std::string address;
   std::string preview{};  // the small picture that was clicked, until that one is there
   std::string link;       // what "Copy Link" copies
-  std::string video{};    // an animation, in place of the picture once it plays
-  Vec2 size{};            // until the picture is there
+  std::string description{};
+  std::string video{};  // an animation, in place of the picture once it plays
+  Vec2 size{};          // until the picture is there
 };
 
 void open(App&, Shown);

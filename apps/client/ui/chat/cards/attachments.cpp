@@ -10,6 +10,7 @@
 #include "media/image_addresses.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/groups.h"
 #include "ui/chat/cards/audio_card.h"
 #include "ui/chat/cards/file_card.h"
 #include "ui/embeds/media_overlays.h"
@@ -110,6 +111,7 @@ class Attachments {
         is_animation(file) ? media::still_image_url(file.url) : sized(source, in_pixels(file, size));
     if (is_no_picture(file, address, size)) return card(file);
     const Response picture = image_with_placeholder(ui_, address, size, RADIUS, file.placeholder);
+    if (!file.description.empty()) speak_as(ui_.ctx(), picture, file.description);
     remember_image_target(ui_, picture.rect, source.starts_with("bytes://") ? source : file.url, file.url);
     if (prefs::applied().chat.image_descriptions && !file.description.empty()) alt_badge(file, picture.rect);
     if (!picture.clicked()) return;
@@ -119,6 +121,7 @@ class Attachments {
     app_.later([shown = media_viewer::Shown{.address = is_animation(file) ? file.url : sized(source, enlarged),
                                             .preview = address,
                                             .link = file.url,
+                                            .description = file.description,
                                             .size = natural}](App& app) { media_viewer::open(app, shown); });
   }
 
