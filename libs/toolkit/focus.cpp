@@ -291,9 +291,11 @@ void Focus::move_to(Id id) {
 void Focus::take_row_keys() {
   const WidgetRecord* holder = state_.before.find(id_);
   if (holder && holder->list.value && !holder->takes_text && !state_.popup.id.value)
-    std::erase_if(state_.input.events, [this](const Event& event) {
+    std::erase_if(state_.input.events, [this, holder](const Event& event) {
       const auto* press = std::get_if<event::KeyPress>(&event);
-      if (!press || !press->pressed || press->modifiers.any() || !is_row_key(press->key)) return false;
+      if (!press || !press->pressed || press->modifiers.any()) return false;
+      const bool is_sideways = press->key == Key::ArrowLeft || press->key == Key::ArrowRight;
+      if (!is_row_key(press->key) && !(is_sideways && holder->row == id_)) return false;
       row_keys_.push_back(press->key);
       return true;
     });

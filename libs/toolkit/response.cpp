@@ -187,7 +187,12 @@ const Response& Response::tooltip_at_pointer(Body body) const {
 }
 
 const Response& Response::describe(WidgetNode::Kind kind, std::string_view label, std::string_view value) const {
-  if (WidgetRecord* record = state_ && sense.click ? state_->now.find(id) : nullptr) record->name = Id::of(label);
+  if (WidgetRecord* record = state_ && sense.click ? state_->now.find(id) : nullptr) {
+    record->name = Id::of(label);
+    // Tab comes to the radio button that is chosen.
+    if (kind == WidgetNode::Radio && value == "on" && record->row == id)
+      std::ranges::find(state_->now.lists, record->list, &ListRecord::id)->current = id;
+  }
   if (!state_ || !state_->lists_widgets) return *this;
   auto& widgets = state_->output.widgets;
   std::shared_ptr<const WidgetDetails> details;

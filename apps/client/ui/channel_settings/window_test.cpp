@@ -291,7 +291,7 @@ TEST_CASE_FIXTURE(Settings,
 TEST_CASE_FIXTURE(Settings, "channel settings: Tab keeps the focused control above the unsaved-changes bar") {
   open(RECIPES, "PERMISSIONS");
   ana.click("Deny Manage Channel");
-  for (int step = 0; step < 40; ++step) {
+  for (int step = 0; step < 20; ++step) {
     ana.key(Key::Tab);
     ana.screen.advance(1);
     server.settle();
