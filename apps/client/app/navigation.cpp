@@ -210,6 +210,7 @@ void step(App& app, std::deque<Location>& from, std::deque<Location>& to) {
   app.state<Place>().home = location.home;
   app.state<Place>().page = location.page;
   if (location.home) home_page_opened(app, location.page);
+  app.state<ComposerOrders>().focus = true;  // also from a list: this was no step in it
   current = location;
 }
 

@@ -82,16 +82,18 @@ Response jump_button(Ui& ui, const Rect& card, Id id) {
 
 void draw_hit(App& app, Ui& ui, const Message& hit) {
   const auto& colours = palette::current();
+  std::string place;
   if (const Channel* channel = store::channel(app.store(), hit.channel_id)) {
     const std::string_view sign = channel->guild_id ? "# " : "";
-    const std::string name = fmt::format("{}{}", sign, store::channel_display_name(app.store(), *channel));
-    ui.label(Text(name).size(12).colour(colours.text_faint));
+    place = fmt::format("{}{}", sign, store::channel_display_name(app.store(), *channel));
+    ui.label(Text(place).size(12).colour(colours.text_faint));
   }
   const Frame frame{.inner = Margin::same(12),
                     .corners = CornerRadii::same(8),
                     .fill = colours.bg_primary,
                     .line = {1, colours.border}};
   const Rect card = frame.show(ui, [&](Ui& ui) { draw_search_hit(app, ui, hit); }).rect;
+  name_next(ui, {}, place);
   tell_message_with_next(app, ui, hit);
   const Response jump = jump_button(ui, card, jump_id(hit));
   if (jump.gained_focus()) ui.scroll_to({card.min - Vec2{0, 24}, card.max + Vec2{0, 12}});

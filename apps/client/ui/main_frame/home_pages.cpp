@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <utility>
 
 #include "app/navigation.h"
 #include "toolkit/groups.h"
@@ -31,12 +32,20 @@ constexpr Page PAGES[] = {
 };
 // clang-format on
 
+struct ToldPage {
+  const Page* page = nullptr;
+  static constexpr auto lives = app::Lives::Channel;
+};
+
 }
 
 void draw_home_page(App& app, Ui& ui) {
   const auto page = std::ranges::find(PAGES, app::place(app).page, &Page::page);
   if (page == std::end(PAGES)) return chat::draw_no_channel_notice(ui);
-  const Landmark landmark(ui, i18n::translate(page->name));
+  const std::string_view name = i18n::translate(page->name);
+  const Landmark landmark(ui, name);
+  // Channels have a message box that takes the keyboard, and tells where one is.
+  if (std::exchange(app.state<ToldPage>().page, page) != page) speak(ui.ctx(), name);
   page->draw(app, ui);
 }
 

@@ -56,6 +56,11 @@ std::string votes(uint32_t count) {
   return i18n::translate_format("{total} votes", {{"total", count}});
 }
 
+// Seeing users find a tick at their own answer.
+std::string spoken_votes(const PollAnswerCount& count) {
+  return count.me_voted ? fmt::format("{}, {}", votes(count.count), i18n::translate("Selected")) : votes(count.count);
+}
+
 class PollCard {
  public:
   PollCard(App& app, const Message& message, Choice& choice)
@@ -96,7 +101,7 @@ class PollCard {
     const float height = std::max(LOWEST, std::ceil(text->rect.height()) + 2 * AROUND_TEXT + below);
     const Response row = ui.allocate({width, height}, results ? Sense::hover() : Sense::clicks());
     if (results) {
-      row.describe(WidgetNode::Other, answer.poll_media.text, votes(count_of(poll_, answer.answer_id).count));
+      row.describe(WidgetNode::Other, answer.poll_media.text, spoken_votes(count_of(poll_, answer.answer_id)));
       return result(ui, row.rect, answer, text, below);
     }
     const bool ticked = std::ranges::count(choice_.ticked, answer.answer_id) > 0;
@@ -263,7 +268,7 @@ std::string poll_time_left(const Poll& poll) {
 std::string spoken_answer(const Poll& poll, const PollAnswer& answer) {
   const Standing standing = standing_of(poll);
   if (!standing.has_voted && !standing.is_closed) return answer.poll_media.text;
-  return fmt::format("{}: {}", answer.poll_media.text, votes(count_of(poll, answer.answer_id).count));
+  return fmt::format("{}: {}", answer.poll_media.text, spoken_votes(count_of(poll, answer.answer_id)));
 }
 
 }

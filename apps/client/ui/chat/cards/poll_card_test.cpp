@@ -41,7 +41,7 @@ TEST_CASE("one ticks an answer, votes, sees the shares and takes the vote back")
   CHECK(client.screen.painted("50%"));
   CHECK(client.screen.painted("2 votes"));
   const Poll& poll = *store::message(client.app.store(), CHANNEL, ID)->poll;
-  CHECK(spoken_answer(poll, poll.answers[1]) == "No: 1 vote");
+  CHECK(spoken_answer(poll, poll.answers[1]) == "No: 1 vote, Selected");
 
   client.screen.click("Remove Vote", draw);
   CHECK(answers() == "[]");

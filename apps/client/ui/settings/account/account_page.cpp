@@ -46,7 +46,7 @@ bool draw_account_row(Ui& ui, const AccountRow& row) {
       const Response response = button(ui, row.button, {.kind = ButtonKind::Neutral});
       clicked = response
                     .describe(WidgetNode::Button,
-                              fmt::format("{}: {}", i18n::translate(row.title), i18n::translate(row.button)))
+                              fmt::format("{}: {}", i18n::translate(row.title), i18n::translate(row.button)), row.value)
                     .clicked();
     }
     if (row.is_revealed &&
