@@ -80,12 +80,6 @@ void change(App& app, Overwrites after, Snowflake holder, const char* failure, a
   put(app, *own, *weighed, failure, [send, weighed = *weighed](App& app) { send(app, weighed); });
 }
 
-void change(App& app, const Edit& edit, const char* failure, app::Action again, app::Action then = {}) {
-  if (const Channel* channel = shown_channel(app))
-    change(app, with(channel->permission_overwrites, edit.edited), edit.edited.id, failure, std::move(again),
-           [=](App& app, routes::Weighed weighed) { put(app, edit, weighed, failure, then); });
-}
-
 void remove(App& app, Snowflake holder, const char* failure, app::Action again, app::Action then = {}) {
   const Channel* channel = shown_channel(app);
   if (!channel) return;
@@ -100,11 +94,21 @@ void remove(App& app, Snowflake holder, const char* failure, app::Action again, 
          });
 }
 
-// An entry that says nothing would keep the channel from following its category.
-bool is_needless(const store::Store& store, const Channel& channel, const PermissionOverwrite& entry) {
-  if (entry.allow != Permissions{} || entry.deny != Permissions{}) return false;
-  const Channel* category = channel.parent_id ? store::channel(store, *channel.parent_id) : nullptr;
+// An entry of @everyone that says nothing would keep the channel from following its category.
+bool is_needless(App& app, const Channel& channel, const PermissionOverwrite& entry) {
+  if (entry.id != channel.guild_id || entry.allow != Permissions{} || entry.deny != Permissions{}) return false;
+  if (is_changing_overwrite(app, entry.id)) return false;  // what is on its way stays
+  const Channel* category = channel.parent_id ? store::channel(app.store(), *channel.parent_id) : nullptr;
   return !category || !std::ranges::count(category->permission_overwrites, entry.id, &PermissionOverwrite::id);
+}
+
+void change(App& app, const Edit& edit, const char* failure, app::Action again, app::Action then = {}) {
+  const Channel* channel = shown_channel(app);
+  if (!channel) return;
+  if (is_needless(app, *channel, edit.edited))
+    return remove(app, edit.edited.id, failure, std::move(again), std::move(then));
+  change(app, with(channel->permission_overwrites, edit.edited), edit.edited.id, failure, std::move(again),
+         [=](App& app, routes::Weighed weighed) { put(app, edit, weighed, failure, then); });
 }
 
 constexpr char SYNC_FAILURE[] = "Couldn't sync the permissions: {e}";
@@ -142,15 +146,10 @@ void remove_overwrite(App& app, Snowflake holder) {
 }
 
 void set_private(App& app, bool is_private) {
-  constexpr char FAILURE[] = "Couldn't change who can see the channel: {e}";
   const Channel* channel = shown_channel(app);
   if (!channel) return;
-  const auto again = [=](App& app) { set_private(app, is_private); };
-  const Edit edit = let_see(overwrite_for(*channel, *channel->guild_id), false, is_private);
-  if (is_needless(app.store(), *channel, edit.edited))
-    remove(app, edit.edited.id, FAILURE, again);
-  else
-    change(app, edit, FAILURE, again);
+  change(app, let_see(overwrite_for(*channel, *channel->guild_id), false, is_private),
+         "Couldn't change who can see the channel: {e}", [=](App& app) { set_private(app, is_private); });
 }
 
 // The category is asked for first: an old one could open the channel without a question.

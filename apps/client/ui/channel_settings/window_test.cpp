@@ -234,11 +234,15 @@ TEST_CASE_FIXTURE(Settings, "channel settings: a channel is locked to a role, an
 
 TEST_CASE_FIXTURE(Settings, "channel settings: a channel that was private for a while follows its category again") {
   open(RECIPES, "PERMISSIONS");
-  ana.click("Private Channel");
-  CHECK(ana.shows("Sync Now"));
-  ana.click("Private Channel");
-  CHECK(record(RECIPES)["permission_overwrites"].items().empty());
-  CHECK(ana.shows("Permissions synced with category"));
+  const std::vector<const char*> ways[] = {
+      {"Private Channel", "Private Channel"},
+      {"Deny View Channel", "Save Changes", "Inherit View Channel", "Save Changes"},
+  };
+  for (const auto& clicks : ways) {
+    for (const char* control : clicks) ana.click(control);
+    CHECK(record(RECIPES)["permission_overwrites"].items().empty());
+    CHECK(ana.shows("Permissions synced with category"));
+  }
 }
 
 TEST_CASE_FIXTURE(Settings, "channel settings: saving @everyone's overwrite doesn't undo the private switch") {
