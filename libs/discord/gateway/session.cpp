@@ -454,7 +454,7 @@ struct Course {
 // What the service can't read would be sent on the next connection again, and end that one, too.
 void take_refusal_of_presence(SessionState& state, const Start& start) {
   if (++state.refused_presences != 2) return;
-  state.hides_activities = true;
+  state.hides_activities = state.presence_is_new = true;
   state.presence.set("activities", json::list());
   start.report(PresenceRefused{});
 }

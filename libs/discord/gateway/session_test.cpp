@@ -285,9 +285,10 @@ TEST_CASE("a status that the service can't read ends two connections, and no thi
       co_await service.greet();
       service.tell("RESUMED", 2);
     }
-    co_await client.next("connected");
+    const json::Value plain = json::object({{"status", "dnd"}, {"activities", json::list()}});
+    CHECK(co_await service.hear() == plain);
     client.session.set_presence(busy);
-    CHECK(co_await service.hear() == json::object({{"status", "dnd"}, {"activities", json::list()}}));
+    CHECK(co_await service.hear() == plain);
   };
   net::run_loop(main());
 }
