@@ -3,20 +3,11 @@
 #include <algorithm>
 
 #include "app/toasts.h"
-#include "local/prefs/appearance.h"
 #include "store/typing.h"
 #include "toolkit/context.h"
 #include "toolkit/movement.h"
 
 namespace app {
-
-void drop_old_toasts(App& app, toolkit::Context&) {
-  constexpr uint32_t SHORTEST = 5, LONGEST = 60;
-  const std::chrono::seconds shown(std::clamp(app.state<prefs::Appearance>().toast_seconds, SHORTEST, LONGEST));
-  const auto now = std::chrono::steady_clock::now();
-  std::erase_if(app.state<Toasts>().list,
-                [=](const Toast& toast) { return !toast.stays && now - toast.since >= shown; });
-}
 
 void schedule_next_frame(App& app, toolkit::Context& ctx) {
   constexpr double WITH_CLOCKS = 1, IDLE = 4;

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "app/account/session.h"
+#include "app/frame.h"
+#include "local/prefs/appearance.h"
 #include "toolkit/context.h"
 
 namespace app {
@@ -54,6 +56,14 @@ void close_toast(App& app, Id about) {
 
 bool is_told(App& app, Id about) {
   return find(app, about);
+}
+
+void drop_old_toasts(App& app, toolkit::Context&) {
+  constexpr uint32_t SHORTEST = 5, LONGEST = 60;
+  const std::chrono::seconds shown(std::clamp(app.state<prefs::Appearance>().toast_seconds, SHORTEST, LONGEST));
+  const auto now = std::chrono::steady_clock::now();
+  std::erase_if(app.state<Toasts>().list,
+                [=](const Toast& toast) { return !toast.stays && now - toast.since >= shown; });
 }
 
 }
