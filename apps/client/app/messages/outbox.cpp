@@ -16,8 +16,10 @@
 #include "backend/link.h"
 #include "base/text/characters.h"
 #include "discord/model/message_type.h"
+#include "discord/model/type_numbers.h"
 #include "discord/routes/messages.h"
 #include "store/channels.h"
+#include "store/message_rights.h"
 #include "store/messages.h"
 #include "store/permissions.h"
 #include "text/format/local_time.h"
@@ -25,15 +27,11 @@
 namespace app {
 namespace {
 
-using discord::model::Message;
+using discord::model::Message, discord::model::MessageSnapshot;
 namespace message_type = discord::model::message_type;
 
 struct Withdrawn {
   std::set<std::string> nonces;
-};
-
-struct Unshown {
-  std::map<std::string, bool, std::less<>> are_on_their_way;  // by nonce; false: refused
 };
 
 struct ArrivalToasts {
@@ -69,9 +67,16 @@ Message shown_copy(const store::Store& store, const SentMessage& sent) {
                .content = message.content,
                .nonce = message.nonce};
   copy.timestamp = format::timestamp_of(store::written_ms(copy));
-  if (message.message_reference) {
-    if (const Message* replied = store::message(store, message.channel_id, message.message_reference->message_id))
-      copy.referenced_message = std::make_shared<const Message>(*replied);
+  if (const auto& reference = message.message_reference) {
+    const Message* other = store::message(store, reference->channel_id, reference->message_id);
+    if (reference->type == discord::model::reference_type::FORWARD) {
+      copy.message_reference = {.type = reference->type};
+      if (other)
+        copy.message_snapshots =
+            store::is_forward(*other) ? other->message_snapshots : std::vector{MessageSnapshot{*other}};
+    } else if (other) {
+      copy.referenced_message = std::make_shared<const Message>(*other);
+    }
   }
   copy.type = copy.referenced_message ? message_type::REPLY : message_type::PLAIN;
   copy.failed = sent.state == SentMessage::Failed;
@@ -143,18 +148,11 @@ void post(App& app, OutgoingMessage message) {
     send(app, sent);
 }
 
-void post_unshown(App& app, OutgoingMessage message) {
-  app.state<Unshown>().are_on_their_way[message.nonce] = true;
-  send(app, std::move(message));
-}
-
 void toast_once_arrived(App& app, std::string nonce, std::string text) {
   app.state<ArrivalToasts>().texts.emplace(std::move(nonce), std::move(text));
 }
 
 void post_again(App& app, OutgoingMessage message) {
-  auto& unshown = app.state<Unshown>().are_on_their_way;
-  if (unshown.contains(message.nonce)) return post_unshown(app, std::move(message));
   SentMessage* sent = find_sent(draft(app, message.channel_id), message.nonce);
   if (!sent) return;  // the user has deleted it
   sent->message.captcha_answer = std::move(message.captcha_answer);
@@ -176,7 +174,6 @@ void message_arrived(App& app, Snowflake channel, std::string_view nonce, const 
   const bool is_known = message.id.value;  // else the answer couldn't be read, and the list tells it later
   if (is_known && app.state<Withdrawn>().nonces.erase(std::string(nonce)))
     request(app, routes::delete_message(channel, message.id), "Couldn't delete message: {e}");
-  app.state<Unshown>().are_on_their_way.erase(std::string(nonce));
   if (const auto told = app.state<ArrivalToasts>().texts.extract(std::string(nonce))) toast(app, told.mapped());
   if (is_known) take_over_edit(app, store::copy_id(nonce), message.id);
   for_each_draft(app, [&](Snowflake place, Draft& there) {
@@ -192,9 +189,7 @@ void message_arrived(App& app, Snowflake channel, std::string_view nonce, const 
 }
 
 bool message_refused(App& app, std::string_view nonce) {
-  auto& unshown = app.state<Unshown>().are_on_their_way;
-  const auto known = unshown.find(nonce);
-  bool is_known = known != unshown.end() && std::exchange(known->second, false);
+  bool is_known = false;
   for_each_draft(app, [&](Snowflake, Draft& draft) {
     SentMessage* sent = find_sent(draft, nonce);
     if (!sent) return;
@@ -265,7 +260,7 @@ void tell_unsent(App& app, toolkit::Context&) {
 }
 
 bool is_sending(App& app) {
-  bool is_any = std::ranges::any_of(app.state<Unshown>().are_on_their_way, &std::pair<const std::string, bool>::second);
+  bool is_any = false;
   for_each_draft(app, [&](Snowflake, const Draft& draft) { is_any |= is_sending(draft); });
   return is_any;
 }

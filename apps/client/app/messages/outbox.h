@@ -19,8 +19,6 @@ using discord::model::OutgoingMessage, discord::model::Snowflake;
 
 void post(App&, OutgoingMessage);  // shows it at once, as a copy that gives way to the service's own
 
-void post_unshown(App&, OutgoingMessage);  // without a copy, such as a forwarded message
-
 // Of one that is sent to where the user doesn't see it.
 void toast_once_arrived(App&, std::string nonce, std::string text);
 

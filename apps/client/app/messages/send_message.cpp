@@ -118,7 +118,7 @@ void start_reply(App& app, Snowflake channel, Snowflake message) {
 void start_edit(App& app, Snowflake channel, Snowflake message) {
   const Message* edited = store::message(app.store(), channel, message);
   if (!edited) return;
-  if (!edited->failed) return open_editor(app, channel, message, edited->content);
+  if (!edited->failed) return open_editor(app, channel, edited->id, edited->content);
   take_back(app, channel, edited->nonce);
   app.state<ComposerOrders>().focus = true;
 }

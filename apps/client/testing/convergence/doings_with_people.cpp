@@ -61,7 +61,7 @@ std::string forwards_a_message(Stage&, Actor& actor, Dice& dice) {
   discord::model::OutgoingMessage forward{.channel_id = *open, .nonce = to_string(app::make_nonce())};
   forward.message_reference = {store::guild_of(actor.store(), *open), message.id, *open,
                                discord::model::reference_type::FORWARD};
-  app::post_unshown(actor.app(), std::move(forward));
+  app::post(actor.app(), std::move(forward));
   return fmt::format("forwards {} within {}", message.id.value, open->value);
 }
 

@@ -106,7 +106,7 @@ void edit_last_message(App& app, Snowflake channel) {
   const auto newest_first = history->messages | std::views::reverse;
   // Also one that is still on its way: who corrects a slip at once doesn't mean the message before it.
   const auto mine = std::ranges::find_if(newest_first, [&](const Message& m) {
-    return m.pending || (store::can_edit(app.store(), m) && !app::own_deletion(app, m));
+    return store::can_edit(app.store(), m) && !m.failed && !app::own_deletion(app, m);
   });
   if (mine != newest_first.end()) app::start_edit(app, channel, mine->id);
 }

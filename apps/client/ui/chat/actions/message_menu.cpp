@@ -86,7 +86,7 @@ std::vector<Entry> reactions(App& app, const Message& message) {
 std::vector<Entry> answers(App& app, const Message& message) {
   const Snowflake channel = message.channel_id, id = message.id;
   std::vector<Entry> group;
-  if (store::can_edit(app.store(), message) || message.failed)
+  if (store::can_edit(app.store(), message))
     group.push_back(
         {.label = "Edit Message", .action = [=](App& app) { app::start_edit(app, channel, id); }, .icon = icons::EDIT});
   if (!store::is_live(message)) return group;

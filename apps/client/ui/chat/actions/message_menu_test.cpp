@@ -18,7 +18,7 @@ TEST_CASE("the menu of a message that is being sent stays as it is when that has
   ana.right_click("Only crumbs.");
   CHECK(ana.shows("Delete Message"));
   server.release();
-  CHECK_FALSE(ana.shows("Edit Message"));
+  CHECK_FALSE(ana.shows("Forward"));
   CHECK(server.channel(discord::testing::GENERAL).messages.back()["content"].text() == "Only crumbs.");
   ana.click("Delete Message");
   CHECK(ana.shows("Are you sure you want to delete this message?"));

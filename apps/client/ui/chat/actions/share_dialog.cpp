@@ -190,12 +190,6 @@ void draw_body(App& app, Ui& ui, ShareDialog& dialog) {
   text_field(ui, {.text = dialog.note, .id = Id::of("share_note"), .label = in_field("Add an optional message…")});
 }
 
-void forward_to(App& app, OutgoingMessage message, const ShareDialog& dialog) {
-  message.message_reference = {store::guild_of(app.store(), dialog.channel), *dialog.message, dialog.channel,
-                               reference_type::FORWARD};
-  app::post_unshown(app, std::move(message));
-}
-
 void share(App& app, const ShareDialog& dialog) {
   const store::Store& store = app.store();
   const Channel* target = store::channel(store, *dialog.target);
@@ -203,9 +197,9 @@ void share(App& app, const ShareDialog& dialog) {
   OutgoingMessage shared{.channel_id = *dialog.target, .content = dialog.link, .nonce = to_string(app::make_nonce())};
   app::toast_once_arrived(app, shared.nonce, i18n::translate_format("Forwarded to {name}", {{"name", name}}));
   if (dialog.message)
-    forward_to(app, std::move(shared), dialog);
-  else
-    app::post(app, std::move(shared));
+    shared.message_reference = {store::guild_of(store, dialog.channel), *dialog.message, dialog.channel,
+                                reference_type::FORWARD};
+  app::post(app, std::move(shared));
 
   OutgoingMessage note{.channel_id = *dialog.target, .content = std::string(text::trim(dialog.note))};
   if (note.content.empty() || !run_before_send_hooks(app::plugin_host(app), note)) return;

@@ -106,7 +106,7 @@ TEST_CASE("a message that can't be forwarded is told") {
 TEST_CASE("a forwarded message goes on once its captcha is solved") {
   testing::Client client;
   const app::OutgoingMessage message{.channel_id = {12}, .nonce = "5"};
-  app::post_unshown(client.app, message);
+  app::post(client.app, message);
   CHECK(app::is_sending(client.app));
   CHECK(app::message_refused(client.app, "5"));
   CHECK_FALSE(app::is_sending(client.app));
