@@ -34,7 +34,7 @@ foreach(web_font chicle-latin-400 museomoderno-latin-700 pixelify-sans-latin-700
   string(REPLACE - _ name ${family})
   set(packed ${CMAKE_BINARY_DIR}/npm/node_modules/@fontsource/${family}/files/${web_font}-normal.woff)
   set(font ${CMAKE_BINARY_DIR}/carried/${name}.ttf)
-  if(EXISTS ${packed} AND NOT EXISTS ${font})
+  if(NOT EXISTS ${font})
     execute_process(COMMAND /usr/bin/python3 ${CMAKE_SOURCE_DIR}/tools/unpack_woff.py ${packed} ${font}
       COMMAND_ERROR_IS_FATAL ANY)
   endif()

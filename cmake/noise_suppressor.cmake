@@ -1,9 +1,6 @@
 # The neural noise suppressor and its trained model come from npm as WebAssembly, which wasm2c turns into C.
 set(rnnoise ${CMAKE_BINARY_DIR}/npm/node_modules/@jitsi/rnnoise-wasm/dist/rnnoise.wasm)
 set(rnnoise_dir ${CMAKE_BINARY_DIR}/generated/sound/rnnoise)
-if(NOT EXISTS ${rnnoise})
-  message(FATAL_ERROR "${rnnoise} is missing: run tools/setup.")
-endif()
 file(MAKE_DIRECTORY ${rnnoise_dir})
 add_custom_command(OUTPUT ${rnnoise_dir}/rnnoise.c ${rnnoise_dir}/rnnoise.h
   COMMAND wasm2c ${rnnoise} --module-name rnnoise --output rnnoise.c
