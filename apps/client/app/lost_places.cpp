@@ -24,6 +24,7 @@
 #include "store/presences.h"
 #include "store/users.h"
 #include "toolkit/movement.h"
+#include "toolkit/text_gaps.h"
 
 namespace app {
 namespace {
@@ -165,7 +166,8 @@ std::map<Snowflake, Loss> lost_words(App& app) {
     const auto loss = draft.is_given_up ? std::nullopt : loss_of(store, place, draft.place);
     if (!loss) continue;
     const std::string written = written_words(app, place);
-    const bool is_empty = written.empty() && draft.files.empty();
+    const bool awaits_paste = toolkit::waiting_fields(app.ctx()).contains(message_box(app, place));
+    const bool is_empty = written.empty() && (draft.files.empty() || awaits_paste);
     if (is_empty || may_be_there(app, place, draft)) continue;
     draft.is_given_up = written.empty() || is_own_doing(app, place, draft.place);
     if (draft.is_given_up) continue;

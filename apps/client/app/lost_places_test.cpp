@@ -14,6 +14,7 @@
 #include "store/channels.h"
 #include "store/guilds.h"
 #include "testing/signed_in.h"
+#include "toolkit/text_gaps.h"
 
 namespace {
 
@@ -124,6 +125,16 @@ TEST_CASE_FIXTURE(Kitchen, "a file for a deleted channel goes with it, and nobod
   remove_channel(server.world, server.channel(GENERAL));
   ben.settle();
   CHECK_FALSE(app::losses(ben.app).files);
+}
+
+TEST_CASE_FIXTURE(Kitchen, "a deleted channel keeps its draft while something is being pasted there") {
+  app::open_channel(ben.app, RECIPES);
+  app::draft(ben.app, GENERAL)
+      .files.push_back(drafts::attached({"cake.txt", std::make_shared<const std::string>("flour")}));
+  toolkit::waiting_fields(ben.app.ctx())[app::message_box(ben.app, GENERAL)];
+  remove_channel(server.world, server.channel(GENERAL));
+  ben.settle();
+  CHECK(app::own_drafts(ben.app).contains(GENERAL));
 }
 
 TEST_CASE_FIXTURE(Kitchen, "an edit on its way is in the notice, and isn't told a second time when it is refused") {
