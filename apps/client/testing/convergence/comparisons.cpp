@@ -65,6 +65,19 @@ void stays_signed_in(Stage& stage, const Actor& actor) {
   if (!actor.app().state<app::Session>().wanted) stage.found("a client is signed out", actor.name);
 }
 
+// After a deletion mentions are counted anew only where one page of messages holds all that are unread.
+bool counts_deleted_mention(Stage& stage, const Actor& actor, const std::string& fact) {
+  constexpr std::string_view MENTIONS = "mentions ";
+  constexpr int PAGE = 50;
+  if (!fact.starts_with(MENTIONS)) return false;
+  const discord::testing::Channel& channel =
+      stage.server.channel(*discord::model::id_from(fact.substr(MENTIONS.size())));
+  const auto& last_read = stage.server.person(actor.name).last_read;
+  const auto read = last_read.find(channel.id);
+  const Snowflake read_to = read == last_read.end() ? Snowflake{} : read->second;
+  return std::ranges::count_if(channel.messages, [=](const Value& one) { return id_of(one["id"]) > read_to; }) >= PAGE;
+}
+
 // A client that has gone through the whole round must know what one knows that signs in now. Messages are compared
 // elsewhere.
 void knows_what_a_new_client_knows(Stage& stage, const Actor& actor) {
@@ -83,7 +96,7 @@ void knows_what_a_new_client_knows(Stage& stage, const Actor& actor) {
     const auto mine = known.find(name);
     if (mine == known.end())
       stage.found("not known: " + kind(name), fmt::format("{}: {} is {}", actor.name, name, value));
-    else if (mine->second != value)
+    else if (mine->second != value && !counts_deleted_mention(stage, actor, name))
       stage.found("differs: " + kind(name),
                   fmt::format("{}: {} is\n      {}\n      not {}", actor.name, name, value, mine->second));
   }
