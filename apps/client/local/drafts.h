@@ -69,8 +69,9 @@ struct SentMessage {
   enum State : uint8_t { Waits, IsOnItsWay, Failed };  // Waits: for its channel to be made or found
   OutgoingMessage message;
   State state = IsOnItsWay;
-  bool is_corrected = false;  // perhaps after it had left
-  bool is_seen = false;       // that it has failed
+  std::string once_arrived{};  // is told then
+  bool is_corrected = false;   // perhaps after it had left
+  bool is_seen = false;        // that it has failed
 };
 
 // A message that was sent before all that was pasted into it was there, or while another waited for that.

@@ -21,6 +21,7 @@
 #include "store/channels.h"
 #include "store/message_rights.h"
 #include "store/messages.h"
+#include "store/names.h"
 #include "store/permissions.h"
 #include "text/format/local_time.h"
 
@@ -32,10 +33,6 @@ namespace message_type = discord::model::message_type;
 
 struct Withdrawn {
   std::set<std::string> nonces;
-};
-
-struct ArrivalToasts {
-  std::map<std::string, std::string, std::less<>> texts;  // by nonce
 };
 
 struct ToldUnsent {
@@ -70,7 +67,7 @@ Message shown_copy(const store::Store& store, const SentMessage& sent) {
   if (const auto& reference = message.message_reference) {
     const Message* other = store::message(store, reference->channel_id, reference->message_id);
     if (reference->type == discord::model::reference_type::FORWARD) {
-      copy.message_reference = {.type = reference->type};
+      copy.message_reference = {reference->type, reference->message_id, reference->channel_id, reference->guild_id};
       if (other)
         copy.message_snapshots =
             store::is_forward(*other) ? other->message_snapshots : std::vector{MessageSnapshot{*other}};
@@ -96,14 +93,10 @@ void note_slow_mode(App& app, Snowflake channel) {
   app.state<SlowModes>().known.try_emplace(channel, store::slow_mode(app.store(), channel));
 }
 
-void send(App& app, OutgoingMessage message) {
-  note_slow_mode(app, message.channel_id);
-  send_command(app.link(), commands::SendMessage{std::move(message)});
-}
-
 void send(App& app, SentMessage& sent) {
   sent.state = SentMessage::IsOnItsWay;
-  send(app, sent.message);
+  note_slow_mode(app, sent.message.channel_id);
+  send_command(app.link(), commands::SendMessage{sent.message});
 }
 
 SentMessage* find_sent(Draft& draft, std::string_view nonce) {
@@ -124,32 +117,17 @@ void take_in_edit(App& app, Draft& draft, OutgoingMessage& message) {
   }
 }
 
-// It leaves with its new text, unless it has left already: then that follows as an edit.
-void correct(App& app, Snowflake channel, const Message& copy) {
-  std::string text = draft(app, channel).edits.at(copy.id).text;
-  end_edit(app, channel, copy.id);
-  SentMessage* sent = find_sent(draft(app, channel), copy.nonce);
-  if (!sent) return;
-  sent->message.content = std::move(text);
-  sent->is_corrected = true;
-  show(app, *sent);
-  send_command(app.link(), commands::CorrectMessage{sent->message.nonce, sent->message.content});
 }
 
-}
-
-void post(App& app, OutgoingMessage message) {
+void post(App& app, OutgoingMessage message, std::string once_arrived) {
   const Snowflake channel = message.channel_id = own_id(app, message.channel_id);
   auto& sent = draft(app, channel).sent.emplace_back(std::move(message));
+  sent.once_arrived = std::move(once_arrived);
   show(app, sent);
   if (awaited_channel(app, channel))
     sent.state = SentMessage::Waits;
   else
     send(app, sent);
-}
-
-void toast_once_arrived(App& app, std::string nonce, std::string text) {
-  app.state<ArrivalToasts>().texts.emplace(std::move(nonce), std::move(text));
 }
 
 void post_again(App& app, OutgoingMessage message) {
@@ -160,9 +138,15 @@ void post_again(App& app, OutgoingMessage message) {
 }
 
 void post_edit(App& app, Snowflake channel, Snowflake id) {
-  const Message* message = store::message(app.store(), channel, id);
-  if (message && message->pending) return correct(app, channel, *message);
   Edit& edit = draft(app, channel).edits.at(id);
+  const Message* message = store::message(app.store(), channel, id);
+  if (SentMessage* sent = message ? find_sent(draft(app, channel), message->nonce) : nullptr) {
+    sent->message.content = std::move(edit.text);
+    sent->is_corrected = true;
+    end_edit(app, channel, id);
+    show(app, *sent);
+    return send_command(app.link(), commands::CorrectMessage{sent->message.nonce, sent->message.content});
+  }
   edit.is_open = false;
   edit.saved = edit.text;
   ++edit.unanswered;
@@ -174,12 +158,12 @@ void message_arrived(App& app, Snowflake channel, std::string_view nonce, const 
   const bool is_known = message.id.value;  // else the answer couldn't be read, and the list tells it later
   if (is_known && app.state<Withdrawn>().nonces.erase(std::string(nonce)))
     request(app, routes::delete_message(channel, message.id), "Couldn't delete message: {e}");
-  if (const auto told = app.state<ArrivalToasts>().texts.extract(std::string(nonce))) toast(app, told.mapped());
   if (is_known) take_over_edit(app, store::copy_id(nonce), message.id);
   for_each_draft(app, [&](Snowflake place, Draft& there) {
     const SentMessage* sent = find_sent(there, nonce);
     if (!sent) return;
     send_command(app.link(), commands::WithdrawMessage{.nonce = std::string(nonce), .has_arrived = true});
+    if (!sent->once_arrived.empty()) toast(app, sent->once_arrived);
     const std::string text = sent->message.content;
     const bool is_too_late = is_known && sent->is_corrected && text::trim(text) != text::trim(message.content);
     there.sent.erase(there.sent.begin() + (sent - there.sent.data()));
@@ -247,11 +231,13 @@ void tell_unsent(App& app, toolkit::Context&) {
   for (auto& [id, draft] : own_drafts(app)) {
     if (chat_in_sight(app) == id)
       for (SentMessage& sent : draft.sent) sent.is_seen = sent.state == SentMessage::Failed;
-    if (std::ranges::none_of(draft.sent, is_unseen) || !store::channel(app.store(), id)) continue;
-    load_messages(app, id);  // it may have arrived after all
-    const store::HistoryState& history = *store::history(app.store(), id);
-    if (!history.is_complete() && history.load_error.empty()) return;
-    places += (places.empty() ? "" : ", ") + draft.place.name;
+    const bool is_there = store::channel(app.store(), id), is_person = app.store()->users.contains(id);
+    if (std::ranges::none_of(draft.sent, is_unseen) || !(is_there || is_person)) continue;
+    if (is_there) load_messages(app, id);  // it may have arrived after all
+    const store::HistoryState* history = store::history(app.store(), id);
+    if (is_there && !history->is_complete() && history->load_error.empty()) return;
+    if (!places.empty()) places += ", ";
+    places += is_there ? draft.place.name : store::user_display_name(app.store(), id);
   }
   if (std::exchange(app.state<ToldUnsent>().places, places) == places) return;
   if (places.empty()) return close_toast(app, NOTICE);

@@ -17,10 +17,8 @@ namespace app {
 
 using discord::model::OutgoingMessage, discord::model::Snowflake;
 
-void post(App&, OutgoingMessage);  // shows it at once, as a copy that gives way to the service's own
-
-// Of one that is sent to where the user doesn't see it.
-void toast_once_arrived(App&, std::string nonce, std::string text);
+// Shows it at once, as a copy that gives way to the service's own. Where the user doesn't see that, a toast tells it.
+void post(App&, OutgoingMessage, std::string once_arrived = {});
 
 void post_again(App&, OutgoingMessage);  // after a refusal, with the same nonce
 

@@ -174,7 +174,7 @@ TEST_CASE_FIXTURE(Unsent, "unsent: the gateway's word is the answer, whatever th
 }
 
 TEST_CASE_FIXTURE(Unsent, "unsent: the next start tells what wasn't sent, until that was seen, and which files went") {
-  constexpr const char *NOTICE = "Your messages to recipes weren't sent.",
+  constexpr const char *NOTICE = "Your messages to recipes, Eve weren't sent.",
                        *FILES = "Attach again in general: photo.png";
   const auto start_with_drafts_of = [&](testing::SignedIn& last, testing::SignedIn& next) {
     const app::AccountId account = *next.app.state<app::Session>().account;
@@ -187,6 +187,8 @@ TEST_CASE_FIXTURE(Unsent, "unsent: the next start tells what wasn't sent, until 
   server.fault("/channels/112/messages", {.status = 403, .method = "POST"});
   app::send_message(ana.app, RECIPES, "I can't come friday");
   server.settle();
+  const Snowflake eve = server.person("eve").id;  // with whom there is no conversation yet
+  app::draft(ana.app, eve).sent.push_back({.message = {.channel_id = eve, .content = "hello", .nonce = "77"}});
   testing::SignedIn second(server, "ana"), third(server, "ana");
   start_with_drafts_of(ana, second);
   CHECK(second.shows(NOTICE));
@@ -194,8 +196,8 @@ TEST_CASE_FIXTURE(Unsent, "unsent: the next start tells what wasn't sent, until 
   app::open_channel(second.app, RECIPES);
   pass(2s);
   CHECK(second.shows("Failed to send. Right-click to delete."));
-  CHECK_FALSE(second.shows(NOTICE));
+  CHECK(second.shows("Your messages to Eve weren't sent."));
   start_with_drafts_of(second, third);
-  CHECK_FALSE(third.shows(NOTICE));
+  CHECK(third.shows("Your messages to Eve weren't sent."));
   CHECK_FALSE(third.shows(FILES));
 }

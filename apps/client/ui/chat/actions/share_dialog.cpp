@@ -195,11 +195,10 @@ void share(App& app, const ShareDialog& dialog) {
   const Channel* target = store::channel(store, *dialog.target);
   const std::string name = target ? title_of(store, *target) : std::string(i18n::translate("channel"));
   OutgoingMessage shared{.channel_id = *dialog.target, .content = dialog.link, .nonce = to_string(app::make_nonce())};
-  app::toast_once_arrived(app, shared.nonce, i18n::translate_format("Forwarded to {name}", {{"name", name}}));
   if (dialog.message)
     shared.message_reference = {store::guild_of(store, dialog.channel), *dialog.message, dialog.channel,
                                 reference_type::FORWARD};
-  app::post(app, std::move(shared));
+  app::post(app, std::move(shared), i18n::translate_format("Forwarded to {name}", {{"name", name}}));
 
   OutgoingMessage note{.channel_id = *dialog.target, .content = std::string(text::trim(dialog.note))};
   if (note.content.empty() || !run_before_send_hooks(app::plugin_host(app), note)) return;
