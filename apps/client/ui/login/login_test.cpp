@@ -51,6 +51,18 @@ TEST_CASE("login: who adds an account can go back to the one that runs") {
   }
 }
 
+TEST_CASE("login: only Discord itself is said to flag accounts for repeated logins") {
+  for (const char* server : {"https://discord.com", "https://chat.example"}) {
+    testing::Client client;
+    client.app.state<app::Session>().server = server;
+    client.app.state<app::LoginScreen>().signed_in = std::chrono::steady_clock::now();
+    app::session_ended(client.app, "a test");
+    INFO(std::string(server));
+    CHECK(client.app.state<app::LoginScreen>().error.contains("flagged") ==
+          (server == std::string("https://discord.com")));
+  }
+}
+
 TEST_CASE("login: the rest of what one writes isn't typed into the form when the service ends the login") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};
