@@ -28,17 +28,13 @@ struct Missed {
   uint64_t shown_at = 0;  // 0: there was nothing
 };
 
-bool may_be_missing(App& app) {
-  const auto open = place(app).channel;
-  const store::HistoryState* history = open ? store::history(app.store(), *open) : nullptr;
-  return app.state<Session>().connection != Connection::Connected || (history && !history->is_complete());
-}
-
 void follow_missed(App& app) {
   auto& missed = app.state<Missed>();
-  if (!missed.may_come || may_be_missing(app)) return;
-  const auto open = place(app).channel;
-  missed = {.shown_at = open && store::channel_unread(app.store(), *open) ? presence::now_ms() : 0};
+  const Snowflake open = place(app).channel.value_or(Snowflake{});
+  const store::HistoryState* history = store::history(app.store(), open);
+  const bool is_connected = app.state<Session>().connection == Connection::Connected;
+  if (!missed.may_come || !is_connected || (history && !history->is_complete())) return;
+  missed = {.shown_at = store::channel_unread(app.store(), open) ? presence::now_ms() : 0};
 }
 
 bool is_user_there(App& app) {
