@@ -109,8 +109,8 @@ void draw_fitted(App& app, Context& ctx, Viewer& viewer) {
     const Vec2 size = picture.fitted.x > 0 ? picture.fitted : Vec2{200, 180};
     const Image image{.uri = picture.address, .size = size, .corners = CornerRadii::same(6), .sense = Sense::clicks()};
     Response shown;
-    ui.sized({links_width(ui, *viewer.shown), size.y}, Layout::column(Align::Center),
-             [&](Ui& ui) { shown = image.show(ui); });
+    const float width = std::max(size.x, links_width(ui, *viewer.shown));
+    ui.sized({width, size.y}, Layout::column(Align::Center), [&](Ui& ui) { shown = image.show(ui); });
     shown.describe(WidgetNode::Image, viewer.shown->link);
     speak_as(ctx, shown, viewer.shown->description);
     if (!picture.ready) paint_preview(ui, shown.rect, viewer.shown->preview, picture.failed);
