@@ -118,7 +118,8 @@ void draw_link_warning(App& app, Context& ctx) {
                            .title = "Leaving TalVerno",
                            .confirm = "Visit Site",
                            .cancel = "Go Back",
-                           .must_be_seen = true};
+                           .must_be_seen = true,
+                           .button_height = 36};
   const auto answer = modal::show(ctx, look, [&](Ui& ui) { draw_body(ui, *pending); });
   if (answer == modal::Confirmed) app.later([link = *pending](App& app) { visit(app, link); });
   if (answer != modal::Open) pending.reset();
