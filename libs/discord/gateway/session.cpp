@@ -150,7 +150,7 @@ class Link : public std::enable_shared_from_this<Link> {
   bool was_heard_ = true;  // since the last heartbeat
   uint64_t beats_ = 0, beats_heard_ = 0;
   uint64_t presence_beat_ = 0;  // whose answer says that the service has taken the last presence
-  bool is_connected_ = false;
+  bool is_connected_ = false, tells_again_ = true;
   net::Job heartbeat_, presence_, checks_, waiting_;
   std::array<net::Job, LINES> lines_;
 };
@@ -268,8 +268,10 @@ std::string taken_out(std::string& payload, std::string_view part) {
 
 bool Link::dispatch(const Envelope& envelope, std::string& payload) {
   const bool connects = envelope.t == "READY" || envelope.t == "RESUMED";
-  // What is told before RESUMED may have arrived with the connection before.
-  if (!is_connected_ && !connects && envelope.s && state_->sequence >= envelope.s) return true;
+  // A resumed session may begin with what has arrived on the connection before, an old RESUMED among it.
+  const bool was_told = tells_again_ && envelope.s && envelope.s <= state_->sequence;
+  if (envelope.s >= state_->sequence) tells_again_ = false;
+  if (was_told && !connects) return true;
   if (envelope.t == "READY" && !take_ready(envelope.d)) return false;
   state_->sequence = std::max(state_->sequence, envelope.s);
   if (connects) {

@@ -265,6 +265,10 @@ TEST_CASE("whatever number RESUMED has, the session goes on, and the next time f
       service.tell("RESUMED", number);
       co_await client.next("connected");
     }
+    service.tell("MESSAGE_CREATE", 5);  // behind an old RESUMED, the old message
+    service.tell("MESSAGE_DELETE", 6);
+    co_await client.next("MESSAGE_DELETE");
+    CHECK(client.seen == std::vector<std::string>{"MESSAGE_DELETE"});
   };
   net::run_loop(main());
 }
