@@ -5,12 +5,11 @@
 #include <utility>
 #include <vector>
 
-#include "app/account/session.h"
 #include "app/messages/drafts.h"
 #include "app/messages/outbox.h"
 #include "app/messages/removal.h"
 #include "app/navigation.h"
-#include "app/requests.h"
+#include "app/sending.h"
 #include "app/toasts.h"
 #include "base/json/reader.h"
 #include "discord/routes/channels.h"
@@ -76,17 +75,12 @@ void give_up(App& app, Snowflake id) {
   if (place(app).channel == id) return_to(app, awaited.mapped().left);
 }
 
-// Without a connection, an awaited channel goes on waiting.
-bool can_answer(App& app) {
-  return app.state<Session>().connection == Connection::Connected;
-}
-
 void ask_for(App&, const Channel&);
 
 void opening_answered(App& app, Snowflake awaited, const ApiResult<json::Value>& answer, AsOf as_of) {
   const auto& all = app.state<AwaitedChannels>().by_id;
   const auto found = all.find(awaited);
-  if (found == all.end() || (!answer && !can_answer(app))) return;
+  if (found == all.end()) return;
   const char* failure =
       found->second.channel.type == ChannelType::Dm ? "Couldn't open DM: {e}" : "Couldn't open the thread: {e}";
   if (failed(app, answer, failure)) return give_up(app, awaited);
@@ -101,13 +95,15 @@ void opening_answered(App& app, Snowflake awaited, const ApiResult<json::Value>&
   if (message && place(app).channel == id) jump_to_message(app, id, *message);
 }
 
+// Until there is an answer, since whoever writes there stays. A conversation is made once, however often one asks.
 void ask_for(App& app, const Channel& channel) {
   const bool is_conversation = channel.type == ChannelType::Dm;
   if (std::ranges::count(app.state<ClosingConversations>().users, channel.id)) return;  // its answer asks
-  request(app, is_conversation ? routes::open_conversation({channel.id}) : routes::channel(channel.id),
-          [id = channel.id](App& app, const ApiResult<json::Value>& answer, AsOf as_of) {
-            opening_answered(app, id, answer, as_of);
-          });
+  const auto answered = [id = channel.id](App& app, const ApiResult<json::Value>& answer, AsOf as_of) {
+    opening_answered(app, id, answer, as_of);
+  };
+  send(app, is_conversation ? routes::open_conversation({channel.id}) : routes::channel(channel.id),
+       answer_key(app, answered), Tries::UntilAnswered);
 }
 
 }
@@ -180,10 +176,6 @@ void conversation_opened(App& app, Snowflake channel) {
   if (!conversation || conversation->type != ChannelType::Dm || conversation->recipients.empty()) return;
   const Snowflake user = conversation->recipients[0].id;
   if (awaited_channel(app, user)) arrive(app, user, channel);
-}
-
-void ask_for_awaited(App& app) {
-  for (const auto& [id, awaited] : app.state<AwaitedChannels>().by_id) ask_for(app, awaited.channel);
 }
 
 void stop_awaiting(App& app) {

@@ -29,7 +29,6 @@ std::optional<Channel> thread_on_show(App&);      // none: another channel
 void reopen_thread(App&, const Channel& thread);  // unless it was deleted: lists of threads name no archived ones
 
 void conversation_opened(App&, Snowflake channel);  // the service has made it
-void ask_for_awaited(App&);                         // again, as the service is back
 void stop_awaiting(App&);                           // the account is left
 
 }

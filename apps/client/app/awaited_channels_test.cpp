@@ -2,10 +2,12 @@
 
 #include "app/awaited_channels.h"
 #include "app/messages/drafts.h"
+#include "app/messages/send_message.h"
 #include "app/navigation.h"
 #include "discord/model/flags.h"
 #include "discord/testing/edits.h"
 #include "store/channels.h"
+#include "testing/convergence/lost_line.h"
 #include "testing/signed_in.h"
 
 namespace {
@@ -13,6 +15,7 @@ namespace {
 using discord::model::Snowflake;
 using discord::testing::Fault, discord::testing::GENERAL, discord::testing::KITCHEN, discord::testing::RECIPES;
 using json::list, json::object;
+using namespace std::chrono_literals;
 
 // A thread that dan's client doesn't know, since it is archived.
 struct Archive {
@@ -87,4 +90,18 @@ TEST_CASE_FIXTURE(Archive, "a thread that is hidden from me while it is fetched 
   server.release();
   dan.settle();
   CHECK(open() == GENERAL);
+}
+
+TEST_CASE_FIXTURE(testing::LostLine, "whoever writes to somebody new goes on while the line is cut") {
+  const Snowflake eve = server.person("eve").id;
+  server.fault("/users/@me/channels", {.kind = Fault::Cut, .times = 2});
+  ana.app.later([=](app::App& app) { app::message_user(app, eve); });
+  ana.frame();
+  ana.type("Soup or");
+  pass(1s);
+  ana.type(" salad?");
+  pass(10s);
+  CHECK(errors() == 0);
+  CHECK(store::direct_message_with(ana.app.store(), eve)->id == app::place(ana.app).channel);
+  CHECK(app::draft(ana.app, *app::place(ana.app).channel).text == "Soup or salad?");
 }

@@ -3,7 +3,6 @@
 #include "app/account/account_switch.h"
 #include "app/account/own_status.h"
 #include "app/account/session.h"
-#include "app/awaited_channels.h"
 #include "app/changes.h"
 #include "app/memory_trims.h"
 #include "app/messages/chat_sight.h"
@@ -47,7 +46,6 @@ struct Reported {
     gateway_returned(app);
     net_images::forget_failures();
     become(Connection::Connected);
-    ask_for_awaited(app);
   }
   void operator()(const gateway::Disconnected& disconnected) const {
     log::warn(LOG, "gateway: disconnected: {}", disconnected.reason);
