@@ -69,11 +69,6 @@ void drop_call(App& app) {
   prefs::apply_voice(app);  // the push-to-talk key needs no more polling
 }
 
-void say_goodbye(App& app) {
-  play_call_cue(app, SoundCue::Disconnect);
-  toolkit::speak(app.ctx(), translate("Voice Disconnected"));
-}
-
 void feed(App&, const course::Event&);
 
 // Who came to listen isn't heard unawares: they turn their microphone on themselves.
@@ -206,7 +201,7 @@ struct CarryOut {
     drop_call(app);
     switch (end.why) {
     case course::deed::End::Removed:
-      say_goodbye(app);
+      play_call_cue(app, SoundCue::Disconnect);
       // Who has lost the whole channel is told of that. One that was only hidden went on with the call.
       return app.later([=](App& app) {
         if (store::channel(app.store(), channel)) app::toast(app, "Voice Disconnected");
@@ -215,11 +210,11 @@ struct CarryOut {
       return app::toast(app, "You joined voice on another device.");
     case course::deed::End::SentAway:
       app::toast_error(app, translate_format("Voice disconnected: {r}", {{"r", end.reason}}));
-      return say_goodbye(app);
+      return play_call_cue(app, SoundCue::Disconnect);
     case course::deed::End::GaveUp:
       app::toast_error(
           app, translate_format("Couldn't reconnect to voice: {why}", {{"why", translate(end.reason.c_str())}}));
-      return say_goodbye(app);
+      return play_call_cue(app, SoundCue::Disconnect);
     }
   }
 };
@@ -358,7 +353,8 @@ void begin_call(App& app, std::optional<Snowflake> guild, Snowflake channel) {
 }
 
 void hang_up(App& app) {
-  say_goodbye(app);
+  play_call_cue(app, SoundCue::Disconnect);
+  toolkit::speak(app.ctx(), translate("Voice Disconnected"));
   drop_call(app);
   feed(app, course::event::HangUp{});
 }
