@@ -94,8 +94,8 @@ void tell_no_permission(App& app, const Response& notice, const Channel& channel
 void draw_no_permission(App& app, Ui& ui, const Channel& channel) {
   const auto& colours = palette::current();
   const std::string why = why_no_message(app, channel);
-  const Response notice = ui.allocate({ui.available_width(), 52}, {.focusable = true});
-  const Rect& box = notice.rect;
+  const Rect box = ui.allocate({ui.available_width(), 52}).rect;
+  const Response notice = ui.interact(box, Id::of("no_permission", channel.id), {.focusable = true});
   tell_no_permission(app, notice, channel, why);
   ui.painter().rect(box.grown(-1), CornerRadii::same(7), colours.input_bg, {1, colours.border});
   Rect room = box.grown(-16, 0);
