@@ -4,6 +4,7 @@
 #include <iterator>
 #include <utility>
 
+#include "app/messages/chat_orders.h"
 #include "app/navigation.h"
 #include "toolkit/groups.h"
 #include "ui/chat/view_notices.h"
@@ -32,11 +33,6 @@ constexpr Page PAGES[] = {
 };
 // clang-format on
 
-struct ToldPage {
-  const Page* page = nullptr;
-  static constexpr auto lives = app::Lives::Channel;
-};
-
 }
 
 void draw_home_page(App& app, Ui& ui) {
@@ -44,8 +40,8 @@ void draw_home_page(App& app, Ui& ui) {
   if (page == std::end(PAGES)) return chat::draw_no_channel_notice(ui);
   const std::string_view name = i18n::translate(page->name);
   const Landmark landmark(ui, name);
-  // Channels have a message box that takes the keyboard, and tells where one is.
-  if (std::exchange(app.state<ToldPage>().page, page) != page) speak(ui.ctx(), name);
+  // A message box would take the keyboard, and tell where one is.
+  if (std::exchange(app.state<app::ComposerOrders>().focus, false)) speak(ui.ctx(), name);
   page->draw(app, ui);
 }
 
