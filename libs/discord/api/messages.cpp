@@ -23,12 +23,6 @@ net::Task<ApiResult<Message>> post(ApiClient api, Request request) {
   co_return read_answer<Message>(answer).value_or(Message{});
 }
 
-// From shortly before it was written, by a clock that may be wrong.
-Snowflake where_to_look(std::string_view nonce) {
-  constexpr int64_t MOST_WRONG_MS = 600'000;
-  return model::snowflake_at(model::created_ms(model::id_from(nonce).value_or(Snowflake{})) - MOST_WRONG_MS);
-}
-
 // Reads on behind `after`. None: it isn't there.
 net::Task<ApiResult<std::optional<Message>>> find_sent(ApiClient api, Snowflake channel, std::string nonce,
                                                        Snowflake& after) {
@@ -68,7 +62,9 @@ send_message_with_files(ApiClient api, std::shared_ptr<const model::OutgoingMess
     request.body->set("content", message->content);
     return *request.body;
   };
-  Snowflake read_to = where_to_look(message->nonce);
+  constexpr int64_t MOST_WRONG_MS = 600'000;  // the clock that has made the nonce
+  const int64_t written_ms = model::created_ms(model::id_from(message->nonce).value_or(Snowflake{}));
+  Snowflake read_to = model::snowflake_at(written_ms - MOST_WRONG_MS);
   auto answer = co_await post(api, request);
   while (!answer && answer.error().leaves_open() && co_await again(answer.error())) {
     auto sent = co_await find_sent(api, message->channel_id, message->nonce, read_to);

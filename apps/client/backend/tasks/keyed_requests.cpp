@@ -101,7 +101,7 @@ net::Task<> multipart_request_task(TaskContext session, commands::MultipartUploa
 net::Task<> upload_attachments_task(TaskContext session, commands::UploadAttachments upload) {
   // The form waits for its answer, so it gives up even without a connection.
   int tries = 0;
-  const auto again = [&](const discord::http::ApiError&) -> net::Task<bool> {
+  const auto again = [&](discord::http::ApiError) -> net::Task<bool> {
     co_await net::sleep(std::chrono::seconds(4));
     co_return ++tries < 12;
   };
