@@ -9,7 +9,7 @@ namespace app {
 using discord::model::Snowflake;
 
 void load_open_channel(App&, toolkit::Context&);          // its messages, when they are missing or out of date
-void show_unread_in_background(App&, toolkit::Context&);  // the divider, for messages that come while nobody looks
+void show_unread_in_background(App&, toolkit::Context&);  // the "NEW" line, for what comes while nobody looks
 void acknowledge_open_channel(App&, toolkit::Context&);   // while one looks at its newest message
 void note_chat_in_sight(App&, toolkit::Context&);         // once all is drawn
 void leave_gone_place(App&, toolkit::Context&);           // one that is hidden from me now, too

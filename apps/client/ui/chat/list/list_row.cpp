@@ -36,7 +36,7 @@ struct Hovered {
   static constexpr auto lives = app::Lives::Channel;
 };
 
-// The red end of the "new messages" line, with an arrow to the left.
+// The red end of the "NEW" line, with an arrow to the left.
 void paint_new_marker(Painter& painter, Vec2 right) {
   const GalleyRef text = painter.layout(i18n::translate("NEW"), fonts::bold(10), palette::WHITE);
   const float left = right.x - text->rect.width() - 5, top = right.y - 7;

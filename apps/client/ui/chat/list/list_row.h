@@ -15,7 +15,7 @@ struct ListRow {
   const Message& message;
   bool continued = false;     // below the previous one, without a header
   bool new_day = false;       // the first of its day
-  bool first_unread = false;  // the "new messages" line stands above it
+  bool first_unread = false;  // the "NEW" line stands above it
   bool moving = false;        // the list is being scrolled: rows fly by under the pointer
 };
 
