@@ -110,13 +110,13 @@ class ScreenShare final : public video::VideoSource {
     tell(lock);
   }
 
-  void lose_source(const base::Error& why) {
+  void lose_source(const base::Error& why, const char* of_screen = "The selected screen or window stopped sharing") {
     if (settings_.is_camera) {
       log::warn("voice::screen::camera", "voice camera: {}", why.text);
       return end({"The camera stopped; it may have been unplugged"});
     }
     log::warn("voice::screen::capture", "Go Live: the screen can't be shared any more ({})", why.text);
-    end({"The selected screen or window stopped sharing"});
+    end({of_screen});
   }
 
   // False: the share has ended.
@@ -139,10 +139,7 @@ class ScreenShare final : public video::VideoSource {
         delivered = deliver_frame(picture, frame);
       });
       if (!goes_on) return lose_source(goes_on.error());
-      if (!delivered) {
-        log::warn("voice::screen::capture", "Go Live: {}", delivered.error().text);
-        return end({"Screen capture returned an unsupported frame size"});
-      }
+      if (!delivered) return lose_source(delivered.error(), "Screen capture returned an unsupported frame size");
       if (*delivered) {
         has_seen_frame = true;
         due = std::max(due + interval_, taken_at + interval_ / 2);  // after a stall, no burst

@@ -127,6 +127,18 @@ TEST_CASE_FIXTURE(Board, "share: a source that never gives a picture ends it") {
       Viewer(share({.format = FORMAT, .first_frame_within = 20ms})).ending().starts_with("No screen frames received"));
 }
 
+TEST_CASE_FIXTURE(Board, "share: a picture of an impossible size ends it, and a camera isn't called a screen") {
+  for (const bool is_camera : {false, true}) {
+    size = SIZE;
+    Viewer viewer(share({.is_camera = is_camera, .format = FORMAT}));
+    size = Size{0, 2};
+    untaken = RED;
+    const std::string ending = viewer.ending();
+    CHECK(ending == (is_camera ? "The camera stopped; it may have been unplugged"
+                               : "Screen capture returned an unsupported frame size"));
+  }
+}
+
 TEST_CASE("share: the format keeps the source's shape, is even, and never larger than it or 4K") {
   struct Case {
     Size source;
