@@ -21,6 +21,7 @@ using Picture = std::vector<Control>;
 
 const Picture DECLINE{{"decline", "Decline"}, {"join", "Join Call", ELSEWHERE}};
 const Picture JOIN{{"join", "Join Call"}};
+const Picture LEAVE{{"leave", "Disconnect", UNDER_POINTER, true}}, ROW{{"row", "Kitchen"}};
 
 // Shows one picture until a control is clicked, and from the next frame on another.
 struct Screen {
@@ -77,6 +78,8 @@ TEST_CASE("what came under a resting pointer doesn't get its next press, unless 
   const Case cases[] = {
       {"another control", DECLINE, JOIN, "decline "},
       {"another control, seen for a moment", DECLINE, JOIN, "decline join ", 0.3},
+      {"after one that had to be seen", LEAVE, ROW, "leave ", 0.7},
+      {"after one that had to be seen, seen as long", LEAVE, ROW, "leave row ", 0.8},
       {"nothing was there before", {{"away", "Close"}}, {{"away", "Close", ELSEWHERE}}, "away "},
       {"one that only has the id of the first", {{"row 1", "Ann"}}, {{"row 1", "Ben"}}, "row 1 "},
       {"a stepper", {{"more", "More"}}, {{"more", "More"}}, "more more "},

@@ -127,8 +127,8 @@ bool Pointer::ignores(const event::PointerPress& press) {
   const WidgetRecord* thing = state_.before.thing_at(place);
   const double time = time_of(press);
   has_missed_ = press.seen.value_or(there.named) != there.named;
-  const bool is_meant = means(there, press, time);
-  is_ignored = has_missed_ || !is_meant || (thing && !was_seen(*thing, press.pos, time));
+  const bool is_seen = !thing || was_seen(*thing, press.pos, time);
+  is_ignored = !means(there, press, time) || !is_seen || has_missed_;
   if (!is_ignored && meant_.presses == 1) meant_.picture = sight_.shown(time);
   return is_ignored;
 }
@@ -148,8 +148,12 @@ bool Pointer::means(const OnTop& there, const event::PointerPress& press, double
   return is_first ? was.control == there.control : was.named == there.named;
 }
 
-// By whoever set out for it, if it must be. One button may have done something else then.
+// By whoever set out for it, if it must be. One button may have done something else then. A second press on such a one
+// isn't for what lies there once it has gone, such as another voice channel under "Disconnect".
 bool Pointer::was_seen(const WidgetRecord& thing, Vec2 hand, double time) const {
+  const WidgetRecord* pressed = meant_.picture.widgets.thing_at(hand);
+  if (pressed && pressed->must_be_seen && pressed->id != thing.id && time - meant_.last < SECONDS_TO_DECIDE)
+    return false;
   const WidgetRecord* was = sight_.shown(time - SECONDS_TO_DECIDE).widgets.thing_at(hand);
   return !thing.must_be_seen || (was && was->id == thing.id && was->must_be_seen);
 }
