@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "app/awaited_channels.h"
+#include "app/desktop/leaving.h"
 #include "app/messages/drafts.h"
 #include "app/messages/send_message.h"
 #include "app/navigation.h"
@@ -98,6 +99,7 @@ TEST_CASE_FIXTURE(testing::LostLine, "whoever writes to somebody new goes on whi
   ana.app.later([=](app::App& app) { app::message_user(app, eve); });
   ana.frame();
   ana.type("Soup or");
+  CHECK_FALSE(app::losses(ana.app).changes);
   pass(1s);
   ana.type(" salad?");
   pass(10s);

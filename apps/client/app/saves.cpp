@@ -4,6 +4,7 @@
 #include <map>
 
 #include "backend/events/requests.h"
+#include "backend/link.h"
 
 namespace app {
 namespace {
@@ -13,7 +14,8 @@ using routes::Call;
 struct Save {
   Call call;
   std::string key;
-  int rounds = 0;  // of asking and writing
+  backend::Errand errand;  // also while it asks
+  int rounds = 0;          // of asking and writing
 };
 
 // Those of one path go one after the other, since each has to see what the one before it did.
@@ -65,7 +67,7 @@ void begin_first(App& app, const std::string& path) {
 void send_save(App& app, const Call& call, std::string key) {
   const std::string path = call.rebase->path;
   auto& waiting = app.state<Saves>().waiting[path];
-  waiting.push_back({call, std::move(key)});
+  waiting.push_back({call, std::move(key), app.link().errand()});
   if (waiting.size() == 1) begin_first(app, path);
 }
 

@@ -36,6 +36,8 @@ net::Task<ApiResult<std::string>> carry_out(TaskContext session, discord::http::
   request.time_limit = 10s;
   const auto asked = std::chrono::steady_clock::now();
   const auto turn = co_await session->changing[request.path].take();
+  const bool only_asks = request.method == Method::Get || request.method == Method::Post;  // so quitting loses nothing
+  const Errand errand = only_asks ? Errand() : session->events.errand();
   Repetition repetition(session);
   ApiResult<std::string> answer = discord::http::failed("couldn't reach Discord (no answer)");
   while (tries != commands::Tries::ForNow || std::chrono::steady_clock::now() - asked < MOMENT) {

@@ -17,7 +17,6 @@ class Repetition {
 
  private:
   TaskContext session_;
-  Errand errand_ = session_->events.errand();
   int tries_ = 0;  // on one connection
   std::chrono::milliseconds pause_{250};
 };

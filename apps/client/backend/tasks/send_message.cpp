@@ -8,6 +8,7 @@
 namespace backend {
 
 net::Task<ApiResult<discord::model::Message>> deliver(TaskContext session, std::shared_ptr<const Outgoing> message) {
+  const Errand errand = session->events.errand();
   Repetition repetition(session);
   const auto again = [&](discord::http::ApiError error) -> net::Task<bool> {
     co_return co_await repetition.follows(std::move(error)) && !message->has_arrived;
