@@ -219,3 +219,21 @@ TEST_CASE("an accepted friend request is told, and the keyboard goes on to the n
   CHECK(heard(ana).contains("You accepted Dan Okafor’s friend request."));
   CHECK(focused(ana) == "finn");
 }
+
+TEST_CASE("a picture is called by its description, in the chat and enlarged") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  listen(ana);
+  post(server, "ben", R"({"content": "", "attachments": [{"id": "77", "filename": "a.png", "content_type": "image/png",
+    "width": 200, "height": 100, "url": "https://pictures.test/a.png", "description": "A red door"}]})");
+  ana.settle();
+  const auto pictures = [&] {
+    return std::ranges::count_if(testing::heard_window(ana).nodes, [](const screen_reader::Node& node) {
+      return node.role == screen_reader::Role::Image && node.name == "A red door";
+    });
+  };
+  CHECK(pictures() == 1);
+  ana.app.ctx().request_focus(ana.screen.find("https://pictures.test/a.png?width=200&height=100")->id);
+  ana.key(Key::Enter);
+  CHECK(pictures() == 2);
+}
