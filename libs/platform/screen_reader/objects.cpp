@@ -406,8 +406,7 @@ uint64_t states_of(const Tree& tree, uint32_t place) {
   add(node.is_focusable, "focusable");
   add(node.is_focused, "focused");
   add(is_ticked, "checkable");
-  add(node.is_checked && is_ticked, "checked");
-  add(node.is_checked && node.role == Role::Toggle, "pressed");
+  add(node.is_checked && is_ticked, node.role == Role::Toggle ? "pressed" : "checked");
   add(node.role == Role::Tab || node.role == Role::ListItem, "selectable");
   add(node.is_selected && !is_ticked, "selected");  // else a tick would be told twice
   add(node.is_expanded.has_value(), "expandable");
