@@ -84,15 +84,15 @@ void follow_right_to_speak(App& app, bool may_speak) {
 // What moderators decide holds for the engine, and for what is said later.
 void follow_voice_state(App& app, VoiceCall& call) {
   const store::VoiceFlags flags = own_voice_flags(app), before = std::exchange(call.heeded, flags);
-  const bool is_silenced = flags.server_muted || flags.may_only_listen;
-  if (flags.may_only_listen != before.may_only_listen) follow_right_to_speak(app, !flags.may_only_listen);
-  send_command(app.link(), commands::FollowVoiceState{call.channel, is_silenced, flags.server_deafened});
   const auto& self = app.state<prefs::SelfVoice>();
-  if (before.server_muted != flags.server_muted && (flags.server_muted || !is_silenced))
-    app::toast(app, flags.server_muted ? "The server has muted you. The others can't hear you."
+  if (flags.may_only_listen != before.may_only_listen)
+    follow_right_to_speak(app, !flags.may_only_listen);
+  else if (flags.server_imposed != before.server_imposed)  // who is deafened isn't heard either
+    app::toast(app, flags.server_imposed ? "The server has muted you. The others can't hear you."
                     : self.self_mute || self.self_deaf
                         ? "The server no longer mutes you. You are still muted by yourself."
                         : "The server no longer mutes you. Your microphone is on.");
+  send_command(app.link(), commands::FollowVoiceState{call.channel, flags.server_imposed, flags.server_deafened});
   if (before.server_deafened != flags.server_deafened)
     app::toast(app, flags.server_deafened ? "The server has deafened you. You can't hear the others."
                     : self.self_deaf      ? "The server no longer deafens you. You are still deafened by yourself."

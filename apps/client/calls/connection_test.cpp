@@ -113,6 +113,19 @@ TEST_CASE("call: a moderator's mute reaches the engine, and leaves the user's ow
   CHECK(me.toasts() == told);
 }
 
+TEST_CASE("call: nobody is told that they are heard while a moderator deafens them") {
+  Caller me;
+  me.connect();
+  me.hear_state(ME, HANGOUT, object({{"deaf", true}}));
+  CHECK(me.toasts() ==
+        "The server has muted you. The others can't hear you.The server has deafened you. You can't hear the others.");
+  for (const bool mute : {true, false}) me.hear_state(ME, HANGOUT, object({{"deaf", true}, {"mute", mute}}));
+  CHECK(me.toasts().empty());
+  me.hear_state(ME, HANGOUT);
+  CHECK(me.toasts() ==
+        "The server no longer mutes you. Your microphone is on.The server no longer deafens you. You hear the others.");
+}
+
 TEST_CASE("call: who has no right to speak is told, and neither sends nor looks heard") {
   Caller me;
   join_voice(me.app, HANGOUT);
