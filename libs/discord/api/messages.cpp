@@ -51,7 +51,8 @@ net::Task<ApiResult<std::optional<Message>>> find_sent(ApiClient api, Snowflake 
 net::Task<ApiResult<Message>>
 send_message_with_files(ApiClient api, std::shared_ptr<const model::OutgoingMessage> message, Again again) {
   Request request = request_of(routes::send_message(*message), captcha_headers(message->captcha_answer));
-  request.time_limit = LONGEST_SILENCE;  // the messages written after it wait for it
+  request.time_limit = LONGEST_SILENCE;      // the messages written after it wait for it
+  request.body->set("enforce_nonce", true);  // a request that the line held back may arrive after its repetition
   if (!message->attachments.empty()) {
     auto uploaded = co_await upload_attachments(api, message->channel_id, message->attachments, again);
     if (!uploaded) co_return std::unexpected(uploaded.error());
@@ -73,7 +74,6 @@ send_message_with_files(ApiClient api, std::shared_ptr<const model::OutgoingMess
       answer = std::unexpected(sent.error());
       continue;
     }
-    request.body->set("enforce_nonce", true);  // in case the first one is still on its way
     answer = co_await post(api, request);
   }
   co_return answer;

@@ -7,6 +7,7 @@
 #include "app/messages/outbox.h"
 #include "app/messages/send_message.h"
 #include "app/navigation.h"
+#include "base/json/parse.h"
 #include "discord/testing/edits.h"
 #include "store/messages.h"
 #include "testing/convergence/lost_line.h"
@@ -80,6 +81,20 @@ TEST_CASE_FIXTURE(Unsent, "unsent: its answer was lost, and much was written sin
   CHECK(posts_with("good night") == 1);
   CHECK(there("good night") == 1);
   CHECK(sent().empty());
+}
+
+TEST_CASE_FIXTURE(Unsent, "unsent: it stands there once, also when the first request arrives after its repetition") {
+  json::Value late;
+  server.weather = [&](const Seen& one) {
+    if (one.method != "POST" || one.path != MESSAGES || !late.is_null()) return Fate::Fine;
+    late = json::parse(one.body).value();
+    return Fate::LostRequest;
+  };
+  app::send_message(ana.app, GENERAL, "soup at seven");
+  pass(5s);
+  REQUIRE(there("soup at seven") == 1);
+  server.ask("ana", "POST", MESSAGES, late);
+  CHECK(there("soup at seven") == 1);
 }
 
 TEST_CASE_FIXTURE(Unsent, "unsent: a correction is what leaves, the old text never does") {

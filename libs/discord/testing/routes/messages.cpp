@@ -148,9 +148,9 @@ Answer send_message(Call& call) {
   const bool is_thread = call.channel().record.has("thread_metadata");
   Channel& channel = call.channel(is_thread ? model::SEND_MESSAGES_IN_THREADS : model::SEND_MESSAGES);
   const json::Value& nonce = call.body["nonce"];
-  for (const json::Value& earlier : channel.messages)
-    if (!nonce.is_null() && earlier["nonce"] == nonce && earlier["author"]["id"] == json::Value(call.me->id))
-      return ok(earlier);
+  if (call.body["enforce_nonce"].truth())
+    for (const json::Value& earlier : channel.messages)
+      if (earlier["nonce"] == nonce && earlier["author"]["id"] == json::Value(call.me->id)) return ok(earlier);
   if (channel.record["type"].whole() == int(model::ChannelType::Dm) && is_blocked_in(call.world, channel, call.me->id))
     return error(403, "Cannot send messages to this user", 50007);
   const json::Value& attached = call.body["attachments"];
