@@ -7,7 +7,6 @@
 #include "backend/commands/relationships.h"
 #include "backend/link.h"
 #include "base/log.h"
-#include "discord/api/server.h"
 #include "style/colour_math.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -39,22 +38,21 @@ void fail(Prompt& prompt, const base::Error& error) {
 }
 
 // Any other server than the service could have its users solve the captchas of others.
-std::string request_for_proof() {
-  const std::string server = discord::server::base_url();
+std::string request_for_proof(const std::string& server) {
   if (discord::server::is_service_itself(server))
     return std::string(i18n::translate("Please confirm you're not a robot."));
   return i18n::translate_format("{server} asks you to confirm you're not a robot.", {{"server", server}});
 }
 
 // Answers where the page goes.
-Rect draw_body(Ui& ui, const std::string& error) {
+Rect draw_body(Ui& ui, const std::string& server, const std::string& error) {
   constexpr float TALLEST = 476, LOWEST = 120, AROUND_PANEL = 230, ERROR_MARGIN = 24;
   const auto& colours = palette::current();
   ui.spacing().y = 0;
   ui.centered_column([&](Ui& ui) {
     label(ui, "Wait! Are you human?", fonts::bold(22), colours.header_primary);
     ui.space(4);
-    label(ui, request_for_proof(), fonts::plain(14), colours.text_muted);
+    label(ui, request_for_proof(server), fonts::plain(14), colours.text_muted);
   });
   ui.space(14);
   const float height = std::clamp(ui.ctx().screen_rect().height() - AROUND_PANEL, LOWEST, TALLEST);
@@ -104,7 +102,7 @@ void draw_captcha_prompt(App& app, Context& ctx) {
 
   const modal::Dialog look{.id = "captcha", .kind = ButtonKind::Neutral, .closes_outside = false};
   const auto answer = modal::show(ctx, look, [&](Ui& ui) {
-    const Rect panel = draw_body(ui, prompt->error).grown(-TO_ROUND_CORNERS);
+    const Rect panel = draw_body(ui, prompt->request.server, prompt->error).grown(-TO_ROUND_CORNERS);
     if (prompt->view && ui.painter().visible()) prompt->view->place(ctx, {panel, ui.clip_rect()});
   });
   if (answer == modal::Open) return;

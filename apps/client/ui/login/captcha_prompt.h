@@ -5,6 +5,7 @@
 #include "app/app.h"
 #include "backend/events/messages.h"
 #include "backend/events/relationships.h"
+#include "discord/api/server.h"
 #include "discord/model/captcha.h"
 
 // A request that the service refuses until a captcha is solved waits here.
@@ -13,6 +14,7 @@ namespace ui::login {
 struct HeldRequest {
   std::function<void(App&, const discord::model::CaptchaAnswer&)> send_again;
   app::Action give_up{};  // the user cancelled, or a newer demand took its place
+  std::string server = discord::server::base_url();
 };
 void ask_for_captcha(App&, discord::model::CaptchaChallenge, HeldRequest);
 bool is_captcha_pending(App&);

@@ -1,13 +1,16 @@
 #include <doctest/doctest.h>
 
+#include "app/account/account_switch.h"
 #include "backend/commands/relationships.h"
 #include "backend/link.h"
 #include "discord/testing/captcha.h"
+#include "discord/testing/chat_server.h"
 #include "store/guilds.h"
 #include "store/messages.h"
 #include "testing/signed_in.h"
 #include "testing/web_views.h"
 #include "ui/login/captcha_prompt.h"
+#include "ui/login/server_form.h"
 
 namespace {
 
@@ -99,6 +102,16 @@ TEST_CASE_FIXTURE(Suspect, "captcha: a friend request is sent again") {
   REQUIRE(server.until([&] { return pages.opened() == 1; }));
   answer();
   CHECK(server.until([&] { return server.person("finn").relationships.contains(server.person("ben").id); }));
+}
+
+TEST_CASE_FIXTURE(Suspect, "captcha: who signs in elsewhere is told that it is that server which asks") {
+  ChatServer elsewhere;
+  elsewhere.with_world([](World& world) { world.state<Captchas>().are_demanded = true; });
+  app::begin_add_account(client.app);
+  auto& form = client.app.state<ui::login::ServerForm>();
+  form = {.server = elsewhere.address(), .login = "ben", .password = "ben"};
+  submit(form, client.app.ctx());
+  CHECK(server.until([&] { return tells(elsewhere.address() + " asks you"); }));
 }
 
 TEST_CASE("captcha: the dialog to join a server waits behind it with what was typed") {

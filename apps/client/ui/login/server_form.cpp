@@ -99,7 +99,7 @@ std::optional<SignedIn> finished(App& app) {
   }
   const auto& refusal = attempt->token.error();
   if (refusal.captcha && !attempt->captcha)
-    ask_for_captcha(app, *refusal.captcha, {submit_again});
+    ask_for_captcha(app, *refusal.captcha, {.send_again = submit_again, .server = attempt->server});
   else
     form.error =
         refusal.captcha ? i18n::translate("Discord didn't accept the captcha. Try again.") : shown(refusal.text);
