@@ -41,7 +41,7 @@ bool is_user_there(App& app) {
   constexpr uint32_t SHORTEST = 60;
   const auto& missed = app.state<Missed>();
   const uint64_t now = presence::now_ms(), away_after = std::max(afk_timeout(app), SHORTEST) * uint64_t(1000);
-  const uint64_t touched = std::max(presence::last_active_ms(now), presence::latest_input_counts_at());
+  const uint64_t touched = std::max(presence::last_active_ms(now), presence::last_touched_ms());
   return now < touched + away_after && !missed.may_come && missed.shown_at < touched;
 }
 

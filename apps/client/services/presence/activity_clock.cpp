@@ -12,7 +12,7 @@ using namespace toolkit;
 
 constexpr uint64_t INPUT_COUNTS_AFTER = 500;
 
-std::atomic<uint64_t> last_activity, last_input;
+std::atomic<uint64_t> last_activity, last_input, last_touch;
 std::atomic<bool> is_watched;
 
 net::Queue<bool>& returns() {
@@ -41,9 +41,16 @@ bool is_focus_change(const Event& event) {
 
 // What people do on purpose; a nudged mouse isn't among it.
 bool is_deliberate(const Event& event) {
-  if (const auto* key = std::get_if<event::KeyPress>(&event)) return key->pressed;
+  if (const auto* key = std::get_if<event::KeyPress>(&event)) return key->pressed && key->key == Key::Enter;
   if (const auto* button = std::get_if<event::PointerPress>(&event)) return !button->pressed;
   return writes_text(event) || std::holds_alternative<event::Wheel>(event);
+}
+
+// A pointer that comes out from under another window, such as a notification, is where it was.
+bool is_touch(const Event& event) {
+  static Vec2 pointer;
+  const auto* move = std::get_if<event::PointerMoved>(&event);
+  return move ? std::exchange(pointer, move->pos) != move->pos : !std::holds_alternative<event::PointerGone>(event);
 }
 
 }
@@ -59,6 +66,8 @@ void note_activity() {
 }
 
 void note_input(std::span<const Event> events) {
+  for (const Event& event : events)
+    if (is_touch(event)) last_touch = now_ms();
   if (std::ranges::any_of(events, is_focus_change)) note_activity();
   if (std::ranges::none_of(events, is_deliberate)) return;
   const uint64_t now = now_ms(), before = last_input.exchange(now);
@@ -69,6 +78,10 @@ void note_input(std::span<const Event> events) {
 uint64_t last_active_ms(uint64_t now) {
   const uint64_t last = std::max<uint64_t>(started(), last_activity), input = latest_input_counts_at();
   return input && now >= input ? std::max(last, input) : last;
+}
+
+uint64_t last_touched_ms() {
+  return last_touch;
 }
 
 uint64_t latest_input_counts_at() {

@@ -17,6 +17,9 @@ void note_input(std::span<const toolkit::Event>);  // of each frame, all of them
 // When the user was last active. Typing counts only half a second after it happened.
 uint64_t last_active_ms(uint64_t now);
 
+// When there was last any input, also a mere movement of the mouse, which doesn't end the idle status that others see.
+uint64_t last_touched_ms();
+
 // user_is_back() waits for the next activity of a user who counts as away.
 void watch_for_return(bool is_away);
 net::Task<> user_is_back();

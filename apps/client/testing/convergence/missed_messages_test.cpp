@@ -126,3 +126,21 @@ TEST_CASE_FIXTURE(Missed, "whoever has missed nothing in an outage reads on with
   pass(3s);
   CHECK_FALSE(is_unread());
 }
+
+TEST_CASE_FIXTURE(Missed, "whoever only moves the mouse reads along, which an uncovered pointer doesn't tell") {
+  using namespace toolkit::event;
+  bool is_there = true;
+  touch();
+  SUBCASE("the mouse moves") {}
+  SUBCASE("a notification covers it for a while") {
+    is_there = false;
+  }
+  for (float x = 500; x < 504; ++x) {
+    pass(40s);
+    ana.screen.event(PointerGone{});
+    ana.screen.event(PointerMoved{{is_there ? x : 500, 300}});
+  }
+  write("smoke!");
+  pass(3s);
+  CHECK(is_unread() != is_there);
+}
