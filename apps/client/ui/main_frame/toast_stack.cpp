@@ -90,8 +90,11 @@ void draw(App& app, Context& ctx) {
     const Response shown = stack.show(ctx, [&](Ui& ui) {
       ui.spacing() = {0, GAP};
       const auto is_here = [=](const app::Toast& toast) { return toast.stays == stays; };
-      for (const app::Toast& toast : toasts | std::views::filter(is_here) | std::views::drop(waiting))
-        draw_toast(app, ui, toast);
+      for (const app::Toast& toast : toasts | std::views::filter(is_here) | std::views::drop(waiting)) {
+        // It keeps its id when an older one goes, or a screen reader would say it again.
+        const Id own = toast.about.value ? toast.about : Id::of(toast.since.time_since_epoch().count());
+        ui.scope(own.with("toast"), [&](Ui& ui) { draw_toast(app, ui, toast); });
+      }
       ui.space(GAP);
     });
     from_corner.y -= shown.rect.height();

@@ -111,6 +111,24 @@ TEST_CASE("a toast goes when its time is over") {
   CHECK(client.screen.painted("Created."));
 }
 
+TEST_CASE("a toast is said once, also when an older one goes") {
+  using namespace std::chrono_literals;
+  testing::Client client;
+  app::toast(client.app, "Link copied.");
+  app::toast(client.app, "Created.");
+  const auto drawn_as = [&](std::string_view text) {
+    draw(client);
+    const auto nodes = client.screen.widgets();
+    const auto notice = std::ranges::find_if(
+        nodes, [&](const auto& node) { return node.kind == toolkit::WidgetNode::Notice && node.label == text; });
+    return notice == nodes.end() ? Id{} : notice->id;
+  };
+  const Id before = drawn_as("Created.");
+  client.app.state<app::Toasts>().list[0].since -= 6s;
+  CHECK(before.value);
+  CHECK(drawn_as("Created.") == before);
+}
+
 TEST_CASE("a login that isn't kept is told until the user has closed it, with the package that would keep it") {
   using namespace std::chrono_literals;
   testing::Client client;
