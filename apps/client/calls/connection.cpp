@@ -252,6 +252,7 @@ struct Heard {
       call.first_connected_at = Time::clock::now();
       play_call_cue(app, SoundCue::OwnJoin);
       toolkit::speak(app.ctx(), translate("Voice Connected"));
+      if (own_voice_flags(app).self_muted) toolkit::speak(app.ctx(), translate("Microphone muted"));
     }
     feed(app, course::event::LineStands{call.attempt});
   }

@@ -69,6 +69,8 @@ TEST_CASE("call: the engine starts once the service has named both the session a
   me.report(voice::Connected{.encrypted = false});
   CHECK(is_connected(me.app));
   CHECK_FALSE(me.call().encrypted);
+  me.frame();
+  CHECK(std::ranges::count(me.screen.widgets(), "Microphone muted", &toolkit::WidgetNode::label) == 1);  // spoken
 
   me.forget_sent();
   me.hear_state(ME, HANGOUT);
