@@ -335,7 +335,12 @@ uint32_t bitrate_of(const store::Store& store, const VoiceCall& call) {
 
 void tell_of_missing_devices(App& app, VoiceCall& call) {
   const bool lacks_microphone = voice::controls().lacks_microphone, lacks_speaker = voice::controls().lacks_speaker;
-  if (!std::exchange(call.lacks_microphone, lacks_microphone) && lacks_microphone) app::toast_error(app, NO_MICROPHONE);
+  if (std::exchange(call.lacks_microphone, lacks_microphone) != lacks_microphone) {
+    if (lacks_microphone)
+      app::toast_error(app, NO_MICROPHONE);
+    else
+      toolkit::speak(app.ctx(), translate(own_voice_flags(app).muted ? "Microphone muted" : "Microphone on"));
+  }
   if (!std::exchange(call.lacks_speaker, lacks_speaker) && lacks_speaker) app::toast_error(app, NO_SPEAKER);
 }
 

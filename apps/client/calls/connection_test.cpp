@@ -533,7 +533,7 @@ TEST_CASE("call: the bit rate is the channel's, as far as the server's boosts al
   }
 }
 
-TEST_CASE("call: a missing microphone is told once") {
+TEST_CASE("call: a missing microphone is told once, and so is its return") {
   Caller me;
   me.connect();
   voice::controls().lacks_microphone = true;
@@ -541,6 +541,9 @@ TEST_CASE("call: a missing microphone is told once") {
   CHECK(me.toasts().starts_with("No microphone"));
   me.frame();
   CHECK(me.toasts() == "");
+  voice::controls().lacks_microphone = false;
+  for (int i = 0; i < 2; ++i) me.frame();
+  CHECK(std::ranges::count(me.screen.widgets(), "Microphone on", &toolkit::WidgetNode::label) == 1);  // spoken
   leave_voice(me.app);
 }
 

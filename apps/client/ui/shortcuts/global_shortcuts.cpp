@@ -80,8 +80,10 @@ template <void (*toggle)(App&)> void toggle_and_tell(App& app) {
   const bool was_deaf = self.self_deaf;
   toggle(app);
   const store::VoiceFlags by_server = voice_call::own_voice_flags(app);
+  const voice_call::VoiceCall* call = voice_call::current(app);
   const char* microphone = by_server.server_imposed           ? "Server Muted"
                            : self.self_mute || self.self_deaf ? "Microphone muted"
+                           : call && call->lacks_microphone   ? "No Microphone"
                                                               : "Microphone on";
   if (self.self_deaf != was_deaf)
     speak(app.ctx(), i18n::translate(by_server.server_deafened ? "Server Deafened"
