@@ -10,6 +10,7 @@
 #include "style/palette.h"
 #include "text/format/local_time.h"
 #include "toolkit/groups.h"
+#include "toolkit/rows.h"
 #include "ui/server_events/event_card.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/choices.h"
@@ -114,8 +115,8 @@ void draw_channel_select(Ui& ui, const store::Store& store, EventChannels channe
               .placeholder = "Pick a channel"});
 }
 
-// This step and the next answer whether Enter was pressed in their one-line field.
-bool draw_location_step(Ui& ui, const store::Store& store, EventChannels channels, EventForm& form) {
+void draw_places(Ui& ui, EventChannels channels, EventForm& form) {
+  const Rows one_stop(ui, {.id = Id::of("event_places")});
   for (const PlaceOption& option : PLACES) {
     const auto first = first_channel_for(channels, option.place);
     const bool is_selected = form.place == option.place;
@@ -126,6 +127,11 @@ bool draw_location_step(Ui& ui, const store::Store& store, EventChannels channel
     }
     ui.space(4);
   }
+}
+
+// This step and the next answer whether Enter was pressed in their one-line field.
+bool draw_location_step(Ui& ui, const store::Store& store, EventChannels channels, EventForm& form) {
+  draw_places(ui, channels, form);
   ui.space(14);
   if (is_in_channel(form.place)) {
     draw_channel_select(ui, store, channels, form);
