@@ -14,6 +14,7 @@
 #include "app/messages/message_actions.h"
 #include "app/messages/read_marks.h"
 #include "app/pages.h"
+#include "app/remembered_place.h"
 #include "app/settings/server_notifications.h"
 #include "app/toasts.h"
 #include "base/json/reader.h"
@@ -339,6 +340,7 @@ void paints_what_it_knows(Stage& stage, const Actor& actor) {
   }
   const auto guild = app::place(actor.app()).guild;
   if (!guild || !store::guild(actor.store(), *guild)) return;
+  if (actor.app().state<app::ListMemory>().scrolled[guild] > 0) return;  // to the open channel
   size_t rows = 0;
   for (const auto& entry : store::guild_channel_tree(actor.store(), *guild)) {
     if (entry.category && app::is_collapsed(actor.app(), *entry.category)) continue;
