@@ -80,7 +80,7 @@ void clear_gaps(FT_Outline& outline) {
   for (size_t i = 1; i < parts.size(); ++i) {
     Part &lower = parts[i - 1], &upper = parts[i];
     const FT_Pos above_gap = ((lower.new_top - HARDLY_SEEN + ROW - 1) & -ROW) + ROW;
-    if (upper.bottom + HARDLY_SEEN >= above_gap) continue;
+    if (upper.bottom + HARDLY_SEEN > above_gap) continue;
     if (lower.top <= 0) {
       lower.new_top = ((upper.bottom + HARDLY_SEEN) & -ROW) - ROW;
       lower.new_bottom = lower.new_top - rows_of(lower);

@@ -25,7 +25,8 @@ TEST_CASE("small letters keep a clear row of pixels below their dots and accents
         int clear = 0;
         for (auto row = image.cells.begin(); row != image.cells.end(); row += image.width)
           clear += std::ranges::max(std::span(row, size_t(image.width))) < 255 / 4;
-        CHECK(clear == 1);
+        CHECK(clear >= 1);  // newer versions of Inter leave two below the stem of "!"
+        CHECK(clear <= 2);
       }
     FT_Done_Face(face);
   }
