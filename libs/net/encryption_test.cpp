@@ -1,4 +1,3 @@
-#include <csignal>
 #include <cstdlib>
 #include <filesystem>
 #include <thread>
@@ -46,7 +45,6 @@ Certificate make_certificate(EVP_PKEY* key, const char* host) {
 class EncryptedServer {
  public:
   EncryptedServer() {
-    std::signal(SIGPIPE, SIG_IGN);  // clients that don't believe it go away in the middle
     const Key key(EVP_EC_gen("P-256"));
     const Certificate certificate = make_certificate(key.get(), "localhost");
     SSL_CTX_use_PrivateKey(context_.get(), key.get());

@@ -79,11 +79,9 @@ const StandIn* loop_stand_in() {
 }
 
 void run_loop(Task<> main_task) {
-  // Writing to a peer that has gone is an error like others, not the end of the program.
-  sigset_t broken_pipe;
-  sigemptyset(&broken_pipe);
-  sigaddset(&broken_pipe, SIGPIPE);
-  pthread_sigmask(SIG_BLOCK, &broken_pipe, nullptr);
+  // Writing to a peer that has gone is an error like others, not the end of the program, whichever thread or library
+  // does it. A handler and not SIG_IGN: the programs that this one starts would inherit that.
+  std::signal(SIGPIPE, [](int) {});
 
   // What ends with the loop may still ask for it.
   const std::shared_ptr<void> leave(nullptr, [](void*) { loop = nullptr; });
