@@ -57,9 +57,12 @@ ChildWindow::ChildWindow(uint64_t parent, GtkWidget* content, bool takes_keyboar
 
 void ChildWindow::show(const platform::WebPlace& place) {
   box_ = place.box;
-  XRectangle visible{short(place.visible.x), short(place.visible.y), uint16_t(place.visible.width),
-                     uint16_t(place.visible.height)};
-  XShapeCombineRectangles(display(), window_, ShapeBounding, 0, 0, &visible, 1, ShapeSet, Unsorted);
+  const auto shape = [&](const platform::PixelBox& box, int operation) {
+    XRectangle area{short(box.x), short(box.y), uint16_t(box.width), uint16_t(box.height)};
+    XShapeCombineRectangles(display(), window_, ShapeBounding, 0, 0, &area, 1, operation, Unsorted);
+  };
+  shape(place.visible, ShapeSet);
+  for (const platform::PixelBox& cover : place.covers) shape(cover, ShapeSubtract);
   XMoveResizeWindow(display(), window_, box_.x, box_.y, std::max(box_.width, 1), std::max(box_.height, 1));
   if (std::exchange(is_shown_, true)) return;
   XMapRaised(display(), window_);

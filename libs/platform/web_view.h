@@ -38,9 +38,10 @@ struct PixelBox {
 };
 
 struct WebPlace {
-  PixelBox box;      // in the parent
-  PixelBox visible;  // in the box
-  float scale = 1;   // pixels a CSS pixel
+  PixelBox box;                    // in the parent
+  PixelBox visible;                // in the box
+  float scale = 1;                 // pixels a CSS pixel
+  std::vector<PixelBox> covers{};  // in the box: cut out of what is visible
   bool operator==(const WebPlace&) const = default;
 };
 

@@ -36,8 +36,13 @@ Value written(const WebSettings& settings) {
 }
 
 Value written(const WebPlace& place) {
-  return object(
-      {{"order", "place"}, {"box", written(place.box)}, {"visible", written(place.visible)}, {"scale", place.scale}});
+  Value covers = json::list();
+  for (const PixelBox& cover : place.covers) covers.push(written(cover));
+  return object({{"order", "place"},
+                 {"box", written(place.box)},
+                 {"visible", written(place.visible)},
+                 {"scale", place.scale},
+                 {"covers", std::move(covers)}});
 }
 
 Value written(Hide) {
@@ -56,6 +61,12 @@ PixelBox box_in(const Value& box) {
 WebPage page_in(const Value& page) {
   return {std::string(page["address"].text()), std::string(page["html"].text()),
           uint32_t(page["background"].whole().value_or(0)), std::string(page["frame"].text())};
+}
+
+WebPlace place_in(const Value& order) {
+  WebPlace place{box_in(order["box"]), box_in(order["visible"]), float(order["scale"].number().value_or(1))};
+  for (const Value& cover : order["covers"].items()) place.covers.push_back(box_in(cover));
+  return place;
 }
 
 WebSettings settings_in(const Value& order) {
@@ -88,8 +99,7 @@ std::optional<Order> read_order(std::string_view line) {
   const std::string_view name = order["order"].text();
   if (name == "open") return settings_in(order);
   if (name == "load") return page_in(order);
-  if (name == "place")
-    return WebPlace{box_in(order["box"]), box_in(order["visible"]), float(order["scale"].number().value_or(1))};
+  if (name == "place") return place_in(order);
   if (name == "hide") return Hide{};
   if (name == "release") return ReleaseKeyboard{};
   return {};

@@ -134,10 +134,8 @@ void handle_events(App& app, Player& player, double now) {
 std::optional<Slot> wanted_slot(App& app, const Player& player) {
   if (!player.playing || !player.playing->is_loaded) return {};
   if (!player.playing->full_screen_since) return player.slot;
-  Rect seen = app.ctx().screen_rect();
-  if (shows_leave_note(app)) seen.min.y += LEAVE_NOTE_HEIGHT;
-  // Else a dialog, such as the question about the player's link, would wait unseen behind it.
-  return Slot{.rect = app.ctx().screen_rect(), .clip = seen, .is_covered = player.slot && player.slot->is_covered};
+  const Rect screen = app.ctx().screen_rect();
+  return Slot{screen, screen, {toolkit::Order::Foreground, {}}};
 }
 
 void drop_when_long_unused(Player& player, Context& ctx) {
@@ -211,9 +209,8 @@ void run_player(App& app, Context& ctx) {
   warm_up(app, player, now);
   if (player.playing && !player.playing->is_loaded) load_requested(app, player, now);
   if (player.view) handle_events(app, player, now);
-  const auto slot = wanted_slot(app, player);
-  if (player.view) player.view->place(ctx, slot);
-  player.fills_window = player.view && slot && !slot->is_covered && player.playing->full_screen_since;
+  if (player.view) player.view->place(ctx, wanted_slot(app, player));
+  player.fills_window = player.view && player.view->is_shown() && player.playing->full_screen_since;
   if (player.fills_window) toolkit::cover_panels(ctx);
   if (player.view && !player.playing) drop_when_long_unused(player, ctx);
   player.slot.reset();

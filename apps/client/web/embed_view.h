@@ -26,8 +26,7 @@ bool has_player(App&, EmbedKey);
 const std::string& player_failure(App&);  // why its provider can't be reached; empty: it plays
 void place_player(App&, const Slot&);     // for the embed that has it; without a slot it plays on unseen
 
-// While a page has just filled the window, it leaves a strip of this height at the top free for a note how to leave.
-inline constexpr float LEAVE_NOTE_HEIGHT = 36;
+// While a page has just filled the window, a note tells how to leave.
 bool shows_leave_note(App&);
 
 void leave_full_screen(App&, toolkit::Context&);  // before anything else hears Escape

@@ -27,6 +27,7 @@ constexpr size_t LONGEST_MESSAGE = 2200;
 struct LoginPage {
   std::optional<View> view;
   std::string server, capability, note;
+  std::optional<Slot> slot{};  // of this pass
   static constexpr auto lives = app::Lives::Program;
 };
 
@@ -135,15 +136,16 @@ const std::string& login_page_note(App& app) {
 }
 
 void place_login_page(App& app, const Slot& slot) {
-  if (auto& view = app.state<LoginPage>().view) view->place(app.ctx(), slot);
+  app.state<LoginPage>().slot = slot;
 }
 
-void run_login_page(App& app, toolkit::Context&) {
+void run_login_page(App& app, toolkit::Context& ctx) {
   auto& view = app.state<LoginPage>().view;
   if (!view) return;
   if (app.state<app::Session>().wanted) return close_login_page(app);
   for (const WebEvent& event : view->take_events())
     if (view) handle(app, event);
+  if (view) view->place(ctx, std::exchange(app.state<LoginPage>().slot, {}));
 }
 
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 #include "base/text/strings.h"
 #include "toolkit/context.h"
@@ -9,32 +10,46 @@
 
 namespace web {
 
-using toolkit::Rect, toolkit::Vec2;
+using toolkit::Rect;
 
-Slot slot_at(toolkit::Ui& ui, const Rect& rect) {
-  // Probes close enough that no menu fits between them.
-  constexpr float INSET = 2, STEPS = 6;
-  Slot slot{rect, ui.clip_rect()};
-  const Rect inner = rect.intersect(slot.clip).grown(-INSET);
-  for (float across = 0; across <= STEPS; ++across)
-    for (float down = 0; down <= STEPS; ++down) {
-      const Vec2 probe = inner.min + inner.size() * Vec2{across, down} / STEPS;
-      slot.is_covered |= ui.ctx().layer_at(probe).value_or(ui.layer()) != ui.layer();
-    }
-  return slot;
+namespace {
+
+// With the lines around them.
+std::vector<Rect> areas_before(const toolkit::Context& ctx, toolkit::LayerId own) {
+  std::vector<Rect> areas;
+  for (const toolkit::LayerId layer : ctx.layer_order() | std::views::reverse) {
+    if (layer == own || layer.order < own.order) break;
+    const auto area = ctx.area_rect(layer.id);
+    if (area && ctx.layer_visible(layer, true, false)) areas.push_back(area->grown(1));
+  }
+  return areas;
 }
 
-std::optional<platform::WebPlace> compute_placement(const Slot& slot, float pixels_per_point) {
+}
+
+Slot slot_at(toolkit::Ui& ui, const Rect& rect) {
+  return {rect, ui.clip_rect(), ui.layer()};
+}
+
+std::optional<platform::WebPlace> compute_placement(const Slot& slot, float pixels_per_point,
+                                                    std::span<const Rect> covers) {
   constexpr float SMALLEST = 2;
   const Rect seen = slot.rect.intersect(slot.clip);
-  if (slot.is_covered || !(seen.width() >= SMALLEST && seen.height() >= SMALLEST)) return {};
+  const auto hides_all = [&](const Rect& cover) { return cover.contains(seen); };
+  if (!(seen.width() >= SMALLEST && seen.height() >= SMALLEST) || std::ranges::any_of(covers, hides_all)) return {};
   const auto pixels = [&](float points) { return int(std::lround(points * pixels_per_point)); };
   const platform::PixelBox box{pixels(slot.rect.min.x), pixels(slot.rect.min.y), pixels(slot.rect.width()),
                                pixels(slot.rect.height())};
   const auto across = [&](float x) { return std::clamp(pixels(x) - box.x, 0, box.width); };
   const auto down = [&](float y) { return std::clamp(pixels(y) - box.y, 0, box.height); };
-  const int left = across(seen.min.x), top = down(seen.min.y);
-  return platform::WebPlace{box, {left, top, across(seen.max.x) - left, down(seen.max.y) - top}, pixels_per_point};
+  const auto inside = [&](const Rect& part) {
+    const int left = across(part.min.x), top = down(part.min.y);
+    return platform::PixelBox{left, top, across(part.max.x) - left, down(part.max.y) - top};
+  };
+  platform::WebPlace place{box, inside(seen), pixels_per_point};
+  for (const Rect& cover : covers)
+    if (cover.intersects(seen)) place.covers.push_back(inside(cover));
+  return place;
 }
 
 Result<View> View::open(App& app, platform::WebSettings settings) {
@@ -51,7 +66,8 @@ void View::place(toolkit::Context& ctx, const std::optional<Slot>& slot) {
   if (place_ && ctx.input().pointer.any_pressed())
     view_->release_keyboard();  // a press that reaches us wasn't on the page
   if (ctx.will_discard()) return;
-  const auto place = slot ? compute_placement(*slot, ctx.pixels_per_point()) : std::nullopt;
+  const auto place =
+      slot ? compute_placement(*slot, ctx.pixels_per_point(), areas_before(ctx, slot->layer)) : std::nullopt;
   if (std::exchange(place_, place) != place) view_->place(place);
 }
 

@@ -83,10 +83,10 @@ TEST_CASE_FIXTURE(Listener,
   page.post("fs1");
   server.settle();
   CHECK(page.place.value().box == platform::PixelBox{0, 0, 1280, 800});
-  CHECK(page.place->visible.y > 0);
+  CHECK(page.place->covers == std::vector<platform::PixelBox>{{0, 0, 1280, 37}});
   CHECK(ben.shows("Esc to exit full screen"));
   wait(5);
-  CHECK(page.place->visible == platform::PixelBox{0, 0, 1280, 800});
+  CHECK(page.place->covers.empty());
   page.events.push_back({WebEvent::NewWindow, "https://example.org/"});
   CHECK_FALSE(ben.shows("Leaving TalVerno"));  // the page did it by itself
   page.events.push_back({.kind = WebEvent::NewWindow, .address = "https://example.org/", .by_click = true});

@@ -103,7 +103,7 @@ void draw_captcha_prompt(App& app, Context& ctx) {
   const modal::Dialog look{.id = "captcha", .kind = ButtonKind::Neutral, .closes_outside = false};
   const auto answer = modal::show(ctx, look, [&](Ui& ui) {
     const Rect panel = draw_body(ui, prompt->request.server, prompt->error).grown(-TO_ROUND_CORNERS);
-    if (prompt->view && ui.painter().visible()) prompt->view->place(ctx, {panel, ui.clip_rect()});
+    if (prompt->view && ui.painter().visible()) prompt->view->place(ctx, web::slot_at(ui, panel));
   });
   if (answer == modal::Open) return;
   log::info(LOG, "captcha: cancelled");

@@ -6,8 +6,10 @@
 
 #include "app/account/account_switch.h"
 #include "app/account/session.h"
+#include "app/toasts.h"
 #include "local/prefs/privacy.h"
 #include "net/strangers.h"
+#include "testing/clicks.h"
 #include "testing/signed_in.h"
 #include "testing/web_views.h"
 #include "ui/login/server_form.h"
@@ -51,6 +53,11 @@ TEST_CASE_FIXTURE(AtLogin, "login page: a server on another machine is named bef
   CHECK(pages.last().settings.page.address == "https://discord.com/login");
   CHECK(pages.last().settings.data_folder.empty());
   CHECK(pages.last().place);
+  app::toast_until_closed(client.app, "Attach it again", toolkit::Id::of("lost_files"));
+  client.frame();
+  CHECK(pages.last().place.value().covers.size() == 1);
+  testing::click_last(client, "Close");
+  CHECK(pages.last().place.value().covers.empty());
 }
 
 TEST_CASE_FIXTURE(AtLogin, "login: another user who holds the port of this machine is named, and let in once allowed") {

@@ -14,6 +14,7 @@
 #include "ui/widgets/focus_at_end.h"
 #include "ui/widgets/input_queries.h"
 #include "ui/widgets/names.h"
+#include "ui/widgets/open_layers.h"
 #include "ui/widgets/popout.h"
 #include "ui/widgets/text_fields.h"
 #include "web/login_view.h"
@@ -175,10 +176,9 @@ void draw_card(App& app, Ui& ui, float top) {
 void place_page(App& app, Ui& ui, float top) {
   constexpr float TO_EDGE = 6;  // where the window is grabbed to resize it
   const Rect room = ui.max_rect().grown(-TO_EDGE);
-  const web::Slot slot = web::slot_at(ui, {{room.min.x, top + TO_EDGE}, room.max});
-  web::place_login_page(app, slot);
+  web::place_login_page(app, web::slot_at(ui, {{room.min.x, top + TO_EDGE}, room.max}));
   // Tab never leaves the page. A dialog above it has Escape for itself.
-  if (!slot.is_covered && ui.ctx().input().consume(Key::Escape)) app.later(web::close_login_page);
+  if (!open_layers::any(ui.ctx()) && ui.ctx().input().consume(Key::Escape)) app.later(web::close_login_page);
 }
 
 }
