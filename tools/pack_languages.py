@@ -5,7 +5,7 @@
   pack_languages.py coverage        a line for each language: LOCALE translated of all
   pack_languages.py lacking de      prints the keys that German lacks, numbered
   pack_languages.py take de < FILE  takes lines "NUMBER translation" for those numbers
-  pack_languages.py tidy            drops what the code no longer holds, and sorts every language as the code is
+  pack_languages.py tidy            drops what the code no longer holds
   pack_languages.py check           names translations that lost a gap, lack a form or stand twice
 
 `lacking` names the file that shows a text, and what English shows where the key says more. It marks a text that depends on
@@ -106,10 +106,8 @@ def one_line(text):
     return text.replace("\n", "\\n")
 
 
-def save(locale, translations, keys):
-    order = {key: number for number, key in enumerate(keys)}
-    lines = [line for entry in sorted(translations, key=lambda entry: order.get(entry.key, len(order)))
-             for line in [entry.key, *("  " + text for text in entry.lines)]]
+def save(locale, translations):
+    lines = [line for entry in translations for line in [entry.key, *("  " + text for text in entry.lines)]]
     (LANGUAGES / f"{locale}.txt").write_text("".join(one_line(line) + "\n" for line in lines))
 
 
@@ -256,16 +254,17 @@ def entry_of(locale, key, typed):
 
 def take(locale, lines):
     keys = json.loads(NUMBERS.read_text())
-    translations = {entry.key: entry for entry in entries(locale)}
-    refused = 0
+    translations, refused = entries(locale), 0
     for number, typed in (match.groups() for line in lines if (match := re.fullmatch(r"(\d+)#? (.+)", line.strip()))):
         entry = entry_of(locale, keys[int(number)], typed)
         if faults := [*entry.faults(locale)]:
             print(f"{number} {one_line(entry.key)}: {faults[0]}")
             refused += 1
-        else:
-            translations[entry.key] = entry
-    save(locale, translations.values(), keys)
+        else:  # it stands behind the one that the code shows before it
+            translations = [other for other in translations if other.key != entry.key]
+            places = {other.key: place for place, other in enumerate(translations, 1)}
+            translations.insert(next((places[key] for key in keys[int(number)::-1] if key in places), 0), entry)
+    save(locale, translations)
     print(f"{locale}: {refused} refused, {len(keys) - len(translated(locale, keys))} lacking")
 
 
@@ -273,7 +272,7 @@ def tidy():
     keys = keys_by_place()
     for locale in LOCALES:
         if kept := [entry for entry in entries(locale) if entry.key in keys]:
-            save(locale, kept, keys)
+            save(locale, kept)
 
 
 def print_coverage():
