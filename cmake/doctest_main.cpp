@@ -31,7 +31,13 @@ int main(int argc, char** argv) {
   char home[] = "/tmp/talverno-tests-XXXXXX";
   if (!mkdtemp(home)) return 1;
   setenv("HOME", home, 1);
-  for (const char* folder : {"XDG_CONFIG_HOME", "XDG_CACHE_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR"}) unsetenv(folder);
+  for (const char* folder : {"XDG_CONFIG_HOME", "XDG_CACHE_HOME", "XDG_RUNTIME_DIR"}) unsetenv(folder);
+  // No login of a test belongs into anybody's keyring, and a bus of its own starts none, which could outlive it.
+  setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
+  const auto data = std::filesystem::path(home) / ".local/share";
+  setenv("XDG_DATA_HOME", data.c_str(), 1);
+  files::replace(data / "dbus-1/services/org.freedesktop.secrets.service",
+                 "[D-BUS Service]\nName=org.freedesktop.secrets\nExec=/bin/false\n");
   // Sound servers that tools/setup has unpacked for tests
   const auto services = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path() / "services/bin";
   setenv("PATH", (services.string() + ":" + std::getenv("PATH")).c_str(), 1);

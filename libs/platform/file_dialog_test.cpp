@@ -21,7 +21,6 @@ bool eventually(const auto& is_so) {
 }
 
 TEST_CASE("portal: file dialogs keep their answers apart and close with who asked, and without a portal it is told") {
-  setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
   std::string refusal;
   CHECK_FALSE(file_dialog::open("Upload", [&](const auto& files) { refusal = files ? "" : files.error().text; }));
   CHECK(refusal == file_dialog::NO_PORTAL);

@@ -28,7 +28,6 @@ constexpr Snowflake CHANNEL{111}, MESSAGE{5};
 
 // The network thread with an account of the test server; the test is the interface.
 struct Network {
-  int no_keyring = setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
   ChatServer server;
   std::unique_ptr<Link> link = spawn_network_thread(false);
 

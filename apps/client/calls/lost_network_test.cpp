@@ -268,7 +268,6 @@ struct Neighbourhood {
     return false;
   }
 
-  const int no_keyring = setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
   const Network home = Network::make();
   const bool has_loopback = (run("ip link set lo up"), true);  // before a server asks for 127.0.0.1
   capture::testing::X11Desktop desktop{{320, 200}};

@@ -16,7 +16,6 @@ using discord::model::AccountId, std::filesystem::exists;
 
 // Two accounts at one server, one at another, and the login of an older version that noted no server for it.
 struct SavedLogins {
-  int no_keyring = setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
   discord::testing::ChatServer server, other;
   const std::filesystem::path config = data_folders::config();
   const AccountId ana{server.address(), {7001}}, ben{server.address(), {7002}}, abroad{other.address(), {7001}},

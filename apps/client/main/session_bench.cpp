@@ -101,9 +101,6 @@ net::Task<> serve(std::shared_ptr<Gateway> gateway) {
   }
 }
 
-// No login of a benchmark belongs into the keyring of whoever runs it.
-const int no_keyring = setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
-
 }
 
 TEST_CASE("bench: session, from the last byte of a READY of 10 MB to the first full frame") {

@@ -77,8 +77,6 @@ struct SignedIn {
 };
 
 struct Conversation {
-  // No login of a test belongs into the keyring of whoever runs it.
-  int no_keyring = setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
   ChatServer server;
   SignedIn ana{server, "ana"}, ben{server, "ben"};
 
@@ -178,7 +176,6 @@ TEST_CASE_FIXTURE(Conversation, "a forwarded message brings a copy of what it sa
 
 // One client alone with the server.
 struct Alone {
-  int no_keyring = setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
   ChatServer server;
   SignedIn client{server, "ana"};
 

@@ -69,8 +69,7 @@ SignedIn::SignedIn(Server& server, std::string_view name)
     : network_(std::make_unique<NetworkEnd>(server, name == DEMO)),
       app(screen.ctx(), std::make_unique<backend::Link>(network_->pipe)),
       server_(server) {
-  setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);  // no login of a test belongs into anybody's keyring
-  i18n::set_language("en-US");                         // whatever an earlier test has spoken
+  i18n::set_language("en-US");  // whatever an earlier test has spoken
   fonts::install_fonts(screen.ctx(), "en-US");
   palette::apply(palette::for_theme("dark"), screen.ctx());
   if (name == DEMO) {

@@ -25,7 +25,6 @@ using platform::WebEvent;
 
 struct Desktop {
   Desktop() {
-    setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
     setenv("NO_AT_BRIDGE", "1", 1);
     client.app.state<web::Host>().window = screen.open_window("client", {0, 0, {1280, 800}}, 0);
     client.app.state<web::Sites>() = web::Sites(server.address());

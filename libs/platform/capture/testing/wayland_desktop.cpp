@@ -200,7 +200,8 @@ WaylandDesktop::~WaylandDesktop() {
   const files::Path folder = state_->folder;
   state_.reset();
   files::remove_tree(folder);
-  for (const char* name : {"PIPEWIRE_RUNTIME_DIR", "DBUS_SESSION_BUS_ADDRESS"}) unsetenv(name);
+  unsetenv("PIPEWIRE_RUNTIME_DIR");
+  setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
 }
 
 std::unique_ptr<VirtualSource> WaylandDesktop::plug_in_camera(const std::string& name, Size size, uint32_t rgb) {
