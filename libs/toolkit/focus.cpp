@@ -15,6 +15,10 @@ constexpr int FRAMES_UNTIL_MISSED = 2;  // a field asked for now may be drawn on
 constexpr size_t MOST_LENDERS = 8;
 constexpr float RING_WIDTH = 2, RING_RADIUS = 6;
 
+bool is_arrow(Key key) {
+  return key == Key::ArrowUp || key == Key::ArrowLeft || key == Key::ArrowDown || key == Key::ArrowRight;
+}
+
 // Keys that a text field would hear, and nobody else while nothing has the keyboard.
 bool corrects_text(const Event& event) {
   constexpr Key KEYS[]{Key::Backspace, Key::Delete,    Key::ArrowLeft, Key::ArrowRight,
@@ -202,13 +206,22 @@ bool Focus::may_move_to(const WidgetRecord& widget) const {
   return top == widget.layer || top == PANEL_LAYER || !state_.layers.find(top)->rect.contains(widget.rect);
 }
 
-void Focus::move(bool backwards, std::optional<LayerId> within) {
+// Of a group of radio buttons the chosen one.
+Id Focus::stop_of_tab(const WidgetRecord& widget) const {
+  const auto chosen = std::ranges::find_if(state_.now.widgets, [&](const WidgetRecord& each) {
+    return each.is_chosen && each.radios == widget.radios && may_move_to(each);
+  });
+  return chosen == state_.now.widgets.end() ? widget.id : chosen->id;
+}
+
+void Focus::move(bool backwards, Id within) {
   if (const WidgetRecord* row = gap_ ? state_.now.find(gap_->row) : nullptr; row && may_move_to(*row))
     return move_to(row->id);
   const std::vector<size_t> order = state_.now.in_reading_order();
   const size_t count = order.size();
   const auto turn_of = [&](size_t place) { return size_t(std::ranges::find(order, place) - order.begin()); };
   const uint32_t place = state_.now.places.find(id_);
+  const Id radios = place == IdIndex::NONE ? Id{} : state_.now.widgets[place].radios;
   size_t at = backwards ? 0 : count - 1;
   if (place != IdIndex::NONE)
     at = turn_of(place);
@@ -217,13 +230,16 @@ void Focus::move(bool backwards, std::optional<LayerId> within) {
   for (size_t step = 0; step < count; ++step) {
     at = (at + (backwards ? count - 1 : 1)) % count;
     const WidgetRecord& widget = state_.now.widgets[order[at]];
-    if ((within && widget.layer != within) || !may_move_to(widget)) continue;
-    if (!widget.list.value) return move_to(widget.id);
+    const bool is_meant =
+        within.value ? widget.layer.id == within || widget.radios == within : !radios.value || widget.radios != radios;
+    if (!is_meant || !may_move_to(widget)) continue;
+    const Id stop = within.value ? widget.id : stop_of_tab(widget);
+    if (!widget.list.value) return move_to(stop);
     if (widget.list != place_in_list_.list) {
       const Id row = row_to_enter(state_.now, widget.list, state_.store.get_or(widget.list, LeftRow{}));
       return move_to(row.value ? row : widget.id);
     }
-    if (widget.row == place_in_list_.row) return move_to(widget.id);
+    if (widget.row == place_in_list_.row) return move_to(stop);
   }
 }
 
@@ -293,9 +309,8 @@ void Focus::take_row_keys() {
   if (holder && holder->list.value && !holder->takes_text && !state_.popup.id.value)
     std::erase_if(state_.input.events, [this, holder](const Event& event) {
       const auto* press = std::get_if<event::KeyPress>(&event);
-      if (!press || !press->pressed || press->modifiers.any()) return false;
-      const bool is_sideways = press->key == Key::ArrowLeft || press->key == Key::ArrowRight;
-      if (!is_row_key(press->key) && !(is_sideways && holder->row == id_)) return false;
+      if (!press || !press->pressed || press->modifiers.any() || !is_row_key(press->key)) return false;
+      if (holder->radios.value && is_arrow(press->key)) return false;
       row_keys_.push_back(press->key);
       return true;
     });
@@ -441,6 +456,9 @@ void Focus::end_pass(bool is_last_of_frame) {
     const auto* press = std::get_if<event::KeyPress>(&event);
     if (!press || !press->pressed || press->modifiers.ctrl || press->modifiers.alt) continue;
     if (press->key == Key::Tab && !state_.now.widgets.empty()) move(press->modifiers.shift);
+    const WidgetRecord* holder = state_.now.find(id_);
+    if (holder && holder->radios.value && is_arrow(press->key))
+      move(press->key == Key::ArrowUp || press->key == Key::ArrowLeft, holder->radios);
     if (press->key == Key::Escape) {
       const Gap left{.after = id_, .layer = layer_of(id_).value_or(LayerId{})};
       set({});

@@ -19,9 +19,9 @@ class Focus {
   explicit Focus(ContextState& state) : state_(state) {}
 
   Id id() const { return id_; }
-  void set(Id);  // a widget below a focus trap gets it only when the trap ends
-  void move(bool backwards, std::optional<LayerId> within = {});
-  void move_to(Id);  // and scrolls it into view
+  void set(Id);                               // a widget below a focus trap gets it only when the trap ends
+  void move(bool backwards, Id within = {});  // a layer or a group of radio buttons
+  void move_to(Id);                           // and scrolls it into view
   void forget_lenders();
   void leave(LayerId);  // nothing there has it, nor gets it back
   void trap(LayerId);
@@ -81,6 +81,7 @@ class Focus {
   void note_lender(Id);
   Id take_lender();  // none: nobody is left who could have it
   bool may_move_to(const WidgetRecord&) const;
+  Id stop_of_tab(const WidgetRecord&) const;
   const WidgetRecord* find(Id) const;
   void walk_rows();
   void note_place_in_list();

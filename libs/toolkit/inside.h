@@ -162,6 +162,7 @@ struct ContextState {
   Id group;                            // what is described now stands in it
   LayerId group_layer;                 // in this layer
   Rows* rows = nullptr;                // likewise
+  Id called_radios;                    // the last group of radio buttons that has a caption
   WidgetDetails::Words next_words;     // by name_next()
   std::vector<Spoken> spoken;          // lately, by speak()
   uint64_t spoken_count = 0;

@@ -17,7 +17,7 @@ bool is_window_in_use(const Context& ctx) {
 }
 
 void step_focus(Context& ctx, LayerId layer, bool backwards) {
-  state_of(ctx).focus.move(backwards, layer);
+  state_of(ctx).focus.move(backwards, layer.id);
 }
 
 void move_focus(Context& ctx, Id id) {

@@ -187,11 +187,12 @@ const Response& Response::tooltip_at_pointer(Body body) const {
 }
 
 const Response& Response::describe(WidgetNode::Kind kind, std::string_view label, std::string_view value) const {
-  if (WidgetRecord* record = state_ && sense.click ? state_->now.find(id) : nullptr) {
+  const bool is_radio = kind == WidgetNode::Radio;
+  Id group = state_ && state_->group_layer == layer ? state_->group : Id{}, radios;
+  if (WidgetRecord* record = state_ && (sense.click || is_radio) ? state_->now.find(id) : nullptr) {
     record->name = Id::of(label);
-    // Tab comes to the radio button that is chosen.
-    if (kind == WidgetNode::Radio && value == "on" && record->row == id)
-      std::ranges::find(state_->now.lists, record->list, &ListRecord::id)->current = id;
+    if (is_radio && record->row != id) state_->now.add_radio(*record, value == "on");
+    radios = record->radios;
   }
   if (!state_ || !state_->lists_widgets) return *this;
   auto& widgets = state_->output.widgets;
@@ -205,6 +206,18 @@ const Response& Response::describe(WidgetNode::Kind kind, std::string_view label
     if (auto words = std::exchange(state_->next_words, {}); !words.caption.empty())
       details = std::make_shared<WidgetDetails>(WidgetDetails{.words = std::move(words)});
   }
+  // A group of radio buttons is called like the text before it.
+  if (radios.value && details && !details->words.caption.empty()) {
+    state_->called_radios = radios;
+    widgets.push_back({.id = radios,
+                       .kind = WidgetNode::Group,
+                       .label = details->words.caption,
+                       .rect = {rect.min, rect.min},
+                       .layer = layer.id,
+                       .group = group,
+                       .details = std::exchange(details, {})});
+  }
+  if (radios.value && radios == state_->called_radios) group = radios;
   widgets.push_back({
       .id = id,
       .kind = kind,
@@ -212,7 +225,7 @@ const Response& Response::describe(WidgetNode::Kind kind, std::string_view label
       .value = std::move(shown),
       .rect = rect,
       .layer = layer.id,
-      .group = state_->group_layer == layer ? state_->group : Id{},
+      .group = group,
       .enabled = enabled && (sense.click || sense.focusable || !is_control(kind)),
       .focused = has_focus(),
       .details = std::move(details),

@@ -41,13 +41,7 @@ Id row_after(const PassRecord& picture, const WidgetRecord& from, Key key) {
   const float page = from.clip.height() * PAGE;
   const auto top = [](const WidgetRecord* each) { return each->rect.min.y; };
   const auto above = row == rows.begin() ? row : row - 1, below = row == last ? row : row + 1;
-  // Left and Right stay in their line, as of radio buttons.
-  const auto beside = [&](auto next) { return (top(*next) == top(*row) ? *next : *row)->id; };
   switch (key) {
-  case Key::ArrowLeft:
-    return beside(above);
-  case Key::ArrowRight:
-    return beside(below);
   case Key::ArrowUp:
     return (*above)->id;
   case Key::ArrowDown:

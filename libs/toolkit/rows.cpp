@@ -5,7 +5,7 @@
 namespace toolkit {
 
 Rows::Rows(Ui& ui, const List& list)
-    : Group(ui, WidgetNode::List, list.name.empty() ? ui.region().state.next_words.caption : list.name, list.id),
+    : Group(ui, WidgetNode::List, list.name, list.id),
       ui_(ui),
       list_{list.id, ui.layer(), list.current, list.is_history},
       outer_(std::exchange(ui.region().state.rows, this)),

@@ -173,29 +173,33 @@ TEST_CASE("a list tells its whole length, and each row its place") {
   CHECK_FALSE(window.harness.find("52")->selected);
 }
 
-TEST_CASE("radio buttons are one stop of Tab, which comes to the chosen one, and arrows go along their line") {
-  Harness harness{{300, 100}};
-  const auto press = [&](Key key) {
-    harness.key(key);
-    harness.frames(4, [](Context& ctx) {
-      CentralPanel{}.show(ctx, [](Ui& ui) {
-        const auto button = [&](Id id, float x, WidgetNode::Kind kind, const char* value = "") {
-          ui.interact(Rect::from_size({x, 0}, {20, 20}), id, Sense::clicks()).describe(kind, "", value);
-        };
-        button(BEFORE, 0, WidgetNode::Button);
-        {
-          const Rows one_stop(ui, {.id = LIST, .name = "Numbers"});
-          for (int i = 0; i < 3; ++i) button(row_id(i), 40 + 20 * float(i), WidgetNode::Radio, i == 1 ? "on" : "off");
-        }
-        button(AFTER, 200, WidgetNode::Button);
-      });
-    });
-    return harness.ctx().focused();
+TEST_CASE("radio buttons are one stop of Tab, which comes to the chosen one, with the arrows inside") {
+  const auto button = [](Ui& ui, Id id, float x, WidgetNode::Kind kind, const char* value = "") {
+    ui.interact(Rect::from_size({x, 0}, {20, 20}), id, Sense::clicks()).describe(kind, "", value);
   };
-  const std::pair<Key, Id> steps[] = {{Key::Tab, BEFORE},           {Key::Tab, row_id(1)},
-                                      {Key::ArrowLeft, row_id(0)},  {Key::ArrowLeft, row_id(0)},
-                                      {Key::ArrowRight, row_id(1)}, {Key::Tab, AFTER}};
-  for (const auto& [key, expected] : steps) CHECK(press(key) == expected);
+  // Also in a row of a list, such as a poll's in the messages.
+  for (const bool is_in_row : {false, true}) {
+    Harness harness{{300, 100}};
+    const auto draw = [&](Ui& ui) {
+      std::optional<Rows> rows;
+      if (is_in_row) {
+        rows.emplace(ui, Rows::List{.id = LIST, .name = "Messages", .is_history = true});
+        rows->begin_row(BEFORE);
+      }
+      button(ui, BEFORE, 0, WidgetNode::Button);
+      for (int i = 0; i < 3; ++i) button(ui, row_id(i), 40 + 20 * float(i), WidgetNode::Radio, i == 1 ? "on" : "off");
+      button(ui, AFTER, 200, WidgetNode::Button);
+      for (int i = 3; i < 5; ++i) button(ui, row_id(i), 160 + 20 * float(i), WidgetNode::Radio, "off");
+    };
+    const std::pair<Key, Id> steps[] = {
+        {Key::Tab, BEFORE}, {Key::Tab, row_id(1)}, {Key::ArrowLeft, row_id(0)}, {Key::ArrowUp, row_id(2)},
+        {Key::Tab, AFTER},  {Key::Tab, row_id(3)}, {Key::ArrowDown, row_id(4)}, {Key::ArrowRight, row_id(3)}};
+    for (const auto& [key, expected] : steps) {
+      harness.key(key);
+      harness.frames(4, [&](Context& ctx) { CentralPanel{}.show(ctx, draw); });
+      CHECK(harness.ctx().focused() == expected);
+    }
+  }
 }
 
 }

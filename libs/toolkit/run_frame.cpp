@@ -83,6 +83,7 @@ void ContextState::begin_pass() {
   output.ime.reset();
   output.widgets.clear();
   next_words = {};
+  called_radios = {};
   list_spoken();
 }
 

@@ -62,6 +62,14 @@ WidgetRecord& PassRecord::find_or_add(Id id, LayerId layer) {
   return widgets[place];
 }
 
+// Radio buttons with nothing between them are a group.
+void PassRecord::add_radio(WidgetRecord& radio, bool is_chosen) {
+  const auto place = widgets.rend() - (&radio - widgets.data());
+  const auto before = std::find_if(place, widgets.rend(), [&](const auto& each) { return each.layer == radio.layer; });
+  radio.radios = before != widgets.rend() && before->radios.value ? before->radios : radio.id.with("radios");
+  radio.is_chosen = is_chosen;
+}
+
 LayerId PassRecord::touched_at(Vec2 pos) const {
   const auto area = std::ranges::find_if(areas, [pos](const auto& each) { return each.second.contains(pos); });
   return area == areas.end() ? PANEL_LAYER : area->first;

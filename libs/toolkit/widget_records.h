@@ -49,6 +49,9 @@ struct WidgetRecord {
 
   Id list{}, row{};  // of Rows: where it stands; a row itself has its own id here
 
+  Id radios{};  // of a radio button: its group
+  bool is_chosen = false;
+
   bool covers(Vec2 pos) const { return placed && rect.contains(pos) && clip.contains(pos); }
   bool acts() const { return sense.click || sense.drag; }
 };
@@ -105,6 +108,7 @@ struct PassRecord {
   WidgetRecord* find(Id);
   bool has(Id id) const { return places.find(id) != IdIndex::NONE; }
   WidgetRecord& find_or_add(Id, LayerId);
+  void add_radio(WidgetRecord&, bool is_chosen);
   LayerId touched_at(Vec2) const;            // no area there: the panels
   const WidgetRecord* thing_at(Vec2) const;  // the topmost that acts, else the smallest, such as a row
   std::vector<size_t> in_reading_order() const;

@@ -219,7 +219,8 @@ void spend_a_day(const char* language) {
 
   ana.press(Key::Comma, {.ctrl = true});
   ana.choose(translate("Appearance"));
-  ana.choose(translate("Light"));
+  ana.go_to(translate("Dark"));
+  ana.choose(translate("Light"), Key::ArrowUp);
   ana.choose(translate("Log Out"));
   ana.choose(translate("Log Out"));
   ana.go_to(translate("Password"));

@@ -8,7 +8,7 @@
 #include "store/guilds.h"
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "toolkit/rows.h"
+#include "toolkit/groups.h"
 #include "ui/call/tiles/video_shapes.h"
 #include "ui/widgets/check_boxes.h"
 #include "ui/widgets/emoji_text.h"
@@ -75,7 +75,6 @@ void draw_sources(Ui& ui, GoLiveDialog& dialog) {
   const std::vector<voice::ShareSource> shown = golive::shown_sources(dialog);
   if (shown.empty()) return tell("Nothing to share here.");
   ui.wrapping_row([&](Ui& ui) {
-    const Rows one_stop(ui, {.id = Id::of("share_sources"), .name = i18n::translate("Share Your Screen")});
     ui.spacing() = {12, 12};
     for (const voice::ShareSource& source : shown) draw_source(ui, dialog, source);
   });
@@ -99,7 +98,7 @@ void draw_options(App& app, Ui& ui, const Caption& heading, uint32_t& value, Cho
     ui.spacing() = {8, 8};
     label(ui, heading, fonts::bold(11.5f), palette::current().header_secondary);
     ui.row([&](Ui& ui) {
-      const Rows one_stop(ui, {.id = Id::of("share_options", heading.shown()), .name = heading.shown()});
+      name_next(ui, heading.shown());
       for (const auto& option : options) {
         const char* refusal = refusal_of(option.value);
         if (!option_chip(ui, option.text, option.value == value, !refusal).clicked()) continue;

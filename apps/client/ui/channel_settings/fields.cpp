@@ -2,7 +2,6 @@
 
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "toolkit/rows.h"
 #include "ui/widgets/check_boxes.h"
 #include "ui/widgets/choices.h"
 #include "ui/widgets/label.h"
@@ -76,7 +75,6 @@ void slowmode_box(Ui& ui, Id id, uint32_t& seconds) {
 void draw_content_visibility(Ui& ui, ChannelEdit& edit) {
   begin_field(ui, "CONTENT VISIBILITY");
   const Visibility& current = VISIBILITIES[edit.nsfw ? 2 : edit.flags & ChannelEdit::SPOILER ? 1 : 0];
-  const Rows one_stop(ui, {.id = Id::of("visibilities"), .name = i18n::translate("CONTENT VISIBILITY")});
   for (const Visibility& choice : VISIBILITIES) {
     ui.space(&choice == VISIBILITIES ? 4 : 16);
     if (!draw_visibility(ui, choice, &choice == &current).clicked() || &choice == &current) continue;

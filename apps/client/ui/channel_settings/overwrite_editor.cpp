@@ -2,7 +2,6 @@
 
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "toolkit/rows.h"
 #include "ui/server_settings/permission_catalogue.h"
 #include "ui/server_settings/role_column.h"
 #include "ui/widgets/icons.h"
@@ -52,7 +51,6 @@ void paint_segment(Painter& painter, const Response& button, const Segment& segm
 void draw_ruling(Ui& ui, PermissionOverwrite& edit, Permission permission, const char* label) {
   const Rect whole = ui.allocate({3 * SEGMENT.x, SEGMENT.y}).rect;
   const Ruling current = ruling_of(edit, permission);
-  const Rows one_stop(ui, {.id = Id::of("overwrite_rulings", permission), .name = i18n::translate(label)});
   for (const Segment& segment : SEGMENTS) {
     const Rect rect = Rect::from_size(whole.min + Vec2{float(segment.ruling) * SEGMENT.x, 0}, SEGMENT);
     const Response button = ui.interact(rect, Id::of("overwrite_ruling", permission, segment.ruling), Sense::clicks());

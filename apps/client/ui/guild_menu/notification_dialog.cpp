@@ -10,7 +10,6 @@
 #include "style/palette.h"
 #include "text/format/service_labels.h"
 #include "text/format/time_texts.h"
-#include "toolkit/rows.h"
 #include "ui/guild_menu/dialogs.h"
 #include "ui/guild_menu/notification_choices.h"
 #include "ui/widgets/buttons.h"
@@ -144,14 +143,11 @@ class Content {
       spot.hand().describe(kind, name + ": " + std::string(i18n::translate(title)), on ? "on" : "off");
       return spot.clicked();
     };
-    {
-      const Rows one_stop(ui_, {.id = Id::of("override_levels", id), .name = name});
-      for (const Level& level : LEVELS) {
-        const bool is_chosen = own.level == level.value;
-        paint_radio(ui_.painter(), cell(row, level.value), is_chosen);
-        if (is_clicked(level.value, WidgetNode::Radio, level.name, is_chosen) && !is_chosen)
-          change(id, {.level = level.value});
-      }
+    for (const Level& level : LEVELS) {
+      const bool is_chosen = own.level == level.value;
+      paint_radio(ui_.painter(), cell(row, level.value), is_chosen);
+      if (is_clicked(level.value, WidgetNode::Radio, level.name, is_chosen) && !is_chosen)
+        change(id, {.level = level.value});
     }
     paint_check_box(ui_.painter(), Rect::around(cell(row, 3), {20, 20}), own.muted);
     if (is_clicked(3, WidgetNode::Checkbox, "Mute", own.muted))

@@ -14,7 +14,6 @@
 #include "store/permissions.h"
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "toolkit/rows.h"
 #include "ui/server/server_dialogs.h"
 #include "ui/widgets/channel_icon.h"
 #include "ui/widgets/check_boxes.h"
@@ -151,7 +150,6 @@ void draw_body(Ui& ui, const store::Store& store, routes::NewChannel& channel) {
   const bool is_category = channel.type == ChannelType::Category;
   if (!is_category) {
     draw_heading(ui, "Channel Type");
-    const Rows one_stop(ui, {.id = Id::of("channel_types")});
     for (const ChannelTypeChoice& choice : TYPES)
       if (draw_type(ui, choice, channel.type == choice.type)) channel.type = choice.type;
     ui.space(10);

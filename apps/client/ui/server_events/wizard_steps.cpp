@@ -10,7 +10,6 @@
 #include "style/palette.h"
 #include "text/format/local_time.h"
 #include "toolkit/groups.h"
-#include "toolkit/rows.h"
 #include "ui/server_events/event_card.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/choices.h"
@@ -116,7 +115,6 @@ void draw_channel_select(Ui& ui, const store::Store& store, EventChannels channe
 }
 
 void draw_places(Ui& ui, EventChannels channels, EventForm& form) {
-  const Rows one_stop(ui, {.id = Id::of("event_places")});
   for (const PlaceOption& option : PLACES) {
     const auto first = first_channel_for(channels, option.place);
     const bool is_selected = form.place == option.place;

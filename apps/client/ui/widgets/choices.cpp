@@ -8,7 +8,6 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/groups.h"
-#include "toolkit/rows.h"
 #include "toolkit/widget_details.h"
 #include "ui/widgets/check_boxes.h"
 #include "ui/widgets/emoji_text.h"
@@ -24,7 +23,6 @@ Chosen choose_in_rows(Ui& ui, const ChoiceList& choices) {
   const palette::Palette& colours = palette::current();
   Chosen chosen;
   ui.scope([&](Ui& ui) {
-    const Rows one_stop(ui, {.id = ui.id().with("choices")});
     ui.spacing().y = 0;
     for (size_t i = 0; i < choices.count; ++i) {
       const std::string_view text = choices.at(i).text.shown();
@@ -46,7 +44,6 @@ Chosen choose_in_cards(Ui& ui, const ChoiceList& choices) {
   const palette::Palette& colours = palette::current();
   Chosen chosen;
   ui.scope([&](Ui& ui) {
-    const Rows one_stop(ui, {.id = ui.id().with("choices")});
     ui.spacing().y = 8;
     for (size_t i = 0; i < choices.count; ++i) {
       const std::string_view text = choices.at(i).text.shown();
@@ -85,7 +82,6 @@ Response chip(Ui& ui, const Caption& caption, bool selected) {
 Chosen choose_in_chips(Ui& ui, const ChoiceList& choices) {
   Chosen chosen;
   ui.wrapping_row([&](Ui& ui) {
-    const Rows one_stop(ui, {.id = ui.id().with("choices")});
     ui.spacing() = {8, 8};
     for (size_t i = 0; i < choices.count; ++i)
       if (chip(ui, choices.at(i).text, choices.current == i).clicked() && choices.current != i) chosen = i;

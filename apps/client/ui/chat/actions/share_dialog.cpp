@@ -23,6 +23,7 @@
 #include "store/names.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/rows.h"
 #include "ui/rich_text/preview_text.h"
 #include "ui/widgets/author_look.h"
 #include "ui/widgets/avatar.h"
@@ -112,12 +113,16 @@ void update_targets(const store::Store& store, ShareDialog& dialog) {
 
 constexpr float ROW = 44;
 
+Id row_id(Snowflake channel) {
+  return Id::of("share_target", channel);
+}
+
 void draw_target(Ui& ui, const Target& target, std::optional<Snowflake>& chosen) {
   constexpr float PICTURE = 30, NAME_LEFT = 46, MARK = 20, GAP = 8;
   const auto& colours = palette::current();
   const bool is_chosen = chosen == target.channel;
   const Response row = list_row(ui, {.name = target.name,
-                                     .id = Id::of("share_target", target.channel),
+                                     .id = row_id(target.channel),
                                      .height = ROW,
                                      .selected = is_chosen,
                                      .kind = WidgetNode::Radio,
@@ -144,13 +149,17 @@ void draw_targets(Ui& ui, const store::Store& store, ShareDialog& dialog) {
   update_targets(store, dialog);
   if (dialog.found.empty()) return void(no_match(ui, "No results found."));
   const ScrollArea list{.id = Id::of("share_targets"), .max_size = {1e9f, HIGHEST}, .shrink_x = false};
-  ui.scope([&](Ui& ui) {
+  list.show(ui, [&](Ui& ui) {
     ui.spacing() = {};
-    list.show_rows(ui, ROW, dialog.found.size(), [&](Ui& ui, size_t first, size_t end) {
-      for (const Snowflake id : std::span(dialog.found).subspan(first, end - first))
-        if (const Channel* channel = store::channel(store, id))
-          draw_target(ui, target_of(store, *channel), dialog.target);
-    });
+    Rows rows(ui, {.id = Id::of("targets"), .current = dialog.target ? row_id(*dialog.target) : Id{}});
+    for (const Snowflake id : dialog.found) {
+      const Rect place = Rect::from_size(ui.cursor(), {ui.available_width(), ROW});
+      const Channel* channel = rows.leaves_out(row_id(id), place) ? nullptr : store::channel(store, id);
+      if (channel)
+        draw_target(ui, target_of(store, *channel), dialog.target);
+      else
+        ui.space(ROW);
+    }
   });
 }
 

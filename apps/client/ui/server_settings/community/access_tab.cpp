@@ -8,7 +8,6 @@
 #include "discord/model/guild_features.h"
 #include "discord/routes/guild_settings.h"
 #include "discord/routes/screening.h"
-#include "toolkit/rows.h"
 #include "ui/server_settings/community/join_application.h"
 #include "ui/server_settings/community/server_rules.h"
 #include "ui/server_settings/guild_record.h"
@@ -85,7 +84,6 @@ void draw_join_mode(Ui& ui, AccessState& access, bool is_community) {
   subsection_title(ui, "How can people join your server?");
   description(ui, "Keep your server private or open it up for more people to join.");
   ui.space(12);
-  const Rows one_stop(ui, {.id = Id::of("join_modes"), .name = i18n::translate("How can people join your server?")});
   draw_card(JoinMode::InviteOnly, {"Invite Only", "People can join your server directly with an invite"});
   const Response apply =
       draw_card(JoinMode::ApplyToJoin, {"Apply to Join", "People must submit an application and be approved to join"});

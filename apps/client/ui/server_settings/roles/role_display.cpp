@@ -7,7 +7,6 @@
 #include "base/text/characters.h"
 #include "discord/model/tag_settings.h"
 #include "style/palette.h"
-#include "toolkit/rows.h"
 #include "ui/server_settings/role_column.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
@@ -47,7 +46,7 @@ void draw_presets(Ui& ui, uint32_t& rgb) {
     ui.set_width(std::min(PRESETS_WIDTH, ui.available_width()));
     ui.style().interact_size.y = 20;
     ui.wrapping_row([&](Ui& ui) {
-      const Rows one_stop(ui, {.id = Id::of("role_colours"), .name = i18n::translate("Colours")});
+      name_next(ui, i18n::translate("Colours"));
       ui.spacing() = {8, 10};
       for (const uint32_t preset : PRESETS)
         if (colour_swatch(ui, preset, {20, 20}, preset == rgb).clicked()) rgb = preset;

@@ -9,7 +9,6 @@
 #include "discord/model/lenient.h"
 #include "discord/routes/guild_safety.h"
 #include "discord/routes/guild_settings.h"
-#include "toolkit/rows.h"
 #include "ui/server_settings/guild_record.h"
 #include "ui/server_settings/headings.h"
 #include "ui/server_settings/option_cards.h"
@@ -49,7 +48,6 @@ void draw_verification_levels(App& app, Ui& ui, const GuildSettings& guild) {
                   "Community Server.");
   ui.space(12);
   const bool is_free = !is_changing_guild(app);
-  const Rows one_stop(ui, {.id = Id::of("verification_levels"), .name = i18n::translate("Verification Level")});
   for (uint8_t level = 0; Option option : VERIFICATION_LEVELS) {
     const bool is_too_low = level < VERIFIED_EMAIL_LEVEL && has_feature(guild, feature::COMMUNITY);
     option.enabled = is_free && !is_too_low;

@@ -8,7 +8,6 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/groups.h"
-#include "toolkit/rows.h"
 #include "ui/server_settings/ways_out.h"
 #include "ui/server_tag/badge_art.h"
 #include "ui/settings_frame/page.h"
@@ -216,13 +215,10 @@ void draw_badge_chooser(App& app, Ui& ui, const Guild& guild, TagSettings& edite
   ui.space(8);
   const Grid grid = allocate_grid(ui, available.size());
   const uint8_t current = edited.badge.value_or(server_tag::DEFAULT_BADGE);
-  {
-    const Rows one_stop(ui, {.id = Id::of("tag_badges"), .name = i18n::translate("Choose Badge")});
-    for (size_t i = 0; const uint8_t badge : available) {
-      const Response tile = draw_badge_tile(ui, grid[i++], badge, badge == current);
-      paint_tag_badge(ui, art_in(tile.rect), badge);
-      if (tile.clicked()) edited.badge = badge;
-    }
+  for (size_t i = 0; const uint8_t badge : available) {
+    const Response tile = draw_badge_tile(ui, grid[i++], badge, badge == current);
+    paint_tag_badge(ui, art_in(tile.rect), badge);
+    if (tile.clicked()) edited.badge = badge;
   }
   if (!locked.empty()) draw_locked_packs(app, ui, locked);
 }
@@ -232,7 +228,6 @@ void draw_colour_chooser(App& app, Ui& ui, TagSettings& edited) {
   const uint8_t badge = edited.badge.value_or(server_tag::DEFAULT_BADGE);
   draw_tag_step_title(ui, "Choose Colour");
   const Grid grid = allocate_grid(ui, std::size(PRESETS) + 2);
-  const Rows one_stop(ui, {.id = Id::of("tag_presets"), .name = i18n::translate("Choose Colour")});
   size_t cell = 0;
   const auto draw_choice = [&](const BadgeColours& choice, std::string_view name, std::string_view spoken = {}) {
     const Response tile = choice_tile(ui, grid[cell++], name, edited.colours == choice, spoken);
@@ -263,6 +258,7 @@ void close_custom_colours(App& app) {
 void draw_tag_step_title(Ui& ui, const Caption& title) {
   ui.space(36);
   label(ui, title, fonts::medium(16), palette::current().header_primary);
+  name_next(ui, title.shown());
   ui.space(8);
 }
 

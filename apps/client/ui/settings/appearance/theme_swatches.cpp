@@ -7,7 +7,7 @@
 #include <fmt/format.h>
 
 #include "style/gradients.h"
-#include "toolkit/rows.h"
+#include "toolkit/groups.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/painted_shapes.h"
 #include "ui/widgets/shades.h"
@@ -83,7 +83,7 @@ const char* theme_swatches(Ui& ui, std::string_view current) {
   const char* picked = nullptr;
   ui.row([&](Ui& ui) {
     ui.spacing().x = 8;
-    const Rows one_stop(ui, {.id = Id::of("base_themes"), .name = i18n::translate("Theme")});
+    name_next(ui, i18n::translate("Theme"));
     for (const auto& [id, name] : BASE_THEMES) {
       const bool selected = id == current;
       const Response cell = swatch_cell(ui, name, selected);
@@ -104,7 +104,7 @@ bool colour_theme_swatches(Ui& ui, std::optional<std::string>& selection, const 
       if (draw_gradient_swatch(ui, gradient, name, key == before).clicked()) selection = key;
     };
     ui.spacing() = {10, 10};
-    const Rows one_stop(ui, {.id = Id::of("colour_themes"), .name = i18n::translate("Colour")});
+    name_next(ui, i18n::translate("Colour"));
     swatch({}, of_account, "Your Discord theme");
     swatch("none", {}, "Default colours (no gradient)");
     for (const size_t number : PRESET_ORDER) {
