@@ -84,7 +84,7 @@ struct HarnessState {
 Harness::Harness(Vec2 size, float pixels_per_point) : state_(std::make_unique<HarnessState>()) {
   state_->size = size;
   state_->pixels_per_point = pixels_per_point;
-  state_->next.focused = true;
+  event(event::WindowFocus{true});
   state_of(ctx()).lists_widgets = true;
   ctx().add_loader(std::shared_ptr<TextureLoader>(state_->images));
 }

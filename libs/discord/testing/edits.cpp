@@ -367,6 +367,10 @@ void leave_thread(World& world, Channel& thread, Snowflake person) {
 }
 
 Value keep_message(World& world, Channel& channel, Person& author, const Value& fields) {
+  // Any but the first message, which has the thread's id, opens an archived thread again.
+  if (const Value& thread = channel.record["thread_metadata"];
+      thread["archived"].truth() && id_of(fields["id"]) != channel.id)
+    change_channel(world, channel, object({{"thread_metadata", merged(thread, object({{"archived", false}}))}}));
   const Snowflake id = new_id();
   Value message =
       merged(*json::parse(NEW_MESSAGE), object({{"id", id},

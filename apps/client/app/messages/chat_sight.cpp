@@ -40,9 +40,8 @@ void follow_missed(App& app) {
 bool is_user_there(App& app) {
   constexpr uint32_t SHORTEST = 60;
   const auto& missed = app.state<Missed>();
-  const uint64_t now = presence::now_ms(), away_after = std::max(afk_timeout(app), SHORTEST) * uint64_t(1000);
-  const uint64_t touched = std::max(presence::last_active_ms(now), presence::last_touched_ms());
-  return now < touched + away_after && !missed.may_come && missed.shown_at < touched;
+  const uint64_t touched = presence::last_touched_ms(), stays_for = std::max(afk_timeout(app), SHORTEST) * 1000ull;
+  return presence::now_ms() < touched + stays_for && !missed.may_come && missed.shown_at < touched;
 }
 
 }

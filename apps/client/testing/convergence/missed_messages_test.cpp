@@ -96,6 +96,13 @@ TEST_CASE_FIXTURE(Missed, "what comes while nobody is there is new until its use
     pass(2min);
     write("smoke!");
   }
+  SUBCASE("and another channel has opened by itself") {
+    app::go_to_channel(ana.app, RECIPES);
+    pass(2min);
+    remove_channel(server.world, server.channel(RECIPES));
+    pass(3s);
+    write("smoke!");
+  }
   SUBCASE("the line was away, though they were there a moment ago") {
     be_cut_off(1);
     write("smoke!");

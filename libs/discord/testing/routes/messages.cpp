@@ -113,13 +113,6 @@ json::Value sticker_items(const World& world, const json::Value& ids) {
   return items;
 }
 
-void make_active(World& world, Channel& thread) {
-  const json::Value& metadata = thread.record["thread_metadata"];
-  if (metadata["archived"].truth())
-    change_channel(world, thread,
-                   json::object({{"thread_metadata", merged(metadata, json::object({{"archived", false}}))}}));
-}
-
 bool is_blocked_in(const World& world, const Channel& conversation, Snowflake person) {
   return std::ranges::any_of(conversation.people, [&](Snowflake other) {
     return relationship(world.people.at(other), person) == RelationshipType::Blocked;
@@ -181,7 +174,6 @@ Answer send_message(Call& call) {
     }
   }
   keep_slow_mode(call, channel);
-  make_active(call.world, channel);
   const json::Value message = keep_message(call.world, channel, *call.me, fields);
 
   Answer answer = ok(message);
