@@ -2,6 +2,7 @@
 
 #include "app/account/account_switch.h"
 #include "app/account/session.h"
+#include "app/awaited_channels.h"
 #include "app/desktop/leaving.h"
 #include "app/messages/drafts.h"
 #include "app/navigation.h"
@@ -326,4 +327,18 @@ TEST_CASE_FIXTURE(Kitchen, "a channel that was hidden for a moment is open again
     show();
     CHECK(app::place(ben.app).channel != GENERAL);
   }
+}
+
+TEST_CASE_FIXTURE(Kitchen, "a conversation that its user closes on another device isn't opened by its next message") {
+  const Snowflake id = app::conversation_with(ben.app, server.person("dan").id);
+  app::open_channel(ben.app, id);
+  ben.settle();
+  const auto open = app::place(ben.app).channel;
+  REQUIRE(store::channel(ben.app.store(), *open));
+  server.ask("ben", "DELETE", "/channels/" + to_string(*open));
+  ben.settle();
+  post_message(server.world, server.channel(*open), server.person("dan"), object({{"content", "Hello?"}}));
+  ben.settle();
+  CHECK(store::channel(ben.app.store(), *open));
+  CHECK(app::place(ben.app).home);
 }

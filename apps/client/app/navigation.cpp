@@ -149,13 +149,13 @@ void change_by_itself(App& app, const Action& open) {
   if (was_somewhere) hold_keys(app);
 }
 
-// A channel that was hidden for a moment is open again, unless the user has turned to something else.
+// A server's channel that was hidden for a moment is open again, unless the user has turned to something else.
 bool return_from_displacement(App& app) {
   constexpr double MOMENT = 10;  // seconds
   const auto& [left, put, focused, since] = app.state<Displaced>();
   const bool sees_nothing = !put.channel && !put.home;
   const bool has_waited = keys_wait(app) && app.ctx().input().time - since < MOMENT;
-  if (!left.channel || location(place(app)) != put || (!sees_nothing && !has_waited) ||
+  if (!left.guild || !left.channel || location(place(app)) != put || (!sees_nothing && !has_waited) ||
       !store::can_view_channel(app.store(), *left.channel))
     return false;
   const auto wanted = toolkit::panels_wanted_in(app.ctx());
