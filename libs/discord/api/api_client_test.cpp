@@ -7,10 +7,11 @@
 #include "discord/api/messages.h"
 #include "discord/api/ratelimit.h"
 #include "discord/api/reqlog.h"
+#include "discord/api/send_route.h"
 #include "discord/api/server.h"
 #include "discord/api/server_auth.h"
 #include "discord/api/spam_guard.h"
-#include "discord/api/users.h"
+#include "discord/routes/relationships.h"
 #include "discord/testing/chat_server.h"
 #include "net/connection.h"
 #include "net/runtime.h"
@@ -220,12 +221,13 @@ TEST_CASE_FIXTURE(Fixture, "an answer that asks for a captcha carries it") {
     const auto login = co_await custom_server_auth(server::Login{"captcha", ""}, server.address());
     REQUIRE(login);
     const auto id = model::id_from(text::from_base64(login->substr(0, login->find('.'))).value_or(""));
-    const auto asked = co_await http::put_relationship(api, id.value_or(model::Snowflake{}), "Friends", {}, false);
+    const auto add = routes::add_friend(id.value_or(model::Snowflake{}), false);
+    const auto asked = co_await http::send(api, add);
     REQUIRE_FALSE(asked);
     REQUIRE(asked.error().captcha);
     CHECK(asked.error().captcha->sitekey == "test-key");
     const model::CaptchaAnswer answer{.key = "solved"};
-    const auto done = co_await http::put_relationship(api, *id, "Friends", answer, false);
+    const auto done = co_await http::send(api, add, http::captcha_headers(answer));
     CHECK(done.has_value());
   };
   net::run_loop(main());

@@ -2,12 +2,9 @@
 
 #include "discord/api/send_route.h"
 #include "discord/routes/account.h"
-#include "discord/routes/relationships.h"
 #include "discord/settings_proto/settings.h"
 
 namespace discord::http {
-
-using model::Snowflake;
 
 net::Task<ApiResult<settings_proto::UserSettings>> user_settings(ApiClient api) {
   const auto answer = co_await send(api, routes::settings_record(routes::SettingsRecord::Account));
@@ -17,13 +14,6 @@ net::Task<ApiResult<settings_proto::UserSettings>> user_settings(ApiClient api) 
       record.kind() == json::Kind::Text ? settings_proto::decode_user_settings_base64(record.text()) : std::nullopt;
   if (!settings) co_return failed("couldn't decode Discord settings");
   co_return std::move(*settings);
-}
-
-net::Task<ApiResult<void>> put_relationship(ApiClient api, Snowflake user, std::string location,
-                                            std::optional<model::CaptchaAnswer> captcha, bool confirm_stranger) {
-  Headers headers = captcha_headers(captcha);
-  headers.insert(headers.begin(), context_properties_header(location));
-  return send(std::move(api), routes::add_friend(user, confirm_stranger), std::move(headers));
 }
 
 net::Task<ApiResult<void>> logout(ApiClient api) {

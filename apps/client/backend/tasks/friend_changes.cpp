@@ -8,7 +8,7 @@
 #include "backend/events/requests.h"
 #include "backend/tasks/repeated_requests.h"
 #include "base/log.h"
-#include "discord/api/users.h"
+#include "discord/api/send_route.h"
 #include "discord/model/error_code.h"
 #include "discord/routes/relationships.h"
 #include "text/i18n.h"
@@ -58,22 +58,17 @@ Snowflake user_of(const FriendChange& change) {
   return std::visit([](const auto& what) { return what.user; }, change.what);
 }
 
-net::Task<ApiResult<void>> end_relationship(TaskContext session, Snowflake user, std::string location) {
-  const auto answer =
-      co_await carry_out(session, discord::http::request_of(routes::remove_relationship(user),
-                                                            {discord::http::context_properties_header(location)}));
-  co_return answer ? ApiResult<void>() : std::unexpected(answer.error());
-}
-
-net::Task<ApiResult<void>> perform(const FriendChange& change, std::string location) {
-  discord::http::ApiClient api = change.session->api;
+// In turn with whatever else changes the same relationship, such as a block.
+net::Task<ApiResult<std::string>> perform(const FriendChange& change, const std::string& location) {
+  const auto* captcha = std::get_if<FriendCaptchaAnswer>(&change.what);
+  const auto* update = std::get_if<UpdateFriend>(&change.what);
+  const bool ends = update && !update->add, accepts = captcha ? captcha->accept : !update;
   const Snowflake user = user_of(change);
-  if (const auto* captcha = std::get_if<FriendCaptchaAnswer>(&change.what))
-    return put_relationship(api, user, std::move(location), captcha->answer, captcha->accept);
-  if (std::holds_alternative<AcceptFriendRequest>(change.what))
-    return put_relationship(api, user, std::move(location), {}, true);
-  if (std::get<UpdateFriend>(change.what).add) return put_relationship(api, user, std::move(location), {}, false);
-  return end_relationship(change.session, user, std::move(location));
+  routes::Call call = ends ? routes::remove_relationship(user) : routes::add_friend(user, accepts);
+  call.context = location;
+  const auto answer = captcha ? std::optional(captcha->answer) : std::nullopt;
+  return carry_out(change.session, discord::http::request_of(call, discord::http::captcha_headers(answer)),
+                   ends ? commands::Tries::UntilAnswered : commands::Tries::OneAndPause);
 }
 
 std::string failure_text(const FriendChange& change, const ApiError& error) {

@@ -20,7 +20,6 @@
 #include "store/messages.h"
 #include "store/names.h"
 #include "store/permissions.h"
-#include "store/relationships.h"
 #include "testing/convergence/steps.h"
 #include "testing/convergence/words.h"
 
@@ -160,13 +159,11 @@ std::string changes_a_friendship(Stage& stage, Actor& actor, Dice& dice) {
   if (other == actor.id) return "";
   const size_t lot = dice.below(3);
   const bool asks = !dice.once_in(3);
-  const bool is_blocked = store::relationship_type(actor.store(), other) == store::RelationshipType::Blocked;
-  if (lot == 0 && asks && is_blocked) return "";  // nobody is offered that
   if (lot == 0) app::change_friendship(actor.app(), other, asks, "Friends");
   if (lot == 1) app::block_user(actor.app(), other);
   if (lot == 2) app::unblock_user(actor.app(), other);
   return fmt::format("{} {}",
-                     lot == 0   ? "asks for or ends a friendship with"
+                     lot == 0   ? (asks ? "asks for a friendship with" : "ends a friendship with")
                      : lot == 1 ? "blocks"
                                 : "unblocks",
                      other.value);

@@ -175,3 +175,16 @@ TEST_CASE_FIXTURE(Losses, "a message whose channel went while its answer was los
   REQUIRE(app::draft(ana.app, GENERAL).sent.size() == 1);
   CHECK(app::draft(ana.app, GENERAL).sent[0].state == app::SentMessage::Failed);
 }
+
+TEST_CASE_FIXTURE(Losses, "a friend request follows what was asked about the same person before") {
+  const auto dan = server.person("dan").id;
+  app::block_user(ana.app, dan);
+  pass(2s);
+  server.weather = [](const Seen& request) { return request.method == "DELETE" ? Fate::LostRequest : Fate::Fine; };
+  app::unblock_user(ana.app, dan);
+  app::change_friendship(ana.app, dan, true, "User Profile");
+  server.settle();
+  server.weather = {};
+  pass(10s);
+  CHECK(relationship(server.person("ana"), dan) == store::RelationshipType::Outgoing);
+}
