@@ -156,14 +156,6 @@ bool Reader::take_null() {
 }
 
 bool Reader::truth(bool& truth) {
-  if (end_ - at_ > 4) {  // the usual case in a few steps
-    const bool is_true = std::memcmp(at_, "true", 4) == 0;
-    if (is_true || std::memcmp(at_, "false", 5) == 0) {
-      at_ += is_true ? 4 : 5;
-      truth = is_true;
-      return true;
-    }
-  }
   if (next() != Kind::Bool) return wrong_type("a boolean");
   if (tree_) {
     truth = tree_->truth();
@@ -278,10 +270,6 @@ bool Reader::hex_unit(char32_t& unit) {
 
 // Whether another entry comes in the list or object that ends with `closing`.
 bool Reader::another(char closing, bool first) {
-  if (!first && end_ - at_ > 1 && *at_ == ',' && at_[1] > ' ' && at_[1] != closing) {  // the usual case in a few steps
-    ++at_;
-    return true;
-  }
   const bool list = closing == ']';
   skip_space();
   if (at_ == end_) return stop(list ? "EOF while parsing a list" : "EOF while parsing an object");
@@ -353,16 +341,11 @@ std::string_view Reader::raw() {
   return error_ ? std::string_view() : std::string_view(start, at_);
 }
 
+// Of any depth: it keeps the brackets that must still come instead of calling itself.
 void Reader::skip() {
   if (tree_) return;
-  if (const char* const past = past_value(at_, end_))
-    at_ = past;
-  else
-    skip_unusual();
-}
-
-// Of any depth: it keeps the brackets that must still come instead of calling itself.
-void Reader::skip_unusual() {
+  skip_space();
+  if (at_ == end_ || (*at_ != '{' && *at_ != '[')) return void(skip_scalar());
   std::string closing;
   do {
     skip_space();

@@ -74,7 +74,4 @@ inline bool eight_digits(const char* at, uint32_t& number) {
   return true;
 }
 
-// Past the compact, well-formed value that begins here; null when it isn't one, or an unusual one.
-const char* past_value(const char* at, const char* end);
-
 }
