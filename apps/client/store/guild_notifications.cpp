@@ -13,7 +13,7 @@
 namespace store {
 namespace {
 
-using discord::model::notification_level::INHERITED;
+using namespace discord::model::notification_level;
 
 constexpr Snowflake PRIVATE{0};  // the record of all private conversations
 
@@ -144,8 +144,9 @@ bool channel_muted(const Store& store, Snowflake id, Clock::time_point now) {
 
 uint8_t guild_notification_level(const Store& store, std::optional<Snowflake> guild) {
   const uint8_t mine = guild_notifications(store, guild).level;
-  const uint8_t* by_default = guild ? look_up(Writer::index_of(store).default_levels, *guild) : nullptr;
-  return mine != INHERITED ? mine : by_default ? *by_default : discord::model::notification_level::ALL_MESSAGES;
+  if (mine != INHERITED) return mine;
+  const Guild* known = guild ? look_up(store->guilds, *guild) : nullptr;
+  return known && known->default_message_notifications == ONLY_MENTIONS ? ONLY_MENTIONS : ALL_MESSAGES;
 }
 
 uint8_t notification_level(const Store& store, Snowflake id) {

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "discord/model/lenient.h"
-#include "discord/model/type_numbers.h"
 #include "store/channels.h"
 #include "store/members.h"
 #include "store/payload.h"
@@ -27,18 +26,9 @@ void claim_stickers(Guild& guild) {
   for (Sticker& sticker : guild.stickers) sticker.guild_id = guild.id;
 }
 
-constexpr std::string_view DEFAULT_LEVEL = "default_message_notifications";
-
-void keep_default_level(const Writer& writer, Snowflake guild, json::Reader level) {
-  using namespace discord::model::notification_level;
-  int64_t told = 0;
-  take(level, told);
-  writer.index.default_levels[guild] = told == ONLY_MENTIONS ? ONLY_MENTIONS : ALL_MESSAGES;
-}
-
 // The parts of a guild's payload that need its id first are read last.
 struct Parts {
-  std::optional<json::Reader> threads, members, voice_states, presences, events, default_level;
+  std::optional<json::Reader> threads, members, voice_states, presences, events;
 
   std::optional<json::Reader>* part(std::string_view key) {
     if (key == "threads") return &threads;
@@ -46,7 +36,6 @@ struct Parts {
     if (key == "voice_states") return &voice_states;
     if (key == "presences") return &presences;
     if (key == "guild_scheduled_events") return &events;
-    if (key == DEFAULT_LEVEL) return &default_level;
     return nullptr;
   }
 };
@@ -86,7 +75,6 @@ void take_field(const Writer& writer, Guild& guild, std::string_view key, json::
   if (key == "channels" || key == "id" || key == "guild_id") return;
   if (key == "roles") return take_roles(writer, guild, reader);
   if (!writer.is_news(key == "emojis" ? dates.emojis : key == "stickers" ? dates.stickers : dates.record)) return;
-  if (key == DEFAULT_LEVEL) return keep_default_level(writer, guild.id, reader);
   apply_field(guild, key, reader);
 }
 
@@ -164,8 +152,6 @@ Snowflake put_guild(Store& store, json::Reader& reader, AsOf as_of) {
   for_each(parts.members, [&](json::Reader& member) { apply_member_update(store, id, member, as_of); });
   for_each(parts.voice_states, [&](json::Reader& state) { apply_voice_state(store, id, state, as_of); });
   for_each(parts.presences, [&](json::Reader& presence) { apply_presence(store, presence, as_of); });
-  writer.index.default_levels.erase(id);
-  if (parts.default_level) keep_default_level(writer, id, *parts.default_level);
   writer.index.upcoming_events.erase(id);
   for_each(parts.events, [&](json::Reader& event) { put_scheduled_event(writer, id, event); });
   if (Member* me = joined_ms && writer->me ? look_up(writer->members[id], writer->me->id) : nullptr)
@@ -214,7 +200,6 @@ void apply_guild_delete(Store& store, Snowflake id, AsOf as_of) {
   erase_channel_notifications(writer, id);
   writer.index.member_counts.erase(id);
   writer.index.upcoming_events.erase(id);
-  writer.index.default_levels.erase(id);
   std::erase(writer.index.joined_guilds, id);
   order_guilds(writer);
   writer.guild_changed(id);

@@ -107,7 +107,6 @@ struct Index {
   std::vector<Snowflake> joined_guilds;                      // newest first
   ById<MemberCounts> member_counts;                          // of the guild's last list update
   ById<std::vector<Snowflake>> channels_with_notifications;  // by guild
-  ById<uint8_t> default_levels;                              // by guild: for members who chose no notification level
   ById<std::vector<UpcomingEvent>> upcoming_events;          // by guild
   ById<HistoryState> histories;                              // by channel
   ById<HeardMentions> heard_mentions;                        // likewise

@@ -59,6 +59,7 @@ constexpr json::Fields guild_fields{
     plain<&Guild::boost_features>("boost_features"),
     plain<&Guild::profile>("profile"),
     plain<&Guild::member_count>("member_count"),
+    plain<&Guild::default_message_notifications>("default_message_notifications"),
 };
 
 }
