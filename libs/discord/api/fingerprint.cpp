@@ -14,6 +14,7 @@ namespace discord {
 namespace {
 
 // The embedded browser is given the same, so that its pages and our requests tell of one browser.
+constexpr std::string_view BROWSER = "Safari", BROWSER_VERSION = "60.5";
 constexpr std::string_view USER_AGENT =
     "Mozilla/5.0 (X11; Linux x86_64) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/60.5 Safari/605.1.15";
 
@@ -47,22 +48,6 @@ bool is_language_tag(std::string_view tag) {
   return std::ranges::all_of(text::split(tag, '-'), [](std::string_view part) {
     return !part.empty() && part.size() <= 8 && std::ranges::all_of(part, is_letter_or_digit);
   });
-}
-
-// "Version/60.5 Safari/605.1.15": the browser is Safari 60.5.
-struct Browser {
-  std::string name, version;
-};
-Browser browser_of(std::string_view user_agent) {
-  const auto version_after = [&](std::string_view name) {
-    const size_t place = user_agent.find(name);
-    if (place == user_agent.npos) return std::string();
-    const std::string_view rest = user_agent.substr(place + name.size());
-    return std::string(rest.substr(0, rest.find(' ')));
-  };
-  for (const auto& [mark, name] : {std::pair{"Chrome/", "Chrome"}, {"Firefox/", "Firefox"}, {"Version/", "Safari"}})
-    if (auto version = version_after(mark); !version.empty()) return {name, std::move(version)};
-  return {};
 }
 
 // The leaves of the "errors" tree, in the order of its keys.
@@ -118,12 +103,10 @@ void set_build_number(std::optional<uint64_t> number) {
 }
 
 json::Value properties() {
-  const std::string agent = user_agent();
-  const Browser browser = browser_of(agent);
   json::Value properties = json::object({{"os", "Linux"},
-                                         {"browser", browser.name},
-                                         {"browser_version", browser.version},
-                                         {"browser_user_agent", agent},
+                                         {"browser", BROWSER},
+                                         {"browser_version", BROWSER_VERSION},
+                                         {"browser_user_agent", USER_AGENT},
                                          {"device", ""},
                                          {"os_version", ""},
                                          {"system_locale", languages().front()},
