@@ -100,10 +100,10 @@ std::string form_decode(std::string_view text) {
   return percent_decode(spaced);
 }
 
-std::string header_encode(std::string_view text) {
+std::string percent_escape(std::string_view text, std::string_view unsafe) {
   std::string encoded;
   for (const char c : text) {
-    if (c >= 32 && c <= 126 && c != '%')
+    if (c >= 32 && c <= 126 && !unsafe.contains(c))
       encoded += c;
     else
       append_percent(encoded, c);

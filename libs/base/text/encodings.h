@@ -18,7 +18,7 @@ std::string percent_decode(std::string_view);  // a "%" without two digits stays
 std::string form_encode(std::string_view);
 std::string form_decode(std::string_view);
 
-// For a request header: control characters, everything beyond ASCII and "%" as %XX.
-std::string header_encode(std::string_view);
+// Only control characters, everything beyond ASCII and `unsafe` as %XX.
+std::string percent_escape(std::string_view, std::string_view unsafe);
 
 }

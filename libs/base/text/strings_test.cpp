@@ -34,14 +34,14 @@ TEST_CASE("text: every encoding reads back what it wrote") {
     CHECK(from_base64(base64(bytes)) == bytes);
     CHECK(percent_decode(percent_encode(bytes)) == bytes);
     CHECK(form_decode(form_encode(bytes)) == bytes);
-    CHECK(percent_decode(header_encode(bytes)) == bytes);
+    CHECK(percent_decode(percent_escape(bytes, "%")) == bytes);
   }
   CHECK(base64("ab") == "YWI=");
   CHECK(from_base64("_-8") == "\xff\xef");
   for (const char* bad : {"a", "ab=c", "a b=", "abcde"}) CHECK_FALSE(from_base64(bad));
   CHECK(form_encode("a b*~\u00e9") == "a+b*%7E%C3%A9");
   CHECK(percent_decode("100%, %4, %zz") == "100%, %4, %zz");
-  CHECK(header_encode("spam 100%") == "spam 100%25");
+  CHECK(percent_escape("spam 100%", "%") == "spam 100%25");
 }
 
 TEST_CASE("text: what isn't UTF-8 becomes a replacement character") {

@@ -37,19 +37,6 @@ bool is_letter(char c) {
 constexpr std::string_view IN_FRAGMENT = " \"<>`", IN_QUERY = " \"#<>", IN_SPECIAL_QUERY = " \"#<>'";
 constexpr std::string_view IN_PATH = " \"#<>?`{}", IN_USERINFO = " \"#<>?`{}/:;=@[\\]^|", IN_OPAQUE = "";
 
-std::string encode(std::string_view part, std::string_view unsafe) {
-  constexpr char HEX[] = "0123456789ABCDEF";
-  std::string encoded;
-  for (const char c : part) {
-    if (uint8_t(c) > 0x1F && uint8_t(c) < 0x7F && !unsafe.contains(c)) {
-      encoded += c;
-    } else {
-      encoded += {'%', HEX[uint8_t(c) >> 4], HEX[c & 15]};
-    }
-  }
-  return encoded;
-}
-
 // "192.168.0.1", "0x7f.1" and "2130706433" are all addresses.
 std::optional<uint64_t> ipv4_number(std::string_view digits) {
   int base = 10;
@@ -197,7 +184,7 @@ std::optional<std::string> parse_host(std::string_view text, bool is_special) {
   }
   if (!is_special) {
     if (text.find_first_of(FORBIDDEN) != text.npos || text.contains('\0')) return {};
-    return encode(text, IN_OPAQUE);
+    return percent_escape(text, IN_OPAQUE);
   }
   auto domain = domain_to_ascii(percent_decode(text));
   if (!domain || domain->empty()) return {};
@@ -232,7 +219,7 @@ class Parser {
       return authority();
     }
     if (left_.starts_with('/')) return path({});
-    url_.path = encode(take_until("?#"), IN_OPAQUE);
+    url_.path = percent_escape(take_until("?#"), IN_OPAQUE);
     return query();
   }
 
@@ -294,8 +281,8 @@ class Parser {
     if (at != all.npos) {
       const std::string_view user = all.substr(0, at);
       const size_t colon = user.find(':');
-      url_.username = encode(user.substr(0, colon), IN_USERINFO);
-      if (colon != user.npos) url_.password = encode(user.substr(colon + 1), IN_USERINFO);
+      url_.username = percent_escape(user.substr(0, colon), IN_USERINFO);
+      if (colon != user.npos) url_.password = percent_escape(user.substr(colon + 1), IN_USERINFO);
       all.remove_prefix(at + 1);
       if (all.empty()) return false;
     }
@@ -341,7 +328,7 @@ class Parser {
       } else if (is_dot(segment)) {
         if (!more) segments.emplace_back();
       } else {
-        segments.push_back(encode(segment, IN_PATH));
+        segments.push_back(percent_escape(segment, IN_PATH));
       }
     }
     url_.path.clear();
@@ -352,9 +339,9 @@ class Parser {
   bool query() {
     if (left_.starts_with('?')) {
       left_.remove_prefix(1);
-      url_.query = encode(take_until("#"), special(url_.scheme) ? IN_SPECIAL_QUERY : IN_QUERY);
+      url_.query = percent_escape(take_until("#"), special(url_.scheme) ? IN_SPECIAL_QUERY : IN_QUERY);
     }
-    if (left_.starts_with('#')) url_.fragment = encode(left_.substr(1), IN_FRAGMENT);
+    if (left_.starts_with('#')) url_.fragment = percent_escape(left_.substr(1), IN_FRAGMENT);
     return true;
   }
 

@@ -20,7 +20,7 @@ net::Task<ApiResult<std::string>> send_for_text(const ApiClient& api, const rout
 }
 
 void add_headers(Request& request, std::string_view reason, std::string_view context) {
-  if (!reason.empty()) request.headers.push_back({"X-Audit-Log-Reason", text::header_encode(reason)});
+  if (!reason.empty()) request.headers.push_back({"X-Audit-Log-Reason", text::percent_escape(reason, "%")});
   if (!context.empty()) request.headers.push_back(context_properties_header(context));
 }
 
