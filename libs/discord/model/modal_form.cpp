@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "base/json/reader.h"
 #include "base/text/characters.h"
 #include "base/text/strings.h"
 #include "discord/model/lenient.h"
@@ -23,12 +22,6 @@ constexpr FileCategory FILE_CATEGORIES[] = {
     {"video", "mp4 mov qt webm"},
     {"audio", "mp3 m4a wav ogg opus flac"},
 };
-
-Component component_from(const Value& record) {
-  json::Reader reader = json::lenient(record);
-  Component component;
-  return read(reader, component) ? component : Component{};
-}
 
 TextInput text_input(const Component& component, bool in_label) {
   return {.value = component.value,
@@ -68,7 +61,7 @@ UploadInput upload_input(const Component& component, std::span<const Value> file
 
 // `parent` is a label or an action row; a row holds only text inputs.
 void add_input(ModalForm& form, const Component& parent, const Value& record) {
-  const Component component = component_from(record);
+  const Component component = taken<Component>(record).value_or(Component());
   const bool in_label = parent.type == component_type::LABEL;
   ModalField field{.id = taken<uint64_t>(record["id"]),
                    .custom_id = component.custom_id,
@@ -88,7 +81,7 @@ void add_input(ModalForm& form, const Component& parent, const Value& record) {
 }
 
 void add_fields(ModalForm& form, const Value& record) {
-  const Component component = component_from(record);
+  const Component component = taken<Component>(record).value_or(Component());
   switch (component.type) {
   case component_type::TEXT_DISPLAY:
     return void(form.fields.push_back({.input = TextDisplay{component.content}}));
