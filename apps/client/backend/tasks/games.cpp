@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "backend/events/games.h"
-#include "backend/tasks/id_batches.h"
 #include "base/json/reader.h"
 #include "base/log.h"
 #include "discord/model/lenient.h"
@@ -42,7 +41,9 @@ void add_covers(std::vector<AppInfo>& games, std::vector<AppInfo> covers) {
 
 net::Task<> load_game_info_task(TaskContext session, commands::FetchGameCovers fetch) {
   constexpr size_t AT_ONCE = 20;
-  for (const auto& ids : id_batches(fetch.applications, AT_ONCE)) {
+  const std::vector<Snowflake>& all = fetch.applications;
+  for (size_t at = 0; at < all.size(); at += AT_ONCE) {
+    const std::vector<Snowflake> ids(all.begin() + at, all.begin() + std::min(at + AT_ONCE, all.size()));
     std::vector<AppInfo> games;
     const auto applications = co_await send_for_text(session->api, routes::public_applications(ids));
     if (applications)

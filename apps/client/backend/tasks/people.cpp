@@ -1,7 +1,6 @@
 #include "backend/tasks/people.h"
 
 #include "backend/events/relationships.h"
-#include "backend/tasks/id_batches.h"
 #include "backend/tasks/repeated_requests.h"
 #include "base/log.h"
 #include "discord/routes/channels.h"
@@ -31,7 +30,9 @@ std::vector<events::MessageRequestPreview> read_previews(std::string_view answer
 
 net::Task<> load_message_request_previews_task(TaskContext session, commands::FetchMessageRequestData fetch) {
   constexpr size_t AT_ONCE = 25;
-  for (const auto& channels : id_batches(fetch.channels, AT_ONCE)) {
+  const std::vector<Snowflake>& all = fetch.channels;
+  for (size_t at = 0; at < all.size(); at += AT_ONCE) {
+    const std::vector<Snowflake> channels(all.begin() + at, all.begin() + std::min(at + AT_ONCE, all.size()));
     const auto answer = co_await send_for_text(session->api, routes::message_request_previews(channels));
     if (answer)
       session->events.send(events::MessageRequestPreviews{read_previews(*answer)});
