@@ -6,10 +6,8 @@
 #include <cstring>
 #include <memory>
 
-#include <fcntl.h>
 #include <fmt/format.h>
 #include <sodium.h>
-#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -39,14 +37,6 @@ std::unexpected<base::Error> failure(const char* text, std::string_view version,
 
 constexpr char DOWNLOAD_PREFIX[] = "update-";
 
-// Whoever downloads into a folder holds it, until that process ends. -1: another client does.
-int hold(const path& folder) {
-  const int file = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-  if (flock(file, LOCK_EX | LOCK_NB) == 0) return file;
-  close(file);
-  return -1;
-}
-
 // A new folder that only this user can enter, so that nobody swaps the installer between its check and its start.
 class PrivateFolder {
  public:
@@ -54,21 +44,17 @@ class PrivateFolder {
     std::error_code seen_below;
     std::filesystem::create_directories(folders::cache(), seen_below);
     std::string name = folders::cache() / fmt::format("{}XXXXXX", DOWNLOAD_PREFIX);
-    if (folders::cache().empty() || !mkdtemp(name.data())) return;
-    path_ = name;
-    held_ = hold(path_);
+    if (!folders::cache().empty() && mkdtemp(name.data())) path_ = name;
   }
   PrivateFolder(const PrivateFolder&) = delete;
   ~PrivateFolder() {
     if (!path_.empty()) files::remove_tree(path_);
-    close(held_);
   }
 
   path file(const char* name) const { return path_.empty() ? path_ : path_ / name; }
 
  private:
   path path_;
-  int held_ = -1;
 };
 
 net::Task<Result<std::string>> get(net::HttpRequest request) {
@@ -154,11 +140,7 @@ void remove_abandoned_downloads() {
   std::error_code failure;
   for (std::filesystem::directory_iterator entry(folders::cache(), failure), end; !failure && entry != end;
        entry.increment(failure))
-    if (entry->path().filename().native().starts_with(DOWNLOAD_PREFIX))
-      if (const int held = hold(*entry); held >= 0) {
-        files::remove_tree(*entry);
-        close(held);
-      }
+    if (entry->path().filename().native().starts_with(DOWNLOAD_PREFIX)) files::remove_tree(*entry);
 }
 
 net::Task<Result<std::optional<std::string>>> run_updater(const UpdateRun& run) {
