@@ -117,7 +117,7 @@ After after_close(std::optional<uint16_t> code) {
   }
 }
 
-milliseconds pause_before(uint32_t attempt, double random) {
+milliseconds reconnect_pause(uint32_t attempt, double random) {
   if (attempt == 0) return 0ms;
   constexpr double LONGEST = 60, LAST_DOUBLING = 7;
   const double seconds = std::min(LONGEST, std::exp2(std::min<double>(attempt, LAST_DOUBLING) - 1));

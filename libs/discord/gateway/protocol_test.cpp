@@ -52,11 +52,11 @@ TEST_CASE("a compressed stream may be cut into messages anywhere") {
 }
 
 TEST_CASE("pauses grow to a minute, and commands keep to what the service allows") {
-  CHECK(pause_before(0, 0.5) == 0ms);
-  CHECK(pause_before(1, 0.5) == 1s);
-  CHECK(pause_before(6, 0.5) == 32s);
-  CHECK(pause_before(7, 0) == 45s);
-  CHECK(pause_before(4'000'000'000, 0.5) == 60s);
+  CHECK(reconnect_pause(0, 0.5) == 0ms);
+  CHECK(reconnect_pause(1, 0.5) == 1s);
+  CHECK(reconnect_pause(6, 0.5) == 32s);
+  CHECK(reconnect_pause(7, 0) == 45s);
+  CHECK(reconnect_pause(4'000'000'000, 0.5) == 60s);
 
   CommandWindow window;
   const auto now = std::chrono::steady_clock::now();

@@ -512,7 +512,7 @@ net::Task<> keep_connected(State state, Start start) {
       attempt = 0;
     else if (was_connected)
       attempt = std::min(attempt, SHORT_PAUSES);  // the network is there, though it may be cut again at once
-    const milliseconds usual_pause = pause_before(attempt++, random_part());
+    const milliseconds usual_pause = reconnect_pause(attempt++, random_part());
     if (ending.code == TOO_FAST)
       co_await net::sleep(std::max(usual_pause, milliseconds(5s)));
     else if (ending.pause)
