@@ -123,8 +123,7 @@ TEST_CASE_FIXTURE(MembersTab, "members tab: a banned member leaves the table for
   CHECK(ana.shows("BANS — 4"));
 }
 
-TEST_CASE_FIXTURE(MembersTab,
-                  "members tab: pruning counts first, needs somebody to kick, and is told after a lost answer, too") {
+TEST_CASE_FIXTURE(MembersTab, "members tab: pruning counts first, and needs somebody to kick") {
   ana.click("Prune");
   CHECK(ana.shows("1 member not seen for 7 days"));
   ana.click("30 days");
@@ -134,24 +133,7 @@ TEST_CASE_FIXTURE(MembersTab,
 
   ana.click("1 day");
   CHECK(ana.shows("1 member not seen for 1 day "));
-  bool is_cut = false;
-  SUBCASE("one answer") {
-    server.weather = [](const Seen& seen) {
-      return seen.method == "POST" && seen.path.ends_with("/prune") ? Fate::LostAnswer : Fate::Fine;
-    };
-    click_last(ana, "Prune");
-  }
-  SUBCASE("and the connection with it") {
-    server.weather = [&](const Seen& seen) {
-      is_cut |= seen.method == "POST" && seen.path.ends_with("/prune");
-      return is_cut ? Fate::LostAnswer : Fate::Fine;
-    };
-    click_last(ana, "Prune");
-    CHECK_FALSE(ana.shows("Couldn't"));
-    server.weather = {};
-    app::gateway_returned(ana.app);
-  }
-
+  click_last(ana, "Prune");
   CHECK(ana.shows("Pruned 1 member"));
   CHECK(ana.shows("Showing 4 members"));
   CHECK(server.guild(KITCHEN).collections[AUDIT_LOG].back()["action_type"].whole() == 21);

@@ -1,10 +1,7 @@
 #include "ui/server_settings/members/prune_dialog.h"
 
 #include <algorithm>
-#include <optional>
-#include <utility>
 
-#include "app/pages.h"
 #include "app/toasts.h"
 #include "base/json/value.h"
 #include "discord/model/lenient.h"
@@ -29,17 +26,9 @@ constexpr const char* WARNINGS[] = {
     "{n} members not seen for 7 days and without a role will be kicked. They can join again with a new invite.",
     "{n} members not seen for 30 days and without a role will be kicked. They can join again with a new invite."};
 
-// Without an answer they may be gone all the same. They are counted again, as soon as there is a connection.
-struct Doubt {
-  uint32_t days;
-  uint64_t counted;
-  app::ApiError error;
-};
-
 struct PruneDialog {
   bool is_open = false;
   uint32_t days = 7;
-  std::optional<Doubt> doubt{};
   Opening opening{};
 };
 
@@ -47,44 +36,16 @@ const char* warning_for(uint32_t days) {
   return WARNINGS[std::ranges::find(LAST_SEEN, days, &Choice<uint32_t>::value) - std::begin(LAST_SEEN)];
 }
 
-void tell_pruned(App& app, uint64_t count) {
-  const char* told = count == 1 ? "Pruned {count} member" : "Pruned {count} members";
-  app::toast(app, i18n::translate_format(told, {{"count", count}}));
-}
-
-void tell_failure(App& app, const app::ApiError& error) {
-  app::toast_failure(app, "Couldn't prune members: {e}", error);
-}
-
 void prune(App& app, uint32_t days, uint64_t counted, void (*pruned)(App&)) {
-  const auto ended = app::for_form(app, settings_frame::form_of_page<PruneDialog>,
-                                   [=](App& app, PruneDialog* dialog, uint64_t count, const app::ApiError* error) {
-                                     if (error && error->leaves_open() && dialog) {
-                                       app::forget(app, routes::prune_count(target(app), days));
-                                       const Doubt doubt{days, counted, *error};
-                                       return app.later([doubt](App& app) { state<PruneDialog>(app).doubt = doubt; });
-                                     }
-                                     if (error) return tell_failure(app, *error);
-                                     tell_pruned(app, count);
-                                     if (dialog) *dialog = {};
-                                     pruned(app);
-                                   });
-  const auto answered = [=](App& app, const json::Value& answer) {
-    ended(app, taken<uint64_t>(answer["pruned"]).value_or(counted), nullptr);
+  const auto answered = [=](App& app, PruneDialog* dialog, const json::Value& answer) {
+    const uint64_t count = taken<uint64_t>(answer["pruned"]).value_or(counted);
+    const char* told = count == 1 ? "Pruned {count} member" : "Pruned {count} members";
+    app::toast(app, i18n::translate_format(told, {{"count", count}}));
+    if (dialog) *dialog = {};
+    pruned(app);
   };
-  const auto refused = [=](App& app, const app::ApiError& error) { ended(app, 0, &error); };
-  settings_frame::send(app, routes::prune(target(app), days), refused, answered);
-}
-
-// `left`: how many there are to prune now; none: they can't be counted.
-void end_doubt(App& app, std::optional<uint64_t> left, void (*pruned)(App&)) {
-  auto& dialog = state<PruneDialog>(app);
-  const auto doubt = std::exchange(dialog.doubt, {});
-  if (!doubt) return;
-  if (left != 0) return tell_failure(app, doubt->error);
-  tell_pruned(app, doubt->counted);
-  dialog = {};
-  pruned(app);
+  settings_frame::send_form<PruneDialog>(app, routes::prune(target(app), days), "Couldn't prune members: {e}",
+                                         answered);
 }
 
 }
@@ -97,15 +58,11 @@ void ask_to_prune(App& app) {
 void draw_prune_dialog(App& app, Context& ctx, void (*pruned)(App&)) {
   auto& dialog = state<PruneDialog>(app);
   if (!dialog.is_open) return;
-  if (dialog.doubt) dialog.days = dialog.doubt->days;
   const uint32_t days = dialog.days;
-  const auto counted = app::load(app, routes::prune_count(target(app), days));
+  const auto counted = settings_frame::load(app, routes::prune_count(target(app), days));
   const uint64_t count = counted ? taken<uint64_t>((*counted)["pruned"]).value_or(0) : 0;
-  if (dialog.doubt && (counted || (counted.error && !counted.error->leaves_open())))
-    app.later(
-        [left = counted ? std::optional(count) : std::nullopt, pruned](App& app) { end_doubt(app, left, pruned); });
   const Caption status = counted ? i18n::translate_format(warning_for(days), {{"n", count}})
-                         : counted.error && !dialog.doubt
+                         : counted.error
                              ? i18n::translate_format("Couldn't count them: {e}", {{"e", counted.error->text}})
                              : std::string(i18n::translate("Counting members…"));
   const modal::Dialog frame{.id = "prune",
