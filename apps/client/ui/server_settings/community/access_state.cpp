@@ -44,8 +44,8 @@ AccessState merge_access(const AccessState& before, const AccessState& edited, c
   const bool has_switch = mode != JoinMode::ApplyToJoin;
   return {mode,
           has_switch ? merged(before.rules_required, edited.rules_required, now.rules_required) : now.rules_required,
-          {merged(before.form.rules, edited.form.rules, now.form.rules),
-           merged(before.form.questions, edited.form.questions, now.form.questions)}};
+          {base::merged_list(before.form.rules, edited.form.rules, now.form.rules),
+           base::merged_list(before.form.questions, edited.form.questions, now.form.questions)}};
 }
 
 Result<AccessSavePlan, Caption> plan_access_save(const AccessState& before, const AccessState& edited) {

@@ -25,16 +25,9 @@ namespace {
 
 using settings_frame::state, settings_frame::target;
 
-struct Tab {
-  std::optional<ScreeningForm> form;  // that is edited; none: not loaded yet
-  std::string new_rule;
+struct NewRule {
+  std::string typed;
 };
-
-// Each list follows what others change until it is edited itself; a save lays the edits over what others have changed.
-void follow(ScreeningForm& form, const ScreeningForm& newest, const ScreeningForm& edited) {
-  if (edited.rules == form.rules) form.rules = newest.rules;
-  if (edited.questions == form.questions) form.questions = newest.questions;
-}
 
 // The service changes the guild's features with the form. We expect the same until it has told us.
 void form_saved(App& app, ScreeningForm form, bool is_enabled) {
@@ -48,9 +41,8 @@ void form_saved(App& app, ScreeningForm form, bool is_enabled) {
     *loaded = form;
   else
     app::reload(app, routes::screening_form(target(app)));
-  Tab& tab = state<Tab>(app);
-  if (std::ranges::count(form.rules, text::trim(tab.new_rule))) tab.new_rule.clear();
-  tab.form = std::move(form);
+  std::string& typed = state<NewRule>(app).typed;
+  if (std::ranges::count(form.rules, text::trim(typed))) typed.clear();
 }
 
 void send_form(App& app, const AccessState& before, const AccessSavePlan& plan) {
@@ -65,7 +57,7 @@ void send_form(App& app, const AccessState& before, const AccessSavePlan& plan) 
 // Whoever has typed a rule and saves means that, too.
 void save_access(App& app, const AccessState& before, const AccessState& edited) {
   AccessState wanted = edited;
-  add_typed_rule(wanted.form.rules, state<Tab>(app).new_rule);
+  add_typed_rule(wanted.form.rules, state<NewRule>(app).typed);
   const auto plan = plan_access_save(before, wanted);
   if (!plan) return app::toast_error(app, plan.error());
   if (!plan->discoverable && !plan->form) return settings_frame::discard_draft(app);
@@ -95,26 +87,17 @@ void draw_join_mode(Ui& ui, AccessState& access, bool is_community) {
   if (!is_community) tooltip(discover, "Only Community servers can be discoverable. Enable Community first.");
 }
 
-// False: the form is on its way or failed, and the notice was drawn.
-bool take_form(Ui& ui, const app::Loaded<ScreeningForm>& loaded, std::optional<ScreeningForm>& form) {
-  constexpr int NEVER_HAD_ONE = 404;
-  if (form) return true;
-  if (loaded.error && loaded.error->status == NEVER_HAD_ONE) {
-    form.emplace();
-  } else if (!not_loaded(ui, loaded)) {
-    form = *loaded;
-  }
-  return form.has_value();
-}
-
 void draw_access_tab(App& app, Ui& ui) {
-  Tab& tab = state<Tab>(app);
+  constexpr int NEVER_HAD_ONE = 404;
   page_title(ui, "Access");
   const auto guild = load_guild_settings(app);
-  const auto newest = settings_frame::load(app, routes::screening_form(target(app)));
-  if (not_loaded(ui, guild) || !take_form(ui, newest, tab.form)) return;
+  const auto form = settings_frame::load(app, routes::screening_form(target(app)));
+  const bool has_none = form.error && form.error->status == NEVER_HAD_ONE;
+  const bool is_asked_again = settings_frame::draft_slot(app) != nullptr;
+  if (not_loaded(ui, guild) || (!has_none && !is_asked_again && not_loaded(ui, form))) return;
 
-  AccessState& access = settings_frame::draft(app, read_access_state(*guild, *tab.form), save_access, merge_access);
+  const AccessState saved = read_access_state(*guild, form ? *form : ScreeningForm{});
+  AccessState& access = settings_frame::draft(app, saved, save_access, merge_access);
   const bool is_saving =
       is_changing_guild(app) || settings_frame::is_sending(app, routes::save_screening_form(target(app), {}, {}, {}));
   ui.enabled_if(!is_saving, [&](Ui& ui) {
@@ -124,17 +107,16 @@ void draw_access_tab(App& app, Ui& ui) {
       draw_join_application(ui, access.form.questions);
     }
     separator(ui);
-    draw_server_rules(ui, access, tab.new_rule);
+    draw_server_rules(ui, access, state<NewRule>(app).typed);
   });
-  if (newest) follow(*tab.form, *newest, access.form);
 }
 
 bool has_unsaved_rule(App& app) {
-  return !text::trim(state<Tab>(app).new_rule).empty();
+  return !text::trim(state<NewRule>(app).typed).empty();
 }
 
 void leave_access_tab(App& app) {
-  state<Tab>(app) = {};
+  state<NewRule>(app) = {};
   app::forget(app, routes::screening_form(target(app)));
 }
 
