@@ -23,13 +23,6 @@ float shake(double seconds) {
   return float((1 - seconds / ALARM_SECONDS) * 7 * std::sin(45 * seconds));
 }
 
-// What is on its way is saved all the same, so its values aren't taken from under the user's eyes.
-void reset_draft(App& app) {
-  auto& draft = draft_slot(app);
-  if (draft && draft->is_saving()) return draft->return_to_sent();
-  draft.reset();
-}
-
 void draw_buttons(App& app, Ui& ui, bool alarmed) {
   const bool saving = draft_slot(app)->is_saving();
   ui.spacing().x = 12;
@@ -39,13 +32,13 @@ void draw_buttons(App& app, Ui& ui, bool alarmed) {
   const Response saves = button(ui, saving ? "Saving…" : "Save Changes", look);
   const palette::Palette& colours = palette::current();
   Response resets;
-  ui.enabled_if(draft_slot(app)->is_changed(), [&](Ui& ui) {
+  ui.enabled_if(!saving, [&](Ui& ui) {
     resets = alarmed ? text_link(ui, "Reset", palette::WHITE, 14, colours.danger)
                      : text_link(ui, "Reset", colours.text_normal);
   });
   app.state<OpenWindow>().bar_buttons = {saves.id, resets.id};
   if (saves.clicked()) app.later(save_draft);
-  if (resets.clicked()) app.later(reset_draft);
+  if (resets.clicked()) discard_draft(app);
 }
 
 std::string_view warning_of(const AnyDraft& draft) {

@@ -26,7 +26,7 @@ Record& draft(App&, const Record& saved, std::type_identity_t<Save<Record>>, std
               Snowflake subject = {});
 
 void save_draft(App&);     // what "Save Changes" does; not while drawing
-void discard_draft(App&);  // at the end of this pass; what is on its way is saved all the same
+void discard_draft(App&);  // at the end of this pass
 
 struct AnyDraft {
   virtual ~AnyDraft() = default;
@@ -34,7 +34,6 @@ struct AnyDraft {
   virtual bool is_changed() const = 0;
   virtual void save(App&) = 0;
   virtual void save_succeeded() = 0;
-  virtual void return_to_sent() = 0;  // what was edited since the save began is gone
 
   bool is_saving() const { return unanswered > 0; }
 
@@ -57,7 +56,6 @@ template <class Record> struct Draft : AnyDraft {
     send(app, before, sent);
   }
   void save_succeeded() override { before = sent; }
-  void return_to_sent() override { edited = sent; }
 };
 
 template <class Record>
@@ -76,11 +74,8 @@ Record& draft(App& app, const Record& saved, std::type_identity_t<Save<Record>> 
   draft.send = save;
   if (draft.is_saving()) return draft.edited;
   if (!draft.is_changed()) draft.before = draft.edited = saved;
-  // Of several requests one may have been taken. What was typed after them counts, be it what stood there before.
-  const bool was_refused = std::exchange(draft.is_refused, false);
-  const Record wanted = was_refused ? merge(draft.before, draft.sent, saved) : saved;
-  if (was_refused || draft.before != saved) {
-    draft.edited = merge(was_refused ? draft.sent : draft.before, draft.edited, wanted);
+  if (draft.before != saved) {
+    draft.edited = merge(draft.before, draft.edited, saved);
     draft.before = saved;
   }
   return draft.edited;

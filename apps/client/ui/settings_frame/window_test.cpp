@@ -157,13 +157,6 @@ TEST_CASE_FIXTURE(Settings, "settings: what is typed during a save stays, as an 
   ana.key(Key::End);
   ana.type(" Ana");
 
-  SUBCASE("unless it is thrown away") {
-    ana.click("Reset");
-    CHECK(ana.screen.find("Your name here")->value == "Chef");
-    server.release();
-    CHECK(ana.screen.find("Your name here")->value == "Chef");
-    CHECK_FALSE(ana.shows(UNSAVED));
-  }
   SUBCASE("something new") {
     server.release();
     CHECK(ana.shows("Chef Ana"));

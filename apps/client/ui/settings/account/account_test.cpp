@@ -106,31 +106,6 @@ TEST_CASE("profiles: what another device has written meanwhile shows whenever th
   }
 }
 
-TEST_CASE("profiles: the old name, typed while one request saves the new one and another is refused, is kept") {
-  Page page("ana", "PROFILES");
-  const auto rename = [&](std::string_view name) {
-    page.me.click("Display Name");
-    page.me.key(Key::A, {.ctrl = true});
-    page.me.type(name);
-  };
-  rename("Old");
-  page.me.click("Save Changes");
-  rename("New");
-  page.me.click("Add your pronouns");
-  page.me.type("she/her");
-  page.server.fault("/users/@me/profile", {.status = 400, .method = "PATCH"});
-  page.server.fault("/users/@me", {.kind = discord::testing::Fault::Stall});
-  page.me.click("Save Changes");
-  rename("Old");
-  page.server.release();
-  page.server.settle();
-  CHECK(page.me.app.store()->me->global_name == "New");
-
-  page.me.click("Save Changes");
-  CHECK(page.me.app.store()->me->global_name == "Old");
-  CHECK(page.me.shows("she/her"));
-}
-
 TEST_CASE("profiles: a picked picture becomes the avatar") {
   Page page("ana", "PROFILES");
   const auto file = data_folders::cache() / "me.png";
