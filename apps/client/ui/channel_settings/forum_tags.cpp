@@ -7,7 +7,6 @@
 #include "style/palette.h"
 #include "ui/channel_settings/emoji_choice.h"
 #include "ui/channel_settings/window.h"
-#include "ui/server_settings/loaded_lists.h"
 #include "ui/settings_frame/requests.h"
 #include "ui/widgets/check_boxes.h"
 #include "ui/widgets/emoji_text.h"
@@ -76,15 +75,8 @@ void draw_name_row(App& app, Ui& ui, ForumTagEdit& tag) {
   });
 }
 
-void close_editor(App& app) {
-  state<TagEditor>(app) = {};
-}
-
-void draw_editor(App& app, Context& ctx, const Channel& channel) {
+void draw_editor(App& app, Context& ctx) {
   auto& editor = state<TagEditor>(app);
-  if (editor.tag && !editor.opening.is_sending())
-    server_settings::close_if_deleted(app, channel.available_tags, editor.tag->id, *editor.tag != editor.before,
-                                      close_editor);
   if (!editor.tag) return;
   ForumTagEdit& tag = *editor.tag;
   const bool busy = editor.opening.is_sending(), can_save = !busy && !text::trim(tag.name).empty();
@@ -143,7 +135,7 @@ void draw_forum_tags(App& app, Ui& ui, const Channel& channel, bool begins_new_t
     if (channel.available_tags.size() >= MOST_TAGS) return;
     if (draw_create_button(ui).clicked() || begins_new_tag) state<TagEditor>(app) = {ForumTagEdit{}};
   });
-  draw_editor(app, ui.ctx(), channel);
+  draw_editor(app, ui.ctx());
 }
 
 }

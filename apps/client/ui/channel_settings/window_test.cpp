@@ -131,12 +131,6 @@ TEST_CASE_FIXTURE(Settings, "channel settings: a forum's tags are made, changed 
   ana.click("Remove Tag");
   CHECK_FALSE(ana.screen.find("Baking"));
   CHECK(tags().size() == 2);
-
-  ana.click("Solved");
-  ana.type(" at last");
-  server.ask("ana", "DELETE", "/channels/113/tags/" + std::string(tags().front()["id"].text()));
-  CHECK(ana.shows("Somebody has deleted what you were editing."));
-  CHECK_FALSE(ana.screen.find("Remove Tag"));
 }
 
 TEST_CASE_FIXTURE(Settings, "channel settings: picked emoji go into the default reaction and the guidelines") {
@@ -161,7 +155,9 @@ TEST_CASE("channel settings: the guidelines take no emoji of another server") {
     ana.type(name);
     ana.key(Key::Enter);
   };
-  store::set_guild_emojis(ana.app.store(), WORKSHOP, {{.id = Snowflake{77}, .name = "spokeshave"}}, store::AsOf::now());
+  const json::Value spokeshave = json::object({{"id", 77}, {"name", "spokeshave"}});
+  server.gateway.tell(ana.app.store()->me->id, "GUILD_EMOJIS_UPDATE",
+                      json::object({{"guild_id", WORKSHOP}, {"emojis", json::list({spokeshave})}}));
   ana.app.later(OpenChannelSettings{QUESTIONS});
   server.settle();
   ana.click("Add Emoji");

@@ -129,7 +129,10 @@ void draw_webhook_list(App& app, Ui& ui, uint8_t type) {
 
   const auto all = settings_frame::load(app, routes::webhooks(target(app)));
   if (not_loaded(ui, all)) return;
-  close_if_deleted(app, *all, webhook_editor::edited(app), webhook_editor::is_unsaved(app), webhook_editor::close);
+  if (const auto open = webhook_editor::edited(app); open && !std::ranges::count(*all, *open, &Webhook::id)) {
+    if (webhook_editor::is_unsaved(app)) app::toast(app, EDITED_IS_DELETED);
+    webhook_editor::close(app);
+  }
   std::vector<const Webhook*> webhooks;
   for (const Webhook& webhook : *all)
     if (webhook.type == type) webhooks.push_back(&webhook);

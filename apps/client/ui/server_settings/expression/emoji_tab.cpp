@@ -8,7 +8,6 @@
 #include "app/toasts.h"
 #include "base/text/strings.h"
 #include "media/image_addresses.h"
-#include "store/guilds.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/server_settings/expression/form_widgets.h"
@@ -68,20 +67,10 @@ Id name_id(Snowflake emoji) {
   return Id::of("emoji_name", emoji.value);
 }
 
-// The picker and the messages read the store. Only the one change goes there, since the loaded list may be older.
-void change_stored(App& app, Snowflake guild, AsOf as_of, FunctionRef<void(std::vector<GuildEmoji>&)> change) {
-  const Guild* stored = store::guild(app.store(), guild);
-  if (!stored) return;
-  std::vector<GuildEmoji> emojis = stored->emojis;
-  change(emojis);
-  store::set_guild_emojis(app.store(), guild, std::move(emojis), as_of);
-}
-
 template <class Failure>
 void send_emoji(App& app, Snowflake guild, const routes::Route<UploadedEmoji>& route, Failure failure) {
-  settings_frame::send(app, route, failure, [guild](App& app, const UploadedEmoji& emoji, AsOf as_of) {
+  settings_frame::send(app, route, failure, [guild](App& app, const UploadedEmoji& emoji) {
     put_loaded(app, routes::guild_emojis(guild), emoji);
-    change_stored(app, guild, as_of, [&](std::vector<GuildEmoji>& emojis) { put_by_id(emojis, emoji); });
   });
 }
 
@@ -97,12 +86,7 @@ void pick_files(App& app) {
 
 void delete_emoji(App& app, Snowflake id) {
   settings_frame::send(app, routes::delete_emoji(target(app), id), "Couldn't delete the emoji: {e}",
-                       [id](App& app, AsOf as_of) {
-                         remove_loaded(app, routes::guild_emojis(target(app)), id);
-                         change_stored(app, target(app), as_of, [&](std::vector<GuildEmoji>& emojis) {
-                           std::erase_if(emojis, [&](const GuildEmoji& emoji) { return emoji.id == id; });
-                         });
-                       });
+                       [id](App& app) { remove_loaded(app, routes::guild_emojis(target(app)), id); });
 }
 
 void ask_to_delete_emoji(App& app, const GuildEmoji& emoji) {
@@ -126,14 +110,9 @@ void finish_rename(App& app) {
 }
 
 // After the rows, since the field also loses the focus by being scrolled out of sight.
-void end_rename_if_left(App& app, Ui& ui, std::span<const UploadedEmoji> emojis) {
+void end_rename_if_left(App& app, Ui& ui) {
   Rename& rename = state<Rename>(app);
   if (!rename.emoji || rename.wants_focus) return;
-  if (std::ranges::find(emojis, rename.emoji, &UploadedEmoji::id) == emojis.end()) {
-    app::toast(app, translate_format("Somebody has deleted :{name}:.", {{"name", rename.before}}));
-    rename = {};
-    return;
-  }
   const uint64_t pass = ui.ctx().frame_nr();
   const bool has_keyboard = ui.ctx().has_focus(rename_field());
   // While the page was away, nobody has left the field: the name waits there.
@@ -243,7 +222,7 @@ void draw_emoji_tab(App& app, Ui& ui) {
   if (not_loaded(ui, emojis)) return;
   for (const Section& section : SECTIONS)
     ui.scope(Id::of("emoji_section", section.is_animated), [&](Ui& ui) { draw_section(app, ui, section, *emojis); });
-  end_rename_if_left(app, ui, *emojis);
+  end_rename_if_left(app, ui);
 }
 
 }

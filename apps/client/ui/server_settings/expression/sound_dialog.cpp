@@ -81,12 +81,6 @@ void draw_volume(Ui& ui, float& percent) {
   });
 }
 
-void follow_list(App& app, const Editor& editor) {
-  const auto* all = app::find_loaded(app, routes::guild_sounds(target(app)));
-  if (all && editor.saved && !editor.opening.is_sending())
-    close_if_deleted(app, *all, editor.saved->id, editor.form != form_of(*editor.saved, custom_emoji(app)), close);
-}
-
 // True: Enter was pressed in one of them.
 bool draw_fields(Ui& ui, SoundForm& form, CustomEmoji custom) {
   const TextField name{.text = form.name,
@@ -117,7 +111,6 @@ bool is_uploading(App& app) {
 
 void draw(App& app, Context& ctx) {
   auto& editor = settings_frame::state<Editor>(app);
-  follow_list(app, editor);
   if (!editor.is_open) return;
   const auto& saved = editor.saved;
   const bool is_busy = editor.opening.is_sending();

@@ -107,25 +107,6 @@ bool is_busy(App& app, std::optional<Snowflake> rule) {
          (rule && settings_frame::is_sending(app, routes::delete_automod_rule(target(app), *rule)));
 }
 
-// Somebody else may have deleted the rule that is open, or set up the only one of its kind. What was typed then makes a
-// new rule, or changes theirs.
-void follow_rules(App& app, const std::vector<AutoModRule>& rules) {
-  Editor& editor = state<Editor>(app);
-  if (!editor.form || is_busy(app, editor.form->rule.id)) return;
-  const AutoModRule& open = editor.form->rule;
-  const bool may_adopt = !open.id && open.trigger != CUSTOM_WORDS;
-  const auto found = std::ranges::find_if(
-      rules, [&](const AutoModRule& rule) { return may_adopt ? rule.trigger == open.trigger : rule.id == open.id; });
-  const auto id = found == rules.end() ? std::nullopt : found->id;
-  if (id == open.id) return;
-  if (*editor.form == editor.opened_as) {
-    editor = found == rules.end() ? Editor() : editor_of(rule_form(*found));
-  } else {
-    editor.form->rule.id = editor.opened_as.rule.id = id;
-    editor.asks_to_delete = false;
-  }
-}
-
 void draw_delete_controls(App& app, Ui& ui, Editor& editor, bool busy) {
   const Colour ink = palette::current().text_normal;
   const ButtonLook look{.kind = ButtonKind::Danger, .enabled = !busy};
@@ -225,7 +206,6 @@ void draw_card(App& app, Ui& ui, const Card& card, const Rules& rules) {
 }
 
 void draw_cards(App& app, Ui& ui, const std::vector<AutoModRule>& all) {
-  follow_rules(app, all);
   const Frame frame{
       .inner = Margin::same(16), .corners = CornerRadii::same(8), .fill = palette::current().bg_secondary};
   for (const Card& card : AUTOMOD_CARDS) {

@@ -128,33 +128,6 @@ TEST_CASE_FIXTURE(Owner, "automod: a save keeps what another administrator has c
   CHECK_FALSE(rule()["enabled"].truth());
 }
 
-TEST_CASE_FIXTURE(Owner, "automod: what I type outlives another administrator's hand in the same rule") {
-  open("GUILD_AUTOMOD");
-  SUBCASE("who sets up the only one of its kind") {
-    click("Set Up");
-    click("Slurs");
-    server.ask("ana", "POST", std::string(RULES),
-               *json::parse(R"({"name": "Theirs", "event_type": 1, "trigger_type": 4, "actions": [{"type": 1}],
-                                "trigger_metadata": {"presets": [1]}})"));
-    server.settle();
-    click("Save");
-    const json::Value theirs = server.ask("ana", "GET", std::string(RULES)).body.items()[1];
-    CHECK(theirs["name"] == "Theirs");
-    CHECK(theirs["trigger_metadata"]["presets"] == list({1, 3}));
-  }
-  SUBCASE("who deletes it") {
-    const std::string id(server.ask("ana", "GET", std::string(RULES)).body.items()[0]["id"].text());
-    click("Edit");
-    click("RULE NAME");
-    retype("Mine");
-    server.ask("ana", "DELETE", std::string(RULES) + "/" + id);
-    server.settle();
-    click("Save");
-    CHECK(server.ask("ana", "GET", std::string(RULES)).body.items()[0]["name"] == "Mine");
-  }
-  CHECK_FALSE(ana.screen.find("Save"));
-}
-
 TEST_CASE_FIXTURE(Owner, "automod: who leaves while a rule is being saved is let go once it is") {
   open("GUILD_AUTOMOD");
   click("Create");
