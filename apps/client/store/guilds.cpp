@@ -216,12 +216,4 @@ void apply_role_delete(Store& store, json::Reader& reader, AsOf as_of) {
   remove_role(store, reader.get<Snowflake>("guild_id"), reader.get<Snowflake>("role_id"), as_of);
 }
 
-void set_guild_emojis(Store& store, Snowflake id, std::vector<GuildEmoji> emojis, AsOf as_of) {
-  const Writer writer(store, as_of);
-  Guild* known = look_up(writer->guilds, id);
-  if (!known || !writer.is_news(writer.index.dates.guilds[id].emojis)) return;
-  known->emojis = std::move(emojis);
-  writer.emojis_changed();
-}
-
 }

@@ -16,10 +16,6 @@ Value fields_of(const RoleEdit& role) {
 
 }
 
-Route<std::vector<Role>> roles(Snowflake guild) {
-  return {Get, path("/guilds/{}/roles", guild)};
-}
-
 Route<json::Value> role_member_counts(Snowflake guild) {
   return {Get, path("/guilds/{}/roles/member-counts", guild)};
 }

@@ -8,7 +8,6 @@
 
 namespace discord::routes {
 
-Route<std::vector<Role>> roles(Snowflake guild);
 Route<json::Value> role_member_counts(Snowflake guild);  // by the role's id
 
 // What can be changed of a role.

@@ -12,6 +12,8 @@
 #include "backend/events/messages.h"
 #include "backend/events/requests.h"
 #include "backend/events/session.h"
+#include "base/json/parse.h"
+#include "base/json/reader.h"
 #include "base/json/writer.h"
 #include "demo/data/messages.h"
 #include "demo/data/people.h"
@@ -134,10 +136,11 @@ TEST_CASE("typed mentions become the service's, whole names only and never in co
 
 TEST_CASE("typed shortcodes become emoji, a server's own first") {
   testing::Client client;
-  store::set_guild_emojis(
-      client.app.store(), demo::LOUNGE,
-      {{.id = Snowflake{77}, .name = "fire"}, {.id = Snowflake{78}, .name = "tada", .animated = true}},
-      store::AsOf::now());
+  const json::Value guild = json::object(
+      {{"id", demo::LOUNGE},
+       {"emojis", *json::parse(R"([{"id": "77", "name": "fire"}, {"id": "78", "name": "tada", "animated": true}])")}});
+  json::Reader update(guild);
+  store::apply_guild_update(client.app.store(), update, store::AsOf::now());
   constexpr struct {
     Snowflake channel;
     const char *typed, *sent;

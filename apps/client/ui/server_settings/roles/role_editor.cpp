@@ -146,8 +146,8 @@ void draw_editor(App& app, Ui& ui, const Role& role, RoleEdit& edit) {
 void draw_role_editor(App& app, Ui& ui, const Role& role) {
   RoleEdit& edit = settings_frame::draft(app, routes::edit_of(role), save_role, merge_role, role.id);
   std::vector<ColumnEntry> entries;
-  for (const Role& each : state<RolesState>(app).sorted)
-    entries.push_back({each.id, each.id == target(app) ? std::string_view("@everyone") : each.name, each.color});
+  for (const Role* each : sorted_roles(app))
+    entries.push_back({each->id, each->id == target(app) ? std::string_view("@everyone") : each->name, each->color});
   const auto draw_back = [&](Ui& ui) {
     if (back_button(ui).clicked()) app.later([](App& app) { select(app, {}); });
     ui.space(12);

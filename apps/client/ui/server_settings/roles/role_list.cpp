@@ -123,10 +123,10 @@ void draw_table(App& app, Ui& ui) {
   const text::Sought query(text::trim(roles.role_search));
   std::vector<const Role*> found;
   size_t count = 0;
-  for (const Role& role : roles.sorted) {
-    if (role.id == target(app)) continue;
+  for (const Role* role : sorted_roles(app)) {
+    if (role->id == target(app)) continue;
     ++count;
-    if (query.is_in(role.name)) found.push_back(&role);
+    if (query.is_in(role->name)) found.push_back(role);
   }
 
   const auto members = settings_frame::load(app, routes::role_member_counts(target(app)));

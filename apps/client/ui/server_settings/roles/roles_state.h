@@ -13,13 +13,13 @@
 namespace ui::server_settings::roles {
 
 struct RolesState {
-  std::vector<Role> sorted;           // the highest first, @everyone last
   std::optional<Snowflake> selected;  // none: the list shows
   bool shows_permissions = false;
   std::string role_search, permission_search;
   std::map<Snowflake, discord::routes::Call> deletions;  // as sent, by role
 };
 
+std::vector<const Role*> sorted_roles(App&);  // the highest first, @everyone last
 bool can_edit(const store::Store&, Snowflake guild, const Role&);
 
 // Opens the editor, or with no role the list; unless there are unsaved changes.
