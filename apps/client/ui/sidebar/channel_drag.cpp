@@ -17,14 +17,6 @@ using Row = ChannelMarks::Row;
 
 struct ChannelDrag {
   std::optional<Snowflake> channel;
-  // As they were when the hand last moved.
-  std::vector<Row> rows{};
-  float y = 0, top_of_list = 0;
-};
-
-struct Place {
-  Row beside;
-  bool after = false;
 };
 
 // Each category with all that is in it.
@@ -46,26 +38,6 @@ std::optional<Row> nearest_drop_slot(const std::vector<Row>& slots, Snowflake dr
     if (!nearest || distance(slot) < distance(*nearest)) nearest = slot;
   }
   return nearest;
-}
-
-std::optional<Place> place_at(const std::vector<Row>& slots, Snowflake dragged, float y, float reach) {
-  const auto slot = nearest_drop_slot(slots, dragged, y, reach);
-  return slot ? std::optional(Place{*slot, y > slot->rect.center().y}) : std::nullopt;
-}
-
-// Others have moved the list beneath a resting hand: what was to go below a neighbour still does.
-std::optional<Place> place_kept(std::optional<Place> place, const std::vector<Row>& before, const std::vector<Row>& now,
-                                Snowflake dragged) {
-  if (!place) return {};
-  if (!place->after) {
-    const Row below = place->beside;
-    for (const Row& row : before) {
-      if (row.id == below.id) break;
-      if (row.id != dragged && row.category == below.category) place = {row, true};
-    }
-  }
-  const auto neighbour = std::ranges::find(now, place->beside.id, &Row::id);
-  return neighbour == now.end() ? std::nullopt : std::optional(Place{*neighbour, place->after});
 }
 
 void paint_indicator(Painter& painter, const Rect& target, bool below) {
@@ -103,40 +75,28 @@ void ChannelMarks::add(const Response& row, const Channel& channel) {
 }
 
 void run_channel_drag(App& app, Ui& ui, Snowflake guild, const ChannelMarks& marks) {
-  auto& drag = app.state<ChannelDrag>();
-  if (!drag.channel) drag.channel = marks.taken;
-  if (!drag.channel) return;
-  const Snowflake dragged = *drag.channel;
-  const Channel* channel = store::channel(app.store(), dragged);
+  auto& dragged = app.state<ChannelDrag>().channel;
+  if (!dragged) dragged = marks.taken;
+  if (!dragged) return;
+  const Channel* channel = store::channel(app.store(), *dragged);
   const PointerDrag pointer = pointer_drag(ui.input());
-  if (!channel || channel->guild_id != guild || pointer.cancelled) return void(drag = {});
+  if (!channel || channel->guild_id != guild || pointer.cancelled) return dragged.reset();
   if (!pointer.pos) return;
 
-  constexpr float TREMBLING = 4;
-  const float y = pointer.pos->y, top_of_list = ui.max_rect().min.y;
-  if (drag.rows.empty() || std::abs(y - top_of_list - (drag.y - drag.top_of_list)) > TREMBLING)
-    drag = {dragged, marks.rows, y, top_of_list};
+  const float y = pointer.pos->y;
   const bool is_category = channel->type == ChannelType::Category;
-  const float reach = is_category ? 8 : 6;
-  const auto slots_of = [&](const std::vector<Row>& rows) { return is_category ? blocks_of(rows) : rows; };
-  const auto before = slots_of(drag.rows), now = slots_of(marks.rows);
-  const auto place = std::ranges::equal(before, now, {}, &Row::id, &Row::id)
-                         ? place_at(now, dragged, y, reach)
-                         : place_kept(place_at(before, dragged, drag.y, reach), before, now, dragged);
+  const auto target = is_category ? nearest_drop_slot(blocks_of(marks.rows), *dragged, y, 8)
+                                  : nearest_drop_slot(marks.rows, *dragged, y, 6);
+  const bool after = target && y > target->rect.center().y;
   ui.ctx().request_redraw();
   if (!pointer.held) {
-    if (place)
-      app.later([dragged, id = place->beside.id, after = place->after](App& app) {
-        reorder_channel(app, dragged, id, after);
-      });
-    return void(drag = {});
+    if (target)
+      app.later([moved = *dragged, id = target->id, after](App& app) { reorder_channel(app, moved, id, after); });
+    return dragged.reset();
   }
   ui.ctx().set_cursor(CursorShape::Grabbing);
   scroll_near_edge(ui, y);
-  if (place) {
-    const Row& beside = place->beside;
-    paint_indicator(ui.painter(), beside.rect, place->after || (!is_category && beside.id == beside.category));
-  }
+  if (target) paint_indicator(ui.painter(), target->rect, after || (!is_category && target->id == target->category));
   draw_label(ui.ctx(), (is_category ? "" : "# ") + channel->name, *pointer.pos);
 }
 

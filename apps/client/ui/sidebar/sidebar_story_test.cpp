@@ -56,28 +56,6 @@ TEST_CASE("a dragged channel scrolls the list to a place out of sight") {
   CHECK(server.channel(RECIPES).record["parent_id"].text() == to_string(VOICE_CHANNELS));
 }
 
-TEST_CASE("a dragged channel stays below its neighbour while others move the list beneath the hand") {
-  testing::Server server;
-  testing::SignedIn ana{server, "ana"};
-  const toolkit::Vec2 from = ana.screen.find("pantry")->rect.center();
-  const toolkit::Vec2 above_recipes = ana.screen.find("recipes")->rect.center() - toolkit::Vec2{0, 6};
-  ana.screen.move(from);
-  ana.screen.press();
-  for (const float y : {from.y - 20, above_recipes.y}) {
-    ana.screen.move({from.x, y});
-    ana.frame();
-  }
-  change_channel(server.world, server.channel(QUESTIONS), json::object({{"position", 0}}));
-  server.settle();
-  ana.screen.release();
-  ana.settle();
-
-  const auto position = [&](Snowflake channel) { return server.channel(channel).record["position"].whole().value(); };
-  CHECK(position(QUESTIONS) < position(GENERAL));
-  CHECK(position(GENERAL) < position(PANTRY));
-  CHECK(position(PANTRY) < position(RECIPES));
-}
-
 TEST_CASE("a dragged server scrolls the rail, and finds its place among servers that were never put in order") {
   testing::Server server;
   add_servers(server, 30);
