@@ -20,9 +20,7 @@ Route<> take_incident_actions(Snowflake guild, const IncidentActions& actions) {
   const auto body_on = [actions](const Value& newest) {
     Value body = object({});
     const auto set = [&](const char* field, const Value& changed) {
-      const Value& running = newest["incidents_data"][field];
-      const bool stays = actions.keeps_longer && !changed.text().empty() && running.text() > changed.text();
-      body.set(field, changed.is_null() || stays ? running : changed);
+      body.set(field, changed.is_null() ? newest["incidents_data"][field] : changed);
     };
     set("invites_disabled_until", actions.pause_invites_until);
     set("dms_disabled_until", actions.pause_dms_until);

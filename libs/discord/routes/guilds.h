@@ -14,7 +14,6 @@ Route<json::Value> guild(Snowflake guild);
 struct IncidentActions {
   std::optional<std::string> pause_invites_until{}, pause_dms_until{};  // a timestamp; empty ends the pause
   std::optional<uint32_t> hours{};                                      // how long a new pause lasts
-  bool keeps_longer = false;  // a pause that somebody else began meanwhile, and that ends later
 };
 Route<> take_incident_actions(Snowflake guild, const IncidentActions&);
 Route<> report_raid(Snowflake guild);

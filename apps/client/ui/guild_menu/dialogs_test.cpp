@@ -137,22 +137,11 @@ TEST_CASE_FIXTURE(Kitchen, "a pause that another moderator has begun keeps its e
   CHECK_FALSE(saved("dms_disabled_until").is_null());
 }
 
-TEST_CASE_FIXTURE(Kitchen, "who pauses what another moderator has paused for longer meanwhile doesn't shorten it") {
-  open(open_security_actions);
-  const std::string tomorrow = discord::testing::timestamp(24 * 3600);
-  server.guild(guild).record.set("incidents_data", json::object({{"dms_disabled_until", tomorrow}}));
-  ana.click("Pause DMs");
-  ana.click("Save");
-  CHECK(server.guild(guild).record["incidents_data"]["dms_disabled_until"] == tomorrow);
-}
-
-TEST_CASE_FIXTURE(Kitchen, "open security actions show what another moderator pauses, and prolong that") {
-  open(open_security_actions);
+TEST_CASE_FIXTURE(Kitchen, "a pause that goes on is shown, and prolonged") {
   const std::string soon = discord::testing::timestamp(3600 + 60);
-  const float row = testing::place_of(ana, "Pause DMs")->min.y;
   server.ask("ana", "PUT", "/guilds/100/incident-actions", json::object({{"invites_disabled_until", soon}}));
+  open(open_security_actions);
   CHECK(ana.shows("Ends in an hour"));
-  CHECK(testing::place_of(ana, "Pause DMs")->min.y == row);
   ana.click("2 hours");
   ana.click("24 hours");
   ana.click("Save");

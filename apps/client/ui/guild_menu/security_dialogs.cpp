@@ -4,7 +4,6 @@
 #include "app/forms.h"
 #include "app/pages.h"
 #include "app/toasts.h"
-#include "base/merged.h"
 #include "discord/routes/guilds.h"
 #include "store/guilds.h"
 #include "text/format/durations.h"
@@ -32,7 +31,6 @@ struct Pauses {
 struct SecurityActions {
   std::optional<Snowflake> guild;
   std::optional<Pauses> before{}, edited{};  // none until the server's record is there
-  bool tells_disabled_invites = false;       // from the first on, or never, since the notice would move the rows
   Opening opening{};
   auto kept() { return std::tie(); }
 };
@@ -65,32 +63,20 @@ routes::IncidentActions changed_actions(const Pauses& before, const Pauses& edit
     return is_on ? end : "";
   };
   routes::IncidentActions changes{.pause_invites_until = change(before.invites, edited.invites),
-                                  .pause_dms_until = change(before.dms, edited.dms),
-                                  .keeps_longer = is_switched};
+                                  .pause_dms_until = change(before.dms, edited.dms)};
   if (changes.pause_invites_until == end || changes.pause_dms_until == end) changes.hours = edited.hours;
   return changes;
 }
 
-// What the pause does, and when the running one ends. That line keeps its room, since others may begin a pause while
-// somebody's hand is on the rows below.
+// What the pause does, and when the running one ends.
 Caption explained(const char* text, const json::Value& until) {
-  std::string end = " ";
-  if (const auto at = format::unix_ms_of(until.text()); at && lies_ahead(until))
-    end = i18n::translate_format("Ends {when}", {{"when", format::relative_time((*at - format::now_ms()) / 1000)}});
-  return std::string(i18n::translate(text)) + '\n' + end;
+  if (!lies_ahead(until)) return text;
+  const int64_t left = *format::unix_ms_of(until.text()) - format::now_ms();
+  return std::string(i18n::translate(text)) + '\n' +
+         i18n::translate_format("Ends {when}", {{"when", format::relative_time(left / 1000)}});
 }
 
-// What others pause or end while the dialog is open shows, too.
-void follow(SecurityActions& dialog, const Pauses& now) {
-  if (dialog.edited)
-    dialog.edited =
-        base::merged_fields(*dialog.before, *dialog.edited, now, &Pauses::invites, &Pauses::dms, &Pauses::hours);
-  else
-    dialog.edited = now;
-  dialog.before = now;
-}
-
-void draw_actions(Ui& ui, const json::Value& incidents, bool tells_disabled_invites, Pauses& actions) {
+void draw_actions(Ui& ui, const json::Value& incidents, bool has_disabled_invites, Pauses& actions) {
   std::vector<Choice<uint32_t>> durations{{1, "1 hour"}};
   for (const uint32_t hours : {2, 4, 6, 12, 24})
     durations.push_back({hours, i18n::translate_format("{h} hours", {{"h", std::to_string(hours)}})});
@@ -98,7 +84,7 @@ void draw_actions(Ui& ui, const json::Value& incidents, bool tells_disabled_invi
   name_next(ui, i18n::translate("Duration"));
   select_box<uint32_t>(ui, Id::of("security_hours"), actions.hours, durations, {.width = ui.available_width()});
   ui.space(20);
-  if (tells_disabled_invites) {
+  if (has_disabled_invites) {
     description(ui, "Invites to this server are currently permanently disabled.");
     ui.space(12);
   }
@@ -137,9 +123,7 @@ void report_raid(App& app, Snowflake guild, const json::Value* record) {
 
 void open_security_actions(App& app, Snowflake guild) {
   app::forget(app, routes::guild(guild));
-  const Guild* known = store::guild(app.store(), guild);
-  const bool has_none = known && has_feature(*known, INVITES_DISABLED);
-  app.state<SecurityActions>() = {.guild = guild, .tells_disabled_invites = has_none};
+  app.state<SecurityActions>() = {.guild = guild};
 }
 
 void draw_security_actions(App& app, Context& ctx) {
@@ -147,10 +131,7 @@ void draw_security_actions(App& app, Context& ctx) {
   const Guild* guild = dialog.guild ? store::guild(app.store(), *dialog.guild) : nullptr;
   if (!guild) return dialog.guild.reset();
   const auto record = app::load(app, routes::guild(guild->id));
-  if (record)
-    follow(dialog, in_force(*guild, (*record.value)["incidents_data"]));
-  else
-    dialog.edited.reset();
+  if (record && !dialog.edited) dialog.before = dialog.edited = in_force(*guild, (*record)["incidents_data"]);
   const modal::Dialog look{.id = "security_actions",
                            .title = "Security Actions",
                            .confirm = "Save",
@@ -161,7 +142,7 @@ void draw_security_actions(App& app, Context& ctx) {
                            .dim = modal::LIGHT_DIM};
   const auto answer = modal::show(ctx, look, [&](Ui& ui) {
     if (!not_loaded(ui, record))
-      draw_actions(ui, (*record.value)["incidents_data"], dialog.tells_disabled_invites, *dialog.edited);
+      draw_actions(ui, (*record)["incidents_data"], has_feature(*guild, INVITES_DISABLED), *dialog.edited);
   });
   if (answer == modal::Confirmed) app.later(save);
   if (answer == modal::Dismissed) dialog = {};
