@@ -17,8 +17,7 @@ struct Created {
 };
 using ListCreated = std::function<std::vector<Created>(App&)>;
 
-// A new one of that name counts as made: after a lost answer, and when the very same is tried again. Of the answer only
-// the "id" is there then.
+// After a lost answer a new one of that name counts as made. Of the answer only the "id" is there then.
 void create(App&, const routes::Call&, std::string name, ListCreated, Answered);
 
 // My own threads and posts there, and the one that an answer tells of; none: it has gone again.

@@ -43,7 +43,7 @@ Route<json::Value> channel(Snowflake channel) {
   return {Get, path("/channels/{}", channel)};
 }
 
-Route<> create_channel(Snowflake guild, const NewChannel& channel) {
+Route<json::Value> create_channel(Snowflake guild, const NewChannel& channel) {
   Value body =
       without_nulls(object({{"name", channel.name}, {"type", int(channel.type)}, {"parent_id", channel.parent}}));
   if (channel.is_private) {

@@ -16,7 +16,7 @@ struct NewChannel {
   bool is_private = false;
   std::optional<Snowflake> let_in;  // who sees a private one all the same
 };
-Route<> create_channel(Snowflake guild, const NewChannel&);
+Route<json::Value> create_channel(Snowflake guild, const NewChannel&);
 
 struct ChannelMove {
   Snowflake channel;

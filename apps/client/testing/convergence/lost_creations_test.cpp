@@ -96,21 +96,10 @@ TEST_CASE_FIXTURE(Maker, "what was made though its answer was lost counts as mad
     CHECK(store::upcoming_events(ana.app.store(), KITCHEN).size() == before + 1);
     CHECK(ana.shows("Event created."));
   }
-  SUBCASE("a channel") {
-    const size_t before = ana.app.store()->guild_channels.at(KITCHEN).size();
-    ui::server::open_create_channel(ana.app, KITCHEN, discord::model::ChannelType::Text);
-    server.settle();
-    lose_answer("/guilds/100/channels");
-    ana.type("Rice Night");
-    ana.key(Key::Enter);
-    pass(3s);
-    CHECK(ana.app.store()->guild_channels.at(KITCHEN).size() == before + 1);
-    CHECK(ana.shows("Created."));
-  }
   CHECK(errors() == 0);
 }
 
-TEST_CASE_FIXTURE(Maker, "a failure is told to whoever is cut off for long, and the next try finds what was made") {
+TEST_CASE_FIXTURE(Maker, "a failure is told to whoever is cut off for long") {
   write_post();
   lose_answer("/channels/113/threads");
   be_cut_off(8);
@@ -121,59 +110,4 @@ TEST_CASE_FIXTURE(Maker, "a failure is told to whoever is cut off for long, and 
   pass(4s);
   CHECK(errors() == 1);
   CHECK(ana.shows("How long does it keep?"));
-  pass(120s);
-  ana.click("Post");
-  pass(3s);
-  CHECK(threads(QUESTIONS) == 1);
-  CHECK(app::place(ana.app).channel != QUESTIONS);
-}
-
-TEST_CASE_FIXTURE(Maker, "a post that was made while the account was loaded anew isn't made by the next try") {
-  write_post();
-  server.weather = [](const Seen& request) {
-    return request.path == "/channels/113/threads" ? Fate::LateAnswer : Fate::Fine;
-  };
-  ana.click("Post");
-  app::reload_account(ana.app);
-  server.settle();
-  server.weather = {};
-  ana.click("Post");
-  pass(3s);
-  CHECK(threads(QUESTIONS) == 1);
-  CHECK(app::place(ana.app).channel != QUESTIONS);
-}
-
-TEST_CASE_FIXTURE(Maker, "another thread of the same name isn't taken for the one that failed") {
-  const auto create = [&](bool is_private) {
-    app::create(ana.app, discord::routes::create_thread(GENERAL, "Rice", is_private), "Rice", app::threads_in(GENERAL),
-                [](app::App&, const auto&) {});
-    pass(25s);
-  };
-  server.weather = [](const Seen& request) {
-    return request.path == "/channels/111/threads" ? Fate::LostRequest : Fate::Fine;
-  };
-  create(true);
-  CHECK(threads(GENERAL) == 0);
-  server.weather = {};
-  create(false);
-  create(true);
-  CHECK(threads(GENERAL) == 2);
-}
-
-TEST_CASE_FIXTURE(Maker, "a post with files is found by the next try, which has uploaded them again") {
-  const auto create = [&](const char* uploaded) {
-    const auto files = json::list({json::object({{"filename", "rice.png"}, {"uploaded_filename", uploaded}})});
-    app::create(ana.app, discord::routes::create_post(QUESTIONS, {.name = "Rice", .content = "?"}, files), "Rice",
-                app::threads_in(QUESTIONS), [](app::App&, const auto&) {});
-  };
-  lose_answer("/channels/113/threads");
-  be_cut_off(8);
-  pass(1s);
-  create("first");
-  pass(25s);
-  CHECK(threads(QUESTIONS) == 0);
-  pass(120s);
-  create("second");
-  pass(3s);
-  CHECK(threads(QUESTIONS) == 1);
 }

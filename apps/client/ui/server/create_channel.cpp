@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "app/creations.h"
 #include "app/forms.h"
 #include "app/settings/server_notifications.h"
 #include "app/toasts.h"
@@ -46,24 +45,6 @@ constexpr ChannelTypeChoice TYPES[] = {
     {ChannelType::Voice, "Voice", "Hang out together with voice, video and screen share"},
     {ChannelType::Forum, "Forum", "Create a space for organised discussions"}};
 
-// The service writes those of text channels so.
-std::string plain_name(std::string_view name) {
-  std::string plain = text::lower(name);
-  std::ranges::replace(plain, ' ', '-');
-  return plain;
-}
-
-app::ListCreated channels_called(Snowflake guild, std::string_view name) {
-  return [=, name = std::string(name)](App& app) {
-    std::vector<app::Created> channels;
-    const auto& all = app.store()->guild_channels;
-    if (const auto ids = all.find(guild); ids != all.end())
-      for (const Snowflake id : ids->second)
-        if (plain_name(store::channel(app.store(), id)->name) == plain_name(name)) channels.push_back({id, name});
-    return channels;
-  };
-}
-
 void create(App& app) {
   const auto& dialog = app.state<CreateChannelDialog>();
   if (!dialog.guild) return;
@@ -78,8 +59,7 @@ void create(App& app) {
     app::toast(app, "Created.");
     if (dialog) *dialog = {};
   };
-  app::create(app, routes::create_channel(*dialog.guild, channel), channel.name,
-              channels_called(*dialog.guild, channel.name), app::for_form<CreateChannelDialog>(app, answered));
+  app::send<CreateChannelDialog>(app, routes::create_channel(*dialog.guild, channel), answered);
 }
 
 void draw_heading(Ui& ui, const Caption& text) {
