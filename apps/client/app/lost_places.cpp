@@ -21,9 +21,7 @@
 #include "store/guilds.h"
 #include "store/names.h"
 #include "store/permissions.h"
-#include "store/presences.h"
 #include "store/users.h"
-#include "toolkit/movement.h"
 #include "toolkit/text_gaps.h"
 
 namespace app {
@@ -34,7 +32,6 @@ using discord::model::ChannelType, drafts::KnownPlace, toolkit::Id;
 struct Stand {
   Snowflake place;
   KnownPlace known;
-  bool is_own = false;  // the server, or the group
 };
 
 struct Stands {
@@ -55,10 +52,6 @@ struct Notices {
 struct Loss {
   Snowflake lost;  // the server, the place or its parent
   std::string line, words{};
-};
-
-struct OtherDevices {
-  bool are_in_use = false;
 };
 
 Id notice_of(Snowflake lost) {
@@ -84,13 +77,9 @@ std::optional<Stand> stand_at(const store::Store& store, Snowflake place) {
              .guild = channel->guild_id,
              .parent = channel->parent_id,
              .type = channel->type};
-    stand.is_own =
-        channel->type == ChannelType::GroupDm && store::is_me(store, channel->owner_id.value_or(Snowflake{}));
   }
-  if (const store::Guild* guild = store::guild(store, known.guild.value_or(Snowflake{}))) {
+  if (const store::Guild* guild = store::guild(store, known.guild.value_or(Snowflake{})))
     known.guild_name = guild->name;
-    stand.is_own = store::is_me(store, guild->owner_id.value_or(Snowflake{}));
-  }
   return known.name.empty() && known.guild_name.empty() ? std::nullopt : std::optional(std::move(stand));
 }
 
@@ -199,16 +188,12 @@ void tell_lost_words(App& app) {
     if (!told.contains(lost) && !of_servers.contains(lost)) close_toast(app, notice_of(lost));
 }
 
-// Whoever comes back to their desk misses a whole server, too. But the service doesn't say who ended it: while they use
-// another device and not this one, it was most likely themselves.
+// Whoever comes back to their desk misses a whole server, too.
 void tell_lost_stand(App& app, const Stand& stand) {
-  const auto& [place, known, is_own] = stand;
+  const auto& [place, known] = stand;
   const auto loss = loss_of(app.store(), place, known);
   if (!loss || is_own_doing(app, place, known)) return;
   const bool has_lost_all = has_lost_guild(app.store(), known);
-  const bool is_elsewhere = app.state<OtherDevices>().are_in_use && !toolkit::is_watched(app.ctx());
-  // Nobody can throw the owner out, nor end it for them.
-  if (is_elsewhere || (is_own && (has_lost_all || !known.guild))) return;
   const Id notice = notice_of(loss->lost);
   if (has_lost_all) login_state<Notices>(app).of_servers.insert(loss->lost);
   if (is_told(app, notice)) return;  // with words
@@ -228,17 +213,6 @@ void stand_in(App& app, Snowflake place) {
   auto& all = app.state<Stands>().all;
   if (std::ranges::count(all, place, &Stand::place)) return;
   if (auto stand = stand_at(app.store(), place)) all.push_back(std::move(*stand));
-}
-
-void own_devices_changed(App& app, json::Reader& sessions, store::AsOf as_of) {
-  bool& are_in_use = app.state<OtherDevices>().are_in_use = false;
-  json::Reader each = sessions;
-  for (json::Items item(each); item.next();) {
-    if (each.next() != json::Kind::Object) continue;
-    const auto id = each.get<std::string>("session_id"), status = each.get<std::string>("status");
-    are_in_use |= id != "all" && id != app.store()->gateway_session_id && status != "idle" && status != "offline";
-  }
-  store::apply_sessions_replace(app.store(), sessions, as_of);
 }
 
 void tell_lost_places(App& app, toolkit::Context&) {

@@ -3,13 +3,9 @@
 #include "app/app.h"
 #include "base/result.h"
 #include "discord/model/snowflake.h"
-#include "store/as_of.h"
 
 namespace discord::routes {
 struct Call;
-}
-namespace json {
-class Reader;
 }
 
 // Whoever stands in a server, a channel or a thread that is taken from them is told in one line where it went. What
@@ -20,9 +16,6 @@ namespace app {
 
 // Beside the open view: its settings or its call are open. To be said in every frame.
 void stand_in(App&, discord::model::Snowflake place);
-
-// Those on which the user is signed in.
-void own_devices_changed(App&, json::Reader& sessions, store::AsOf);
 
 void tell_lost_places(App&, toolkit::Context&);  // in every frame, once the view has left what is gone
 

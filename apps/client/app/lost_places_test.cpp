@@ -228,33 +228,6 @@ TEST_CASE_FIXTURE(Kitchen, "nobody is told of what they have left or deleted the
     remove_member(server.world, kitchen(), server.person("ben").id);
     CHECK(ben.shows(OUT));  // the next time it isn't their doing
   }
-  SUBCASE("the own server on another device, but for their words") {
-    remove_guild(server.world, kitchen());
-    CHECK(ana.shows(OUT));
-    ana.click("Copy Text");
-    CHECK_FALSE(ana.shows(OUT));
-  }
-  SUBCASE("what goes while they use another device, but for their words") {
-    const auto use_other = [&](const char* status) {
-      server.gateway.tell(server.person("ben").id, "SESSIONS_REPLACE",
-                          json::list({object({{"session_id", "phone"}, {"status", status}})}));
-    };
-    ben.screen.event(toolkit::event::WindowFocus{false});
-    use_other("online");
-    remove_member(server.world, kitchen(), server.person("ben").id);
-    CHECK(ben.shows("Does anybody"));
-    ben.click("Copy Text");
-    for (const bool is_in_use : {true, false}) {
-      add_member(server.world, kitchen(), server.person("ben").id);
-      ben.settle();
-      app::open_channel(ben.app, GENERAL);
-      app::draft(ben.app, GENERAL).text.clear();
-      use_other(is_in_use ? "online" : "idle");
-      ben.settle();
-      remove_member(server.world, kitchen(), server.person("ben").id);
-      CHECK(ben.shows(OUT) != is_in_use);
-    }
-  }
   SUBCASE("a channel") {
     app::request(ana.app, discord::routes::delete_channel(GENERAL));
     CHECK_FALSE(ana.shows("was deleted"));
@@ -265,18 +238,6 @@ TEST_CASE_FIXTURE(Kitchen, "nobody is told of what they have left or deleted the
     CHECK_FALSE(ben.shows(OUT));
     app::log_out(ben.app);
     CHECK_FALSE(ben.shows(OUT));
-  }
-  SUBCASE("a group of their own, perhaps on another device") {
-    const json::Value people = json::list({server.person("ben").id, server.person("dan").id});
-    const json::Value group = server.ask("ana", "POST", "/users/@me/channels", object({{"recipients", people}})).body;
-    const Snowflake id = *discord::model::id_from(group["id"]);
-    ana.settle();
-    app::open_channel(ana.app, id);
-    ana.settle();
-    server.ask("ana", "DELETE", "/channels/" + to_string(id));
-    ana.settle();
-    CHECK_FALSE(store::channel(ana.app.store(), id));
-    CHECK_FALSE(ana.shows("You are no longer"));
   }
   SUBCASE("an outage") {
     server.world.tell_guild(kitchen(), "GUILD_DELETE", object({{"id", KITCHEN}, {"unavailable", true}}));
@@ -291,42 +252,6 @@ TEST_CASE_FIXTURE(Kitchen, "who has the settings of a server open is told of its
   ben.settle();
   remove_guild(server.world, kitchen());
   CHECK(ben.shows(OUT));
-}
-
-TEST_CASE_FIXTURE(Kitchen, "a channel that was hidden for a moment is open again, and its user types on") {
-  const json::Value before = server.channel(GENERAL).record["permission_overwrites"];
-  ben.type("Does any");
-  hide(GENERAL);
-  ben.settle();
-  REQUIRE(app::place(ben.app).channel != GENERAL);
-  const auto show = [&] {
-    change_channel(server.world, server.channel(GENERAL), object({{"permission_overwrites", before}}));
-    ben.settle();
-  };
-  SUBCASE("at once") {
-    show();
-    ben.type("body");
-    CHECK(app::place(ben.app).channel == GENERAL);
-    CHECK(app::draft(ben.app, GENERAL).text == "Does anybody");
-  }
-  SUBCASE("in the form of a new thread, too") {
-    ben.key(toolkit::Key::Tab);
-    show();
-    app::open_channel(ben.app, GENERAL);
-    ben.click("Threads");
-    ben.click("Create");
-    ben.type("So");
-    hide(GENERAL);
-    ben.settle();
-    show();
-    ben.type("up");
-    CHECK(app::draft(ben.app, GENERAL).thread.message == "Soup");
-  }
-  SUBCASE("but stays closed when they have turned to another") {
-    ben.key(toolkit::Key::Tab);
-    show();
-    CHECK(app::place(ben.app).channel != GENERAL);
-  }
 }
 
 TEST_CASE_FIXTURE(Kitchen, "a conversation that its user closes on another device isn't opened by its next message") {

@@ -58,14 +58,6 @@ struct OpenChannel {
   static constexpr auto lives = Lives::Channel;
 };
 
-// Where the user was before the view changed by itself.
-struct Displaced {
-  Place left;
-  Location put;                        // to
-  std::optional<toolkit::Id> focused;  // a field there, which may be a new thread's
-  double since = 0;                    // InputState::time
-};
-
 Location location(const Place& place) {
   return {place.guild, place.channel, place.home, place.page};
 }
@@ -147,26 +139,6 @@ void change_by_itself(App& app, const Action& open) {
   toolkit::want_panels(app.ctx(), wanted);
   app.state<ComposerOrders>().focus = false;
   if (was_somewhere) hold_keys(app);
-}
-
-// A server's channel that was hidden for a moment is open again, unless the user has turned to something else.
-bool return_from_displacement(App& app) {
-  constexpr double MOMENT = 10;  // seconds
-  const auto& [left, put, focused, since] = app.state<Displaced>();
-  const bool sees_nothing = !put.channel && !put.home;
-  const bool has_waited = keys_wait(app) && app.ctx().input().time - since < MOMENT;
-  if (!left.guild || !left.channel || location(place(app)) != put || (!sees_nothing && !has_waited) ||
-      !store::can_view_channel(app.store(), *left.channel))
-    return false;
-  const auto wanted = toolkit::panels_wanted_in(app.ctx());
-  const Displaced back = std::exchange(app.state<Displaced>(), {});
-  open_view(app, back.left.guild, back.left.channel);
-  toolkit::want_panels(app.ctx(), wanted);
-  bool& focuses_message_box = app.state<ComposerOrders>().focus;
-  if (!app.ctx().focused() && back.focused && draft_of_field(app, *back.focused))
-    app.ctx().request_focus(*back.focused);
-  focuses_message_box &= !app.ctx().focused();
-  return true;
 }
 
 bool can_be_opened(const store::Channel* channel) {
@@ -298,15 +270,11 @@ void rename_open_channel(App& app, Snowflake channel) {
 }
 
 void leave_gone_place(App& app) {
-  if (return_from_displacement(app)) return;
-  const Place place = app::place(app);
+  const Place& place = app::place(app);
   if (place.channel && store::can_view_channel(app.store(), *place.channel)) return note_open_channel(app);
   const bool has_guild_gone = place.guild && place.guild != FAVOURITES && !store::guild(app.store(), *place.guild);
   const OpenChannel gone = app.state<OpenChannel>();
-  if (!has_guild_gone && !gone.was_visible) return;
-  const auto focused = app.ctx().focused();
-  change_by_itself(app, [&](App& app) { open_next_best(app, gone.parent); });
-  app.state<Displaced>() = {place, location(app::place(app)), focused, app.ctx().input().time};
+  if (has_guild_gone || gone.was_visible) change_by_itself(app, [&](App& app) { open_next_best(app, gone.parent); });
 }
 
 void leave_gone_place(App& app, toolkit::Context&) {

@@ -4,7 +4,6 @@
 #include "app/dispatches/messages.h"
 #include "app/dispatches/ready.h"
 #include "app/dispatches/store_dispatches.h"
-#include "app/lost_places.h"
 #include "app/messages/read_marks.h"
 #include "app/people/invites.h"
 #include "app/settings/user_settings.h"
@@ -15,6 +14,7 @@
 #include "store/guilds.h"
 #include "store/members.h"
 #include "store/messages.h"
+#include "store/presences.h"
 #include "store/read_states.h"
 #include "store/relationships.h"
 #include "store/typing.h"
@@ -88,7 +88,7 @@ constexpr DispatchHandler DISPATCH_HANDLERS[] = {
     {"RELATIONSHIP_ADD", store::apply_relationship, TELLS_STATE},
     {"RELATIONSHIP_REMOVE", store::remove_relationship},
     {"RELATIONSHIP_UPDATE", store::apply_relationship, TELLS_STATE},
-    {"SESSIONS_REPLACE", app::own_devices_changed},
+    {"SESSIONS_REPLACE", store::apply_sessions_replace},
     {"SOUNDBOARD_SOUNDS", ui::soundboard::sounds_listed},
     {"STREAM_CREATE", golive::stream_created},
     {"STREAM_DELETE", golive::stream_deleted},
