@@ -1,9 +1,7 @@
 #include "app/awaited_channels.h"
 
-#include <algorithm>
 #include <map>
 #include <utility>
-#include <vector>
 
 #include "app/messages/drafts.h"
 #include "app/messages/outbox.h"
@@ -32,10 +30,6 @@ struct Awaited {
 struct AwaitedChannels {
   std::map<Snowflake, Awaited> by_id;
   std::map<Snowflake, Snowflake> own_ids;  // of those that have arrived
-};
-
-struct ClosingConversations {
-  std::vector<Snowflake> users;  // with whom; the service may still close what it is asked to open
 };
 
 void await(App& app, Channel channel, std::optional<Snowflake> message = {}) {
@@ -98,7 +92,6 @@ void opening_answered(App& app, Snowflake awaited, const ApiResult<json::Value>&
 // Until there is an answer, since whoever writes there stays. A conversation is made once, however often one asks.
 void ask_for(App& app, const Channel& channel) {
   const bool is_conversation = channel.type == ChannelType::Dm;
-  if (std::ranges::count(app.state<ClosingConversations>().users, channel.id)) return;  // its answer asks
   const auto answered = [id = channel.id](App& app, const ApiResult<json::Value>& answer, AsOf as_of) {
     opening_answered(app, id, answer, as_of);
   };
@@ -133,14 +126,9 @@ Snowflake conversation_with(App& app, Snowflake user) {
 void close_conversation(App& app, Snowflake channel) {
   const Channel* known = store::channel(app.store(), channel);
   if (!known) return;
-  const Snowflake user = known->recipients.empty() ? Snowflake{} : known->recipients[0].id;
-  app.state<ClosingConversations>().users.push_back(user);
-  const auto answered = [user, gone = *known, undo = AsOf::taken_back(app.store())](App& app,
-                                                                                    const ApiResult<void>& answer) {
-    std::erase(app.state<ClosingConversations>().users, user);
+  const auto answered = [gone = *known, undo = AsOf::taken_back(app.store())](App& app, const ApiResult<void>& answer) {
     if (failed(app, answer, "Couldn't close the conversation: {e}"))
       store::put_message_request(app.store(), gone, gone.is_message_request, undo);
-    if (const Channel* awaited = awaited_channel(app, user)) ask_for(app, *awaited);
   };
   // Sent once: repeated later, it would hide what the other one has written meanwhile.
   request(app, routes::close_conversation(channel), answered);

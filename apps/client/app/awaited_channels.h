@@ -20,8 +20,7 @@ Snowflake own_id(App&, Snowflake channel);
 
 Snowflake conversation_with(App&, Snowflake user);  // asks the service for it if there is none
 
-// It goes at once, and comes back with the next message. Whoever opens it again meanwhile has it anew.
-void close_conversation(App&, Snowflake channel);
+void close_conversation(App&, Snowflake channel);  // it goes at once, and comes back with the next message
 
 void open_unknown_thread(App&, Snowflake thread, std::optional<Snowflake> message = {});  // and there to the message
 
