@@ -175,7 +175,10 @@ struct CarryOut {
   void operator()(const course::deed::CheckGateway&) const { send_command(app.link(), commands::CheckGateway{}); }
 
   void operator()(const course::deed::HearAll& ask) const {
-    const auto heard = [question = ask.question](App& app, auto&&) { feed(app, course::event::AllHeard{question}); };
+    const auto heard = [question = ask.question](App& app, auto&&) {
+      leave_ended_call(app);  // a new session of the gateway tells only of calls that still run
+      feed(app, course::event::AllHeard{question});
+    };
     send_command(app.link(), commands::CatchUp{app::answer_key(app, heard), ask.longest});
   }
 

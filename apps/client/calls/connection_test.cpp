@@ -352,13 +352,14 @@ TEST_CASE("call: while the gateway is away no try is spent, and when it is back 
 }
 
 TEST_CASE("call: a join waits for a gateway that is away") {
-  Caller me;
+  Patient me;
   set_gateway(me, app::Connection::Connecting);
   join_voice(me.app, HANGOUT);
   me.frame();
   CHECK_FALSE(me.has_sent<commands::UpdateVoiceState>());
   me.hear_state(ME, HANGOUT, object({{"session_id", "phone"}}));  // joined before
   set_gateway(me, app::Connection::Connected);
+  me.hear_all();
   CHECK(me.sent<commands::UpdateVoiceState>().channel == HANGOUT);
   me.get_through();
   CHECK(is_connected(me.app));
@@ -407,12 +408,13 @@ TEST_CASE("call: whoever hangs up and joins again while the gateway is away is i
 }
 
 TEST_CASE("call: a join is repeated, too, when the gateway was away between two frames") {
-  Caller me;
+  Patient me;
   join_voice(me.app, HANGOUT);
   me.frame();
   me.forget_sent();
   app::gateway_returned(me.app);  // as whenever it returns
   me.frame();
+  me.hear_all();
   CHECK(me.sent<commands::UpdateVoiceState>().channel == HANGOUT);
 }
 

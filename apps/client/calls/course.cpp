@@ -278,14 +278,12 @@ void Turn::end(deed::End::Why why, std::string reason) {
   step_.deeds.push_back(deed::End{why, std::move(reason)});
 }
 
-// While the network was away, its user may have been moved, or have gone on with the call on another device. Whoever
-// joined again before the gateway could tell of it would undo that.
+// While the network was away, its user may have been moved, or have gone on with the call on another device, or the
+// call has ended. Whoever joined again before the gateway could tell of it would undo that.
 void Turn::pause(std::string reason, Time until) {
   drop_line();
   step_.deeds.push_back(deed::Disconnect{});
-  Pause pause{.reason = std::move(reason), .until = until};
-  if (wish_->was_granted) pause.unheard = hear_all(GATEWAY_PATIENCE);
-  line_ = std::move(pause);
+  line_ = Pause{std::move(reason), until, hear_all(GATEWAY_PATIENCE)};
 }
 
 void Turn::fail(const std::string& reason) {

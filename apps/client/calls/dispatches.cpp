@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "app/changes.h"
-#include "app/toasts.h"
 #include "base/json/reader.h"
 #include "base/log.h"
 #include "calls/connection.h"
@@ -91,12 +90,7 @@ void call_ended(App& app, json::Reader& data) {
   log::info(LOG, "call: the call in {} ended", channel->value);
   app.state<Ringing>().calls.erase(*channel);
   app.state<Ringing>().declined.erase(*channel);
-  // Whoever came too late would begin another call, in which they are alone with an open microphone.
-  if (const VoiceCall* call = current(app);
-      !call || call->channel != *channel || !call->was_running || call->first_connected_at)
-    return;
-  leave_voice(app);
-  app::toast(app, "The call ended before you joined it.");
+  leave_ended_call(app);
 }
 
 }

@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "app/toasts.h"
+#include "calls/ringing.h"
 #include "calls/voice_call.h"
 #include "discord/model/channel.h"
 #include "discord/testing/edits.h"
@@ -51,4 +52,32 @@ TEST_CASE("whoever clicks a voice channel just as somebody else takes its last s
   server.settle();
   CHECK(ben.app.state<app::Toasts>().list.back().text.shown() == "Couldn't join voice: This voice channel is full.");
   CHECK((voice_call::is_in(ben.app, LOUNGE) && voice_call::is_connected(ben.app)));
+}
+
+TEST_CASE("whoever accepts a call that ends while the gateway loses its session isn't left alone in a new one") {
+  testing::Server server;
+  testing::MadeCalls calls{server};
+  testing::SignedIn ana{server, "ana"};
+  const Snowflake ben = server.person("ben").id;
+  const auto opened = server.ask("ana", "POST", "/users/@me/channels", object({{"recipients", json::list({ben})}}));
+  const Channel& talk = server.world.channels.at(id_of(opened.body["id"]));
+  join_voice(server.world, talk, ben);
+  set_ringing(server.world, talk, {server.person("ana").id}, true);
+  server.settle();
+  REQUIRE(voice_call::incoming_ring(ana.app) == talk.id);
+
+  server.gateway.hold(true);
+  voice_call::accept_call(ana.app, talk.id);
+  bool runs = false;
+  SUBCASE("it has ended") {
+    leave_voice(server.world, ben);
+  }
+  SUBCASE("it goes on") {
+    runs = true;
+  }
+  server.gateway.forget();
+  server.gateway.hold(false);
+  CHECK(server.until(
+      [&] { return voice_call::is_connected(ana.app) == runs && voice_call::is_in(ana.app, talk.id) == runs; }));
+  CHECK(people_in_voice(server.world, talk.id).size() == (runs ? 2 : 0));
 }

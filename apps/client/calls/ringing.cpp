@@ -6,6 +6,7 @@
 #include "app/account/session.h"
 #include "app/requests.h"
 #include "app/sounds.h"
+#include "app/toasts.h"
 #include "base/log.h"
 #include "calls/camera.h"
 #include "calls/connection.h"
@@ -157,6 +158,14 @@ void decline_call(App& app, Snowflake channel) {
   app::request(app, routes::stop_ringing_me(channel), [](App&, const ApiResult<void>& answer) {
     if (!answer) log::warn(LOG, "call: declining failed: {}", answer.error().text);
   });
+}
+
+void leave_ended_call(App& app) {
+  const VoiceCall* call = current(app);
+  if (!call || !call->was_running || call->first_connected_at || app.state<Ringing>().calls.contains(call->channel))
+    return;
+  leave_voice(app);
+  app::toast(app, "The call ended before you joined it.");
 }
 
 void update_ringing(App& app, toolkit::Context&) {

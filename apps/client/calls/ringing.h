@@ -36,6 +36,8 @@ std::optional<Snowflake> incoming_ring(App&);  // the conversation that rings th
 std::span<const Snowflake> users_being_rung(App&, Snowflake channel);
 void accept_call(App&, Snowflake channel);  // joins and shows it
 void decline_call(App&, Snowflake channel);
+// Whoever came too late would begin another call, in which they are alone with an open microphone.
+void leave_ended_call(App&);
 
 void update_ringing(App&, toolkit::Context&);  // each frame
 
