@@ -255,7 +255,8 @@ struct Heard {
       call.first_connected_at = Time::clock::now();
       play_call_cue(app, SoundCue::OwnJoin);
       toolkit::speak(app.ctx(), translate("Voice Connected"));
-      if (own_voice_flags(app).self_muted) toolkit::speak(app.ctx(), translate("Microphone muted"));
+      const store::VoiceFlags own = own_voice_flags(app);
+      if (own.self_muted) toolkit::speak(app.ctx(), translate(own.self_deafened ? "Deafened" : "Microphone muted"));
     }
     feed(app, course::event::LineStands{call.attempt});
   }

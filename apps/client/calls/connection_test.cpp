@@ -70,7 +70,7 @@ TEST_CASE("call: the engine starts once the service has named both the session a
   CHECK(is_connected(me.app));
   CHECK_FALSE(me.call().encrypted);
   me.frame();
-  CHECK(std::ranges::count(me.screen.widgets(), "Microphone muted", &toolkit::WidgetNode::label) == 1);  // spoken
+  CHECK(std::ranges::count(me.screen.widgets(), "Deafened", &toolkit::WidgetNode::label) == 1);  // spoken
 
   me.forget_sent();
   me.hear_state(ME, HANGOUT);
