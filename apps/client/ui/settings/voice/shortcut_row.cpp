@@ -17,6 +17,7 @@ constexpr uint32_t ESCAPE = 27;  // cancels, by its event: the window must not h
 struct Recording {
   std::unique_ptr<global_keys::Keyboard> keyboard;  // null: not recording
   bool keys_were_up = false;                        // the key that pressed the button isn't the answer
+  uint32_t key = 0;                                 // counts once it is up again, so that it presses no button
 };
 
 // The keyboard is read whichever window has the focus, so the recording ends when this one loses it.
@@ -26,11 +27,10 @@ void record(App& app, Ui& ui, Recording& recording) {
   const bool is_cancelled = input.key_pressed(Key::Escape) || !is_watched(ui.ctx());
   input.remove_events<event::KeyPress>();
   ui.ctx().request_redraw_after(POLL_SECONDS);
-  if (!key) recording.keys_were_up = true;
   if (is_cancelled) return app.later(stop_recording_shortcut);
-  if (!key || key == ESCAPE || !recording.keys_were_up) return;
-  recording = {};
-  app.state<prefs::VoicePrefs>().ptt_key = *key;
+  if (key && key != ESCAPE && recording.keys_were_up) recording.key = *key;
+  if (key || !std::exchange(recording.keys_were_up, true) || !recording.key) return;
+  app.state<prefs::VoicePrefs>().ptt_key = std::exchange(recording, {}).key;
   app.later(prefs::save_voice);
 }
 
@@ -43,9 +43,9 @@ void shortcut_row(App& app, Ui& ui) {
   setting_row(ui, "Shortcut", key ? Caption() : "No keybind set", [&](Ui& ui) {
     const char* const caption = recording.keyboard ? "Press a key…" : key ? "Edit Keybind" : "Record Keybind";
     const Response edit = button(ui, caption, {.kind = recording.keyboard ? ButtonKind::Primary : ButtonKind::Neutral});
+    edit.describe(WidgetNode::Button, i18n::translate(caption), key ? global_keys::key_name(key) : "");
     if (edit.clicked()) {
       recording = {recording.keyboard ? nullptr : std::make_unique<global_keys::Keyboard>()};
-      edit.surrender_focus();  // or Space and Enter would press the button again
       ui.ctx().request_redraw();
     }
     ui.space(8);
