@@ -197,6 +197,7 @@ void draw_list(App& app, Ui& ui, Page& page) {
   draw_search(ui, search);
   ui.space(8);
   list_people(app.store(), page, search);
+  if (!app.store()->me) return void(ui.centered_column([](Ui& ui) { ui.spinner(); }));  // the account still loads
   if (page.people.empty())
     return draw_empty_page(ui, text::trim(search).empty() ? TEXTS[size_t(page.list)].empty
                                                           : "No one found with that name.");
