@@ -1,6 +1,5 @@
 #include "ui/channel_settings/overwrite_editor.h"
 
-#include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/server_settings/permission_catalogue.h"
 #include "ui/server_settings/role_column.h"
@@ -38,8 +37,8 @@ void paint_segment(Painter& painter, const Response& button, const Segment& segm
   if (!is_current && is_lit(button)) painter.rect(button.rect, segment.corners, palette::faint(31));
   if (segment.ruling == Ruling::Inherit) {
     if (is_current) painter.rect(button.rect, segment.corners, palette::faint(77));
-    painter.text(middle, CENTER, "/", fonts::bold(15),
-                 is_current ? colours.header_primary : colours.interactive_normal);
+    painter.segment(middle + Vec2{-3, 6}, middle + Vec2{3, -6},
+                    {2, is_current ? colours.header_primary : colours.interactive_normal});
     return;
   }
   const bool allows = segment.ruling == Ruling::Allow;

@@ -151,7 +151,9 @@ void draw_targets(Ui& ui, const store::Store& store, ShareDialog& dialog) {
   const ScrollArea list{.id = Id::of("share_targets"), .max_size = {1e9f, HIGHEST}, .shrink_x = false};
   list.show(ui, [&](Ui& ui) {
     ui.spacing() = {};
-    Rows rows(ui, {.id = Id::of("targets"), .current = dialog.target ? row_id(*dialog.target) : Id{}});
+    Rows rows(ui, {.id = Id::of("targets"),
+                   .name = i18n::translate("Forward To"),
+                   .current = dialog.target ? row_id(*dialog.target) : Id{}});
     for (const Snowflake id : dialog.found) {
       const Rect place = Rect::from_size(ui.cursor(), {ui.available_width(), ROW});
       const Channel* channel = rows.leaves_out(row_id(id), place) ? nullptr : store::channel(store, id);

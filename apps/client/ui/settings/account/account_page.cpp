@@ -49,6 +49,7 @@ bool draw_account_row(Ui& ui, const AccountRow& row) {
                               fmt::format("{}: {}", i18n::translate(row.title), i18n::translate(row.button)), row.value)
                     .clicked();
     }
+    name_next(ui, i18n::translate(row.title));
     if (row.is_revealed &&
         inline_link(ui, *row.is_revealed ? "Hide" : "Reveal", fonts::plain(14), colours.text_link).clicked())
       *row.is_revealed = !*row.is_revealed;
