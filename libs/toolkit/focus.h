@@ -46,6 +46,7 @@ class Focus {
   void press_at(Vec2);                          // outside the widget it ends the focus
   void take_row_keys();                         // before anybody else hears them
   void end_lost_words();                        // likewise
+  void count_lost_letters();                    // of this pass, before somebody keeps them
   void return_words(LayerId);                   // before the layer's fields hear them
   void take_words(Id field, const Rect& part);  // likewise
   void end_pass(bool is_last_of_frame);         // Tab and Escape, unless somebody consumed them
@@ -75,7 +76,6 @@ class Focus {
 
   void hold(Id);
   bool has_stray_words() const;
-  void count_lost_letters();
   void pass_on_unheard_words(Id had);
   void write_in(Id field);
   void note_lender(Id);

@@ -43,7 +43,8 @@ void hold_words(Context& ctx) {
   if (is_typing_password(ctx)) return;  // nobody else shall read the rest of it
   ContextState& state = state_of(ctx);
   state.held_words.wait = true;
-  state.held_words.take(state.input, false);
+  state.focus.count_lost_letters();
+  state.held_words.take(state.input, !ctx.focused());
 }
 
 void HeldWords::take(InputState& input, bool is_writing) {

@@ -74,19 +74,21 @@ struct Window {
 
 }
 
-TEST_CASE("a dialog takes the keyboard, idles, and gives the keyboard back") {
+TEST_CASE("a dialog takes the keyboard, idles, and gives the keyboard back with what was typed meanwhile") {
   Window window;
   window.asks_behind_dialogs = true;
   window.type("a");
   window.dialog_open = true;
   window.frames();
-  window.type("b");
+  window.type(" b");
   window.frames();
   CHECK(window.client.screen.frame([&](Context& ctx) { window.draw(ctx); }).redraw_after != 0);
   window.press({Key::Enter});
+  CHECK(window.answer == modal::Open);  // that ended the words
+  window.press({Key::Enter});
   CHECK(window.answer == modal::Confirmed);
   window.type("c");
-  CHECK(window.draft == "ac");
+  CHECK(window.draft == "a bc");
 }
 
 TEST_CASE("Tab stays inside a dialog, and Enter belongs to the control that has the focus") {

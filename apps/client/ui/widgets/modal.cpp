@@ -156,6 +156,8 @@ Answer draw(Context& ctx, Id id, const Dialog& dialog, Body body) {
   });
   ctx.set_sublayer(backdrop.layer, shown.layer);
   if (!has_keys && focused_layer(ctx) == shown.layer) ctx.request_focus({});
+  // Who types where nobody listens hasn't seen yet that the dialog opened: it may have done so by itself.
+  if (turn.is_front && !turn.list_was_open && !ctx.focused()) hold_words(ctx);
 
   // Escape wins over a confirmation of the same pass.
   const auto said = open_layers::heard<Answer>(ctx, id);
