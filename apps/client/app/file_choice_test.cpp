@@ -1,7 +1,6 @@
 #include <doctest/doctest.h>
 
 #include "app/file_choice.h"
-#include "app/wishes/settings.h"
 #include "platform/testing/file_portal.h"
 #include "testing/signed_in.h"
 #include "ui/composer/uploads.h"
@@ -25,27 +24,15 @@ struct Desk {
 
 }
 
-TEST_CASE_FIXTURE(Desk, "a file dialog closes with what asked for it, and a second one takes its place") {
-  ana.app.later(app::wishes::OpenUserSettings{"PROFILES"});
-  ana.settle();
-  ana.click("Change Avatar");
-  REQUIRE(shows(1));
-  ana.key(toolkit::Key::Escape);
-  CHECK(is_closed(0));
-
+TEST_CASE_FIXTURE(Desk, "a second file dialog takes the place of the first, and closes with the account") {
   for (int i = 0; i < 2; ++i) ui::composer::choose_files(ana.app, GENERAL);
-  REQUIRE(shows(3));
-  CHECK(is_closed(1));
-  desktop.answer(2, "/proc/version");
+  REQUIRE(shows(2));
+  CHECK(is_closed(0));
+  desktop.answer(1, "/proc/version");
   CHECK(server.until([&] { return ui::composer::has_uploads(ana.app, GENERAL); }));
 
-  ui::composer::choose_files(ana.app, RECIPES);
-  REQUIRE(shows(4));
-  server.ask("ana", "DELETE", "/channels/" + to_string(RECIPES));
-  CHECK(is_closed(3));
-
   ui::composer::choose_files(ana.app, GENERAL);
-  REQUIRE(shows(5));
+  REQUIRE(shows(3));
   ana.app.end(app::Lives::Account);
-  CHECK(is_closed(4));
+  CHECK(is_closed(2));
 }

@@ -107,22 +107,10 @@ void send(App& app, const routes::Route<T>& route, Callback answered) {
   if (!app.state<Form>().opening.is_sending()) request(app, route, for_form<Form>(app, std::move(answered)));
 }
 
-template <class Find, class Callback> struct WhileOpen {
-  Opening asked;
-  Find find;
-  Callback picked;
-
-  auto* find_open(App& app) const {
-    auto* form = find(app);
-    return form && form->opening == asked ? form : nullptr;
-  }
-  void operator()(App& app, const auto& what) const {
-    if (auto* form = find_open(app)) picked(app, *form, what);
-  }
-};
-
 template <class Find, class Callback> auto while_open(App& app, Find find, Callback picked) {
-  return WhileOpen<Find, Callback>{find(app)->opening, find, std::move(picked)};
+  return [asked = find(app)->opening, find, picked = std::move(picked)](App& app, const auto& what) {
+    if (auto* form = find(app); form && form->opening == asked) picked(app, *form, what);
+  };
 }
 
 template <class Form, class Callback> auto while_open(App& app, Callback picked) {

@@ -5,7 +5,6 @@
 #include "app/desktop/leaving.h"
 #include "app/desktop/tray.h"
 #include "app/desktop/window.h"
-#include "app/file_choice.h"
 #include "app/forms.h"
 #include "app/frame.h"
 #include "app/keyboard.h"
@@ -66,7 +65,6 @@ constexpr FrameStep FRAME_STEPS[] = {
     app::leave_gone_place,
     app::tell_lost_places,
     app::close_gone_forms,
-    app::close_abandoned_dialogs,
     diagnostics::note_events_taken,
     app::connect_when_network_returns,
     app::show_unread_in_background,

@@ -84,8 +84,7 @@ void save(App& app, const Reporter& reporter, std::string_view address, Bytes by
       reporter.tell(write_file(chosen, *bytes), "Image saved.", "Couldn't save that image: {e}");
     }).detach();
   };
-  const auto is_signed_in = [](App&) { return true; };  // else the dialog closes anyway
-  choose_place(app, "Save Image", picture_file_name(address, *bytes), {is_signed_in, write});
+  choose_place(app, "Save Image", picture_file_name(address, *bytes), write);
 }
 
 Result<void> to_clipboard(const std::string& bytes) {

@@ -7,13 +7,11 @@
 
 #include <unistd.h>
 
-#include "app/awaited_channels.h"
 #include "app/file_choice.h"
 #include "app/mailbox.h"
 #include "app/messages/drafts.h"
 #include "app/toasts.h"
 #include "base/files.h"
-#include "store/channels.h"
 #include "store/permissions.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -117,11 +115,8 @@ bool draw_card(App& app, Ui& ui, const AttachedFile& upload) {
 }
 
 void choose_files(App& app, Snowflake channel) {
-  const auto is_there = [=](App& app) {
-    return store::channel(app.store(), app::own_id(app, channel)) || app::awaited_channel(app, channel);
-  };
-  const auto take = [=](App& app, const app::Paths& files) { attach_files(app, channel, files); };
-  app::choose_files(app, "Upload a file", {is_there, take});
+  app::choose_files(app, "Upload a file",
+                    [=](App& app, const app::Paths& files) { attach_files(app, channel, files); });
 }
 
 void attach_bytes(App& app, Snowflake channel, std::string name, std::shared_ptr<const std::string> bytes) {

@@ -11,7 +11,7 @@ void choose_picture(App& app, const Caption& title, PictureLimits limits,
   const auto take = [=, visit = settings_frame::visit(app)](App& app, const app::ChosenPicture& picture) {
     if (settings_frame::visit(app) == visit) chosen(app, picture.upload);
   };
-  app::choose_picture(app, title, limits, {settings_frame::while_page_open(app), take});
+  app::choose_picture(app, title, limits, take);
 }
 
 void paint_change_prompt(Ui& ui, const Rect& picture, const Caption& words, float text_size) {

@@ -25,10 +25,6 @@ uint64_t visit(App& app) {
   return app.state<OpenWindow>().visit;
 }
 
-std::function<bool(App&)> while_page_open(App& app) {
-  return [visit = app.state<OpenWindow>().page_visit](App& app) { return app.state<OpenWindow>().page_visit == visit; };
-}
-
 uint64_t note_load(App& app, const routes::Call& call) {
   auto& open = app.state<OpenWindow>();
   open.loaded.insert(call.path);

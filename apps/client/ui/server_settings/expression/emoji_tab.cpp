@@ -80,8 +80,7 @@ void pick_files(App& app) {
     send_emoji(app, guild, routes::upload_emoji(guild, name, picture.upload.data_address()),
                "Couldn't upload the emoji: {e}");
   };
-  app::choose_pictures(app, "Upload Emoji", {.longest_side = 128, .most_bytes = 256 * 1024},
-                       {settings_frame::while_page_open(app), upload});
+  app::choose_pictures(app, "Upload Emoji", {.longest_side = 128, .most_bytes = 256 * 1024}, upload);
 }
 
 void delete_emoji(App& app, Snowflake id) {

@@ -79,8 +79,7 @@ void draw_avatar_row(App& app, Ui& ui, const User& me) {
     paint_avatar(ui, ui.allocate({80, 80}).rect, me);
     ui.space(16);
     if (button(ui, "Change Avatar").clicked())
-      app::choose_picture(app, "Change Avatar", {.longest_side = 1024, .most_bytes = 8 << 20},
-                          {settings_frame::while_page_open(app), upload_avatar});
+      app::choose_picture(app, "Change Avatar", {.longest_side = 1024, .most_bytes = 8 << 20}, upload_avatar);
   });
 }
 
