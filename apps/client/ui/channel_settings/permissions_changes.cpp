@@ -139,10 +139,7 @@ void add_overwrite(App& app, const PermissionOverwrite& empty, app::Action added
 
 void remove_overwrite(App& app, Snowflake holder) {
   const auto again = [=](App& app) { remove_overwrite(app, holder); };
-  remove(app, holder, "Couldn't remove the permission overwrite: {e}", again, [holder](App& app) {
-    const auto& draft = settings_frame::draft_slot(app);
-    if (draft && draft->subject == holder) settings_frame::discard_draft(app);
-  });
+  remove(app, holder, "Couldn't remove the permission overwrite: {e}", again);
 }
 
 void set_private(App& app, bool is_private) {

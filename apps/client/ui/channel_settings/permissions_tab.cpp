@@ -66,27 +66,14 @@ Holder holder_of(const store::Store& store, Snowflake guild, const PermissionOve
 }
 
 // The roles from the highest down, @everyone, then the members.
-std::vector<Holder> holders_of(const store::Store& store, Snowflake guild,
-                               const std::vector<PermissionOverwrite>& overwrites) {
+std::vector<Holder> holders_of(const store::Store& store, const Channel& channel) {
+  const Snowflake guild = *channel.guild_id;
   std::vector<Holder> holders{{.id = guild, .name = "@everyone", .position = -1}};
-  for (const PermissionOverwrite& overwrite : overwrites)
+  for (const PermissionOverwrite& overwrite : channel.permission_overwrites)
     if (overwrite.id != guild) holders.push_back(holder_of(store, guild, overwrite));
   std::ranges::sort(holders, {},
                     [](const Holder& each) { return std::tuple(each.is_member, -each.position, each.id); });
   return holders;
-}
-
-// One that somebody else removes stays for as long as it has unsaved changes here.
-std::vector<PermissionOverwrite> shown_overwrites(App& app, const Channel& channel) {
-  std::vector<PermissionOverwrite> overwrites = channel.permission_overwrites;
-  const auto& draft = settings_frame::draft_slot(app);
-  if (!draft || (!draft->is_changed() && !draft->is_saving())) return overwrites;
-  const Snowflake edited = draft->subject;
-  const bool is_role = store::role(app.store(), *channel.guild_id, edited);
-  if (std::ranges::count(overwrites, edited, &PermissionOverwrite::id) == 0 &&
-      (is_role || store::user(app.store(), edited)))
-    overwrites.push_back({.id = edited, .for_member = !is_role});
-  return overwrites;
 }
 
 void select_holder(App& app, Snowflake holder) {
@@ -169,14 +156,13 @@ void draw_holder(App& app, Ui& ui, const Channel& channel, const Holder& holder,
   });
   ui.space(4);
   description(ui, "✗ denies a permission, / leaves it to the server's role settings, ✓ allows it.");
-  PermissionOverwrite saved = overwrite_for(channel, holder.id);
-  saved.for_member = holder.is_member;
-  PermissionOverwrite& edit = settings_frame::draft(app, saved, save_overwrite, routes::merged_overwrite, holder.id);
+  PermissionOverwrite& edit = settings_frame::draft(app, overwrite_for(channel, holder.id), save_overwrite,
+                                                    routes::merged_overwrite, holder.id);
   draw_overwrite_rows(ui, edit, channel.type, mine);
 }
 
 void draw_overwrites(App& app, Ui& ui, const Channel& channel, Permissions mine) {
-  const std::vector<Holder> holders = holders_of(app.store(), *channel.guild_id, shown_overwrites(app, channel));
+  const std::vector<Holder> holders = holders_of(app.store(), channel);
   auto& selection = state<Selection>(app).holder;
   if (std::ranges::count(holders, selection, &Holder::id) == 0) selection = channel.guild_id;
   const Holder& selected = *std::ranges::find(holders, selection, &Holder::id);

@@ -386,21 +386,6 @@ TEST_CASE_FIXTURE(Settings, "channel settings: a member is added and removed wit
   CHECK_FALSE(ana.shows("Save Changes"));
 }
 
-TEST_CASE_FIXTURE(Settings, "channel settings: an entry that is being edited stays when somebody else removes it") {
-  const std::string dan = to_string(server.person("dan").id);
-  const std::string path = "/channels/112/permissions/" + dan;
-  server.ask("ana", "PUT", path, object({{"type", 1}, {"allow", "0"}, {"deny", "64"}}));
-  open(RECIPES, "PERMISSIONS");
-  click_last(ana, "Dan Okafor");
-  ana.click("Deny Manage Channel");
-  server.ask("ana", "DELETE", path);
-  server.settle();
-  REQUIRE(record(RECIPES)["permission_overwrites"].items().empty());
-  ana.click("Save Changes");
-  CHECK(last_body() == R"({"allow":"0","deny":"16","id":")" + dan + R"(","type":1})");
-  CHECK_FALSE(ana.shows("Save Changes"));
-}
-
 TEST_CASE("channel settings: who makes a channel private still sees it, and can switch it back") {
   testing::Server server;
   const json::Value moderators = object({{"permissions", std::to_string(1 << 28 | 1 << 10 | 1 << 4)}});
