@@ -14,7 +14,6 @@
 #include "main/tray_menu.h"
 #include "media/program_icon.h"
 #include "platform/tray/testing/desktop.h"
-#include "store/channels.h"
 #include "testing/seated.h"
 #include "testing/signed_in.h"
 #include "ui/media_viewer/media_viewer.h"
@@ -125,20 +124,6 @@ TEST_CASE_FIXTURE(InTray, "tray: a mention is announced and counted on the icon,
   desktop.click_notification(0);
   CHECK(until([&] { return app::chat_in_sight(ana.app) == RECIPES; }));
   CHECK_FALSE(app::is_window_hidden(ana.app));
-}
-
-TEST_CASE_FIXTURE(InTray, "tray: a conversation that was closed since its notification opens again") {
-  const json::Value people = json::object({{"recipients", json::list({server.person("ana").id})}});
-  const Snowflake conversation = id_of(server.ask("ben", "POST", "/users/@me/channels", people).body["id"]);
-  server.ask("ben", "POST", "/channels/" + to_string(conversation) + "/messages", json::object({{"content", "soup"}}));
-  REQUIRE(until([&] { return !desktop.notifications().empty(); }));
-  server.ask("ana", "DELETE", "/channels/" + to_string(conversation), json::object({}));
-  REQUIRE(until([&] { return !store::channel(ana.app.store(), conversation); }));
-  desktop.click_notification(0);
-  CHECK(until([&] {
-    const auto* open = store::channel(ana.app.store(), app::chat_in_sight(ana.app).value_or(Snowflake{}));
-    return open && open->recipients.size() == 1 && open->recipients[0].username == "ben";
-  }));
 }
 
 TEST_CASE_FIXTURE(InTray,

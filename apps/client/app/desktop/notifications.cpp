@@ -125,10 +125,7 @@ void notify_message(App& app, const Message& message) {
   auto [sounds, shows, title, text] = announcement_of(app, message);
   if (sounds) play_cue(app, SoundCue::Message, app.state<prefs::VoicePrefs>().output_volume / 100);
   if (!shows) return;
-  const Channel* channel = store::channel(app.store(), message.channel_id);
-  const bool is_for_two = channel && channel->type == ChannelType::Dm;
-  show_notification(app, std::move(title), std::move(text),
-                    {message.channel_id, message.id, is_for_two ? std::optional(message.author.id) : std::nullopt});
+  show_notification(app, std::move(title), std::move(text), {message.channel_id, message.id});
 }
 
 }

@@ -1,11 +1,9 @@
 #include "app/desktop/tray.h"
 
 #include <algorithm>
-#include <map>
 
 #include "app/account/account_switch.h"
 #include "app/account/session.h"
-#include "app/awaited_channels.h"
 #include "app/desktop/window.h"
 #include "app/messages/chat_sight.h"
 #include "app/navigation.h"
@@ -33,11 +31,6 @@ struct Tray {
   double next_look = 0;                              // at what is unread
   std::optional<discord::model::AccountId> account;  // in the last frame
   static constexpr auto lives = Lives::Program;
-};
-
-// Who wrote in a conversation of two, in case the user closes it before they turn to the notification.
-struct Writers {
-  std::map<Snowflake, Snowflake> by_channel;
 };
 
 // What the last notification was about.
@@ -78,12 +71,7 @@ void show_badge(Tray& tray, toolkit::Context& ctx, Badge badge) {
 
 void open_notified_channel(App& app, Snowflake channel) {
   show_window(app);
-  if (!store::channel(app.store(), channel)) {
-    const auto& writers = app.state<Writers>().by_channel;
-    const auto writer = writers.find(channel);
-    if (writer == writers.end()) return toast(app, "You do not have permission to view this channel.");
-    channel = conversation_with(app, writer->second);
-  }
+  if (!store::channel(app.store(), channel)) return toast(app, "You do not have permission to view this channel.");
   if (app.state<LoginScreen>().adds_account) return_to_account(app);
   open_view(app, store::guild_of(app.store(), channel), channel);
   reveal_chat(app);
@@ -97,7 +85,7 @@ void end_notification(App& app) {
 
 bool is_read_or_gone(const store::Store& store, const ToldMessage& told) {
   const store::Channel* channel = store::channel(store, told.channel);
-  return channel ? told.id <= store::read_up_to(store, *channel) : !told.writer;
+  return !channel || told.id <= store::read_up_to(store, *channel);
 }
 
 Action action_for(const Tray& tray, tray::Event event) {
@@ -139,7 +127,6 @@ void update_tray(App& app, toolkit::Context& ctx) {
 }
 
 void show_notification(App& app, std::string title, std::string text, const ToldMessage& message) {
-  if (message.writer) app.state<Writers>().by_channel.insert_or_assign(message.channel, *message.writer);
   app.state<LastTold>().message = message.id.value ? std::optional(message) : std::nullopt;
   if (auto& icon = app.state<Tray>().icon)
     icon->notify({.title = std::move(title),

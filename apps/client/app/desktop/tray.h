@@ -1,6 +1,5 @@
 #pragma once
 
-#include <optional>
 #include <span>
 #include <string>
 
@@ -23,7 +22,6 @@ using discord::model::Snowflake;
 
 struct ToldMessage {
   Snowflake channel{}, id{};
-  std::optional<Snowflake> writer{};  // in a conversation of two, which opens again if it was closed since
 };
 
 // A click on it opens the channel. It goes once the message is read, on whatever device, or is no more.
