@@ -4,7 +4,7 @@
 #include "backend/dispatches.h"
 #include "base/json/reader.h"
 #include "discord/routes/guilds.h"
-#include "ui/guild_pages/members_state.h"
+#include "discord/routes/members.h"
 #include "ui/moderation/requests.h"
 #include "ui/settings_frame/requests.h"
 
@@ -13,8 +13,7 @@ namespace client {
 void reload_changed_pages(app::App& app, const discord::gateway::Dispatch& dispatch) {
   if (dispatch.name == "READY_SUPPLEMENTAL") {
     app.state<ui::moderation::Removed>() = {};  // some may have come back
-    ui::settings_frame::session_began(app);
-    return ui::guild_pages::members_changed(app, {});
+    return ui::settings_frame::session_began(app);
   }
   if (!backend::changes_server(dispatch.name)) return;
   const char* const key = dispatch.name == "GUILD_UPDATE" ? "id" : "guild_id";
@@ -22,7 +21,7 @@ void reload_changed_pages(app::App& app, const discord::gateway::Dispatch& dispa
   if (!guild.value) return;  // a conversation
   ui::settings_frame::server_changed(app, guild);
   if (dispatch.name == "GUILD_UPDATE") app::reload(app, discord::routes::guild(guild));
-  if (dispatch.name.starts_with("GUILD_MEMBER_")) ui::guild_pages::members_changed(app, guild);
+  if (dispatch.name.starts_with("GUILD_MEMBER_")) app::reload(app, discord::routes::search_members(guild, {}));
 }
 
 }

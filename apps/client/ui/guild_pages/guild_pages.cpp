@@ -82,8 +82,8 @@ void draw_page(App& app, Ui& ui) {
   switch (page.kind) {
   case GuildPageKind::Members:
     draw_page_header(ui, icons::PEOPLE, "Members");
-    draw_scrolled(ui, "gp_members", [&](Ui& ui) { draw_members_page(app, ui, app.state<MemberSearch>()); });
-    return follow_member_search(app);
+    follow_member_search(app);
+    return draw_scrolled(ui, "gp_members", [&](Ui& ui) { draw_members_page(app, ui, app.state<MemberSearch>()); });
   case GuildPageKind::Boosts:
     return boosts::draw_boosts_page(app, ui, draw_page_header(ui, icons::BOOST, "Server Boosts"), *page.guild);
   case GuildPageKind::Shop:

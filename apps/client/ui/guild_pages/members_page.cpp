@@ -202,15 +202,8 @@ void draw_members_page(App& app, Ui& ui, MemberSearch& search) {
   }
   paint_underline(ui, titles);
 
-  const size_t first = search.page * search.page_size;
-  bool is_empty = true;
-  for (size_t i = first; i < first + search.page_size; ++i) {
-    const FoundMember* member = search.row(i);
-    if (!member) continue;
-    draw_member(app, ui, *guild, *member, search.local_fallback);
-    is_empty = false;
-  }
-  if (is_empty) draw_empty(ui, search);
+  for (const FoundMember& member : search.rows) draw_member(app, ui, *guild, member, search.local_fallback);
+  if (search.rows.empty()) draw_empty(ui, search);
 
   const Rect footer = next_strip(ui, strip_height);
   draw_members_footer(ui, footer, search);

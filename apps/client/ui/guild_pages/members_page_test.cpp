@@ -29,7 +29,7 @@ TEST_CASE("the members page loads more as it is paged, searches, and gives way t
   testing::SignedIn ana{server, "ana"};
   const auto& search = ana.app.state<MemberSearch>();
   ana.click("Members");
-  CHECK(search.members.size() == 250);
+  CHECK(search.rows.size() == 12);
   const auto go_to = [&](size_t page) {
     ana.app.state<MemberSearch>().page = page;
     ana.frame();
@@ -41,12 +41,14 @@ TEST_CASE("the members page loads more as it is paged, searches, and gives way t
   CHECK(people == server.guild(KITCHEN).members.size());
   go_to(pages - 1);
   CHECK(server.seen(path).size() == asked + 1);
-  REQUIRE(search.row(people - 1));
-  CHECK(search.row(people - 1)->user.username == "ana");
-  go_to(22);
-  go_to(42);
-  CHECK(search.members.size() == people);
-  CHECK(std::ranges::is_sorted(search.members, std::greater(), [](const auto& row) { return row.user.id; }));
+  CHECK(search.rows.back().user.username == "ana");
+  for (const size_t page : {22, 42}) {
+    const Snowflake before = search.rows.front().user.id;
+    go_to(page);
+    CHECK(search.rows.size() == 12);
+    CHECK(search.rows.front().user.id != before);
+    CHECK(std::ranges::is_sorted(search.rows, std::greater(), [](const auto& row) { return row.user.id; }));
+  }
 
   ana.click("Search by username or ID");
   ana.type("guest299");
@@ -69,7 +71,7 @@ TEST_CASE("the members page waits until the service has indexed the server, and 
   CHECK(ana.shows("guest19"));
   ana.click("Sort: Newest members");
   ana.click("Oldest accounts");
-  CHECK(ana.app.state<MemberSearch>().members.front().user.username == "ana");
+  CHECK(ana.app.state<MemberSearch>().rows.front().user.username == "ana");
 }
 
 TEST_CASE("the members page follows who joins and leaves, and stays where it is") {
@@ -79,7 +81,7 @@ TEST_CASE("the members page follows who joins and leaves, and stays where it is"
   ana.click("Members");
   auto& search = ana.app.state<MemberSearch>();
   search.page = 1;
-  const size_t before = search.members.size();
+  const size_t before = *search.total;
   const auto wait = [&] {
     server.settle();
     ana.screen.advance(2);
@@ -88,14 +90,14 @@ TEST_CASE("the members page follows who joins and leaves, and stays where it is"
   const Snowflake gus = server.world.add_person("gus", "").id;
   add_member(server.world, server.guild(KITCHEN), gus);
   wait();
-  CHECK(search.members.size() == before + 1);
+  CHECK(search.total == before + 1);
   CHECK(search.page == 1);
   auto& members = server.guild(KITCHEN).members;
   const json::Value record = members.at(gus);
   remove_member(server.world, server.guild(KITCHEN), gus);
   members[gus] = record;  // the search still finds them
   wait();
-  CHECK(search.members.size() == before);
+  CHECK(search.total == before);
 }
 
 TEST_CASE("who raids a server is banned from the members page, by right click") {
@@ -118,7 +120,7 @@ TEST_CASE("without an answer the members page shows those who are known, until t
   server.fault(discord::routes::search_members(KITCHEN, {}).path, {.status = 403, .code = 50013});
   ana.click("Members");
   CHECK(ana.shows("Showing the members TalVerno has seen"));
-  CHECK_FALSE(ana.app.state<MemberSearch>().members.empty());
+  CHECK_FALSE(ana.app.state<MemberSearch>().rows.empty());
   app::gateway_returned(ana.app);
   CHECK_FALSE(ana.shows("Showing the members TalVerno has seen"));
   CHECK(ana.app.state<MemberSearch>().total == server.guild(KITCHEN).members.size());
@@ -137,5 +139,5 @@ TEST_CASE("more members that couldn't be loaded are asked for again when the gat
   CHECK_FALSE(ana.shows("Couldn't load more members"));
   ana.app.state<MemberSearch>().page = search.page_count() - 1;
   server.settle();
-  CHECK(search.row(*search.total - 1));
+  CHECK(search.rows.back().user.username == "ana");
 }

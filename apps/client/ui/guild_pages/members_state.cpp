@@ -1,143 +1,36 @@
 #include "ui/guild_pages/members_state.h"
 
 #include <algorithm>
+#include <functional>
 #include <unordered_set>
 
 #include "app/pages.h"
-#include "base/json/reader.h"
 #include "base/text/characters.h"
 #include "base/text/sought.h"
 #include "discord/model/lenient.h"
 #include "discord/routes/members.h"
 #include "store/members.h"
 #include "store/users.h"
+#include "ui/moderation/requests.h"
 
 namespace ui::guild_pages {
 namespace {
 
-constexpr uint32_t AT_ONCE = 250, AT_MOST = 1000;
+constexpr uint32_t NEWEST_FIRST = routes::MemberSearch::NEWEST_FIRST, OLDEST_FIRST = routes::MemberSearch::OLDEST_FIRST;
 
-// The store gets the members that were found, so that their profiles can be opened.
-void teach_store(App& app, Snowflake guild, const json::Value& answer, AsOf as_of) {
-  for (const json::Value& found : answer["members"].items()) {
-    if (!found["member"].has("user")) continue;
-    json::Reader member = json::lenient(found["member"]);
-    store::apply_member_update(app.store(), guild, member, as_of);
-  }
-}
+struct Found {
+  std::vector<FoundMember> members;
+  uint64_t total = 0;
+  std::optional<double> retry_after{};  // the service is still indexing
+};
 
-// Again: the first ones, for the page that is open.
-enum class Rows : uint8_t { First, Again, Next, FromEnd };
-
-bool begins_anew(Rows rows) {
-  return rows == Rows::First || rows == Rows::Again;
-}
-
-void append(std::vector<FoundMember>& rows, std::vector<FoundMember> found) {
-  std::unordered_set<Snowflake> known;
-  for (const FoundMember& row : rows) known.insert(row.user.id);
-  for (FoundMember& one : found)
-    if (known.insert(one.user.id).second) rows.push_back(std::move(one));
-}
-
-void end_search(MemberSearch& search) {
-  std::ranges::reverse(search.last);
-  append(search.members, std::exchange(search.last, {}));
-  search.exhausted = true;
-}
-
-void take_answer(App& app, MemberSearch& search, const json::Value& answer, AsOf as_of, Rows rows, bool appends) {
+ApiResult<Found> take_answer(App& app, Snowflake guild, const json::Value& answer, AsOf as_of) {
   constexpr uint64_t STILL_INDEXING = 110000;
-  if (!answer.has("members") && taken<uint64_t>(answer["code"]) == STILL_INDEXING) {
-    search.retry_at = app.ctx().input().time + std::clamp(taken<double>(answer["retry_after"]).value_or(5), 1., 30.);
-    return;
-  }
-  if (begins_anew(rows)) {
-    search.members.clear();
-    search.last.clear();
-    search.error.clear();
-    search.exhausted = false;
-  }
-  if (rows == Rows::First) search.page = 0;
-  teach_store(app, search.guild_id, answer, as_of);
-  std::vector<FoundMember> found = found_members(answer);
-  const size_t removed = drop_removed(app, search.guild_id, found);
-  for (const FoundMember& one : found) store::meet_user(app.store(), one.user, as_of);
-  auto& known = rows == Rows::FromEnd ? search.last : search.members;
-  const size_t before = known.size();
-  if (!appends) known.clear();
-  append(known, std::move(found));
-  search.total = taken<uint64_t>(answer["total_result_count"]);
-  if (search.total) *search.total -= std::min<uint64_t>(*search.total, removed);
-  const size_t loaded = search.members.size() + search.last.size();
-  if (known.size() <= before || (search.total && loaded >= *search.total)) end_search(search);
-  search.loading = search.local_fallback = false;
-}
-
-bool member_matches_query(const text::Sought& query, const FoundMember& entry) {
-  return to_string(entry.user.id) == query.letters() || query.is_in(entry.user.username) ||
-         query.is_in(display_name(entry.user)) || query.is_in(entry.nick);
-}
-
-void fall_back_to_known(const store::Store& store, MemberSearch& search) {
-  const text::Sought query(search.sent_query);
-  search.members.clear();
-  if (const auto* known = store::members_of(store, search.guild_id))
-    for (const auto& [id, member] : *known)
-      if (const User* user = store::user(store, id))
-        search.members.push_back({.user = *user, .nick = member.nick, .roles = member.roles});
-  std::erase_if(search.members, [&](const FoundMember& entry) { return !member_matches_query(query, entry); });
-  std::ranges::sort(search.members, std::greater(), [](const FoundMember& entry) { return entry.user.id; });
-  search.total = search.members.size();
-  search.page = 0;
-  search.local_fallback = true;
-}
-
-void send(App& app, Rows rows) {
-  auto& search = app.state<MemberSearch>();
-  search.retry_at.reset();
-  search.loading = true;
-  search.gateway_returns = app::gateway_returns(app);
-  constexpr uint32_t NEWEST_FIRST = routes::MemberSearch::NEWEST_FIRST,
-                     OLDEST_FIRST = routes::MemberSearch::OLDEST_FIRST;
-  routes::MemberSearch asked{.text = search.sent_query, .sort = search.sort, .limit = AT_ONCE};
-  if (rows == Rows::FromEnd) asked.sort = search.sort == NEWEST_FIRST ? OLDEST_FIRST : NEWEST_FIRST;
-  const auto& known = rows == Rows::FromEnd ? search.last : search.members;
-  const bool appends = !begins_anew(rows) && search.sort <= OLDEST_FIRST;
-  if (appends && !known.empty())
-    asked.last_shown = {known.back().user.id, known.back().joined_ms.value_or(0)};
-  else if (rows == Rows::Next)
-    asked.limit = std::min(uint32_t(known.size()) + AT_ONCE, AT_MOST);
-  app::request(
-      app, routes::search_members(search.guild_id, asked),
-      [rows, appends, number = ++search.request_seq](App& app, const ApiResult<json::Value>& answer, AsOf as_of) {
-        auto& search = app.state<MemberSearch>();
-        if (search.request_seq != number) return;
-        if (answer) {
-          take_answer(app, search, *answer, as_of, rows, appends);
-        } else if (rows == Rows::Again) {
-          search.loading = false;
-        } else {
-          if (rows == Rows::First) fall_back_to_known(app.store(), search);
-          search.error = answer.error().text;
-          search.last.clear();
-          search.loading = false;
-          search.exhausted = true;
-        }
-        search.page = std::min(search.page, search.page_count() - 1);
-      });
-}
-
-// The rows that the open page lacks, from the end that is nearer to them: the pager leads to the last page at once.
-std::optional<Rows> wanted_rows(const MemberSearch& search) {
-  if (search.loading || search.exhausted) return {};
-  size_t row = search.page * search.page_size;
-  const size_t end = std::min<size_t>(row + search.page_size, search.total.value_or(SIZE_MAX));
-  while (row < end && search.row(row)) ++row;
-  if (row >= end) return {};
-  const size_t from_start = row - search.members.size();
-  const bool can_go_back = search.total && search.sort <= routes::MemberSearch::OLDEST_FIRST;
-  return can_go_back && from_start >= AT_ONCE && *search.total - row < from_start ? Rows::FromEnd : Rows::Next;
+  if (!answer.has("members") && taken<uint64_t>(answer["code"]) == STILL_INDEXING)
+    return Found{.retry_after = std::clamp(taken<double>(answer["retry_after"]).value_or(5), 1., 30.)};
+  for (const json::Value& found : answer["members"].items())
+    moderation::take_found_member(app, guild, found["member"], as_of);
+  return Found{found_members(answer), taken<uint64_t>(answer["total_result_count"]).value_or(0)};
 }
 
 // True once the moment has come; until then a frame is asked for it.
@@ -146,22 +39,95 @@ bool is_due(Context& ctx, std::optional<double> moment) {
   return moment && *moment <= ctx.input().time;
 }
 
+void wait_for_index(Context& ctx, MemberSearch& search, const app::Loaded<Found>& answer) {
+  search.loading = true;
+  if (!search.retry_at) search.retry_at = ctx.input().time + *answer->retry_after;
+  if (!is_due(ctx, search.retry_at)) return;
+  search.retry_at.reset();
+  *answer.again = true;
+}
+
+using Members = std::vector<const FoundMember*>;
+
+// That many members from either end, or what there is of them. More are asked for once those before them are there.
+Members load_members(App& app, MemberSearch& search, bool from_end, size_t count) {
+  constexpr uint32_t AT_ONCE = 250, AT_MOST = 1000;
+  const auto take = [guild = search.guild_id](App& app, json::Value&& answer, AsOf as_of) {
+    return take_answer(app, guild, answer, as_of);
+  };
+  const uint32_t sort = from_end ? NEWEST_FIRST + OLDEST_FIRST - search.sort : search.sort;
+  routes::MemberSearch asked{.text = search.sent_query, .sort = sort, .limit = AT_ONCE};
+  Members members;
+  std::unordered_set<Snowflake> known;
+  while (members.size() < count) {
+    const auto answer = app::load(app, routes::search_members(search.guild_id, asked), take,
+                                  std::hash<std::string>()(app.store()->gateway_session_id));
+    if (answer.error) search.error = answer.error->text;
+    search.loading |= !answer && !answer.error;
+    if (answer && answer->retry_after) wait_for_index(app.ctx(), search, answer);
+    if (!answer || answer->retry_after) break;
+    search.retry_at.reset();
+    answer->total -= std::min<uint64_t>(answer->total, drop_removed(app, search.guild_id, answer->members));
+    if (members.empty()) search.total = answer->total;
+    const size_t before = members.size();
+    for (const FoundMember& member : answer->members)
+      if (known.insert(member.user.id).second) members.push_back(&member);
+    if (members.size() == before) break;
+    if (sort <= OLDEST_FIRST)
+      asked.last_shown = {members.back()->user.id, members.back()->joined_ms.value_or(0)};
+    else
+      asked.limit = std::min(uint32_t(members.size()) + AT_ONCE, AT_MOST);
+  }
+  return members;
+}
+
+bool member_matches_query(const text::Sought& query, const FoundMember& entry) {
+  return to_string(entry.user.id) == query.letters() || query.is_in(entry.user.username) ||
+         query.is_in(display_name(entry.user)) || query.is_in(entry.nick);
+}
+
+std::vector<FoundMember> members_known_here(const store::Store& store, const MemberSearch& search) {
+  const text::Sought query(search.sent_query);
+  std::vector<FoundMember> members;
+  if (const auto* known = store::members_of(store, search.guild_id))
+    for (const auto& [id, member] : *known)
+      if (const User* user = store::user(store, id))
+        members.push_back({.user = *user, .nick = member.nick, .roles = member.roles});
+  std::erase_if(members, [&](const FoundMember& entry) { return !member_matches_query(query, entry); });
+  std::ranges::sort(members, std::greater(), [](const FoundMember& entry) { return entry.user.id; });
+  return members;
+}
+
+void show_page(App& app, MemberSearch& search) {
+  search.page = std::min(search.page, search.page_count() - 1);
+  const size_t total = *search.total, first = search.page * search.page_size,
+               end = std::min(first + search.page_size, total);
+  if (search.local_fallback) {
+    const auto begin = search.known_here.begin();
+    return search.rows.assign(begin + ptrdiff_t(first), begin + ptrdiff_t(end));
+  }
+  // The pager leads to the last page at once.
+  const bool from_end = search.sort <= OLDEST_FIRST && total - first < first;
+  const Members members = load_members(app, search, from_end, from_end ? total - first : end);
+  if (search.loading) return;
+  search.rows.clear();
+  for (size_t row = first; row < end; ++row)
+    if (const size_t place = from_end ? total - 1 - row : row; place < members.size())
+      search.rows.push_back(*members[place]);
+  // In some orders the service tells only the first thousand.
+  if (!search.rows.empty() || members.empty() || !search.error.empty()) return;
+  search.page = (members.size() - 1) / search.page_size;
+  app.ctx().request_redraw();
+}
+
 }
 
 size_t MemberSearch::page_count() const {
-  const size_t rows = exhausted ? members.size() : std::max<size_t>(total.value_or(0), members.size());
-  return std::max<size_t>((rows + page_size - 1) / page_size, 1);
-}
-
-const FoundMember* MemberSearch::row(size_t index) const {
-  if (index < members.size()) return &members[index];
-  const size_t from_end = total && index < *total ? *total - index : 0;  // 1: the last
-  return from_end > 0 && from_end <= last.size() ? &last[from_end - 1] : nullptr;
+  return std::max<size_t>((total.value_or(0) + page_size - 1) / page_size, 1);
 }
 
 void start_member_search(App& app, Snowflake guild) {
-  auto& search = app.state<MemberSearch>();
-  search = {.guild_id = guild, .request_seq = search.request_seq};
+  app.state<MemberSearch>() = {.guild_id = guild};
   send_member_search(app);
 }
 
@@ -169,16 +135,8 @@ void send_member_search(App& app) {
   auto& search = app.state<MemberSearch>();
   search.sent_query = text::trim(search.query);
   search.edited_at.reset();
-  search.error.clear();
-  send(app, Rows::First);
-}
-
-void members_changed(App& app, std::optional<Snowflake> guild) {
-  constexpr double OFTEN_ENOUGH = 1;  // a raid brings them by the dozen
-  auto& search = app.state<MemberSearch>();
-  if (search.guild_id != guild.value_or(search.guild_id) || search.refresh_at) return;
-  search.refresh_at = app.ctx().input().time + OFTEN_ENOUGH;
-  app.ctx().request_redraw();
+  search.page = 0;
+  app::reload(app, routes::search_members(search.guild_id, {}));
 }
 
 void follow_member_search(App& app) {
@@ -186,19 +144,15 @@ void follow_member_search(App& app) {
   auto& search = app.state<MemberSearch>();
   if (search.edited_at && is_due(app.ctx(), *search.edited_at + TYPING_PAUSE)) {
     search.edited_at.reset();
-    if (text::trim(search.query) != search.sent_query) return send_member_search(app);
+    if (text::trim(search.query) != search.sent_query) send_member_search(app);
   }
-  if (is_due(app.ctx(), search.retry_at)) return send_member_search(app);
-  if (!search.loading && is_due(app.ctx(), search.refresh_at)) {
-    search.refresh_at.reset();
-    return send(app, Rows::Again);
-  }
-  if (!search.error.empty() && search.gateway_returns != app::gateway_returns(app)) {
-    if (search.local_fallback) return send_member_search(app);
-    search.error.clear();
-    search.exhausted = false;
-  }
-  if (const auto rows = wanted_rows(search)) send(app, *rows);
+  search.error.clear();
+  search.loading = false;
+  const bool has_none = load_members(app, search, false, 1).empty() && !search.error.empty();
+  if (has_none && !search.local_fallback) search.known_here = members_known_here(app.store(), search);
+  search.local_fallback = has_none;
+  if (has_none) search.total = search.known_here.size();
+  if (!search.loading) show_page(app, search);
 }
 
 }

@@ -17,24 +17,19 @@ struct MemberSearch {
   std::string query, sent_query;
   uint32_t sort = 1;
   size_t page = 0, page_size = 12;
+  std::optional<double> edited_at, retry_at;  // seconds of the toolkit's clock
 
-  std::vector<FoundMember> members;  // from the first row on
-  std::vector<FoundMember> last;     // from the last row backwards, once the pager has gone there
+  std::vector<FoundMember> rows;  // of the open page; those before them stay while they are being loaded
   std::optional<uint64_t> total;
   std::string error;
-  uint64_t gateway_returns = 0;  // when it was asked last
-  bool loading = false, exhausted = false, local_fallback = false;
-
-  std::optional<double> edited_at, retry_at, refresh_at;  // seconds of the toolkit's clock
-  uint64_t request_seq = 0;                               // only the last request's answer counts
+  bool loading = false, local_fallback = false;
+  std::vector<FoundMember> known_here;  // for the fallback
 
   size_t page_count() const;
-  const FoundMember* row(size_t index) const;  // null: it isn't loaded
 };
 
 void start_member_search(App&, Snowflake guild);
-void send_member_search(App&);
-void members_changed(App&, std::optional<Snowflake> guild);  // none: of any. They are asked for again soon
-void follow_member_search(App&);  // in every frame: searches when the typing has paused, and loads what the page lacks
+void send_member_search(App&);    // for what is typed, from the first page on
+void follow_member_search(App&);  // in every frame: searches when the typing has paused, and loads the open page
 
 }

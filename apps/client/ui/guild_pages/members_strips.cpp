@@ -156,8 +156,7 @@ void draw_members_footer(Ui& ui, const Rect& both, MemberSearch& search) {
         gap && text == "size"
             ? draw_members_per_page(ui, strip, end, search)
             : paint_line(ui, {end, middle}, gap ? total : text, fonts::plain(14), palette::current().text_muted).max.x;
-  if (search.loading && search.page * search.page_size < search.members.size())
-    toolkit::paint_spinner(ui, Rect::around({end + 17, middle}, {18, 18}));
+  if (search.loading && !search.rows.empty()) toolkit::paint_spinner(ui, Rect::around({end + 17, middle}, {18, 18}));
   draw_members_pager(ui, pager, search);
 }
 
