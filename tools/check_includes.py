@@ -69,7 +69,7 @@ UI_FLOORS = [
     # People.
     "spotify_player", "soundboard", "voice_menu", "profile", "friends", "moderation", "members", "group_dm", "accounts",
     # Writing and reading messages.
-    "search", "mentions", "compose_tools", "composer", "chat",
+    "search", "compose_tools", "composer", "chat",
     # What fills the middle of the window, or lists messages beside it.
     "inbox", "forum", "call", "message_requests", "shop", "guild_pages",
     # The settings windows.

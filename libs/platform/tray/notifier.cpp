@@ -92,14 +92,14 @@ void Notifier::show_next() {
 }
 
 void Notifier::send(const Notification& notification, bool reads_markup) {
-  constexpr size_t LONGEST_TITLE = 63, LONGEST_TEXT = 255;
   constexpr int32_t USUAL_TIME = -1;
-  const std::string text = first_characters(notification.text, LONGEST_TEXT);
+  const std::string text = first_characters(notification.text, Notification::LONGEST_TEXT);
   service_->callMethodAsync("Notify")
       .onInterface(NOTIFIER)
       .withArguments(std::string(product::NAME), shown_, std::string(),
-                     first_characters(notification.title, LONGEST_TITLE), reads_markup ? as_markup(text) : text,
-                     Texts{CLICK, notification.button}, hints_for(notification.icon), USUAL_TIME)
+                     first_characters(notification.title, Notification::LONGEST_TITLE),
+                     reads_markup ? as_markup(text) : text, Texts{CLICK, notification.button},
+                     hints_for(notification.icon), USUAL_TIME)
       .uponReplyInvoke([this, tag = notification.tag](bus::Failure error, uint32_t id) {
         if (error) log::debug("talverno::tray", "tray: a notification was refused: {}", error->getMessage());
         note_shown(error ? 0 : id, tag);

@@ -24,8 +24,9 @@ struct Look {
 using Menu = std::vector<std::string>;  // an empty label is a separator
 
 struct Notification {
-  std::string title, text;  // plain text
-  std::string button;       // where a click on the text doesn't count
+  static constexpr size_t LONGEST_TITLE = 63, LONGEST_TEXT = 255;  // letters; the rest is not shown
+  std::string title, text;                                         // plain text
+  std::string button;                                              // where a click on the text doesn't count
   Icon icon;
   uint64_t tag = 0;  // comes back with a click
 };

@@ -7,7 +7,6 @@ namespace {
 
 constexpr size_t MOST_SOURCES = 127;
 constexpr int MOST_DECODES = 8;  // of one source for one block: the shortest packets fill it
-constexpr uint16_t MOST_PERCENT = 200;
 constexpr float SPEAKING_DB = -45;
 
 }
@@ -48,7 +47,7 @@ std::optional<Block> Mixer::mix(const std::map<UserId, uint16_t>& percent) {
     if (count == 0) continue;
 
     const auto volume = percent.find(source.user);
-    const float gain = volume == percent.end() ? 1 : float(std::min(volume->second, MOST_PERCENT)) / 100;
+    const float gain = volume == percent.end() ? 1 : float(std::min(volume->second, LOUDEST_PERCENT)) / 100;
     Block& sum = mixed ? *mixed : mixed.emplace();
     for (size_t i = 0; i < count; ++i) sum[i] += gain * tamed(voice[i]);
   }

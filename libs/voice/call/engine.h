@@ -31,10 +31,12 @@ struct Login {
   uint64_t channel = 0;  // not used for a stream
 };
 
+constexpr uint16_t LOUDEST_PERCENT = 200;  // of a person or a stream
+
 struct CallSettings {
   uint32_t bitrate = 64000;  // kept within 8000 to 384000
   bool self_mute = false, self_deaf = false;
-  std::map<UserId, uint16_t> percent;  // volumes, up to 200; who isn't named has 100
+  std::map<UserId, uint16_t> percent;  // volumes; who isn't named has 100
 };
 
 struct Picture {

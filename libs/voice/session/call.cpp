@@ -63,7 +63,6 @@ struct CallMedia {
 CallSettings within_range(CallSettings settings) {
   constexpr uint32_t LEAST_BITRATE = 8000, MOST_BITRATE = 384'000;
   settings.bitrate = std::clamp(settings.bitrate, LEAST_BITRATE, MOST_BITRATE);
-  for (auto& [user, percent] : settings.percent) percent = std::min(percent, LOUDEST_PERCENT);
   return settings;
 }
 

@@ -63,7 +63,7 @@ class ReceivedStream final : public WatchedStream {
   std::optional<Picture> latest() override { return slot_->latest(); }
   VideoStats stats() override { return slot_->counters().read(); }
   void stop() override { thread_.stop(); }
-  void set_volume(uint16_t percent) override { *volume_ = std::min(percent, LOUDEST_PERCENT); }
+  void set_volume(uint16_t percent) override { *volume_ = percent; }
 
  private:
   const MediaThread thread_;

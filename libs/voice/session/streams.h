@@ -11,8 +11,6 @@
 // Go Live: each stream, sent or watched, is a connection of its own.
 namespace voice {
 
-constexpr uint16_t LOUDEST_PERCENT = 200;
-
 template <class Handle> struct StartedStream {
   std::shared_ptr<Handle> handle;
   MediaThread thread;

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "voice/call/engine.h"
+
 namespace voice::stream {
 namespace {
 
@@ -48,7 +50,7 @@ void StreamMix::mix_into(std::optional<Block>& out, bool play, bool stalled, Tim
   for (const auto& known : queues_) {
     const auto queue = known.lock();
     if (!queue) continue;
-    const float gain = std::min<uint16_t>(*queue->volume, 200) / 100.f;
+    const float gain = std::min<uint16_t>(*queue->volume, LOUDEST_PERCENT) / 100.f;
     const auto block = queue->take(!play || stalled || gain == 0);
     if (!block) continue;
     block->tag.report_played(now + WAY_TO_THE_EAR);

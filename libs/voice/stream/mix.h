@@ -24,7 +24,7 @@ class StreamMix {
   struct Queue;
 
  public:
-  using Volume = std::shared_ptr<const std::atomic<uint16_t>>;  // in percent, up to 200
+  using Volume = std::shared_ptr<const std::atomic<uint16_t>>;  // in percent
 
   // One stream's way in. It may outlive the mix; with it, what it has queued is gone.
   class Input {

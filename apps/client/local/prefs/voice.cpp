@@ -4,6 +4,7 @@
 
 #include "base/files.h"
 #include "base/json/record.h"
+#include "voice/call/engine.h"
 
 namespace prefs {
 
@@ -53,7 +54,7 @@ constexpr json::Fields voice_fields{
 // A file edited by hand may say anything.
 float percent_in(const std::map<std::string, float>& volumes, Snowflake user) {
   const auto found = volumes.find(to_string(user));
-  return found == volumes.end() ? 100 : std::clamp(found->second, 0.f, 200.f);
+  return found == volumes.end() ? 100 : std::clamp(found->second, 0.f, float(voice::LOUDEST_PERCENT));
 }
 
 }

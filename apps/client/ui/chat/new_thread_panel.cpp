@@ -25,7 +25,7 @@
 #include "style/palette.h"
 #include "toolkit/groups.h"
 #include "toolkit/widgets.h"
-#include "ui/composer/completion.h"
+#include "ui/composer/completion/completion.h"
 #include "ui/expression/emoji_popout.h"
 #include "ui/rich_text/inline_tokens.h"
 #include "ui/search/search.h"

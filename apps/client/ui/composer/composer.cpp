@@ -20,7 +20,7 @@
 #include "ui/compose_tools/command_suggestions.h"
 #include "ui/compose_tools/scheduled_send.h"
 #include "ui/composer/add_menu.h"
-#include "ui/composer/completion.h"
+#include "ui/composer/completion/completion.h"
 #include "ui/composer/input_row.h"
 #include "ui/composer/paste.h"
 #include "ui/composer/reply_bar.h"

@@ -21,7 +21,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/groups.h"
-#include "ui/composer/completion.h"
+#include "ui/composer/completion/completion.h"
 #include "ui/composer/paste.h"
 #include "ui/composer/uploads.h"
 #include "ui/forum/tags.h"

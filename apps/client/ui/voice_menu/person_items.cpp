@@ -23,7 +23,7 @@ namespace {
 
 using store::Imposed;
 
-constexpr SliderRange VOLUME{.to = 200};
+constexpr SliderRange VOLUME{.to = voice::LOUDEST_PERCENT};
 
 // A forum and a page have none.
 bool has_message_box(App& app) {

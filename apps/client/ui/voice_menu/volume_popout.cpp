@@ -15,7 +15,7 @@ namespace ui::voice_menu {
 namespace {
 
 constexpr Vec2 CARD{60, 156};
-constexpr float LOUDEST = 200, KEY_STEP = 5;
+constexpr float LOUDEST = voice::LOUDEST_PERCENT, KEY_STEP = 5;
 
 Slid upright_slider(Ui& ui, const Rect& track, float& percent) {
   const Response strip = ui.interact(track.grown(18, 8), Id::of("stream_volume_slider"), Sense::click_and_drag());

@@ -13,7 +13,7 @@
 #include "text/sentence.h"
 #include "toolkit/text_gaps.h"
 #include "ui/chat/actions/confirm_dialog.h"
-#include "ui/composer/completion.h"
+#include "ui/composer/completion/completion.h"
 #include "ui/rich_text/inline_tokens.h"
 #include "ui/widgets/popout.h"
 

@@ -6,9 +6,9 @@
 
 #include "store/store.h"
 #include "toolkit/types.h"
-#include "ui/mentions/query.h"
+#include "ui/composer/completion/query.h"
 
-namespace ui::mentions {
+namespace ui::composer {
 
 enum class Group : uint8_t { People, Everyone, Roles, Other };  // a line between them
 

@@ -1,9 +1,9 @@
-#include "ui/mentions/query.h"
+#include "ui/composer/completion/query.h"
 
 #include "base/text/characters.h"
 #include "base/text/utf8.h"
 
-namespace ui::mentions {
+namespace ui::composer {
 namespace {
 
 constexpr size_t LONGEST = 33, SHORTEST_EMOJI_NAME = 2;

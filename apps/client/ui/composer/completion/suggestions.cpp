@@ -1,4 +1,4 @@
-#include "ui/mentions/suggestions.h"
+#include "ui/composer/completion/suggestions.h"
 
 #include <algorithm>
 #include <initializer_list>
@@ -22,11 +22,12 @@
 #include "ui/widgets/channel_icon.h"
 #include "ui/widgets/icons.h"
 
-namespace ui::mentions {
+namespace ui::composer {
 namespace {
 
 using namespace discord::model;
 
+constexpr size_t MOST_PEOPLE = 10, MOST_ROLES = 5, MOST_CHANNELS = 10, MOST_EMOJI = 10;
 constexpr int NO_MATCH = std::numeric_limits<int>::max();
 
 // 0 begins with it, 1 contains it.
@@ -62,7 +63,7 @@ void add_people(const store::Store& store, Snowflake channel, const text::Sought
     const int rank = best_match({each.user->username, each.user->global_name, each.nickname}, typed);
     if (rank != NO_MATCH) found.push_back({rank, 0, each});
   }
-  keep_best(found, 10);
+  keep_best(found, MOST_PEOPLE);
   for (const auto& each : found) {
     const app::MentionedUser& person = each.item;
     const std::string handle = app::user_handle(*person.user);
@@ -96,7 +97,7 @@ void add_roles(const Guild& guild, bool any_role, const text::Sought& typed, std
     if (role.id != guild.id && (role.mentionable || any_role) && rank != NO_MATCH)
       found.push_back({rank, -role.position, &role});
   }
-  keep_best(found, 5);
+  keep_best(found, MOST_ROLES);
   for (const auto& each : found) {
     const Role* role = each.item;
     list.push_back(
@@ -117,7 +118,7 @@ void add_channels(const store::Store& store, Snowflake guild, const text::Sought
     if (rank == NO_MATCH && typed.is_spread_in(channel->name)) rank = 2;
     if (rank != NO_MATCH) found.push_back({rank, 0, channel});
   }
-  keep_best(found, 10);
+  keep_best(found, MOST_CHANNELS);
   for (const auto& each : found) {
     const Channel* channel = each.item;
     const Channel* parent = channel->parent_id ? store::channel(store, *channel->parent_id) : nullptr;
@@ -172,7 +173,7 @@ void add_emoji(const store::Store& store, Snowflake channel, std::string_view ty
         found.push_back({*rank, Standard, {nullptr, nullptr, &entry}});
     }
   }
-  keep_best(found, 10);
+  keep_best(found, MOST_EMOJI);
   for (const auto& each : found) list.push_back(suggestion_of(each.item, skin_tone));
 }
 

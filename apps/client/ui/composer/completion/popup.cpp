@@ -1,4 +1,4 @@
-#include "ui/mentions/popup.h"
+#include "ui/composer/completion/popup.h"
 
 #include <algorithm>
 #include <cmath>
@@ -11,7 +11,7 @@
 #include "ui/widgets/icons.h"
 #include "ui/widgets/names.h"
 
-namespace ui::mentions {
+namespace ui::composer {
 namespace {
 
 constexpr float HEADING = 42.7f, LINE = 17, EDGE = 8;

@@ -6,9 +6,9 @@
 #include "store/messages.h"
 #include "store/names.h"
 #include "toolkit/widget_details.h"
+#include "ui/composer/completion/suggestions.h"
 #include "ui/composer/composer_test.h"
 #include "ui/composer/uploads.h"
-#include "ui/mentions/suggestions.h"
 #include "ui/rich_text/inline_tokens.h"
 
 namespace ui::composer {
@@ -33,7 +33,7 @@ TEST_CASE("the word at the cursor asks for a list when it begins with @, # or :"
   };
   for (const auto& [text, cursor, found] : CASES) {
     CAPTURE(text);
-    const auto query = mentions::find_query(text, cursor);
+    const auto query = find_query(text, cursor);
     CHECK(query.has_value() == (found != nullptr));
     if (query && found) CHECK(query->text == found);
   }
@@ -152,9 +152,7 @@ TEST_CASE_FIXTURE(Fixture, "Tab after a word that nobody completes stays in the 
 }
 
 TEST_CASE_FIXTURE(Fixture, "who writes meanwhile doesn't change whom Enter mentions") {
-  const auto first = [&] {
-    return mentions::find_suggestions(client.app.store(), channel, {.cursor = 1}, 0).front().insertion;
-  };
+  const auto first = [&] { return find_suggestions(client.app.store(), channel, {.cursor = 1}, 0).front().insertion; };
   type("@");
   const std::string selected = first();
   const auto& messages = store::history(client.app.store(), channel)->messages;

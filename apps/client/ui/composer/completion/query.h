@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-namespace ui::mentions {
+namespace ui::composer {
 
 // The word that is being typed after "@", "#" or ":". Places are characters.
 struct Query {

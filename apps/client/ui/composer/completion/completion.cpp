@@ -1,4 +1,4 @@
-#include "ui/composer/completion.h"
+#include "ui/composer/completion/completion.h"
 
 #include <utility>
 
@@ -9,8 +9,8 @@
 #include "base/text/characters.h"
 #include "local/prefs/chat.h"
 #include "store/channels.h"
+#include "ui/composer/completion/popup.h"
 #include "ui/expression/frequent_emoji.h"
-#include "ui/mentions/popup.h"
 #include "ui/widgets/input_queries.h"
 
 namespace ui::composer {
@@ -18,7 +18,6 @@ namespace {
 
 using namespace toolkit;
 using discord::model::Snowflake;
-using mentions::Query, mentions::Suggestion;
 
 struct Completion {
   Id field{};  // that was written in last
@@ -62,7 +61,7 @@ std::optional<Query> current_query(const Completion& completion, const DraftFiel
                                completion.rect->contains(*input.pointer.interact_pos);
   if (!field.ctx.has_focus(field.id) && !list_is_pressed) return {};
   const CursorRange selection = field.selection();
-  return selection.empty() ? mentions::find_query(field.text, selection.cursor) : std::nullopt;
+  return selection.empty() ? find_query(field.text, selection.cursor) : std::nullopt;
 }
 
 // The list changes when somebody writes or the server has found more members, and what is selected moves with it.
@@ -105,7 +104,7 @@ void draw_completion(App& app, Snowflake channel, DraftField field, const Rect& 
   if (!query || completion.dismissed) return;
 
   search_members(app, channel, *query);
-  const auto suggestions = mentions::find_suggestions(app.store(), channel, *query, app.state<prefs::Chat>().skin_tone);
+  const auto suggestions = find_suggestions(app.store(), channel, *query, app.state<prefs::Chat>().skin_tone);
   if (suggestions.empty()) return;
   const auto count = ptrdiff_t(suggestions.size());
   completion.count = suggestions.size();
@@ -118,11 +117,11 @@ void draw_completion(App& app, Snowflake channel, DraftField field, const Rect& 
   };
   if (completion.keys.accepted()) return put_in(suggestions[completion.selected]);
 
-  const auto answer = mentions::draw_popup(field.ctx, {.box = box,
-                                                       .heading = mentions::heading(*query, suggestions),
-                                                       .suggestions = suggestions,
-                                                       .selected = completion.selected,
-                                                       .by_keys = completion.keys.moved});
+  const auto answer = draw_popup(field.ctx, {.box = box,
+                                             .heading = heading(*query, suggestions),
+                                             .suggestions = suggestions,
+                                             .selected = completion.selected,
+                                             .by_keys = completion.keys.moved});
   completion.rect = answer.rect;
   completion.drawn = field.ctx.frame_nr();
   completion.selected_insertion = suggestions[completion.selected].insertion;

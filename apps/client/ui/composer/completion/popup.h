@@ -5,9 +5,9 @@
 #include <vector>
 
 #include "toolkit/context.h"
-#include "ui/mentions/suggestions.h"
+#include "ui/composer/completion/suggestions.h"
 
-namespace ui::mentions {
+namespace ui::composer {
 
 struct Popup {
   toolkit::Rect box;  // the text field's frame; the list stands above it, or below where there is more room
