@@ -9,6 +9,7 @@
 #include "store/guild_notifications.h"
 #include "store/members.h"
 #include "store/permissions.h"
+#include "store/read_states.h"
 #include "store/relationships.h"
 #include "store/users.h"
 #include "store/writer.h"
@@ -355,6 +356,7 @@ void apply_message_page(Store& store, Snowflake channel, const PageQuestion& que
   history.has_passed_copy = std::ranges::any_of(messages, &Message::pending);
   bring_back_logged(history);
   history.load_error.clear();
+  if (!asked->deleted.empty()) recount_mentions(store, channel);
 }
 
 void gateway_caught_up(Store& store, Snowflake channel, const PageQuestion& question) {

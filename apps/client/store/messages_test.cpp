@@ -412,6 +412,19 @@ TEST_CASE("a channel is unread from its last read message on, a new one from my 
   CHECK(mention_count(store, TALK) == 3);
 }
 
+TEST_CASE("a read mark that was long on its way leaves newer mentions, one by hand says how many") {
+  Store store = signed_in();
+  for (const uint64_t id : {5, 6, 7}) add_mention(store, TALK, {id}, AsOf::now());
+  const auto told = [&](std::string_view fields) {
+    json::Reader ack(fields);
+    apply_message_ack(store, ack, AsOf::now());
+    return mention_count(store, TALK);
+  };
+  CHECK(told(R"({"channel_id": "20", "message_id": "5", "mention_count": 0})") == 2);
+  CHECK(told(R"({"channel_id": "20", "message_id": "6"})") == 1);
+  CHECK(told(R"({"channel_id": "20", "message_id": "4", "mention_count": 0, "manual": true})") == 0);
+}
+
 TEST_CASE("a channel that comes back counts its mentions anew") {
   Store store = signed_in();
   for (const uint64_t id : {5, 6}) add_mention(store, TALK, {id}, AsOf::now());

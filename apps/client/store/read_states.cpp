@@ -41,9 +41,8 @@ void read_state_changed(const Writer& writer, const Store& store, Snowflake id) 
   }
 }
 
-// What the service tells.
-void set_mentions(const Writer& writer, Snowflake channel, uint32_t count) {
-  read_mark(writer, channel).mention_count = count;
+void forget_mentions(const Writer& writer, Snowflake channel) {
+  read_mark(writer, channel).mention_count = 0;
   writer.index.heard_mentions.erase(channel);
 }
 
@@ -84,8 +83,7 @@ bool channel_unread(const Store& store, Snowflake id) {
 
 uint32_t mention_count(const Store& store, Snowflake channel) {
   const auto* state = look_up(store->read_states, channel);
-  const auto* heard = look_up(Writer::index_of(store).heard_mentions, channel);
-  return state ? state->mention_count - std::min(state->mention_count, heard ? heard->deleted : 0) : 0;
+  return state ? state->mention_count : 0;
 }
 
 uint32_t channel_mention_count(const Store& store, Snowflake id) {
@@ -140,7 +138,7 @@ std::optional<Snowflake> mark_channel_read(Store& store, Snowflake id) {
   ReadState& state = read_mark(writer, id);
   if (state.last_message_id >= newest && state.mention_count == 0) return {};
   state.last_message_id = std::max(state.last_message_id, newest);
-  set_mentions(writer, id, 0);
+  forget_mentions(writer, id);
   read_state_changed(writer, store, id);
   return newest;
 }
@@ -150,7 +148,7 @@ void mark_read_to(Store& store, Snowflake id, Snowflake message, AsOf as_of) {
   const Channel* known = channel(store, id);
   ReadState& state = read_mark(writer, id);
   state.last_message_id = std::max(state.last_message_id, std::optional(message));
-  if (!known || known->last_message_id <= message) set_mentions(writer, id, 0);
+  if (!known || known->last_message_id <= message) forget_mentions(writer, id);
   read_state_changed(writer, store, id);
 }
 
@@ -180,7 +178,7 @@ void set_last_message(Store& store, Snowflake id, Snowflake message, AsOf as_of)
 void add_mention(Store& store, Snowflake channel, Snowflake message, AsOf as_of) {
   const Writer writer(store, as_of);
   ++read_mark(writer, channel).mention_count;
-  writer.index.heard_mentions[channel].messages.push_back(message);
+  writer.index.heard_mentions[channel].push_back(message);
   read_state_changed(writer, store, channel);
 }
 
@@ -188,32 +186,27 @@ void add_mention(Store& store, Snowflake channel, Snowflake message, AsOf as_of)
 // the gateway has told.
 bool drop_mention(Store& store, Snowflake channel, Snowflake id, AsOf as_of) {
   const Writer writer(store, as_of);
-  const auto* state = look_up(store->read_states, channel);
-  if (!state || mention_count(store, channel) == 0 || id <= state->last_message_id) return true;
-  HeardMentions& heard = writer.index.heard_mentions[channel];
+  ReadState* state = look_up(writer->read_states, channel);
+  if (!state || state->mention_count == 0 || id <= state->last_message_id) return true;
   const Message* known = message(store, channel, id);
-  const bool counts = known ? !known->deleted && !is_me(store, known->author.id) && counts_as_mention(store, *known)
-                            : !guild_of(store, channel);
-  if (!std::erase(heard.messages, id) && !counts) return known;
-  ++heard.deleted;
+  const bool counts = known ? !known->deleted && counts_as_mention(store, *known) : !guild_of(store, channel);
+  if (!std::erase(writer.index.heard_mentions[channel], id) && !counts) return known;
+  --state->mention_count;
   read_state_changed(writer, store, channel);
   return true;
 }
 
-void recount_mentions(Store& store, Snowflake channel, std::span<const Message> newest_first, AsOf as_of) {
-  constexpr size_t WHOLE_PAGE = 50;
-  const Writer writer(store, as_of);
-  const auto* state = look_up(store->read_states, channel);
-  const Snowflake read_to = state ? state->last_message_id.value_or(Snowflake{}) : Snowflake{};
-  if (!state || (newest_first.size() >= WHOLE_PAGE && newest_first.back().id > read_to)) return;
-  HeardMentions& heard = writer.index.heard_mentions[channel];
-  const Snowflake newest = newest_first.empty() ? Snowflake{} : newest_first.front().id;
-  const auto left = std::ranges::count_if(heard.messages, [=](Snowflake id) { return id > newest; }) +
-                    std::ranges::count_if(newest_first, [&](const Message& message) {
-                      return message.id > read_to && counts_as_mention(store, message);
-                    });
-  if (left >= mention_count(store, channel)) return;
-  heard.deleted = state->mention_count - uint32_t(left);
+void recount_mentions(Store& store, Snowflake channel) {
+  const Writer writer(store, AsOf::now());
+  ReadState* state = look_up(writer->read_states, channel);
+  const HistoryState& list = writer.index.histories.at(channel);
+  if (!state || !list.is_complete()) return;
+  const Snowflake read_to = state->last_message_id.value_or(Snowflake{});
+  if (list.has_more && (list.messages.empty() || list.messages.front().id > read_to)) return;
+  const auto left = std::ranges::count_if(list.messages, [&](const Message& message) {
+    return message.id > read_to && !message.deleted && counts_as_mention(store, message);
+  });
+  state->mention_count = std::min(state->mention_count, uint32_t(left));
   read_state_changed(writer, store, channel);
 }
 
@@ -221,8 +214,11 @@ void apply_message_ack(Store& store, json::Reader& reader, AsOf as_of) {
   const auto channel = reader.get<Snowflake>("channel_id"), message = reader.get<Snowflake>("message_id");
   if (!channel.value || !message.value) return;
   const Writer writer(store, as_of);
-  read_mark(writer, channel).last_message_id = message;
-  set_mentions(writer, channel, reader.get<uint32_t>("mention_count"));
+  // A mark that was long on its way leaves newer mentions, which the service may not have counted.
+  auto& heard = writer.index.heard_mentions[channel];
+  const bool by_hand = reader.get<bool>("manual");
+  std::erase_if(heard, [=](Snowflake id) { return by_hand || id <= message; });
+  read_mark(writer, channel) = {message, std::max(reader.get<uint32_t>("mention_count"), uint32_t(heard.size()))};
   read_state_changed(writer, store, channel);
 }
 

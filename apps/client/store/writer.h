@@ -31,12 +31,6 @@ struct GuildIndex {
   std::optional<uint32_t> mentions;
 };
 
-// Since the service last told the count of a channel. It goes on counting those that have been deleted.
-struct HeardMentions {
-  std::vector<Snowflake> messages;
-  uint32_t deleted = 0;
-};
-
 struct PrivateLists {
   std::vector<Snowflake> by_activity, conversations, requests;
 };
@@ -109,7 +103,7 @@ struct Index {
   ById<std::vector<Snowflake>> channels_with_notifications;  // by guild
   ById<std::vector<UpcomingEvent>> upcoming_events;          // by guild
   ById<HistoryState> histories;                              // by channel
-  ById<HeardMentions> heard_mentions;                        // likewise
+  ById<std::vector<Snowflake>> heard_mentions;               // by channel: those in its count that came live
   ById<std::optional<Message>> first_messages;   // of posts, for cards while no list holds them; none: it has gone
   std::unordered_set<Snowflake> doubtful_posts;  // what is known of theirs shows, but may be wrong
   Dates dates;

@@ -8,10 +8,6 @@ Route<json::Value> messages(Snowflake channel, const PageQuestion& question) {
   return {Get, path("/channels/{}/messages?limit=50&before={}&after={}", channel, question.before, question.after)};
 }
 
-Route<MessageList> newest_messages(Snowflake channel) {
-  return {Get, path("/channels/{}/messages?limit=50", channel)};
-}
-
 Route<MessageList> mentions() {
   return {Get, path("/users/@me/mentions?limit=25&roles=true&everyone=true")};
 }

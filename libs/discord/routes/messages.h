@@ -12,7 +12,6 @@
 namespace discord::routes {
 
 Route<json::Value> messages(Snowflake channel, const PageQuestion& = {});
-Route<MessageList> newest_messages(Snowflake channel);  // the last fifty
 Route<MessageList> mentions();
 Route<FoundMessages> search_messages(std::optional<Snowflake> guild, Snowflake channel, const SearchFilter& filter);
 Route<MessageList> pins(Snowflake channel);

@@ -165,7 +165,7 @@ TEST_CASE_FIXTURE(Kitchen, "test server: a deleted mention counts no longer, unl
     return std::string(post_message(world, channel(GENERAL), person("ana"), mention)["id"].text());
   };
   const std::string read = post(), deleted = post();
-  ask("dan", "POST", "/channels/111/messages/" + read + "/ack", object({{"mention_count", 1}}));
+  ask("dan", "POST", "/channels/111/messages/" + read + "/ack", object({}));
   for (const std::string& message : {read, deleted}) {
     CHECK(person("dan").mentions.at(GENERAL) == 1);
     ask("ana", "DELETE", "/channels/111/messages/" + message);

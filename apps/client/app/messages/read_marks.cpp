@@ -10,11 +10,9 @@
 #include "app/frame.h"
 #include "app/messages/chat_sight.h"
 #include "app/navigation.h"
-#include "app/requests.h"
 #include "backend/commands/messages.h"
 #include "backend/link.h"
 #include "base/json/reader.h"
-#include "discord/routes/messages.h"
 #include "store/channels.h"
 #include "store/message_rights.h"
 #include "store/messages.h"
@@ -55,11 +53,6 @@ struct UntoldMarks {
     steady_clock::time_point at;
   };
   std::unordered_map<Snowflake, Mark> by_channel;
-};
-
-// On their way, by channel; true: another message was deleted since.
-struct Recounts {
-  std::unordered_map<Snowflake, bool> are_outdated;
 };
 
 void await_mark(App& app, Snowflake channel, Snowflake message, bool is_unread) {
@@ -154,18 +147,6 @@ void mark_unread_from(App& app, Snowflake channel, Snowflake message) {
   store::set_last_read(app.store(), channel, below);
   await_mark(app, channel, read_to, true);
   send_command(app.link(), commands::MarkUnread{channel, read_to});
-}
-
-void recount_mentions(App& app, Snowflake channel) {
-  const auto [recount, is_first] = app.state<Recounts>().are_outdated.try_emplace(channel);
-  recount->second = !is_first;
-  if (!is_first) return;
-  const auto counted = [=](App& app, const ApiResult<discord::model::MessageList>& newest, store::AsOf as_of) {
-    const bool is_outdated = app.state<Recounts>().are_outdated.extract(channel).mapped();
-    if (is_outdated) return recount_mentions(app, channel);
-    if (newest) store::recount_mentions(app.store(), channel, newest->messages, as_of);
-  };
-  request(app, routes::newest_messages(channel), counted);
 }
 
 void read_state_told(App& app, json::Reader& told) {

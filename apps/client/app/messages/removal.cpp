@@ -3,7 +3,6 @@
 #include "app/desktop/tray.h"
 #include "app/messages/drafts.h"
 #include "app/messages/message_copies.h"
-#include "app/messages/read_marks.h"
 #include "app/navigation.h"
 #include "app/people/member_list_subscription.h"
 #include "app/settings/plugins.h"
@@ -20,7 +19,7 @@ using store::AsOf;
 void remove_message(App& app, Snowflake channel, Snowflake message) {
   remove_copies(app, message);
   end_notification_of(app, message);
-  if (!store::drop_mention(app.store(), channel, message, AsOf::now())) recount_mentions(app, channel);
+  if (!store::drop_mention(app.store(), channel, message, AsOf::now())) load_messages(app, channel);
   store::Message* gone = store::edit_message(app.store(), channel, message, AsOf::now());
   if (!gone)
     return store::remove_message(app.store(), channel, message, AsOf::now());  // it may be in a page on its way

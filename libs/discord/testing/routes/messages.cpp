@@ -324,7 +324,15 @@ Answer pins(Call& call) {
 }
 
 void mark_read(Call& call, Snowflake channel, Snowflake message) {
-  const uint64_t mentions = call.body["mention_count"].whole().value_or(0);
+  const auto marked = call.world.channels.find(channel);
+  if (marked == call.world.channels.end()) return;
+  const auto is_left = [&](const json::Value& one) {
+    const std::string mention = std::string(one["id"].text()) + to_string(call.me->id);
+    return id_of(one["id"]) > message && marked->second.documents["mentioned"].has(mention);
+  };
+  // Whoever marks by hand says how many mentions are left.
+  const auto by_hand = call.body["mention_count"].whole();
+  const uint64_t mentions = by_hand.value_or(std::ranges::count_if(marked->second.messages, is_left));
   call.me->last_read[channel] = message;
   call.me->mentions[channel] = mentions;
   call.world.tell(call.me->id, "MESSAGE_ACK",
