@@ -20,7 +20,7 @@ int find(const FieldTable& table, std::string_view key) {
   return NONE;
 }
 
-bool read_field(const FieldTable& table, int place, Reader& reader, void* record, const char* name) {
+bool read_field(const FieldTable& table, int place, Reader& reader, void* record, std::string_view name) {
   const Reader::Mark start = reader.mark();
   if (table.read(table.fields, place, reader, record)) return true;
   return table.names[place] != "id" && reader.recover(start, name, table.names[place]);
@@ -34,7 +34,7 @@ bool repeated(Reader& reader, std::string_view key) {
 
 // Records as objects in text.
 struct RecordText {
-  static bool read(const FieldTable& table, Reader& reader, void* record, const char* name) {
+  static bool read(const FieldTable& table, Reader& reader, void* record, std::string_view name) {
     if (!reader.deeper()) return false;
     if (table.order.table != table.fields) table.order = {.table = table.fields};
     KeyOrder::Key* expected = table.order.keys;
@@ -96,7 +96,7 @@ struct RecordText {
 
 namespace {
 
-bool read_members(const FieldTable& table, Reader& reader, void* record, const char* name) {
+bool read_members(const FieldTable& table, Reader& reader, void* record, std::string_view name) {
   for (Members member(reader); member.next();) {
     const int place = find(table, member.key);
     if (place != NONE && !read_field(table, place, reader, record, name)) return false;
@@ -119,10 +119,10 @@ bool read_items(const FieldTable& table, Reader& reader, void* record) {
 
 }
 
-bool read_record(const FieldTable& table, Reader& reader, void* record, const char* name) {
+bool read_record(const FieldTable& table, Reader& reader, void* record, std::string_view name) {
   const Kind kind = reader.come_to_value();
   if (kind == Kind::List) return read_items(table, reader, record);
-  if (kind != Kind::Object) return reader.wrong_type(std::string("struct ") + name);
+  if (kind != Kind::Object) return reader.wrong_type(std::string("struct ").append(name));
   return reader.on_text() ? RecordText::read(table, reader, record, name) : read_members(table, reader, record, name);
 }
 

@@ -1,6 +1,6 @@
 #include "discord/commerce/billing.h"
 
-#include "discord/model/lenient.h"
+#include "base/json/record.h"
 
 namespace discord::commerce {
 namespace {
@@ -24,39 +24,12 @@ constexpr json::Fields code_fields{
 
 }
 
-bool read(json::Reader& reader, Payment& payment) {
-  model::take_fields(payment_fields, reader, payment);
-  return !reader.failed();
-}
-
-bool read(json::Reader& reader, AppliedBoost& boost) {
-  model::take_fields(boost_fields, reader, boost);
-  return !reader.failed();
-}
-
-bool read(json::Reader& reader, BoostSlot& slot) {
-  model::take_fields(slot_fields, reader, slot);
-  return !reader.failed();
-}
-
-bool read(json::Reader& reader, Named& named) {
-  model::take_fields(named_fields, reader, named);
-  return !reader.failed();
-}
-
-bool read(json::Reader& reader, StoreListing& listing) {
-  model::take_fields(listing_fields, reader, listing);
-  return !reader.failed();
-}
-
-bool read(json::Reader& reader, Gift& gift) {
-  model::take_fields(gift_fields, reader, gift);
-  return !reader.failed();
-}
-
-bool read(json::Reader& reader, GiftCode& code) {
-  model::take_fields(code_fields, reader, code);
-  return !reader.failed();
-}
+const json::Table Payment::table = json::table<payment_fields>;
+const json::Table AppliedBoost::table = json::table<boost_fields>;
+const json::Table BoostSlot::table = json::table<slot_fields>;
+const json::Table Named::table = json::table<named_fields>;
+const json::Table StoreListing::table = json::table<listing_fields>;
+const json::Table Gift::table = json::table<gift_fields>;
+const json::Table GiftCode::table = json::table<code_fields>;
 
 }

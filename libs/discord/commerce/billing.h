@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 
+#include "base/json/table.h"
 #include "discord/model/snowflake.h"
 
 // What the user has paid for, and gifts.
@@ -15,10 +16,12 @@ struct Payment {
   std::string description, created_at, currency;
   uint64_t amount = 0;  // in hundredths
   uint8_t status = 0;   // 0 pending, 1 completed, 2 failed, 3 reversed, 4 refunded, 5 cancelled
+  static const json::Table table;
 };
 
 struct AppliedBoost {
   Snowflake guild_id;
+  static const json::Table table;
 };
 
 struct BoostSlot {
@@ -26,19 +29,23 @@ struct BoostSlot {
   std::optional<AppliedBoost> premium_guild_subscription;  // none: unused
   std::string cooldown_ends_at;
   bool canceled = false;
+  static const json::Table table;
 };
 
 struct Named {
   std::string name;
+  static const json::Table table;
 };
 
 struct StoreListing {
   Named sku;
+  static const json::Table table;
 };
 
 // Bought, and not given to anybody yet.
 struct Gift {
   Named sku, subscription_plan;
+  static const json::Table table;
 };
 
 struct GiftCode {
@@ -47,14 +54,7 @@ struct GiftCode {
   std::string expires_at;
   uint32_t uses = 0, max_uses = 1;
   bool redeemed = false;  // by this user
+  static const json::Table table;
 };
-
-bool read(json::Reader&, Payment&);
-bool read(json::Reader&, AppliedBoost&);
-bool read(json::Reader&, BoostSlot&);
-bool read(json::Reader&, Named&);
-bool read(json::Reader&, StoreListing&);
-bool read(json::Reader&, Gift&);
-bool read(json::Reader&, GiftCode&);
 
 }

@@ -189,68 +189,21 @@ std::optional<QuestVideo> quest_video_url(const Quest& quest) {
                     progress ? progress->value : 0};
 }
 
-bool read(json::Reader& reader, QuestApp& app) {
-  return quest_app_fields.read(reader, app, "QuestApp");
-}
-
-bool read(json::Reader& reader, QuestAssets& assets) {
-  return quest_assets_fields.read(reader, assets, "QuestAssets");
-}
-
-bool read(json::Reader& reader, QuestMessages& messages) {
-  return quest_messages_fields.read(reader, messages, "QuestMessages");
-}
-
-bool read(json::Reader& reader, QuestVideoAsset& asset) {
-  return quest_video_asset_fields.read(reader, asset, "QuestVideoAsset");
-}
-
-bool read(json::Reader& reader, QuestTaskAssets& assets) {
-  return quest_task_assets_fields.read(reader, assets, "QuestTaskAssets");
-}
-
-bool read(json::Reader& reader, QuestTask& task) {
-  return quest_task_fields.read(reader, task, "QuestTask");
-}
-
-bool read(json::Reader& reader, QuestTasks& tasks) {
-  return quest_tasks_fields.read(reader, tasks, "QuestTasks");
-}
-
-bool read(json::Reader& reader, QuestRewardMessages& messages) {
-  return quest_reward_messages_fields.read(reader, messages, "QuestRewardMessages");
-}
-
-bool read(json::Reader& reader, QuestReward& reward) {
-  return quest_reward_fields.read(reader, reward, "QuestReward");
-}
-
-bool read(json::Reader& reader, QuestRewards& rewards) {
-  return quest_rewards_fields.read(reader, rewards, "QuestRewards");
-}
-
-bool read(json::Reader& reader, QuestCta& cta) {
-  return quest_cta_fields.read(reader, cta, "QuestCta");
-}
-
-bool read(json::Reader& reader, QuestConfig& config) {
-  return quest_config_fields.read(reader, config, "QuestConfig");
-}
-
-bool read(json::Reader& reader, QuestProgress& progress) {
-  return quest_progress_fields.read(reader, progress, "QuestProgress");
-}
-
-bool read(json::Reader& reader, QuestUserStatus& status) {
-  return quest_user_status_fields.read(reader, status, "QuestUserStatus");
-}
-
-bool read(json::Reader& reader, Quest& quest) {
-  return quest_fields.read(reader, quest, "Quest");
-}
-
-bool read(json::Reader& reader, QuestList& list) {
-  return quest_list_fields.read(reader, list, "QuestList");
-}
+const json::Table QuestApp::table = json::table<quest_app_fields>;
+const json::Table QuestAssets::table = json::table<quest_assets_fields>;
+const json::Table QuestMessages::table = json::table<quest_messages_fields>;
+const json::Table QuestVideoAsset::table = json::table<quest_video_asset_fields>;
+const json::Table QuestTaskAssets::table = json::table<quest_task_assets_fields>;
+const json::Table QuestTask::table = json::table<quest_task_fields>;
+const json::Table QuestTasks::table = json::table<quest_tasks_fields>;
+const json::Table QuestRewardMessages::table = json::table<quest_reward_messages_fields>;
+const json::Table QuestReward::table = json::table<quest_reward_fields>;
+const json::Table QuestRewards::table = json::table<quest_rewards_fields>;
+const json::Table QuestCta::table = json::table<quest_cta_fields>;
+const json::Table QuestConfig::table = json::table<quest_config_fields>;
+const json::Table QuestProgress::table = json::table<quest_progress_fields>;
+const json::Table QuestUserStatus::table = json::table<quest_user_status_fields>;
+const json::Table Quest::table = json::table<quest_fields>;
+const json::Table QuestList::table = json::table<quest_list_fields>;
 
 }

@@ -57,32 +57,12 @@ std::string image_url(const ShopItem& item) {
   return fmt::format("{}/assets/collectibles/{}{}static.png", addresses::MEDIA, item.asset, slash);
 }
 
-bool read(json::Reader& reader, Money& money) {
-  return money_fields.read(reader, money, "Money");
-}
-
-bool read(json::Reader& reader, CountryPrices& prices) {
-  return country_prices_fields.read(reader, prices, "CountryPrices");
-}
-
-bool read(json::Reader& reader, ShopPrice& price) {
-  return shop_price_fields.read(reader, price, "ShopPrice");
-}
-
-bool read(json::Reader& reader, ShopItem& item) {
-  return shop_item_fields.read(reader, item, "ShopItem");
-}
-
-bool read(json::Reader& reader, ShopProduct& product) {
-  return shop_product_fields.read(reader, product, "ShopProduct");
-}
-
-bool read(json::Reader& reader, ShopCategory& category) {
-  return shop_category_fields.read(reader, category, "ShopCategory");
-}
-
-bool read(json::Reader& reader, Shop& shop) {
-  return shop_fields.read(reader, shop, "Shop");
-}
+const json::Table Money::table = json::table<money_fields>;
+const json::Table CountryPrices::table = json::table<country_prices_fields>;
+const json::Table ShopPrice::table = json::table<shop_price_fields>;
+const json::Table ShopItem::table = json::table<shop_item_fields>;
+const json::Table ShopProduct::table = json::table<shop_product_fields>;
+const json::Table ShopCategory::table = json::table<shop_category_fields>;
+const json::Table Shop::table = json::table<shop_fields>;
 
 }

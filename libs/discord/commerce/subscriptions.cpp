@@ -20,12 +20,7 @@ constexpr json::Fields subscription_fields{
     json::field<&Subscription::items>("items"),
 };
 
-bool read(json::Reader& reader, SubscriptionItem& item) {
-  return subscription_item_fields.read(reader, item, "SubscriptionItem");
-}
-
-bool read(json::Reader& reader, Subscription& subscription) {
-  return subscription_fields.read(reader, subscription, "Subscription");
-}
+const json::Table SubscriptionItem::table = json::table<subscription_item_fields>;
+const json::Table Subscription::table = json::table<subscription_fields>;
 
 }

@@ -1,6 +1,6 @@
 #include "discord/model/account.h"
 
-#include "discord/model/lenient.h"
+#include "base/json/record.h"
 
 namespace discord::model {
 namespace {
@@ -23,34 +23,11 @@ constexpr json::Fields authorisation_fields{field<&Authorisation::id>("id"),
 
 }
 
-bool read(json::Reader& reader, AccountDetails& details) {
-  take_fields(details_fields, reader, details);
-  return !reader.failed();
-}
-
-bool read(json::Reader& reader, DeviceInfo& device) {
-  take_fields(device_fields, reader, device);
-  return !reader.failed();
-}
-
-bool read(json::Reader& reader, DeviceSession& session) {
-  take_fields(session_fields, reader, session);
-  return !reader.failed();
-}
-
-bool read(json::Reader& reader, DeviceSessions& sessions) {
-  take_fields(sessions_fields, reader, sessions);
-  return !reader.failed();
-}
-
-bool read(json::Reader& reader, AuthorisedApplication& application) {
-  take_fields(application_fields, reader, application);
-  return !reader.failed();
-}
-
-bool read(json::Reader& reader, Authorisation& authorisation) {
-  take_fields(authorisation_fields, reader, authorisation);
-  return !reader.failed();
-}
+const json::Table AccountDetails::table = json::table<details_fields>;
+const json::Table DeviceInfo::table = json::table<device_fields>;
+const json::Table DeviceSession::table = json::table<session_fields>;
+const json::Table DeviceSessions::table = json::table<sessions_fields>;
+const json::Table AuthorisedApplication::table = json::table<application_fields>;
+const json::Table Authorisation::table = json::table<authorisation_fields>;
 
 }

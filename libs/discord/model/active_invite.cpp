@@ -1,6 +1,6 @@
 #include "discord/model/active_invite.h"
 
-#include "discord/model/lenient.h"
+#include "base/json/record.h"
 
 namespace discord::model {
 namespace {
@@ -16,13 +16,7 @@ constexpr json::Fields invite_fields{
 
 }
 
-bool read(json::Reader& reader, ActiveInvite::Target& target) {
-  return target_fields.read(reader, target, "InviteTarget");
-}
-
-bool read(json::Reader& reader, ActiveInvite& invite) {
-  take_fields(invite_fields, reader, invite);
-  return !reader.failed();
-}
+const json::Table ActiveInvite::Target::table = json::table<target_fields>;
+const json::Table ActiveInvite::table = json::table<invite_fields>;
 
 }

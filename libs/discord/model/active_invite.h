@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 
+#include "base/json/table.h"
 #include "discord/model/user.h"
 
 namespace discord::model {
@@ -13,6 +14,7 @@ struct ActiveInvite {
   struct Target {
     Snowflake id;
     std::string name;  // when the list was asked for
+    static const json::Table table;
   };
 
   std::string code;
@@ -21,9 +23,7 @@ struct ActiveInvite {
   uint32_t uses = 0;
   uint32_t max_uses = 0;   // 0: no limit
   std::string expires_at;  // empty: never
+  static const json::Table table;
 };
-
-bool read(json::Reader&, ActiveInvite::Target&);
-bool read(json::Reader&, ActiveInvite&);
 
 }

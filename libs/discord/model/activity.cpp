@@ -84,28 +84,11 @@ std::string activity_asset_url(const Activity& activity, std::string_view asset_
   return fmt::format("{}/app-assets/{}/{}.png?size=160", addresses::MEDIA, activity.application_id->value, name);
 }
 
-bool read(json::Reader& reader, ActivityEmoji& emoji) {
-  return activity_emoji_fields.read(reader, emoji, "ActivityEmoji");
-}
-
-bool read(json::Reader& reader, ActivityTimestamps& timestamps) {
-  return activity_timestamps_fields.read(reader, timestamps, "ActivityTimestamps");
-}
-
-bool read(json::Reader& reader, ActivityAssets& assets) {
-  return activity_assets_fields.read(reader, assets, "ActivityAssets");
-}
-
-bool read(json::Reader& reader, ActivityParty& party) {
-  return activity_party_fields.read(reader, party, "ActivityParty");
-}
-
-bool read(json::Reader& reader, Activity& activity) {
-  return activity_fields.read(reader, activity, "Activity");
-}
-
-bool read(json::Reader& reader, ClientStatus& status) {
-  return client_status_fields.read(reader, status, "ClientStatus");
-}
+const json::Table ActivityEmoji::table = json::table<activity_emoji_fields>;
+const json::Table ActivityTimestamps::table = json::table<activity_timestamps_fields>;
+const json::Table ActivityAssets::table = json::table<activity_assets_fields>;
+const json::Table ActivityParty::table = json::table<activity_party_fields>;
+const json::Table Activity::table = json::table<activity_fields>;
+const json::Table ClientStatus::table = json::table<client_status_fields>;
 
 }

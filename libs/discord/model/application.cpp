@@ -31,8 +31,6 @@ bool read_game_entry(json::Reader& reader, AppInfo& app) {
   return true;
 }
 
-bool read(json::Reader& reader, AppInfo& app) {
-  return app_info_fields.read(reader, app, "AppInfo");
-}
+const json::Table AppInfo::table = json::table<app_info_fields>;
 
 }

@@ -24,12 +24,6 @@ bool is_image(const Attachment& attachment) {
   return text::has_ending(attachment.filename, ENDINGS);
 }
 
-bool read(json::Reader& reader, Attachment& attachment) {
-  return attachment_fields.read(reader, attachment, "Attachment");
-}
-
-void write(json::Writer& writer, const Attachment& attachment) {
-  attachment_fields.write(writer, attachment);
-}
+const json::Table Attachment::table = json::table<attachment_fields>;
 
 }

@@ -17,8 +17,7 @@ constexpr json::Fields trigger_fields{
 };
 
 bool read_trigger(json::Reader& reader, AutoModRule& rule) {
-  take_fields(trigger_fields, reader, rule);
-  return !reader.failed();
+  return trigger_fields.read(reader, rule, "AutoModTrigger");
 }
 
 constexpr json::Fields rule_fields{
@@ -48,9 +47,6 @@ bool read(json::Reader& reader, AutoModAction& action) {
   return true;
 }
 
-bool read(json::Reader& reader, AutoModRule& rule) {
-  take_fields(rule_fields, reader, rule);
-  return !reader.failed();
-}
+const json::Table AutoModRule::table = json::table<rule_fields>;
 
 }

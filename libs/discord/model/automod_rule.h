@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "base/json/table.h"
 #include "base/json/value.h"
 #include "discord/model/snowflake.h"
 
@@ -45,9 +46,9 @@ struct AutoModRule {
   std::vector<Snowflake> exempt_roles{}, exempt_channels{};
 
   bool operator==(const AutoModRule&) const = default;
+  static const json::Table table;
 };
 
 bool read(json::Reader&, AutoModAction&);
-bool read(json::Reader&, AutoModRule&);
 
 }

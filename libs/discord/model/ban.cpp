@@ -1,7 +1,7 @@
 #include "discord/model/ban.h"
 
+#include "base/json/record.h"
 #include "base/text/sought.h"
-#include "discord/model/lenient.h"
 
 namespace discord::model {
 namespace {
@@ -17,9 +17,6 @@ bool ban_matches_search(const text::Sought& query, const Ban& ban) {
          query.is_in(ban.user->global_name);
 }
 
-bool read(json::Reader& reader, Ban& ban) {
-  take_fields(ban_fields, reader, ban);
-  return !reader.failed();
-}
+const json::Table Ban::table = json::table<ban_fields>;
 
 }

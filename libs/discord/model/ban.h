@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 
+#include "base/json/table.h"
 #include "base/text/sought.h"
 #include "discord/model/user.h"
 
@@ -12,11 +13,10 @@ namespace discord::model {
 struct Ban {
   std::optional<User> user;  // none: it couldn't be read
   std::string reason;
+  static const json::Table table;
 };
 
 // The whole id of the user, or a part of one of their names.
 bool ban_matches_search(const text::Sought&, const Ban&);
-
-bool read(json::Reader&, Ban&);
 
 }

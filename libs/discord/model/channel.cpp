@@ -58,36 +58,9 @@ constexpr json::Fields channel_fields{
     json::field<&Channel::default_auto_archive_duration>("default_auto_archive_duration"),
 };
 
-bool read(json::Reader& reader, ThreadMetadata& metadata) {
-  return thread_metadata_fields.read(reader, metadata, "ThreadMetadata");
-}
-
-void write(json::Writer& writer, const ThreadMetadata& metadata) {
-  thread_metadata_fields.write(writer, metadata);
-}
-
-bool read(json::Reader& reader, ForumTag& tag) {
-  return forum_tag_fields.read(reader, tag, "ForumTag");
-}
-
-void write(json::Writer& writer, const ForumTag& tag) {
-  forum_tag_fields.write(writer, tag);
-}
-
-bool read(json::Reader& reader, DefaultReaction& reaction) {
-  return default_reaction_fields.read(reader, reaction, "DefaultReaction");
-}
-
-void write(json::Writer& writer, const DefaultReaction& reaction) {
-  default_reaction_fields.write(writer, reaction);
-}
-
-bool read(json::Reader& reader, Channel& channel) {
-  return channel_fields.read(reader, channel, "Channel");
-}
-
-void write(json::Writer& writer, const Channel& channel) {
-  channel_fields.write(writer, channel);
-}
+const json::Table ThreadMetadata::table = json::table<thread_metadata_fields>;
+const json::Table ForumTag::table = json::table<forum_tag_fields>;
+const json::Table DefaultReaction::table = json::table<default_reaction_fields>;
+const json::Table Channel::table = json::table<channel_fields>;
 
 }

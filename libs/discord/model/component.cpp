@@ -69,36 +69,9 @@ constexpr json::Fields component_fields{
     json::nullable<&Component::name>("name"),
 };
 
-bool read(json::Reader& reader, SelectOption& option) {
-  return select_option_fields.read(reader, option, "SelectOption");
-}
-
-void write(json::Writer& writer, const SelectOption& option) {
-  select_option_fields.write(writer, option);
-}
-
-bool read(json::Reader& reader, UnfurledMedia& media) {
-  return unfurled_media_fields.read(reader, media, "UnfurledMedia");
-}
-
-void write(json::Writer& writer, const UnfurledMedia& media) {
-  unfurled_media_fields.write(writer, media);
-}
-
-bool read(json::Reader& reader, MediaItem& item) {
-  return media_item_fields.read(reader, item, "MediaItem");
-}
-
-void write(json::Writer& writer, const MediaItem& item) {
-  media_item_fields.write(writer, item);
-}
-
-bool read(json::Reader& reader, Component& component) {
-  return component_fields.read(reader, component, "Component");
-}
-
-void write(json::Writer& writer, const Component& component) {
-  component_fields.write(writer, component);
-}
+const json::Table SelectOption::table = json::table<select_option_fields>;
+const json::Table UnfurledMedia::table = json::table<unfurled_media_fields>;
+const json::Table MediaItem::table = json::table<media_item_fields>;
+const json::Table Component::table = json::table<component_fields>;
 
 }

@@ -54,44 +54,10 @@ std::string gif_source(const Embed& embed) {
   return embed.image->proxy_url.empty() ? embed.image->url : embed.image->proxy_url;
 }
 
-bool read(json::Reader& reader, EmbedMedia& media) {
-  return embed_media_fields.read(reader, media, "EmbedMedia");
-}
-
-void write(json::Writer& writer, const EmbedMedia& media) {
-  embed_media_fields.write(writer, media);
-}
-
-bool read(json::Reader& reader, EmbedNamed& named) {
-  return embed_named_fields.read(reader, named, "EmbedNamed");
-}
-
-void write(json::Writer& writer, const EmbedNamed& named) {
-  embed_named_fields.write(writer, named);
-}
-
-bool read(json::Reader& reader, EmbedFooter& footer) {
-  return embed_footer_fields.read(reader, footer, "EmbedFooter");
-}
-
-void write(json::Writer& writer, const EmbedFooter& footer) {
-  embed_footer_fields.write(writer, footer);
-}
-
-bool read(json::Reader& reader, EmbedField& field) {
-  return embed_field_fields.read(reader, field, "EmbedField");
-}
-
-void write(json::Writer& writer, const EmbedField& field) {
-  embed_field_fields.write(writer, field);
-}
-
-bool read(json::Reader& reader, Embed& embed) {
-  return embed_fields.read(reader, embed, "Embed");
-}
-
-void write(json::Writer& writer, const Embed& embed) {
-  embed_fields.write(writer, embed);
-}
+const json::Table EmbedMedia::table = json::table<embed_media_fields>;
+const json::Table EmbedNamed::table = json::table<embed_named_fields>;
+const json::Table EmbedFooter::table = json::table<embed_footer_fields>;
+const json::Table EmbedField::table = json::table<embed_field_fields>;
+const json::Table Embed::table = json::table<embed_fields>;
 
 }

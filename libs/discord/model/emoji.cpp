@@ -35,16 +35,7 @@ std::string path_segment(const ReactionEmoji& emoji) {
   return text::percent_encode((emoji.name.empty() ? "_" : emoji.name) + ":" + to_string(*emoji.id), "-.:_~");
 }
 
-bool read(json::Reader& reader, ReactionEmoji& emoji) {
-  return reaction_emoji_fields.read(reader, emoji, "ReactionEmoji");
-}
-
-void write(json::Writer& writer, const ReactionEmoji& emoji) {
-  reaction_emoji_fields.write(writer, emoji);
-}
-
-bool read(json::Reader& reader, GuildEmoji& emoji) {
-  return guild_emoji_fields.read(reader, emoji, "GuildEmoji");
-}
+const json::Table ReactionEmoji::table = json::table<reaction_emoji_fields>;
+const json::Table GuildEmoji::table = json::table<guild_emoji_fields>;
 
 }

@@ -13,8 +13,6 @@ constexpr json::Fields gif_fields{
     json::field<&Gif::height>("height"),
 };
 
-bool read(json::Reader& reader, Gif& gif) {
-  return gif_fields.read(reader, gif, "Gif");
-}
+const json::Table Gif::table = json::table<gif_fields>;
 
 }

@@ -82,12 +82,7 @@ void apply_partial(Guild& guild, json::Reader& reader) {
   for (json::Members member(reader); member.next();) apply_field(guild, member.key, reader);
 }
 
-bool read(json::Reader& reader, GuildTag& tag) {
-  return guild_tag_fields.read(reader, tag, "GuildTag");
-}
-
-bool read(json::Reader& reader, Guild& guild) {
-  return guild_fields.read(reader, guild, "Guild");
-}
+const json::Table GuildTag::table = json::table<guild_tag_fields>;
+const json::Table Guild::table = json::table<guild_fields>;
 
 }

@@ -25,12 +25,7 @@ constexpr json::Fields guild_profile_fields{
     json::field<&GuildProfile::traits>("traits"),
 };
 
-bool read(json::Reader& reader, GuildTrait& trait) {
-  return guild_trait_fields.read(reader, trait, "GuildTrait");
-}
-
-bool read(json::Reader& reader, GuildProfile& profile) {
-  return guild_profile_fields.read(reader, profile, "GuildProfile");
-}
+const json::Table GuildTrait::table = json::table<guild_trait_fields>;
+const json::Table GuildProfile::table = json::table<guild_profile_fields>;
 
 }

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "discord/model/lenient.h"
+#include "base/json/record.h"
 
 namespace discord::model {
 namespace {
@@ -51,26 +51,19 @@ bool has_feature(const GuildSettings& settings, std::string_view exact) {
 }
 
 bool read(json::Reader& reader, GuildSettings& settings) {
-  take_fields(settings_fields, reader, settings);
+  const bool is_read = settings_fields.read(reader, settings, "GuildSettings");
   if (settings.afk_timeout == 0) settings.afk_timeout = GuildSettings{}.afk_timeout;
-  return !reader.failed();
+  return is_read;
 }
 
 bool read(json::Reader& reader, GuildCounts& counts) {
   const auto features = reader.get<std::vector<std::string>>("features");
-  take_fields(counts_fields, reader, counts);
+  const bool is_read = counts_fields.read(reader, counts, "GuildCounts");
   counts.is_partnered |= std::ranges::count(features, "PARTNERED") > 0;
-  return !reader.failed();
+  return is_read;
 }
 
-bool read(json::Reader& reader, WidgetSettings& widget) {
-  take_fields(widget_fields, reader, widget);
-  return !reader.failed();
-}
-
-bool read(json::Reader& reader, VanityUrl& vanity) {
-  take_fields(vanity_fields, reader, vanity);
-  return !reader.failed();
-}
+const json::Table WidgetSettings::table = json::table<widget_fields>;
+const json::Table VanityUrl::table = json::table<vanity_fields>;
 
 }

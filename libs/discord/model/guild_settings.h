@@ -6,11 +6,8 @@
 #include <string_view>
 #include <vector>
 
+#include "base/json/table.h"
 #include "discord/model/snowflake.h"
-
-namespace json {
-class Reader;
-}
 
 // What those who manage a guild see of it. The store's Guild holds only what every member needs.
 namespace discord::model {
@@ -39,18 +36,18 @@ struct GuildCounts {
 struct WidgetSettings {
   bool enabled = false;
   std::optional<Snowflake> channel_id;  // where the widget's invite leads
+  static const json::Table table;
 };
 
 struct VanityUrl {
   std::string code;
   uint64_t uses = 0;
+  static const json::Table table;
 };
 
 bool has_feature(const GuildSettings&, std::string_view exact);
 
 bool read(json::Reader&, GuildSettings&);
 bool read(json::Reader&, GuildCounts&);
-bool read(json::Reader&, WidgetSettings&);
-bool read(json::Reader&, VanityUrl&);
 
 }

@@ -56,14 +56,8 @@ std::string posting_url(const Webhook& webhook) {
   return fmt::format("{}/api/webhooks/{}/{}", server::base_url(), webhook.id.value, webhook.token);
 }
 
-bool read(json::Reader& reader, Webhook::Source& source) {
-  return source_fields.read(reader, source, "WebhookSource");
-}
-
-bool read(json::Reader& reader, Webhook& webhook) {
-  take_fields(webhook_fields, reader, webhook);
-  return !reader.failed();
-}
+const json::Table Webhook::Source::table = json::table<source_fields>;
+const json::Table Webhook::table = json::table<webhook_fields>;
 
 bool read(json::Reader& reader, Integration::Application& application) {
   const json::Value record = reader.value();
@@ -71,9 +65,6 @@ bool read(json::Reader& reader, Integration::Application& application) {
   return !reader.failed();
 }
 
-bool read(json::Reader& reader, Integration& integration) {
-  take_fields(integration_fields, reader, integration);
-  return !reader.failed();
-}
+const json::Table Integration::table = json::table<integration_fields>;
 
 }

@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 
+#include "base/json/table.h"
 #include "discord/model/application.h"
 #include "discord/model/user.h"
 
@@ -19,6 +20,7 @@ struct Webhook {
   struct Source {
     Snowflake id;
     std::string name, icon;
+    static const json::Table table;
   };
 
   Snowflake id;
@@ -28,6 +30,7 @@ struct Webhook {
   std::optional<User> creator;
   std::string token;  // whoever has it can post; empty: not told
   Source source_guild, source_channel;
+  static const json::Table table;
 };
 
 struct Integration {
@@ -39,15 +42,13 @@ struct Integration {
   Snowflake id;
   std::optional<User> added_by;
   std::optional<Application> application;  // none: a streaming account
+  static const json::Table table;
 };
 
 std::string avatar_url(const Webhook&);  // of a follower: the icon of its source
 std::string avatar_url(const Integration::Application&);
 std::string posting_url(const Webhook&);  // empty without a token
 
-bool read(json::Reader&, Webhook::Source&);
-bool read(json::Reader&, Webhook&);
 bool read(json::Reader&, Integration::Application&);
-bool read(json::Reader&, Integration&);
 
 }

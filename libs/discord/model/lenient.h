@@ -28,14 +28,4 @@ template <class T> std::optional<T> taken(const json::Value& part) {
   return read(reader, value) ? std::optional(std::move(value)) : std::nullopt;
 }
 
-// A record field by field.
-template <class R, size_t N> void take_fields(const json::Fields<R, N>& table, json::Reader& reader, R& record) {
-  for (json::Members member(reader); member.next();) {
-    const auto field = std::ranges::find(table.fields, member.key, &json::Field<R>::key);
-    if (field == std::end(table.fields)) continue;
-    json::Reader trial = reader;
-    if (R nowhere; field->read(trial, nowhere)) field->read(reader, record);
-  }
-}
-
 }

@@ -156,37 +156,10 @@ std::string web_link(const Message& message) {
   return fmt::format("{}/channels/{}/{}/{}", server::base_url(), guild, message.channel_id.value, message.id.value);
 }
 
-bool read(json::Reader& reader, PartialMember& member) {
-  return partial_member_fields.read(reader, member, "PartialMember");
-}
-
-void write(json::Writer& writer, const PartialMember& member) {
-  partial_member_fields.write(writer, member);
-}
-
-bool read(json::Reader& reader, MessageCall& call) {
-  return message_call_fields.read(reader, call, "MessageCall");
-}
-
-void write(json::Writer& writer, const MessageCall& call) {
-  message_call_fields.write(writer, call);
-}
-
-bool read(json::Reader& reader, IncomingReference& reference) {
-  return incoming_reference_fields.read(reader, reference, "IncomingReference");
-}
-
-void write(json::Writer& writer, const IncomingReference& reference) {
-  incoming_reference_fields.write(writer, reference);
-}
-
-bool read(json::Reader& reader, InteractionMetadata& interaction) {
-  return interaction_metadata_fields.read(reader, interaction, "InteractionMetadata");
-}
-
-void write(json::Writer& writer, const InteractionMetadata& interaction) {
-  interaction_metadata_fields.write(writer, interaction);
-}
+const json::Table PartialMember::table = json::table<partial_member_fields>;
+const json::Table MessageCall::table = json::table<message_call_fields>;
+const json::Table IncomingReference::table = json::table<incoming_reference_fields>;
+const json::Table InteractionMetadata::table = json::table<interaction_metadata_fields>;
 
 bool read(json::Reader& reader, Message& message) {
   const json::Room room(reader, MOST_ROOM);

@@ -38,12 +38,6 @@ void write(json::Writer& writer, const Permissions& permissions) {
   write(writer, Snowflake{permissions.bits});
 }
 
-bool read(json::Reader& reader, PermissionOverwrite& overwrite) {
-  return overwrite_fields.read(reader, overwrite, "PermissionOverwrite");
-}
-
-void write(json::Writer& writer, const PermissionOverwrite& overwrite) {
-  overwrite_fields.write(writer, overwrite);
-}
+const json::Table PermissionOverwrite::table = json::table<overwrite_fields>;
 
 }

@@ -45,44 +45,10 @@ void apply_vote(Poll& poll, uint32_t answer, bool add, bool mine) {
   if (mine) count->me_voted = add;
 }
 
-bool read(json::Reader& reader, PollMedia& media) {
-  return poll_media_fields.read(reader, media, "PollMedia");
-}
-
-void write(json::Writer& writer, const PollMedia& media) {
-  poll_media_fields.write(writer, media);
-}
-
-bool read(json::Reader& reader, PollAnswer& answer) {
-  return poll_answer_fields.read(reader, answer, "PollAnswer");
-}
-
-void write(json::Writer& writer, const PollAnswer& answer) {
-  poll_answer_fields.write(writer, answer);
-}
-
-bool read(json::Reader& reader, PollAnswerCount& count) {
-  return poll_answer_count_fields.read(reader, count, "PollAnswerCount");
-}
-
-void write(json::Writer& writer, const PollAnswerCount& count) {
-  poll_answer_count_fields.write(writer, count);
-}
-
-bool read(json::Reader& reader, PollResults& results) {
-  return poll_results_fields.read(reader, results, "PollResults");
-}
-
-void write(json::Writer& writer, const PollResults& results) {
-  poll_results_fields.write(writer, results);
-}
-
-bool read(json::Reader& reader, Poll& poll) {
-  return poll_fields.read(reader, poll, "Poll");
-}
-
-void write(json::Writer& writer, const Poll& poll) {
-  poll_fields.write(writer, poll);
-}
+const json::Table PollMedia::table = json::table<poll_media_fields>;
+const json::Table PollAnswer::table = json::table<poll_answer_fields>;
+const json::Table PollAnswerCount::table = json::table<poll_answer_count_fields>;
+const json::Table PollResults::table = json::table<poll_results_fields>;
+const json::Table Poll::table = json::table<poll_fields>;
 
 }

@@ -143,44 +143,15 @@ std::string profile_url(const ConnectedAccount& account) {
   return fmt::format("{}{}{}", platform->page, text::percent_encode(who), platform->after);
 }
 
-bool read(json::Reader& reader, ProfileEffectRef& effect) {
-  return profile_effect_ref_fields.read(reader, effect, "ProfileEffectRef");
-}
-
-bool read(json::Reader& reader, ProfileMeta& meta) {
-  return profile_meta_fields.read(reader, meta, "ProfileMeta");
-}
-
-bool read(json::Reader& reader, ProfileMember& member) {
-  return profile_member_fields.read(reader, member, "ProfileMember");
-}
-
-bool read(json::Reader& reader, ProfileBadge& badge) {
-  return profile_badge_fields.read(reader, badge, "ProfileBadge");
-}
-
-bool read(json::Reader& reader, MutualGuild& guild) {
-  return mutual_guild_fields.read(reader, guild, "MutualGuild");
-}
-
-bool read(json::Reader& reader, ConnectedAccount& account) {
-  return connected_account_fields.read(reader, account, "ConnectedAccount");
-}
-
-bool read(json::Reader& reader, ProfileGame& game) {
-  return profile_game_fields.read(reader, game, "ProfileGame");
-}
-
-bool read(json::Reader& reader, ProfileWidgetData& data) {
-  return profile_widget_data_fields.read(reader, data, "ProfileWidgetData");
-}
-
-bool read(json::Reader& reader, ProfileWidget& widget) {
-  return profile_widget_fields.read(reader, widget, "ProfileWidget");
-}
-
-bool read(json::Reader& reader, UserProfile& profile) {
-  return user_profile_fields.read(reader, profile, "UserProfile");
-}
+const json::Table ProfileEffectRef::table = json::table<profile_effect_ref_fields>;
+const json::Table ProfileMeta::table = json::table<profile_meta_fields>;
+const json::Table ProfileMember::table = json::table<profile_member_fields>;
+const json::Table ProfileBadge::table = json::table<profile_badge_fields>;
+const json::Table MutualGuild::table = json::table<mutual_guild_fields>;
+const json::Table ConnectedAccount::table = json::table<connected_account_fields>;
+const json::Table ProfileGame::table = json::table<profile_game_fields>;
+const json::Table ProfileWidgetData::table = json::table<profile_widget_data_fields>;
+const json::Table ProfileWidget::table = json::table<profile_widget_fields>;
+const json::Table UserProfile::table = json::table<user_profile_fields>;
 
 }

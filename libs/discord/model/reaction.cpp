@@ -10,12 +10,6 @@ constexpr json::Fields reaction_fields{
     json::field<&Reaction::emoji>("emoji"),
 };
 
-bool read(json::Reader& reader, Reaction& reaction) {
-  return reaction_fields.read(reader, reaction, "Reaction");
-}
-
-void write(json::Writer& writer, const Reaction& reaction) {
-  reaction_fields.write(writer, reaction);
-}
+const json::Table Reaction::table = json::table<reaction_fields>;
 
 }

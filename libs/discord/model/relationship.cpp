@@ -13,8 +13,6 @@ constexpr json::Fields relationship_fields{
     json::nullable<&Relationship::since>("since"),
 };
 
-bool read(json::Reader& reader, Relationship& relationship) {
-  return relationship_fields.read(reader, relationship, "Relationship");
-}
+const json::Table Relationship::table = json::table<relationship_fields>;
 
 }

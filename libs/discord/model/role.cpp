@@ -28,8 +28,6 @@ constexpr json::Fields role_fields{
 
 }
 
-bool read(json::Reader& reader, Role& role) {
-  return role_fields.read(reader, role, "Role");
-}
+const json::Table Role::table = json::table<role_fields>;
 
 }

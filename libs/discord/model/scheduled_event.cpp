@@ -28,10 +28,7 @@ constexpr json::Fields event_fields{
 
 }
 
-bool read(json::Reader& reader, ScheduledEvent& event) {
-  take_fields(event_fields, reader, event);
-  return !reader.failed();
-}
+const json::Table ScheduledEvent::table = json::table<event_fields>;
 
 bool read(json::Reader& reader, UpcomingEvents& upcoming) {
   if (reader.next() != json::Kind::List) return true;

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "base/json/table.h"
 #include "discord/model/snowflake.h"
 
 namespace discord::model {
@@ -26,6 +27,7 @@ struct ScheduledEvent {
   std::string name, description, image;
   std::string start_time, end_time;    // RFC 3339; empty: none
   std::optional<uint64_t> user_count;  // of those who are interested
+  static const json::Table table;
 };
 
 constexpr bool is_upcoming(const ScheduledEvent& event) {
@@ -38,7 +40,6 @@ struct UpcomingEvents {
 };
 
 // What can't be read keeps its default.
-bool read(json::Reader&, ScheduledEvent&);
 bool read(json::Reader&, UpcomingEvents&);
 
 }

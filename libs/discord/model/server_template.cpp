@@ -1,8 +1,8 @@
 #include "discord/model/server_template.h"
 
+#include "base/json/record.h"
 #include "discord/addresses.h"
 #include "discord/api/server.h"
-#include "discord/model/lenient.h"
 
 namespace discord::model {
 namespace {
@@ -23,9 +23,6 @@ std::string template_link(const ServerTemplate& copy) {
   return (server == addresses::WEB ? std::string(addresses::TEMPLATES) : server + "/template") + "/" + copy.code;
 }
 
-bool read(json::Reader& reader, ServerTemplate& copy) {
-  take_fields(template_fields, reader, copy);
-  return !reader.failed();
-}
+const json::Table ServerTemplate::table = json::table<template_fields>;
 
 }

@@ -3,9 +3,7 @@
 #include <cstdint>
 #include <string>
 
-namespace json {
-class Reader;
-}
+#include "base/json/table.h"
 
 namespace discord::model {
 
@@ -15,10 +13,9 @@ struct ServerTemplate {
   uint64_t usage_count = 0;
   std::string updated_at;
   bool is_dirty = false;  // the guild has changed since
+  static const json::Table table;
 };
 
 std::string template_link(const ServerTemplate&);
-
-bool read(json::Reader&, ServerTemplate&);
 
 }

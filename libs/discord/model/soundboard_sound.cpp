@@ -26,8 +26,8 @@ std::string sound_address(Snowflake sound) {
 }
 
 bool read(json::Reader& reader, SoundboardSound& sound) {
-  take_fields(sound_fields, reader, sound);
-  return !reader.failed() && (sound.id.value != 0 || reader.fail("missing field `sound_id`"));
+  if (!sound_fields.read(reader, sound, "SoundboardSound")) return false;
+  return sound.id.value != 0 || reader.fail("missing field `sound_id`");
 }
 
 std::vector<SoundboardSound> read_sound_list(const json::Value& list) {

@@ -20,16 +20,7 @@ constexpr json::Fields sticker_fields{
     json::field<&Sticker::guild_id>("guild_id"),
 };
 
-bool read(json::Reader& reader, StickerItem& item) {
-  return sticker_item_fields.read(reader, item, "StickerItem");
-}
-
-void write(json::Writer& writer, const StickerItem& item) {
-  sticker_item_fields.write(writer, item);
-}
-
-bool read(json::Reader& reader, Sticker& sticker) {
-  return sticker_fields.read(reader, sticker, "Sticker");
-}
+const json::Table StickerItem::table = json::table<sticker_item_fields>;
+const json::Table Sticker::table = json::table<sticker_fields>;
 
 }

@@ -117,52 +117,11 @@ std::optional<uint32_t> nameplate_color(const User& user) {
   return {};
 }
 
-bool read(json::Reader& reader, PrimaryGuild& guild) {
-  return primary_guild_fields.read(reader, guild, "PrimaryGuild");
-}
-
-void write(json::Writer& writer, const PrimaryGuild& guild) {
-  primary_guild_fields.write(writer, guild);
-}
-
-bool read(json::Reader& reader, AvatarDecoration& decoration) {
-  return avatar_decoration_fields.read(reader, decoration, "AvatarDecoration");
-}
-
-void write(json::Writer& writer, const AvatarDecoration& decoration) {
-  avatar_decoration_fields.write(writer, decoration);
-}
-
-bool read(json::Reader& reader, Nameplate& nameplate) {
-  return nameplate_fields.read(reader, nameplate, "Nameplate");
-}
-
-void write(json::Writer& writer, const Nameplate& nameplate) {
-  nameplate_fields.write(writer, nameplate);
-}
-
-bool read(json::Reader& reader, Collectibles& collectibles) {
-  return collectibles_fields.read(reader, collectibles, "Collectibles");
-}
-
-void write(json::Writer& writer, const Collectibles& collectibles) {
-  collectibles_fields.write(writer, collectibles);
-}
-
-bool read(json::Reader& reader, DisplayNameStyle& style) {
-  return display_name_style_fields.read(reader, style, "DisplayNameStyle");
-}
-
-void write(json::Writer& writer, const DisplayNameStyle& style) {
-  display_name_style_fields.write(writer, style);
-}
-
-bool read(json::Reader& reader, User& user) {
-  return user_fields.read(reader, user, "User");
-}
-
-void write(json::Writer& writer, const User& user) {
-  user_fields.write(writer, user);
-}
+const json::Table PrimaryGuild::table = json::table<primary_guild_fields>;
+const json::Table AvatarDecoration::table = json::table<avatar_decoration_fields>;
+const json::Table Nameplate::table = json::table<nameplate_fields>;
+const json::Table Collectibles::table = json::table<collectibles_fields>;
+const json::Table DisplayNameStyle::table = json::table<display_name_style_fields>;
+const json::Table User::table = json::table<user_fields>;
 
 }

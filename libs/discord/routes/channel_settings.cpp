@@ -78,9 +78,7 @@ Route<json::Value> modify_channel(Snowflake channel, const ChannelEdit& saved, c
   return {Patch, path("/channels/{}", channel), std::move(changes)};
 }
 
-bool read(json::Reader& reader, VoiceRegion& region) {
-  return region_fields.read(reader, region, "VoiceRegion");
-}
+const json::Table VoiceRegion::table = json::table<region_fields>;
 
 Route<std::vector<VoiceRegion>> voice_regions() {
   return {Get, path("/voice/regions")};

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "base/json/table.h"
 #include "discord/model/channel.h"
 #include "discord/routes/route.h"
 #include "discord/routes/weighed.h"
@@ -41,8 +42,8 @@ Route<json::Value> modify_channel(Snowflake channel, const ChannelEdit& saved, c
 struct VoiceRegion {
   std::string id, name;
   bool deprecated = false;
+  static const json::Table table;
 };
-bool read(json::Reader&, VoiceRegion&);
 Route<std::vector<VoiceRegion>> voice_regions();
 
 // Done to the entry as it is by then; a new one begins empty.

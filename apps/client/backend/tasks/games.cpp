@@ -47,7 +47,7 @@ net::Task<> load_game_info_task(TaskContext session, commands::FetchGameCovers f
     std::vector<AppInfo> games;
     const auto applications = co_await send_for_text(session->api, routes::public_applications(ids));
     if (applications)
-      games = read_entries<AppInfo>(*applications, discord::model::read);
+      games = read_entries<AppInfo>(*applications, json::read<AppInfo>);
     else
       log::warn(LOG, "game info: {}", applications.error().text);
     const auto covers = co_await send_for_text(session->api, routes::games(ids));
