@@ -96,6 +96,17 @@ TEST_CASE_FIXTURE(Maker, "what was made though its answer was lost counts as mad
     CHECK(store::upcoming_events(ana.app.store(), KITCHEN).size() == before + 1);
     CHECK(ana.shows("Event created."));
   }
+  SUBCASE("a channel") {
+    const size_t before = ana.app.store()->guild_channels.at(KITCHEN).size();
+    ui::server::open_create_channel(ana.app, KITCHEN, discord::model::ChannelType::Text);
+    server.settle();
+    lose_answer("/guilds/100/channels");
+    ana.type("Rice Night");
+    ana.key(Key::Enter);
+    pass(3s);
+    CHECK(ana.app.store()->guild_channels.at(KITCHEN).size() == before + 1);
+    CHECK(ana.shows("Created."));
+  }
   CHECK(errors() == 0);
 }
 

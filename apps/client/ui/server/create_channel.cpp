@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "app/creations.h"
 #include "app/forms.h"
 #include "app/settings/server_notifications.h"
 #include "app/toasts.h"
@@ -45,6 +46,15 @@ constexpr ChannelTypeChoice TYPES[] = {
     {ChannelType::Voice, "Voice", "Hang out together with voice, video and screen share"},
     {ChannelType::Forum, "Forum", "Create a space for organised discussions"}};
 
+app::ListCreated channels_in(Snowflake guild) {
+  return [=](App& app) {
+    std::vector<app::Created> channels;
+    for (const auto& [id, channel] : app.store()->channels)
+      if (channel.guild_id == guild) channels.push_back({id, channel.name});
+    return channels;
+  };
+}
+
 void create(App& app) {
   const auto& dialog = app.state<CreateChannelDialog>();
   if (!dialog.guild) return;
@@ -59,7 +69,8 @@ void create(App& app) {
     app::toast(app, "Created.");
     if (dialog) *dialog = {};
   };
-  app::send<CreateChannelDialog>(app, routes::create_channel(*dialog.guild, channel), answered);
+  app::create(app, routes::create_channel(*dialog.guild, channel), channel.name, channels_in(*dialog.guild),
+              app::for_form<CreateChannelDialog>(app, answered));
 }
 
 void draw_heading(Ui& ui, const Caption& text) {
