@@ -341,7 +341,7 @@ class Reading {
         .is_clickable = sense.click,
         .level = widget.kind == WidgetNode::Heading ? std::max(details.level, 1) : 0,
     };
-    if (details.length) node.name += fmt::format(", {}", details.length);
+    if (details.length && !node.name.empty()) node.name += fmt::format(", {}", details.length);
     if (details.place_in_list) {
       const auto list = std::ranges::find(widgets_, widget.group, &WidgetNode::id);
       node.place = details.place_in_list;

@@ -15,10 +15,6 @@ constexpr int FRAMES_UNTIL_MISSED = 2;  // a field asked for now may be drawn on
 constexpr size_t MOST_LENDERS = 8;
 constexpr float RING_WIDTH = 2, RING_RADIUS = 6;
 
-bool is_arrow(Key key) {
-  return key == Key::ArrowUp || key == Key::ArrowLeft || key == Key::ArrowDown || key == Key::ArrowRight;
-}
-
 // Keys that a text field would hear, and nobody else while nothing has the keyboard.
 bool corrects_text(const Event& event) {
   constexpr Key KEYS[]{Key::Backspace, Key::Delete,    Key::ArrowLeft, Key::ArrowRight,
@@ -310,7 +306,7 @@ void Focus::take_row_keys() {
     std::erase_if(state_.input.events, [this, holder](const Event& event) {
       const auto* press = std::get_if<event::KeyPress>(&event);
       if (!press || !press->pressed || press->modifiers.any() || !is_row_key(press->key)) return false;
-      if (holder->radios.value && is_arrow(press->key)) return false;
+      if (holder->radios.value && (press->key == Key::ArrowUp || press->key == Key::ArrowDown)) return false;
       row_keys_.push_back(press->key);
       return true;
     });
@@ -456,9 +452,10 @@ void Focus::end_pass(bool is_last_of_frame) {
     const auto* press = std::get_if<event::KeyPress>(&event);
     if (!press || !press->pressed || press->modifiers.ctrl || press->modifiers.alt) continue;
     if (press->key == Key::Tab && !state_.now.widgets.empty()) move(press->modifiers.shift);
+    const bool back = press->key == Key::ArrowUp || press->key == Key::ArrowLeft;
     const WidgetRecord* holder = state_.now.find(id_);
-    if (holder && holder->radios.value && is_arrow(press->key))
-      move(press->key == Key::ArrowUp || press->key == Key::ArrowLeft, holder->radios);
+    if (holder && holder->radios.value && (back || press->key == Key::ArrowDown || press->key == Key::ArrowRight))
+      move(back, holder->radios);
     if (press->key == Key::Escape) {
       const Gap left{.after = id_, .layer = layer_of(id_).value_or(LayerId{})};
       set({});

@@ -12,8 +12,8 @@
 #include "style/palette.h"
 #include "text/format/number_texts.h"
 #include "text/format/service_labels.h"
-#include "toolkit/groups.h"
 #include "toolkit/keyboard.h"
+#include "toolkit/rows.h"
 #include "ui/accounts/account_switcher.h"
 #include "ui/accounts/orbs_menu.h"
 #include "ui/accounts/own_popout.h"
@@ -70,7 +70,7 @@ bool draw_entry(Ui& ui, OpenMenu& menu, const Entry& entry) {
       entry.opens != OpenMenu::None && row.has_focus() && (row.clicked() || ui.input().consume(Key::ArrowRight));
   if (row.clicked() || is_entered) menu.way.last_key = input.time;
   if (is_pointed_at || row.clicked() || is_entered) menu.which = entry.opens;
-  menu.rows.push_back(row.id);
+  if (!menu.first.value) menu.first = row.id;
   if (menu.which == entry.opens) {
     menu.opener = row.id;
     menu.beside = {rect.max.x, rect.min.y};
@@ -84,15 +84,6 @@ void draw_line(Ui& ui) {
   const Rect line = ui.allocate({ui.available_width(), 18}).rect;
   const float middle = line.min.y + 8.5f;
   ui.painter().segment({line.min.x + 4, middle}, {line.max.x - 4, middle}, {1, palette::current().border});
-}
-
-// As in any menu. From nowhere Down leads to the first one.
-void walk_rows(Ui& ui, const std::vector<Id>& rows) {
-  Context& ctx = ui.ctx();
-  if (!rows.empty() && !ctx.focused() && open_layers::is_front(ctx, ui.layer().id) &&
-      ctx.input().consume(Key::ArrowDown))
-    return ctx.request_focus(rows.front());
-  walk_with_arrows(ctx, rows);
 }
 
 void card(Ui& ui, Body body) {
@@ -125,8 +116,10 @@ void copy_own_id(App& app) {
 
 void draw_own_cards(App& app, Ui& ui, OpenMenu& menu) {
   const std::string status = app::own_status(app);
-  if (!ui.sizing_pass()) walk_rows(ui, menu.rows);
-  menu.rows.clear();
+  const Rows rows(ui, {.id = Id::of("own_rows")});
+  // As in any menu, Down leads from nowhere to the first one.
+  if (!ui.ctx().focused() && open_layers::is_front(ui.ctx(), ui.layer().id) && ui.input().consume(Key::ArrowDown))
+    ui.ctx().request_focus(menu.first);
   card(ui, [&](Ui& ui) {
     if (draw_entry(ui, menu, {.icon = icons::EDIT, .caption = "Edit Profile"})) app.later(edit_profile);
     draw_line(ui);

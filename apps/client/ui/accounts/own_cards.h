@@ -2,7 +2,6 @@
 
 #include <cstdint>
 #include <string>
-#include <vector>
 
 #include "app/app.h"
 #include "ui/widgets/menu.h"
@@ -17,8 +16,7 @@ struct OpenMenu {
   std::string title;
   bool takes_focus = false;  // a key has opened it
   menu::SubmenuWay way{};
-  std::vector<Id> rows{};  // of the popout, in the last pass
-  Id opener{};             // among them
+  Id first{}, opener{};  // rows of the popout
 };
 
 void draw_own_cards(App&, Ui&, OpenMenu&);

@@ -4,9 +4,9 @@
 
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/rows.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
-#include "ui/widgets/input_queries.h"
 #include "ui/widgets/list_rows.h"
 
 namespace ui::interactions {
@@ -75,17 +75,12 @@ Response draw_option(Ui& ui, Id id, const SelectInput& input, const SelectOption
   return row;
 }
 
-// The arrows walk from the box down through its options.
+// Down leads from the box into its options.
 void draw_options(Ui& ui, const SelectField& field) {
-  const auto& options = field.input.options;
-  std::vector<Id> stops{field.id};
-  for (size_t i = 0; i < options.size(); ++i) stops.push_back(field.id.with(i));
-  const auto walked_to = walk_with_arrows(ui.ctx(), stops);
-  for (size_t i = 0; i < options.size(); ++i) {
-    const Response row = draw_option(ui, stops[i + 1], field.input, options[i]);
-    if (walked_to == i + 1) row.scroll_to_me();
-    if (row.clicked()) choose(ui, field, options[i]);
-  }
+  const Rows rows(ui, {.id = field.id.with("rows"), .name = field.label});
+  if (ui.ctx().has_focus(field.id) && ui.input().consume(Key::ArrowDown)) ui.ctx().request_focus(field.id.with(0));
+  for (size_t i = 0; const SelectOption& option : field.input.options)
+    if (draw_option(ui, field.id.with(i++), field.input, option).clicked()) choose(ui, field, option);
 }
 
 }

@@ -91,16 +91,6 @@ bool walk_with_arrows(Context& ctx, LayerId layer) {
   return down != up;
 }
 
-std::optional<size_t> walk_with_arrows(Context& ctx, std::span<const Id> stops) {
-  const auto from = std::ranges::find_if(stops, [&](Id stop) { return ctx.has_focus(stop); });
-  if (from == stops.end()) return {};
-  const int down = ctx.input().count_and_consume(Key::ArrowDown), up = ctx.input().count_and_consume(Key::ArrowUp);
-  if (down == up) return {};
-  const auto to = size_t(std::clamp<ptrdiff_t>(from - stops.begin() + down - up, 0, std::ssize(stops) - 1));
-  ctx.request_focus(stops[to]);
-  return to;
-}
-
 int take_page_steps(InputState& input) {
   const int down = input.count_and_consume(Key::PageDown);
   return down - input.count_and_consume(Key::PageUp);

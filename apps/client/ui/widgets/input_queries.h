@@ -48,8 +48,6 @@ ListKeys take_completion_keys(toolkit::InputState&, bool with_escape);  // after
 
 // Up and Down move the focus among the widgets of a menu or list. Called after they were drawn; true: it moved.
 bool walk_with_arrows(toolkit::Context&, toolkit::LayerId);
-// The same along these widgets, while one of them has the focus. Answers the place that it moved to.
-std::optional<size_t> walk_with_arrows(toolkit::Context&, std::span<const toolkit::Id>);
 
 int take_page_steps(toolkit::InputState&);      // PageDown minus PageUp, consumed
 int take_sideways_steps(toolkit::InputState&);  // Right minus Left, consumed
