@@ -97,6 +97,11 @@ std::optional<Snowflake> newest_message(const store::Store& store, Snowflake cha
   return newest == history->messages.rend() ? std::nullopt : std::optional(newest->id);
 }
 
+// Whoever reads here keeps the line.
+void drop_line_read_elsewhere(App& app, std::optional<Snowflake> read_before) {
+  if (!chat_looked_at(app) && open_channel_read_to(app) > read_before) app.state<UnreadMarker>() = {};
+}
+
 // The newest loaded message before that one; it may not be loaded, then any id below does.
 Snowflake message_before(const store::Store& store, Snowflake channel, Snowflake message) {
   const Snowflake below{message.value ? message.value - 1 : 0};
@@ -118,6 +123,7 @@ void read_states_arrived(App& app, std::optional<Snowflake> read_before) {
   const bool are_first = !std::exchange(app.state<ReadStates>().have_arrived, true);
   app.state<UntoldMarks>() = {};
   const auto read_to = open_channel_read_to(app);
+  drop_line_read_elsewhere(app, read_before);
   if (are_first || !read_to || read_to >= read_before) return;
   auto& kept = app.state<KeptUnread>();
   kept.is_told = true;
@@ -153,8 +159,10 @@ void read_state_told(App& app, json::Reader& told) {
   const auto channel = told.get<Snowflake>("channel_id");
   const bool by_hand = told.get<bool>("manual");
   if (is_overtaken(app, channel, told.get<Snowflake>("message_id"))) return;
+  const auto read_before = open_channel_read_to(app);
   store::apply_message_ack(app.store(), told, store::AsOf::now());
   if (place(app).channel != channel) return;
+  drop_line_read_elsewhere(app, read_before);
   auto& kept = app.state<KeptUnread>();
   kept.is_told = by_hand && store::channel_unread(app.store(), channel);
   if (kept.is_told && !kept.by_hand) show_unread_marker(app, channel);

@@ -125,6 +125,22 @@ TEST_CASE_FIXTURE(Missed, "what comes while nobody is there is new until its use
   CHECK(ana.shows("1 new message since"));
 }
 
+TEST_CASE_FIXTURE(Missed, "what is read on another device meanwhile isn't called new") {
+  pass(2min);
+  write("smoke!");
+  pass(1s);
+  CHECK(ana.shows("1 new message since"));
+  const std::string message(server.channel(GENERAL).messages.back()["id"].text());
+  SUBCASE("while this one is connected") {}
+  SUBCASE("while this one has lost its session") {
+    server.gateway.forget();
+  }
+  server.ask("ana", "POST", "/channels/111/messages/" + message + "/ack");
+  pass(10s);
+  CHECK_FALSE(ana.shows("1 new message since"));
+  CHECK_FALSE(ana.shows("NEW"));
+}
+
 TEST_CASE_FIXTURE(Missed, "whoever has missed nothing in an outage reads on without touching anything") {
   touch();
   be_cut_off(1);
