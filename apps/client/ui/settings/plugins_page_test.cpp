@@ -3,6 +3,7 @@
 
 #include "app/messages/drafts.h"
 #include "app/messages/message_actions.h"
+#include "app/messages/read_marks.h"
 #include "app/messages/send_message.h"
 #include "app/navigation.h"
 #include "app/settings/account_document.h"
@@ -81,11 +82,12 @@ TEST_CASE_FIXTURE(Plugins, "plug-ins: a deleted message stays until its menu rem
   CHECK(!ana.shows("oops"));
 }
 
-TEST_CASE_FIXTURE(Plugins, "plug-ins: a deleted mention leaves the badge though its message stays") {
+TEST_CASE_FIXTURE(Plugins, "plug-ins: a deleted mention is neither counted nor called new, though its message stays") {
   const store::Snowflake recipes = discord::testing::RECIPES;
   const std::string text = "<@" + to_string(server.person("ana").id) + "> soup";
   app::open_channel(ana.app, recipes);
   server.settle();
+  app::mark_channel_read(ana.app, recipes);
   app::open_channel(ana.app, discord::testing::GENERAL);
   app::send_message(ben.app, recipes, text);
   server.settle();
@@ -95,6 +97,10 @@ TEST_CASE_FIXTURE(Plugins, "plug-ins: a deleted mention leaves the badge though 
   server.settle();
   CHECK(store::message(ana.app.store(), recipes, id)->deleted);
   CHECK(store::mention_count(ana.app.store(), recipes) == 0);
+  app::open_channel(ana.app, recipes);
+  server.settle();
+  CHECK(ana.shows("(deleted)"));
+  CHECK_FALSE(ana.shows("NEW"));
 }
 
 TEST_CASE_FIXTURE(Plugins, "plug-ins: while a deletion is on its way the message has a deleted one's menu") {

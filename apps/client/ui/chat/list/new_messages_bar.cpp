@@ -100,7 +100,8 @@ LayerId layer_of_bar(Snowflake channel) {
 }
 
 bool counts_as_new(App& app, const Message& message) {
-  return !store::is_me(app.store(), message.author.id) && !app::hides_messages_of(app, message.author.id);
+  return !message.deleted && !store::is_me(app.store(), message.author.id) &&
+         !app::hides_messages_of(app, message.author.id);
 }
 
 void draw_new_messages_bar(App& app, Ui& ui, Snowflake channel, const store::HistoryState& history, const Rect& list) {

@@ -6,7 +6,7 @@
 
 namespace ui::chat {
 
-bool counts_as_new(App&, const Message&);  // not mine, and not hidden
+bool counts_as_new(App&, const Message&);  // not mine, not hidden, and not deleted
 
 // Over the top of the list: how many messages came since one last read the channel. Leads to the first of them.
 void draw_new_messages_bar(App&, Ui&, Snowflake channel, const store::HistoryState&, const Rect& list);
