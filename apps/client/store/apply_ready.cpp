@@ -233,6 +233,8 @@ Store read_ready(json::Reader& reader) {
 
 void take_ready(Store& store, Store& read, AsOf as_of) {
   const Writer before(store, as_of), writer(read, as_of);
+  if (as_of.is_before_everything())
+    for (auto& [channel, state] : writer->read_states) state.mention_count = 0;  // they may have been read since
   keep(before, writer);
   writer->revisions = next(before->revisions);
   order_guilds(writer);

@@ -178,6 +178,17 @@ TEST_CASE("READY and its supplement fill every table") {
   CHECK(std::ranges::equal(guild_voice_summary(store, {100}), std::vector<Snowflake>{{113}}));
 }
 
+TEST_CASE("mentions of last time don't count until the service has told how many are left") {
+  Store store;
+  for (const bool is_kept : {true, false}) {
+    json::Reader ready = json::lenient(READY);
+    Store read = read_ready(ready);
+    take_ready(store, read, is_kept ? AsOf::before_everything() : AsOf::now());
+    CHECK(unread_mention_count(store) == (is_kept ? 0 : 2));
+    CHECK(channel_unread(store, {111}));
+  }
+}
+
 TEST_CASE("READY as other servers send it: in any order, and with the user among the recipients") {
   Store store;
   json::Reader ready(R"({
