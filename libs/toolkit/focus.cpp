@@ -155,8 +155,9 @@ void Focus::end_lost_words() {
     if (std::holds_alternative<event::PointerPress>(event)) lost_letters_ = 0;
     if (!press || !press->pressed) return false;
     const bool is_in_words = lost_letters_ > 1;
-    const bool is_letter = press->key >= Key::Comma && press->key <= Key::Z;
-    const bool goes_on = (is_letter || press->key == Key::Space) && !press->modifiers.ctrl && !press->modifiers.alt;
+    const bool writes =
+        press->key == Key::Space || press->key == Key::Backspace || (press->key >= Key::Comma && press->key <= Key::Z);
+    const bool goes_on = writes && !press->modifiers.ctrl && !press->modifiers.alt;
     if (!goes_on) lost_letters_ = 0;
     return is_in_words && (press->key == Key::Space || press->key == Key::Enter);
   });

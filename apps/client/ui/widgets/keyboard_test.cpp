@@ -80,8 +80,8 @@ TEST_CASE("a dialog takes the keyboard, idles, and gives the keyboard back with 
   window.type("a");
   window.dialog_open = true;
   window.frames();
-  window.type(" b");
-  window.frames();
+  window.type(" bx");
+  window.press({Key::Backspace});
   CHECK(window.client.screen.frame([&](Context& ctx) { window.draw(ctx); }).redraw_after != 0);
   window.press({Key::Enter});
   CHECK(window.answer == modal::Open);  // that ended the words
