@@ -5,9 +5,10 @@
 #include <string>
 #include <vector>
 
-#include "app/app.h"
+#include "app/pages.h"
 #include "base/json/value.h"
 #include "discord/model/user.h"
+#include "discord/routes/members.h"
 
 // What routes::search_members answers.
 namespace ui::guild_pages {
@@ -23,7 +24,14 @@ struct FoundMember {
 
 std::vector<FoundMember> found_members(const json::Value& answer);  // without those that name no user
 
-// Takes out who has left, and tells how many: the service still finds them for a while.
-size_t drop_removed(app::App&, discord::model::Snowflake guild, std::vector<FoundMember>&);
+struct FoundMembers {
+  std::vector<FoundMember> members;
+  uint64_t total = 0;
+  std::optional<double> retry_after{};  // seconds, while the service is still indexing
+};
+
+// Like app::load, without those who have left: the service still finds them for a while.
+app::Loaded<FoundMembers> load_found_members(app::App&, discord::model::Snowflake guild,
+                                             const discord::routes::MemberSearch&, uint64_t version);
 
 }

@@ -7,31 +7,14 @@
 #include "app/pages.h"
 #include "base/text/characters.h"
 #include "base/text/sought.h"
-#include "discord/model/lenient.h"
 #include "discord/routes/members.h"
 #include "store/members.h"
 #include "store/users.h"
-#include "ui/moderation/requests.h"
 
 namespace ui::guild_pages {
 namespace {
 
 constexpr uint32_t NEWEST_FIRST = routes::MemberSearch::NEWEST_FIRST, OLDEST_FIRST = routes::MemberSearch::OLDEST_FIRST;
-
-struct Found {
-  std::vector<FoundMember> members;
-  uint64_t total = 0;
-  std::optional<double> retry_after{};  // the service is still indexing
-};
-
-ApiResult<Found> take_answer(App& app, Snowflake guild, const json::Value& answer, AsOf as_of) {
-  constexpr uint64_t STILL_INDEXING = 110000;
-  if (!answer.has("members") && taken<uint64_t>(answer["code"]) == STILL_INDEXING)
-    return Found{.retry_after = std::clamp(taken<double>(answer["retry_after"]).value_or(5), 1., 30.)};
-  for (const json::Value& found : answer["members"].items())
-    moderation::take_found_member(app, guild, found["member"], as_of);
-  return Found{found_members(answer), taken<uint64_t>(answer["total_result_count"]).value_or(0)};
-}
 
 // True once the moment has come; until then a frame is asked for it.
 bool is_due(Context& ctx, std::optional<double> moment) {
@@ -39,7 +22,7 @@ bool is_due(Context& ctx, std::optional<double> moment) {
   return moment && *moment <= ctx.input().time;
 }
 
-void wait_for_index(Context& ctx, MemberSearch& search, const app::Loaded<Found>& answer) {
+void wait_for_index(Context& ctx, MemberSearch& search, const app::Loaded<FoundMembers>& answer) {
   search.loading = true;
   if (!search.retry_at) search.retry_at = ctx.input().time + *answer->retry_after;
   if (!is_due(ctx, search.retry_at)) return;
@@ -52,22 +35,18 @@ using Members = std::vector<const FoundMember*>;
 // That many members from either end, or what there is of them. More are asked for once those before them are there.
 Members load_members(App& app, MemberSearch& search, bool from_end, size_t count) {
   constexpr uint32_t AT_ONCE = 250, AT_MOST = 1000;
-  const auto take = [guild = search.guild_id](App& app, json::Value&& answer, AsOf as_of) {
-    return take_answer(app, guild, answer, as_of);
-  };
   const uint32_t sort = from_end ? NEWEST_FIRST + OLDEST_FIRST - search.sort : search.sort;
   routes::MemberSearch asked{.text = search.sent_query, .sort = sort, .limit = AT_ONCE};
   Members members;
   std::unordered_set<Snowflake> known;
   while (members.size() < count) {
-    const auto answer = app::load(app, routes::search_members(search.guild_id, asked), take,
-                                  std::hash<std::string>()(app.store()->gateway_session_id));
+    const auto answer =
+        load_found_members(app, search.guild_id, asked, std::hash<std::string>()(app.store()->gateway_session_id));
     if (answer.error) search.error = answer.error->text;
     search.loading |= !answer && !answer.error;
     if (answer && answer->retry_after) wait_for_index(app.ctx(), search, answer);
     if (!answer || answer->retry_after) break;
     search.retry_at.reset();
-    answer->total -= std::min<uint64_t>(answer->total, drop_removed(app, search.guild_id, answer->members));
     if (members.empty()) search.total = answer->total;
     const size_t before = members.size();
     for (const FoundMember& member : answer->members)

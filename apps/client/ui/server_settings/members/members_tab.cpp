@@ -5,12 +5,10 @@
 
 #include "app/pages.h"
 #include "base/text/characters.h"
-#include "discord/model/lenient.h"
 #include "discord/routes/members.h"
 #include "store/guilds.h"
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "ui/moderation/requests.h"
 #include "ui/server_settings/members/member_table.h"
 #include "ui/server_settings/members/prune_dialog.h"
 #include "ui/server_settings/rights.h"
@@ -23,17 +21,11 @@
 namespace ui::server_settings {
 namespace {
 
-using guild_pages::FoundMember, settings_frame::state, settings_frame::target;
+using guild_pages::FoundMembers, settings_frame::state, settings_frame::target;
 
 constexpr uint32_t AT_ONCE = 250, AT_MOST = 1000;
 constexpr double TYPING_PAUSE = 0.35;
 constexpr LoadLook LOOK{.failure = "Couldn't load the members: {e}"};
-
-struct Found {
-  std::vector<FoundMember> members;
-  uint64_t total = 0;
-  bool is_indexed = true;
-};
 
 // What the user has typed and loaded more of is there again when the window is.
 struct Wanted {
@@ -54,20 +46,12 @@ struct Search {
   std::string name;  // what was typed when that paused
 };
 
-routes::Route<json::Value> members(App& app, uint32_t limit) {
-  return routes::search_members(target(app), {.text = state<Search>(app).name, .limit = limit});
+routes::MemberSearch search_of(App& app, uint32_t limit) {
+  return {.text = state<Search>(app).name, .limit = limit};
 }
 
-app::Loaded<Found> load_members(App& app, uint32_t limit) {
-  const auto take = [guild = target(app)](App& app, json::Value&& answer, AsOf as_of) -> ApiResult<Found> {
-    for (const json::Value& each : answer["members"].items())
-      moderation::take_found_member(app, guild, each["member"], as_of);
-    return Found{.members = guild_pages::found_members(answer),
-                 .total = taken<uint64_t>(answer["total_result_count"]).value_or(0),
-                 .is_indexed = answer["members"].kind() == json::Kind::List};
-  };
-  const auto route = members(app, limit);
-  return app::load(app, route, take, settings_frame::note_load(app, route));
+routes::Route<json::Value> members(App& app, uint32_t limit) {
+  return routes::search_members(target(app), search_of(app, limit));
 }
 
 void search_when_typing_pauses(App& app, std::string_view typed) {
@@ -90,7 +74,7 @@ void draw_heading(App& app, Ui& ui) {
   });
 }
 
-void draw_footer(Ui& ui, uint32_t& limit, const Found& found, const app::Loaded<Found>& last) {
+void draw_footer(Ui& ui, uint32_t& limit, const FoundMembers& found, const app::Loaded<FoundMembers>& last) {
   const size_t count = found.members.size();
   ui.space(16);
   description(ui, i18n::translate_format(count == 1 ? "Showing 1 member" : "Showing {n} members", {{"n", count}}));
@@ -101,16 +85,16 @@ void draw_footer(Ui& ui, uint32_t& limit, const Found& found, const app::Loaded<
 
 // The rows stay while more of them are loaded, and so does the place to which the user has scrolled.
 void draw_members(App& app, Ui& ui, uint32_t& limit) {
-  const auto last = load_members(app, limit);
-  Found* found = last ? &*last : app::find_kept<Found>(app, members(app, limit - AT_ONCE));
+  const auto last = guild_pages::load_found_members(app, target(app), search_of(app, limit),
+                                                    settings_frame::note_load(app, members(app, limit)));
+  const FoundMembers* found = last ? &*last : app::find_kept<FoundMembers>(app, members(app, limit - AT_ONCE));
   if (!found) return void(not_loaded(ui, last, LOOK));
-  if (!found->is_indexed) {
+  if (found->retry_after) {
     description(ui, "Discord is still getting this server's member list ready. Try again in a moment.");
     ui.space(8);
     if (button(ui, "Try Again", {.kind = ButtonKind::Neutral}).clicked()) app::forget(app, members(app, limit));
     return;
   }
-  found->total -= std::min<uint64_t>(found->total, guild_pages::drop_removed(app, target(app), found->members));
   if (const Guild* guild = store::guild(app.store(), target(app))) draw_member_table(app, ui, *guild, found->members);
   draw_footer(ui, limit, *found, last);
 }
