@@ -75,6 +75,12 @@ void show(Feed& feed, Listing& listing, Listing&& now, const app::Loaded<PostPag
   ++feed.revision;
 }
 
+// Of the gateway, and when I joined the server: what is new begins with a store that lacks archived posts.
+uint64_t session_of(const store::Store& store, Snowflake forum) {
+  const store::Member* me = store->me ? store::member(store, store::guild_of(store, forum), store->me->id) : nullptr;
+  return std::hash<std::string>()(store->gateway_session_id) ^ (me ? me->joined.value : 0);
+}
+
 // Asks for each page once the one before it is there.
 app::Loaded<PostPage> load_posts(App& app, Feed& feed, Listing& listing, size_t pages) {
   const bool are_archived = &listing == &feed.archived;
@@ -82,13 +88,12 @@ app::Loaded<PostPage> load_posts(App& app, Feed& feed, Listing& listing, size_t 
   std::unordered_set<Snowflake> known;
   app::Loaded<PostPage> page;
   for (size_t offset = 0; now.has_more && pages > 0; offset += page->size, --pages) {
-    page = app::load(app, routes::forum_posts(feed.forum, feed.filter, are_archived, offset), take_page);
+    page = app::load(app, routes::forum_posts(feed.forum, feed.filter, are_archived, offset), take_page,
+                     session_of(app.store(), feed.forum));
     if (!page) break;
     const size_t before = known.size();
-    for (const Snowflake post : page->posts) {
-      feed.unconfirmed.erase(post);
+    for (const Snowflake post : page->posts)
       if (known.insert(post).second) now.posts.push_back(post);
-    }
     now.has_more = page->has_more && known.size() > before;
   }
   show(feed, listing, std::move(now), page);
@@ -106,11 +111,6 @@ app::Loaded<PostPage> search_by_name(App& app, Feed& feed) {
     page = app::load(app, routes::search_forum_posts(feed.forum, feed.filter, feed.name), take_page);
   show(feed, feed.found, page ? Listing{.posts = page->posts} : Listing(), page);
   return page;
-}
-
-std::pair<std::string, Snowflake> session_of(const store::Store& store, Snowflake forum) {
-  const store::Member* me = store->me ? store::member(store, store::guild_of(store, forum), store->me->id) : nullptr;
-  return {store->gateway_session_id, me ? me->joined : Snowflake{}};
 }
 
 bool is_archived(const Channel& post) {
@@ -154,7 +154,6 @@ std::vector<const Channel*> archived_posts(const store::Store& store, const Feed
   if (!feed.archived.is_loaded) return posts;
   const Snowflake end = feed.archived.has_more && !posts.empty() ? order_of(*posts.back(), feed) : Snowflake{};
   for (const Snowflake id : store::threads_of(store, feed.forum)) {
-    if (feed.unconfirmed.contains(id)) continue;
     const Channel* post = store::channel(store, id);
     const bool is_meant = is_archived(*post) && end < order_of(*post, feed) && has_tags(*post, feed.filter);
     if (is_meant && !std::ranges::count(feed.archived.posts, id)) posts.push_back(post);
@@ -173,13 +172,6 @@ app::Loaded<PostPage> follow_forum(App& app, const Channel& forum, std::string_v
   const routes::PostFilter filter{view.by_creation, view.match_all, feed.chosen_tags};
   if (feed.forum != forum.id || filter != feed.filter)
     feed = {.forum = forum.id, .chosen_tags = filter.tags, .filter = filter, .revision = feed.revision + 1};
-  const auto session = session_of(app.store(), forum.id);
-  if (std::exchange(feed.session, session) != session) {
-    app::forget(app, routes::forum_posts(forum.id, filter, true, 0));
-    feed.unconfirmed.clear();
-    for (const Snowflake id : store::threads_of(app.store(), forum.id))
-      if (is_archived(*store::channel(app.store(), id))) feed.unconfirmed.insert(id);
-  }
   if (const auto name = text::trim(search_text); name != feed.name) {
     feed.name = name;
     feed.typed_at = app.ctx().input().time;

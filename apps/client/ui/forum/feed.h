@@ -2,8 +2,6 @@
 
 #include <optional>
 #include <string>
-#include <unordered_set>
-#include <utility>
 #include <vector>
 
 #include "app/pages.h"
@@ -39,11 +37,7 @@ struct Feed {
   Listing active, archived, found;
   size_t archived_pages = 1;  // that are wanted
   bool is_loading = false;    // some page that is wanted
-
-  // Of the gateway, and when I joined the server: what is new begins with a store that lacks archived posts.
-  std::pair<std::string, Snowflake> session;
-  std::unordered_set<Snowflake> unconfirmed;  // posts from before that session: they may have been deleted
-  uint32_t revision = 0;                      // grows whenever listed_posts may answer otherwise
+  uint32_t revision = 0;      // grows whenever listed_posts may answer otherwise
 };
 
 // In every frame that shows the forum: loads what its filter and the search text need. Answers with the last page of

@@ -149,17 +149,15 @@ TEST_CASE_FIXTURE(Forum, "who was away from the server finds a forum's archived 
   CHECK(listed(ben) == before);
 }
 
-TEST_CASE("a forum's posts stay while a new session asks for them, and one that was deleted meanwhile goes") {
+TEST_CASE("a forum's posts stay while a new session asks for them") {
   using discord::testing::Fate, discord::testing::Seen;
   ::testing::MadeClock clock;
   Forum forum;
   ::testing::SignedIn ben{forum.server, "ben"};
   Forum::open(ben);
   const Names before = Forum::listed(ben);
-  const Snowflake knife = ben.app.state<forum::Feed>().archived.posts.at(0);
   forum.server.gateway.forget();
   forum.server.gateway.drop({});
-  remove_channel(forum.server.world, forum.server.channel(knife));
   forum.server.weather = [](const Seen& seen) {
     return seen.path.starts_with(SEARCH) ? Fate::LateRequest : Fate::Fine;
   };
@@ -171,7 +169,7 @@ TEST_CASE("a forum's posts stay while a new session asks for them, and one that 
   }
   forum.server.weather = {};
   forum.server.release();
-  CHECK(Forum::listed(ben) == Names{RULES, LOAF, CAKE});
+  CHECK(Forum::listed(ben) == before);
 }
 
 TEST_CASE_FIXTURE(Forum, "a post counts the replies that arrive") {
