@@ -451,12 +451,6 @@ void answer_first_message(Store& store, Snowflake post, std::optional<Message> m
   index.first_messages[post] = std::move(message);
 }
 
-void doubt_first_messages(Store& store, std::span<const Snowflake> posts, AsOf as_of) {
-  Index& index = Writer(store, as_of).index;
-  for (const Snowflake post : posts)
-    if (!index.dates.is_older(index.dates.first_messages[post], as_of)) index.doubtful_posts.insert(post);
-}
-
 bool knows_first_message(const Store& store, Snowflake post) {
   const Index& index = Writer::index_of(store);
   if (index.doubtful_posts.contains(post)) return false;

@@ -6,8 +6,6 @@
 
 #include "app/member_requests.h"
 #include "app/requests.h"
-#include "backend/commands/requests.h"
-#include "backend/link.h"
 #include "base/json/reader.h"
 #include "base/text/characters.h"
 #include "discord/model/flags.h"
@@ -44,11 +42,6 @@ void take_first_messages(App& app, std::span<const Snowflake> posts, const json:
     store::answer_first_message(store, post, first == messages.end() ? std::nullopt : std::optional(std::move(*first)),
                                 as_of);
   }
-  const auto told = [posts = std::vector(posts.begin(), posts.end())](App& app, const ApiResult<json::Value>&,
-                                                                      AsOf as_of) {
-    store::doubt_first_messages(app.store(), posts, as_of);
-  };
-  send_command(app.link(), commands::CatchUp{app::answer_key(app, told), std::chrono::seconds(20)});
 }
 
 ApiResult<PostPage> take_page(App& app, json::Value&& answer, AsOf as_of) {

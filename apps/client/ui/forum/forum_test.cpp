@@ -119,22 +119,6 @@ TEST_CASE_FIXTURE(Forum, "what the gateway tells of posts counts more than answe
   CHECK(ben.shows("I have room for exactly one."));
 }
 
-TEST_CASE_FIXTURE(Forum, "a reaction that is told after the answer that holds it counts once on a card") {
-  ::testing::SignedIn ben{server, "ben"};
-  const Snowflake post = add_post("Salt").id;
-  server.settle();
-  server.gateway.hold(true);
-  server.ask("ana", "PUT", fmt::format("/channels/{0}/messages/{0}/reactions/%F0%9F%90%99/@me", post.value));
-  open(ben);
-  server.gateway.hold(false);
-  server.settle();
-  ben.shows("");
-  const Message* first = store::message(ben.app.store(), post, post);
-  REQUIRE(first);
-  REQUIRE(first->reactions.size() == 1);
-  CHECK(first->reactions[0].count == 1);
-}
-
 TEST_CASE_FIXTURE(Forum, "who was away from the server finds a forum's archived posts again") {
   const Snowflake id = server.person("ben").id;
   change_member(server.world, server.guild(KITCHEN), id, object({{"joined_at", "2020-01-01T00:00:00+00:00"}}));
