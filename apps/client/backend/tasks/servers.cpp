@@ -66,9 +66,9 @@ net::Task<> add_server_task(TaskContext session, commands::AddServer add) {
   const auto* invite = std::get_if<JoinServer>(&add.request);
   auto guild = invite ? co_await join(session->api, *invite, std::move(captcha))
                       : co_await create(session->api, std::get<CreateServer>(add.request), std::move(captcha));
-  if (!guild) guild.error().text = short_text(guild.error().text);
-  session->events.send(events::RequestDone{
-      std::move(add.key), for_event(std::move(guild), [](Snowflake id) { return json::object({{"id", id}}); })});
+  if (guild) co_return session->events.send(events::RequestDone{add.key, json::object({{"id", *guild}})});
+  guild.error().text = short_text(guild.error().text);
+  session->events.send(events::RequestDone{add.key, std::unexpected(guild.error())});
 }
 
 }

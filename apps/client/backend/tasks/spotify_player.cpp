@@ -2,6 +2,7 @@
 
 #include "backend/events/music.h"
 #include "backend/events/requests.h"
+#include "text/i18n.h"
 
 namespace backend {
 namespace {
@@ -19,7 +20,8 @@ json::Value public_playlist_pairs(const std::vector<spotify::Playlist>& playlist
 
 net::Task<> spotify_listen_along_task(TaskContext session, commands::ListenAlong along) {
   const auto played = co_await spotify::listen_along(session->spotify, along.track, along.position_ms);
-  if (!played) tell_failure(*session, "Listen Along: {e}", played.error());
+  if (!played)
+    session->events.send(events::ErrorToast{i18n::translate_format("Listen Along: {e}", {{"e", played.error().text}})});
 }
 
 net::Task<> spotify_playlists_task(TaskContext session, commands::FetchSpotifyPlaylists fetch) {
