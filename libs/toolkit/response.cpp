@@ -202,7 +202,8 @@ const Response& Response::describe(WidgetNode::Kind kind, std::string_view label
     details = std::move(widgets.back().details);
     if (value.empty()) shown = std::move(widgets.back().value);
     widgets.pop_back();
-  } else if (is_control(kind)) {
+  }
+  if (!details && is_control(kind)) {
     if (auto words = std::exchange(state_->next_words, {}); !words.caption.empty())
       details = std::make_shared<WidgetDetails>(WidgetDetails{.words = std::move(words)});
   }

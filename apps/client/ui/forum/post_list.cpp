@@ -140,11 +140,10 @@ void draw_cards(App& app, Ui& ui, const Channel& forum, const Grid& grid) {
   }
 }
 
-void draw_notice(Ui& ui, const Caption& text) {
+void draw_notice(Ui& ui, const Caption& text, WidgetNode::Kind kind = WidgetNode::Notice) {
   ui.space(24);
-  ui.centered_column([&](Ui& ui) {
-    label(ui, text, fonts::plain(16), palette::current().text_muted).describe(WidgetNode::Notice, text.shown());
-  });
+  ui.centered_column(
+      [&](Ui& ui) { label(ui, text, fonts::plain(16), palette::current().text_muted).describe(kind, text.shown()); });
   ui.space(24);
 }
 
@@ -169,7 +168,7 @@ void draw_status(App& app, Ui& ui, const app::Loaded<PostPage>& last, bool has_p
   if (last.error) {
     draw_failure(ui, last);
   } else if (!last && (is_search || !feed.archived.is_loaded || !has_posts)) {
-    draw_notice(ui, is_search ? "Searching…" : "Loading posts…");
+    draw_notice(ui, is_search ? "Searching…" : "Loading posts…", WidgetNode::Label);  // gone too soon to be told
   } else if (!is_search && feed.archived.has_more) {
     if (!draw_load_more_row(ui) || !last) return;
     ++feed.archived_pages;
