@@ -154,7 +154,7 @@ Task<int> CurlTransfer::run() {
 }
 
 const char* CurlTransfer::cause(int code) const {
-  if (code == CURLE_ABORTED_BY_CALLBACK) return "That server is run by another user of this computer";
+  if (code == CURLE_ABORTED_BY_CALLBACK) return RUN_BY_STRANGER;
   // libcurl would send the body once more, which isn't wanted.
   if (code == CURLE_SEND_FAIL_REWIND) return "the connection was cut";
   return *state_->cause ? state_->cause : curl().easy_strerror(CURLcode(code));

@@ -12,6 +12,9 @@ struct Stranger {
   bool operator==(const Stranger&) const = default;
 };
 
+inline constexpr char RUN_BY_STRANGER[] =
+    "That server is run by another user of this computer";  // why a request failed
+
 // From now on nothing is sent to a stranger without encryption before the user has allowed it.
 void beware_of_strangers();
 void trust(Stranger);

@@ -71,8 +71,21 @@ TEST_CASE_FIXTURE(AtLogin, "login: another user who holds the port of this machi
   REQUIRE((bind(theirs, address, size) == 0 && listen(theirs, 1) == 0 && getsockname(theirs, address, &size) == 0));
   const int port = ntohs(place.sin_port);
   net::beware_of_strangers();
-  REQUIRE(net::is_refused("127.0.0.1", port));
 
+  auto& form = client.app.state<ui::login::ServerForm>();
+  form = {.server = fmt::format("127.0.0.1:{}", port), .login = "ana", .password = "secret"};
+  bool is_form = false;
+  SUBCASE("to the running session") {
+    REQUIRE(net::is_refused("127.0.0.1", port));
+    CHECK_FALSE(client.shows("is run by 4321"));  // while another account is added
+    session.wanted = true;
+    REQUIRE(net::is_refused("127.0.0.1", port));
+  }
+  SUBCASE("to the login that was sent") {
+    is_form = true;
+    client.click("Log In");
+    while (form.attempt) client.frame();
+  }
   const auto& trusted = client.app.state<prefs::Privacy>().trusted_strangers;
   CHECK(client.shows("is run by 4321, another user of this computer"));
   client.key(toolkit::Key::Enter);
@@ -80,6 +93,7 @@ TEST_CASE_FIXTURE(AtLogin, "login: another user who holds the port of this machi
   client.click("Continue");
   CHECK(trusted == std::vector{fmt::format("4321@127.0.0.1:{}", port)});
   CHECK_FALSE(net::is_refused("127.0.0.1", port));
+  CHECK(bool(form.attempt) == is_form);  // what is only being typed isn't sent
   close(theirs);
 }
 

@@ -27,21 +27,23 @@ struct AskedAbout {
   std::string stranger;
 };
 
-void go_on_with(App& app, const net::Stranger& stranger) {
+enum class Whose : uint8_t { Session, Form };  // login was held back
+
+void go_on_with(App& app, const net::Stranger& stranger, Whose login) {
   net::trust(stranger);
   send_command(app.link(), backend::commands::ConnectNow{});
-  if (!app.state<app::Session>().wanted) submit(app.state<ServerForm>(), app.ctx());
+  if (login == Whose::Form) submit(app.state<ServerForm>(), app.ctx());
 }
 
-void meet(App& app, const net::Stranger& stranger) {
+void meet(App& app, const net::Stranger& stranger, Whose login) {
   const std::string name = stranger.user + '@' + stranger.address;
-  if (std::ranges::count(app.state<prefs::Privacy>().trusted_strangers, name)) return go_on_with(app, stranger);
+  if (std::ranges::count(app.state<prefs::Privacy>().trusted_strangers, name)) return go_on_with(app, stranger, login);
   const bool was_asked = std::exchange(app.state<AskedAbout>().stranger, name) == name;
-  if (was_asked && app.state<app::Session>().wanted) return;
+  if (was_asked && login == Whose::Session) return;
   const auto confirmed = [=](App& app) {
     app.state<prefs::Privacy>().trusted_strangers.push_back(name);
     prefs::save(app);
-    go_on_with(app, stranger);
+    go_on_with(app, stranger, login);
   };
   app.state<Question>() = {
       stranger.user,
@@ -71,8 +73,13 @@ void log_in_by_page(App& app) {
       open};
 }
 
+void ask_about_server(App& app) {
+  if (const auto stranger = net::take_refused_stranger()) meet(app, *stranger, Whose::Form);
+}
+
 void draw_recipient_question(App& app, Context& ctx) {
-  if (const auto stranger = net::take_refused_stranger()) app.later([=](App& app) { meet(app, *stranger); });
+  const auto stranger = app.state<ServerForm>().attempt ? std::nullopt : net::take_refused_stranger();
+  if (stranger && app.state<app::Session>().wanted) app.later([=](App& app) { meet(app, *stranger, Whose::Session); });
   auto& question = app.state<Question>();
   if (question.recipient.empty()) return;
   const modal::Dialog look{

@@ -9,8 +9,10 @@
 #include "discord/api/server_auth.h"
 #include "net/http_client.h"
 #include "net/runtime.h"
+#include "net/strangers.h"
 #include "text/i18n.h"
 #include "ui/login/captcha_prompt.h"
+#include "ui/login/recipient_question.h"
 
 namespace ui::login {
 
@@ -103,6 +105,7 @@ std::optional<SignedIn> finished(App& app) {
   else
     form.error =
         refusal.captcha ? i18n::translate("Discord didn't accept the captcha. Try again.") : shown(refusal.text);
+  if (refusal.text == net::RUN_BY_STRANGER) ask_about_server(app);
   return {};
 }
 
