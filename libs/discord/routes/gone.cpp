@@ -5,7 +5,7 @@ namespace discord::routes {
 std::optional<Snowflake> place_given_up(const Call& call) {
   if (call.method != http::Method::Delete) return {};
   const std::string_view path = std::string_view(call.path).substr(0, call.path.find('?'));
-  for (const std::string_view before_id : {"/users/@me/guilds/", "/channels/"})
+  for (const std::string_view before_id : {"/users/@me/guilds/", "/guilds/", "/channels/"})
     if (path.starts_with(before_id)) return id_from(path.substr(before_id.size()));
   return {};
 }

@@ -13,7 +13,7 @@ inline bool is_gone(const http::ApiError& error) {
   return error.code >= 10'001 && error.code < 20'000;
 }
 
-// The server, group or conversation that its user leaves with this, or the channel that they delete.
+// The server, group or conversation that its user leaves with this, or the server or channel that they delete.
 std::optional<Snowflake> place_given_up(const Call&);
 
 }

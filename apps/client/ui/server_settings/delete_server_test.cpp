@@ -29,6 +29,7 @@ TEST_CASE_FIXTURE(Deleting, "deleting a server: only with its exact name, and th
 
   CHECK_FALSE(server.world.guilds.contains(WORKSHOP));
   CHECK(ana.shows("Server deleted."));
+  CHECK_FALSE(ana.shows("You are no longer in"));
   CHECK_FALSE(ana.screen.find("Server Profile"));
 }
 
