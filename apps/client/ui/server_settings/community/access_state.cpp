@@ -42,10 +42,11 @@ AccessState merge_access(const AccessState& before, const AccessState& edited, c
   const JoinMode mode = merged(before.join_mode, edited.join_mode, now.join_mode);
   // An application always holds the rules, so there is no switch for them.
   const bool has_switch = mode != JoinMode::ApplyToJoin;
+  // The changes of others are done to the edited lists, so that whoever writes in one goes on in the same place.
   return {mode,
           has_switch ? merged(before.rules_required, edited.rules_required, now.rules_required) : now.rules_required,
-          {base::merged_list(before.form.rules, edited.form.rules, now.form.rules),
-           base::merged_list(before.form.questions, edited.form.questions, now.form.questions)}};
+          {base::merged_list(before.form.rules, now.form.rules, edited.form.rules),
+           base::merged_list(before.form.questions, now.form.questions, edited.form.questions)}};
 }
 
 Result<AccessSavePlan, Caption> plan_access_save(const AccessState& before, const AccessState& edited) {

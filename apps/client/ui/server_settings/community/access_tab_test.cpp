@@ -103,6 +103,12 @@ TEST_CASE_FIXTURE(Owner, "access: a save keeps the rules that another administra
   CHECK(rules == list({"Wash up", "Dry up", "Sweep"}));
 }
 
+TEST_CASE("access: a rule that is being written stays in its place while others are saved") {
+  const auto with = [](std::vector<std::string> rules) { return AccessState{.form = {.rules = std::move(rules)}}; };
+  const AccessState merged = merge_access(with({"Wash", "Dry"}), with({"Wash up", "Dry"}), with({"Wash", "Sweep"}));
+  CHECK(merged.form.rules == std::vector<std::string>{"Wash up", "Sweep"});
+}
+
 TEST_CASE("access: who switches the rules off doesn't end an application that somebody else has begun meanwhile") {
   const ui::ScreeningForm rules{.rules = {"Wash up"}},
       application{.rules = {"Wash up"}, .questions = {{.label = "Tea?"}}};
