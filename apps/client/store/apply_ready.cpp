@@ -77,7 +77,6 @@ void keep(const Writer& from, const Writer& into) {
     freeze(history);
     history.load_error.clear();
   }
-  into.index.heard_mentions = std::move(from.index.heard_mentions);  // READY doesn't say where they stand
   into.index.page_questions = from.index.page_questions;
   into.index.has_nitro_subscription = from.index.has_nitro_subscription;
   keep_unavailable(from, into);

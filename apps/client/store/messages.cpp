@@ -204,18 +204,6 @@ void put_message(const Writer& writer, Message message) {
   trim(writer, channel, *history);
 }
 
-bool names_me(const Store& store, const Message& message) {
-  if (!store->me || is_me(store, message.author.id) || is_repeated(message)) return false;
-  const auto guild = guild_of(store, message);
-  if (!guild) return true;
-  if (std::ranges::find(message.mentions, store->me->id, &User::id) != message.mentions.end()) return true;
-  const GuildNotifications& settings = guild_notifications(store, guild);
-  if (message.mention_everyone && !settings.suppress_everyone) return true;
-  if (message.mention_roles.empty() || settings.suppress_roles) return false;
-  const Member* me = member(store, guild, store->me->id);
-  return me && std::ranges::find_first_of(me->roles, message.mention_roles) != me->roles.end();
-}
-
 bool may_go(const HistoryState& history) {
   return !history.loading() && std::ranges::none_of(history.messages, is_mine_alone);
 }
@@ -254,6 +242,18 @@ Snowflake local_midnight_snowflake() {
   const std::time_t midnight = std::mktime(&day);
   if (midnight == -1 || day.tm_mday != date || day.tm_hour != 0) return {};  // clocks were put forward at midnight
   return snowflake_at(int64_t(midnight) * 1000);
+}
+
+bool names_me(const Store& store, const Message& message) {
+  if (!store->me || is_me(store, message.author.id) || is_repeated(message)) return false;
+  const auto guild = guild_of(store, message);
+  if (!guild) return true;
+  if (std::ranges::find(message.mentions, store->me->id, &User::id) != message.mentions.end()) return true;
+  const GuildNotifications& settings = guild_notifications(store, guild);
+  if (message.mention_everyone && !settings.suppress_everyone) return true;
+  if (message.mention_roles.empty() || settings.suppress_roles) return false;
+  const Member* me = member(store, guild, store->me->id);
+  return me && std::ranges::find_first_of(me->roles, message.mention_roles) != me->roles.end();
 }
 
 bool mentions_me(const Store& store, const Message& message) {
@@ -356,7 +356,7 @@ void apply_message_page(Store& store, Snowflake channel, const PageQuestion& que
   history.has_passed_copy = std::ranges::any_of(messages, &Message::pending);
   bring_back_logged(history);
   history.load_error.clear();
-  if (!asked->deleted.empty()) recount_mentions(store, channel);
+  recount_mentions(store, channel);
 }
 
 void gateway_caught_up(Store& store, Snowflake channel, const PageQuestion& question) {

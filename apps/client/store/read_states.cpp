@@ -182,15 +182,17 @@ void add_mention(Store& store, Snowflake channel, Snowflake message, AsOf as_of)
   read_state_changed(writer, store, channel);
 }
 
-// Every message of a conversation counts as a mention. In a server only those are known that a list holds, or of which
-// the gateway has told.
+// Every message of a conversation counts as a mention.
 bool drop_mention(Store& store, Snowflake channel, Snowflake id, AsOf as_of) {
   const Writer writer(store, as_of);
   ReadState* state = look_up(writer->read_states, channel);
   if (!state || state->mention_count == 0 || id <= state->last_message_id) return true;
-  const Message* known = message(store, channel, id);
-  const bool counts = known ? !known->deleted && counts_as_mention(store, *known) : !guild_of(store, channel);
-  if (!std::erase(writer.index.heard_mentions[channel], id) && !counts) return known;
+  auto& heard = writer.index.heard_mentions[channel];
+  if (!std::erase(heard, id)) {
+    if (heard.size() >= state->mention_count) return true;  // it is none of those that count
+    const Message* known = message(store, channel, id);
+    if (known ? known->deleted || !names_me(store, *known) : guild_of(store, channel).has_value()) return known;
+  }
   --state->mention_count;
   read_state_changed(writer, store, channel);
   return true;
@@ -204,7 +206,7 @@ void recount_mentions(Store& store, Snowflake channel) {
   const Snowflake read_to = state->last_message_id.value_or(Snowflake{});
   if (list.has_more && (list.messages.empty() || list.messages.front().id > read_to)) return;
   const auto left = std::ranges::count_if(list.messages, [&](const Message& message) {
-    return message.id > read_to && !message.deleted && counts_as_mention(store, message);
+    return message.id > read_to && !message.deleted && names_me(store, message);
   });
   state->mention_count = std::min(state->mention_count, uint32_t(left));
   read_state_changed(writer, store, channel);

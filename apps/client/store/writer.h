@@ -172,6 +172,7 @@ void empty_voice_channel(const Writer&, Snowflake);
 ReadState& read_mark(const Writer&, Snowflake channel);  // to be written
 void forget_read_mark(const Writer&, Snowflake channel);
 void drop_mark_of_earlier_stay(const Writer&, const Channel&);  // the service forgets what one had read when one leaves
+bool names_me(const Store&, const Message&);                    // whoever wrote it
 void forget_members(const Writer&, Snowflake guild);       // but mine; they are asked for again where they are missing
 void freeze(HistoryState&);                                // live messages may be missing from now on
 void freeze_hidden_lists(const Writer&, Snowflake guild);  // nobody tells what happens in channels that I can't view

@@ -152,6 +152,8 @@ void load_open_channel(App& app, toolkit::Context&) {
   const auto channel = place(app).channel;
   const store::Channel* record = channel ? store::channel(app.store(), *channel) : nullptr;
   if (record && holds_messages(record->type)) load_messages(app, *channel);
+  // A badge may wait for the list of another channel.
+  for (const auto& [failed, pause] : app.state<Pauses>().by_channel) load_messages(app, failed);
 }
 
 }

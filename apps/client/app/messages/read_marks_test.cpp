@@ -143,6 +143,7 @@ TEST_CASE_FIXTURE(Mentioned, "a mention that came while nobody heard it leaves t
   pass(30s);
   mention();
   CHECK(count() == 4);
+  server.fault("/channels/112/messages", {.status = 503, .method = "GET", .times = 1});
   CHECK(remove(first) == 3);
   server.gateway.hold(true);
   remove(second);
