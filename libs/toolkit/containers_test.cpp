@@ -179,7 +179,26 @@ TEST_CASE("a view that is put somewhere doesn't go on to where it was scrolling"
   CHECK(list.output.offset.y == 0);
 }
 
-TEST_CASE("a list is as high as its rows, and shows only those in view") {
+TEST_CASE("Tab goes on through a long list, of which only the rows in view are drawn") {
+  Harness harness{{200, 100}};
+  const auto draw = [](Context& ctx) {
+    CentralPanel{}.show(ctx, [](Ui& ui) {
+      ui.spacing() = {};
+      ScrollArea{.id = Id::of("rows"), .animated = false}.show_rows(ui, 20, 50, [](Ui& ui, size_t first, size_t end) {
+        for (size_t i = first; i < end; ++i)
+          ui.interact(ui.allocate({100, 20}).rect, Id::of("row", i), Sense::clicks());
+      });
+    });
+  };
+  harness.frames(4, draw);
+  for (size_t i = 0; i < 50; ++i) {
+    harness.key(Key::Tab);
+    harness.frames(4, draw);
+    CHECK(harness.ctx().has_focus(Id::of("row", i)));
+  }
+}
+
+TEST_CASE("a list is as high as its rows, and draws those in view and one beyond each edge") {
   Harness harness{{400, 300}};
   size_t drawn = 0;
   ScrollOutput output;
@@ -189,15 +208,15 @@ TEST_CASE("a list is as high as its rows, and shows only those in view") {
       const ScrollArea area{.id = Id::of("rows"), .offset = Vec2{0, 2200}};
       output = area.show_rows(ui, 20, 1000, [&](Ui& ui, size_t first, size_t end) {
         drawn = end - first;
-        CHECK(first == 100);
-        CHECK(ui.allocate({10, 20}).rect.min.y == 0);
+        CHECK(first == 99);
+        CHECK(ui.allocate({10, 20}).rect.min.y == -22);
       });
       const ScrollArea small{.id = Id::of("small")};
       CHECK(small.show(ui, [](Ui& ui) { ui.allocate({10, 30}); }).viewport.size() == Vec2{10, 30});
     });
   });
   CHECK(output.content_size.y == 1000 * 22 - 2);
-  CHECK(drawn == 14);
+  CHECK(drawn == 16);
 }
 
 TEST_CASE("the handle of a scroll bar follows the pointer") {

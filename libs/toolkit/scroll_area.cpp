@@ -328,8 +328,9 @@ ScrollOutput ScrollArea::show_rows(Ui& ui, float row_height, size_t rows,
   return show_viewport(ui, [&](Ui& ui, Rect visible) {
     const float spacing = ui.region().style->item_spacing.y;
     const float pitch = row_height + spacing;
-    const size_t first = std::min(rows, size_t(std::max(0.f, visible.min.y) / pitch));
-    const size_t end = std::min(rows, size_t(std::ceil(std::max(0.f, visible.max.y) / pitch)));
+    // One more at either end, so that the keyboard finds the row beyond the edge.
+    const size_t first = std::min(rows, size_t(std::max(0.f, visible.min.y / pitch - 1)));
+    const size_t end = std::min(rows, size_t(std::ceil(std::max(0.f, visible.max.y / pitch + 1))));
     const float whole = rows > 0 ? float(rows) * pitch - spacing : 0;
     ui.region().at_least({0, whole});
     ui.region().advance(float(first) * pitch);
