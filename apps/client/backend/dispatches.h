@@ -7,7 +7,8 @@
 // What the gateway's dispatches are to the interface, told by their names.
 namespace backend {
 
-// They share frames, so that a busy account costs no more than ten a second. None: nobody handles it.
+// They share frames, so that a busy account costs no more than ten a second. Nobody waits for a single one of those
+// that come by the dozen.
 Redraw redraw_for(std::string_view dispatch);
 
 // Something of a server has changed that an open page about it may show.

@@ -80,8 +80,7 @@ class Reporter : public std::enable_shared_from_this<Reporter> {
         return net::spawn(read(shared_from_this(), std::move(dispatch->data)));
       }
       const Redraw redraw = dispatch ? redraw_for(dispatch->name) : Redraw::Now;
-      const bool is_known = !dispatch || redraw != Redraw::None;
-      if (is_known) session_->events.send(events::Gateway{std::move(report)}, redraw);
+      session_->events.send(events::Gateway{std::move(report)}, redraw);
     }
   }
 

@@ -45,7 +45,6 @@ Errand EventSender::errand() const {
 
 void EventSender::post(base::Parcel event, Redraw redraw) const {
   pipe_->send_event(session_, std::move(event));
-  if (redraw == Redraw::None) return;
   pipe_->ask_for_redraw(redraw == Redraw::Soon ? SOON : redraw == Redraw::Paced ? pipe_->pace() : milliseconds(0));
 }
 

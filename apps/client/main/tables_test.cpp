@@ -4,7 +4,6 @@
 #include <doctest/doctest.h>
 
 #include "backend/command_handlers.h"
-#include "backend/dispatches.h"
 #include "demo/command_handlers.h"
 #include "main/dispatch_handlers.h"
 #include "main/event_handlers.h"
@@ -52,12 +51,5 @@ TEST_CASE("an event that its handler takes has no other handler after it") {
   for (const client::EventHandler& line : client::event_handlers()) {
     CHECK_FALSE(taken.contains(line.event));
     if (line.takes) taken.insert(line.event);
-  }
-}
-
-TEST_CASE("a frame follows every dispatch that has a handler") {
-  for (const client::DispatchHandler& line : client::dispatch_handlers()) {
-    CAPTURE(line.name);
-    CHECK(backend::redraw_for(line.name) != backend::Redraw::None);
   }
 }
