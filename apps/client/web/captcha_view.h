@@ -15,7 +15,7 @@ class CaptchaView {
  public:
   static Result<CaptchaView> open(App&, const discord::model::CaptchaChallenge&);
 
-  void place(toolkit::Context& ctx, const Slot& slot) { view_.place(ctx, slot); }
+  void place(toolkit::Context& ctx, const std::optional<Slot>& slot) { view_.place(ctx, slot); }
   std::optional<Result<std::string>> poll();  // the answer's key; none: not solved yet
 
  private:

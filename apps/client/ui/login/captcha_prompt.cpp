@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/keyboard.h"
 #include "app/messages/outbox.h"
 #include "app/people/friend_changes.h"
 #include "backend/commands/relationships.h"
@@ -25,6 +26,8 @@ struct Prompt {
   HeldRequest request;
   std::optional<web::CaptchaView> view{};
   std::string error{};  // shown in place of the view
+  uint64_t deeds = 0;   // see app::Moment
+  double pause = 0;     // the input's time
 };
 
 struct Pending {
@@ -65,6 +68,16 @@ Rect draw_body(Ui& ui, const std::string& server, const std::string& error) {
   return panel;
 }
 
+// The page takes the keyboard as it appears, so it waits for a pause in what is being typed.
+bool is_typed_behind(App& app, Prompt& prompt) {
+  constexpr double PAUSE = 1;
+  const double time = app.ctx().input().time;
+  const uint64_t deeds = app::now(app).deeds;
+  if (std::exchange(prompt.deeds, deeds) != deeds) prompt.pause = time + PAUSE;
+  if (time < prompt.pause) app.ctx().request_redraw_after(prompt.pause - time);
+  return time < prompt.pause;
+}
+
 void send_again(App& app, std::string key) {
   log::info(LOG, "captcha: solved ({} characters); sending the message again", key.size());
   const Prompt prompt = *std::exchange(app.state<Pending>().prompt, {});
@@ -81,7 +94,7 @@ void give_up(App& app) {
 
 void ask_for_captcha(App& app, CaptchaChallenge challenge, HeldRequest request) {
   give_up(app);
-  Prompt prompt{std::move(challenge), std::move(request)};
+  Prompt prompt{.challenge = std::move(challenge), .request = std::move(request), .deeds = app::now(app).deeds};
   if (auto view = web::CaptchaView::open(app, prompt.challenge))
     prompt.view = std::move(*view);
   else
@@ -103,7 +116,8 @@ void draw_captcha_prompt(App& app, Context& ctx) {
   const modal::Dialog look{.id = "captcha", .kind = ButtonKind::Neutral, .closes_outside = false};
   const auto answer = modal::show(ctx, look, [&](Ui& ui) {
     const Rect panel = draw_body(ui, prompt->request.server, prompt->error).grown(-TO_ROUND_CORNERS);
-    if (prompt->view && ui.painter().visible()) prompt->view->place(ctx, web::slot_at(ui, panel));
+    if (!prompt->view || !ui.painter().visible()) return;
+    prompt->view->place(ctx, is_typed_behind(app, *prompt) ? std::nullopt : std::optional(web::slot_at(ui, panel)));
   });
   if (answer == modal::Open) return;
   log::info(LOG, "captcha: cancelled");

@@ -47,6 +47,17 @@ struct Suspect {
   testing::WebViews pages{client.app};
 };
 
+TEST_CASE_FIXTURE(Suspect, "captcha: it takes no word of the next message") {
+  write("I am no robot");
+  REQUIRE(client.shows(TITLE));
+  client.type("and how are you");
+  CHECK_FALSE(pages.last().place);
+  client.screen.advance(2);
+  client.frame();
+  answer();
+  CHECK(client.shows("and how are you"));
+}
+
 TEST_CASE_FIXTURE(Suspect, "captcha: a message is held, and goes out with the answer of our own page alone") {
   write("I am no robot");
   REQUIRE(client.shows(TITLE));
