@@ -39,9 +39,9 @@ void return_words(Context&, LayerId);
 // Backspace, arrows and the like. A `part` of the window may have one for its buttons. Called before the field.
 void take_words(Context&, Id field, const Rect& part = Rect::everything());
 
-// In every pass in which a form waits for its answer, before its fields, or in which nothing in a dialog has the focus,
-// after them. What is typed meanwhile is for whatever has the keyboard then: the view behind, or the form again, if it
-// was refused.
+// In every pass in which a form waits for its answer, before its fields, or in which nobody writes in a dialog, after
+// them. What is typed meanwhile is for whatever has the keyboard then: the view behind, or the form again, if it was
+// refused.
 void hold_words(Context&);
 
 // When what has the focus goes, nobody gets it back who had it before.

@@ -79,16 +79,16 @@ TEST_CASE("a dialog takes the keyboard, idles, and gives the keyboard back with 
   window.asks_behind_dialogs = true;
   window.type("a");
   window.dialog_open = true;
-  window.frames();
+  window.type("re");
   window.type(" bx");
   window.press({Key::Backspace});
   CHECK(window.client.screen.frame([&](Context& ctx) { window.draw(ctx); }).redraw_after != 0);
   window.press({Key::Enter});
   CHECK(window.answer == modal::Open);  // that ended the words
-  window.press({Key::Enter});
+  window.press({Key::Tab, Key::Tab, Key::Tab, Key::Enter});
   CHECK(window.answer == modal::Confirmed);
   window.type("c");
-  CHECK(window.draft == "a bc");
+  CHECK(window.draft == "are bc");
 }
 
 TEST_CASE("Tab stays inside a dialog, and Enter belongs to the control that has the focus") {

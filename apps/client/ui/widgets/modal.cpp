@@ -142,6 +142,7 @@ Answer draw(Context& ctx, Id id, const Dialog& dialog, Body body) {
   const bool has_keys = !dialog.opening || !dialog.opening->is_left();
   if (is_busy(dialog) && (dialog.closes_when_sent || !has_keys)) return Open;
   if (is_busy(dialog) && open_layers::is_front(ctx, id)) hold_words(ctx);
+  const bool was_open = is_focus_trapped_in(ctx, {Order::Foreground, id});
   const auto turn = has_keys ? open_layers::enter(ctx, id, open_layers::Kind::Dialog) : open_layers::Turn{id};
   if (turn.is_typed_in && !dialog.keeps_words) open_layers::note_words(ctx);
   const bool hears_enter =
@@ -157,7 +158,7 @@ Answer draw(Context& ctx, Id id, const Dialog& dialog, Body body) {
   ctx.set_sublayer(backdrop.layer, shown.layer);
   if (!has_keys && focused_layer(ctx) == shown.layer) ctx.request_focus({});
   // Who types where nobody listens hasn't seen yet that the dialog opened: it may have done so by itself.
-  if (turn.is_front && !turn.list_was_open && !ctx.focused()) hold_words(ctx);
+  if (was_open && turn.is_front && !turn.list_was_open && !is_typing(ctx)) hold_words(ctx);
 
   // Escape wins over a confirmation of the same pass.
   const auto said = open_layers::heard<Answer>(ctx, id);
