@@ -144,7 +144,7 @@ void history_failed(App& app, Snowflake channel, const PageQuestion& question, c
   pause.length = has_failed_before ? std::clamp(2 * pause.length, FIRST_PAUSE, LONGEST_PAUSE) : FIRST_PAUSE;
   pause.end = steady_clock::now() + pause.length;
   // Without a connection the user's panel tells why, and the page comes by itself.
-  if (!has_failed_before && is_connected)
+  if (!has_failed_before && is_connected && place(app).channel == channel)
     toast_error(app, i18n::translate_format("Couldn't load messages: {e}", {{"e", error}}));
 }
 

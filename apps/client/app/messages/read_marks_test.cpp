@@ -145,6 +145,7 @@ TEST_CASE_FIXTURE(Mentioned, "a mention that came while nobody heard it leaves t
   CHECK(count() == 4);
   server.fault("/channels/112/messages", {.status = 503, .method = "GET", .times = 1});
   CHECK(remove(first) == 3);
+  CHECK(errors() == 0);
   server.gateway.hold(true);
   remove(second);
   remove(third);
