@@ -304,9 +304,7 @@ void stays_where_the_user_is(Stage& stage, const Actor& actor) {
   // A thread that was awaited has learnt its server.
   const bool has_moved =
       now.channel != before.channel || now.home != before.home || (!now.channel && now.guild != before.guild);
-  // One that was hidden is open again where its user sees no other.
-  const bool has_returned = !before.channel && !before.home && now.guild == before.guild;
-  if (has_moved && !has_returned && !actor.may_be_moved && !actor.was_kicked)
+  if (has_moved && !actor.may_be_moved && !actor.was_kicked)
     stage.found(before.channel ? "thrown out of the open channel" : "thrown out of a server without a channel",
                 fmt::format("{}: from {} to {}", actor.name, tell_place(before), tell_place(now)));
   if (const auto open = actor.open_channel(); open && !stage.sees(actor.id, *open))
