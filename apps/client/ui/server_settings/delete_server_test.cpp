@@ -55,6 +55,7 @@ TEST_CASE_FIXTURE(Deleting, "deleting a server: one that knows only the older ro
   ana.type("Workshop");
   ana.key(toolkit::Key::Enter);
   CHECK_FALSE(server.world.guilds.contains(WORKSHOP));
+  CHECK_FALSE(ana.shows("You are no longer in"));
 }
 
 TEST_CASE("deleting a server: offered to its owner alone") {
