@@ -35,12 +35,6 @@ constexpr json::Fields appearance_fields{
 
 }
 
-bool read(json::Reader& reader, Appearance& appearance) {
-  return appearance_fields.read(reader, appearance, "Appearance");
-}
-
-void write(json::Writer& writer, const Appearance& appearance) {
-  appearance_fields.write(writer, appearance);
-}
+const json::Table Appearance::table = json::table<appearance_fields>;
 
 }

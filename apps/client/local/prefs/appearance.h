@@ -4,12 +4,8 @@
 #include <optional>
 #include <string>
 
+#include "base/json/table.h"
 #include "base/lives.h"
-
-namespace json {
-class Reader;
-class Writer;
-}
 
 namespace prefs {
 
@@ -47,9 +43,7 @@ struct Appearance {
   bool profile_themes = true;
 
   static constexpr auto lives = base::Lives::Program;
+  static const json::Table table;
 };
-
-bool read(json::Reader&, Appearance&);
-void write(json::Writer&, const Appearance&);
 
 }

@@ -41,36 +41,9 @@ constexpr json::Fields forum_fields{
 
 }
 
-bool read(json::Reader& reader, Chat& chat) {
-  return chat_fields.read(reader, chat, "Chat");
-}
-
-void write(json::Writer& writer, const Chat& chat) {
-  chat_fields.write(writer, chat);
-}
-
-bool read(json::Reader& reader, Typing& typing) {
-  return typing_fields.read(reader, typing, "Typing");
-}
-
-void write(json::Writer& writer, const Typing& typing) {
-  typing_fields.write(writer, typing);
-}
-
-bool read(json::Reader& reader, ForumView& view) {
-  return view_fields.read(reader, view, "ForumView");
-}
-
-void write(json::Writer& writer, const ForumView& view) {
-  view_fields.write(writer, view);
-}
-
-bool read(json::Reader& reader, Forums& forums) {
-  return forum_fields.read(reader, forums, "Forums");
-}
-
-void write(json::Writer& writer, const Forums& forums) {
-  forum_fields.write(writer, forums);
-}
+const json::Table Chat::table = json::table<chat_fields>;
+const json::Table Typing::table = json::table<typing_fields>;
+const json::Table ForumView::table = json::table<view_fields>;
+const json::Table Forums::table = json::table<forum_fields>;
 
 }

@@ -7,12 +7,8 @@
 #include <string>
 #include <vector>
 
+#include "base/json/table.h"
 #include "base/lives.h"
-
-namespace json {
-class Reader;
-class Writer;
-}
 
 namespace prefs {
 
@@ -34,6 +30,7 @@ struct Chat {
   bool legacy_chat_input = false;  // a plain box: no emoji pictures, no typing effects
 
   static constexpr auto lives = base::Lives::Program;
+  static const json::Table table;
 };
 
 enum class TypingAnimation : uint8_t { Off, Bounce, Wave, Ripple, Shake, Pop, Drop };
@@ -48,11 +45,13 @@ struct Typing {
   std::array<uint8_t, 3> typing_color_a{88, 101, 242}, typing_color_b{235, 69, 158};
 
   static constexpr auto lives = base::Lives::Program;
+  static const json::Table table;
 };
 
 // None: as the forum channel has it.
 struct ForumView {
   std::optional<bool> by_creation, gallery, match_all;
+  static const json::Table table;
 };
 
 struct Forums {
@@ -60,15 +59,7 @@ struct Forums {
   std::vector<std::string> forum_setup_hidden;   // channels whose setup notice the user hid
 
   static constexpr auto lives = base::Lives::Program;
+  static const json::Table table;
 };
-
-bool read(json::Reader&, Chat&);
-void write(json::Writer&, const Chat&);
-bool read(json::Reader&, Typing&);
-void write(json::Writer&, const Typing&);
-bool read(json::Reader&, ForumView&);
-void write(json::Writer&, const ForumView&);
-bool read(json::Reader&, Forums&);
-void write(json::Writer&, const Forums&);
 
 }

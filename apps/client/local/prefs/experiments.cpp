@@ -20,20 +20,7 @@ constexpr json::Fields advanced_fields{
 
 }
 
-bool read(json::Reader& reader, Experiments& experiments) {
-  return experiment_fields.read(reader, experiments, "Experiments");
-}
-
-void write(json::Writer& writer, const Experiments& experiments) {
-  experiment_fields.write(writer, experiments);
-}
-
-bool read(json::Reader& reader, Advanced& advanced) {
-  return advanced_fields.read(reader, advanced, "Advanced");
-}
-
-void write(json::Writer& writer, const Advanced& advanced) {
-  advanced_fields.write(writer, advanced);
-}
+const json::Table Experiments::table = json::table<experiment_fields>;
+const json::Table Advanced::table = json::table<advanced_fields>;
 
 }

@@ -1,11 +1,7 @@
 #pragma once
 
+#include "base/json/table.h"
 #include "base/lives.h"
-
-namespace json {
-class Reader;
-class Writer;
-}
 
 namespace prefs {
 
@@ -15,6 +11,7 @@ struct Experiments {
   bool spotify_player = false;
   bool emoji_sync = false;  // frequently used emoji go to the account
   bool macos_cameras = false;
+  static const json::Table table;
 };
 
 struct Advanced {
@@ -22,11 +19,7 @@ struct Advanced {
   bool debug_logging = false;
 
   static constexpr auto lives = base::Lives::Program;
+  static const json::Table table;
 };
-
-bool read(json::Reader&, Experiments&);
-void write(json::Writer&, const Experiments&);
-bool read(json::Reader&, Advanced&);
-void write(json::Writer&, const Advanced&);
 
 }

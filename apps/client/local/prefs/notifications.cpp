@@ -25,20 +25,7 @@ constexpr json::Fields self_voice_fields{
 
 }
 
-bool read(json::Reader& reader, Notifications& notifications) {
-  return notification_fields.read(reader, notifications, "Notifications");
-}
-
-void write(json::Writer& writer, const Notifications& notifications) {
-  notification_fields.write(writer, notifications);
-}
-
-bool read(json::Reader& reader, SelfVoice& voice) {
-  return self_voice_fields.read(reader, voice, "SelfVoice");
-}
-
-void write(json::Writer& writer, const SelfVoice& voice) {
-  self_voice_fields.write(writer, voice);
-}
+const json::Table Notifications::table = json::table<notification_fields>;
+const json::Table SelfVoice::table = json::table<self_voice_fields>;
 
 }

@@ -3,12 +3,8 @@
 #include <string>
 #include <vector>
 
+#include "base/json/table.h"
 #include "base/lives.h"
-
-namespace json {
-class Reader;
-class Writer;
-}
 
 namespace prefs {
 
@@ -24,6 +20,7 @@ struct Notifications {
   std::vector<std::string> muted_cues;  // names of single sounds the user turned off
 
   static constexpr auto lives = base::Lives::Program;
+  static const json::Table table;
 };
 
 // The user's own microphone and ears, kept from run to run.
@@ -31,11 +28,7 @@ struct SelfVoice {
   bool self_mute = false, self_deaf = false;
 
   static constexpr auto lives = base::Lives::Program;
+  static const json::Table table;
 };
-
-bool read(json::Reader&, Notifications&);
-void write(json::Writer&, const Notifications&);
-bool read(json::Reader&, SelfVoice&);
-void write(json::Writer&, const SelfVoice&);
 
 }

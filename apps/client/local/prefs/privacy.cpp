@@ -23,20 +23,7 @@ constexpr json::Fields streamer_fields{
 
 }
 
-bool read(json::Reader& reader, Privacy& privacy) {
-  return privacy_fields.read(reader, privacy, "Privacy");
-}
-
-void write(json::Writer& writer, const Privacy& privacy) {
-  privacy_fields.write(writer, privacy);
-}
-
-bool read(json::Reader& reader, StreamerMode& mode) {
-  return streamer_fields.read(reader, mode, "StreamerMode");
-}
-
-void write(json::Writer& writer, const StreamerMode& mode) {
-  streamer_fields.write(writer, mode);
-}
+const json::Table Privacy::table = json::table<privacy_fields>;
+const json::Table StreamerMode::table = json::table<streamer_fields>;
 
 }

@@ -3,12 +3,8 @@
 #include <string>
 #include <vector>
 
+#include "base/json/table.h"
 #include "base/lives.h"
-
-namespace json {
-class Reader;
-class Writer;
-}
 
 namespace prefs {
 
@@ -18,6 +14,7 @@ struct Privacy {
   std::vector<std::string> trusted_strangers;  // "mallory@127.0.0.1:8787": other users whose server is the right one
 
   static constexpr auto lives = base::Lives::Program;
+  static const json::Table table;
 };
 
 struct StreamerMode {
@@ -28,11 +25,7 @@ struct StreamerMode {
   bool streamer_no_notifications = true;
 
   static constexpr auto lives = base::Lives::Program;
+  static const json::Table table;
 };
-
-bool read(json::Reader&, Privacy&);
-void write(json::Writer&, const Privacy&);
-bool read(json::Reader&, StreamerMode&);
-void write(json::Writer&, const StreamerMode&);
 
 }
