@@ -181,7 +181,7 @@ std::string sends(Stage& stage, Actor& actor, Dice&) {
   const auto open = chat_to_write_in(actor);
   if (!open) return "";
   const std::string text = stage.new_text("mine");
-  app::send_message(actor.app(), *open, text);
+  if (!app::send_message(actor.app(), *open, text)) return "";  // the account isn't there yet
   actor.reply = {};
   actor.sent.push_back({*open, text});
   return fmt::format("sends \"{}\" in {}", text, name_of(actor, *open));
