@@ -159,9 +159,11 @@ class Reading {
   void add_layer(Tree& tree, LayerId layer) {
     const auto own = children_.find(layer.id.value);
     if (own == children_.end()) return;
-    // A tooltip repeats what its control is called, but toasts lie there too.
+    // A tooltip repeats what its control is called, but toasts with their buttons lie there too.
     if (layer.order == Order::Tooltip)
-      std::erase_if(own->second, [](const WidgetNode* widget) { return widget->kind != WidgetNode::Notice; });
+      std::erase_if(own->second, [](const WidgetNode* widget) {
+        return widget->kind != WidgetNode::Notice && !is_control(widget->kind);
+      });
     if (layer.order == Order::Background || layer.order == Order::Tooltip) return add_children(tree, 0, own->second);
     const auto said = layers_.find(layer.id.value);
     const WidgetNode* named = said == layers_.end() ? nullptr : said->second;

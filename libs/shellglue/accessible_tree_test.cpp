@@ -198,6 +198,21 @@ TEST_CASE_FIXTURE(Heard, "accessible tree: nobody is told what lies behind a cov
   CHECK(outline() == "Window");
 }
 
+TEST_CASE_FIXTURE(Heard, "accessible tree: a notice is told with its buttons, a tooltip beside it isn't") {
+  draw([](Ui& ui) {
+    Area{.id = Id::of("notices"), .order = Order::Tooltip}.show(ui.ctx(), [](Ui& ui) {
+      const Response notice = Frame{}.show(ui, [](Ui& ui) {
+        ui.label("You were removed.");
+        ui.button("Copy Text");
+      });
+      notice.describe(WidgetNode::Notice, "You were removed.");
+    });
+    Area{.id = Id::of("tip"), .order = Order::Tooltip}.show(ui.ctx(), [](Ui& ui) { ui.label("Help"); });
+  });
+  CHECK(node("Copy Text").role == Role::Button);
+  CHECK(tree.nodes.size() == 3);
+}
+
 TEST_CASE_FIXTURE(Heard, "accessible tree: a field tells its rows and caret, a password only its length") {
   std::string story = "one two three four five six\nend", secret = "hunter2";
   const Id field = Id::of("story");

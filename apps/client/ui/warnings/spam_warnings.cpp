@@ -65,7 +65,7 @@ void draw_card(App& app, Ui& ui, const Warning& warning) {
                    .fill = colours.bg_floating,
                    .line = {1, {144, 107, 30, 153}},
                    .shadow = {.offset = {0, 6}, .blur = 18, .colour = palette::black(120)}};
-  card.show(ui, [&](Ui& ui) {
+  const Response shown = card.show(ui, [&](Ui& ui) {
     ui.set_width(400);
     ui.spacing().y = 2;
     paint_sign(ui, label(ui, i18n::translate(warning.title.c_str()), fonts::bold(15), colours.header_primary).rect.min +
@@ -74,6 +74,8 @@ void draw_card(App& app, Ui& ui, const Warning& warning) {
     ui.space(4);
     ui.row([&](Ui& ui) { draw_buttons(app, ui, warning.category); });
   });
+  shown.describe(WidgetNode::Notice,
+                 fmt::format("{}. {}", i18n::translate(warning.title.c_str()), i18n::translate(warning.text.c_str())));
 }
 
 }
