@@ -1,8 +1,12 @@
 #include <doctest/doctest.h>
 
 #include "backend/commands/presence.h"
+#include "local/accounts.h"
 #include "testing/client.h"
+#include "testing/heard.h"
+#include "testing/signed_in.h"
 #include "ui/accounts/custom_status.h"
+#include "ui/accounts/manage_accounts.h"
 #include "ui/accounts/own_popout.h"
 #include "ui/main_frame/frame_pieces.h"
 #include "ui/widgets/names.h"
@@ -34,6 +38,19 @@ TEST_CASE("own popout: a chosen status is saved and leaves the custom one alone"
   CHECK(own.saved().status == "dnd");
   CHECK(own.saved().custom_status->text == "rewriting it from scratch");
   CHECK_FALSE(own.client.screen.painted("Switch Accounts"));
+}
+
+TEST_CASE("manage accounts: whoever hears it is told whose menu signs out whom") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  auto& accounts = ana.app.state<::accounts::Saved>().list;
+  accounts = {{.id = {"", Snowflake{1}}, .username = "ana"}, {.id = {"", Snowflake{2}}, .username = "ben"}};
+  testing::listen(ana);
+  manage_accounts::open(ana.app);
+  CHECK(ana.shows("Add an account"));
+  const std::string heard = testing::heard(ana);
+  CHECK(heard.contains("More | ana\n"));
+  CHECK(heard.contains("More | ben\n"));
 }
 
 TEST_CASE("custom status: what is typed goes out, the emoji stays until all is cleared") {

@@ -7,6 +7,7 @@
 #include "style/fonts.h"
 #include "style/legible.h"
 #include "style/palette.h"
+#include "toolkit/groups.h"
 #include "ui/accounts/known_accounts.h"
 #include "ui/guild_menu/menu_items.h"
 #include "ui/widgets/avatar.h"
@@ -78,6 +79,7 @@ void draw_account(App& app, Ui& ui, const KnownAccount& account) {
   else
     paint_line(ui, left + Vec2{TEXT, 10}, account.server, fonts::plain(14), colours.header_secondary,
                WIDTH - TEXT - 72);
+  name_next(ui, user.username, account.server);
   const bool menu_clicked = draw_menu_button(app, ui, row.rect, account.id);
   if (!row.clicked() || menu_clicked) return;
   app.later([id = account.id](App& app) {
