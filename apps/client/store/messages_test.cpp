@@ -414,7 +414,10 @@ TEST_CASE("a channel is unread from its last read message on, a new one from my 
 
 TEST_CASE("a read mark that was long on its way leaves newer mentions, one by hand says how many") {
   Store store = signed_in();
-  for (const uint64_t id : {5, 6, 7}) add_mention(store, TALK, {id}, AsOf::now());
+  for (const uint64_t id : {4, 5, 6, 7}) add_mention(store, TALK, {id}, AsOf::now());
+  set_last_message(store, TALK, {8}, AsOf::now());
+  mark_read_to(store, TALK, {4}, AsOf::now());  // by writing there
+  CHECK(mention_count(store, TALK) == 3);
   const auto told = [&](std::string_view fields) {
     json::Reader ack(fields);
     apply_message_ack(store, ack, AsOf::now());

@@ -41,9 +41,11 @@ void read_state_changed(const Writer& writer, const Store& store, Snowflake id) 
   }
 }
 
-void forget_mentions(const Writer& writer, Snowflake channel) {
-  read_mark(writer, channel).mention_count = 0;
-  writer.index.heard_mentions.erase(channel);
+// Newer mentions stay, as far as they were heard of.
+void read_mentions(const Writer& writer, Snowflake channel, Snowflake read_to, uint32_t told = 0) {
+  auto& heard = writer.index.heard_mentions[channel];
+  std::erase_if(heard, [=](Snowflake id) { return id <= read_to; });
+  read_mark(writer, channel).mention_count = std::max(told, uint32_t(heard.size()));
 }
 
 }
@@ -138,17 +140,17 @@ std::optional<Snowflake> mark_channel_read(Store& store, Snowflake id) {
   ReadState& state = read_mark(writer, id);
   if (state.last_message_id >= newest && state.mention_count == 0) return {};
   state.last_message_id = std::max(state.last_message_id, newest);
-  forget_mentions(writer, id);
+  state.mention_count = 0;
+  writer.index.heard_mentions.erase(id);
   read_state_changed(writer, store, id);
   return newest;
 }
 
 void mark_read_to(Store& store, Snowflake id, Snowflake message, AsOf as_of) {
   const Writer writer(store, as_of);
-  const Channel* known = channel(store, id);
   ReadState& state = read_mark(writer, id);
   state.last_message_id = std::max(state.last_message_id, std::optional(message));
-  if (!known || known->last_message_id <= message) forget_mentions(writer, id);
+  read_mentions(writer, id, message);
   read_state_changed(writer, store, id);
 }
 
@@ -216,11 +218,9 @@ void apply_message_ack(Store& store, json::Reader& reader, AsOf as_of) {
   const auto channel = reader.get<Snowflake>("channel_id"), message = reader.get<Snowflake>("message_id");
   if (!channel.value || !message.value) return;
   const Writer writer(store, as_of);
-  // A mark that was long on its way leaves newer mentions, which the service may not have counted.
-  auto& heard = writer.index.heard_mentions[channel];
-  const bool by_hand = reader.get<bool>("manual");
-  std::erase_if(heard, [=](Snowflake id) { return by_hand || id <= message; });
-  read_mark(writer, channel) = {message, std::max(reader.get<uint32_t>("mention_count"), uint32_t(heard.size()))};
+  read_mark(writer, channel).last_message_id = message;
+  if (reader.get<bool>("manual")) writer.index.heard_mentions.erase(channel);  // its sender says how many are left
+  read_mentions(writer, channel, message, reader.get<uint32_t>("mention_count"));
   read_state_changed(writer, store, channel);
 }
 
