@@ -128,7 +128,9 @@ class Comparison {
       emit(OBJECT_EVENT, path, {"PropertyChange", "accessible-description"}, "s", sendable(now.description).c_str());
     if (now.range && old.range != now.range)
       emit(OBJECT_EVENT, path, {"PropertyChange", "accessible-value"}, "d", now.range->value);
-    if (old.text && now.text && old.text != now.text) tell_text(path, *old.text, *now.text);
+    // A caret that moves where the focus comes to would be taken for that news, and the field's name left out.
+    const bool gets_focus = now.is_focused && !old.is_focused;
+    if (old.text && now.text && old.text != now.text && !gets_focus) tell_text(path, *old.text, *now.text);
   }
 
   void tell_text(const std::string& path, const FieldText& old, const FieldText& now) {

@@ -123,6 +123,22 @@ TEST_CASE_FIXTURE(Read,
   }
 }
 
+TEST_CASE_FIXTURE(Read, "screen reader: a field that gets the focus by the first letter is named, not its caret") {
+  listen();
+  Tree outside = window("", 0);
+  outside.nodes[2].is_focused = false;
+  outside.nodes[3].is_focused = true;
+  show(std::move(outside));
+  listener.take_events();
+  bridge.show(window("h", 1));
+  std::vector<std::string> told;
+  REQUIRE(eventually([&] {
+    std::ranges::move(listener.take_events(), std::back_inserter(told));
+    return !told.empty() && told.back() == "focused 1: Name";
+  }));
+  CHECK(std::ranges::count(told, "insert 0 h: Name") == 0);
+}
+
 TEST_CASE_FIXTURE(Read, "screen reader: a tick is told once") {
   listen();
   Tree tree = window();
