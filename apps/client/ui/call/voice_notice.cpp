@@ -22,13 +22,15 @@ constexpr NoticeColours LIGHT{{0xCD, 0xEE, 0xE4, 255}, {0x0B, 0x46, 0x36, 255}};
 
 void draw_notice(App& app, Ui& ui, Colour ink) {
   constexpr float GAP = 10;
-  const Rect bar = ui.allocate_rect(ui.max_rect()).rect;
+  const Response place = ui.allocate_rect(ui.max_rect());
+  const Rect& bar = place.rect;
   const auto& colours = palette::current();
   ui.painter().polyline({{bar.min.x + 0.5f, bar.max.y}, bar.min + Vec2{0.5f, 0.5f}, {bar.max.x, bar.min.y + 0.5f}},
                         {1, colours.border});
 
   const FontSpec font = fonts::medium(14);
   const std::string_view message = i18n::translate("You were in a voice channel last time you left TalVerno.");
+  place.describe(WidgetNode::Notice, message);
   const float button_width = std::round(caption_size(ui.painter(), i18n::translate("Reconnect"), font).x + 22);
   const float left = bar.min.x + 5, room = bar.max.x - DISMISS - left - GAP - button_width;
   const Vec2 start{left + std::max((room - text_width(ui, message, font)) / 2, 0.f), bar.center().y + 0.5f};

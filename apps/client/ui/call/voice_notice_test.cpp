@@ -3,6 +3,7 @@
 
 #include "base/files.h"
 #include "calls/last_call.h"
+#include "testing/heard.h"
 #include "ui/call/staged_call_test.h"
 #include "ui/call/voice_notice.h"
 
@@ -15,6 +16,11 @@ TEST_CASE_FIXTURE(StagedCall, "voice notice: the call of the last run is offered
   std::filesystem::remove(file);
   CHECK(ana.shows("Reconnect"));
   picture("notice");
+  testing::listen(ana);
+  const auto is_spoken = [](const auto& node) {
+    return node.role == screen_reader::Role::Notice && node.name.starts_with("You were in a voice channel");
+  };
+  CHECK(std::ranges::count_if(testing::heard_window(ana).nodes, is_spoken) == 1);
   ana.click("Dismiss");
   CHECK(!ana.shows("Reconnect"));
 }
