@@ -21,6 +21,7 @@
 #include "base/text/characters.h"
 #include "base/text/strings.h"
 #include "calls/voice_call.h"
+#include "discord/model/message_type.h"
 #include "discord/routes/profiles.h"
 #include "discord/settings_proto/settings.h"
 #include "discord/testing/records.h"
@@ -66,7 +67,8 @@ void stays_signed_in(Stage& stage, const Actor& actor) {
   if (!actor.app().state<app::Session>().wanted) stage.found("a client is signed out", actor.name);
 }
 
-// After a deletion mentions are counted anew only where one page of messages holds all that are unread.
+// After a deletion mentions are counted anew only where one page of messages holds all that are unread. Whoever came
+// into a group isn't told whether a message that they never saw was there before them.
 bool counts_deleted_mention(Stage& stage, const Actor& actor, const std::string& fact) {
   constexpr std::string_view MENTIONS = "mentions ";
   constexpr int PAGE = 50;
@@ -76,7 +78,12 @@ bool counts_deleted_mention(Stage& stage, const Actor& actor, const std::string&
   const auto& last_read = stage.server.person(actor.name).last_read;
   const auto read = last_read.find(channel.id);
   const Snowflake read_to = read == last_read.end() ? Snowflake{} : read->second;
-  return std::ranges::count_if(channel.messages, [=](const Value& one) { return id_of(one["id"]) > read_to; }) >= PAGE;
+  const auto lets_in = [&](const Value& one) {
+    return one["type"].whole() == discord::model::message_type::RECIPIENT_ADDED &&
+           std::ranges::any_of(one["mentions"].items(), [&](const Value& who) { return id_of(who["id"]) == actor.id; });
+  };
+  return std::ranges::any_of(channel.messages, lets_in) ||
+         std::ranges::count_if(channel.messages, [=](const Value& one) { return id_of(one["id"]) > read_to; }) >= PAGE;
 }
 
 // A client that has gone through the whole round must know what one knows that signs in now. Messages are compared
