@@ -326,12 +326,15 @@ Answer pins(Call& call) {
 void mark_read(Call& call, Snowflake channel, Snowflake message) {
   const auto marked = call.world.channels.find(channel);
   if (marked == call.world.channels.end()) return;
+  json::Value& mentioned = marked->second.documents["mentioned"];
+  const auto mention = [&](const json::Value& one) { return std::string(one["id"].text()) + to_string(call.me->id); };
   const auto is_left = [&](const json::Value& one) {
-    const std::string mention = std::string(one["id"].text()) + to_string(call.me->id);
-    return id_of(one["id"]) > message && marked->second.documents["mentioned"].has(mention);
+    return id_of(one["id"]) > message && mentioned.has(mention(one));
   };
-  // Whoever marks by hand says how many mentions are left.
+  // Whoever marks by hand says how many mentions are left, so that none of those messages takes one away again.
   const auto by_hand = call.body["mention_count"].whole();
+  if (by_hand)
+    for (const json::Value& one : marked->second.messages) mentioned.remove(mention(one));
   const uint64_t mentions = by_hand.value_or(std::ranges::count_if(marked->second.messages, is_left));
   call.me->last_read[channel] = message;
   call.me->mentions[channel] = mentions;
