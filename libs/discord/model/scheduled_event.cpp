@@ -32,10 +32,9 @@ const json::Table ScheduledEvent::table = json::table<event_fields>;
 
 bool read(json::Reader& reader, UpcomingEvents& upcoming) {
   if (reader.next() != json::Kind::List) return true;
-  for (json::Items item(reader); item.next();)
-    if (ScheduledEvent event; reader.next() == json::Kind::Object && read(reader, event) && is_upcoming(event))
-      upcoming.events.push_back(std::move(event));
-  return !reader.failed();
+  if (!json::read(reader, upcoming.events)) return false;
+  std::erase_if(upcoming.events, [](const ScheduledEvent& event) { return !is_upcoming(event); });
+  return true;
 }
 
 }

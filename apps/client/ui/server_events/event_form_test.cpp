@@ -100,8 +100,8 @@ TEST_CASE("events: the list puts what is happening first, and bears odd records"
   const std::string answer = R"([
     {"name": "late", "id": "+7", "image": "abc", "scheduled_start_time": "2026-05-02T10:00:00Z", "entity_type": 2,
      "channel_id": "9", "entity_metadata": null, "description": null},
-    {"name": "over", "status": 3}, {"name": "cancelled", "status": 4}, 12,
-    {"name": "early", "id": "-7", "image": "abc", "status": "?", "scheduled_start_time": "2026-05-01T10:00:00Z",
+    {"name": "over", "status": 3}, {"name": "cancelled", "status": 4}, 12, {"name": "no id", "id": "-7"},
+    {"name": "early", "image": "abc", "status": "?", "scheduled_start_time": "2026-05-01T10:00:00Z",
      "entity_metadata": {"location": "Here"}, "user_count": -1, "description": ")" +
                              std::string(319, 'a') + R"(éé"},
     {"name": "started", "status": 2, "scheduled_start_time": "2026-06-01T10:00:00Z"},
