@@ -11,9 +11,9 @@ struct FileBody::State {
   std::unique_ptr<FILE, int (*)(FILE*)> file{nullptr, std::fclose};
   uint64_t size = 0, unread = 0;
   std::string piece;
-  size_t given = 0;                         // of the piece
-  bool is_reading = false, is_cut = false;  // cut: shorter than it was when opened
-  CURL* easy = nullptr;                     // none once the transfer has ended
+  size_t given = 0;  // of the piece
+  bool is_reading = false, is_cut = false;
+  CURL* easy = nullptr;  // none once the transfer has ended
 
   // Runs in the pool of threads.
   void open(const std::filesystem::path& path) {
@@ -70,6 +70,10 @@ void FileBody::send_with(void* easy) {
   curl().easy_setopt(easy, CURLOPT_READFUNCTION, State::give);
   curl().easy_setopt(easy, CURLOPT_READDATA, &state_);
   curl().easy_setopt(easy, CURLOPT_INFILESIZE_LARGE, curl_off_t(state_->size));
+}
+
+bool FileBody::is_cut() const {
+  return state_->is_cut;
 }
 
 }

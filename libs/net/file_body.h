@@ -16,6 +16,7 @@ class FileBody {
   ~FileBody();                                                         // after the transfer has ended
 
   void send_with(void* easy);  // a CURL*
+  bool is_cut() const;         // it couldn't be read to its end
 
  private:
   struct State;

@@ -141,11 +141,9 @@ void set_limits(CURL* easy, const HttpRequest& request) {
 
 Task<Result<HttpAnswer, HttpError>> send_once(const HttpRequest& request, const std::string& user_agent) {
   Exchange exchange{.request = request};
-  if (!request.file.empty()) {
-    exchange.file = co_await FileBody::open(request.file);
-    if (!exchange.file)
-      co_return std::unexpected(HttpError{{fmt::format("can't read {}", request.file.filename().string())}});
-  }
+  const HttpError unreadable{{fmt::format("can't read {}", request.file.filename().string())}};
+  if (!request.file.empty()) exchange.file = co_await FileBody::open(request.file);
+  if (!request.file.empty() && !exchange.file) co_return std::unexpected(unreadable);
   CurlTransfer transfer(shared_connections());
   CURL* const easy = transfer.handle();
   set_connection(easy, request.url);
@@ -168,6 +166,7 @@ Task<Result<HttpAnswer, HttpError>> send_once(const HttpRequest& request, const 
   curl().easy_getinfo(easy, CURLINFO_RESPONSE_CODE, &status);
   // The connection may be dead without a word, after a change of networks for one: the next request gets a new one.
   if (code == CURLE_OPERATION_TIMEDOUT) loop_connections().reset();
+  if (exchange.file && exchange.file->is_cut()) co_return std::unexpected(unreadable);
   if (exchange.too_long) co_return std::unexpected(HttpError{{"the answer is too long"}, true, false, true});
   if (code != CURLE_OK)
     co_return std::unexpected(HttpError{{transfer.cause(code)}, status != 0, code == CURLE_OPERATION_TIMEDOUT});

@@ -156,6 +156,28 @@ TEST_CASE("a body, headers and a form arrive as they were given") {
   net::run_loop(main());
 }
 
+TEST_CASE("a file that can't be read to its end is named, and nobody else is blamed") {
+  const auto main = []() -> net::Task<> {
+    const net::Listener listener;
+    const auto place = std::filesystem::temp_directory_path() / ("talverno-cut-" + std::to_string(getpid()));
+    std::ofstream(place).close();
+    std::filesystem::resize_file(place, 64 << 20);
+    net::spawn([](net::Listener listener, std::filesystem::path place) -> net::Task<> {
+      const net::Connection connection = co_await listener.accept();
+      std::string text;
+      co_await connection.read(text);
+      std::filesystem::resize_file(place, 1 << 20);
+      while (co_await connection.read(text)) text.clear();
+    }(listener, place));
+    const std::string url = fmt::format("http://127.0.0.1:{}/", listener.port());
+    const auto sent = co_await net::HttpClient("Tester").send({.method = "PUT", .url = url, .file = place});
+    std::filesystem::remove(place);
+    REQUIRE_FALSE(sent);
+    CHECK(sent.error().text == "can't read " + place.filename().string());
+  };
+  net::run_loop(main());
+}
+
 TEST_CASE("a post is sent once, even when its connection is closed instead of an answer") {
   const auto main = []() -> net::Task<> {
     const net::Listener listener;
