@@ -52,16 +52,15 @@ json::Value read_body(const std::string& body) {
   return reader.finish() ? answer : json::Value();
 }
 
-bool is_web_page(std::string_view body) {
-  const size_t first = body.find_first_not_of("\xEF\xBB\xBF \t\r\n");
-  return first != body.npos && body[first] == '<';
+bool is_success(const net::HttpAnswer& answer) {
+  return answer.status >= 200 && answer.status <= 299;
 }
 
 // A server that is starting, or a proxy before one that is down, answers with what it has: a 404 and a page, say.
 bool is_from_service(const net::HttpAnswer& answer) {
   constexpr int TOO_LARGE = 413;  // means the same whoever says it
   if (answer.status == TOO_LARGE) return true;
-  if (answer.status >= 200 && answer.status <= 299) return !is_web_page(answer.body);
+  if (is_success(answer)) return !is_web_page(answer.body);
   const json::Value body = read_body(answer.body);
   return body.has("message") || body.has("code") || body.has("captcha_key");
 }
@@ -208,7 +207,7 @@ net::Task<ApiResult<net::HttpAnswer>> exchange(Sending sending, milliseconds hol
     if (!answer) co_return std::unexpected(std::move(answer).error());
     if (!*answer) continue;
     // Nobody knows what became of the request, as without any answer.
-    if (sending.client->is_gateway_away && !is_from_service(**answer))
+    if ((sending.client->is_gateway_away || is_success(**answer)) && !is_from_service(**answer))
       co_return failed(fmt::format("couldn't reach Discord (the server answered {})", (*answer)->status));
     if (is_login_refused(**answer)) mark_token_dead(*sending.client, *used);
     co_return std::move(**answer);
@@ -240,7 +239,7 @@ net::Task<ApiResult<net::HttpAnswer>> send_json(std::shared_ptr<ClientState> cli
 
 ApiResult<std::string> accepted(ApiResult<net::HttpAnswer> answer) {
   if (!answer) return std::unexpected(std::move(answer).error());
-  if (answer->status < 200 || answer->status > 299) return std::unexpected(read_refusal(answer->status, answer->body));
+  if (!is_success(*answer)) return std::unexpected(read_refusal(answer->status, answer->body));
   if (answer->status == 204 || answer->body.empty()) return "null";
   return std::move(answer->body);
 }
@@ -288,6 +287,11 @@ net::Task<ApiResult<json::Value>> post_form(std::shared_ptr<ClientState> client,
 
 std::unexpected<ApiError> failed(std::string text) {
   return std::unexpected(ApiError({std::move(text)}));
+}
+
+bool is_web_page(std::string_view body) {
+  const size_t first = body.find_first_not_of("\xEF\xBB\xBF \t\r\n");
+  return first != body.npos && body[first] == '<';
 }
 
 ApiClient::ApiClient(std::string token, std::string server) : state_(std::make_shared<ClientState>(std::move(server))) {

@@ -87,7 +87,8 @@ TEST_CASE_FIXTURE(Fixture, "whatever the server does, a request ends with its an
 }
 
 TEST_CASE_FIXTURE(Fixture,
-                  "a page that isn't the service's own is no answer while the gateway is away, and never shown") {
+                  "a page that isn't the service's own is never shown, nor an answer if it says that all is well "
+                  "or while the gateway is away") {
   constexpr const char* PAGE = "<html><h1>Not Found</h1></html>";
   struct Case {
     int status;
@@ -104,16 +105,22 @@ TEST_CASE_FIXTURE(Fixture,
       for (const bool is_away : {true, false}) {
         api.set_gateway_away(is_away);
         server.fault(CHANNEL, {.status = status, .message = message});
-        const auto answer = co_await api.send(Method::Get, CHANNEL);
+        const auto answer = co_await api.execute({.path = CHANNEL});
         REQUIRE_FALSE(answer);
         CHECK(answer.error().leaves_open() == (is_open && (is_away || status == 200)));
         CHECK_FALSE(answer.error().text.contains("<"));
       }
     }
-    api.set_gateway_away(true);
-    server.fault(CHANNEL, {.status = 404, .message = PAGE, .method = "POST", .times = 2});
-    const auto sent = co_await send_message(api, {.channel_id = {111}, .content = "hi", .nonce = "7"});
-    CHECK(sent.has_value());
+    for (const int status : {404, 200}) {
+      api.set_gateway_away(status == 404);
+      server.fault(CHANNEL, {.status = status, .message = PAGE, .method = "POST", .times = 2});
+      server.fault("/upload/", {.status = 200, .message = PAGE});
+      const auto bytes = std::make_shared<std::string>("the recipe");
+      const auto sent = co_await send_message(
+          api, {.channel_id = {111}, .nonce = std::to_string(status), .attachments = {{"cake.txt", bytes}}});
+      REQUIRE(sent);
+      CHECK(sent->attachments.size() == 1);
+    }
   };
   net::run_loop(main());
 }

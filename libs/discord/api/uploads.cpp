@@ -68,10 +68,12 @@ net::Task<ApiResult<void>> put_file(ApiClient api, model::FileUpload file, std::
     request.body = std::get<std::shared_ptr<const std::string>>(file.source);
   while (true) {
     const auto answer = co_await api.plain().send(request);
-    if (answer && answer->status >= 200 && answer->status <= 299) co_return ApiResult<void>();
-    bool is_worth_it = !answer || answer->status >= 500;
+    const bool is_success = answer && answer->status >= 200 && answer->status <= 299;
+    if (is_success && !is_web_page(answer->body)) co_return ApiResult<void>();
+    const int status = answer && !is_success ? answer->status : 0;  // a web page is no answer of the storage
+    bool is_worth_it = status == 0 || status >= 500;
     if (!answer) co_await net::run_blocking([&] { is_worth_it = size_of(file).has_value(); });
-    if (is_worth_it && co_await again({{}, answer ? answer->status : 0})) continue;
+    if (is_worth_it && co_await again({{}, status})) continue;
     if (answer) co_return failed("Discord didn't accept the upload");
     co_return failed(fmt::format("uploading {} failed ({})", file.name, answer.error().text));
   }
