@@ -81,7 +81,7 @@ void take_answer(App& app, Page& page, AnyAnswer& answer, const Callback<AnyAnsw
   if (page.was_outrun) return;
   if (take) take(app, answer, as_of);
   page.has_failed = !answer;
-  const bool keeps_old = !answer && answer.error().leaves_open() && page.answer;
+  const bool keeps_old = !answer && answer.error().is_temporary() && page.answer;
   if (!keeps_old) page.answer = std::move(answer);
 }
 

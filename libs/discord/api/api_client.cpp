@@ -161,7 +161,6 @@ Pause wait_after_429(const net::HttpAnswer& answer) {
 // The answer; none: the service asked to wait, and the limits know for how long.
 net::Task<ApiResult<std::optional<net::HttpAnswer>>> send_once(Sending& sending, net::HttpRequest request,
                                                                milliseconds held_back) {
-  constexpr milliseconds LONGEST_PAUSE = 10min;
   const uint64_t row = reqlog::begin(sending.method, sending.path, held_back);
   const auto asked = steady_clock::now();
   auto answer = co_await sending.client->service.send(std::move(request));
@@ -180,14 +179,13 @@ net::Task<ApiResult<std::optional<net::HttpAnswer>>> send_once(Sending& sending,
   const Pause pause = wait_after_429(*answer);
   log::info("discord::http", "rate limit{} on {}: {} ms", pause.all_routes ? " for everything" : "", sending.route,
             pause.time.count());
-  if (pause.time > LONGEST_PAUSE) co_return std::unexpected(read_refusal(429, answer->body));
-  // In slow mode it has its turn in the end, however often others of the same user come first.
-  if (pause.is_slow_mode) {
-    sending.client->limits.slow_down(sending.route, pause.time, asked);
-  } else {
+  if (!pause.is_slow_mode) {
     sending.client->limits.stop(sending.route, pause.time, pause.all_routes);
     ++sending.times_limited;
   }
+  if (pause.time > ratelimit::LONGEST_WAIT) co_return std::unexpected(read_refusal(429, answer->body));
+  // In slow mode it has its turn in the end, however often others of the same user come first.
+  if (pause.is_slow_mode) sending.client->limits.slow_down(sending.route, pause.time, asked);
   co_return std::nullopt;
 }
 
@@ -196,9 +194,11 @@ net::Task<ApiResult<net::HttpAnswer>> exchange(Sending sending, milliseconds hol
   if (hold > 0ms) co_await net::sleep(hold);
   while (sending.times_limited < MOST_ATTEMPTS) {
     const milliseconds wait = sending.client->limits.closed_for(sending.route);
-    if (wait >= LONG_WAIT && sending.on_long_wait) sending.on_long_wait(std::chrono::ceil<std::chrono::seconds>(wait));
+    if (wait >= LONG_WAIT && wait <= ratelimit::LONGEST_WAIT && sending.on_long_wait)
+      sending.on_long_wait(std::chrono::ceil<std::chrono::seconds>(wait));
     const auto began = steady_clock::now();
-    co_await sending.client->limits.wait(sending.route);
+    const auto place = co_await sending.client->limits.wait(sending.route);
+    if (!place) co_return std::unexpected(refusal(429, "You are being rate limited."));
     const auto held_back = std::exchange(hold, 0ms) + std::chrono::floor<milliseconds>(steady_clock::now() - began);
     const auto used = current_token(*sending.client);
     if (!used) co_return std::unexpected(used.error());
@@ -212,7 +212,7 @@ net::Task<ApiResult<net::HttpAnswer>> exchange(Sending sending, milliseconds hol
     if (is_login_refused(**answer)) mark_token_dead(*sending.client, *used);
     co_return std::move(**answer);
   }
-  co_return failed(fmt::format(fmt::runtime(sending.limited_too_often), sending.route));
+  co_return std::unexpected(ApiError({fmt::format(fmt::runtime(sending.limited_too_often), sending.route)}, 429));
 }
 
 std::optional<model::Snowflake> channel_of(std::string_view path) {

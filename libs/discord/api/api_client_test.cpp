@@ -65,13 +65,14 @@ TEST_CASE_FIXTURE(Fixture, "whatever the server does, a request ends with its an
       {"put off three times",
        {{.kind = Fault::RateLimit, .times = 3}},
        "rate limited too many times on GET /channels/111/messages"},
-      {"put off for an hour",
-       {{.kind = Fault::RateLimit, .seconds = 3600}},
-       "Discord returned 429: You are being rate limited."},
       {"byte by byte", {{.kind = Fault::Slow}}, "fine"},
       {"cut at once", {{.kind = Fault::Cut, .times = 2}}, "couldn't reach Discord (Empty reply from server)"},
       {"cut in the body", {{.kind = Fault::Cut, .after = 176}}, "couldn't read Discord's answer ("},
       {"garbled", {{.kind = Fault::Garble}}, "couldn't reach Discord (Received HTTP/0.9 when not allowed)"},
+      {"put off for an hour",
+       {{.kind = Fault::RateLimit, .seconds = 3600}},
+       "Discord returned 429: You are being rate limited."},
+      {"asked again within that hour", {}, "Discord returned 429: You are being rate limited."},
   };
   const auto main = [&]() -> net::Task<> {
     for (const auto& [what, faults, expected] : cases) {
@@ -300,12 +301,33 @@ TEST_CASE("a route's limit holds its requests back in order, and others go on") 
     std::string seen;
     for (int i = 0; i < 3; ++i) seen += co_await order.pop() + " ";
     CHECK(seen == "other 1 2 ");
-    limits.stop("A", 60ms, true);
-    const bool others_wait = !co_await net::within(10ms, [](ratelimit::RouteLimits limits) -> net::Task<bool> {
-      co_await limits.wait("B");
-      co_return true;
-    }(limits));
-    CHECK(others_wait);
+  };
+  net::run_loop(main());
+}
+
+TEST_CASE("after a pause one request leaves first, and what would wait for hours ends") {
+  const auto main = []() -> net::Task<> {
+    for (const bool all_routes : {false, true}) {
+      CAPTURE(all_routes);
+      ratelimit::RouteLimits limits;
+      const std::string other = all_routes ? "B" : "A";
+      limits.stop("A", 20ms, all_routes);
+      auto first = co_await limits.wait("A");
+      REQUIRE(first);
+      CHECK_FALSE(co_await net::within(30ms, limits.wait(other)));
+      first.reset();
+      CHECK(co_await net::within(30ms, limits.wait(other)));
+      CHECK(co_await net::within(30ms, limits.wait("A")));
+
+      limits.stop("A", 20ms, all_routes);
+      net::Queue<bool> is_let_through;
+      net::spawn([](ratelimit::RouteLimits limits, std::string route, net::Queue<bool> told) -> net::Task<> {
+        told.push((co_await limits.wait(route)).has_value());
+      }(limits, other, is_let_through));
+      limits.stop("A", 1h, all_routes);
+      limits.stop("A", 1s, all_routes);
+      CHECK_FALSE(co_await is_let_through.pop());
+    }
   };
   net::run_loop(main());
 }

@@ -20,6 +20,7 @@ struct ApiError : base::Error {
 
   // No answer, or one that says nothing about the request: nobody knows whether it was carried out.
   bool leaves_open() const { return status == 0 || status >= 500; }
+  bool is_temporary() const { return leaves_open() || status == 429; }  // no refusal: asked later, it may be granted
 };
 
 template <class T> using ApiResult = Result<T, ApiError>;

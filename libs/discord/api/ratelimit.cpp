@@ -64,7 +64,7 @@ struct LimitState {
   struct Bucket {
     uint32_t limit = 0, left = 0;  // requests in a window; 0: unknown
     steady_clock::duration window{};
-    steady_clock::time_point reopens, slow_until;
+    steady_clock::time_point reopens, stopped_until, slow_until;
     net::Turn waiting;
     net::Queue<bool> slow_mode_ended;  // before its time
   };
@@ -78,14 +78,14 @@ struct LimitState {
   std::unordered_map<std::string, std::shared_ptr<Bucket>> routes;
   std::unordered_map<std::string, std::weak_ptr<Bucket>> shared;                // by the service's name for it
   std::unordered_map<std::string, steady_clock::time_point> slow_mode_changes;  // by channel, when last
-  steady_clock::time_point all_reopen;
+  const std::shared_ptr<Bucket> all_routes = std::make_shared<Bucket>();
 };
 
 namespace {
 
 // Takes one request out of the window, or tells how long there is none.
-steady_clock::duration take(LimitState& state, LimitState::Bucket& bucket, steady_clock::time_point now) {
-  if (const auto opens = std::max(state.all_reopen, bucket.slow_until); now < opens) return opens - now;
+steady_clock::duration take(LimitState::Bucket& bucket, steady_clock::time_point now) {
+  if (const auto opens = std::max(bucket.stopped_until, bucket.slow_until); now < opens) return opens - now;
   if (now >= bucket.reopens) {
     bucket.left = bucket.limit;
     if (bucket.limit == 0) return {};
@@ -102,30 +102,37 @@ std::string_view owner_of(std::string_view route) {
   return id == route.npos ? std::string_view() : route.substr(0, route.find('/', id)).substr(route.find('/'));
 }
 
-net::Task<> wait_for(std::shared_ptr<LimitState> state, std::string route) {
+net::Task<std::optional<Place>> wait_for(std::shared_ptr<LimitState::Bucket> bucket) {
   constexpr milliseconds CLOCKS_DIFFER = 100ms;
-  const auto bucket = state->bucket(route);
-  const auto turn = co_await bucket->waiting.take();
-  while (true) {
-    const auto time = take(*state, *bucket, steady_clock::now());
-    if (time <= 0ms) co_return;
+  const Place turn = co_await bucket->waiting.take();
+  for (bool has_waited = false;; has_waited = true) {
+    const auto time = take(*bucket, steady_clock::now());
+    if (time <= 0ms) co_return has_waited ? turn : nullptr;
+    if (time > LONGEST_WAIT) co_return std::nullopt;
     co_await net::within(std::chrono::ceil<milliseconds>(time) + CLOCKS_DIFFER, bucket->slow_mode_ended.pop());
   }
+}
+
+net::Task<std::optional<Place>> wait_for_both(std::shared_ptr<LimitState> state, std::string route) {
+  const auto place = co_await wait_for(state->bucket(route));
+  const auto place_among_all = place ? co_await wait_for(state->all_routes) : std::nullopt;
+  if (!place_among_all) co_return std::nullopt;
+  co_return std::make_shared<std::pair<Place, Place>>(*place, *place_among_all);
 }
 
 }
 
 RouteLimits::RouteLimits() : state_(std::make_shared<LimitState>()) {}
 
-net::Task<> RouteLimits::wait(std::string route) {
-  return wait_for(state_, std::move(route));
+net::Task<std::optional<Place>> RouteLimits::wait(std::string route) {
+  return wait_for_both(state_, std::move(route));
 }
 
 milliseconds RouteLimits::closed_for(const std::string& route) const {
   const auto bucket = state_->bucket(route);
   const bool is_full = bucket->limit > 0 && bucket->left == 0;
-  const auto opens =
-      std::max({state_->all_reopen, bucket->slow_until, is_full ? bucket->reopens : steady_clock::time_point{}});
+  const auto opens = std::max({state_->all_routes->stopped_until, bucket->stopped_until, bucket->slow_until,
+                               is_full ? bucket->reopens : steady_clock::time_point{}});
   return std::max(std::chrono::ceil<milliseconds>(opens - steady_clock::now()), 0ms);
 }
 
@@ -151,15 +158,8 @@ void RouteLimits::learn(const std::string& route, const http::Headers& answer) {
 }
 
 void RouteLimits::stop(const std::string& route, milliseconds time, bool all_routes) {
-  const auto until = steady_clock::now() + time;
-  if (all_routes) {
-    state_->all_reopen = std::max(state_->all_reopen, until);
-    return;
-  }
-  const auto bucket = state_->bucket(route);
-  bucket->limit = std::max(bucket->limit, 1u);
-  bucket->left = 0;
-  bucket->reopens = until;
+  auto& until = (all_routes ? state_->all_routes : state_->bucket(route))->stopped_until;
+  until = std::max<steady_clock::time_point>(until, steady_clock::now() + time);
 }
 
 void RouteLimits::slow_down(const std::string& route, milliseconds time, steady_clock::time_point asked) {

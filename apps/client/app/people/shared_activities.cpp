@@ -62,7 +62,7 @@ void share_activities(App& app, toolkit::Context&) {
   // The setting's default is to share, which must not decide for an account whose settings are still on their way.
   if (session.demo || session.connection != Connection::Connected || !app.store()->me) return;
   const auto settings = load_account_document(app);
-  if (!settings && (!settings.error || settings.error->leaves_open())) return;
+  if (!settings && (!settings.error || settings.error->is_temporary())) return;
   const bool is_shared = read_bool_setting(app, "show_current_game", true);
   share_games(app, is_shared);
   if (std::exchange(app.state<Told>().shares_music, is_shared) != is_shared)

@@ -74,7 +74,7 @@ Loaded<json::Value> load_account_document(App& app) {
   Loaded<bool> answer;
   if (!has_unanswered_changes(app)) answer = load(app, routes::account_settings(), take_document, document.tries);
   // Nobody sees that it is missing, so it is asked for again by itself.
-  if (answer.error && answer.error->leaves_open()) document.tries = uint64_t(app.ctx().input().time / PAUSE);
+  if (answer.error && answer.error->is_temporary()) document.tries = uint64_t(app.ctx().input().time / PAUSE);
   return {document.is_loaded ? &document.settings : nullptr, answer.error, answer.again};
 }
 

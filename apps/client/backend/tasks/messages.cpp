@@ -46,12 +46,12 @@ ApiResult<std::vector<Message>> read_messages(const ApiResult<std::string>& answ
 net::Task<bool> is_put_off(TaskContext session, ReadMark mark) {
   if (mark.mentions) {
     const auto answer = co_await send(session->api, routes::mark_unread(mark.channel, mark.message, *mark.mentions));
-    co_return !answer && answer.error().leaves_open();
+    co_return !answer && answer.error().is_temporary();
   }
   const auto turn = co_await session->acknowledging.take();
   const std::optional<std::string> token = std::exchange(session->ack_token, {});
   const auto answer = co_await send_for_text(session->api, routes::ack(mark.channel, mark.message, token));
-  if (!answer) co_return answer.error().leaves_open();
+  if (!answer) co_return answer.error().is_temporary();
   const json::Value told = json::parse(*answer).value_or(json::Value());
   if (told["token"].kind() == json::Kind::Text) session->ack_token = told["token"].text();
   co_return false;

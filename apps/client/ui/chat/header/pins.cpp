@@ -39,7 +39,7 @@ struct PinsButton {
 // Some servers don't know the newer route.
 app::Loaded<MessageList> load(App& app, Snowflake channel) {
   const auto pins = app::load(app, routes::pins(channel));
-  const bool is_unknown = pins.error && !pins.error->leaves_open();
+  const bool is_unknown = pins.error && !pins.error->is_temporary();
   return is_unknown ? app::load(app, routes::legacy_pins(channel)) : pins;
 }
 
