@@ -332,6 +332,63 @@ TEST_CASE("repeats of a key end with its focus, those of Enter also with the fro
   }
 }
 
+TEST_CASE("Enter and Escape pressed twice answer nothing that came after the first press and wasn't there to see") {
+  struct Case {
+    const char* name;
+    Key key;
+    int counted;
+    void (*meanwhile)(Form&);
+    double seconds = 0.2;  // from then on
+  };
+  const auto go_on = [](Form& form) { form.harness.ctx().request_focus(CANCEL); };
+  const auto open_list = [](Form& form) {
+    form.before_widgets = [](Context& ctx) {
+      Area{.id = Id::of("list"), .order = Order::Foreground, .pos = Vec2{500, 500}}.show(
+          ctx, [](Ui& ui) { ui.allocate({10, 10}); });
+    };
+  };
+  const Case cases[] = {
+      {"nothing has changed", Key::Enter, 2, [](Form&) {}},
+      {"a list beside its field has changed", Key::Enter, 2, open_list},
+      {"another field has the keyboard", Key::Enter, 1, go_on},
+      {"its field is gone", Key::Enter, 1, [](Form& form) { form.hidden = NAME; }},
+      {"a dialog has closed by itself after a while", Key::Enter, 1,
+       [](Form& form) {
+         form.harness.advance(3);
+         form.frame();
+         form.harness.ctx().request_focus(CANCEL);
+       }},
+      {"the other field was there to see", Key::Enter, 2, go_on, 0.6},
+      {"something was typed there", Key::Enter, 2,
+       [](Form& form) {
+         form.harness.ctx().request_focus(CANCEL);
+         form.harness.type("k");
+       }},
+      {"Tab led there", Key::Enter, 2, [](Form& form) { form.harness.key(Key::Tab); }},
+      {"something else lies in front", Key::Escape, 1, open_list},
+      {"the same lies in front", Key::Escape, 2, go_on},
+      {"what lies in front was there to see", Key::Escape, 2, open_list, 0.6},
+  };
+  for (const Case& each : cases) {
+    INFO(std::string(each.name));
+    Form form;
+    form.watched = each.key;
+    form.harness.ctx().request_focus(NAME);
+    form.frame();
+    const auto press = [&] {
+      for (const bool down : {true, false}) form.harness.event(event::KeyPress{.key = each.key, .pressed = down});
+      form.frame();
+    };
+    press();
+    each.meanwhile(form);
+    form.frame();
+    form.frame();
+    form.harness.advance(each.seconds);
+    press();
+    CHECK(form.heard == each.counted);
+  }
+}
+
 TEST_CASE("a key that comes up by another name, since Shift was let go first, is held no longer") {
   Form form;
   form.watched = Key::Questionmark;

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "toolkit/keyboard.h"
+
 namespace toolkit {
 
 namespace {
@@ -14,19 +16,32 @@ bool walks(Key key) {
   return std::ranges::find(WALKING, key) != std::end(WALKING);
 }
 
+bool begins_anew(const Event& event) {
+  return writes_text(event) || std::holds_alternative<event::Paste>(event) ||
+         std::holds_alternative<event::PointerPress>(event);
 }
 
-void HeldKeys::follow(InputState& input, const Place& now) {
+// The key would answer something else than in the picture that its user has seen. Enter that took a name from a list
+// above a field sends at the next press: the field had the keyboard all the time.
+bool has_moved(Key key, const HeldKeys::Place& now, const HeldKeys::Place& seen) {
+  if (key == Key::Escape) return now.front != seen.front;
+  return key == Key::Enter && (now.focused.value ? now.focused != seen.focused : now != seen);
+}
+
+}
+
+void HeldKeys::follow(InputState& input, const Place& now, const Place& seen) {
   bool counts = true;  // the last key, and with it the text that follows
   for (Event& event : std::exchange(input.events, {})) {
     if (const auto* focus = std::get_if<event::WindowFocus>(&event); focus && !focus->focused) input.keys_down.clear();
     auto* key = std::get_if<event::KeyPress>(&event);
-    if (key) counts = still_counts(*key, input, now);
+    if (key) counts = still_counts(*key, input, now, seen);
+    if (begins_anew(event)) last_.reset();
     if (counts || !(key || std::holds_alternative<event::Text>(event))) input.events.push_back(std::move(event));
   }
 }
 
-bool HeldKeys::still_counts(event::KeyPress& key, InputState& input, const Place& now) {
+bool HeldKeys::still_counts(event::KeyPress& key, InputState& input, const Place& now, const Place& seen) {
   if (key.physical) {
     // "?" comes up as "/" when Shift has come up before it.
     const auto before = pressed_as_.extract(*key.physical);
@@ -38,7 +53,9 @@ bool HeldKeys::still_counts(event::KeyPress& key, InputState& input, const Place
     return true;
   }
   key.repeat = !input.keys_down.insert(key.key).second;
-  if (key.key == Key::Escape) return !key.repeat;
+  const bool is_again = std::exchange(last_, key.key) == key.key && !key.repeat;
+  const bool is_blind = is_again && has_moved(key.key, now, seen);
+  if (key.key == Key::Escape) return !key.repeat && !is_blind;
   if (walks(key.key)) return true;
   // A key that is pressed while nobody has the keyboard may give it to somebody, who has the repeats then.
   const bool is_new = !key.repeat || (pressed_at_ && !pressed_at_->focused.value && key.key != Key::Enter);
@@ -46,6 +63,7 @@ bool HeldKeys::still_counts(event::KeyPress& key, InputState& input, const Place
     pressed_at_ = now;
   else if (pressed_at_ && (pressed_at_->focused != now.focused || (key.key == Key::Enter && *pressed_at_ != now)))
     pressed_at_.reset();
+  if (is_blind) pressed_at_.reset();
   return pressed_at_.has_value();
 }
 

@@ -60,12 +60,13 @@ void Pointer::end_pass() {
   happenings_.clear();
 }
 
-void Pointer::end_frame() {
+void Pointer::end_frame(const HeldKeys::Place& keys) {
   end_pass();
   Picture& picture = sight_.note(state_.now, popouts_, state_.input.time);
   go_along();
   picture.hand = rests_at_;
   picture.carried_by = carried_by_;
+  picture.keys = keys;
 }
 
 Pointer::Thing Pointer::under(const PassRecord& picture, Vec2 pos, Vec2 carried_by) {

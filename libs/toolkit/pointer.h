@@ -28,7 +28,7 @@ class Pointer {
   void take_events();
   void repeat_without_events();  // positions and held buttons stay, what happened has happened
   void end_pass();
-  void end_frame();
+  void end_frame(const HeldKeys::Place&);
   void forget_presses();  // their releases will never come
   void note_popout() { ++popouts_; }
   void picture_is_shown(double time) { sight_.picture_is_shown(time); }
@@ -40,6 +40,7 @@ class Pointer {
   bool is_used() const;                  // a button went down on a widget
   bool meets_anything() const;           // an area or a widget that would act
   Id seen_at(Vec2, double time) const;
+  const Picture& shown(double time) const { return sight_.shown(time); }
   Vec2 carried_by() const { return carried_by_; }
 
  private:

@@ -46,7 +46,8 @@ void ContextState::begin_frame(RawInput& raw) {
   input.focused = raw.focused;
   input.events = std::move(raw.events);
   if (!input.events.empty()) touched_at = input.time;
-  held_keys.follow(input, place_of_keys(*this));
+  const double seen = input.time - SECONDS_TO_SEE - SECONDS_TO_REACT;
+  held_keys.follow(input, place_of_keys(*this), pointer.shown(seen).keys);
   if (!std::exchange(held_words.wait, false)) {
     auto words = std::exchange(held_words.events, {});
     input.events.insert(input.events.begin(), words.begin(), words.end());
@@ -144,7 +145,7 @@ FrameOutput Context::run_frame(RawInput raw, FunctionRef<void(Context&)> draw) {
     draw(*this);
     state.end_pass();
   }
-  state.pointer.end_frame();
+  state.pointer.end_frame(place_of_keys(state));
   return state.end_frame();
 }
 

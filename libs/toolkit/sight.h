@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <deque>
 
+#include "toolkit/held_keys.h"
 #include "toolkit/widget_records.h"
 
 namespace toolkit {
@@ -20,6 +21,7 @@ struct Picture {
   uint32_t popouts = 0;  // that had opened until then
   double shown_at = 0;
   Vec2 hand{}, carried_by{};  // where the mouse rested, and from there the pointer, to the widgets
+  HeldKeys::Place keys{};
 };
 
 // The last pictures. A hand means the one of a moment ago, as it can't be stopped any more. But what comes soon after a

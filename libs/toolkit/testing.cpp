@@ -68,6 +68,7 @@ struct HarnessState {
   RawInput next;
   Vec2 size, pointer;
   std::set<PointerButton> held;
+  std::optional<Key> last_key;
   float pixels_per_point = 1;
   double time = 0;
   FrameOutput last;
@@ -142,6 +143,9 @@ void Harness::release(PointerButton button) {
 void Harness::key(Key key, Modifiers modifiers) {
   modifiers.command = modifiers.ctrl = modifiers.ctrl || modifiers.command;
   state_->next.modifiers = modifiers;
+  const bool is_again = std::exchange(state_->last_key, key) == key;
+  // What the first press has led to was there to see.
+  if (is_again && (key == Key::Enter || key == Key::Escape)) advance(SECONDS_TO_SEE + SECONDS_TO_REACT);
   event(event::KeyPress{.key = key, .pressed = true, .modifiers = modifiers});
   event(event::KeyPress{.key = key, .pressed = false, .modifiers = modifiers});
 }

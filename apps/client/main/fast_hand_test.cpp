@@ -147,16 +147,21 @@ void press_and_release(SignedIn& client) {
   client.frame();
 }
 
-void double_click(Stage& stage, const WidgetNode& control) {
-  SignedIn& client = stage.client;
-  testing::hover(client, control);
+// Harness::key waits until what it answers was there to see.
+void press_enter(SignedIn& client) {
+  for (const bool pressed : {true, false})
+    client.screen.event(toolkit::event::KeyPress{.key = Key::Enter, .pressed = pressed});
+  client.frame();
+}
+
+void press_twice(SignedIn& client, void (*press)(SignedIn&)) {
   const Picture before(client);
   client.screen.take_clicked();
-  press_and_release(client);
+  press(client);
   client.settle();
   const auto first = client.screen.take_clicked();
   const Picture after(client);
-  press_and_release(client);
+  press(client);
   client.settle();
   for (const Id id : client.screen.take_clicked())
     CHECK_MESSAGE(std::ranges::count(first, id) > 0, "the second half went to \"", name_of(client, id), '"');
@@ -165,6 +170,17 @@ void double_click(Stage& stage, const WidgetNode& control) {
                   "what it opened has closed again");
   if (const auto numbered = numbered_control(before, after))
     FAIL_CHECK("\"", numbered->label, "\" is called by the number of its row");
+}
+
+void double_click(Stage& stage, const WidgetNode& control) {
+  testing::hover(stage.client, control);
+  press_twice(stage.client, press_and_release);
+}
+
+void enter_twice(Stage& stage, const WidgetNode& control) {
+  stage.client.screen.ctx().request_focus(control.id);
+  stage.client.settle();
+  press_twice(stage.client, press_enter);
 }
 
 // What is asked of the server for the user. The client itself says who types and what is read, and keeps settings.
@@ -235,6 +251,10 @@ void try_everything(Alike alike, void (*use)(Stage&, const WidgetNode&)) {
 
 TEST_CASE("a double click on any control is answered by nothing else") {
   try_everything(Alike::BySize, double_click);
+}
+
+TEST_CASE("Enter pressed twice on any control is answered by nothing else") {
+  try_everything(Alike::ByKind, enter_twice);
 }
 
 TEST_CASE("Enter and Escape held on any control do no more than a press of them") {
