@@ -23,7 +23,7 @@ struct Page {
   uint64_t request = 0;     // the number of the latest; answers to older ones are dropped
   bool is_asked = false;    // it is on its way
   bool was_outrun = false;  // its answer didn't count
-  double rests_until = 0;   // seconds of the toolkit's clock, as is `used_at`
+  double paid_until = 0;    // seconds of the toolkit's clock, as is `used_at`: each request costs one
   uint64_t version = 0;
   bool again = true;
   bool is_forgotten = false;  // what is there shows no more
@@ -71,13 +71,9 @@ void drop_unused_pages(App& app) {
 }
 
 void take_answer(App& app, Page& page, AnyAnswer& answer, const Callback<AnyAnswer&>& take, AsOf as_of) {
-  constexpr double REST = 1;
   page.is_asked = false;
-  // Something has changed since it was asked for. Where that never ends, as in a raid, every second answer counts, and
-  // the service is left alone for a while.
-  const bool is_outrun = page.again && page.answer;
-  if (is_outrun && page.was_outrun) page.rests_until = app.ctx().input().time + REST;
-  page.was_outrun = is_outrun && !page.was_outrun;
+  // Something has changed since it was asked for. Where that never ends, every second answer counts.
+  page.was_outrun = page.again && page.answer && !page.was_outrun;
   if (page.was_outrun) return;
   if (take) take(app, answer, as_of);
   page.has_failed = !answer;
@@ -85,10 +81,20 @@ void take_answer(App& app, Page& page, AnyAnswer& answer, const Callback<AnyAnsw
   if (!keeps_old) page.answer = std::move(answer);
 }
 
+// A few requests may follow each other at once. Where something changes all the time, as in a raid or under a message
+// that everybody reacts to, the service is asked once a second.
+bool rests(App& app, const Page& page) {
+  constexpr double AT_ONCE = 4;
+  const double rest = page.paid_until - AT_ONCE - app.ctx().input().time;
+  if (rest > 0) app.ctx().request_redraw_after(rest);
+  return rest > 0;
+}
+
 void ask(App& app, const Call& call, const PageKey& key, Page& page, const Callback<AnyAnswer&>& take) {
   if (page.has_error() || page.is_forgotten) page.answer.reset();
   page.again = page.has_failed = page.is_forgotten = false;
   page.is_asked = true;
+  page.paid_until = std::max(page.paid_until, app.ctx().input().time) + 1;
   page.request = ++app.state<Pages>().requests;
   request_any(app, call, [key, take, request = page.request](App& app, AnyAnswer& answer, AsOf as_of) {
     auto& pages = app.state<Pages>().by_key;
@@ -107,18 +113,14 @@ AnyLoaded load_any(App& app, const Call& call, const char* type, uint64_t versio
   Page& page = pages[key];
   if (page.again && page.has_failed)  // so "Try Again" means the whole list
     for (Page* other : pages_of(app, call)) other->again |= other->has_failed;
-  const bool is_held = page.answer && page.used_in_pass == app.ctx().frame_nr();  // by whoever asked in this pass, too
-  const bool is_reopened_after_failure = page.has_failed && !is_on_screen(app, page);
-  const bool is_outdated = page.is_forgotten || page.version != version || is_reopened_after_failure;
-  const double rest = page.again ? page.rests_until - app.ctx().input().time : 0;
-  if (rest > 0) app.ctx().request_redraw_after(rest);
-  if (!is_held && (is_outdated || (page.again && !page.is_asked && rest <= 0))) {
-    ask(app, call, key, page, take);
-    page.version = version;
+  if (page.used_in_pass != app.ctx().frame_nr()) {  // whoever comes first in a pass asks for all
+    const bool is_reopened_after_failure = page.has_failed && !is_on_screen(app, page);
+    page.again |= std::exchange(page.version, version) != version || is_reopened_after_failure;
+    if (page.again && !page.is_asked && !rests(app, page)) ask(app, call, key, page, take);
   }
   page.used_in_pass = app.ctx().frame_nr();
   page.used_at = app.ctx().input().time;
-  if (!page.answer) return {};
+  if (!page.answer || page.is_forgotten) return {};
   if (page.has_error()) return {.error = &page.answer->error(), .again = &page.again};
   return {.value = page.answer->value().get(), .again = &page.again};
 }
@@ -140,7 +142,10 @@ void reload(App& app, const Call& call) {
 }
 
 void forget(App& app, const Call& call) {
-  for (Page* page : pages_of(app, call)) page->again = page->is_forgotten = true;
+  for (Page* page : pages_of(app, call)) {
+    page->again = page->is_forgotten = true;
+    page->is_asked = false;  // what is on its way counts no more
+  }
 }
 
 void gateway_returned(App& app) {

@@ -160,12 +160,39 @@ TEST_CASE_FIXTURE(Requests,
   change();  // as in a server that never rests
   answer(third, one_ban("third"));
   CHECK(show()->front().reason == "third");
-  CHECK(asked().empty());
-  screen.advance(1);
-  show();
-  CHECK_FALSE(asked().empty());
   app::find_loaded(app, routes::bans(GUILD))->clear();
   CHECK(show()->empty());
+}
+
+TEST_CASE_FIXTURE(Requests, "a page that changes all the time is asked for once a second") {
+  int requests = 0;
+  for (int tenth = 0; tenth < 100; ++tenth) {
+    screen.advance(0.1);
+    app::reload(app, routes::bans(GUILD));
+    show();
+    if (const std::string key = asked(); !key.empty()) answer(key, one_ban(std::to_string(++requests).c_str()));
+  }
+  CHECK(requests > 9);
+  CHECK(requests < 20);
+  CHECK(show()->front().reason == std::to_string(requests));
+}
+
+TEST_CASE_FIXTURE(Requests, "two places that show one page ask for it once, whatever either waits for") {
+  const auto show_both = [&] {
+    screen.frame([&](toolkit::Context&) {
+      for (const uint64_t version : {1u, 2u}) app::load(app, routes::bans(GUILD), version);
+    });
+    return asked();
+  };
+  for (const char* reason : {"first", "second"}) {
+    app::forget(app, routes::bans(GUILD));
+    const std::string key = show_both();
+    CHECK(show_both().empty());
+    answer(key, one_ban(reason));
+    CHECK(show_both().empty());
+    REQUIRE(app::find_loaded(app, routes::bans(GUILD)));
+    CHECK(app::find_loaded(app, routes::bans(GUILD))->front().reason == reason);
+  }
 }
 
 TEST_CASE_FIXTURE(Requests, "only the answer to the latest question is taken, and what is forgotten shows no more") {

@@ -3,6 +3,7 @@
 // each (testing/look.h), and SIGHT="Pin Message" visits only those whose way or sign holds these words.
 #include <chrono>
 #include <cstdlib>
+#include <map>
 #include <ranges>
 #include <set>
 #include <source_location>
@@ -73,6 +74,15 @@ std::string restless(SignedIn& client) {
   return fmt::format("{}", fmt::join(busy, ", "));
 }
 
+// What was asked again and again since there were that many requests.
+std::string repeated(const testing::Server& server, size_t before) {
+  constexpr size_t MOST = 2;  // some answers are renewed after minutes
+  std::map<std::string, size_t> times;
+  for (const auto& seen : server.seen("/") | std::views::drop(before)) ++times[seen.method + " " + seen.path];
+  std::erase_if(times, [](const auto& asked) { return asked.second <= MOST; });
+  return fmt::format("{}", fmt::join(times | std::views::keys, ", "));
+}
+
 void visit(const Sight& sight, std::string_view account, const testing::Look& look) {
   const bool is_demo = account == testing::DEMO;
   testing::Server server;
@@ -106,8 +116,11 @@ void visit(const Sight& sight, std::string_view account, const testing::Look& lo
   const std::string unreadable = look_at(client, look, "tour-" + std::string(account));
   CHECK_MESSAGE(unreadable.empty(), unreadable);
   open_every_list(client, layer);
+  const size_t before_rest = server.seen("/").size();
   const std::string busy = restless(client);
   CHECK_MESSAGE(busy.empty(), busy);
+  const std::string asked = repeated(server, before_rest);
+  CHECK_MESSAGE(asked.empty(), asked);
   if (!stays) {
     testing::walk(client, sight.way_out);
     CHECK_MESSAGE(!layers_with(client, sight).contains(layer), "it stays open");

@@ -57,6 +57,13 @@ void apply_record(App& app, settings_proto::UserSettings& settings, AsOf as_of) 
   app.state<AccountSettings>().fields = std::move(settings.fields);
 }
 
+// Unless the gateway has told of them by then.
+void reload_after_changes(App& app) {
+  store::hear(app.store(), [&app](AsOf as_of) {
+    if (is_news(app, as_of)) reload_user_settings(app);
+  });
+}
+
 // Nothing is taken back: after a refusal the record is read anew.
 routes::SettingsChange put(App& app, routes::SettingsChange change, AsOf as_of) {
   if (!is_news(app, as_of)) return change;
@@ -107,7 +114,7 @@ void reload_user_settings(App& app) {
   if (app.state<Session>().demo) return;
   request(app, routes::settings_record(routes::SettingsRecord::Account),
           [](App& app, const ApiResult<json::Value>& answer, AsOf as_of) {
-            if (answer && !is_news(app, as_of)) return reload_user_settings(app);
+            if (answer && !is_news(app, as_of)) return reload_after_changes(app);
             // Without a readable answer what is known stays.
             if (!answer || (*answer)["settings"].kind() != json::Kind::Text) return;
             if (auto settings = settings_proto::decode_user_settings_base64((*answer)["settings"].text()))

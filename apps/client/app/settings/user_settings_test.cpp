@@ -1,6 +1,8 @@
 #include <doctest/doctest.h>
 
 #include "app/account/own_status.h"
+#include "app/settings/spoiler_mode.h"
+#include "app/settings/user_settings.h"
 #include "backend/commands/presence.h"
 #include "backend/events/local.h"
 #include "backend/events/session.h"
@@ -9,6 +11,7 @@
 #include "store/names.h"
 #include "style/palette.h"
 #include "testing/client.h"
+#include "testing/signed_in.h"
 #include "text/i18n.h"
 
 namespace events = backend::events;
@@ -46,4 +49,18 @@ TEST_CASE("a status just chosen isn't replaced by an older one that the gateway 
       "USER_SETTINGS_PROTO_UPDATE", to_text(json::object({{"settings", older}, {"partial", true}}))}});
   CHECK(app::own_status(client.app) == "dnd");
   CHECK(client.sent<backend::commands::UpdatePresence>().presence.status == "dnd");
+}
+
+TEST_CASE("after a refusal the settings are read anew, but not again and again while another change is on its way") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  constexpr char RECORD[] = "/users/@me/settings-proto/1";
+  server.fault(RECORD, {.status = 403, .method = "PATCH"});
+  server.fault(RECORD, {.kind = discord::testing::Fault::Stall, .method = "PATCH"});
+  app::set_spoiler_mode(ana.app, app::SpoilerMode::Always);
+  app::show_favourites(ana.app, true);
+  server.settle();  // throws if it never ends
+  server.release();
+  server.settle();
+  CHECK(ana.app.state<app::SpoilerMode>() == app::SpoilerMode::OnClick);
 }

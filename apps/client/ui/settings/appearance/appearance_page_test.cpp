@@ -56,6 +56,7 @@ TEST_CASE_FIXTURE(AppearancePage, "appearance: a preference applies at once, and
 
 TEST_CASE_FIXTURE(AppearancePage, "appearance: what another device of the account changes shows here, too") {
   const auto change_elsewhere = [&](const char* key, json::Value value) {
+    ana.screen.advance(1);  // the settings are asked for once a second
     server.ask("ana", "PATCH", "/users/@me/settings", json::object({{key, std::move(value)}}));
     server.settle();
   };
