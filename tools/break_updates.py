@@ -5,7 +5,6 @@ The installation lies on a file system of its own, which a power cut takes away 
 import fcntl
 import os
 import random
-import shutil
 import signal
 import struct
 import subprocess
@@ -51,20 +50,6 @@ def update(folder, env, seconds):
             os.killpg(installer.pid, signal.SIGKILL)
 
 
-def make_old_layout(folder):
-    """As the first installers left it, which an update takes over."""
-    version = (folder / "talverno").resolve().parent
-    if version.name == "talverno.files":
-        return
-    shutil.rmtree(folder / "talverno.files", ignore_errors=True)
-    shutil.copytree(version, folder / "talverno.files")
-    for program in ("talverno", "talverno-uninstall"):
-        (folder / program).unlink()
-        (folder / program).symlink_to(f"talverno.files/{program}")
-    shutil.rmtree(folder / "talverno.versions")
-    os.sync()
-
-
 def start(folder, home, env):
     (home / ".config/talverno/talverno.log").unlink(missing_ok=True)
     with running(folder / "talverno", "--demo", env=env, stderr=subprocess.DEVNULL) as client:
@@ -84,8 +69,6 @@ def main(kills, cuts):
             subprocess.run([SETUP, "/S", "--dir", folder], env=env, check=True)
             takes = time.monotonic() - began
             for turn in range(kills + cuts):
-                if turn % 2:
-                    make_old_layout(folder)
                 before = (folder / "talverno").resolve()
                 if turn < kills:
                     with update(folder, env, random.uniform(0, 1.1 * takes)):

@@ -5,6 +5,7 @@ import hashlib
 import http.server
 import json
 import os
+import shutil
 import ssl
 import subprocess
 import tempfile
@@ -145,6 +146,12 @@ def live(top, display):
     env = {"HOME": home, "PATH": os.environ["PATH"], "DISPLAY": display, "XDG_RUNTIME_DIR": top / "run",
            "SSL_CERT_FILE": top / "site.pem", "DBUS_SESSION_BUS_ADDRESS": "disabled:"}
     folder = home / "my $programs" / "chat"
+    users_own = folder / "talverno.old"
+    users_own.mkdir(parents=True)
+    (users_own / "notes").mkdir()
+    without_menu = env | {"XDG_DATA_HOME": "/dev/null/none"}
+    said = subprocess.check_output([SETUP, "--dir", folder], env=without_menu, text=True, stderr=subprocess.DEVNULL)
+    assert said.endswith(f"is installed. Start it as {folder}/talverno\n"), said
     subprocess.run([SETUP, "/S", "--dir", folder], env=env, check=True)
     for made in ("applications/talverno.desktop", "icons/hicolor/48x48/apps/talverno.png", "talverno.installation"):
         assert (home / ".local/share" / made).is_file(), made
@@ -186,10 +193,10 @@ def live(top, display):
             assert old.wait(30) == 0, "the new version takes over"
             await_log(home, new, "window up")
             make_way(folder, env, top)
-            (folder / "notes.txt").write_text("mine")
             subprocess.run([folder / "talverno-uninstall", "/s"], env=env, check=True)
             new.wait(10)
-    assert [file.name for file in folder.iterdir()] == ["notes.txt"]
+    assert [*folder.rglob("*")] == [users_own, users_own / "notes"]
+    shutil.rmtree(folder)
     assert (home / ".config/talverno").is_dir() and not traces(home / ".local/share")
 
     subprocess.run([SETUP, "/S"], env=env, check=True)

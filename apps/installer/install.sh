@@ -93,10 +93,10 @@ lead() {
 
 # What nothing leads to and nobody runs: replaced versions, and what a killed installer left.
 tidy_up() {
-  for version in "$versions"/* "$folder"/talverno.files "$folder"/talverno.old/* "$folder"/talverno.new; do
+  for version in "$versions"/*; do
     is_used "$version" || rm -rf "$version" 2>/dev/null || true
   done
-  rmdir "$folder/talverno.old" "$versions" "$folder" 2>/dev/null || true
+  rmdir "$versions" "$folder" 2>/dev/null || true
 }
 
 is_used() {
@@ -118,7 +118,7 @@ put() {
 register() {
   for icon in "$versions"/current/icons/*.png; do
     size=$(basename "$icon" .png)
-    put "$shared/icons/hicolor/${size}x$size/apps/talverno.png" <"$icon"
+    put "$shared/icons/hicolor/${size}x$size/apps/talverno.png" <"$icon" || true
   done
   put "$versions/launch" <<'END'
 # What the desktop's menu starts. An upgrade of the system may take a program's libraries away, or its graphics driver,
@@ -173,6 +173,8 @@ tidy_up
 unpack
 try_out
 switch
-register || echo "TalVerno isn't in the desktop's menu" >&2
-[ -n "$silent" ] || echo "TalVerno @version@ is installed. Start it from the menu, or as $folder/talverno"
+how="from the menu, or as"
+register & # alone, since before "||" it would go on after a failure
+wait $! || how=as
+[ -n "$silent" ] || echo "TalVerno @version@ is installed. Start it $how $folder/talverno"
 exit 0

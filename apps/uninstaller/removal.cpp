@@ -101,10 +101,9 @@ bool remove_installation(const path& folder) {
   flock(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC), LOCK_EX);
   const auto registered = installation::read_install_location();
   const bool is_registered_one = !registered || fs::equivalent(*registered, folder, failure);
-  for (const char* part : installation::PARTS)
-    if (!files::remove_tree(folder / part)) return false;
-  for (const char* link : {product::PROGRAM, product::UNINSTALLER})
-    if (!files::remove_tree(folder / link)) return false;
+  if (!files::remove_tree(folder / installation::VERSIONS)) return false;
+  for (const path& link : {folder / product::PROGRAM, folder / product::UNINSTALLER})
+    if (fs::is_symlink(link, failure) && !fs::remove(link, failure)) return false;
   fs::remove(folder, failure);
   if (is_registered_one) installation::remove_shortcuts_and_registration();
   return true;

@@ -1,6 +1,5 @@
 #include "platform/installation.h"
 
-#include <algorithm>
 #include <cstdlib>
 #include <string>
 #include <system_error>
@@ -28,10 +27,8 @@ path program_of(const path& process) {
 }
 
 std::optional<path> folder_of(const path& program) {
-  const path version = program.parent_path();
-  for (const path& part : {version, version.parent_path()})
-    if (std::ranges::count(PARTS, part.filename())) return part.parent_path();
-  return {};
+  const path versions = program.parent_path().parent_path();
+  return versions.filename() == VERSIONS ? std::optional(versions.parent_path()) : std::nullopt;
 }
 
 // In the folder of a version.

@@ -20,8 +20,6 @@ using std::filesystem::path;
 
 inline constexpr char VERSIONS[] = "talverno.versions";
 inline constexpr int NO_WINDOW = 3;  // the client's exit code by which "launch" knows that none could be opened
-// All that an installer makes beside the two links. Only old installations have the last three.
-inline constexpr const char* PARTS[] = {VERSIONS, "talverno.files", "talverno.old", "talverno.new"};
 
 path own_program();                // where its file lies now; empty: unknown
 std::optional<path> own_folder();  // none: this program isn't part of an installation
