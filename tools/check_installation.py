@@ -117,6 +117,26 @@ def make_way(folder, env, top):
         assert Path(f"/proc/{client.pid}/exe").resolve() == working == (folder / "talverno").resolve()
 
 
+def press_often(home, folder, env):
+    """Whoever is impatient with a new version keeps it: a start that makes way for the next one is no crash."""
+    subprocess.run([SETUP, "/S", "--dir", folder], env=env, check=True)
+    version = (folder / "talverno").resolve()
+    presses = []
+    try:
+        for _ in range(5):
+            presses.append(subprocess.Popen([folder / "talverno", "--demo"], env=env))
+            time.sleep(0.05)
+        while sum(press.poll() is None for press in presses) > 1:
+            time.sleep(0.05)
+        last = next(press for press in presses if press.poll() is None)
+        await_log(home, last, "window up")
+        assert Path(f"/proc/{last.pid}/exe").resolve() == version
+    finally:
+        for press in presses:
+            press.kill()
+            press.wait()
+
+
 def start_from_menu(home, program, env, top):
     """The menu finds the program, and a window tells what the program says in vain when it can't open its own."""
     stand_in, aside, told = top / "zenity", top / "aside", top / "told"
@@ -192,6 +212,7 @@ def live(top, display):
         with running(folder / "talverno", "--demo", env=env) as new:
             assert old.wait(30) == 0, "the new version takes over"
             await_log(home, new, "window up")
+            press_often(home, folder, env)
             make_way(folder, env, top)
             subprocess.run([folder / "talverno-uninstall", "/s"], env=env, check=True)
             new.wait(10)

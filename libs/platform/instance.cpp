@@ -7,8 +7,10 @@
 #include <thread>
 #include <vector>
 
+#include <fcntl.h>
 #include <poll.h>
 #include <signal.h>
+#include <sys/file.h>
 #include <sys/socket.h>
 #include <sys/stat.h>
 #include <sys/un.h>
@@ -24,7 +26,7 @@ extern "C" {  // the header of this C library forgets it
 namespace instance {
 namespace {
 
-constexpr char QUIT[] = "quit", WAIT[] = "wait", STAYS[] = "stay";  // of one length
+constexpr char QUIT[] = "quit", WAIT[] = "wait", STAYS[] = "stay", GOES[] = "goes";  // of one length
 
 class Handle {
  public:
@@ -63,6 +65,20 @@ template <class Call> Handle open_socket(Call call) {
   return made;
 }
 
+// The lock that the running client holds to its end. None: somebody has it. Where no file can be locked, it is free.
+std::optional<Handle> take_place() {
+  Handle place(::open((folders::runtime() / "instance.lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600));
+  if (flock(place, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK) return {};
+  return place;
+}
+
+Handle listen_for_others() {
+  ::unlink(socket_path().c_str());
+  Handle socket = open_socket(::bind);
+  if (socket >= 0 && (chmod(socket_path().c_str(), 0600) != 0 || listen(socket, 4) != 0)) return Handle();
+  return socket;
+}
+
 struct Other {
   Handle connection, process;
   int id = 0;
@@ -90,6 +106,10 @@ bool has_ended(const Handle& process, std::chrono::milliseconds within) {
   return poll(&ended, 1, int(within.count())) == 1;
 }
 
+void say(int connection, const char* word) {
+  (void)send(connection, word, sizeof QUIT - 1, MSG_NOSIGNAL | MSG_DONTWAIT);
+}
+
 std::string read_word(int connection) {
   char word[sizeof QUIT]{};
   return recv(connection, word, sizeof QUIT - 1, MSG_DONTWAIT) > 0 ? word : "";
@@ -102,10 +122,8 @@ bool is_kept_by_user(const Other& other, std::chrono::milliseconds patience) {
   for (int left = int(patience.count()); poll(both, 2, left) > 0 && !both[0].revents;) {
     const std::string word = read_word(other.connection);
     if (word == STAYS) return true;
-    if (word == WAIT)
-      left = FOREVER;
-    else
-      both[1].fd = NOBODY;  // it closes its connections just before it ends
+    left = word == WAIT ? FOREVER : int(patience.count());
+    if (word.empty()) both[1].fd = NOBODY;  // it closes its connections just before it ends
   }
   return false;
 }
@@ -113,40 +131,53 @@ bool is_kept_by_user(const Other& other, std::chrono::milliseconds patience) {
 }
 
 struct Running::Listener {
-  Handle socket;
+  Handle place, socket;
   std::thread thread{};
   std::mutex lock{};
   std::vector<Handle> connections{};  // open to the end: that they close tells the other side that this process is gone
-};
+  bool asks_to_wait = false;          // also who comes later
 
-Running::Running(std::function<void()> asked_to_quit) {
-  std::error_code ignored;
-  std::filesystem::create_directories(socket_path().parent_path(), ignored);
-  ::unlink(socket_path().c_str());
-  Handle socket = open_socket(::bind);
-  if (socket < 0 || chmod(socket_path().c_str(), 0600) != 0 || listen(socket, 4) != 0) {
-    log::warn("talverno::instance", "other clients can't find this one: {}", std::strerror(errno));
-    return;
-  }
-  listener_.reset(new Listener{std::move(socket)});
-  listener_->thread = std::thread([&listener = *listener_, quit = std::move(asked_to_quit)] {
-    for (int accepted; (accepted = accept4(listener.socket, nullptr, nullptr, SOCK_CLOEXEC)) >= 0;) {
+  void listen(const std::function<void()>& asked_to_quit) {
+    for (int accepted; (accepted = accept4(socket, nullptr, nullptr, SOCK_CLOEXEC)) >= 0;) {
       {
-        const std::scoped_lock held(listener.lock);
-        listener.connections.emplace_back(accepted);
+        const std::scoped_lock held(lock);
+        connections.emplace_back(accepted);
+        if (asks_to_wait) say(accepted, WAIT);
       }
       pollfd readable{accepted, POLLIN, 0};
-      if (poll(&readable, 1, 1000) == 1 && read_word(accepted) == QUIT) quit();
+      if (poll(&readable, 1, 1000) == 1 && read_word(accepted) == QUIT) asked_to_quit();
     }
-  });
+  }
+};
+
+std::unique_ptr<Running> Running::take_over(std::function<void()> asked_to_quit) {
+  constexpr std::chrono::milliseconds NEXT_TRY{10};
+  std::error_code ignored;
+  std::filesystem::create_directories(folders::runtime(), ignored);
+  std::optional<Handle> place;
+  while (!place) {
+    if (!close_running() && running_process()) return {};
+    place = take_place();
+    // Another newcomer was faster. It will be asked, too, as soon as it listens.
+    if (!place) std::this_thread::sleep_for(NEXT_TRY);
+  }
+  std::unique_ptr<Running> running(new Running);
+  Handle socket = listen_for_others();
+  if (socket < 0) {
+    log::warn("talverno::instance", "other clients can't find this one: {}", std::strerror(errno));
+    return running;  // without the place, which nobody could ask for
+  }
+  running->listener_.reset(new Listener{std::move(*place), std::move(socket)});
+  running->listener_->thread = std::thread(&Listener::listen, running->listener_.get(), std::move(asked_to_quit));
+  return running;
 }
 
 void Running::answer(Answer answer) {
+  constexpr const char* WORDS[]{WAIT, STAYS, GOES};
   if (!listener_) return;
-  const std::string_view word = answer == Answer::Wait ? WAIT : STAYS;
   const std::scoped_lock held(listener_->lock);
-  for (const Handle& connection : listener_->connections)
-    (void)send(connection, word.data(), word.size(), MSG_NOSIGNAL | MSG_DONTWAIT);
+  listener_->asks_to_wait = answer == Answer::Wait;
+  for (const Handle& connection : listener_->connections) say(connection, WORDS[size_t(answer)]);
 }
 
 Running::~Running() {
@@ -164,7 +195,7 @@ bool close_running(std::chrono::milliseconds patience) {
   const auto other = find();
   if (!other) return true;
   log::info("talverno::instance", "asking the running client to close (pid {})", other->id);
-  (void)send(other->connection, QUIT, sizeof QUIT, MSG_NOSIGNAL);
+  say(other->connection, QUIT);
   if (is_kept_by_user(*other, patience)) return false;
   if (has_ended(other->process, std::chrono::milliseconds(0))) return true;
   for (const int force : {SIGTERM, SIGKILL}) {

@@ -9,19 +9,22 @@
 // The one running client of this user. Others find it by its socket, never by the name of its program.
 namespace instance {
 
-// While it lives, this process is the running client.
+// While it lives, this process is the running client: a file lock lets nobody else be that.
 class Running {
  public:
-  explicit Running(std::function<void()> asked_to_quit);  // called on a thread of its own, once or more
+  // Closes the running client, and whoever takes its place first. Null: its user keeps it. `asked_to_quit` is called on
+  // a thread of its own, once or more.
+  static std::unique_ptr<Running> take_over(std::function<void()> asked_to_quit);
   ~Running();
 
-  // What a client is told that was just started and wants this one's place: the user is being asked, or has answered
-  // that this one stays.
-  enum class Answer : uint8_t { Wait, Stays };
+  // What clients are told that were just started and want this one's place. Wait: its user is being asked, or a disk is
+  // slow. Stays: its user keeps it. Goes: nothing is lost any more if it hangs and is ended by force.
+  enum class Answer : uint8_t { Wait, Stays, Goes };
   void answer(Answer);
 
  private:
   struct Listener;
+  Running() = default;
   std::unique_ptr<Listener> listener_;
 };
 

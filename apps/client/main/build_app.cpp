@@ -18,6 +18,7 @@
 #include "app/settings/css_theme.h"
 #include "app/settings/plugins.h"
 #include "app/settings/preferences.h"
+#include "base/files.h"
 #include "base/log.h"
 #include "calls/connection.h"
 #include "calls/last_call.h"
@@ -108,6 +109,7 @@ class Client : public appshell::Application {
   }
 
   void on_exit() override {
+    quit_requests::answer(quit_requests::Answer::Wait);  // a busy disk may take long
     voice_call::hang_up_at_exit(app);
     // What was written last must not be lost because the window closed behind it.
     constexpr std::chrono::seconds LONGEST{2};
@@ -116,6 +118,8 @@ class Client : public appshell::Application {
     prefs::finish(app);
     app::save_place(app);
     if (app.state<ResetWanted>().is_wanted) on_reset_wanted();
+    files::wait_until_kept();
+    quit_requests::answer(quit_requests::Answer::Goes);
   }
 
   std::array<float, 4> clear_colour() const override {
@@ -140,10 +144,10 @@ class Client : public appshell::Application {
   std::function<void(app::App&)> after_frame;
 
  private:
-  // Another client was started and wants this one's place. If the user has to be asked first, it waits for the answer.
+  // Another client was started and wants this one's place. It waits for the disk, and for the user's answer.
   void make_way() {
-    if (app::losses(app).any()) quit_requests::ask_for_patience();
-    app::leave(app, {}, [](app::App&) { quit_requests::refuse(); });
+    quit_requests::answer(quit_requests::Answer::Wait);
+    app::leave(app, {}, [](app::App&) { quit_requests::answer(quit_requests::Answer::Stays); });
   }
 
   void note_window_up(const appshell::FrameInfo& frame) {

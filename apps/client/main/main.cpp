@@ -55,14 +55,12 @@ int run(int count, char** texts) {
     accounts::logout_all();
     return 0;
   }
+  // Before anything that belongs to the one running client: its count of crashes, its log.
+  if (!quit_requests::take_over()) return 0;
   installation::begin_run(arguments.data());
   const bool demo = has("--demo");
   run_log::start();
   crash_report::install();
-  if (!quit_requests::take_over()) {
-    installation::end_run();
-    return 0;
-  }
   quit_requests::listen_to_signals();
 
   client::StartUp start = client::start_up(demo);

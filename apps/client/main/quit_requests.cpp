@@ -8,7 +8,7 @@
 #include "base/log.h"
 #include "local/data_folders.h"
 #include "platform/end_signals.h"
-#include "platform/instance.h"
+#include "platform/installation.h"
 
 namespace quit_requests {
 namespace {
@@ -19,6 +19,7 @@ instance::Running* running = nullptr;  // to the very end
 
 void asked_to_quit(By by, std::string_view name) {
   log::info("talverno::diagnostics", "{} asks this one to close", name);
+  installation::end_run();  // whatever cuts it short now is no crash
   const std::scoped_lock held(lock);
   quit(by);
 }
@@ -27,9 +28,8 @@ void asked_to_quit(By by, std::string_view name) {
 
 bool take_over() {
   if (data_folders::is_test_window()) return true;
-  if (!instance::close_running() && instance::running_process()) return false;
-  running = new instance::Running([] { asked_to_quit(By::NewClient, "a newer client"); });
-  return true;
+  running = instance::Running::take_over([] { asked_to_quit(By::NewClient, "a newer client"); }).release();
+  return running;
 }
 
 void listen_to_signals() {
@@ -41,12 +41,8 @@ void on_quit(std::function<void(By)> how) {
   quit = std::move(how);
 }
 
-void ask_for_patience() {
-  if (running) running->answer(instance::Running::Answer::Wait);
-}
-
-void refuse() {
-  if (running) running->answer(instance::Running::Answer::Stays);
+void answer(Answer answer) {
+  if (running) running->answer(answer);
 }
 
 }

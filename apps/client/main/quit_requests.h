@@ -3,6 +3,8 @@
 #include <cstdint>
 #include <functional>
 
+#include "platform/instance.h"
+
 // Who ends the client from outside: the next client, since the newest one wins, and a signal, as at a desktop's
 // log-out.
 namespace quit_requests {
@@ -17,9 +19,8 @@ enum class By : uint8_t { Signal, NewClient };
 // How this one closes when it is asked; called on another thread. Before that the process just ends.
 void on_quit(std::function<void(By)>);
 
-// Both answer a client that was just started and wants this one's place: the user has to be asked first, or wants to
-// keep this one.
-void ask_for_patience();
-void refuse();
+// To clients that were just started and want this one's place.
+using Answer = instance::Running::Answer;
+void answer(Answer);
 
 }
