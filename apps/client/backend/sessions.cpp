@@ -97,9 +97,12 @@ void report_logout(const std::optional<ApiResult<void>>& answer) {
             answer->error().text);
 }
 
-net::Task<> log_out_task(ApiClient api) {
-  constexpr std::chrono::seconds LONGEST{8};
-  report_logout(co_await net::within(LONGEST, discord::http::logout(std::move(api))));
+net::Task<> log_out_task(ApiClient api, Errand errand) {
+  constexpr std::chrono::seconds LONGEST{8}, SHORT{2};  // shorter than a quit waits before it asks
+  auto answer = co_await net::within(SHORT, discord::http::logout(api));
+  errand.reset();
+  if (!answer) answer = co_await net::within(LONGEST - SHORT, discord::http::logout(std::move(api)));
+  report_logout(answer);
 }
 
 }
@@ -149,16 +152,16 @@ void connect_now(NetworkSide& side, commands::ConnectNow&&) {
   side.session->gateway.try_now();
 }
 
-void log_out(NetworkSide& side, commands::LogOut&&) {
+void log_out(NetworkSide& side, commands::LogOut&& log_out) {
   end_session(side);
   const ApiClient api = side.session->api;
   side.session = make_session(ApiClient(), side.session->events);
-  net::spawn(log_out_task(api));
+  net::spawn(log_out_task(api, std::move(log_out.errand)));
 }
 
 void log_out_saved_account(NetworkSide&, commands::LogOutSavedAccount&& log_out) {
   if (auto server = discord::server::normalised(log_out.server))
-    net::spawn(log_out_task(ApiClient(std::move(log_out.token), std::move(*server))));
+    net::spawn(log_out_task(ApiClient(std::move(log_out.token), std::move(*server)), std::move(log_out.errand)));
 }
 
 }

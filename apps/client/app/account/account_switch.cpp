@@ -46,6 +46,7 @@ void keep_login(App& app, const AccountId& account, const std::string& token) {
 void find_login(App& app, std::vector<AccountId> accounts, commands::FindLogin::Use use) {
   commands::FindLogin wanted{std::move(accounts), use, app.state<Session>().number};
   for (const accounts::Account& account : saved(app).list) wanted.listed.push_back(account.id);
+  if (use == commands::FindLogin::Use::LogOut) wanted.errand = app.link().errand();
   send_command(app.link(), std::move(wanted));
 }
 
@@ -109,7 +110,7 @@ void open_login_screen(App& app) {
 
 void log_out_at_once(App& app) {
   wishes::LeaveCall{}(app);  // while the gateway still hears it
-  send_command(app.link(), commands::LogOut{});
+  send_command(app.link(), commands::LogOut{app.link().errand()});
   const auto account = app.state<Session>().account.value_or(AccountId{});
   if (!app.state<Session>().demo) {
     forget_active_account(app);
@@ -232,7 +233,7 @@ void login_found(App& app, const events::LoginFound& login) {
     accounts::move(saved(app), *std::ranges::find(asked.accounts, account->user, &AccountId::user), *account);
   if (asked.use == Use::LogOut) {
     const AccountId gone = account.value_or(asked.accounts.front());
-    if (account) send_command(app.link(), commands::LogOutSavedAccount{gone.server, token});
+    if (account) send_command(app.link(), commands::LogOutSavedAccount{gone.server, token, asked.errand});
     forget_login(app, gone);
     return accounts::forget(saved(app), gone);
   }

@@ -22,23 +22,35 @@ bool has_words(const Draft& draft) {
 }
 
 Losses current_losses(App& app) {
-  const auto& account = app.state<Leaving>().account;
+  const auto& account = app.state<Leaving>().endings.front().account;
   return account ? losses(app, *account) : losses(app);
 }
 
-void begin(App& app, std::optional<AccountId> account, Action last, Action stays) {
+void turn_to_first_ending(App& app) {
   auto& leaving = app.state<Leaving>();
-  // Whoever quits while a login ends, or the other way round, means what they said last.
-  if (!leaving.is_wanted || leaving.account != account)
-    leaving = {.is_wanted = true, .account = std::move(account), .since = app.ctx().input().time};
-  if (last) leaving.last = std::move(last);
-  if (stays) leaving.stays = std::move(stays);
+  leaving.asked = {};
+  leaving.since = app.ctx().input().time;
   app.ctx().request_redraw();
 }
 
+void begin(App& app, std::optional<AccountId> account, Action last, Action stays) {
+  auto& endings = app.state<Leaving>().endings;
+  auto ending = std::ranges::find(endings, account, &Ending::account);
+  if (ending == endings.end()) {
+    if (account) ending = std::ranges::find(endings, std::optional<AccountId>(), &Ending::account);
+    ending = endings.insert(ending, {.account = std::move(account)});
+    if (ending == endings.begin()) turn_to_first_ending(app);
+  }
+  if (last) ending->last = std::move(last);
+  if (stays) ending->stays = std::move(stays);
+}
+
 void end(App& app) {
-  const Leaving leaving = std::exchange(app.state<Leaving>(), {});
-  leaving.last ? leaving.last(app) : quit_at_once(app);
+  auto& endings = app.state<Leaving>().endings;
+  const Ending ending = std::move(endings.front());
+  endings.erase(endings.begin());
+  turn_to_first_ending(app);
+  ending.last ? ending.last(app) : quit_at_once(app);
 }
 
 }
@@ -70,8 +82,12 @@ Losses losses(App& app, const AccountId& account) {
   return lost;
 }
 
+bool may_quit_at_once(App& app) {
+  return app.state<Leaving>().endings.empty() && !losses(app).any();
+}
+
 void leave(App& app, Action last, Action stays) {
-  if (!losses(app).any()) return last ? last(app) : quit_at_once(app);
+  if (may_quit_at_once(app)) return last ? last(app) : quit_at_once(app);
   begin(app, {}, std::move(last), std::move(stays));
 }
 
@@ -83,7 +99,7 @@ void leave_account(App& app, const AccountId& account, Action last) {
 void go_on_leaving(App& app, toolkit::Context& ctx) {
   constexpr double NEXT_LOOK = 0.1, WHILE_IT_ASKS = 1;
   auto& leaving = app.state<Leaving>();
-  if (!leaving.is_wanted) return;
+  if (leaving.endings.empty()) return;
   const Losses lost = current_losses(app);
   if (!lost.any()) return end(app);
   ctx.request_redraw_after(leaving.asked.any() ? WHILE_IT_ASKS : NEXT_LOOK);
@@ -96,12 +112,12 @@ void go_on_leaving(App& app, toolkit::Context& ctx) {
 
 void answer_leaving(App& app, bool gives_up) {
   if (gives_up) return end(app);
-  const Leaving leaving = std::exchange(app.state<Leaving>(), {});
-  if (leaving.stays) leaving.stays(app);
+  for (const Ending& ending : std::exchange(app.state<Leaving>(), {}).endings)
+    if (ending.stays) ending.stays(app);
 }
 
 void stay_after_failure(App& app) {
-  if (!app.state<Leaving>().is_wanted) return;
+  if (app.state<Leaving>().endings.empty()) return;
   answer_leaving(app, false);
   show_window(app);
 }

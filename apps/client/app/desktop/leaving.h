@@ -27,15 +27,18 @@ struct UnsavedForms {  // told by whoever draws them, in every frame
 Losses losses(App&);                    // by the end of the program
 Losses losses(App&, const AccountId&);  // by the end of that login
 
-struct Leaving {
-  bool is_wanted = false;
+struct Ending {
   std::optional<AccountId> account;  // that is logged out; none: the program ends
-  Losses asked;                      // any: the user is asked whether to give them up
   Action last;                       // ends it once that is sure; none: ends the program at once
   Action stays;                      // the user would rather not
-  double since = 0;                  // InputState::time
+};
+struct Leaving {
+  std::vector<Ending> endings;  // one after the other, the program's last: whoever uses it next may be somebody else
+  Losses asked;                 // any: the user is asked whether to give them up to the first ending
+  double since = 0;             // InputState::time
   static constexpr auto lives = Lives::Program;
 };
+bool may_quit_at_once(App&);
 void leave(App&, Action last = {}, Action stays = {});
 void leave_account(App&, const AccountId&, Action last);
 void go_on_leaving(App&, toolkit::Context&);  // in every frame

@@ -56,7 +56,7 @@ TEST_CASE_FIXTURE(Window, "leaving: a closed window waits for a message on its w
     ana.frame();
     REQUIRE(close());
     server.settle();
-    CHECK_FALSE(ana.app.state<app::Leaving>().is_wanted);
+    CHECK(ana.app.state<app::Leaving>().endings.empty());
     CHECK(ana.shows("Message failed to send"));
   }
   SUBCASE("the user gives it up or doesn't") {
@@ -68,7 +68,7 @@ TEST_CASE_FIXTURE(Window, "leaving: a closed window waits for a message on its w
     ana.screen.advance(4);
     REQUIRE(ana.shows("Quit anyway?"));
     ana.click("Cancel");
-    CHECK_FALSE(ana.app.state<app::Leaving>().is_wanted);
+    CHECK(ana.app.state<app::Leaving>().endings.empty());
     CHECK(close());
     ana.screen.advance(4);
     REQUIRE(ana.shows("Quit anyway?"));
@@ -171,11 +171,12 @@ TEST_CASE_FIXTURE(Window,
     ana.click("Log Out");
     CHECK_FALSE(is_signed_in());
   }
-  SUBCASE("or closes the window instead") {
+  SUBCASE("or closes the window, too") {
     REQUIRE(close());
-    REQUIRE(ana.shows("Quit anyway?"));
-    ana.click("Quit");
-    CHECK(is_signed_in());
+    REQUIRE(ana.shows("Log out anyway?"));
+    ana.click("Log Out");
+    CHECK_FALSE(is_signed_in());
+    CHECK_FALSE(close());
   }
 }
 
@@ -188,4 +189,19 @@ TEST_CASE_FIXTURE(Window, "leaving: logging out waits for a message on its way")
   server.settle();
   CHECK_FALSE(ana.app.state<app::Session>().account);
   CHECK(server.seen("/channels/111/messages").size() > 0);
+}
+
+TEST_CASE_FIXTURE(Window, "leaving: whoever logs out and quits is logged out first, also at the server") {
+  SUBCASE("while a message is on its way") {
+    ana.type("soup");
+    ana.screen.key(Key::Enter);
+    ana.frame();
+  }
+  SUBCASE("at once") {}
+  app::log_out(ana.app);
+  CHECK(close());
+  server.settle();
+  CHECK_FALSE(ana.app.state<app::Session>().account);
+  CHECK(server.seen("/auth/logout").size() == 1);
+  CHECK_FALSE(close());
 }

@@ -36,7 +36,7 @@ void hide_instead_of_closing(App& app, toolkit::Context& ctx) {
   }
   if (!info.close_requested || window.is_quitting) return;
   if (!app.state<prefs::Notifications>().minimize_to_tray || !is_tray_shown(app)) {
-    if (!losses(app).any()) return;
+    if (may_quit_at_once(app)) return;
     ctx.send({WindowCommand::CancelClose});
     return leave(app);
   }

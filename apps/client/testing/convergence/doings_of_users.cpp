@@ -132,7 +132,7 @@ std::string logs_out_and_in(Stage& stage, Actor& actor, Dice& dice) {
   stage.server.settle();
   app::App& app = actor.app();
   app::log_out(app);
-  const bool is_asked = app.state<app::Leaving>().is_wanted;
+  const bool is_asked = !app.state<app::Leaving>().endings.empty();
   if (is_asked) {
     const bool stays = dice.once_in(2);
     app::answer_leaving(app, !stays);

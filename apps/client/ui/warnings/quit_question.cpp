@@ -44,7 +44,7 @@ void draw_quit_question(App& app, Context& ctx) {
   const auto& leaving = app.state<app::Leaving>();
   const app::Losses& lost = leaving.asked;
   if (!lost.any()) return;
-  const bool logs_out = leaving.account.has_value();
+  const bool logs_out = leaving.endings.front().account.has_value();
   const modal::Dialog dialog{
       .id = "quit_question",
       .title = logs_out ? "Log out anyway?" : "Quit anyway?",
