@@ -5,6 +5,7 @@
 
 #include "base/carried.h"
 #include "media/player/playback.h"
+#include "platform/sound_server_test.h"
 #include "toolkit/images.h"
 
 extern "C" const base::CarriedFile carried_demo_flower_mp4;
@@ -56,6 +57,17 @@ TEST_CASE("a video plays without a sound device, rests, and shows the place that
   CHECK(player.status().position == 6s);
   std::this_thread::sleep_for(60ms);
   CHECK(comes_true([&] { return std::chrono::abs(player.status().position - 6s) < 50ms; }));
+}
+
+TEST_CASE("a video is heard again after the sound server was restarted") {
+  Film film;
+  sound_test::SoundServer server;
+  Player player(film.ctx, "bytes://film.mp4", Kind::Video);
+  const auto is_heard = [&] { return server.heard().find_first_not_of('\0') != std::string::npos; };
+  REQUIRE(comes_true(is_heard));
+  server.stop();
+  server.start();
+  CHECK(comes_true(is_heard));
 }
 
 TEST_CASE("nothing is streamed in the clear from a stranger's host") {

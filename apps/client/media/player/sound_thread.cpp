@@ -118,12 +118,35 @@ class SoundThread {
       std::unique_lock lock(playback_.mutex);
       playback_.let_network_gather(lock, *bytes_, [&] { return playback_.released || is_sought_anew(); });
     }
-    if (!output_) {
-      auto opened = sound_output::open(FORM.rate, FORM.channels, "Playback");
-      if (!opened) return give_up("No audio output device: {e}", opened.error());
-      output_ = std::move(*opened);
+    if (auto opened = open_output(); !opened) return await_device(opened.error());
+    if (auto written = write_piece(); !written) return await_device(written.error());
+    return true;
+  }
+
+  Result<void> open_output() {
+    if (output_) return {};
+    auto opened = sound_output::open(FORM.rate, FORM.channels, "Playback");
+    if (!opened) return std::unexpected(opened.error());
+    output_ = std::move(*opened);
+    return {};
+  }
+
+  // A film goes on in silence until there is one.
+  bool await_device(const base::Error& error) {
+    constexpr auto BETWEEN_TRIES = 1s;
+    if (leads_) return give_up("No audio output device: {e}", error);
+    output_.reset();
+    reader_.reset();  // its place will have passed
+    heard_ = 0;
+    std::unique_lock lock(playback_.mutex);
+    playback_.sound_goes_on = false;
+    playback_.changed.notify_all();
+    const auto is_over = [this] { return playback_.released || !is_due(); };
+    while (!output_ && !playback_.changed.wait_for(lock, BETWEEN_TRIES, is_over)) {
+      lock.unlock();
+      (void)open_output();
+      lock.lock();
     }
-    if (auto written = write_piece(); !written) return give_up("No audio output device: {e}", written.error());
     return true;
   }
 
