@@ -17,6 +17,7 @@
 namespace input_method {
 namespace {
 
+constexpr char FCITX[] = "org.freedesktop.portal.Fcitx";
 constexpr char NAME[] = "org.freedesktop.portal.IBus", PATH[] = "/org/freedesktop/IBus",
                PORTAL[] = "org.freedesktop.IBus.Portal", CONTEXT[] = "org.freedesktop.IBus.InputContext";
 constexpr uint32_t RELEASED = 1u << 30;
@@ -47,7 +48,7 @@ Composed read_text(const sdbus::Variant& text) try {
   return {};
 }
 
-bool is_on_bus() try {
+bool is_on_bus(const char* name) try {
   constexpr char BUS[] = "org.freedesktop.DBus", BUS_PATH[] = "/org/freedesktop/DBus";
   const auto connection = sdbus::createSessionBusConnection();
   const auto bus = sdbus::createProxy(*connection, bus::Name(BUS), sdbus::ObjectPath(BUS_PATH));
@@ -55,7 +56,7 @@ bool is_on_bus() try {
   bus->callMethod("NameHasOwner")
       .onInterface(BUS)
       .withTimeout(std::chrono::seconds(1))
-      .withArguments(std::string(NAME))
+      .withArguments(std::string(name))
       .storeResultsTo(has_owner);
   return has_owner;
 } catch (const sdbus::Error&) {
@@ -248,13 +249,15 @@ struct Conversation {
   }
 };
 
-// From version 5 on, fcitx also answers under the names of IBus.
+// From version 5 on, fcitx also answers under the names of IBus. It may be started after us; an older one that runs is
+// SDL's.
 Daemon spoken_to() {
   static const Daemon daemon = [] {
     const char* const modifiers = std::getenv("XMODIFIERS");
     const std::string_view chosen = modifiers ? modifiers : "";
     if (chosen.contains("@im=ibus")) return Daemon::Ibus;
-    return chosen.contains("@im=fcitx") && is_on_bus() ? Daemon::Fcitx : Daemon::None;
+    const bool is_fcitx = chosen.contains("@im=fcitx") && (is_on_bus(NAME) || !is_on_bus(FCITX));
+    return is_fcitx ? Daemon::Fcitx : Daemon::None;
   }();
   return daemon;
 }

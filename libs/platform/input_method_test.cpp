@@ -81,6 +81,8 @@ TEST_CASE("input method: it composes, settles the word, and hands the key back b
   capture::testing::Daemon daemon("dbus-daemon --session --nofork --print-address");
   const std::string address = daemon.read_line();
   setenv("DBUS_SESSION_BUS_ADDRESS", address.c_str(), 1);
+  setenv("XMODIFIERS", "@im=fcitx", 1);
+  CHECK(spoken_to() == Daemon::Fcitx);  // which isn't there yet
   std::optional<Ibus> ibus(std::in_place);
   Client client([] {});
   setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
