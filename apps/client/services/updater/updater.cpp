@@ -50,16 +50,16 @@ bool auto_update_enabled() {
   return !files::read(switch_file()).value_or("").starts_with('0');
 }
 
-// Once a version is ready it stays so, whatever later checks find.
-net::Task<> check(Shared& shared, UpdateRun& run) {
+// That a version is ready, or was taken back, stays so until there is a newer one.
+net::Task<> check(Shared& shared, UpdateRun run) {
   const UpdateState before = shared.exchange({UpdateState::Checking});
+  if (!before.version.empty()) run.current_version = before.version;
   const auto installed = co_await run_updater(run);
   if (!installed) log::warn(LOG, "updater: {}", installed.error().text);
   if (installed && *installed) {
-    run.current_version = **installed;
-    log::info(LOG, "updater: TalVerno {} is installed and starts next time", run.current_version);
-    shared.exchange({UpdateState::Ready, run.current_version});
-  } else if (before.phase == UpdateState::Ready) {
+    log::info(LOG, "updater: TalVerno {} is installed and starts next time", **installed);
+    shared.exchange({UpdateState::Ready, **installed});
+  } else if (!before.version.empty()) {
     shared.exchange(before);
   } else if (installed) {
     shared.exchange({.phase = UpdateState::UpToDate, .checked_at = format::now_ms()});
@@ -97,10 +97,10 @@ std::unique_ptr<Updater> Updater::start(std::function<void()> changed) {
   if (!site) return {};
   const auto shared = std::make_shared<Shared>();
   shared->changed = std::move(changed);
-  // A version that had to make way for this one isn't fetched again.
+  // A version that had to make way for this one isn't fetched again by itself.
   const std::string failed = installation::read_failed_version();
-  const std::string newest = is_newer(failed, product::VERSION) ? failed : product::VERSION;
-  std::thread(run_check_loop, shared, UpdateRun{std::move(*site), *folder, newest}).detach();
+  if (is_newer(failed, product::VERSION)) shared->state = {UpdateState::TakenBack, failed};
+  std::thread(run_check_loop, shared, UpdateRun{std::move(*site), *folder, product::VERSION}).detach();
   return std::make_unique<Updater>(shared);
 }
 
@@ -120,6 +120,7 @@ UpdateState Updater::snapshot() const {
 void Updater::check_now() {
   const std::lock_guard lock(shared_->mutex);
   if (shared_->state.is_busy()) return;
+  if (shared_->state.phase == UpdateState::TakenBack) shared_->state = {};
   shared_->check_wanted = true;
   shared_->asked.notify_one();
 }

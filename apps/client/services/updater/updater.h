@@ -15,7 +15,7 @@ class Updater {
   ~Updater();  // a check that runs is not waited for
 
   UpdateState snapshot() const;
-  void check_now();
+  void check_now();  // also fetches a version anew that was taken back
 
   bool auto_update() const { return auto_update_; }
   void set_auto_update(bool on);

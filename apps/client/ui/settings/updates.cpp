@@ -41,6 +41,8 @@ std::string text_of(const UpdateState& state) {
     return of_version("TalVerno {version} is installed and starts next time.");
   case UpdateState::Failed:
     return state.message;
+  case UpdateState::TakenBack:
+    return of_version("TalVerno {version} couldn't start here, so the version before it is back.");
   }
 }
 
@@ -59,9 +61,10 @@ void draw_update_rows(App& app, Ui& ui) {
   ui.space(12);
   if (state.phase == UpdateState::Ready) {
     if (button(ui, "Restart Now", {.kind = ButtonKind::Confirm}).clicked()) app.later(restart_into_update);
-  } else if (button(ui, "Check for Updates", {.kind = ButtonKind::Neutral, .enabled = !state.is_busy()}).clicked()) {
-    updater->check_now();
+    return;
   }
+  const char* caption = state.phase == UpdateState::TakenBack ? "Try Again" : "Check for Updates";
+  if (button(ui, caption, {.kind = ButtonKind::Neutral, .enabled = !state.is_busy()}).clicked()) updater->check_now();
 }
 
 void restart_into_update(App& app) {
