@@ -8,8 +8,8 @@ namespace ui::server_settings {
 
 void choose_picture(App& app, const Caption& title, PictureLimits limits,
                     std::function<void(App&, media::ImageUpload)> chosen) {
-  const auto take = [=, visit = settings_frame::visit(app)](App& app, const app::ChosenPicture& picture) {
-    if (settings_frame::visit(app) == visit) chosen(app, picture.upload);
+  const auto take = [=, asked = settings_frame::opening(app)](App& app, const app::ChosenPicture& picture) {
+    if (settings_frame::opening(app) == asked) chosen(app, picture.upload);
   };
   app::choose_picture(app, title, limits, take);
 }

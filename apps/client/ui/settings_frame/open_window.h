@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "base/opening.h"
 #include "base/result.h"
 #include "discord/api/method.h"
 #include "ui/settings_frame/draft.h"
@@ -26,7 +27,7 @@ using States = std::map<const char*, std::shared_ptr<void>>;  // by type
 
 struct OpenWindow {
   const Window* window = nullptr;  // null: closed
-  uint64_t visit = 0;              // differs for every opening
+  base::Opening opening{};         // closing renews it, too
   Snowflake target{};
   const Page* page = nullptr;  // null: the user may open none
   uint64_t page_visit = 0;     // differs for every opening of a page

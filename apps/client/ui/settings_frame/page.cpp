@@ -25,8 +25,8 @@ Snowflake target(App& app) {
 
 void leave(App& app, app::Action then) {
   // The answer to a save may come after its window has closed.
-  app.later([visit = visit(app), then = std::move(then)](App& app) {
-    if (app.state<OpenWindow>().visit == visit) leave_now(app, then);
+  app.later([asked = opening(app), then = std::move(then)](App& app) {
+    if (opening(app) == asked) leave_now(app, then);
   });
 }
 

@@ -16,7 +16,7 @@ struct Asked {
   std::optional<Question> question;
   app::Action confirmed;
   bool (*is_needed)(App&) = nullptr;  // null: always
-  uint64_t visit = 0;                 // of the settings window that asked, if one did
+  std::optional<Opening> window{};    // the settings window that asked, if one did
   double since = 0;                   // InputState::time
 };
 
@@ -32,13 +32,15 @@ bool is_awaited(App& app, Context& ctx, const Asked& asked) {
 }
 
 void ask(App& app, Question question, app::Action confirmed, bool (*is_needed)(App&)) {
-  app.state<Asked>() = {std::move(question), std::move(confirmed), is_needed, visit(app), app.ctx().input().time};
+  const auto& open = app.state<OpenWindow>();
+  app.state<Asked>() = {std::move(question), std::move(confirmed), is_needed,
+                        open.window ? std::optional(open.opening) : std::nullopt, app.ctx().input().time};
   app.ctx().request_redraw();
 }
 
 void draw_question(App& app, Context& ctx) {
   auto& asked = app.state<Asked>();
-  if (asked.visit && asked.visit != visit(app)) asked = {};
+  if (asked.window && asked.window != opening(app)) asked = {};
   if (!asked.question) return;
   if (asked.is_needed && !asked.is_needed(app)) return app.later(std::exchange(asked, {}).confirmed);
   if (is_awaited(app, ctx, asked)) return;

@@ -21,8 +21,8 @@ bool is_sending(App& app, const routes::Call& call) {
                              [&](const Sending& sent) { return sent.method == call.method && sent.path == call.path; });
 }
 
-uint64_t visit(App& app) {
-  return app.state<OpenWindow>().visit;
+Opening opening(App& app) {
+  return app.state<OpenWindow>().opening;
 }
 
 uint64_t note_load(App& app, const routes::Call& call) {
@@ -53,7 +53,7 @@ void send_any(App& app, const routes::Call& call, app::Refused refused, app::Cal
   // A save of several steps goes on after the window has closed, in a copy that shares the states of the pages.
   app::request_any(app, call, [=, window = open](App& app, app::AnyAnswer& answer, AsOf as_of) mutable {
     auto& open = app.state<OpenWindow>();
-    const bool has_closed = open.visit != window.visit;
+    const bool has_closed = open.opening != window.opening;
     if (has_closed) std::swap(open, window);
     open.sending.erase(std::ranges::find(open.sending, sent));
     open.draft_being_sent = saved_draft;

@@ -29,7 +29,7 @@ template <class Form, class Callback> auto while_open(App&, Callback picked);  /
 
 bool is_sending(App&, const routes::Call&);  // one of that method and path
 
-uint64_t visit(App&);  // differs for every opening of a window
+Opening opening(App&);  // of the window
 void send_any(App&, const routes::Call&, const char* failure, app::Callback<void*> succeeded);
 void send_any(App&, const routes::Call&, app::Refused, app::Callback<void*> succeeded);
 

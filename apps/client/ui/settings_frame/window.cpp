@@ -313,8 +313,10 @@ void open(App& app, const Window& window, Snowflake target, std::string_view pag
   auto page = std::ranges::find(pages, page_key, &Page::key);
   if (page == pages.end()) page = std::ranges::find(pages, history.last_of_card);
   if (page == pages.end()) page = pages.begin();
-  const uint64_t visit = ++history.visits;
-  app.state<OpenWindow>() = {&window, visit, target, page == pages.end() ? nullptr : *page, visit};
+  app.state<OpenWindow>() = {.window = &window,
+                             .target = target,
+                             .page = page == pages.end() ? nullptr : *page,
+                             .page_visit = ++history.visits};
   take_up_states(app);
   app.ctx().request_redraw();
 }

@@ -292,6 +292,19 @@ TEST_CASE_FIXTURE(Settings,
   CHECK(store::member(ana.app.store(), KITCHEN, ana.app.store()->me->id)->nick == "Baker");
 }
 
+TEST_CASE_FIXTURE(Settings,
+                  "settings: what is sent after the window has closed hears its answer, whatever opens then") {
+  const auto rename = routes::set_nickname(KITCHEN, {}, "Chef");
+  server.fault(rename.path, {.kind = Fault::Stall});
+  bool is_answered = false;
+  send(ana.app, rename, "", [&](App&) { is_answered = true; });
+  show("LIST");
+  close(ana.app);
+  server.release();
+  server.settle();
+  CHECK(is_answered);
+}
+
 TEST_CASE_FIXTURE(Settings, "settings: who clicks beside the fields writes on in the one used last") {
   edit();
   ana.screen.move({1000, 600});
