@@ -25,16 +25,23 @@ struct TagEditor {
   std::optional<ForumTagEdit> tag;  // none: closed
   ForumTagEdit before{};
   Opening opening{};
+  auto kept() { return std::tie(tag); }
 };
 
 void save_tag(App& app, const TagEditor& editor) {
   const auto route = editor.tag->id ? routes::change_forum_tag(target(app), editor.before, *editor.tag)
                                     : routes::create_forum_tag(target(app), *editor.tag);
-  settings_frame::send_form<TagEditor>(app, route, "Couldn't save the tag: {e}",
-                                       [](App& app, TagEditor* editor, const json::Value& channel, AsOf as_of) {
-                                         take_channel(app, channel, as_of);
-                                         if (editor) *editor = {};
-                                       });
+  const auto saved = [sent = *editor.tag](App& app, TagEditor* editor, const json::Value& answer, AsOf as_of) {
+    take_channel(app, answer, as_of);
+    const Channel* channel = editor ? shown_channel(app) : nullptr;
+    if (!channel) return;
+    for (const ForumTag& tag : channel->available_tags)
+      if (sent.id ? tag.id == sent.id : tag.name == sent.name) {
+        editor->before = routes::edit_of(tag);
+        editor->tag->id = tag.id;
+      }
+  };
+  settings_frame::send_form<TagEditor>(app, route, "Couldn't save the tag: {e}", saved);
 }
 
 void remove_tag(App& app, const TagEditor& editor) {

@@ -21,8 +21,8 @@ void session_began(App&);                       // it hasn't told what has chang
 template <class T, class Failure, class Succeeded> void send(App&, const routes::Route<T>&, Failure failure,
                                                              Succeeded succeeded);
 
-// The same from a dialog of a page, whose state is state<Form>(app): see app/forms.h. `succeeded` gets the dialog after
-// the App, or null.
+// The same from a dialog or another form of a page, whose state is state<Form>(app): see app/forms.h. It closes if its
+// kept() is still what was sent. `succeeded` gets it after the App if it stays, since its user has written on, or null.
 template <class Form, class T, class Succeeded>
 void send_form(App&, const routes::Route<T>&, const char* failure, Succeeded succeeded);
 template <class Form, class Callback> auto while_open(App&, Callback picked);  // what is picked for it elsewhere
@@ -62,7 +62,14 @@ void send_form(App& app, const routes::Route<T>& route, const char* failure, Suc
     asked.set_sending(false);
     app::toast_failure(app, failure, error);
   };
-  send(app, route, refused, app::for_form(app, form_of_page<Form>, std::move(succeeded)));
+  const auto taken = [sent = app::copies(state<Form>(app).kept()),
+                      succeeded = std::move(succeeded)]<class... Answer>(App& app, Form* form, Answer&&... answer)
+    requires std::invocable<const Succeeded&, App&, Form*, Answer...>
+  {
+    if (form && form->kept() == sent) *std::exchange(form, nullptr) = {};
+    succeeded(app, form, std::forward<Answer>(answer)...);
+  };
+  send(app, route, refused, app::for_form(app, form_of_page<Form>, taken));
 }
 
 template <class Form, class Callback> auto while_open(App& app, Callback picked) {

@@ -151,6 +151,7 @@ bool create_webhook(App& app) {
   const char* const name = DEFAULT_NAMES[creations.count++ % std::size(DEFAULT_NAMES)];
   const auto created = [](App& app, const Webhook& webhook) {
     put_loaded(app, routes::webhooks(target(app)), webhook);
+    if (webhook_editor::is_unsaved(app)) return;  // its user has gone on to another one
     webhook_editor::open(app, webhook);
     state<Creations>(app).wants_sight = true;
   };

@@ -29,6 +29,7 @@ struct Editor {
   SoundForm form{};
   std::optional<media::ExpressionUpload> file{};
   Opening opening{};
+  auto kept() { return std::tie(form); }
 };
 
 void pick_file(App& app) {
@@ -46,7 +47,7 @@ void pick_file(App& app) {
 void submit(App& app, const Editor& editor) {
   const auto taken = [](App& app, Editor* editor, const SoundboardSound& sound) {
     put_loaded(app, routes::guild_sounds(target(app)), sound);
-    if (editor) *editor = {};
+    if (editor) editor->saved = sound;
   };
   const SoundboardSound sound = with_form(editor.saved.value_or(SoundboardSound{}), editor.form, custom_emoji(app));
   if (!editor.saved)

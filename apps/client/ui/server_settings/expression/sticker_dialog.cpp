@@ -26,6 +26,7 @@ struct Editor {
   std::optional<media::ExpressionUpload> file{};
   std::unique_ptr<media::PicturePreview> preview{};
   Opening opening{};
+  auto kept() { return std::tie(form); }
 };
 
 void pick_file(App& app) {
@@ -45,7 +46,7 @@ void pick_file(App& app) {
 void submit(App& app, const Editor& editor) {
   const auto taken = [](App& app, Editor* editor, const UploadedSticker& sticker) {
     put_loaded(app, routes::guild_stickers(target(app)), sticker);
-    if (editor) *editor = {};
+    if (editor) editor->saved = sticker;
   };
   const routes::StickerFields fields = fields_of(editor.form);
   if (!editor.saved) {

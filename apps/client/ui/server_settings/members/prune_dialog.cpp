@@ -30,6 +30,7 @@ struct PruneDialog {
   bool is_open = false;
   uint32_t days = 7;
   Opening opening{};
+  auto kept() { return std::tie(); }
 };
 
 const char* warning_for(uint32_t days) {
@@ -37,11 +38,10 @@ const char* warning_for(uint32_t days) {
 }
 
 void prune(App& app, uint32_t days, uint64_t counted, void (*pruned)(App&)) {
-  const auto answered = [=](App& app, PruneDialog* dialog, const json::Value& answer) {
+  const auto answered = [=](App& app, PruneDialog*, const json::Value& answer) {
     const uint64_t count = taken<uint64_t>(answer["pruned"]).value_or(counted);
     const char* told = count == 1 ? "Pruned {count} member" : "Pruned {count} members";
     app::toast(app, i18n::translate_format(told, {{"count", count}}));
-    if (dialog) *dialog = {};
     pruned(app);
   };
   settings_frame::send_form<PruneDialog>(app, routes::prune(target(app), days), "Couldn't prune members: {e}",

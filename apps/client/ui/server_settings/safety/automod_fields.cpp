@@ -38,8 +38,9 @@ struct Exemptions {
 constexpr Exemptions ROLES{"EXEMPT ROLES", "Add a role", "deleted role", 20};
 constexpr Exemptions CHANNELS{"EXEMPT CHANNELS", "Add a channel", "deleted channel", 50};
 
-Id field_id(const AutoModRuleForm& form, const char* field) {
-  return Id::of("automod_rule", form.rule.id.value_or(Snowflake{}).value, field);
+// Those of a new rule stay when it gets its id, since its user may write on.
+Id field_id(const char* field) {
+  return Id::of("automod_rule", field);
 }
 
 void draw_explained_field(Ui& ui, const Caption& explanation, const TextField& field) {
@@ -51,10 +52,10 @@ void draw_explained_field(Ui& ui, const Caption& explanation, const TextField& f
 }
 
 void draw_custom_words(Ui& ui, AutoModRuleForm& form) {
-  text_field(ui, {.text = form.rule.name, .id = field_id(form, "name"), .label = "RULE NAME", .limit = 100});
+  text_field(ui, {.text = form.rule.name, .id = field_id("name"), .label = "RULE NAME", .limit = 100});
   draw_explained_field(ui, "Separate words with commas. Use * at the start or end of a word to match parts of words.",
                        {.text = form.keywords,
-                        .id = field_id(form, "words"),
+                        .id = field_id("words"),
                         .label = only_heard("BLOCK WORDS"),
                         .hint = "e.g. spoiler, *bad*",
                         .rows = 3,
@@ -80,7 +81,7 @@ void draw_word_lists(Ui& ui, std::vector<uint8_t>& presets) {
 void draw_mention_limit(Ui& ui, AutoModRuleForm& form) {
   draw_explained_field(ui, "The number of unique role and user mentions allowed in a message (up to 50).",
                        {.text = form.mention_limit,
-                        .id = field_id(form, "mentions"),
+                        .id = field_id("mentions"),
                         .label = only_heard("MENTION LIMIT"),
                         .hint = "20",
                         .limit = 2,
@@ -188,12 +189,12 @@ std::vector<IdChoice> role_choices(const store::Store& store, Snowflake id) {
 }
 
 void begin_rule_fields(Context& ctx, const AutoModRuleForm& form) {
-  if (form.rule.trigger == MENTION_SPAM) focus_at_end(ctx, field_id(form, "mentions"), form.mention_limit);
+  if (form.rule.trigger == MENTION_SPAM) focus_at_end(ctx, field_id("mentions"), form.mention_limit);
   if (form.rule.trigger != CUSTOM_WORDS) return;
   if (form.rule.id)
-    focus_at_end(ctx, field_id(form, "words"), form.keywords);
+    focus_at_end(ctx, field_id("words"), form.keywords);
   else
-    focus_to_replace(ctx, field_id(form, "name"), form.rule.name);
+    focus_to_replace(ctx, field_id("name"), form.rule.name);
 }
 
 void draw_rule_fields(Ui& ui, const store::Store& store, Snowflake guild, AutoModRuleForm& form) {

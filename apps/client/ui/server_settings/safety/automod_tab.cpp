@@ -47,6 +47,8 @@ struct Editor {
   std::optional<AutoModRuleForm> form;  // none: closed
   AutoModRuleForm opened_as{};
   bool asks_to_delete = false;
+  Opening opening{};
+  auto kept() { return std::tie(form); }
 };
 
 // A long form that closes takes the rest of the page along, so its card is brought back into sight.
@@ -73,11 +75,6 @@ void close_editor(App& app) {
   if (closed.form) state<ClosedCard>(app).trigger = closed.form->rule.trigger;
 }
 
-// By the time of an answer the editor may hold another rule.
-void close_editor_of(App& app, std::optional<Snowflake> rule, uint8_t trigger) {
-  if (is_editing(app, rule, trigger)) close_editor(app);
-}
-
 routes::Route<AutoModRule> save_route(Snowflake guild, const AutoModRule& before, const AutoModRule& edited) {
   return edited.id ? routes::change_automod_rule(guild, before, edited) : routes::create_automod_rule(guild, edited);
 }
@@ -87,24 +84,23 @@ void save_rule(App& app, const Editor& editor) {
   if (!rule) return app::toast(app, rule.error());
   // The form puts some lists in an order of its own, which is no change.
   const AutoModRule before = checked_rule(editor.opened_as).value_or(editor.opened_as.rule);
-  settings_frame::send(app, save_route(target(app), before, *rule), "Couldn't save the rule: {e}",
-                       [id = rule->id, trigger = rule->trigger](App& app, const AutoModRule& saved) {
-                         close_editor_of(app, id, trigger);
-                         put_loaded(app, routes::automod_rules(target(app)), saved);
-                       });
+  const auto taken = [sent = *editor.form](App& app, Editor* editor, const AutoModRule& saved) {
+    put_loaded(app, routes::automod_rules(target(app)), saved);
+    if (!editor) return void(state<ClosedCard>(app).trigger = saved.trigger);
+    editor->opened_as = sent;
+    editor->opened_as.rule.id = editor->form->rule.id = saved.id;
+  };
+  settings_frame::send_form<Editor>(app, save_route(target(app), before, *rule), "Couldn't save the rule: {e}", taken);
 }
 
 void delete_rule(App& app, Snowflake id, uint8_t trigger) {
-  settings_frame::send(app, routes::delete_automod_rule(target(app), id), "Couldn't delete the rule: {e}",
-                       [=](App& app) {
-                         close_editor_of(app, id, trigger);
-                         remove_loaded(app, routes::automod_rules(target(app)), id);
-                       });
-}
-
-bool is_busy(App& app, std::optional<Snowflake> rule) {
-  return settings_frame::is_sending(app, save_route(target(app), {}, {.id = rule})) ||
-         (rule && settings_frame::is_sending(app, routes::delete_automod_rule(target(app), *rule)));
+  const auto deleted = [=](App& app, Editor* editor) {
+    remove_loaded(app, routes::automod_rules(target(app)), id);
+    if (editor) *editor = {};
+    state<ClosedCard>(app).trigger = trigger;
+  };
+  settings_frame::send_form<Editor>(app, routes::delete_automod_rule(target(app), id), "Couldn't delete the rule: {e}",
+                                    deleted);
 }
 
 void draw_delete_controls(App& app, Ui& ui, Editor& editor, bool busy) {
@@ -119,8 +115,8 @@ void draw_delete_controls(App& app, Ui& ui, Editor& editor, bool busy) {
 void draw_editor(App& app, Ui& ui) {
   Editor& editor = state<Editor>(app);
   const std::optional<Snowflake> id = editor.form->rule.id;
-  const bool busy = is_busy(app, id);
-  ui.scope(Id::of("automod_editor", id.value_or(Snowflake{}).value), [&](Ui& ui) {
+  const bool busy = editor.opening.is_sending();
+  ui.scope(Id::of("automod_editor"), [&](Ui& ui) {
     draw_rule_fields(ui, app.store(), target(app), *editor.form);
     ui.row([&](Ui& ui) {
       ui.spacing().x = 8;
