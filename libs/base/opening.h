@@ -17,6 +17,8 @@ class Opening {
   bool was_sent() const { return sent_->ever; }  // and refused, if the form is still open
   bool is_left() const { return sent_->left; }   // its user went on to something else while it waited
   void set_left(bool is_left) const { sent_->left = is_left; }
+  bool has_arrived() const { return sent_->arrived; }  // what was sent, after the form had closed
+  void set_arrived(bool has_arrived) const { sent_->arrived = has_arrived; }
   void set_sending(bool is_sending) const {
     sent_->waits = is_sending;
     if (is_sending) *sent_ = {.waits = true, .ever = true};
@@ -24,7 +26,7 @@ class Opening {
 
  private:
   struct Sent {
-    bool waits = false, ever = false, left = false;
+    bool waits = false, ever = false, left = false, arrived = false;
   };
   std::shared_ptr<Sent> sent_ = std::make_shared<Sent>();
 };

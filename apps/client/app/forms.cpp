@@ -13,6 +13,7 @@ namespace {
 struct LeftWords {
   const char* type;
   About about;
+  Opening opening;  // knows whether they are on their way
   TypedWords typed;
 };
 
@@ -32,7 +33,7 @@ template <class Condition> void set_aside(App& app, Condition goes) {
   std::erase_if(app.state<OpenForms>().all, [&](const OpenForm& form) {
     if (!goes(form)) return false;
     if (TypedWords typed = form.close(app))
-      login_state<LeftForms>(app).all.emplace_back(form.type, form.about, std::move(typed));
+      login_state<LeftForms>(app).all.emplace_back(form.type, form.about, form.opening, std::move(typed));
     return true;
   });
 }
@@ -40,15 +41,21 @@ template <class Condition> void set_aside(App& app, Condition goes) {
 }
 
 TypedWords note_form(App& app, OpenForm form) {
-  auto& open = app.state<OpenForms>().all;
+  set_form_aside(app, form.type);  // one that is still open was neither closed nor sent
   auto& left = login_state<LeftForms>(app).all;
-  const auto is_same = [&](const LeftWords& one) { return one.type == form.type && one.about == form.about; };
-  const auto found = std::ranges::find_if(left, is_same);
+  std::erase_if(left, [](const LeftWords& one) { return one.opening.has_arrived(); });
+  const auto is_wanted = [&](const LeftWords& one) {
+    return one.type == form.type && one.about == form.about && !one.opening.is_sending();
+  };
+  const auto found = std::ranges::find_if(left, is_wanted);
   const TypedWords typed = found == left.end() ? nullptr : found->typed;
   if (typed) left.erase(found);
-  std::erase_if(open, [&](const OpenForm& one) { return one.type == form.type; });
-  open.push_back(std::move(form));
+  app.state<OpenForms>().all.push_back(std::move(form));
   return typed;
+}
+
+void set_form_aside(App& app, const char* type) {
+  set_aside(app, [&](const OpenForm& form) { return form.type == type; });
 }
 
 bool is_noted(App& app, const char* type) {

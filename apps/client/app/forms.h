@@ -19,7 +19,8 @@
 // and so does whoever signs in again after the service has ended their login. So the state also has a member function
 // `kept`, which names what the next form about the same begins with, as std::tie(name, reason). It names no password,
 // token or code, and std::tie() is enough for a form that only chooses or confirms, or is about no place. What its user
-// closes or sends takes its words along.
+// closes or sends takes its words along. Words that are on their way when they are set aside wait for their answer:
+// they come back if it is a refusal.
 namespace app {
 
 using base::Opening;
@@ -34,6 +35,9 @@ struct About {
 // Makes `form` the state<Form>(), with what was typed in the last one of its kind about the same, if that went with its
 // place. Each form that keeps something is opened by this.
 template <class Form> void open_form(App&, const About&, Form form);
+
+// Closes it, and the next one about the same begins with its words all the same: for a long form that Escape closes.
+template <class Form> void put_form_away(App&);
 
 void close_gone_forms(App&, toolkit::Context&);  // in every frame, before anything is drawn
 void set_forms_aside(App&);                      // as the account goes
@@ -56,9 +60,11 @@ using TypedWords = std::shared_ptr<const void>;
 struct OpenForm {
   const char* type = nullptr;
   About about;
+  Opening opening;
   std::function<TypedWords(App&)> close{};  // null: nothing was typed, or its user has closed it
 };
 TypedWords note_form(App&, OpenForm);  // answers what the last one left
+void set_form_aside(App&, const char* type);
 bool is_noted(App&, const char* type);
 
 template <class... Field> std::tuple<Field...> copies(const std::tuple<Field&...>& fields) {
@@ -73,13 +79,26 @@ template <class Form> void open_form(App& app, const About& about, Form form) {
     Form closed = std::exchange(form, {});
     return closed.kept() == untouched ? nullptr : std::make_shared<Words>(closed.kept());
   };
-  if (const auto typed = note_form(app, {&base::type_key<Form>, about, close}))
+  if (const auto typed = note_form(app, {&base::type_key<Form>, about, form.opening, close}))
     form.kept() = *static_cast<const Words*>(typed.get());
   app.state<Form>() = std::move(form);
 }
 
+template <class Form> void put_form_away(App& app) {
+  set_form_aside(app, &base::type_key<Form>);
+  app.state<Form>() = {};
+}
+
 template <class Form> Form* form_state(App& app) {
   return &app.state<Form>();
+}
+
+// Some answers hold no refusal.
+template <class... Answer> bool is_taken(const Answer&... answer) {
+  return (... && [&] {
+    if constexpr (std::constructible_from<bool, const Answer&>) return bool(answer);
+    return true;
+  }());
 }
 
 template <class Find, class Callback> auto for_form(App& app, Find find, Callback answered) {
@@ -91,7 +110,9 @@ template <class Find, class Callback> auto for_form(App& app, Find find, Callbac
   {
     asked.set_sending(false);
     const Form form = find(app);
-    answered(app, form && form->opening == asked ? form : nullptr, std::forward<Answer>(answer)...);
+    const bool is_open = form && form->opening == asked;
+    asked.set_arrived(!is_open && is_taken(answer...));
+    answered(app, is_open ? form : nullptr, std::forward<Answer>(answer)...);
   };
 }
 

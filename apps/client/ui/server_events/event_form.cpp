@@ -70,10 +70,6 @@ EventForm new_event_form(EventChannels channels, int64_t now_ms) {
   return form;
 }
 
-bool has_words(const EventForm& form) {
-  return !form.topic.empty() || !form.location.empty() || !form.description.empty();
-}
-
 const char* validate_event_step(const EventForm& form, int64_t now_ms) {
   if (const char* problem = validate_place(form); problem && form.step != Step::Info) return problem;
   return form.step == Step::Location ? nullptr : validate_info(form, now_ms);

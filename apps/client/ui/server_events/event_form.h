@@ -26,6 +26,7 @@ struct EventForm {
   std::string location, topic, description;
   WallTime start, end;  // an event in a channel has no end
   std::string error;    // why the server refused it; empty: it didn't
+  bool operator==(const EventForm&) const = default;
 };
 
 // Who only manages those of others may not.
@@ -40,8 +41,6 @@ std::optional<Snowflake> first_channel_for(EventChannels, EventPlace);
 
 // In the first voice channel if there is one, for an hour from a full hour that is 30 to 90 minutes away.
 EventForm new_event_form(EventChannels, int64_t now_ms);
-
-bool has_words(const EventForm&);
 
 // The English text of the first thing that keeps the user from leaving the form's step. Null: nothing does.
 const char* validate_event_step(const EventForm&, int64_t now_ms);

@@ -1,7 +1,6 @@
 #include "ui/server_events/event_wizard.h"
 
 #include <algorithm>
-#include <map>
 #include <optional>
 
 #include "app/creations.h"
@@ -27,19 +26,24 @@ struct EventsPopup {
   std::optional<Snowflake> opened_over;  // a server's menu on the rail also opens it over another server
   std::optional<EventForm> form;         // none: it shows the list
   Opening opening{};
-  auto kept() { return std::tie(); }  // the form is one of the unfinished events
+  auto kept() { return std::tie(form); }
 };
 
-// What was typed and left by Escape, or went with its server. The next wizard goes on with it.
-struct UnfinishedEvents {
-  std::map<Snowflake, EventForm> by_guild;
-};
+void open(App& app, Snowflake guild, std::optional<EventForm> form) {
+  const app::About about{.place = guild, .form = form.has_value()};
+  app::open_form(app, about, EventsPopup{guild, app::place(app).guild, std::move(form)});
+  app::reload(app, routes::scheduled_events(guild));
+}
+
+// The form has no words to keep.
+void show_list(EventsPopup& popup) {
+  popup = {.guild = popup.guild, .opened_over = popup.opened_over};
+}
 
 void created(App& app, Snowflake guild, EventsPopup* popup, const ApiResult<json::Value>& answer) {
   if (!answer && popup) return void(popup->form->error = answer.error().text);
   if (app::failed(app, answer, "Couldn't create the event: {e}")) return;
-  if (!popup) app.state<UnfinishedEvents>().by_guild.erase(guild);
-  if (popup) popup->form.reset();
+  if (popup) show_list(*popup);
   app::toast(app, "Event created.");
   app::forget(app, routes::scheduled_events(guild));
 }
@@ -70,7 +74,7 @@ void draw_body(App& app, Ui& ui, EventsPopup& popup) {
     const WizardAnswer answer = draw_wizard(app, ui, guild, *popup.form, popup.opening.is_sending());
     if (answer == WizardAnswer::Create) app.later(create);
     if (answer == WizardAnswer::Cancelled) {
-      popup.form.reset();
+      show_list(popup);
       popout::close(ui);
     }
     return;
@@ -81,12 +85,6 @@ void draw_body(App& app, Ui& ui, EventsPopup& popup) {
   if (answer == ListAnswer::OpenRoles || answer == ListAnswer::Closed) popout::close(ui);
 }
 
-void close(App& app) {
-  EventsPopup popup = std::exchange(app.state<EventsPopup>(), {});
-  if (popup.form && has_words(*popup.form))
-    app.state<UnfinishedEvents>().by_guild[*popup.guild] = std::move(*popup.form);
-}
-
 void reload_list(App& app, const json::Reader& event) {
   app::reload(app, routes::scheduled_events(event.get<Snowflake>("guild_id")));
 }
@@ -94,17 +92,12 @@ void reload_list(App& app, const json::Reader& event) {
 }
 
 void open_wizard(App& app, Snowflake guild) {
-  open_list(app, guild);
-  if (!can_create_events(app.store(), guild)) return;
-  const auto unfinished = app.state<UnfinishedEvents>().by_guild.extract(guild);
-  app.state<EventsPopup>().form = unfinished
-                                      ? std::move(unfinished.mapped())
-                                      : new_event_form(event_channel_choices(app.store(), guild), format::now_ms());
+  if (!can_create_events(app.store(), guild)) return open_list(app, guild);
+  open(app, guild, new_event_form(event_channel_choices(app.store(), guild), format::now_ms()));
 }
 
 void open_list(App& app, Snowflake guild) {
-  app.state<EventsPopup>() = {.guild = guild, .opened_over = app::place(app).guild};
-  app::reload(app, routes::scheduled_events(guild));
+  open(app, guild, {});
 }
 
 void draw(App& app, Context& ctx) {
@@ -114,7 +107,7 @@ void draw(App& app, Context& ctx) {
   const auto view = app::place(app).guild;
   const bool is_elsewhere = view != popup.guild && view != popup.opened_over;
   if (is_elsewhere && popup.form) return;  // half an event waits there
-  if (is_elsewhere || !store::guild(app.store(), *popup.guild)) return close(app);
+  if (is_elsewhere || !store::guild(app.store(), *popup.guild)) return app::put_form_away<EventsPopup>(app);
   const popout::Popout look{.id = "events_popup",
                             .side = popout::Side::Centre,
                             .width =
@@ -123,7 +116,7 @@ void draw(App& app, Context& ctx) {
                             .dim = 170,
                             .closes_outside = !popup.form};
   if (popout::show(ctx, look, [&](Ui& ui) { draw_body(app, ui, popup); })) return;
-  close(app);
+  app::put_form_away<EventsPopup>(app);
 }
 
 void event_changed(App& app, json::Reader& event) {

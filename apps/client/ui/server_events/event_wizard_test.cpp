@@ -106,6 +106,54 @@ TEST_CASE("events: what Escape closes is there again, what is cancelled isn't") 
   CHECK(ana.shows("Where is your event?"));
 }
 
+TEST_CASE("events: half an event is there again, whatever has taken its place") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  app::open_guild(ana.app, KITCHEN);
+  open_wizard(ana.app, KITCHEN);
+  ana.click("Next");
+  ana.type("Soup night");
+  SUBCASE("another server's events") {
+    app::open_guild(ana.app, WORKSHOP);
+    open_list(ana.app, WORKSHOP);
+    CHECK_FALSE(stays(ana, "Soup night"));
+    ana.key(Key::Escape);
+    app::open_guild(ana.app, KITCHEN);
+  }
+  SUBCASE("a reload") {
+    ana.key(Key::R, {.ctrl = true});
+  }
+  open_list(ana.app, KITCHEN);
+  CHECK_FALSE(stays(ana, "Soup night"));
+  open_wizard(ana.app, KITCHEN);
+  CHECK(ana.shows("Soup night"));
+}
+
+TEST_CASE("events: what was closed while it was being created comes back only if it is refused") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  plan_up_to_review(ana);
+  server.weather = [](const discord::testing::Seen& seen) {
+    return seen.method == "POST" ? discord::testing::Fate::LateRequest : discord::testing::Fate::Fine;
+  };
+  ana.click("Create Event");
+  ana.key(Key::Escape);
+  open_wizard(ana.app, KITCHEN);
+  CHECK(ana.shows("Where is your event?"));
+  ana.key(Key::Escape);
+  bool is_refused = false;
+  SUBCASE("taken") {}
+  SUBCASE("refused") {
+    is_refused = true;
+    server.fault(EVENTS, {.status = 400, .code = 30038, .method = "POST"});
+  }
+  server.weather = {};
+  server.release();
+  server.settle();
+  open_wizard(ana.app, KITCHEN);
+  CHECK(stays(ana, "Soup night") == is_refused);
+}
+
 TEST_CASE("events: the buttons don't move while the form is filled in") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};

@@ -12,6 +12,7 @@ namespace ui {
 struct WallTime {
   std::chrono::year_month_day date{};
   uint32_t minutes = 0;  // after midnight
+  bool operator==(const WallTime&) const = default;
 
   static WallTime of(std::chrono::local_seconds);
 
