@@ -88,14 +88,19 @@ std::shared_ptr<AnyDraft> take_waiting(App& app, const char* type, Snowflake sub
   return draft;
 }
 
-void note_save_answered(App& app, const OpenWindow& asked, const std::shared_ptr<AnyDraft>& draft,
-                        const base::Error* error) {
+void put_draft_away(App& app) {
+  auto& open = app.state<OpenWindow>();
+  if (open.draft && (open.draft->is_changed() || open.draft->is_saving()))
+    app::login_state<WaitingPages>(app).all.emplace_back(open.window, open.target, open.page, open.draft);
+  open.draft.reset();
+}
+
+void note_save_answered(App& app, const std::shared_ptr<AnyDraft>& draft, const base::Error* error) {
   draft->is_refused |= error != nullptr;
   if (error) draft->came_back = error->text;
   if (--draft->unanswered > 0) return;
   if (!draft->is_refused) return draft->save_succeeded();
-  if (draft == app.state<OpenWindow>().draft) return draft->came_back.clear();
-  app::login_state<WaitingPages>(app).all.emplace_back(asked.window, asked.target, asked.page, draft);
+  if (draft == app.state<OpenWindow>().draft) draft->came_back.clear();
 }
 
 void draw_unsaved_bar(App& app, Ui& ui, const Rect& place) {

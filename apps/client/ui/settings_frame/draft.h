@@ -18,9 +18,9 @@ template <class Record> using Merge = Record (*)(const Record& before, const Rec
 
 // The copy of `saved` that the page's controls edit; called in every frame. While the copy differs the unsaved-changes
 // bar shows and the page can't be left. What isn't edited follows `saved`, which others may change. During a save it
-// rests, and only what differs from the values on their way keeps the user. If that save is refused after they have
-// left, the draft comes back with its page, and so it does if the page went because its server or channel did. A page
-// has one draft at a time, a record with ==; `subject` is the role or member that it is about.
+// rests, and only what differs from the values on their way keeps the user. If they leave before its answer, the draft
+// comes back with its page, and so it does if the page went because its server or channel did. A page has one draft at
+// a time, a record with ==; `subject` is the role or member that it is about.
 template <class Record>
 Record& draft(App&, const Record& saved, std::type_identity_t<Save<Record>>, std::type_identity_t<Merge<Record>>,
               Snowflake subject = {});

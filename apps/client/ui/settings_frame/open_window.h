@@ -63,7 +63,7 @@ void select_page(App&, const Page&, std::optional<size_t> section = {});  // not
 void leave_now(App&, const app::Action& then);                            // the same; see leave()
 bool has_unsaved(App&);
 
-// For their page to be opened again: it was left before a draft was refused, or went with its server, its channel or
+// For their page to be opened again: it was left while a draft was being saved, or went with its server, its channel or
 // the account. All that the pages of a server or channel remember waits, and so does each of their forms. Passwords are
 // typed in the user's own settings alone, of which only a draft waits.
 struct WaitingPages {
@@ -80,7 +80,8 @@ struct WaitingPages {
   std::vector<Waiting> all{};
 };
 
-void note_save_answered(App&, const OpenWindow& asked, const std::shared_ptr<AnyDraft>&, const base::Error*);
+void put_draft_away(App&);  // its page is left; what is unsaved or on its way waits
+void note_save_answered(App&, const std::shared_ptr<AnyDraft>&, const base::Error*);
 
 void draw_sidebar(App&, Ui&);
 void draw_unsaved_bar(App&, Ui&, const Rect&);

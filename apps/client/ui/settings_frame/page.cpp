@@ -47,7 +47,7 @@ void leave_now(App& app, const app::Action& then) {
     return ask(app,
                {.title = "Careful — you have unsaved changes!", .confirm = "Discard Changes", .foot = modal::Foot::Row},
                then, has_unsaved);
-  if (open.draft && open.draft->is_saving()) open.draft.reset();
+  if (open.draft && open.draft->is_saving()) put_draft_away(app);
   then(app);
 }
 

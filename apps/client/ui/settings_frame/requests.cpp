@@ -62,7 +62,7 @@ void send_any(App& app, const routes::Call& call, app::Refused refused, app::Cal
     if (has_closed) std::swap(open, window);
     // Somebody else may have changed or deleted what the page shows.
     if (!answer && !answer.error().leaves_open()) ask_anew(app);
-    if (saved_draft) note_save_answered(app, window, saved_draft, answer ? nullptr : &answer.error());
+    if (saved_draft) note_save_answered(app, saved_draft, answer ? nullptr : &answer.error());
   });
 }
 

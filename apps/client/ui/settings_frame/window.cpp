@@ -240,7 +240,7 @@ void make_way(App& app) {
 void leave_page(App& app) {
   auto& open = app.state<OpenWindow>();
   if (open.page && open.page->left) open.page->left(app);
-  open.draft.reset();
+  put_draft_away(app);
 }
 
 void take_up_states(App& app) {
@@ -333,11 +333,9 @@ void close(App& app) {
 void set_aside(App& app) {
   auto& open = app.state<OpenWindow>();
   if (!open.window) return;
-  auto& waiting = app::login_state<WaitingPages>(app).all;
-  if (open.draft && open.draft->is_changed() && !open.draft->is_saving())
-    waiting.emplace_back(open.window, open.target, open.page, open.draft);
   if (open.window->has_target)
-    waiting.emplace_back(open.window, open.target, open.page, nullptr, std::exchange(open.states, {}));
+    app::login_state<WaitingPages>(app).all.emplace_back(open.window, open.target, open.page, nullptr,
+                                                         std::exchange(open.states, {}));
   close(app);
 }
 

@@ -24,8 +24,8 @@ struct Window {
 
 std::vector<const Page*> allowed_pages(App&, const Window&, Snowflake target);
 
-// Call neither while drawing. To open one leaves another (`leave`); to close drops unsaved changes. A key that is
-// unknown or not allowed counts as none.
+// Call neither while drawing. To open one leaves another (`leave`); to close drops what its pages remember. A key that
+// is unknown or not allowed counts as none.
 void open(App&, const Window&, Snowflake target = {}, std::string_view page_key = {});
 void close(App&);
 void set_aside(App&);  // closes it; what was typed waits for whoever opens the page again

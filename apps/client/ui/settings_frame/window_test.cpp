@@ -173,13 +173,19 @@ TEST_CASE_FIXTURE(Settings, "settings: what is typed during a save stays, as an 
   }
 }
 
-TEST_CASE_FIXTURE(Settings, "settings: a save without an answer keeps nobody in the window") {
+TEST_CASE_FIXTURE(Settings,
+                  "settings: a save without an answer keeps nobody in the window, and shows to who comes back") {
   edit();
   save_without_answer();
   ana.key(Key::Escape);
   ana.key(Key::Escape);
   CHECK_FALSE(is_open(ana.app, WINDOW));
+  show("NAMES");
+  CHECK(ana.shows("Chef"));
+  CHECK(ana.shows("Saving…"));
   server.release();
+  CHECK_FALSE(ana.shows("Saving…"));
+  CHECK_FALSE(ana.shows(UNSAVED));
   CHECK(store::member(ana.app.store(), KITCHEN, ana.app.store()->me->id)->nick == "Chef");
 }
 
