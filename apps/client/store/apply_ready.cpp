@@ -112,9 +112,8 @@ bool read(json::Reader& reader, ReadStateEntry& entry) {
 void put_read_state(const Writer& writer, json::Reader& reader) {
   ReadStateEntry entry;
   if (!take_or_skip(reader, entry, "read state") || !entry.id.value || entry.read_state_type) return;
-  ReadState& state = writer->read_states[entry.id];
-  if (entry.last_message_id.value) state.last_message_id = entry.last_message_id;
-  state.mention_count = entry.mention_count;
+  if (entry.last_message_id.value) writer->read_states[entry.id].last_message_id = entry.last_message_id;
+  if (entry.mention_count) tell_mentions(writer, entry.id, entry.mention_count);
 }
 
 GuildFolder read_folder(const json::Reader& folder) {
@@ -148,6 +147,7 @@ class Ready {
   void read(json::Reader& reader) {
     for (json::Members member(reader); member.next();) read_part(member.key, reader);
     apply_merged_members(store_, merged_members_, guilds_, as_of_);
+    if (read_states_) for_each_entry(*read_states_, [&](json::Reader& state) { put_read_state(writer_, state); });
     for (const Snowflake id : writer_.index.private_channels) resolve_recipients(writer_, writer_->channels.at(id));
     std::erase(guilds_, Snowflake{});
     writer_.index.joined_guilds = std::move(guilds_);
@@ -174,7 +174,7 @@ class Ready {
     } else if (key == "presences") {
       for_each(reader, [&](json::Reader& presence) { apply_presence(store_, presence, as_of_); });
     } else if (key == "read_state") {
-      for_each_entry(reader, [&](json::Reader& state) { put_read_state(writer_, state); });
+      read_states_ = reader;
     } else if (key == "user_guild_settings") {
       for_each_entry(reader, [&](json::Reader& entry) { apply_guild_settings_update(store_, entry, as_of_); });
     } else if (key == "user_settings") {
@@ -218,8 +218,8 @@ class Ready {
   const AsOf as_of_ = AsOf::before_everything();  // nothing is known yet that could be newer
   Store& store_;
   Writer writer_;
-  std::vector<Snowflake> guilds_;  // in the payload's order; 0: one without an id
-  std::optional<json::Reader> merged_members_;
+  std::vector<Snowflake> guilds_;                             // in the payload's order; 0: one without an id
+  std::optional<json::Reader> merged_members_, read_states_;  // what needs the guilds and channels before it
 };
 
 }

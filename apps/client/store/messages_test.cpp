@@ -412,20 +412,22 @@ TEST_CASE("a channel is unread from its last read message on, a new one from my 
   CHECK(mention_count(store, TALK) == 3);
 }
 
-TEST_CASE("a read mark that was long on its way leaves newer mentions, one by hand says how many") {
+TEST_CASE("the number of mentions that the service tells stands until all of them are read, and later ones are added") {
   Store store = signed_in();
-  for (const uint64_t id : {4, 5, 6, 7}) add_mention(store, TALK, {id}, AsOf::now());
-  set_last_message(store, TALK, {8}, AsOf::now());
-  mark_read_to(store, TALK, {4}, AsOf::now());  // by writing there
-  CHECK(mention_count(store, TALK) == 3);
   const auto told = [&](std::string_view fields) {
     json::Reader ack(fields);
     apply_message_ack(store, ack, AsOf::now());
     return mention_count(store, TALK);
   };
-  CHECK(told(R"({"channel_id": "20", "message_id": "5", "mention_count": 0})") == 2);
-  CHECK(told(R"({"channel_id": "20", "message_id": "6"})") == 1);
-  CHECK(told(R"({"channel_id": "20", "message_id": "4", "mention_count": 0, "manual": true})") == 0);
+  add_mention(store, TALK, {4}, AsOf::now());
+  set_last_message(store, TALK, {6}, AsOf::now());
+  CHECK(told(R"({"channel_id": "20", "message_id": "3", "mention_count": 2, "manual": true})") == 2);
+  for (const uint64_t id : {7, 8}) add_mention(store, TALK, {id}, AsOf::now());
+  CHECK(told(R"({"channel_id": "20", "message_id": "5"})") == 4);
+  mark_read_to(store, TALK, {6}, AsOf::now());  // by writing there
+  CHECK(mention_count(store, TALK) == 2);
+  CHECK(told(R"({"channel_id": "20", "message_id": "7"})") == 1);
+  CHECK(told(R"({"channel_id": "20", "message_id": "7", "mention_count": 0})") == 0);
 }
 
 TEST_CASE("a channel that comes back counts its mentions anew") {

@@ -41,11 +41,12 @@ void read_state_changed(const Writer& writer, const Store& store, Snowflake id) 
   }
 }
 
-// Newer mentions stay, as far as they were heard of.
-void read_mentions(const Writer& writer, Snowflake channel, Snowflake read_to, uint32_t told = 0) {
-  auto& heard = writer.index.heard_mentions[channel];
-  std::erase_if(heard, [=](Snowflake id) { return id <= read_to; });
-  read_mark(writer, channel).mention_count = std::max(told, uint32_t(heard.size()));
+// Nobody tells which messages the service has counted, so its number stands until the last of them is read.
+void read_mentions(const Writer& writer, Snowflake channel, Snowflake read_to) {
+  Mentions& mentions = writer.index.counted_mentions[channel];
+  uint32_t& count = read_mark(writer, channel).mention_count;
+  if (read_to >= mentions.told_to) count = uint32_t(mentions.heard.size());
+  count -= uint32_t(std::erase_if(mentions.heard, [=](Snowflake id) { return id <= read_to; }));
 }
 
 }
@@ -57,7 +58,13 @@ ReadState& read_mark(const Writer& writer, Snowflake channel) {
 
 void forget_read_mark(const Writer& writer, Snowflake channel) {
   writer->read_states.erase(channel);
-  writer.index.heard_mentions.erase(channel);
+  writer.index.counted_mentions.erase(channel);
+}
+
+void tell_mentions(const Writer& writer, Snowflake id, uint32_t count) {
+  const Channel* known = channel(writer.store(), id);
+  writer->read_states[id].mention_count = count;
+  writer.index.counted_mentions[id] = {known ? known->last_message_id.value_or(Snowflake{}) : Snowflake{}, {}};
 }
 
 // Of an archived thread nobody tells whose it is, so its mark is still there when I come back.
@@ -141,7 +148,7 @@ std::optional<Snowflake> mark_channel_read(Store& store, Snowflake id) {
   if (state.last_message_id >= newest && state.mention_count == 0) return {};
   state.last_message_id = std::max(state.last_message_id, newest);
   state.mention_count = 0;
-  writer.index.heard_mentions.erase(id);
+  writer.index.counted_mentions.erase(id);
   read_state_changed(writer, store, id);
   return newest;
 }
@@ -180,7 +187,7 @@ void set_last_message(Store& store, Snowflake id, Snowflake message, AsOf as_of)
 void add_mention(Store& store, Snowflake channel, Snowflake message, AsOf as_of) {
   const Writer writer(store, as_of);
   ++read_mark(writer, channel).mention_count;
-  writer.index.heard_mentions[channel].push_back(message);
+  writer.index.counted_mentions[channel].heard.push_back(message);
   read_state_changed(writer, store, channel);
 }
 
@@ -189,7 +196,7 @@ bool drop_mention(Store& store, Snowflake channel, Snowflake id, AsOf as_of) {
   const Writer writer(store, as_of);
   ReadState* state = look_up(writer->read_states, channel);
   if (!state || state->mention_count == 0 || id <= state->last_message_id) return true;
-  auto& heard = writer.index.heard_mentions[channel];
+  auto& heard = writer.index.counted_mentions[channel].heard;
   if (!std::erase(heard, id)) {
     if (heard.size() >= state->mention_count) return true;  // it is none of those that count
     const Message* known = message(store, channel, id);
@@ -207,10 +214,12 @@ void recount_mentions(Store& store, Snowflake channel) {
   if (!state || !list.is_complete()) return;
   const Snowflake read_to = state->last_message_id.value_or(Snowflake{});
   if (list.has_more && (list.messages.empty() || list.messages.front().id > read_to)) return;
-  const auto left = std::ranges::count_if(list.messages, [&](const Message& message) {
-    return message.id > read_to && !message.deleted && names_me(store, message);
-  });
-  state->mention_count = std::min(state->mention_count, uint32_t(left));
+  std::vector<Snowflake> left;
+  for (const Message& message : list.messages)
+    if (message.id > read_to && !message.deleted && names_me(store, message)) left.push_back(message.id);
+  if (left.size() > state->mention_count) return;  // it needn't name all of them
+  state->mention_count = uint32_t(left.size());
+  writer.index.counted_mentions[channel].heard = std::move(left);
   read_state_changed(writer, store, channel);
 }
 
@@ -219,8 +228,10 @@ void apply_message_ack(Store& store, json::Reader& reader, AsOf as_of) {
   if (!channel.value || !message.value) return;
   const Writer writer(store, as_of);
   read_mark(writer, channel).last_message_id = message;
-  if (reader.get<bool>("manual")) writer.index.heard_mentions.erase(channel);  // its sender says how many are left
-  read_mentions(writer, channel, message, reader.get<uint32_t>("mention_count"));
+  if (const auto count = reader.get<std::optional<uint32_t>>("mention_count"))
+    tell_mentions(writer, channel, *count);
+  else
+    read_mentions(writer, channel, message);
   read_state_changed(writer, store, channel);
 }
 

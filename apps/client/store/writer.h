@@ -35,6 +35,12 @@ struct PrivateLists {
   std::vector<Snowflake> by_activity, conversations, requests;
 };
 
+// A channel's mention_count is the number that the service told last, and one for each mention that came live since.
+struct Mentions {
+  Snowflake told_to;  // the newest message of that moment
+  std::vector<Snowflake> heard;
+};
+
 // What is told of in parts has a date for each.
 struct GuildDates {
   Date record, roles, emojis, stickers;
@@ -103,7 +109,7 @@ struct Index {
   ById<std::vector<Snowflake>> channels_with_notifications;  // by guild
   ById<std::vector<UpcomingEvent>> upcoming_events;          // by guild
   ById<HistoryState> histories;                              // by channel
-  ById<std::vector<Snowflake>> heard_mentions;               // by channel: those in its count that came live
+  ById<Mentions> counted_mentions;                           // by channel
   ById<std::optional<Message>> first_messages;   // of posts, for cards while no list holds them; none: it has gone
   std::unordered_set<Snowflake> doubtful_posts;  // what is known of theirs shows, but may be wrong
   Dates dates;
@@ -171,6 +177,7 @@ void channel_changed(const Writer&, const Channel&);
 void empty_voice_channel(const Writer&, Snowflake);
 ReadState& read_mark(const Writer&, Snowflake channel);  // to be written
 void forget_read_mark(const Writer&, Snowflake channel);
+void tell_mentions(const Writer&, Snowflake channel, uint32_t count);  // as the service tells them
 void drop_mark_of_earlier_stay(const Writer&, const Channel&);  // the service forgets what one had read when one leaves
 bool names_me(const Store&, const Message&);                    // whoever wrote it
 void forget_members(const Writer&, Snowflake guild);       // but mine; they are asked for again where they are missing

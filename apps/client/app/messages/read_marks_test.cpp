@@ -152,3 +152,23 @@ TEST_CASE_FIXTURE(Mentioned, "a mention that came while nobody heard it leaves t
   server.gateway.hold(false);
   CHECK(count() == 1);
 }
+
+TEST_CASE_FIXTURE(Mentioned,
+                  "a mention from while the session was lost has its badge, though an older mark is under way") {
+  mention();
+  server.weather = [](const Seen& one) { return one.path.ends_with("/ack") ? Fate::LateAnswer : Fate::Fine; };
+  app::open_channel(ana.app, RECIPES);
+  ana.key(toolkit::Key::ArrowRight);
+  pass(3s);
+  app::open_channel(ana.app, GENERAL);
+  REQUIRE(count() == 0);
+  server.gateway.forget();
+  server.gateway.drop({});
+  mention();
+  pass(30s);
+  CHECK(count() == 1);
+  server.weather = {};
+  server.release();
+  pass(60s);
+  CHECK(count() == 1);
+}
