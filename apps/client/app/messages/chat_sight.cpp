@@ -16,9 +16,15 @@
 namespace app {
 namespace {
 
+struct Seen {
+  std::optional<Snowflake> channel, to;
+  bool operator==(const Seen&) const = default;
+};
+
 struct Sight {
   std::optional<uint64_t> drawn_in;  // the pass
-  std::optional<Snowflake> channel;
+  std::optional<Snowflake> drawn_to;
+  Seen seen;
   bool is_covered = false;
 };
 
@@ -46,13 +52,20 @@ bool is_user_there(App& app) {
 
 }
 
-void chat_drawn(App& app, Snowflake channel) {
-  if (place(app).channel == channel) app.state<Sight>().drawn_in = app.ctx().frame_nr();
+void chat_drawn(App& app, Snowflake channel, std::optional<Snowflake> seen_to) {
+  if (place(app).channel != channel) return;
+  auto& sight = app.state<Sight>();
+  sight.drawn_in = app.ctx().frame_nr();
+  sight.drawn_to = seen_to;
 }
 
 std::optional<Snowflake> chat_in_sight(App& app) {
-  const auto seen = app.state<Sight>().channel;
+  const auto seen = app.state<Sight>().seen.channel;
   return seen == place(app).channel ? seen : std::nullopt;
+}
+
+std::optional<Snowflake> chat_seen_to(App& app) {
+  return app.state<Sight>().seen.to;
 }
 
 std::optional<Snowflake> chat_looked_at(App& app) {
@@ -73,12 +86,12 @@ void reveal_chat(App& app) {
 }
 
 void note_chat_in_sight(App& app, toolkit::Context& ctx) {
+  if (ctx.will_discard()) return;
   auto& sight = app.state<Sight>();
   sight.is_covered = toolkit::panels_covered(ctx);
   const bool is_seen = sight.drawn_in == ctx.frame_nr() && !sight.is_covered;
-  const auto seen = is_seen ? place(app).channel : std::nullopt;
-  if (std::exchange(sight.channel, seen) != seen)
-    ctx.request_redraw();  // whoever asked in this pass was told otherwise
+  const Seen seen = is_seen ? Seen{place(app).channel, sight.drawn_to} : Seen{};
+  if (std::exchange(sight.seen, seen) != seen) ctx.request_redraw();  // whoever asked in this pass was told otherwise
   follow_missed(app);
 }
 

@@ -11,10 +11,12 @@ namespace app {
 
 using discord::model::Snowflake;
 
-void chat_drawn(App&, Snowflake channel);
+// `seen_to`: the newest message that the service has. None while its lower edge is out of sight.
+void chat_drawn(App&, Snowflake channel, std::optional<Snowflake> seen_to = {});
 
 // As the last pass showed it.
 std::optional<Snowflake> chat_in_sight(App&);
+std::optional<Snowflake> chat_seen_to(App&);
 bool is_view_covered(App&);  // by a window or a viewer, whatever the view is
 
 // And the window has the keyboard, and its user is there: they have touched something not long ago, and since what they

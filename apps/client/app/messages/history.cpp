@@ -15,6 +15,7 @@
 #include "backend/link.h"
 #include "local/message_cache.h"
 #include "store/channels.h"
+#include "store/message_rights.h"
 #include "store/messages.h"
 #include "store/permissions.h"
 #include "toolkit/context.h"
@@ -101,6 +102,11 @@ void load_messages(App& app, Snowflake channel) {
   if (history->from_cache() && !is_connected) return;
   if (!history->loaded()) show_cached(app, channel);
   send_command(app.link(), commands::FetchMessages{channel, store::ask_for_missing(app.store(), channel)});
+}
+
+Snowflake newest_message(const store::HistoryState& history) {
+  const auto newest = std::ranges::find_if(history.messages.rbegin(), history.messages.rend(), store::is_live);
+  return newest == history.messages.rend() ? Snowflake{} : newest->id;
 }
 
 bool can_load_older(const store::HistoryState& history) {

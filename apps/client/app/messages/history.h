@@ -12,6 +12,9 @@ struct HistoryState;
 
 namespace app {
 
+// That the service has; 0: none. What waits or has failed stands below it.
+discord::model::Snowflake newest_message(const store::HistoryState&);
+
 // Whether load_older_messages would ask now. Who draws the list's beginning asks in every frame.
 bool can_load_older(const store::HistoryState&);
 

@@ -9,12 +9,12 @@
 #include "app/account/session.h"
 #include "app/frame.h"
 #include "app/messages/chat_sight.h"
+#include "app/messages/history.h"
 #include "app/navigation.h"
 #include "backend/commands/messages.h"
 #include "backend/link.h"
 #include "base/json/reader.h"
 #include "store/channels.h"
-#include "store/message_rights.h"
 #include "store/messages.h"
 #include "store/read_states.h"
 #include "toolkit/context.h"
@@ -84,17 +84,16 @@ void acknowledge(App& app, Snowflake channel, int most_times) {
 }
 
 // A forum has no messages to load: what is new in it are its posts.
-bool is_newest_in_sight(const store::Store& store, Snowflake id) {
-  if (const store::Channel* channel = store::channel(store, id); channel && is_forum(channel->type)) return true;
-  const store::HistoryState* history = store::history(store, id);
-  return history && history->is_complete() && !history->is_scrolled_up;
+bool is_newest_in_sight(App& app, Snowflake id) {
+  if (const store::Channel* channel = store::channel(app.store(), id); channel && is_forum(channel->type)) return true;
+  const store::HistoryState* history = store::history(app.store(), id);
+  return history && history->is_complete() && chat_seen_to(app) >= newest_message(*history);
 }
 
-std::optional<Snowflake> newest_message(const store::Store& store, Snowflake channel) {
-  const store::HistoryState* history = store::history(store, channel);
-  if (!history) return {};
-  const auto newest = std::ranges::find_if(history->messages.rbegin(), history->messages.rend(), store::is_live);
-  return newest == history->messages.rend() ? std::nullopt : std::optional(newest->id);
+// By messages that couldn't be sent, which stand below all others.
+bool is_newest_pushed_out(App& app, Snowflake channel) {
+  const store::HistoryState* history = store::history(app.store(), channel);
+  return history && !history->is_scrolled_up && !chat_seen_to(app);
 }
 
 // Whoever reads here keeps the line.
@@ -171,8 +170,8 @@ void read_state_told(App& app, json::Reader& told) {
 void show_unread_in_background(App& app, toolkit::Context&) {
   const auto channel = place(app).channel;
   const auto& marker = app.state<UnreadMarker>();
-  if (!app.state<Session>().wanted || !channel || chat_looked_at(app) || (marker.shown && !marker.missed_to)) return;
-  show_unread_marker(app, *channel);
+  if (!app.state<Session>().wanted || !channel || (marker.shown && !marker.missed_to)) return;
+  if (!chat_looked_at(app) || is_newest_pushed_out(app, *channel)) show_unread_marker(app, *channel);
 }
 
 void acknowledge_open_channel(App& app, toolkit::Context& ctx) {
@@ -181,9 +180,8 @@ void acknowledge_open_channel(App& app, toolkit::Context& ctx) {
   // What was kept from last time may say less than the service knows.
   if (app.state<Session>().connection != Connection::Connected) return;
   if (const auto& kept = app.state<KeptUnread>(); !channel || kept.by_hand || kept.is_told) return;
-  if (!is_newest_in_sight(app.store(), *channel)) return;
-  if (auto& marker = app.state<UnreadMarker>(); marker.shown && !marker.missed_to)
-    marker.missed_to = newest_message(app.store(), *channel);
+  if (!is_newest_in_sight(app, *channel)) return;
+  if (auto& marker = app.state<UnreadMarker>(); marker.shown && !marker.missed_to) marker.missed_to = chat_seen_to(app);
 
   if (const auto last = app.state<LastAcknowledged>().at) {
     const auto since = steady_clock::now() - *last;

@@ -2,6 +2,7 @@
 
 #include "app/account/session.h"
 #include "app/messages/message_actions.h"
+#include "app/messages/send_message.h"
 #include "app/wishes/settings.h"
 #include "discord/testing/edits.h"
 #include "store/messages.h"
@@ -86,6 +87,22 @@ TEST_CASE_FIXTURE(Missed, "a message behind the settings stays unread until they
   CHECK(is_unread());
   app::wishes::CloseSettings{}(ana.app);
   pass(3s);
+  CHECK_FALSE(is_unread());
+}
+
+TEST_CASE_FIXTURE(Missed, "a message that failed ones push out of sight is new until it was there") {
+  server.fault("/channels/111/messages", {.status = 403, .method = "POST", .times = 6});
+  for (int i = 0; i < 6; ++i) app::send_message(ana.app, GENERAL, "salt\nflour\nwater\nyeast\noil");
+  touch();
+  CHECK_FALSE(ana.shows("new message"));
+  write("smoke!");
+  touch();
+  CHECK(is_unread());
+  CHECK(ana.shows("1 new message since"));
+  ana.screen.advance(2);  // the list stays at its end for a while when something is sent
+  app::jump_to_unread(ana.app);
+  pass(3s);
+  CHECK(ana.shows("smoke!"));
   CHECK_FALSE(is_unread());
 }
 

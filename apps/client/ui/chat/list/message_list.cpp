@@ -95,6 +95,7 @@ class MessageList {
       draw_contents(ui, list, visible);
     });
     hold_place(shown, top, height);
+    app::chat_drawn(app_, channel_.id, seen_to());
     dismiss_seen_bar();
   }
 
@@ -412,6 +413,13 @@ class MessageList {
     remember_place(app_, channel_.id, history_, anchor);
   }
 
+  std::optional<Snowflake> seen_to() const {
+    const Snowflake newest = app::newest_message(history_);
+    const size_t row = rows_.find(newest);
+    const float end = newest.value ? rows_start_ + rows_.top(row) + rows_.height(row) : visible_.max.y;
+    return visible_.min.y < end && end <= visible_.max.y ? std::optional(newest) : std::nullopt;
+  }
+
   // The bar has nothing more to say when the first new message comes into view from above.
   void dismiss_seen_bar() {
     constexpr float BAR = 34;
@@ -456,7 +464,6 @@ void scroll_list(App& app, float points) {
 void draw_message_list(App& app, Ui& ui, const Channel& channel) {
   const store::HistoryState* history = store::history(app.store(), channel.id);
   if (!history) return;
-  app::chat_drawn(app, channel.id);
   speak_new_messages(app, channel.id, *history);
   set_text_grayscale(ui, true);
   MessageList(app, ui, channel, *history).draw();
