@@ -240,7 +240,8 @@ TEST_CASE_FIXTURE(Kitchen, "nobody is told of what they have left or deleted the
     CHECK_FALSE(ben.shows(OUT));
   }
   SUBCASE("an outage") {
-    server.world.tell_guild(kitchen(), "GUILD_DELETE", object({{"id", KITCHEN}, {"unavailable", true}}));
+    for (const char* told : {"GUILD_DELETE", "GUILD_CREATE"})
+      server.world.tell_guild(kitchen(), told, object({{"id", KITCHEN}, {"unavailable", true}}));
     CHECK(ben.shows("Does anybody"));
     CHECK(app::place(ben.app).channel == GENERAL);
   }

@@ -19,6 +19,8 @@ using store::AsOf;
 
 void guild_created(App& app, json::Reader& data) {
   const auto id = data.get<Snowflake>("id");
+  // An outage: nothing else is told of it, and it comes back by itself.
+  if (data.get<bool>("unavailable") && store::guild(app.store(), id)) return;
   store::apply_guild_create(app.store(), data, AsOf::now());
   // After an outage the service may have forgotten who looks at its members.
   if (const auto open = place(app).channel; open && store::guild_of(app.store(), *open) == id)
@@ -26,7 +28,6 @@ void guild_created(App& app, json::Reader& data) {
 }
 
 void guild_deleted(App& app, json::Reader& data) {
-  // An outage: it comes back by itself.
   if (data.get<bool>("unavailable")) return;
   const auto id = data.get<Snowflake>("id");
   if (!id.value) return;

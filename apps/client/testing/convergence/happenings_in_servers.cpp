@@ -250,7 +250,8 @@ std::string a_sound_comes_or_goes(Stage& stage, Dice& dice) {
 std::string the_kitchen_has_an_outage(Stage& stage, Dice&) {
   World& world = stage.world();
   const Guild& kitchen = stage.server.guild(KITCHEN);
-  world.tell_guild(kitchen, "GUILD_DELETE", object({{"id", KITCHEN}, {"unavailable", true}}));
+  for (const char* told : {"GUILD_DELETE", "GUILD_CREATE"})
+    world.tell_guild(kitchen, told, object({{"id", KITCHEN}, {"unavailable", true}}));
   stage.server.settle();
   for (const auto& [id, member] : kitchen.members)
     world.tell(id, "GUILD_CREATE",
