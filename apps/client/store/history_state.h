@@ -10,7 +10,7 @@
 namespace store {
 
 // A channel's messages: one unbroken run of what the server has, and among them my copies that it hasn't confirmed.
-// The list is complete while its run is Live; `has_more` says whether the channel began before it.
+// The list is complete while its run is Live.
 struct HistoryState {
   enum class Run : uint8_t {
     None,    // nothing was read yet
@@ -24,10 +24,12 @@ struct HistoryState {
   bool from_cache() const { return run == Run::Cached; }
   bool is_complete() const { return run == Run::Live; }
   bool needs_refresh() const { return run == Run::Cached || run == Run::Frozen; }
+  bool begins_here() const { return !has_more && !hides_older; }  // the channel does
 
   std::vector<Message> messages;  // ascending ids
   Run run = Run::None;
   bool has_more = false;        // older messages exist
+  bool hides_older = false;     // they may exist, but I have no right to read them
   Snowflake unbroken_to;        // of a cached or frozen run: messages may be missing after this one
   std::string load_error;       // of the page that couldn't be read last; stays until one could
   bool is_scrolled_up = false;  // it isn't trimmed, and is read anew without losing its place

@@ -59,7 +59,7 @@ template <class AnyIndex> auto* find_message(AnyIndex& index, Snowflake channel,
 }
 
 bool is_whole(const HistoryState& history) {
-  return history.loaded() && !history.has_more;
+  return history.loaded() && history.begins_here();
 }
 
 // A forum's card shows the post's first message, so it is kept before the list lets its oldest messages go.
@@ -331,7 +331,9 @@ void apply_message_page(Store& store, Snowflake channel, const PageQuestion& que
     return is_mine_alone(copy) && !copy.nonce.empty() && std::ranges::count(page, copy.nonce, &Message::nonce);
   });
   const bool is_newest = !question.before && !question.after;
-  const Range range = range_of(question, page, is_full, asked->newest);
+  // Without that right the service answers with nothing, whatever there is.
+  const bool is_hidden = page.empty() && !is_full && !allows(store, channel, READ_MESSAGE_HISTORY);
+  const Range range = is_hidden ? Range{{1}, {}} : range_of(question, page, is_full, asked->newest);
   const Snowflake last = page.empty() ? Snowflake{} : page.back().id;
   if (range.has(channel))
     writer.index.first_messages.erase(channel);
@@ -345,7 +347,10 @@ void apply_message_page(Store& store, Snowflake channel, const PageQuestion& que
   });
   insert_page(messages, std::move(page));
 
-  if (!question.after) history.has_more = is_full;
+  if (!question.after) {
+    history.has_more = is_full;
+    history.hides_older = is_hidden;
+  }
   if (question.after) {
     history.read_anew_to = last;
     history.unbroken_to = std::max(history.unbroken_to, last);
@@ -501,8 +506,12 @@ void freeze(HistoryState& history) {
 
 void freeze_hidden_lists(const Writer& writer, Snowflake guild) {
   const Store& store = writer.store();
-  for (auto& [id, history] : writer.index.histories)
-    if (guild_of(store, id) == guild && !can_view_channel(store, id)) freeze(history);
+  for (auto& [id, history] : writer.index.histories) {
+    if (guild_of(store, id) != guild) continue;
+    const bool shows_older = history.hides_older && allows(store, id, READ_MESSAGE_HISTORY);
+    if (shows_older) history.hides_older = !(history.has_more = true);
+    if (shows_older || !can_view_channel(store, id)) freeze(history);
+  }
 }
 
 }

@@ -182,7 +182,7 @@ void drop_mark_of_earlier_stay(const Writer&, const Channel&);  // the service f
 bool names_me(const Store&, const Message&);                    // whoever wrote it
 void forget_members(const Writer&, Snowflake guild);       // but mine; they are asked for again where they are missing
 void freeze(HistoryState&);                                // live messages may be missing from now on
-void freeze_hidden_lists(const Writer&, Snowflake guild);  // nobody tells what happens in channels that I can't view
+void freeze_hidden_lists(const Writer&, Snowflake guild);  // nobody tells what happens where I may not read
 void leave_voice(const Writer&, std::optional<Snowflake> guild, Snowflake user);
 void order_guilds(const Writer&);
 

@@ -333,7 +333,7 @@ void rescue_edits(App& app, Snowflake channel) {
   std::erase_if(draft(app, channel).edits, [&](const auto& entry) {
     const auto& [id, edit] = entry;
     const store::Message* message = store::message(app.store(), channel, id);
-    const bool would_be_loaded = !history->has_more || history->messages.front().id < id;
+    const bool would_be_loaded = history->begins_here() || history->messages.front().id < id;
     if (!message && would_be_loaded) gone.push_back(id);
     // It was saved after all, when the last run ended.
     return message && message->content == edit.text && !edit.is_saving() && app.state<EditorInUse>().message != id;

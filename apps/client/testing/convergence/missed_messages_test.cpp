@@ -13,7 +13,7 @@
 namespace {
 
 using namespace std::chrono_literals;
-using discord::testing::GENERAL, discord::testing::RECIPES;
+using discord::testing::GENERAL, discord::testing::KITCHEN, discord::testing::RECIPES;
 
 struct Missed : testing::LostLine {
   void write(const char* text) {
@@ -183,4 +183,30 @@ TEST_CASE_FIXTURE(Missed, "whoever only moves the mouse reads along, which an un
   write("smoke!");
   pass(3s);
   CHECK(is_unread() != is_there);
+}
+
+TEST_CASE_FIXTURE(Missed, "who may not read what was written before keeps what came, and isn't told that nothing was") {
+  constexpr const char *BARRED = "You don't have permission to read older messages in this channel.",
+                       *START = "This is the start of the #general channel.";
+  const auto permit = [&](bool allowed) {
+    const auto denied = json::object({{"id", KITCHEN}, {"type", 0}, {"allow", "0"}, {"deny", allowed ? "0" : "65536"}});
+    change_channel(server.world, server.channel(GENERAL),
+                   json::object({{"permission_overwrites", json::list({denied})}}));
+    pass(3s);
+  };
+  permit(false);
+  testing::SignedIn ben{server, "ben"};
+  app::go_to_channel(ben.app, GENERAL);
+  post_message(server.world, server.channel(GENERAL), server.person("dan"), json::object({{"content", "smoke!"}}));
+  pass(3s);
+  server.gateway.forget();
+  server.gateway.drop({});
+  pass(10s);
+  CHECK(ben.shows("smoke!"));
+  CHECK(ben.shows(BARRED));
+  CHECK_FALSE(ben.shows(START));
+  permit(true);
+  CHECK(ben.shows("The bread is out of the oven"));
+  CHECK(ben.shows(START));
+  CHECK_FALSE(ben.shows(BARRED));
 }

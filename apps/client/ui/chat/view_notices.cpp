@@ -4,6 +4,7 @@
 
 #include "app/messages/message_actions.h"
 #include "media/image_addresses.h"
+#include "store/messages.h"
 #include "store/names.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -39,7 +40,10 @@ std::string title(const Channel& channel, std::string_view name) {
   return i18n::translate_format("Welcome to #{name}!", {{"name", name}});
 }
 
-std::string first_sentence(const Channel& channel, std::string_view name) {
+std::string first_sentence(const store::Store& store, const Channel& channel, std::string_view name) {
+  const store::HistoryState* history = store::history(store, channel.id);
+  if (history && history->hides_older)
+    return std::string(i18n::translate("You don't have permission to read older messages in this channel."));
   if (channel.type == ChannelType::Dm) {
     const std::string username = channel.recipients.empty() ? "" : channel.recipients[0].username;
     return username + "\n" +
@@ -61,7 +65,8 @@ void draw_channel_start_notice(App& app, Ui& ui, const Channel& channel) {
       ui.spacing() = {0, 6};
       draw_picture(ui, channel, name);
       label(ui, title(channel, name), fonts::plain(32), palette::current().header_primary);
-      label(ui, first_sentence(channel, name), fonts::plain(fonts::chat_size()), palette::current().header_secondary);
+      label(ui, first_sentence(app.store(), channel, name), fonts::plain(fonts::chat_size()),
+            palette::current().header_secondary);
     });
   });
 }

@@ -13,6 +13,7 @@
 #include "store/channels.h"
 #include "store/members.h"
 #include "store/messages.h"
+#include "store/permissions.h"
 #include "toolkit/context.h"
 #include "ui/forum/view_choice.h"
 
@@ -32,13 +33,14 @@ std::vector<Message> read_messages(const json::Value& records) {
   return messages;
 }
 
-// Those that the answer doesn't name have gone.
+// Those that the answer doesn't name have gone, or may not be read.
 void take_first_messages(App& app, std::span<const Snowflake> posts, const json::Value& records, AsOf as_of) {
   store::Store& store = app.store();
   std::vector<Message> messages = read_messages(records);
   if (!posts.empty()) app::request_people_in(app, posts.front(), messages);
   for (const Snowflake post : posts) {
     const auto first = std::ranges::find(messages, post, &Message::id);
+    if (first == messages.end() && !store::allows(store, post, store::READ_MESSAGE_HISTORY)) continue;
     store::answer_first_message(store, post, first == messages.end() ? std::nullopt : std::optional(std::move(*first)),
                                 as_of);
   }
@@ -182,7 +184,7 @@ app::Loaded<PostPage> follow_forum(App& app, const Channel& forum, std::string_v
 
 void ask_for_first_message(App& app, Snowflake post) {
   constexpr double PAUSE = 30;
-  if (app.state<Feed>().is_loading) return;
+  if (app.state<Feed>().is_loading || !store::allows(app.store(), post, store::READ_MESSAGE_HISTORY)) return;
   const auto take = [post](App& app, json::Value&& messages, AsOf as_of) -> ApiResult<bool> {
     take_first_messages(app, {&post, 1}, messages, as_of);
     return true;

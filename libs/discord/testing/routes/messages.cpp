@@ -67,7 +67,10 @@ json::Value as_i_see_it(const Call& call, const json::Value& message) {
 
 // The newest first.
 Answer history(Call& call) {
-  const std::vector<json::Value>& all = call.channel().messages;
+  Channel& channel = call.channel();
+  if (channel.guild && !permissions_in(call.world, channel, call.me->id).has(model::READ_MESSAGE_HISTORY))
+    return ok(json::list());
+  const std::vector<json::Value>& all = channel.messages;
   const auto place_of = [&](uint64_t id) {
     return size_t(std::ranges::count_if(all, [&](const json::Value& one) { return id_of(one["id"]).value < id; }));
   };

@@ -92,11 +92,12 @@ Answer search(Call& call) {
   const size_t offset = model::id_from(call.query("offset")).value_or(Snowflake{}).value;
   const size_t end = std::min(all.size(), offset + call.limit(25));
   Value threads = json::list(), first_messages = json::list();
+  const bool may_read = permissions_in(call.world, call.channel(), call.me->id).has(model::READ_MESSAGE_HISTORY);
   for (size_t i = offset; i < end; ++i) {
     const auto& messages = all[i]->messages;
     const bool has_first = !messages.empty() && id_of(messages[0]["id"]) == all[i]->id;
     threads.push(merged(all[i]->record, object({{"message_count", messages.size() - has_first}})));
-    if (has_first) first_messages.push(messages[0]);
+    if (has_first && may_read) first_messages.push(messages[0]);
   }
   return ok(object({{"threads", std::move(threads)},
                     {"members", json::list()},
