@@ -199,6 +199,8 @@ void resolve_recipients(const Writer& writer, Channel& channel) {
 bool put_channel(const Writer& writer, Channel&& fresh) {
   const Channel* known = look_up(writer->channels, fresh.id);
   if (known && is_claimed(fresh, *known)) return false;
+  // Some servers name a newer message without sending it.
+  if (known && fresh.last_message_id > known->last_message_id) freeze_without(writer, fresh.id, *fresh.last_message_id);
   if (known) keep_known(fresh, *known);
   if (fresh.parent_id && !may_lie_in(writer, fresh, *fresh.parent_id)) fresh.parent_id.reset();
   if (known && !same_place(fresh, *known)) {

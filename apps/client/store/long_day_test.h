@@ -304,9 +304,10 @@ class Day {
     if (number(9) == 0)
       touch_channel_messages(store, message.channel_id), apply_message_page(store, message.channel_id, {}, {});
     if (mentions_me(store, message)) add_mention(store, message.channel_id, message.id, AsOf::now());
-    set_last_message(store, message.channel_id, message.id, AsOf::now());
     clear_typing(store, message.channel_id, message.author.id, AsOf::now());
+    const Snowflake id = message.id;
     apply_message_create(store, std::move(message));
+    set_last_message(store, {channel}, id, AsOf::now());
     if (number(4) == 0) mark_channel_read(store, {channel});
   }
 

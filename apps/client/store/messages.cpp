@@ -504,6 +504,11 @@ void freeze(HistoryState& history) {
   history.is_in_doubt = false;
 }
 
+void freeze_without(const Writer& writer, Snowflake channel, Snowflake message) {
+  HistoryState* history = look_up(writer.index.histories, channel);
+  if (history && !find_message(history, message)) freeze(*history);
+}
+
 void freeze_hidden_lists(const Writer& writer, Snowflake guild) {
   const Store& store = writer.store();
   for (auto& [id, history] : writer.index.histories) {

@@ -172,6 +172,7 @@ void set_last_message(Store& store, Snowflake id, Snowflake message, AsOf as_of)
   Channel* known = look_up(writer->channels, id);
   if (!known || known->last_message_id >= message) return;
   known->last_message_id = message;
+  freeze_without(writer, id, message);
   if (is_thread(known->type)) {
     writer.is_news(writer.index.dates.channels[id]);
     // The service sends no THREAD_UPDATE for it. The message that a thread began with has its id, and doesn't count.

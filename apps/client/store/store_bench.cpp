@@ -50,9 +50,10 @@ void receive(Store& store, std::string_view text) {
     update_member(store, *message.guild_id, message.author.id, *message.member, AsOf::now());
   mentions_me(store, message);
   should_notify(store, message);
-  set_last_message(store, message.channel_id, message.id, AsOf::now());
   clear_typing(store, message.channel_id, message.author.id, AsOf::now());
+  const Snowflake channel = message.channel_id, id = message.id;
   apply_message_create(store, std::move(message));
+  set_last_message(store, channel, id, AsOf::now());
 }
 
 }

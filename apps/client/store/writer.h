@@ -180,8 +180,9 @@ void forget_read_mark(const Writer&, Snowflake channel);
 void tell_mentions(const Writer&, Snowflake channel, uint32_t count);  // as the service tells them
 void drop_mark_of_earlier_stay(const Writer&, const Channel&);  // the service forgets what one had read when one leaves
 bool names_me(const Store&, const Message&);                    // whoever wrote it
-void forget_members(const Writer&, Snowflake guild);       // but mine; they are asked for again where they are missing
-void freeze(HistoryState&);                                // live messages may be missing from now on
+void forget_members(const Writer&, Snowflake guild);  // but mine; they are asked for again where they are missing
+void freeze(HistoryState&);                           // live messages may be missing from now on
+void freeze_without(const Writer&, Snowflake channel, Snowflake message);  // the list, if it lacks that one
 void freeze_hidden_lists(const Writer&, Snowflake guild);  // nobody tells what happens where I may not read
 void leave_voice(const Writer&, std::optional<Snowflake> guild, Snowflake user);
 void order_guilds(const Writer&);

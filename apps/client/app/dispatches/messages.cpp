@@ -50,12 +50,12 @@ void message_created(App& app, json::Reader& data) {
   if (is_read) request_people_in(app, channel, std::span(&message, 1));
   notify_message(app, message);
   const bool is_mention = store::counts_as_mention(store, message);
-  if (!(message.flags & discord::model::message_flag::ONLY_FOR_ME))
-    store::set_last_message(store, channel, id, AsOf::now());
+  const bool is_for_all = !(message.flags & discord::model::message_flag::ONLY_FOR_ME);
   store::clear_typing(store, channel, author, AsOf::now());
   if (store::is_me(store, author)) message_arrived(app, channel, message.nonce, message);
   if (id == channel) store::apply_first_message(store, message, AsOf::now());
   store::apply_message_create(store, std::move(message));
+  if (is_for_all) store::set_last_message(store, channel, id, AsOf::now());
 
   if (store::is_me(store, author))
     store::mark_read_to(store, channel, id, AsOf::now());

@@ -78,6 +78,14 @@ TEST_CASE_FIXTURE(Missed, "whoever reads far up doesn't wait for what was writte
   CHECK(list.messages.back().content == "smoke!");
 }
 
+TEST_CASE_FIXTURE(Missed, "a message of which only the channel's record tells is fetched") {
+  pass(3s);
+  keep_message(server.world, server.channel(GENERAL), server.person("ben"), json::object({{"content", "smoke!"}}));
+  change_channel(server.world, server.channel(GENERAL), json::object({{"topic", "bread"}}));
+  pass(3s);
+  CHECK(ana.shows("smoke!"));
+}
+
 TEST_CASE_FIXTURE(Missed, "a message behind the settings stays unread until they are closed") {
   pass(3s);
   app::wishes::OpenUserSettings{"APPEARANCE"}(ana.app);
