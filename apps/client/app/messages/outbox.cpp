@@ -99,6 +99,12 @@ void send(App& app, SentMessage& sent) {
   send_command(app.link(), commands::SendMessage{sent.message});
 }
 
+void send_edit(App& app, Snowflake channel, Snowflake message, Edit& edit, const std::string& text) {
+  edit.saved = text;
+  ++edit.unanswered;
+  send_command(app.link(), commands::EditMessage{channel, message, text});
+}
+
 SentMessage* find_sent(Draft& draft, std::string_view nonce) {
   const auto sent =
       std::ranges::find_if(draft.sent, [=](const SentMessage& one) { return one.message.nonce == nonce; });
@@ -148,9 +154,7 @@ void post_edit(App& app, Snowflake channel, Snowflake id) {
     return send_command(app.link(), commands::CorrectMessage{sent->message.nonce, sent->message.content});
   }
   edit.is_open = false;
-  edit.saved = edit.text;
-  ++edit.unanswered;
-  send_command(app.link(), commands::EditMessage{channel, id, edit.text});
+  send_edit(app, channel, id, edit, edit.text);
 }
 
 void message_arrived(App& app, Snowflake channel, std::string_view nonce, const Message& message) {
@@ -167,8 +171,11 @@ void message_arrived(App& app, Snowflake channel, std::string_view nonce, const 
     const std::string text = sent->message.content;
     const bool is_too_late = is_known && sent->is_corrected && text::trim(text) != text::trim(message.content);
     there.sent.erase(there.sent.begin() + (sent - there.sent.data()));
-    if (!is_too_late || !there.edits.try_emplace(message.id, text, message.content).second) return;
-    if (&there == &draft(app, place)) post_edit(app, place, message.id);  // else it waits for its account
+    if (!is_too_late) return;
+    const auto [edit, is_new] = there.edits.try_emplace(message.id, text, message.content);
+    if (&there != &draft(app, place)) return;  // it waits for its account
+    edit->second.is_open &= !is_new;           // its user may be correcting it once more
+    send_edit(app, place, message.id, edit->second, text);
   });
 }
 

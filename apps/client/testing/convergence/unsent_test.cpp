@@ -132,7 +132,13 @@ TEST_CASE_FIXTURE(Unsent, "unsent: a correction is what leaves, the old text nev
     app::send_message(ana.app, GENERAL, "Cleo's present");
     server.settle();
     correct();
+    SUBCASE("") {}
+    SUBCASE("also while its editor is open again") {
+      app::start_edit(ana.app, GENERAL, last().id);
+    }
     server.release();
+    server.settle();
+    app::close_edit(ana.app, GENERAL, last().id);
     edits = 1;
   }
   pass(60s);
