@@ -223,6 +223,8 @@ TEST_CASE_FIXTURE(Fixture, "a scheduled message goes to the service with its tim
   send_at = at;
   key(Key::Enter);
   CHECK(send_at == at);  // there was nothing to send
+  const auto& reply = app::draft(client.app, channel).reply.message;
+  app::start_reply(client.app, channel, store::history(client.app.store(), channel)->messages.back().id);
   auto& plugins = app::plugin_host(client.app).entries;
   plugins.push_back({.plugin = &plindor::plugins::SILENT_MESSAGE_TOGGLE, .enabled = true});
   type("later");
@@ -246,6 +248,7 @@ TEST_CASE_FIXTURE(Fixture, "a scheduled message goes to the service with its tim
   type("too late");
   key(Key::Enter);
   CHECK(shows("That time has already passed."));
+  CHECK(reply);  // of the next message that is sent
 }
 
 TEST_CASE_FIXTURE(Fixture, "the context menu cuts what was selected before the click") {

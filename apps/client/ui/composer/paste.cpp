@@ -200,12 +200,13 @@ bool hold_message(App& app, Snowflake channel) {
   if (auto field = toolkit::waiting_fields(app.ctx()).extract(app::message_box(app, channel)))
     written = std::move(field.mapped().gaps);
   written.follow(draft.text);
-  const bool has_files = !draft.send_at && !draft.files.empty();  // those of a scheduled message stay
+  // A scheduled message leaves files and reply to the next one that is sent.
+  const bool is_sent = !draft.send_at, has_files = is_sent && !draft.files.empty();
   if (text::trim(draft.text).empty() && written.all.empty() && !has_files) return false;
   draft.text.clear();
   draft.held.push_back({.written = std::move(written),
                         .files = has_files ? take_uploads(app, channel) : std::vector<FileUpload>(),
-                        .reply = std::exchange(draft.reply, {}),
+                        .reply = is_sent ? std::exchange(draft.reply, {}) : drafts::ReplyTarget(),
                         .send_at = std::exchange(draft.send_at, 0)});
   app.later(send_complete_messages);  // the store stays as it is while its messages are being drawn
   return true;
