@@ -118,6 +118,21 @@ TEST_CASE("markdown blocks: a mention in a spoiler names nobody until it is clic
   CHECK(client.screen.painted("@Pebble"));
 }
 
+TEST_CASE("markdown blocks: marks piled up on a letter end with its line") {
+  ::testing::Client client;
+  std::string text = "h";
+  for (char32_t mark = 0x300; mark < 0x370; ++mark) text += {char(0xC0 | mark >> 6), char(0x80 | (mark & 0x3F))};
+  LayerId layer;
+  client.screen.frame([&](Context& ctx) {
+    CentralPanel{}.show(ctx, [&](Ui& ui) {
+      draw_markdown(client.app, ui, Message{.id = {1}}, text);
+      layer = ui.layer();
+    });
+  });
+  const auto shapes = client.screen.shapes(layer);
+  CHECK(std::ranges::any_of(shapes, [](const auto& shape) { return shape.clip.height() < 30; }));
+}
+
 // The order of the sections as seen, from the left.
 TEST_CASE("markdown blocks: names, pictures and bold words keep their places among words that run from the right") {
   ::testing::Client client;
