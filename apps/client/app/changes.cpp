@@ -74,11 +74,11 @@ void send_change(App& app, const Call& call, Show show, Answered answered) {
   Change change{.number = number, .subject = subject_of(call), .call = call, .show = std::move(show)};
   if (change.show) change.take_back = change.show(app);
   app.state<Changes>().open.push_back(std::move(change));
-  const auto settle = [=](App& app, ApiResult<json::Value>&& answer, AsOf as_of) {
+  const auto settle = [answered, number](App& app, ApiResult<json::Value>&& answer, AsOf as_of) {
     change_answered(app, number, answer.has_value());
     answered(app, std::move(answer), as_of);
   };
-  send(app, call, answer_key(app, settle, call, number), Tries::UntilAnswered);
+  send(app, call, answer_key(app, {settle, std::move(answered.afterwards)}, call, number), Tries::UntilAnswered);
 }
 
 void change(App& app, const Call& call, const char* failure, const char* success) {

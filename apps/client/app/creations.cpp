@@ -69,9 +69,10 @@ void create(App& app, const routes::Call& call, std::string name, ListCreated li
   const Creation creation{std::move(name),          std::move(list), std::move(answered),
                           AsOf::asked(app.store()), newest_before,   app.link().errand()};
   const auto take = [=](App& app, ApiResult<json::Value>&& answer) { take_answer(app, creation, std::move(answer)); };
-  send_command(app.link(),
-               commands::HttpRequest{
-                   .key = answer_key(app, take), .method = call.method, .path = call.path, .body = *call.body});
+  send_command(app.link(), commands::HttpRequest{.key = answer_key(app, {take, creation.answered.afterwards}),
+                                                 .method = call.method,
+                                                 .path = call.path,
+                                                 .body = *call.body});
 }
 
 ListCreated threads_in(Snowflake channel) {

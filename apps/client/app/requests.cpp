@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "app/account/login_state.h"
 #include "app/changes.h"
 #include "app/demo_notice.h"
 #include "app/lost_places.h"
@@ -10,7 +11,6 @@
 #include "backend/commands/requests.h"
 #include "backend/events/requests.h"
 #include "backend/link.h"
-#include "discord/routes/gone.h"
 
 namespace app {
 namespace {
@@ -31,9 +31,18 @@ struct Question {
   std::optional<uint32_t> change;  // the store's number for it
 };
 
-// They end with the account, so a late answer finds nobody.
 struct Awaited {
   std::map<std::string, Question> by_key;
+};
+
+// What is left of them once their account has gone.
+struct LeftQuestion {
+  discord::model::AccountId asked;
+  Afterwards afterwards;
+};
+struct LeftQuestions {
+  std::map<std::string, LeftQuestion> by_key;
+  static constexpr auto lives = Lives::Program;
 };
 
 // It says how something shall be, so it may be repeated, and its answer stands until the gateway has caught up. What is
@@ -45,6 +54,16 @@ bool is_change(const Call& call) {
 std::string await_answer(App& app, const Call& call, Answered answered) {
   return answer_key(app, std::move(answered), call,
                     is_change(call) ? std::optional(store::begin_change(app.store())) : std::nullopt);
+}
+
+Afterwards afterwards_of(const Question& question) {
+  if (question.answered.afterwards || !question.change) return question.answered.afterwards;
+  return toast_for("A change couldn't be saved: {e}", nullptr).afterwards;
+}
+
+void answer_left(App& app, const events::RequestDone& event) {
+  const auto left = app.state<LeftQuestions>().by_key.extract(event.key);
+  if (left) left.mapped().afterwards(app, left.mapped().asked, event.result ? nullptr : &event.result.error());
 }
 
 // What the server has taken stands until the gateway tells of it, too.
@@ -61,8 +80,7 @@ void end_change(App& app, uint32_t change, bool is_taken) {
 }
 
 void request_any(App& app, const Call& call, Callback<AnyAnswer&> answered) {
-  auto read = [read = call.read_answer, answered = std::move(answered)](App& app, ApiResult<json::Value>&& body,
-                                                                        AsOf as_of) {
+  const auto read = [read = call.read_answer, answered](App& app, ApiResult<json::Value>&& body, AsOf as_of) {
     AnyAnswer answer;
     if (!body)
       answer = std::unexpected(std::move(body.error()));
@@ -70,7 +88,8 @@ void request_any(App& app, const Call& call, Callback<AnyAnswer&> answered) {
       answer = read(*body);
     answered(app, answer, as_of);
   };
-  send(app, call, await_answer(app, call, std::move(read)), is_change(call) ? Tries::UntilAnswered : Tries::One);
+  send(app, call, await_answer(app, call, {read, std::move(answered.afterwards)}),
+       is_change(call) ? Tries::UntilAnswered : Tries::One);
 }
 
 void request(App& app, const Call& call, const char* failure, const char* success) {
@@ -84,10 +103,15 @@ void toast_failure(App& app, const char* failure, const base::Error& error) {
 }
 
 Answered toast_for(const char* failure, const char* success) {
-  return [=](App& app, const ApiResult<json::Value>& answer) {
-    if (!answer && failure) toast_failure(app, failure, answer.error());
-    if (answer && success) toast(app, success);
-  };
+  return whoever_is_on([=](App& app, const ApiError* refusal) {
+    if (refusal && failure) toast_failure(app, failure, *refusal);
+    if (!refusal && success) toast(app, success);
+  });
+}
+
+Answered whoever_is_on(std::function<void(App&, const ApiError* refusal)> tell) {
+  return {[=](App& app, const ApiResult<json::Value>& answer) { tell(app, answer ? nullptr : &answer.error()); },
+          [=](App& app, const AccountId&, const ApiError* refusal) { tell(app, refusal); }};
 }
 
 std::string answer_key(App& app, Answered answered, std::optional<Call> call, std::optional<uint32_t> change) {
@@ -100,14 +124,23 @@ std::string answer_key(App& app, Answered answered, std::optional<Call> call, st
 
 void request_done(App& app, events::RequestDone&& event) {
   const auto question = app.state<Awaited>().by_key.extract(event.key);
-  if (!question) return;
+  if (!question) return answer_left(app, event);
   const auto& [answered, asked, call, change] = question.mapped();
-  const bool only_deletes = call && call->method == Method::Delete && !call->read_answer;
-  if (only_deletes && !event.result && routes::is_gone(event.result.error())) event.result = json::Value();
   const bool is_taken = event.result.has_value();
   if (call && !is_taken) take_back_parting(app, *call);
   answered(app, std::move(event.result), change ? AsOf::taken(app.store(), *change) : asked);
   if (change) end_change(app, *change, is_taken);
+}
+
+void leave_questions(App& app) {
+  const AccountId account = account_in_use(app);
+  for (const auto& [key, question] : app.state<Awaited>().by_key)
+    if (auto afterwards = afterwards_of(question))
+      app.state<LeftQuestions>().by_key.emplace(key, LeftQuestion{account, std::move(afterwards)});
+}
+
+void forget_questions(App& app, const AccountId& account) {
+  std::erase_if(app.state<LeftQuestions>().by_key, [&](const auto& entry) { return entry.second.asked == account; });
 }
 
 }

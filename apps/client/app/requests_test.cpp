@@ -2,7 +2,6 @@
 
 #include "app/pages.h"
 #include "app/requests.h"
-#include "app/toasts.h"
 #include "backend/commands/requests.h"
 #include "backend/events/requests.h"
 #include "backend/events/session.h"
@@ -71,12 +70,6 @@ TEST_CASE_FIXTURE(Requests, "an audit reason goes along unless it is blank") {
   CHECK(sent<HttpRequest>().reason.empty());
   app::request(app, routes::ban(GUILD, USER, 0, " rude "));
   CHECK(sent<HttpRequest>().reason == "rude");
-}
-
-TEST_CASE_FIXTURE(Requests, "deleting what somebody else has deleted meanwhile succeeds") {
-  app::request(app, routes::remove_ban(GUILD, USER), "Couldn't revoke the ban: {e}", "Ban revoked.");
-  answer(asked(), refusal());
-  CHECK(app.state<app::Toasts>().list.back().text.shown() == "Ban revoked.");
 }
 
 TEST_CASE_FIXTURE(Requests, "what a save has changed stands until the gateway has caught up with it") {

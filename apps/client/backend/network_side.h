@@ -1,11 +1,15 @@
 #pragma once
 
+#include <map>
+#include <memory>
+
 #include "backend/link.h"
 #include "backend/task_context.h"
 #include "backend/tasks/friend_changes.h"
 #include "backend/tasks/game_activities.h"
 #include "backend/tasks/send_queue.h"
 #include "backend/tasks/voice_calls.h"
+#include "discord/model/account_id.h"
 #include "services/presence/presence.h"
 #include "services/rpc/server.h"
 
@@ -17,6 +21,7 @@ struct NetworkSide {
 
   EventSender events;  // heard whatever session runs
   TaskContext session;
+  std::map<discord::model::AccountId, std::shared_ptr<AccountState>> accounts;  // signed in since the program began
   presence::Presence presence;
   SendQueue sends;
   FriendQueue friend_changes;

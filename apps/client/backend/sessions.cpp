@@ -20,12 +20,22 @@ using discord::model::AccountId, discord::http::ApiClient, discord::http::ApiRes
 
 constexpr const char* LOG = "talverno::backend";
 
-TaskContext make_session(ApiClient api, EventSender events) {
-  return std::make_shared<SessionState>(SessionState{.api = std::move(api), .events = std::move(events)});
+TaskContext make_session(std::shared_ptr<AccountState> account, EventSender events) {
+  const ApiClient api = account->api;
+  return std::make_shared<SessionState>(
+      SessionState{.account = std::move(account), .api = api, .events = std::move(events)});
+}
+
+// Nobody finds that of a login that doesn't tell whose it is.
+std::shared_ptr<AccountState> account_of(NetworkSide& side, const commands::StartSession& start) {
+  auto account = std::make_shared<AccountState>();
+  if (!start.account) return account;
+  return side.accounts.try_emplace({account->api.server(), start.account->user}, account).first->second;
 }
 
 void end_session(NetworkSide& side) {
   side.session->is_over = true;
+  side.session->is_connected = false;
   side.session->gateway.end();
   side.presence.detach();
   side.announcement = {};
@@ -101,14 +111,15 @@ net::Task<> log_out_task(ApiClient api, Errand errand) {
   constexpr std::chrono::seconds LONGEST{8}, SHORT{2};  // shorter than a quit waits before it asks
   auto answer = co_await net::within(SHORT, discord::http::logout(api));
   errand.reset();
-  if (!answer) answer = co_await net::within(LONGEST - SHORT, discord::http::logout(std::move(api)));
+  if (!answer) answer = co_await net::within(LONGEST - SHORT, discord::http::logout(api));
   report_logout(answer);
+  api.set_token({});  // what was begun with it ends, too
 }
 
 }
 
 NetworkSide::NetworkSide(EventSender events)
-    : events(std::move(events)), session(make_session(ApiClient(), this->events)) {
+    : events(std::move(events)), session(make_session(std::make_shared<AccountState>(), this->events)) {
   net::beware_of_strangers();
 }
 
@@ -117,10 +128,11 @@ void start_session(NetworkSide& side, commands::StartSession&& start) {
   // Only now: a login must never reach another server than the one that gave it.
   if (!start.server.empty() && !discord::server::set_base_url(start.server)) {
     log::warn(LOG, "session: {} is no address for a login", start.server);
-    side.session = make_session(ApiClient(), side.events.for_session(start.session));
+    side.session = make_session(std::make_shared<AccountState>(), side.events.for_session(start.session));
     return side.session->events.send(events::SavedLogin{});
   }
-  side.session = make_session(ApiClient(start.token), side.events.for_session(start.session));
+  side.session = make_session(account_of(side, start), side.events.for_session(start.session));
+  if (!start.token.empty()) side.session->api.set_token(start.token);
   side.session->api.on_refused([events = side.session->events] { events.send(events::Unauthorized{}); });
   side.session->api.on_answer([gateway = side.session->gateway]() mutable { gateway.try_now(); });
   if (start.account && start.token.empty())
@@ -154,14 +166,18 @@ void connect_now(NetworkSide& side, commands::ConnectNow&&) {
 
 void log_out(NetworkSide& side, commands::LogOut&& log_out) {
   end_session(side);
-  const ApiClient api = side.session->api;
-  side.session = make_session(ApiClient(), side.session->events);
-  net::spawn(log_out_task(api, std::move(log_out.errand)));
+  const TaskContext ended = side.session;
+  std::erase_if(side.accounts, [&](const auto& entry) { return entry.second == ended->account; });
+  side.session = make_session(std::make_shared<AccountState>(), ended->events);
+  net::spawn(log_out_task(ended->api, std::move(log_out.errand)));
 }
 
-void log_out_saved_account(NetworkSide&, commands::LogOutSavedAccount&& log_out) {
-  if (auto server = discord::server::normalised(log_out.server))
-    net::spawn(log_out_task(ApiClient(std::move(log_out.token), std::move(*server)), std::move(log_out.errand)));
+void log_out_saved_account(NetworkSide& side, commands::LogOutSavedAccount&& log_out) {
+  const auto server = discord::server::normalised(log_out.server);
+  if (!server) return;
+  const auto user = accounts::owner(log_out.token);
+  if (const auto left = side.accounts.extract({*server, user.value_or(Snowflake{})})) left.mapped()->api.set_token({});
+  net::spawn(log_out_task(ApiClient(std::move(log_out.token), *server), std::move(log_out.errand)));
 }
 
 }

@@ -13,6 +13,7 @@
 #include "app/messages/drafts.h"
 #include "app/navigation.h"
 #include "app/remembered_place.h"
+#include "app/requests.h"
 #include "app/settings/plugins.h"
 #include "app/settings/theme.h"
 #include "app/toasts.h"
@@ -59,6 +60,7 @@ void reset_for_account(App& app, Next next = Next::AnotherAccount) {
   set_forms_aside(app);
   save_place(app);
   stop_awaiting(app);
+  leave_questions(app);
   const auto open = place(app).channel;
   if (open && next == Next::AnotherAccount) tidy_draft(app, *open);  // who reloads comes back to an open editor
   auto& session = app.state<Session>();

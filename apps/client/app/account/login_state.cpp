@@ -5,6 +5,7 @@
 
 #include "app/account/session.h"
 #include "app/messages/drafts.h"
+#include "app/requests.h"
 #include "app/toasts.h"
 
 namespace app {
@@ -17,8 +18,11 @@ struct Logins {
 
 }
 
-void* login_slot(App& app, const char* key, std::shared_ptr<void> (*make)()) {
-  const AccountId account = app.state<Session>().account.value_or(AccountId{});
+AccountId account_in_use(App& app) {
+  return app.state<Session>().account.value_or(AccountId{});
+}
+
+void* login_slot(App& app, const AccountId& account, const char* key, std::shared_ptr<void> (*make)()) {
   std::shared_ptr<void>& value = app.state<Logins>().states[account][key];
   if (!value) value = make();
   return value.get();
@@ -27,6 +31,7 @@ void* login_slot(App& app, const char* key, std::shared_ptr<void> (*make)()) {
 void forget_login(App& app, const AccountId& account) {
   app.state<Logins>().states.erase(account);
   forget_drafts(app, account);
+  forget_questions(app, account);
   std::erase_if(app.state<Toasts>().list, [&](const Toast& toast) { return toast.owner == account; });
 }
 

@@ -12,12 +12,16 @@ namespace app {
 
 using discord::model::AccountId;
 
-void* login_slot(App&, const char* key, std::shared_ptr<void> (*make)());
+AccountId account_in_use(App&);  // that of nobody before a login is known
+void* login_slot(App&, const AccountId&, const char* key, std::shared_ptr<void> (*make)());
 
-// The one value of that type for the account in use, made when first asked for.
+// The one value of that type for an account, made when first asked for.
+template <class State> State& login_state(App& app, const AccountId& account) {
+  return *static_cast<State*>(login_slot(app, account, &base::type_key<State>,
+                                         [] { return std::shared_ptr<void>(std::make_shared<State>()); }));
+}
 template <class State> State& login_state(App& app) {
-  return *static_cast<State*>(
-      login_slot(app, &base::type_key<State>, [] { return std::shared_ptr<void>(std::make_shared<State>()); }));
+  return login_state<State>(app, account_in_use(app));
 }
 
 void forget_login(App&, const AccountId&);  // its drafts, too

@@ -42,12 +42,12 @@ void save(App& app, const ChosenStatus& chosen) {
   const files::Path file = unsaved_status(app);
   const std::string text = settings_proto::status_update({}, chosen.status, chosen.custom).value_or("");
   if (!file.empty()) files::keep(file, text);
-  const auto answered = [=, tell = toast_for("Couldn't save your status: {e}", nullptr)](
-                            App& app, ApiResult<json::Value>&& answer, AsOf as_of) {
+  const auto answered = [=](App& app, const ApiError* refusal) {
     if (files::read(file) == text) files::keep(file, "");
-    tell(app, std::move(answer), as_of);
+    if (refusal) toast_failure(app, "Couldn't save your status: {e}", *refusal);
   };
-  send_change(app, routes::change_status(chosen.status, chosen.custom), showing<ChosenStatus>(chosen, put), answered);
+  send_change(app, routes::change_status(chosen.status, chosen.custom), showing<ChosenStatus>(chosen, put),
+              whoever_is_on(answered));
   tell_status(app);
 }
 

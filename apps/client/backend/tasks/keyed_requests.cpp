@@ -15,7 +15,7 @@ using discord::http::ApiResult, discord::http::RawAnswer, discord::http::Request
 using json::Value;
 
 void answer(const SessionState& session, std::string& key, ApiResult<Value> result) {
-  session.events.send(events::RequestDone{std::move(key), std::move(result)});
+  session.events.for_session(0).send(events::RequestDone{std::move(key), std::move(result)});
 }
 
 // Whoever changes something waits for the answer; a page that loads says so itself.

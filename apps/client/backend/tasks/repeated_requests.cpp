@@ -35,7 +35,7 @@ net::Task<ApiResult<std::string>> carry_out(TaskContext session, discord::http::
   constexpr std::chrono::seconds MOMENT = 10s;
   request.time_limit = 10s;
   const auto asked = std::chrono::steady_clock::now();
-  const auto turn = co_await session->changing[request.path].take();
+  const auto turn = co_await session->account->changing[request.path].take();
   const bool only_asks = request.method == Method::Get || request.method == Method::Post;  // so quitting loses nothing
   const Errand errand = only_asks ? Errand() : session->events.errand();
   Repetition repetition(session);
@@ -43,7 +43,7 @@ net::Task<ApiResult<std::string>> carry_out(TaskContext session, discord::http::
   while (tries != commands::Tries::ForNow || std::chrono::steady_clock::now() - asked < MOMENT) {
     answer = co_await session->api.execute(request);
     if (answer) co_return answer;
-    if (repetition.has_begun() && request.method == Method::Delete && is_gone(answer.error())) co_return "null";
+    if (request.method == Method::Delete && is_gone(answer.error())) co_return "null";
     if (!co_await repetition.follows(answer.error()) || tries == commands::Tries::OneAndPause) break;
   }
   co_return answer;

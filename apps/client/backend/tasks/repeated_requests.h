@@ -13,7 +13,6 @@ class Repetition {
   // As long as nobody knows whether the service took it, for as long as there is no connection. False: it has refused,
   // or failed too often.
   net::Task<bool> follows(discord::http::ApiError);
-  bool has_begun() const { return tries_ > 0; }
 
  private:
   TaskContext session_;
@@ -27,6 +26,7 @@ constexpr std::chrono::seconds LONGEST_DOUBT{20};  // until what was sent withou
 net::Task<> catch_up(TaskContext, std::chrono::seconds longest);
 
 // For a request that says how something shall be, so that it may be repeated. Those of one path go in their order.
+// Deleting what somebody else has deleted meanwhile succeeds.
 net::Task<ApiResult<std::string>> carry_out(TaskContext, discord::http::Request,
                                             commands::Tries = commands::Tries::UntilAnswered);
 

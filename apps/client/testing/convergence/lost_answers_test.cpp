@@ -7,6 +7,7 @@
 #include "app/messages/send_message.h"
 #include "app/people/friend_changes.h"
 #include "app/settings/server_notifications.h"
+#include "discord/routes/bans.h"
 #include "discord/testing/edits.h"
 #include "store/guild_notifications.h"
 #include "store/messages.h"
@@ -112,6 +113,11 @@ TEST_CASE_FIXTURE(Losses, "what may be repeated isn't called failed when an answ
   pass(10s);
   CHECK(errors() == 0);
   CHECK_FALSE(store::message(ana.app.store(), GENERAL, message));
+}
+
+TEST_CASE_FIXTURE(Losses, "deleting what somebody else has deleted meanwhile succeeds") {
+  app::request(ana.app, discord::routes::remove_ban(KITCHEN, server.person("ben").id), "Oh: {e}", "Ban revoked.");
+  CHECK(ana.shows("Ban revoked."));
 }
 
 TEST_CASE_FIXTURE(Losses, "a friend request that arrived isn't called failed") {
