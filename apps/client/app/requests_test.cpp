@@ -100,39 +100,6 @@ TEST_CASE_FIXTURE(Requests, "a route with a form goes out as a multipart upload"
   CHECK(upload.file.content_type == "image/png");
 }
 
-TEST_CASE_FIXTURE(Requests, "saves of the same set of bits go one after the other, each over what it finds") {
-  const auto save = [&](int before, int after) {
-    const auto flags = [](int bits) { return json::object({{"flags", bits}}); };
-    app::request(app, routes::Route<>(routes::Patch, routes::path("/channels/{}", GUILD),
-                                      routes::changed_fields(flags(before), flags(after))));
-  };
-  save(0, 1);
-  save(1, 3);
-  const auto answer_first = [&](const char* method, ApiResult<json::Value> body) {
-    const HttpRequest request = sent<HttpRequest>();
-    CHECK(name_of(request.method) == method);
-    forget_sent();
-    answer(request.key, std::move(body));
-  };
-  answer_first("GET", json::object({{"flags", 4}}));
-  CHECK(to_text(*sent<HttpRequest>().body) == R"({"flags":5})");
-  SUBCASE("taken") {
-    answer_first("PATCH", json::Value());
-    answer_first("GET", json::object({{"flags", 5}}));
-    CHECK(to_text(*sent<HttpRequest>().body) == R"({"flags":7})");
-  }
-  SUBCASE("outrun by another client") {
-    answer_first("PATCH", json::object({{"out_of_date", true}}));
-    answer_first("GET", json::object({{"flags", 8}}));
-    CHECK(to_text(*sent<HttpRequest>().body) == R"({"flags":9})");
-  }
-  SUBCASE("refused") {
-    answer_first("PATCH", refusal());
-    answer_first("GET", std::unexpected(app::ApiError({"Missing Access"}, 403, 50001)));
-    CHECK_FALSE(has_sent<HttpRequest>());
-  }
-}
-
 TEST_CASE_FIXTURE(Requests,
                   "a page is asked for once at a time, and an answer that a change has outrun doesn't count") {
   CHECK_FALSE(show());

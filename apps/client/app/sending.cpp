@@ -1,8 +1,5 @@
 #include "app/sending.h"
 
-#include <cassert>
-
-#include "app/saves.h"
 #include "backend/commands/requests.h"
 #include "backend/link.h"
 #include "discord/api/form.h"
@@ -12,7 +9,6 @@ namespace app {
 using routes::Call;
 
 void send(App& app, const Call& call, std::string key, Tries tries) {
-  if (call.rebase) return send_save(app, call, std::move(key));
   if (const discord::http::Form* form = call.form.get()) {
     commands::FormFile file{form->file_name, form->file, form->content_type};
     return send_command(app.link(), commands::MultipartUpload{key, call.path, form->fields, std::move(file)});
@@ -23,13 +19,13 @@ void send(App& app, const Call& call, std::string key, Tries tries) {
 }
 
 commands::HttpRequest command_for(const Call& call, std::string key) {
-  assert(!call.rebase);
   return {.key = std::move(key),
           .method = call.method,
           .path = call.path,
           .body = call.body ? std::optional(*call.body) : std::nullopt,
           .reason = call.reason,
-          .context = call.context};
+          .context = call.context,
+          .rebase = call.rebase};
 }
 
 }

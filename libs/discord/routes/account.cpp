@@ -13,11 +13,12 @@ using settings_proto::Fields;
 // The service compares the version, so nothing is lost that another device saves between the question and this.
 Route<> change_record(std::function<std::string(const Fields& now)> change) {
   const std::string record = settings_record(SettingsRecord::Account).path;
-  const auto body_on = [change = std::move(change)](const Value& newest) {
-    const auto known = settings_proto::decode_user_settings_base64(newest["settings"].text());
-    const auto version = newest.has("settings") && known ? std::optional(known->data_version) : std::nullopt;
-    return given_fields({{"settings", change(known ? known->fields : Fields())}, {"required_data_version", version}})
-        .fields();
+  const auto body_on = [change = std::move(change)](const Value& newest) -> Value {
+    if (newest.is_null()) return object({{"settings", change({})}});
+    const Value& record = newest["settings"];
+    const auto known = settings_proto::decode_user_settings_base64(record.text());
+    if (!known || record.kind() != json::Kind::Text) return {};
+    return object({{"settings", change(known->fields)}, {"required_data_version", known->data_version}});
   };
   return {Patch, Path{record}, Rebase{record, body_on}};
 }

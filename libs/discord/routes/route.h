@@ -21,8 +21,8 @@ namespace discord::routes {
 using namespace model;
 
 // What the service takes only whole, such as a set of permissions, is laid over what it has by then: `path` is asked
-// first, and `body` makes of its answer what is sent. Null: the service didn't tell. Of two who save between the same
-// question and its answer the last one wins.
+// first, and `body` makes of its answer what is sent. It gets null where the service has none, and gives null for what
+// it can't read: then nothing is sent. Of two who save between the same question and its answer the last one wins.
 struct Rebase {
   std::string path;
   std::function<json::Value(const json::Value& newest)> body;

@@ -70,9 +70,10 @@ net::Task<ApiResult<Value>> send_confirmed(TaskContext session, commands::HttpRe
 net::Task<> http_request_task(TaskContext session, commands::HttpRequest command) {
   std::string key = command.key;
   const commands::Tries tries = command.tries;
+  const auto rebase = command.rebase;
   Request request = build_request(session, std::move(command));
   const auto text = tries == commands::Tries::One ? co_await session->api.execute(std::move(request))
-                                                  : co_await carry_out(session, std::move(request), tries);
+                                                  : co_await carry_out(session, std::move(request), tries, rebase);
   answer(*session, key, discord::http::read_answer<Value>(text));
 }
 

@@ -2,12 +2,48 @@
 
 #include <algorithm>
 
+#include "base/json/parse.h"
 #include "discord/routes/gone.h"
 
 namespace backend {
 
-using discord::http::ApiError, discord::http::Method, discord::routes::is_gone;
+using discord::http::ApiError, discord::http::Method, discord::http::Request, discord::routes::is_gone;
 using namespace std::chrono_literals;
+
+namespace {
+
+// "/channels/1" of "/channels/1/permissions/2", which a save of the whole channel may change, too.
+std::string record_of(std::string_view path) {
+  return std::string(path.substr(0, std::min(path.find('?'), path.find("/permissions/"))));
+}
+
+// Null: the service has none, as it says itself; a proxy's 404 has no code. What can't be read is no answer, since a
+// save over it would delete whatever it holds.
+net::Task<ApiResult<json::Value>> newest_record(TaskContext session, std::string path) {
+  Request question{.path = std::move(path), .time_limit = 10s};
+  auto newest = discord::http::read_answer<json::Value>(co_await session->api.execute(std::move(question)));
+  if (newest && newest->is_null()) co_return discord::http::failed("the answer can't be read");
+  if (!newest && newest.error().status == 404 && newest.error().code) co_return json::Value();
+  co_return newest;
+}
+
+// Lays a change over what the service has by now, in every try anew: others may have saved since the last one.
+net::Task<ApiResult<std::string>> save(TaskContext session, Request request,
+                                       std::shared_ptr<const routes::Rebase> rebase) {
+  constexpr int MOST_ROUNDS = 12;
+  for (int round = 0; round < MOST_ROUNDS; ++round) {
+    const auto newest = co_await newest_record(session, rebase->path);
+    if (!newest) co_return std::unexpected(newest.error());
+    request.body = rebase->body(*newest);
+    if (request.body->is_null()) co_return discord::http::failed("couldn't decode Discord settings");
+    auto answer = co_await session->api.execute(request);
+    const bool was_outrun = answer && json::parse(*answer).value_or(json::Value())["out_of_date"].truth();
+    if (!was_outrun) co_return answer;
+  }
+  co_return std::unexpected(ApiError({"another client changed the settings at the same time"}, 409));
+}
+
+}
 
 net::Task<bool> Repetition::follows(ApiError error) {
   constexpr int MOST_TRIES = 12;
@@ -30,18 +66,22 @@ net::Task<> catch_up(TaskContext session, std::chrono::seconds longest) {
   co_await net::within(longest, told.pop());
 }
 
-net::Task<ApiResult<std::string>> carry_out(TaskContext session, discord::http::Request request,
-                                            commands::Tries tries) {
+net::Task<ApiResult<std::string>> carry_out(TaskContext session, Request request, commands::Tries tries,
+                                            std::shared_ptr<const routes::Rebase> rebase) {
   constexpr std::chrono::seconds MOMENT = 10s;
   request.time_limit = 10s;
   const auto asked = std::chrono::steady_clock::now();
-  const auto turn = co_await session->account->changing[request.path].take();
   const bool only_asks = request.method == Method::Get || request.method == Method::Post;  // so quitting loses nothing
   const Errand errand = only_asks ? Errand() : session->events.errand();
+  auto& changing = session->account->changing;
+  const std::string record = record_of(request.path), source = rebase ? rebase->path : record;
+  const auto turn = co_await changing[record].take();
+  // A channel that copies its category's permissions also waits for those.
+  const auto source_turn = source == record ? nullptr : co_await changing[source].take();
   Repetition repetition(session);
   ApiResult<std::string> answer = discord::http::failed("couldn't reach Discord (no answer)");
   while (tries != commands::Tries::ForNow || std::chrono::steady_clock::now() - asked < MOMENT) {
-    answer = co_await session->api.execute(request);
+    answer = rebase ? co_await save(session, request, rebase) : co_await session->api.execute(request);
     if (answer) co_return answer;
     if (request.method == Method::Delete && is_gone(answer.error())) co_return "null";
     if (!co_await repetition.follows(answer.error()) || tries == commands::Tries::OneAndPause) break;

@@ -25,9 +25,10 @@ constexpr std::chrono::seconds LONGEST_DOUBT{20};  // until what was sent withou
 // Returns once the gateway has told of all that there is by now, or after that time.
 net::Task<> catch_up(TaskContext, std::chrono::seconds longest);
 
-// For a request that says how something shall be, so that it may be repeated. Those of one path go in their order.
-// Deleting what somebody else has deleted meanwhile succeeds.
+// For a request that says how something shall be, so that it may be repeated. Those that change one record go in their
+// order. Deleting what somebody else has deleted meanwhile succeeds.
 net::Task<ApiResult<std::string>> carry_out(TaskContext, discord::http::Request,
-                                            commands::Tries = commands::Tries::UntilAnswered);
+                                            commands::Tries = commands::Tries::UntilAnswered,
+                                            std::shared_ptr<const routes::Rebase> = {});
 
 }

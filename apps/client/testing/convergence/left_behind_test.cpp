@@ -6,11 +6,15 @@
 #include "app/desktop/leaving.h"
 #include "app/messages/drafts.h"
 #include "app/messages/outbox.h"
+#include "app/navigation.h"
 #include "app/settings/server_notifications.h"
+#include "app/settings/spoiler_mode.h"
+#include "app/settings/user_settings.h"
 #include "backend/commands/session.h"
 #include "backend/link.h"
 #include "discord/settings_proto/settings.h"
 #include "store/guild_notifications.h"
+#include "store/messages.h"
 #include "testing/convergence/lost_line.h"
 
 // What was begun goes on after a reload or a change of account, in its order, and its refusal is told.
@@ -111,4 +115,21 @@ TEST_CASE_FIXTURE(LeftBehind, "what was begun ends with a log-out") {
   server.weather = {};
   pass(60s);
   CHECK_FALSE(server.person("ana").documents.contains("notifications " + to_string(KITCHEN)));
+}
+
+TEST_CASE_FIXTURE(LeftBehind, "signing in once more to the account in use ends nothing that waits for an answer") {
+  server.weather = [](const Seen& one) { return one.path == "/gateway" ? Fate::Fine : Fate::LateRequest; };
+  app::open_channel(ana.app, discord::testing::RECIPES);
+  app::set_spoiler_mode(ana.app, app::SpoilerMode::Always);
+  server.settle();
+  app::login_with_token(ana.app, server.person("ana").token, server.world.address);
+  server.settle();
+  app::set_spoiler_mode(ana.app, app::SpoilerMode::IfModerator);
+  server.weather = {};
+  server.release();
+  pass(10s);
+  CHECK_FALSE(store::history(ana.app.store(), discord::testing::RECIPES)->messages.empty());
+  CHECK(ana.app.state<app::SpoilerMode>() == app::SpoilerMode::IfModerator);
+  const auto saved = discord::settings_proto::decode_user_settings_base64(server.person("ana").settings.at(1));
+  CHECK(discord::settings_proto::spoiler_mode(saved->fields) == "IF_MODERATOR");
 }

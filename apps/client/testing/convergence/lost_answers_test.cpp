@@ -6,6 +6,7 @@
 #include "app/messages/message_actions.h"
 #include "app/messages/send_message.h"
 #include "app/people/friend_changes.h"
+#include "app/requests.h"
 #include "app/settings/server_notifications.h"
 #include "discord/routes/bans.h"
 #include "discord/testing/edits.h"

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "app/account/account_switch.h"
 #include "app/account/own_status.h"
 #include "app/account/session.h"
 #include "app/messages/message_actions.h"
@@ -246,5 +247,40 @@ TEST_CASE("what another device has changed after it, while the session was lost,
     scene.pass(30s);
     CHECK(kind.shown(scene) == kind.elsewhere);
     CHECK(kind.elsewhere != chosen);
+  }
+}
+
+// Also while a save still asks for the newest record.
+TEST_CASE("what is changed on a slow line has arrived after a reload or a change of account, or its user was told") {
+  for (const Kind& kind : KINDS) {
+    for (const bool reloads : {true, false}) {
+      for (const bool is_taken : {true, false}) {
+        INFO(std::string(kind.name), std::string(reloads ? ", a reload" : ", another account"),
+             std::string(is_taken ? ", taken" : ", refused"));
+        Scene scene;
+        const int before = kind.shown(scene);
+        scene.server.weather = [](const Seen& one) { return one.path == "/gateway" ? Fate::Fine : Fate::LateRequest; };
+        kind.choose(scene);
+        const int chosen = kind.shown(scene);
+        scene.server.settle();
+        reloads ? app::reload_account(scene.ana.app) : scene.switch_to("ben");
+        scene.sign_in_anew();
+        if (!is_taken)
+    if (kind.stays && !kind.choose_elsewhere) continue;  // read marks have a queue of their own
+          for (const char* method : {"PUT", "PATCH", "POST", "DELETE"})
+            scene.server.fault("/", {.status = 403, .code = 50013, .method = method, .times = 99});
+        scene.server.weather = {};
+        scene.server.release();
+        bool is_told = false;
+        for (int second = 0; second < 30; ++second) {
+          scene.pass(1s);
+          is_told |= scene.errors() > 0;
+        }
+        CHECK(is_told == !is_taken);
+        if (!reloads) scene.switch_to("ana");
+        scene.sign_in_anew();
+        if (is_taken || !kind.stays) CHECK(kind.shown(scene) == (is_taken ? chosen : before));
+      }
+    }
   }
 }

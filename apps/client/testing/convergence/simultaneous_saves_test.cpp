@@ -14,6 +14,7 @@
 #include "discord/routes/guild_settings.h"
 #include "discord/routes/guilds.h"
 #include "discord/routes/roles.h"
+#include "discord/settings_proto/settings.h"
 #include "discord/testing/edits.h"
 #include "store/guilds.h"
 #include "testing/made_clock.h"
@@ -204,5 +205,62 @@ TEST_CASE("two devices that change the account's settings at once each keep thei
     CHECK(order[0] == KITCHEN);
     CHECK(std::ranges::is_permutation(std::span(order).last(2), std::array{guilds[0], guilds[2]}));
     CHECK(device->app.state<app::SpoilerMode>() == app::SpoilerMode::Always);
+  }
+}
+
+TEST_CASE("saves of one record go in their order, each over what the one before it has left") {
+  testing::MadeClock clock;
+  Server server;
+  testing::SignedIn ana{server, "ana"};
+  const auto pass = [&](int seconds) {
+    for (; seconds > 0; --seconds) {
+      clock.pass(1s);
+      server.settle();
+    }
+  };
+  server.weather = [](const Seen&) { return Fate::LateAnswer; };
+  SUBCASE("the rights of a role") {
+    change_role(server.world, server.guild(KITCHEN), GUESTS, json::object({{"permissions", "8"}}));
+    change_rights(ana.app, 0b0000, 0b0010);
+    change_rights(ana.app, 0b0010, 0b0111);
+    pass(1);
+    server.weather = {};
+    server.release();
+    pass(5);
+    CHECK(guests(server)["permissions"].text() == "15");
+  }
+  SUBCASE("a channel takes over its category's permissions, and then loses one") {
+    const auto category = *discord::model::taken<routes::Channel>(server.channel(TEXT_CHANNELS).record);
+    const auto weighed = *ui::server::weigh(ana.app, {}, {});
+    app::request(ana.app, routes::sync_overwrites(GENERAL, category, weighed));
+    routes::PermissionOverwrite denied{.id = KITCHEN};
+    denied.deny.bits = 0x800;
+    app::request(ana.app, routes::set_overwrite(GENERAL, {.id = KITCHEN}, denied, weighed));
+    pass(1);
+    server.weather = {};
+    server.release();
+    pass(5);
+    REQUIRE(general(server)["permission_overwrites"].items().size() == 1);
+    CHECK(general(server)["permission_overwrites"].items()[0]["deny"].text() == "2048");
+  }
+}
+
+TEST_CASE("a page that answers in the service's place doesn't count as an empty record") {
+  namespace settings_proto = discord::settings_proto;
+  for (const int status : {200, 404}) {
+    INFO(status);
+    testing::MadeClock clock;
+    Server server;
+    testing::SignedIn ana{server, "ana"};
+    app::set_spoiler_mode(ana.app, app::SpoilerMode::Always);
+    server.settle();
+    server.fault("/users/@me/settings-proto/1", {.status = status, .message = "<html>", .method = "GET"});
+    ui::guild_menu::move_server(ana.app, KITCHEN, ui::guild_menu::Placement::End);
+    for (int second = 0; second < 5; ++second) {
+      clock.pass(1s);
+      server.settle();
+    }
+    const auto kept = settings_proto::decode_user_settings_base64(server.person("ana").settings.at(1));
+    CHECK(settings_proto::spoiler_mode(kept->fields) == "ALWAYS");
   }
 }
