@@ -91,6 +91,7 @@ net::Task<> raw_request_task(TaskContext session, commands::HttpRequestRaw comma
 
 net::Task<> mfa_request_task(TaskContext session, commands::HttpRequestWithMfa command) {
   std::string key = command.request.key;
+  const auto turn = co_await session->account->securing.take();
   answer(*session, key, co_await send_confirmed(session, std::move(command)));
 }
 

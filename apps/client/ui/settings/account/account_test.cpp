@@ -2,6 +2,7 @@
 
 #include "app/account/session.h"
 #include "app/file_choice.h"
+#include "app/navigation.h"
 #include "app/wishes/settings.h"
 #include "base/files.h"
 #include "imaging/encode.h"
@@ -71,6 +72,23 @@ TEST_CASE("account: the token of a new password is taken over") {
   CHECK(page.me.app.state<app::Session>().token != old_token);
   CHECK(page.me.app.state<app::Session>().token == page.server.person("ana").token);
   CHECK(page.me.app.state<app::Session>().connection == app::Connection::Connected);
+}
+
+TEST_CASE(
+    "account: who changes the password stays signed in, though the old login is refused before the answer comes") {
+  Page page("ana", "ACCOUNT");
+  page.me.click("Password: Edit");
+  page.server.weather = [](const discord::testing::Seen& one) {
+    using discord::testing::Fate;
+    return one.method == "PATCH" && one.path == "/users/@me" ? Fate::LateAnswer : Fate::Fine;
+  };
+  page.fill({"ana", "new password", "new password"});
+  app::open_view(page.me.app, discord::testing::KITCHEN, discord::testing::RECIPES);
+  page.server.settle();
+  page.server.release();
+  page.server.settle();
+  CHECK(page.me.app.state<app::Session>().wanted);
+  CHECK(page.me.app.state<app::Session>().token == page.server.person("ana").token);
 }
 
 TEST_CASE("account: logging a device out asks for the password") {
