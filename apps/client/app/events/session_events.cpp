@@ -22,6 +22,7 @@
 #include "media/net_images/bytes_cache.h"
 #include "store/apply_ready.h"
 #include "store/messages.h"
+#include "text/format/local_time.h"
 #include "text/i18n.h"
 #include "toolkit/groups.h"
 
@@ -136,6 +137,8 @@ void snapshot_read(App& app, events::Snapshot&& snapshot) {
 }
 
 void custom_status_expired(App& app, const events::CustomStatusExpired&) {
+  const auto& custom = app.store()->own_custom_status;
+  if (!custom || uint64_t(format::now_ms()) < custom->expires_at_ms.value_or(UINT64_MAX)) return;
   log::info(LOG, "status: custom status ran out; clearing it");
   set_custom_status(app, {});
 }

@@ -30,6 +30,7 @@ TEST_CASE("the account's settings bring its colours and its language") {
 
 TEST_CASE("a custom status that has run out goes from the account's settings, too") {
   testing::Client client;
+  app::set_custom_status(client.app, discord::model::CustomStatus{.text = "Lunch", .expires_at_ms = 1});
   client.receive(events::CustomStatusExpired{});
   CHECK_FALSE(client.sent<backend::commands::UpdatePresence>().presence.custom_status);
 }

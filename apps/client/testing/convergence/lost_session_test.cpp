@@ -29,6 +29,7 @@
 #include "store/read_states.h"
 #include "store/relationships.h"
 #include "testing/convergence/lost_line.h"
+#include "text/format/local_time.h"
 #include "ui/guild_menu/mark_read.h"
 #include "ui/server/rights_guard.h"
 #include "ui/sidebar/channel_order.h"
@@ -250,9 +251,25 @@ TEST_CASE("what another device has changed after it, while the session was lost,
   }
 }
 
+TEST_CASE_FIXTURE(Scene, "a status that runs out without a line leaves the one that was set elsewhere meanwhile") {
+  app::set_custom_status(ana.app,
+                         app::CustomStatus{.text = "Lunch", .expires_at_ms = uint64_t(format::now_ms()) + 60'000});
+  pass(3s);
+  server.weather = [](const Seen&) { return Fate::LostRequest; };
+  be_cut_off(8);
+  pass(90s);
+  save(*settings_proto::parse_base64(
+      *settings_proto::status_update({}, "online", app::CustomStatus{.text = "Holiday"})));
+  server.weather = {};
+  pass(90s);
+  REQUIRE(ana.app.store()->own_custom_status);
+  CHECK(ana.app.store()->own_custom_status->text == "Holiday");
+}
+
 // Also while a save still asks for the newest record.
 TEST_CASE("what is changed on a slow line has arrived after a reload or a change of account, or its user was told") {
   for (const Kind& kind : KINDS) {
+    if (kind.stays && !kind.choose_elsewhere) continue;  // read marks have a queue of their own
     for (const bool reloads : {true, false}) {
       for (const bool is_taken : {true, false}) {
         INFO(std::string(kind.name), std::string(reloads ? ", a reload" : ", another account"),
@@ -266,7 +283,6 @@ TEST_CASE("what is changed on a slow line has arrived after a reload or a change
         reloads ? app::reload_account(scene.ana.app) : scene.switch_to("ben");
         scene.sign_in_anew();
         if (!is_taken)
-    if (kind.stays && !kind.choose_elsewhere) continue;  // read marks have a queue of their own
           for (const char* method : {"PUT", "PATCH", "POST", "DELETE"})
             scene.server.fault("/", {.status = 403, .code = 50013, .method = method, .times = 99});
         scene.server.weather = {};
