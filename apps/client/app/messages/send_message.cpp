@@ -73,7 +73,7 @@ bool send_without_reply(App& app, Snowflake channel, std::string text) {
   return send_in_turn(app, channel, {.written = {std::move(text)}});
 }
 
-bool send_written(App& app, Snowflake channel, drafts::HeldMessage written) {
+bool send_written(App& app, Snowflake channel, drafts::HeldMessage written, std::string once_arrived) {
   if (place(app).channel == channel) {
     app.state<UnreadMarker>() = {};
     go_to_newest(app);
@@ -92,7 +92,7 @@ bool send_written(App& app, Snowflake channel, drafts::HeldMessage written) {
     return false;
   }
   note_emoji_uses(app, emoji::emoji_use_keys(message.content), EmojiUse::Message);
-  post(app, std::move(message));
+  post(app, std::move(message), std::move(once_arrived));
   return true;
 }
 
@@ -102,8 +102,11 @@ void message_user(App& app, Snowflake user, toolkit::TextGaps text) {
   send_or_keep(app, channel, text);
 }
 
-void message_user_in_passing(App& app, Snowflake user, std::string text) {
-  send_or_keep(app, conversation_with(app, user), {std::move(text)});
+void message_user_in_passing(App& app, Snowflake user, std::string text, std::string once_arrived) {
+  const Snowflake channel = conversation_with(app, user);
+  const drafts::HeldMessage written{.written = {std::move(text)}};
+  if (!app.store()->me || !send_written(app, channel, written, std::move(once_arrived)))
+    give_back_draft(app, channel, written);
 }
 
 void start_reply(App& app, Snowflake channel, Snowflake message) {

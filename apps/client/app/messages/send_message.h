@@ -25,13 +25,13 @@ bool send_message(App&, Snowflake channel, std::string text, std::vector<FileUpl
 bool send_without_reply(App&, Snowflake channel, std::string text);
 
 // The same with one whose text and reply were taken from the draft before. Waits for no other.
-bool send_written(App&, Snowflake channel, drafts::HeldMessage);
+bool send_written(App&, Snowflake channel, drafts::HeldMessage, std::string once_arrived = {});
 
 // Opens the direct messages with them; sends the text there, if any, once all that is pasted into it is there.
 void message_user(App&, Snowflake user, toolkit::TextGaps text = {});
 
-// The same, but the user stays where they are.
-void message_user_in_passing(App&, Snowflake user, std::string text);
+// The same, but the user stays where they are, and is told once it has arrived.
+void message_user_in_passing(App&, Snowflake user, std::string text, std::string once_arrived = {});
 
 // A number shaped like an id of now. As text it is the nonce of a message, from which its copy has its id.
 Snowflake make_nonce();

@@ -7,7 +7,6 @@
 #include "app/messages/outgoing_emoji.h"
 #include "app/messages/send_message.h"
 #include "app/navigation.h"
-#include "app/toasts.h"
 #include "store/channels.h"
 #include "store/names.h"
 #include "ui/expression/emoji_popout.h"
@@ -26,16 +25,16 @@ std::string quote_status(const char* verb, std::string_view name, std::string_vi
 }
 
 void reply_to_status(App& app, const discord::model::User& user, std::string_view status, std::string_view text) {
-  app::message_user_in_passing(app, user.id, quote_status("Replied", display_name(user), status).append(text));
-  app::toast(app, "Reply sent.");
+  app::message_user_in_passing(app, user.id, quote_status("Replied", display_name(user), status).append(text),
+                               std::string(i18n::translate("Reply sent.")));
 }
 
 void react_to_status(App& app, discord::model::Snowflake user, std::string status, toolkit::Vec2 at) {
   const auto send = [user, status = std::move(status)](App& app, const expression::ReactionEmoji& emoji) {
     app::message_user_in_passing(app, user,
                                  quote_status("Reacted", store::user_display_name(app.store(), user), status) +
-                                     app::emoji_text(emoji));
-    app::toast(app, "Reaction sent.");
+                                     app::emoji_text(emoji),
+                                 std::string(i18n::translate("Reaction sent.")));
   };
   expression::ask_for_emoji(app, {.at = at, .for_reaction = true, .picked = send});
 }
