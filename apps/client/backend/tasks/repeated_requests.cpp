@@ -50,6 +50,7 @@ net::Task<bool> Repetition::follows(ApiError error) {
   constexpr std::chrono::milliseconds LONGEST_PAUSE = 4s;
   constexpr int SECONDS_BETWEEN_TRIES_OFFLINE = 15;
   if (!error.leaves_open() || ++tries_ == MOST_TRIES) co_return false;
+  if (error.status == 0) session_->gateway.check();  // it may not have noticed yet that the line is away
   co_await net::sleep(pause_);
   pause_ = std::min(2 * pause_, LONGEST_PAUSE);
   if (error.status == 0 && !session_->is_connected) tries_ = 1;

@@ -45,6 +45,14 @@ std::string it_turns_bad(Stage& stage, Dice& dice) {
   return fmt::format("the network is {}", climate.name);
 }
 
+// As in a tunnel: the gateway's connection still seems to stand.
+std::string the_line_dies_in_silence(Stage& stage, Dice& dice) {
+  stage.server.weather = [](const Seen&) { return Fate::LostRequest; };
+  stage.server.gateway.hold(true);
+  stage.server.fault("/gateway", {.status = 502, .times = int(dice.below(5))});
+  return "the line dies in silence";
+}
+
 std::string it_clears_up(Stage& stage, Dice&) {
   stage.server.weather = {};
   return "the network is fine";
@@ -131,7 +139,7 @@ constexpr Happening HAPPENINGS[] = {
     {30, it_turns_bad},       {20, it_clears_up},        {20, something_late_arrives},
     {10, the_gateway_is_cut}, {10, the_gateway_forgets}, {10, all_that_is_late_arrives},
     {5, dispatches_wait},     {5, dispatches_go_on},     {9, time_passes},
-    {1, the_machines_sleep},  {5, everybody_leaves},
+    {1, the_machines_sleep},  {5, everybody_leaves},     {5, the_line_dies_in_silence},
 };
 
 }

@@ -222,3 +222,28 @@ TEST_CASE_FIXTURE(Unsent, "unsent: the next start tells what wasn't sent, until 
   CHECK(third.shows("Your messages to Eve weren't sent."));
   CHECK_FALSE(third.shows(FILES));
 }
+
+TEST_CASE_FIXTURE(Unsent, "unsent: nothing is given up while the line is away without a word") {
+  for (const char* text : {"one", "two"}) app::send_message(ana.app, GENERAL, text);
+  pass(3s);
+  const Snowflake deleted = last().id, edited = (&last())[-1].id;
+  server.weather = [](const Seen&) { return Fate::LostRequest; };
+  server.gateway.hold(true);
+  server.fault("/gateway", {.status = 502, .times = 10});
+  app::send_message(ana.app, GENERAL, "on the train");
+  app::start_edit(ana.app, GENERAL, edited);
+  app::draft(ana.app, GENERAL).edits.at(edited).text = "uno";
+  app::save_edit(ana.app, GENERAL, edited);
+  app::delete_message(ana.app, GENERAL, deleted);
+  for (int second = 0; second < 80; ++second) {
+    pass(1s, 100ms);
+    CHECK(errors() == 0);
+  }
+  server.weather = {};
+  server.gateway.hold(false);
+  pass(120s);
+  CHECK(there("on the train") == 1);
+  CHECK(there("uno") == 1);
+  CHECK(there("two") == 0);
+  CHECK(sent().empty());
+}
