@@ -13,7 +13,7 @@ namespace app {
 
 struct Created {
   discord::model::Snowflake id;
-  std::string_view name;
+  std::string name;
 };
 using ListCreated = std::function<std::vector<Created>(App&)>;
 

@@ -13,6 +13,7 @@
 #include "testing/convergence/lost_line.h"
 #include "ui/chat/new_thread_panel.h"
 #include "ui/compose_tools/poll_dialog.h"
+#include "ui/group_dm/invite_dialog.h"
 #include "ui/server/server_dialogs.h"
 #include "ui/server_events/event_wizard.h"
 
@@ -95,6 +96,27 @@ TEST_CASE_FIXTURE(Maker, "what was made though its answer was lost counts as mad
     pass(3s);
     CHECK(store::upcoming_events(ana.app.store(), KITCHEN).size() == before + 1);
     CHECK(ana.shows("Event created."));
+  }
+  SUBCASE("a group") {
+    const auto path = [&](const char* name) { return "/users/@me/relationships/" + to_string(server.person(name).id); };
+    for (const char* name : {"ben", "cleo"}) {
+      server.ask("ana", "PUT", path(name), json::object({}));
+      server.ask(name, "PUT", path("ana"), json::object({}));
+    }
+    ui::group_dm::open_new_message(ana.app);
+    server.settle();
+    lose_answer("/users/@me/channels");
+    for (const char* name : {"be", "cle", ""}) {
+      ana.type(name);
+      ana.key(Key::Enter);
+    }
+    pass(3s);
+    const auto is_group = [](const auto& entry) { return entry.second.type == discord::model::ChannelType::GroupDm; };
+    CHECK(std::ranges::count_if(server.world.channels, [](const auto& entry) {
+            return entry.second.record["type"].whole() == uint64_t(discord::model::ChannelType::GroupDm);
+          }) == 1);
+    CHECK(std::ranges::count_if(ana.app.store()->channels, is_group) == 1);
+    CHECK(store::channel(ana.app.store(), *app::place(ana.app).channel)->recipients.size() == 2);
   }
   SUBCASE("a channel") {
     const size_t before = ana.app.store()->guild_channels.at(KITCHEN).size();

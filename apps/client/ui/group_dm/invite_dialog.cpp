@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <memory>
 #include <optional>
+#include <ranges>
 #include <string>
 #include <unordered_map>
 #include <vector>
 
+#include "app/creations.h"
 #include "app/forms.h"
 #include "app/messages/send_message.h"
 #include "app/navigation.h"
@@ -254,13 +256,31 @@ void group_created(App& app, InviteDialog* dialog, const ApiResult<json::Value>&
   if (id) app::open_view(app, {}, *id);
 }
 
+// Groups have no name of their own at first: who is in one tells it.
+std::string name_of(std::vector<Snowflake> people) {
+  std::ranges::sort(people);
+  return fmt::format("{}", fmt::join(people | std::views::transform(&Snowflake::value), " "));
+}
+
+std::vector<app::Created> groups(App& app) {
+  std::vector<app::Created> groups;
+  for (const auto& [id, channel] : app.store()->channels) {
+    std::vector<Snowflake> people;
+    for (const User& user : channel.recipients) people.push_back(user.id);
+    if (channel.type == ChannelType::GroupDm) groups.push_back({id, name_of(std::move(people))});
+  }
+  return groups;
+}
+
 void create_conversation(App& app, const Channel* from) {
   std::vector<Snowflake> people;
   if (from)
     for (const User& user : from->recipients) people.push_back(user.id);
   for (const Snowflake user : app.state<InviteDialog>().picked) people.push_back(user);
   log::info("talverno::ui::group_dm", "group dm: starting a conversation of {} people", people.size() + 1);
-  app::send<InviteDialog>(app, routes::open_conversation(people), group_created);
+  if (!app.state<InviteDialog>().opening.is_sending())
+    app::create(app, routes::open_conversation(people), name_of(people), groups,
+                app::for_form<InviteDialog>(app, group_created));
 }
 
 // Each person is a request of their own; one toast tells of all refusals.
