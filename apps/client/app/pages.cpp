@@ -27,7 +27,7 @@ struct Page {
   uint64_t version = 0;
   bool again = true;
   bool is_forgotten = false;  // what is there shows no more
-  uint64_t used_in_pass = 0;
+  std::optional<uint64_t> used_in_pass;
   double used_at = 0;
 
   bool has_error() const { return answer && !*answer; }
@@ -48,7 +48,7 @@ bool is_same_but_for_query(std::string_view path, std::string_view other) {
 }
 
 bool is_on_screen(App& app, const Page& page) {
-  return app.ctx().frame_nr() <= page.used_in_pass + 1;
+  return page.used_in_pass && app.ctx().frame_nr() <= *page.used_in_pass + 1;
 }
 
 // Whatever their queries. What shows of them is drawn anew.

@@ -51,8 +51,18 @@ Result<std::string> read_sheet_file(const std::string& path) {
   return text::make_utf8(*css);
 }
 
-bool changes_nothing(const plindor::theme::ParsedTheme& theme) {
+bool changes_nothing(const std::string& css) {
+  const auto theme = plindor::theme::parse_theme_css(css);
   return theme.applied.empty() && theme.ui_fonts.empty() && theme.code_fonts.empty();
+}
+
+// False: it is no theme, such as a web page in the place of one.
+bool take_sheet(App& app, const std::string& source, std::string css) {
+  const bool is_theme = !changes_nothing(css);
+  if (is_theme) app.state<CssTheme>().css = std::move(css);
+  const char* notice = is_theme ? "Loaded {source}" : "There is no theme at {source}: it changes nothing here.";
+  tell(app, i18n::translate_format(notice, {{"source", source}}), !is_theme);
+  return is_theme;
 }
 
 void load_theme_file(App& app, const std::string& path) {
@@ -62,13 +72,12 @@ void load_theme_file(App& app, const std::string& path) {
                 true);
   // Only those that come from an address have their imports loaded, too.
   const auto imports = plindor::theme::collect_imports(*css);
-  if (!imports.empty() && changes_nothing(plindor::theme::parse_theme_css(*css)))
+  if (!imports.empty() && changes_nothing(*css))
     return tell(app,
                 i18n::translate_format("This file only imports another theme. Load its address instead: {src}",
                                        {{"src", imports.front()}}),
                 true);
-  app.state<CssTheme>().css = std::move(*css);
-  tell(app, i18n::translate_format("Loaded {path}", {{"path", path}}), false);
+  take_sheet(app, path, std::move(*css));
 }
 
 void save_source(App& app, std::optional<std::string> source) {
@@ -126,9 +135,8 @@ void theme_imported(App& app, events::ThemeImport&& event) {
     return tell(app, i18n::translate_format("Couldn't load {source}: {e}", {{"source", event.source}, {"e", reason}}),
                 true);
   }
+  if (!take_sheet(app, event.source, std::move(*event.css))) return;
   if (is_awaited) save_source(app, event.source);
-  app.state<CssTheme>().css = std::move(*event.css);
-  tell(app, i18n::translate_format("Loaded {source}", {{"source", event.source}}), false);
   import_css(app);
 }
 

@@ -89,13 +89,19 @@ TEST_CASE_FIXTURE(Kitchen, "an active thread is opened from the server's menu by
   CHECK(store::channel(ana.app.store(), *app::place(ana.app).channel)->parent_id == discord::testing::QUESTIONS);
 }
 
-TEST_CASE_FIXTURE(Kitchen, "a raid is reported to a server that has a channel for alerts") {
-  server.guild(guild).record.set("safety_alerts_channel_id", general);
+TEST_CASE_FIXTURE(Kitchen,
+                  "a raid is reported to a server that has a channel for alerts, and else nothing is said to be") {
+  const char* told = "Nothing was reported";
+  SUBCASE("without a channel") {}
+  SUBCASE("with one") {
+    server.guild(guild).record.set("safety_alerts_channel_id", general);
+    told = "Raid report submitted";
+  }
   open(open_raid_report);
   ana.click("Spamming DMs");
   ana.click("Submit");
-  CHECK(ana.shows("Raid report submitted"));
-  CHECK(server.seen(discord::routes::report_raid(guild).path).size() == 1);
+  CHECK(ana.shows(told));
+  CHECK(server.seen(discord::routes::report_raid(guild).path).size() == (ana.shows("Raid report submitted") ? 1 : 0));
 }
 
 TEST_CASE_FIXTURE(Kitchen, "paused invites show as paused when the dialog is opened again") {

@@ -113,7 +113,7 @@ void report_raid(App& app, Snowflake guild, const json::Value* record) {
   const auto has_channel = [&](const char* key) { return (*record)[key].kind() == json::Kind::Text; };
   // The service posts the report to one of these channels; without either there is nothing to send.
   if (record && !has_channel("safety_alerts_channel_id") && !has_channel("public_updates_channel_id"))
-    return app::toast(app, "Raid report submitted");
+    return app::toast_error(app, "Nothing was reported: this server has no channel for Activity Alerts.");
   app::request(app, routes::report_raid(guild), [](App& app, const ApiResult<void>& answer) {
     if (!app::failed(app, answer, "Couldn't report the raid: {e}")) app::toast(app, "Raid report submitted");
   });

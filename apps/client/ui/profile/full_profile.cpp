@@ -89,9 +89,8 @@ std::vector<ProfileTab> tabs_of(const ShownPerson& shown) {
   if (shown.profile && has_games(*shown.profile))
     tabs.push_back({Section::Board, std::string(i18n::translate("Board"))});
   tabs.push_back({Section::Activity, std::string(i18n::translate("Activity"))});
-  if (shown.is_me) return tabs;
-  const size_t friends = shown.profile ? mutual_friends(*shown.profile) : 0;
-  const size_t servers = shown.profile ? shown.profile->mutual_guilds.size() : 0;
+  if (shown.is_me || !shown.profile) return tabs;
+  const size_t friends = mutual_friends(*shown.profile), servers = shown.profile->mutual_guilds.size();
   tabs.push_back(
       {Section::MutualFriends, count_label(friends, "No Mutual Friends", "1 Mutual Friend", "{n} Mutual Friends")});
   tabs.push_back(
@@ -99,11 +98,9 @@ std::vector<ProfileTab> tabs_of(const ShownPerson& shown) {
   return tabs;
 }
 
-// Replaces a section that has no tab. The Board tab may still come while the profile loads.
+// Replaces a section that has no tab. While the profile loads, its tab may still come.
 void correct(std::optional<Section>& section, const std::vector<ProfileTab>& tabs, bool is_loaded) {
-  if (section && std::ranges::count(tabs, *section, &ProfileTab::section) > 0) return;
-  const bool waits = !section || *section == Section::Board;
-  if (waits && !is_loaded) return;
+  if (!is_loaded || (section && std::ranges::count(tabs, *section, &ProfileTab::section) > 0)) return;
   section = section ? Section::Activity : tabs.front().section;
 }
 

@@ -79,13 +79,13 @@ void draw_loading(Ui& ui, float above) {
 
 void draw_section(App& app, Ui& ui, const ShownPerson& shown, Section section) {
   ui.spacing().y = 0;
+  if (shown.is_loading() && section != Section::Activity) return draw_loading(ui, 40);
   switch (section) {
   case Section::MutualFriends:
     return draw_mutual_friends(app, ui, shown);
   case Section::MutualServers:
     return draw_mutual_servers(app, ui, shown);
   case Section::Board:
-    if (shown.is_loading()) return draw_loading(ui, 40);
     return draw_game_board(app, ui, shown);
   case Section::Activity:
     return draw_activities(app, ui, shown);

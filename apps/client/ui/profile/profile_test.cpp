@@ -251,6 +251,20 @@ TEST_CASE("full profile: has what the popout leaves out, and saves a note when i
   CHECK(note_about(profiles.app, demo::QUILL) == "likes feathers");
 }
 
+TEST_CASE("full profile: nobody is said to have no friends in common before that is known") {
+  testing::Server server;
+  discord::testing::Fault fault{.kind = discord::testing::Fault::Stall, .times = 9};
+  SUBCASE("on its way") {}
+  SUBCASE("failed") {
+    fault = {.status = 500, .times = 99};
+  }
+  server.fault("/users/" + to_string(server.person("ben").id) + "/profile", fault);
+  testing::SignedIn ana{server, "ana"};
+  open_full_profile(ana.app, *store::user(ana.app.store(), server.person("ben").id), discord::testing::KITCHEN);
+  CHECK(ana.shows("Activity"));
+  CHECK_FALSE(ana.shows("No Mutual Friends"));
+}
+
 TEST_CASE("full profile: applications have a card of their own") {
   Profiles profiles;
   open_full_profile(profiles.app, {.id = demo::BOT, .username = "bot", .bot = true}, demo::LOUNGE);

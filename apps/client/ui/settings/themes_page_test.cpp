@@ -112,6 +112,11 @@ TEST_CASE("themes: an address replaces the saved theme only when its sheet has c
   CHECK(saved == "https://good");
   CHECK(palette::current().accent == BLUE);
 
+  app::load_css_theme(app, "https://page");
+  app::theme_imported(app, {"https://page", "<!DOCTYPE html><title>Soup</title><style>p { margin: 0 }</style>"});
+  CHECK(saved == "https://good");
+  CHECK(palette::current().accent == BLUE);
+
   app::load_css_theme(app, "https://slow");
   app::reset_css_theme(app);
   app::theme_imported(app, {"https://slow", ":root { --brand-500: #00f }"});

@@ -77,12 +77,11 @@ void draw_app_card(App& app, Ui& ui, const ShownPerson& shown, std::optional<Sec
   draw_buttons(app, ui, shown, {card.max.x - SIDE, band + 14});
 
   // "Bio" stands in the place of the activities, which applications don't have.
-  if (section != Section::MutualServers) section = Section::Activity;
-  const size_t servers = shown.profile ? shown.profile->mutual_guilds.size() : 0;
-  const std::vector<ProfileTab> tabs{
-      {Section::Activity, std::string(i18n::translate("Bio"))},
-      {Section::MutualServers, servers == 1 ? std::string(i18n::translate("1 Mutual Server"))
-                                            : i18n::translate_format("{n} Mutual Servers", {{"n", servers}})}};
+  if (section != Section::MutualServers || shown.error) section = Section::Activity;
+  std::vector<ProfileTab> tabs{{Section::Activity, std::string(i18n::translate("Bio"))}};
+  if (shown.profile)
+    tabs.push_back({Section::MutualServers, count_label(shown.profile->mutual_guilds.size(), "{n} Mutual Servers",
+                                                        "1 Mutual Server", "{n} Mutual Servers")});
   const Rect body{{card.min.x + SIDE, card.min.y + 282}, card.max - Vec2{SIDE, 20}};
   ui.child({.rect = body}, [&](Ui& ui) {
     ui.spacing().y = 4;

@@ -94,13 +94,13 @@ std::string count_label(size_t count, const char* none, const char* one, const c
 }
 
 void draw_mutual_friends(App& app, Ui& ui, const ShownPerson& shown) {
-  if (!shown.profile || shown.profile->mutual_friends.empty()) return draw_nothing(ui, "No mutual friends");
+  if (shown.profile->mutual_friends.empty()) return draw_nothing(ui, "No mutual friends");
   ui.spacing().y = 2;
   for (const User& user : shown.profile->mutual_friends) draw_friend(app, ui, shown, user);
 }
 
 void draw_mutual_servers(App& app, Ui& ui, const ShownPerson& shown) {
-  if (!shown.profile || shown.profile->mutual_guilds.empty()) return draw_nothing(ui, "No servers in common");
+  if (shown.profile->mutual_guilds.empty()) return draw_nothing(ui, "No servers in common");
   ui.spacing().y = 2;
   for (const MutualGuild& mutual : shown.profile->mutual_guilds)
     if (const Guild* guild = store::guild(app.store(), mutual.id)) draw_server(app, ui, shown, *guild, mutual.nick);
