@@ -101,13 +101,12 @@ TEST_CASE("a message that failed says so, and a reply whom and what it answers")
   CHECK(line_of(heard(ana), "ana, bread").contains("Pending"));
 }
 
-TEST_CASE("what is typed beside a profile goes to nobody, and a refused shortcut says so") {
+TEST_CASE("what is typed beside a profile goes to nobody") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};
   ana.click("Cleo Marsh");
   REQUIRE(ana.shows("Message @Cleo Marsh"));
   ana.key(Key::K, {.ctrl = true});
-  CHECK(ana.shows("Close what is open first."));
   ana.type("general");
   ana.key(Key::Enter);
   CHECK(server.seen("/users/@me/channels").empty());

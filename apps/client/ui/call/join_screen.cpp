@@ -36,7 +36,8 @@ void paint_avatar_row(App& app, Ui& ui, Vec2 center, std::span<const Snowflake> 
     at.x += STEP;
   }
   if (more)
-    ui.painter().text(at, LEFT_CENTER, fmt::format("+{}", more), fonts::plain(14), palette::current().text_muted);
+    ui.painter().text(at + Vec2{8, 0}, LEFT_CENTER, fmt::format("+{}", more), fonts::plain(14),
+                      palette::current().text_muted);
 }
 
 }

@@ -59,6 +59,11 @@ bool is_complete(const routes::NewPoll& poll) {
   return !text::trim(poll.question).empty() && std::ranges::any_of(poll.answers, has_text);
 }
 
+bool is_empty(const routes::NewPoll& poll) {
+  const auto has_any = [](const PollMedia& answer) { return !answer.text.empty() || answer.emoji; };
+  return poll.question.empty() && std::ranges::none_of(poll.answers, has_any);
+}
+
 app::ListCreated polls_in(Snowflake channel) {
   return [=](App& app) {
     std::vector<app::Created> polls;
@@ -223,7 +228,7 @@ void draw_poll_dialog(App& app, Context& ctx) {
                            .width = 496,
                            .foot = modal::Foot::None,
                            .opening = &open->opening,
-                           .closes_outside = false,
+                           .closes_outside = is_empty(*app::draft(app, *channel).poll),
                            .keeps_words = true};
   routes::NewPoll& poll = *app::draft(app, *channel).poll;
   const auto answer =

@@ -147,9 +147,11 @@ TEST_CASE("a poll to somebody new is written on while their conversation is made
   CHECK(poll->answers[0].text == "Soup with bread");
 }
 
-TEST_CASE_FIXTURE(Poller, "a click beside a poll leaves it open") {
+TEST_CASE_FIXTURE(Poller, "a click beside a poll closes it while nothing stands in it") {
+  app::draft(ana.app, GENERAL).poll->answers[0].emoji = ReactionEmoji{.name = "🐙"};
   ana.click("general");
   CHECK(is_open());
-  ana.key(Key::Escape);
+  app::draft(ana.app, GENERAL).poll->answers[0].emoji.reset();
+  ana.click("general");
   CHECK(!is_open());
 }

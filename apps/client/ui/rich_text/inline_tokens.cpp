@@ -6,7 +6,9 @@
 #include "base/text/characters.h"
 #include "base/text/utf8.h"
 #include "discord/model/snowflake.h"
+#include "drawcore/text/emoji_cluster.h"
 #include "local/prefs/applied.h"
+#include "media/emoji_images.h"
 #include "media/image_addresses.h"
 #include "style/palette.h"
 #include "toolkit/groups.h"
@@ -25,6 +27,7 @@ using store::Message, store::Store;
 constexpr size_t LONGEST_TOKEN = 100;  // characters
 constexpr float PICTURE = 20, PICTURE_ROOM = 22, BESIDE_NAME = 2;
 constexpr uint32_t LOADED_SIZE = 48;
+constexpr uint8_t FIRST_BYTE_BEYOND_ASCII = 0x80;
 
 // Of ":wave:123" or "a:party:9"; empty: this is no emoji.
 std::string picture_of(std::string_view token) {
@@ -51,6 +54,15 @@ InlineToken read_token(const Store& store, const Message& message, std::string_v
   InlineToken token{.letters = text.substr(0, close + 1), .picture = picture_of(inside)};
   if (token.picture.empty()) token.name = mention_to_plain_text(store, message, inside);
   return token.picture.empty() && token.name.empty() ? InlineToken() : token;
+}
+
+// `text` starts with that character.
+InlineToken read_emoji(std::u32string_view characters, size_t at, std::string_view text) {
+  const size_t count = drawcore::text::emoji_cluster_len(characters, at).value_or(0);
+  std::string_view rest = text;
+  for (size_t i = 0; i < count; ++i) text::take_character(rest);
+  const std::string_view letters = text.substr(0, text.size() - rest.size());
+  return {.letters = letters, .picture = count > 0 ? emoji::image_url(letters) : ""};
 }
 
 GalleyRef name_of(Ui& ui, const InlineToken& token, const FontSpec& font) {
@@ -128,7 +140,8 @@ void tell_names(Context& ctx, Id id, const std::vector<InlineToken>& tokens, con
   if (!has_listener(ctx)) return;
   std::vector<WidgetDetails::ShownName> names;
   for (const InlineToken& token : tokens)
-    names.push_back({token.first, token.end(), mentions_to_plain_text(store, message, token.letters)});
+    if (token.letters.starts_with('<'))  // a standard emoji is heard as it stands
+      names.push_back({token.first, token.end(), mentions_to_plain_text(store, message, token.letters)});
   if (ctx.has_focus(id)) speak_token_at_cursor(ctx, names, selection);
   add_names(ctx, id, selection, std::move(names));
 }
@@ -137,19 +150,17 @@ void tell_names(Context& ctx, Id id, const std::vector<InlineToken>& tokens, con
 
 std::vector<InlineToken> find_inline_tokens(const Store& store, const Message& message, std::string_view text) {
   std::vector<InlineToken> tokens;
-  if (prefs::applied().chat.legacy_chat_input) return tokens;
-  size_t bytes = 0, characters = 0;
-  for (size_t at = text.find('<'); at != text.npos; at = text.find('<', at)) {
-    InlineToken token = read_token(store, message, text.substr(at));
-    if (token.letters.empty()) {
-      ++at;
-      continue;
-    }
-    token.first = characters + text::length(text.substr(bytes, at - bytes));
+  const auto may_begin = [](char byte) { return byte == '<' || uint8_t(byte) >= FIRST_BYTE_BEYOND_ASCII; };
+  if (prefs::applied().chat.legacy_chat_input || std::ranges::none_of(text, may_begin)) return tokens;
+  std::u32string characters;
+  for (std::string_view rest = text; !rest.empty();) characters += text::take_character(rest);
+  for (size_t at = 0; at < characters.size();) {
+    InlineToken token = characters[at] == '<' ? read_token(store, message, text) : read_emoji(characters, at, text);
+    token.first = at;
     token.count = text::length(token.letters);
-    characters = token.end();
-    bytes = at += token.letters.size();
-    tokens.push_back(std::move(token));
+    at += std::max<size_t>(token.count, 1);
+    token.letters.empty() ? void(text::take_character(text)) : text.remove_prefix(token.letters.size());
+    if (token.count > 0) tokens.push_back(std::move(token));
   }
   return tokens;
 }

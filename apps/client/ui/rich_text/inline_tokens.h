@@ -11,7 +11,7 @@
 #include "toolkit/widgets.h"
 
 // A text that is being written holds "<:wave:123>" for a server's emoji, and "<@123>" for a person. Its field shows the
-// picture and the name instead, and each is one letter to the cursor.
+// picture and the name instead, and standard emoji in the size of such pictures. Each is one letter to the cursor.
 namespace ui::rich_text {
 
 struct InlineToken {

@@ -7,7 +7,6 @@
 #include "app/account/session.h"
 #include "app/navigation.h"
 #include "app/settings/preferences.h"
-#include "app/toasts.h"
 #include "calls/voice_call.h"
 #include "local/prefs/appearance.h"
 #include "local/prefs/notifications.h"
@@ -156,7 +155,7 @@ void run_global_shortcuts(App& app, Context& ctx) {
   for (const Shortcut* shortcut : pressed) {
     const bool is_refused = shortcut->when == Shortcut::NothingOpen && popout::any_stays(ctx) &&
                             !(shortcut->gives_way && shortcut->gives_way(app));
-    is_refused ? app::toast(app, "Close what is open first.") : shortcut->run(app);
+    if (!is_refused) shortcut->run(app);
   }
 }
 

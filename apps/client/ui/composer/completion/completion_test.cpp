@@ -130,10 +130,21 @@ TEST_CASE_FIXTURE(Fixture, "the message box shows whom the text mentions by name
   CHECK(text() == "hi  there");  // a double click takes all of it
 }
 
-TEST_CASE("only well-formed names are a server's emoji or mention somebody") {
-  constexpr std::pair<const char*, size_t> CASES[] = {
-      {"<:wave:123>", 11}, {"é<a:party:9>", 11}, {"<:wave:>", 0}, {"<::123>", 0}, {"<:a b:1>", 0}, {"<:a:1", 0},
-      {"a < b <@7>", 4},   {"<@!7>", 5},         {"<@&7>", 5},    {"<#7>", 4},    {"<@>", 0},      {"<@x>", 0}};
+TEST_CASE("only well-formed names are a server's emoji or mention somebody, and a standard emoji is one whole") {
+  constexpr std::pair<const char*, size_t> CASES[] = {{"<:wave:123>", 11},
+                                                      {"é<a:party:9>", 11},
+                                                      {"<:wave:>", 0},
+                                                      {"<::123>", 0},
+                                                      {"<:a b:1>", 0},
+                                                      {"<:a:1", 0},
+                                                      {"a < b <@7>", 4},
+                                                      {"<@!7>", 5},
+                                                      {"<@&7>", 5},
+                                                      {"<#7>", 4},
+                                                      {"<@>", 0},
+                                                      {"<@x>", 0},
+                                                      {"é1 👨‍👩‍👧", 5},
+                                                      {"©", 0}};
   for (const auto& [text, count] : CASES) {
     CAPTURE(text);
     const auto found = rich_text::find_inline_tokens(store::Store(), {}, text);

@@ -49,7 +49,8 @@ void draw_statistics(Ui& ui, const ShownPerson& shown, Vec2 at, const std::vecto
   constexpr Colour HIGHLIGHT{0, 128, 67, 255};
   const FontSpec font = fonts::plain(10);
   for (const connections::Statistic& statistic : all) {
-    if (!statistic.game.empty()) {
+    const bool is_item = !statistic.game.empty();
+    if (is_item) {
       const std::string mark = connections::platform_mark(ui.ctx(), statistic.game);
       Image{.uri = mark, .spinner = false}.paint(ui, Rect::from_size(at - Vec2{0, 9}, {18, 18}));
       at.x += 22;
@@ -57,7 +58,7 @@ void draw_statistics(Ui& ui, const ShownPerson& shown, Vec2 at, const std::vecto
     if (!statistic.value.empty()) {
       for (const auto& [text, gap] : i18n::pieces_of(statistic.text, {{"n", statistic.value}}))
         at.x = ui.painter()
-                   .text(at, LEFT_CENTER, gap ? statistic.value : text, gap ? fonts::bold(10) : font,
+                   .text(at, LEFT_CENTER, gap ? statistic.value : text, gap && is_item ? fonts::bold(10) : font,
                          shown.colours.text_normal)
                    .max.x;
       at.x += 8;
