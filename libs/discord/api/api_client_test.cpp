@@ -258,24 +258,26 @@ TEST_CASE_FIXTURE(Fixture, "signing in to a server gives a token or the server's
   net::run_loop(main());
 }
 
-TEST_CASE("signing in to an address with a web page tells a server that is down from one that is none") {
+TEST_CASE("signing in tells a server that is down from an address that has none, and an account with two factors") {
   const auto main = []() -> net::Task<> {
     const net::Listener listener;
-    static constexpr const char* CASES[][2] = {
-        {"502 Bad Gateway", "The server isn't working right now. Try again later."},
-        {"200 OK", "This address isn't a Talvern server's"},
-        {"404 Not Found", "This address isn't a Talvern server's"},
+    static constexpr const char* CASES[][3] = {
+        {"502 Bad Gateway", "<html></html>", "The server isn't working right now. Try again later."},
+        {"200 OK", "<html></html>", "This address isn't a Talvern server's"},
+        {"404 Not Found", "<html></html>", "This address isn't a Talvern server's"},
+        {"200 OK", R"({"token": null, "mfa": true, "ticket": "t"})",
+         "This account asks for a two-factor code, which can't be entered here"},
     };
     net::spawn([](net::Listener listener) -> net::Task<> {
-      for (const auto& [status, expected] : CASES) {
+      for (const auto& [status, page, expected] : CASES) {
         const net::Connection connection = co_await listener.accept();
         std::string request;
         co_await connection.read(request);
-        co_await connection.write(fmt::format("HTTP/1.1 {}\r\nConnection: close\r\n\r\n<html></html>", status));
+        co_await connection.write(fmt::format("HTTP/1.1 {}\r\nConnection: close\r\n\r\n{}", status, page));
         connection.close();
       }
     }(listener));
-    for (const auto& [status, expected] : CASES) {
+    for (const auto& [status, page, expected] : CASES) {
       const std::string address = fmt::format("http://127.0.0.1:{}", listener.port());
       const auto answer = co_await custom_server_auth(server::Login{"ana", "ana"}, address);
       REQUIRE_FALSE(answer);

@@ -40,6 +40,7 @@ const char* first_problem(const ServerForm& form) {
 std::string shown(const std::string& error) {
   constexpr const char* OURS[] = {"This address isn't a Talvern server's", "The server refused the request",
                                   "The server isn't working right now. Try again later.",
+                                  "This account asks for a two-factor code, which can't be entered here",
                                   "Unexpected answer from the server"};
   const auto known = std::ranges::find(OURS, std::string_view(error));
   return known == std::end(OURS) ? error : std::string(i18n::translate(*known));
