@@ -69,6 +69,7 @@ void draw_user_popout(App& app, Context& ctx) {
 
 std::string& message_to(App& app, Snowflake user) {
   const discord::model::Channel* conversation = store::direct_message_with(app.store(), user);
+  if (conversation) app::move_draft(app, user, conversation->id);  // begun before the other one wrote
   return app::draft(app, conversation ? conversation->id : user).text;
 }
 
