@@ -15,6 +15,7 @@
 #include "style/fonts.h"
 #include "ui/profile/profile_body.h"
 #include "ui/widgets/load_placeholder.h"
+#include "ui/widgets/open_layers.h"
 
 namespace ui::profile {
 
@@ -130,6 +131,7 @@ void draw_note(App& app, Ui& ui, const ShownPerson& shown) {
   if (response.has_focus()) {
     if (editor.user && editor.user != shown.id()) finish_editing(app);
     editor = {shown.id(), std::move(text), saved, ui.ctx().frame_nr()};
+    if (text::trim(editor.text) != text::trim(saved)) open_layers::note_words(ui.ctx());
   } else if (editor.user == shown.id()) {
     editor.text = std::move(text);
     finish_editing(app);

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "app/desktop/leaving.h"
 #include "app/people/profiles.h"
 #include "testing/convergence/lost_line.h"
 #include "testing/signed_in.h"
@@ -23,6 +24,24 @@ TEST_CASE("note: Escape saves it, and one that isn't known can't be overwritten"
   ana.click("Click to add a note");
   ana.type("Bakes.");
   ana.key(toolkit::Key::Escape);
+  CHECK(server.person("ana").documents["notes"][to_string(ben)].text() == "Bakes.");
+}
+
+TEST_CASE("note: one that is being written is saved before a reload, and before the program ends") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  const Snowflake ben = server.person("ben").id;
+  ui::profile::open_full_profile(ana.app, {.id = ben, .username = "ben"});
+  ana.click("Click to add a note");
+  ana.type("Bakes.");
+  SUBCASE("reload") {
+    ana.key(toolkit::Key::R, {.ctrl = true});
+  }
+  SUBCASE("end") {
+    bool ends = false;
+    app::leave(ana.app, [&](app::App&) { ends = true; });
+    CHECK(server.until([&] { return ends; }));
+  }
   CHECK(server.person("ana").documents["notes"][to_string(ben)].text() == "Bakes.");
 }
 
