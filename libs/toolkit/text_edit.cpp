@@ -144,8 +144,9 @@ void Field::take_over_changes() {
   const std::string& now = edit_.text;
   if (old != now) {
     keep_composed(old);
-    // Emptied: sent, or another page. Else the change can be taken back like any other.
-    if (now.empty() || old.empty()) {
+    // Emptied: sent, or another page; out of the picture: another form. Else it can be taken back like any other
+    // change.
+    if (now.empty() || old.empty() || !state_.before.has(id_)) {
       memory_.history.clear();
     } else {
       const auto front = size_t(std::ranges::mismatch(old, now).in1 - old.begin());

@@ -142,6 +142,17 @@ TEST_CASE("steps are taken back and done again") {
   CHECK(field.text == "hello you");
 }
 
+TEST_CASE("a form that opens for something else takes back nothing of the last one") {
+  Typed field{"general"};
+  field.type("s");
+  field.harness.frame([](Context&) {});
+  field.text = "recipes";
+  field.frame();
+  field.type("!");
+  field.keys(Key::Z, 3, CTRL);
+  CHECK(field.text == "recipes");
+}
+
 TEST_CASE("what is pasted fits the field") {
   Typed field("ab");
   field.edit.char_limit = 8;
