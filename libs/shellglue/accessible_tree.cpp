@@ -452,7 +452,7 @@ class Reading {
     constexpr double ANSWERS_WITHIN = 1;  // seconds
     const double now = ctx_.input().time;
     auto& last = ctx_.data().get_or_insert<LastControl>(Id::of("last_focused_control"));
-    if (const auto focused = ctx_.focused()) {
+    if (const auto focused = ctx_.focused(); focused && !keys_wait(ctx_)) {
       const auto control = std::ranges::find(widgets_, *focused, &WidgetNode::id);
       last = {control == widgets_.end() ? last.layer : control->layer, now, true};
       return;

@@ -25,6 +25,15 @@ bool corrects_text(const Event& event) {
   return std::ranges::count(KEYS, press->key) || (press->modifiers.ctrl && std::ranges::count(WITH_CTRL, press->key));
 }
 
+// From here on the user means what they see.
+bool turns_elsewhere(const Event& event) {
+  if (const auto* press = std::get_if<event::PointerPress>(&event)) return press->pressed;
+  if (const auto* window = std::get_if<event::WindowFocus>(&event)) return window->focused;
+  const auto* key = std::get_if<event::KeyPress>(&event);
+  if (!key || !key->pressed) return std::holds_alternative<event::Activate>(event);
+  return key->key == Key::Tab || ((key->modifiers.ctrl || key->modifiers.alt) && !corrects_text(event));
+}
+
 }
 
 void Focus::set(Id id) {
@@ -47,7 +56,7 @@ void Focus::hold(Id id) {
   std::erase(left_, id);
   arrived_ = id_ = id;
   frames_missing_ = 0;
-  took_focus_ = false;
+  is_written_in_ = took_focus_ = false;
   note_place_in_list();
   state_.redraws.ask(0);
 }
@@ -145,6 +154,23 @@ bool Focus::takes_menu_key(const WidgetRecord& widget) {
          }) > 0;
 }
 
+bool Focus::waits() const {
+  return is_written_in_ && !state_.now.has(id_);
+}
+
+void Focus::follow_user() {
+  const bool has_waited = frames_missing_ >= FRAMES_UNTIL_MISSED;
+  std::erase_if(state_.input.events, [&](const Event& event) {
+    const auto* key = std::get_if<event::KeyPress>(&event);
+    const bool may_close = key && key->pressed && (key->key == Key::Enter || key->key == Key::Escape);
+    const bool turns = turns_elsewhere(event);
+    if (turns || (may_close && !has_waited)) is_written_in_ = false;
+    if (!turns || !has_waited) return false;
+    set({});
+    return key && key->key == Key::Tab;  // it leads to the view's main field, not past it
+  });
+}
+
 // What is typed where nobody writes, as in a menu, is a sentence all the same: neither its blanks nor the Enter behind
 // it were meant for a button. A single letter is none.
 void Focus::end_lost_words() {
@@ -154,7 +180,7 @@ void Focus::end_lost_words() {
     const auto* press = std::get_if<event::KeyPress>(&event);
     if (std::holds_alternative<event::PointerPress>(event)) lost_letters_ = 0;
     if (!press || !press->pressed) return false;
-    const bool is_in_words = lost_letters_ > 1;
+    const bool is_in_words = lost_letters_ > 1 || frames_missing_ >= FRAMES_UNTIL_MISSED;
     const bool writes =
         press->key == Key::Space || press->key == Key::Backspace || (press->key >= Key::Comma && press->key <= Key::Z);
     const bool goes_on = writes && !press->modifiers.ctrl && !press->modifiers.alt;
@@ -167,9 +193,12 @@ void Focus::end_lost_words() {
 void Focus::count_lost_letters() {
   const WidgetRecord* holder = state_.now.find(id_);
   const bool are_lost = holder ? !holder->takes_text : !id_.value;
-  for (const Event& event : state_.input.events)
+  for (const Event& event : state_.input.events) {
+    if (holder && holder->takes_text)
+      is_written_in_ |= writes_text(event) || std::holds_alternative<event::Paste>(event);
     if (const auto* text = std::get_if<event::Text>(&event); text && text->text != " ")
       lost_letters_ = are_lost ? lost_letters_ + text->text.size() : 0;
+  }
 }
 
 // The press is used up, so that a dialog doesn't take the same Enter as its own.
@@ -411,7 +440,7 @@ void Focus::release_traps() {
     // A menu that opened a dialog leaves it to the dialog to give the focus back.
     if (i < traps_.size()) {
       if (!state_.now.has(traps_[i].returns_to)) traps_[i].returns_to = ended.returns_to;
-    } else if (!id_.value || (state_.before.has(id_) && !state_.now.has(id_))) {
+    } else if (!id_.value || (state_.before.has(id_) && !state_.now.has(id_) && !is_written_in_)) {
       hold(ended.returns_to);
     } else {
       note_lender(ended.returns_to);
@@ -471,8 +500,8 @@ void Focus::end_pass(bool is_last_of_frame) {
   const uint32_t place = state_.now.places.find(id_);
   if (place == IdIndex::NONE) {
     if (++frames_missing_ == 1) new_gap_ = find_gap();
-    if (frames_missing_ >= FRAMES_UNTIL_MISSED) return lose();
-    return state_.redraws.ask(0);
+    if (frames_missing_ < FRAMES_UNTIL_MISSED) return state_.redraws.ask(0);
+    return is_written_in_ ? state_.held_words.events.clear() : lose();
   }
   frames_missing_ = 0;
   new_gap_.reset();

@@ -23,6 +23,8 @@ class Focus {
   void move(bool backwards, Id within = {});  // a layer or a group of radio buttons
   void move_to(Id);                           // and scrolls it into view
   void forget_lenders();
+  void set_writing(bool writes) { is_written_in_ = writes; }
+  bool waits() const;   // see keys_wait
   void leave(LayerId);  // nothing there has it, nor gets it back
   void trap(LayerId);
   bool is_trapped_in(LayerId) const;
@@ -44,7 +46,8 @@ class Focus {
   bool takes_menu_key(const WidgetRecord&);     // Shift+F10, likewise
   bool takes_scroll_into_view(Id);              // once, after the keyboard moved to it
   void press_at(Vec2);                          // outside the widget it ends the focus
-  void take_row_keys();                         // before anybody else hears them
+  void follow_user();                           // before anybody else hears what they do
+  void take_row_keys();                         // likewise
   void end_lost_words();                        // likewise
   void count_lost_letters();                    // of this pass, before somebody keeps them
   void return_words(LayerId);                   // before the layer's fields hear them
@@ -103,6 +106,7 @@ class Focus {
   std::vector<Id> lenders_;    // who had it when others asked for it; the latest that is there gets it back
   Id left_by_press_;           // lost it to a press elsewhere, and gets it back from whatever that opens
   int frames_missing_ = 0;
+  bool is_written_in_ = false;  // a text field, by its user's last step
   bool took_focus_ = false;     // in the last pass its widget was one that takes it
   uint32_t place_ = 0;          // of the focused widget, among those of the last pass that had it
   std::optional<Gap> new_gap_;  // where it stood, once it is missed

@@ -489,6 +489,83 @@ TEST_CASE("what is typed where nobody writes goes to the page's main text field"
   }
 }
 
+TEST_CASE("the rest of what one writes in a field that goes is for nobody, until one turns to something") {
+  struct Scene {
+    void frames(int count) {
+      harness.frames(count, [this](Context& ctx) {
+        if (is_sent) hold_words(ctx);
+        if (ctx.has_focus(NAME)) ctx.input().consume(Key::Enter);  // as a message box does, which goes on
+        CentralPanel{}.show(ctx, [&](Ui& ui) {
+          if (is_open) TextEdit{.text = form, .name = "Form"sv, .id = NAME}.show(ui);
+          take_words(ctx, SAVE);
+          const Response page = TextEdit{.text = text, .name = "Text"sv, .id = SAVE}.show(ui);
+          if (!ctx.focused()) page.request_focus();
+        });
+      });
+    }
+    void key(Key key, Modifiers held = {}) {
+      harness.key(key, held);
+      frames(1);
+    }
+    Harness harness;
+    std::string form, text;
+    bool is_open = true, is_sent = false;
+  };
+  struct Case {
+    const char* name;
+    const char* text;  // in the page's own field
+    void (*before)(Scene&) = nullptr;
+    void (*after)(Scene&) = nullptr;
+  };
+  const Case cases[] = {
+      {"it goes by itself", ""},
+      {"its user closes it", "cd", [](Scene& scene) { scene.key(Key::Enter); }},
+      {"it goes between two messages", "",
+       [](Scene& scene) {
+         scene.key(Key::Enter);
+         keep_writing(scene.harness.ctx());
+       }},
+      {"it waits for its answer", "cd",
+       [](Scene& scene) {
+         scene.key(Key::Enter);
+         scene.is_sent = true;
+         scene.frames(5);
+         scene.is_sent = false;
+       }},
+      {"Enter would press something", "", {}, [](Scene& scene) { scene.key(Key::Enter); }},
+      {"Tab leads to the page's field", "cd", {}, [](Scene& scene) { scene.key(Key::Tab); }},
+      {"a shortcut", "cd", {}, [](Scene& scene) { scene.key(Key::K, {.ctrl = true}); }},
+      {"the window is used again", "cd", {}, [](Scene& scene) { scene.harness.event(event::WindowFocus{true}); }},
+      {"a press beside it",
+       "cd",
+       {},
+       [](Scene& scene) {
+         scene.harness.move({600, 600});
+         scene.harness.press();
+         scene.harness.release();
+       }},
+  };
+  for (const Case& each : cases) {
+    INFO(std::string(each.name));
+    Scene scene;
+    scene.harness.ctx().request_focus(NAME);
+    scene.frames(2);
+    scene.harness.type("ab");
+    scene.frames(2);
+    if (each.before) each.before(scene);
+    scene.is_open = false;
+    scene.frames(3);
+    if (each.after) each.after(scene);
+    scene.frames(2);
+    scene.harness.type("c");
+    scene.frames(1);
+    scene.harness.type("d");
+    scene.frames(3);
+    CHECK(scene.form == "ab");
+    CHECK(scene.text == each.text);
+  }
+}
+
 TEST_CASE("of a window and the panels behind it, the one that was used last has the keyboard") {
   Harness harness;
   bool is_open = false, has_switcher = false;

@@ -40,8 +40,9 @@ void take_words(Context& ctx, Id field, const Rect& part) {
 }
 
 void hold_words(Context& ctx) {
-  if (is_typing_password(ctx)) return;  // nobody else shall read the rest of it
   ContextState& state = state_of(ctx);
+  if (is_typing(ctx)) state.focus.set_writing(false);  // the form was sent
+  if (is_typing_password(ctx)) return;                 // nobody else shall read the rest of it
   state.held_words.wait = true;
   state.focus.count_lost_letters();
   state.held_words.take(state.input, !ctx.focused());
@@ -57,6 +58,14 @@ void HeldWords::take(InputState& input, bool is_writing) {
     events.push_back(event);
     return true;
   });
+}
+
+bool keys_wait(const Context& ctx) {
+  return state_of(ctx).focus.waits();
+}
+
+void keep_writing(Context& ctx) {
+  if (is_typing(ctx)) state_of(ctx).focus.set_writing(true);
 }
 
 void keep_focus_from_returning(Context& ctx) {

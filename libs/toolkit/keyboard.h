@@ -44,6 +44,13 @@ void take_words(Context&, Id field, const Rect& part = Rect::everything());
 // refused.
 void hold_words(Context&);
 
+// A text field has gone while its user was writing there, and the rest of their words is for nobody else: until a
+// press, Tab, a shortcut or the way back to the window, it keeps the focus, and no other field takes it by itself.
+bool keys_wait(const Context&);
+
+// Enter and Escape end the writing, since they close forms. But who has sent a message may be about to write the next.
+void keep_writing(Context&);
+
 // When what has the focus goes, nobody gets it back who had it before.
 void keep_focus_from_returning(Context&);
 

@@ -131,6 +131,7 @@ FrameOutput Context::run_frame(RawInput raw, FunctionRef<void(Context&)> draw) {
 
   state.second_pass = false;
   state.begin_pass();
+  state.focus.follow_user();
   state.pointer.take_events();
   state.focus.end_lost_words();
   state.focus.take_row_keys();

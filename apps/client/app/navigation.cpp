@@ -23,6 +23,7 @@
 #include "store/permissions.h"
 #include "toolkit/context.h"
 #include "toolkit/covering.h"
+#include "toolkit/keyboard.h"
 #include "toolkit/layers.h"
 #include "toolkit/response.h"
 
@@ -97,11 +98,8 @@ void take_up_first_words(App& app, Snowflake channel) {
 }
 
 // A list that one walks through with the keyboard keeps it.
-bool is_list_in_use(App& app, std::optional<Snowflake> open) {
-  const auto focused = app.ctx().focused();
-  if (!focused || (open && is_writing(app, *open))) return false;
-  const auto widget = app.ctx().last_response(*focused);
-  return widget && widget->layer == toolkit::PANEL_LAYER;
+bool is_list_in_use(const toolkit::Context& ctx) {
+  return focused_layer(ctx) == toolkit::PANEL_LAYER && !is_typing(ctx);
 }
 
 void change_channel(App& app, std::optional<Snowflake> channel) {
@@ -133,12 +131,11 @@ void settle_in(App& app, Snowflake channel) {
 
 // The one door for views that nobody asked for just now.
 void change_by_itself(App& app, const Action& open) {
-  const bool was_somewhere = place(app).channel.has_value();
+  keep_writing(app.ctx());
   const auto wanted = toolkit::panels_wanted_in(app.ctx());
   open(app);
   toolkit::want_panels(app.ctx(), wanted);
   app.state<ComposerOrders>().focus = false;
-  if (was_somewhere) hold_keys(app);
 }
 
 bool can_be_opened(const store::Channel* channel) {
@@ -205,7 +202,7 @@ void open_channel(App& app, std::optional<Snowflake> channel) {
   if (tell_hidden(app, channel)) return;
   auto& place = app.state<Place>();
   toolkit::want_panels(app.ctx(), app.ctx().frame_nr());
-  const bool takes_keyboard = !is_list_in_use(app, place.channel);
+  const bool takes_keyboard = !is_list_in_use(app.ctx());
   if (channel != place.channel) change_channel(app, channel);
   turn_to_view(app);
   if (!channel) return;

@@ -108,6 +108,7 @@ void open_first_place(App& app) {
     open_guild(app, guilds.empty() ? std::nullopt : std::optional(guilds.front()));
   }
   toolkit::want_panels(app.ctx(), {});  // whoever opened the settings meanwhile is still there
+  app.state<ComposerOrders>().focus = false;
   app.state<Unreached>().deeds = now(app).deeds;
 }
 

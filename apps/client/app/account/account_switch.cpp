@@ -8,7 +8,6 @@
 #include "app/awaited_channels.h"
 #include "app/desktop/leaving.h"
 #include "app/forms.h"
-#include "app/keyboard.h"
 #include "app/messages/chat_orders.h"
 #include "app/messages/drafts.h"
 #include "app/navigation.h"
@@ -28,7 +27,6 @@
 #include "store/names.h"
 #include "store/store.h"
 #include "toolkit/context.h"
-#include "toolkit/keyboard.h"
 
 namespace app {
 namespace {
@@ -132,13 +130,6 @@ std::string farewell(App& app, bool was_short) {
   return std::string(i18n::translate("Discord ended this session. Log in again."));
 }
 
-// An empty message box has the keyboard by itself.
-bool is_in_mid_sentence(App& app) {
-  if (!app.state<Session>().wanted || !toolkit::is_typing(app.ctx())) return false;
-  const auto open = place(app).channel;
-  return !open || !app.ctx().has_focus(message_box(app, *open)) || !draft(app, *open).text.empty();
-}
-
 }
 
 void login_with_token(App& app, std::string token, std::string server) {
@@ -223,9 +214,7 @@ void session_ended(App& app, std::string_view reason) {
   const bool was_short = signed_in && std::chrono::steady_clock::now() - *signed_in < SHORT;
   if (was_short) log::warn(LOG, "login: Discord ended a login that started moments ago");
   app.state<LoginScreen>().error = farewell(app, was_short);
-  const bool writes = is_in_mid_sentence(app);
   forget_active_account(app);
-  if (writes) hold_keys(app);  // the rest of it isn't for the login form
 }
 
 void login_found(App& app, const events::LoginFound& login) {

@@ -7,7 +7,6 @@
 
 #include "app/account/session.h"
 #include "app/awaited_channels.h"
-#include "app/keyboard.h"
 #include "app/toasts.h"
 #include "base/text/characters.h"
 #include "store/messages.h"
@@ -158,13 +157,6 @@ toolkit::Id message_box(App& app, Snowflake channel) {
 
 toolkit::Id edit_field(Snowflake message) {
   return toolkit::Id::of("edit", message);
-}
-
-bool is_writing(App& app, Snowflake channel) {
-  const toolkit::Context& ctx = app.ctx();
-  return ctx.has_focus(message_box(app, channel)) ||
-         std::ranges::any_of(draft(app, channel).edits,
-                             [&](const auto& edit) { return ctx.has_focus(edit_field(edit.first)); });
 }
 
 void for_each_draft(App& app, const std::function<void(Snowflake, Draft&)>& look) {
@@ -322,7 +314,6 @@ void rescue_edit(App& app, const store::Message& deleted) {
     return;
   }
   if (edit->second.text != deleted.content) give_back_draft(app, deleted.channel_id, edit->second.text);
-  if (app.state<EditorInUse>().message == deleted.id) hold_keys(app);
   end_edit(app, deleted.channel_id, deleted.id);
 }
 

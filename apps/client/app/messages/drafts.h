@@ -47,7 +47,6 @@ struct KnownDrafts {
 KnownDrafts known_drafts(App&, const AccountId&);
 
 toolkit::Id edit_field(Snowflake message);
-bool is_writing(App&, Snowflake channel);  // the keyboard is in one of its fields
 
 // Puts the text in front of what the message box holds by now. Whoever types there types on.
 void give_back_draft(App&, Snowflake channel, std::string_view text);

@@ -6,7 +6,6 @@
 #include <utility>
 
 #include "app/awaited_channels.h"
-#include "app/keyboard.h"
 #include "app/messages/chat_sight.h"
 #include "app/messages/drafts.h"
 #include "app/navigation.h"
@@ -117,10 +116,7 @@ void take_in_edit(App& app, Draft& draft, OutgoingMessage& message) {
   const auto edit = draft.edits.extract(copy);
   if (!edit || text::trim(edit.mapped().text).empty()) return;
   message.content = edit.mapped().text;
-  if (auto& editor = app.state<EditorInUse>(); editor.message == copy) {
-    editor = {};
-    hold_keys(app);
-  }
+  if (auto& editor = app.state<EditorInUse>(); editor.message == copy) editor = {};
 }
 
 }

@@ -87,7 +87,8 @@ void tell_no_permission(App& app, const Response& notice, const Channel& channel
   if (!has_listener(ctx)) return;
   notice.describe(WidgetNode::Label, fmt::format("{}: {}", store::channel_display_name(app.store(), channel), why));
   const bool is_asked = std::exchange(app.state<app::ComposerOrders>().focus, false);
-  if (is_asked || (!ctx.focused() && !popout::any_open(ctx))) notice.request_focus();
+  const bool is_free = !ctx.focused() || !ctx.last_response(*ctx.focused());  // also from who was writing here
+  if (is_asked || (is_free && !popout::any_open(ctx))) notice.request_focus();
 }
 
 // Whoever was writing when they lost the right to can take their words elsewhere.

@@ -24,6 +24,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/groups.h"
+#include "toolkit/keyboard.h"
 #include "toolkit/widgets.h"
 #include "ui/composer/completion/completion.h"
 #include "ui/expression/emoji_popout.h"
@@ -230,7 +231,7 @@ void draw(App& app, Ui& ui) {
   const Snowflake channel = *app::place(app).channel;
   NewThread& form = *form_in(app, channel);
   const Landmark landmark(ui, i18n::translate("New Thread"));
-  app::take_words(app, app::thread_message(app, channel), ui.max_rect());
+  take_words(app.ctx(), app::thread_message(app, channel), ui.max_rect());
   const DraftField message{ui.ctx(), app::thread_message(app, channel), app::draft(app, channel).thread.message};
   if (ui.ctx().has_focus(message.id)) composer::take_completion_keys(app, message);  // Escape closes the list first
   const bool closes = draw_title(ui) || (!popout::any_open(ui.ctx()) && ui.input().consume(Key::Escape));

@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "app/account/login_state.h"
-#include "app/keyboard.h"
 #include "app/messages/chat_orders.h"
 #include "app/messages/drafts.h"
 #include "app/messages/send_message.h"
@@ -16,6 +15,7 @@
 #include "store/guilds.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/keyboard.h"
 #include "ui/compose_tools/commands.h"
 #include "ui/compose_tools/option_values.h"
 #include "ui/interactions/interactions.h"
@@ -100,13 +100,13 @@ void take_words(App& app, const PendingCommand& pending) {
   for (size_t i = 0; i < pending.values.size(); ++i) {
     const CommandOption& option = pending.command->options[i];
     if (option.choices.empty() && std::ranges::find(TYPED, option.type) != std::end(TYPED) && pending.values[i].empty())
-      return app::take_words(app, option_id(i));
+      return take_words(app.ctx(), option_id(i));
   }
 }
 
 // The panel has the keyboard when the user comes to it, and not when an answer brings it back elsewhere.
 void take_keyboard(App& app, Context& ctx, Snowflake channel) {
-  if (std::exchange(app.state<Panel>().is_shown, true) || app::keys_wait(app)) return;
+  if (std::exchange(app.state<Panel>().is_shown, true)) return;
   if (!ctx.focused() || ctx.has_focus(app::message_box(app, channel)))
     ctx.request_focus(first_stop(*pending_in(app, channel)->command));
 }

@@ -5,7 +5,6 @@
 
 #include <fmt/format.h>
 
-#include "app/keyboard.h"
 #include "app/messages/chat_orders.h"
 #include "app/messages/drafts.h"
 #include "base/text/characters.h"
@@ -14,6 +13,7 @@
 #include "style/fonts.h"
 #include "style/legible.h"
 #include "style/palette.h"
+#include "toolkit/keyboard.h"
 #include "toolkit/text_editor.h"
 #include "toolkit/widget_details.h"
 #include "ui/compose_tools/command_panel.h"
@@ -175,8 +175,7 @@ void keep_focus(App& app, const DraftField& field, const Rect& whole) {
   } else if (comes_back || ctx.has_focus(field.id)) {
     blurred.by_press = false;
   }
-  if (ctx.focused() || blurred.by_press || popout::any_open(ctx)) return;
-  if (app.state<app::EditorInUse>().message || app::keys_wait(app)) return;
+  if (ctx.focused() || blurred.by_press || popout::any_open(ctx) || app.state<app::EditorInUse>().message) return;
   ctx.request_focus(field.id);
 }
 
@@ -204,7 +203,7 @@ void draw(App& app, Ui& ui, const Channel& channel) {
     draw_command_box(app, ui, channel, has_reply);
     return set_text_grayscale(ui, false);
   }
-  if (!app.state<app::EditorInUse>().message) app::take_words(app, field.id);
+  if (!app.state<app::EditorInUse>().message) take_words(app.ctx(), field.id);
   const Keys keys = take_keys(app, channel.id, field);
   const std::string hint = placeholder(app.store(), channel);
   const SpokenField spoken = spoken_field(app, channel, hint);

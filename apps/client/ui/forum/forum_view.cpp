@@ -2,11 +2,11 @@
 
 #include <utility>
 
-#include "app/keyboard.h"
 #include "app/messages/chat_sight.h"
 #include "app/navigation.h"
 #include "store/channels.h"
 #include "style/palette.h"
+#include "toolkit/keyboard.h"
 #include "ui/chat/header/channel_header.h"
 #include "ui/forum/feed.h"
 #include "ui/forum/filter_bar.h"
@@ -31,7 +31,7 @@ const Channel* open_forum(App& app) {
 // The keyboard begins at the post bar, unless that would scroll the list away from where it was left. Where a post that
 // one was writing in has been deleted, it waits until one turns to the forum.
 void give_first_focus(App& app, Ui& ui, const Channel& forum) {
-  if (app::keys_wait(app)) return;
+  if (keys_wait(ui.ctx())) return;
   if (std::exchange(app.state<Visit>().has_begun, true) || return_focus_to_post(app, forum)) return;
   if (ui.cursor().y >= ui.clip_rect().min.y) focus_post_bar(app);
 }

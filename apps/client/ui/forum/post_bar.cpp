@@ -21,6 +21,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/groups.h"
+#include "toolkit/keyboard.h"
 #include "ui/composer/completion/completion.h"
 #include "ui/composer/paste.h"
 #include "ui/composer/uploads.h"
@@ -349,7 +350,7 @@ void draw_post_bar(App& app, Ui& ui, const Channel& forum) {
   if (may_create && !bar.is_writing && composer::has_uploads(app, forum.id))
     start_post(app, forum.id);  // files were dropped
 
-  app::take_words(app, field_to_write_in(app, forum.id));
+  take_words(app.ctx(), field_to_write_in(app, forum.id));
   const palette::Palette& colours = palette::current();
   const Frame box{.inner = Margin::same(8),
                   .corners = CornerRadii::same(12),

@@ -2,12 +2,12 @@
 
 #include <string>
 
-#include "app/keyboard.h"
 #include "app/people/friend_changes.h"
 #include "base/text/characters.h"
 #include "discord/addresses.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "toolkit/keyboard.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/fitted_caption.h"
@@ -29,7 +29,7 @@ void draw_name_row(App& app, Ui& ui, std::string& name) {
   constexpr Id FIELD = Id::of("add_friend_name");
   const std::string wanted(text::trim(name));
   const bool has_appeared = !ui.ctx().last_response(FIELD);
-  app::take_words(app, FIELD);
+  take_words(app.ctx(), FIELD);
   const Caption send_request = "Send Friend Request";
   const float button_room = caption_size(ui.painter(), send_request.shown(), fonts::bold(14)).x + 48;
   const Frame box{.inner = {12, 8, 8, 8},

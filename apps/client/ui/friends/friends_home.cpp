@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "app/account/session.h"
-#include "app/keyboard.h"
 #include "base/files.h"
 #include "base/text/characters.h"
 #include "base/text/sought.h"
@@ -16,6 +15,7 @@
 #include "style/palette.h"
 #include "text/alphabet.h"
 #include "toolkit/groups.h"
+#include "toolkit/keyboard.h"
 #include "toolkit/rows.h"
 #include "ui/friends/active_now.h"
 #include "ui/friends/add_friend.h"
@@ -192,7 +192,7 @@ void draw_notice(App& app, Ui& ui, Page& page) {
 void draw_list(App& app, Ui& ui, Page& page) {
   ui.spacing() = {};
   if (shows_notice(app, page)) draw_notice(app, ui, page);
-  app::take_words(app, search_id());
+  take_words(app.ctx(), search_id());
   std::string& search = app.state<Search>().words;
   draw_search(ui, search);
   ui.space(8);

@@ -2,7 +2,6 @@
 
 #include "app/account/account_switch.h"
 #include "app/account/session.h"
-#include "app/keyboard.h"
 #include "base/log.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -72,9 +71,8 @@ const std::string& field_to_fill(const ServerForm& form) {
 
 // Whenever nothing has the keyboard, a field takes it: on arriving here, after Enter, and after an attempt. What was
 // refused is typed anew, not behind itself.
-bool draw_fields(App& app, Ui& ui, ServerForm& form) {
-  const bool is_free = !ui.ctx().focused() && !form.attempt && !app::keys_wait(app) && !pointer_busy(ui.input()) &&
-                       !popout::any_open(ui.ctx());
+bool draw_fields(Ui& ui, ServerForm& form) {
+  const bool is_free = !ui.ctx().focused() && !form.attempt && !pointer_busy(ui.input()) && !popout::any_open(ui.ctx());
   const std::string* wanted = is_free ? &field_to_fill(form) : nullptr;
   const auto field = [&](const char* id, const char* label, std::string& text, bool password = false) {
     const auto answer = text_field(ui, {.text = text,
@@ -128,7 +126,7 @@ void draw_form(App& app, Ui& ui, ServerForm& form) {
   const auto& colours = palette::current();
   ui.spacing() = {};
   ui.centered_column([&](Ui& ui) { draw_headline(ui, form); });
-  bool submitted = draw_fields(app, ui, form);
+  bool submitted = draw_fields(ui, form);
   if (!form.error.empty()) {
     ui.label(Text(form.error).size(14).colour(colours.danger_text)).describe(WidgetNode::Notice, form.error);
     ui.space(12);

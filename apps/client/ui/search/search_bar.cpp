@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <map>
 
-#include "app/keyboard.h"
 #include "app/navigation.h"
 #include "backend/commands/servers.h"
 #include "backend/link.h"
@@ -14,6 +13,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/groups.h"
+#include "toolkit/keyboard.h"
 #include "ui/search/search.h"
 #include "ui/search/suggestions.h"
 #include "ui/widgets/avatar.h"
@@ -284,7 +284,7 @@ void focus_search_bar(App& app) {
 void take_words(App& app, const Rect& results) {
   Bar* bar = bar_in_sight(app);
   if (!bar || app.ctx().has_focus(bar->field)) return;
-  app::take_words(app, bar->field, results);
+  take_words(app.ctx(), bar->field, results);
   if (app.ctx().has_focus(bar->field)) focus_search_bar(app);
 }
 

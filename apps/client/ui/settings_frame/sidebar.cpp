@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "app/keyboard.h"
 #include "base/text/characters.h"
 #include "base/text/sought.h"
 #include "style/fonts.h"
@@ -73,7 +72,7 @@ const Page* best_hit(App& app, const text::Sought& query) {
 void take_words(App& app, std::string_view search) {
   Context& ctx = app.ctx();
   if (ctx.has_focus(search_id())) return;
-  app::take_words(app, search_id());
+  take_words(app.ctx(), search_id());
   if (ctx.has_focus(search_id())) focus_to_replace(ctx, search_id(), search);
 }
 

@@ -30,7 +30,7 @@ bool finds_keyboard_free(Ui& ui, Id id) {
   const uint64_t pass = ui.ctx().frame_nr();
   if (appearance.seen + 1 < pass) appearance.since = pass;
   appearance.seen = pass;
-  if (pass > appearance.since + 1) return false;
+  if (pass > appearance.since + 1 || keys_wait(ui.ctx())) return false;
   const auto focused = ui.ctx().focused();
   if (!focused) return true;
   const auto last = ui.ctx().last_response(*focused);

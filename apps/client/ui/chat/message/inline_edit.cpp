@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "app/keyboard.h"
 #include "app/messages/chat_orders.h"
 #include "app/messages/drafts.h"
 #include "app/messages/message_actions.h"
@@ -11,6 +10,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/sentence.h"
+#include "toolkit/keyboard.h"
 #include "toolkit/text_gaps.h"
 #include "ui/chat/actions/confirm_dialog.h"
 #include "ui/composer/completion/completion.h"
@@ -40,7 +40,7 @@ bool take_keyboard(App& app, Context& ctx, Snowflake message, Id field, const st
     ctx.data().set(field, TextEditState{CursorRange{end, end}});
     ctx.request_focus(field);
   } else {
-    app::take_words(app, field);
+    take_words(app.ctx(), field);
   }
   return true;
 }
