@@ -16,6 +16,7 @@
 #include "calls/camera.h"
 #include "calls/entry.h"
 #include "calls/golive/golive.h"
+#include "calls/last_call.h"
 #include "calls/preferences.h"
 #include "calls/ringing.h"
 #include "calls/unseen_listeners.h"
@@ -68,6 +69,10 @@ void drop_call(App& app) {
   voice::controls().lacks_microphone = voice::controls().lacks_speaker = false;
   prefs::apply_voice(app);  // the push-to-talk key needs no more polling
 }
+
+struct Fed {
+  std::chrono::system_clock::time_point at;  // last
+};
 
 void feed(App&, const course::Event&);
 
@@ -214,6 +219,9 @@ struct CarryOut {
     case course::deed::End::SentAway:
       app::toast_error(app, translate_format("Voice disconnected: {r}", {{"r", end.reason}}));
       return play_call_cue(app, SoundCue::Disconnect);
+    case course::deed::End::Slept:
+      offer_call_before_sleep(app);
+      return play_call_cue(app, SoundCue::Disconnect);
     case course::deed::End::GaveUp:
       app::toast_error(
           app, translate_format("Couldn't reconnect to voice: {why}", {{"why", translate(end.reason.c_str())}}));
@@ -231,8 +239,11 @@ void take(App& app, const course::Event& event) {
   for (const course::Deed& deed : step.deeds) std::visit(CarryOut{app}, deed);
 }
 
-// Whatever happens is judged by what the gateway is now.
+// Whatever happens is judged by what the gateway is now, and whether the computer has slept: then the clock on the wall
+// has gone on, but not the course's. During a call there is an event every second.
 void feed(App& app, const course::Event& event) {
+  const auto now = std::chrono::system_clock::now();
+  if (now - std::exchange(app.state<Fed>().at, now) > 1min) take(app, course::event::Woken{});
   const course::Gateway gateway{.is_away = is_gateway_away(app),
                                 .returns = app::gateway_returns(app),
                                 .session = app.store()->gateway_session_id};

@@ -519,6 +519,38 @@ TEST_CASE("call: a new gateway session joins again") {
   CHECK(me.toasts() == "You joined voice on another device.");
 }
 
+TEST_CASE("call: whoever opens a sleeping computer is asked before they are heard") {
+  const auto file = std::filesystem::temp_directory_path() / ("talverno-slept-call-" + std::to_string(getpid()));
+  Patient me;
+  load_last_call(me.app, file);
+  me.connect();
+  keep_last_call(me.app, me.app.ctx());
+  bool has_slept = true, is_new_session = true;
+  SUBCASE("hours later") {}
+  SUBCASE("soon enough for the gateway") {
+    is_new_session = false;
+  }
+  SUBCASE("which was awake") {
+    has_slept = false;
+  }
+  if (has_slept) me.pass(2h);
+  set_gateway(me, app::Connection::Disconnected);
+  for (int minutes = 0; minutes < 20; ++minutes)
+    for (int half = 0; half < 2; ++half) me.pass(30s);
+  Value ready = demo::build_ready_payload();
+  if (is_new_session) ready.set("session_id", "another");
+  me.hear("READY", ready);
+  set_gateway(me, app::Connection::Connected);
+
+  const bool is_asked = has_slept && is_new_session;
+  CHECK(bool(current(me.app)) != is_asked);
+  keep_last_call(me.app, me.app.ctx());
+  REQUIRE(last_call_offer(me.app).has_value() == is_asked);
+  if (is_asked)
+    CHECK(last_call_offer(me.app)->why == std::string("You were in a voice channel before this computer slept."));
+  files::remove_tree(file);
+}
+
 TEST_CASE("call: the bit rate is the channel's, as far as the server's boosts allow") {
   struct Case {
     uint32_t channel;
@@ -599,7 +631,7 @@ TEST_CASE("call: the one that the program ended in is offered at the next start,
   load_last_call(after.app, file);
   keep_last_call(after.app, after.app.ctx());
   CHECK_FALSE(files::read(file));
-  CHECK(last_call_offer(after.app) == HANGOUT);
+  CHECK(last_call_offer(after.app).value().channel == HANGOUT);
   reconnect_last_call(after.app);
   CHECK(is_in(after.app, HANGOUT));
   leave_voice(after.app);

@@ -14,6 +14,7 @@ constexpr auto CHECK_GATEWAY_EVERY = 4s;
 constexpr auto DISMISSAL_PATIENCE = 6s, GATEWAY_PATIENCE = 6s;  // in which one that has gone unnoticed is found out
 constexpr auto ANSWERS_PATIENCE = 20s;   // for all that was asked on a line that has failed since
 constexpr auto NEXT_WORD_PATIENCE = 1s;  // for what the gateway tells together
+constexpr auto WAKING = 60s;             // a gateway that is lost this soon after a sleep was lost by it
 using Guild = std::optional<Snowflake>;
 
 constexpr const char* GATEWAY_RENEWED = "the connection to Discord was renewed";
@@ -36,6 +37,7 @@ class Turn {
   void hear(const event::AllHeard&);
   void hear(const event::LineStands&);
   void hear(const event::LineEnded&);
+  void hear(const event::Woken&);
   void hear(const event::TimePassed&) {}
 
   Step finish();
@@ -140,6 +142,9 @@ void Turn::hear(const Gateway& now) {
   }
   if (has_returned) std::ranges::move(std::exchange(told_.asked, {}), std::back_inserter(told_.strays));
   if (auto* connected = std::get_if<Connected>(&line_); connected && has_returned) connected->unheard.reset();
+  // The service has forgotten the seat while the computer slept. Somebody else may have opened it since.
+  if (wish_ && wish_->woken_at && is_new_session && state.gateway_lost_at <= *wish_->woken_at + WAKING)
+    return end(deed::End::Slept);
   const auto* connecting = std::get_if<Connecting>(&line_);
   const auto* away = std::get_if<SentAway>(&line_);
   const bool goes_on = std::holds_alternative<Connected>(line_) || (away && away->has_left) ||
@@ -263,6 +268,10 @@ void Turn::hear(const event::LineEnded& report) {
   }
   line_ = SentAway{report.reason, now_ + DISMISSAL_PATIENCE};
   check_gateway();
+}
+
+void Turn::hear(const event::Woken&) {
+  if (wish_) wish_->woken_at = now_;
 }
 
 // How a line ends

@@ -36,6 +36,8 @@ struct Wish {
   bool was_connected = false;  // who was in the call is brought back as long as they stay
   bool is_moving = false;      // somebody has moved the account, and no server was named since
   size_t failures = 0;         // since the call last stood for a while
+
+  std::optional<Time> woken_at;  // the computer slept, and its user may have left it open
 };
 
 // What the gateway told last of this client's seat. There is one at most, but each server tells in its own time: for a
@@ -123,12 +125,13 @@ struct LineEnded {
   std::string reason;
   bool is_sent_away = false;
 };
+struct Woken {};  // the computer slept
 struct TimePassed {};
 
 }
 
 using Event = std::variant<event::Join, event::HangUp, Gateway, event::SeatTold, event::ServerNamed, event::AllHeard,
-                           event::LineStands, event::LineEnded, event::TimePassed>;
+                           event::LineStands, event::LineEnded, event::Woken, event::TimePassed>;
 
 // What is to be done, in this order.
 namespace deed {
@@ -150,7 +153,7 @@ struct FollowMove {  // somebody has moved the account
   Snowflake channel;
 };
 struct End {
-  enum Why : uint8_t { Removed, JoinedElsewhere, SentAway, GaveUp } why;
+  enum Why : uint8_t { Removed, JoinedElsewhere, SentAway, GaveUp, Slept } why;
   std::string reason;
 };
 

@@ -189,8 +189,9 @@ class Round {
     silent_until_ = last_passed_ = now_;
     ++connections_;
     if (below(2)) held_.clear();
-    const bool is_new_session = now_ - away_since_ > 60s;
+    const bool is_new_session = now_ - away_since_ > 60s || std::exchange(is_forgotten_, false);
     if (is_new_session) {
+      if (woken_at_ && away_since_ <= *woken_at_ + 60s) expected_ = Seat();  // its user is asked
       const std::string lost = std::exchange(session_, fmt::format("session {}", connections_));
       words_.clear();
       if (owner_ == lost) owner_.clear(), seat_ = {}, ++pass_;
@@ -310,6 +311,7 @@ class Round {
     // An earlier word of the same seat can't be told from the answer.
     if (std::ranges::count(words_, seat, &Word::seat)) expected_.reset();
     others_were_last_ = false;
+    woken_at_.reset();
     engine_ = {};
     feed(event::Join{seat});
   }
@@ -320,7 +322,7 @@ class Round {
       expected_ = was_settled ? std::optional(seat) : std::nullopt;
       others_were_last_ = true;
     };
-    switch (below(13)) {
+    switch (below(14)) {
     case 0:
     case 1:
     case 2:
@@ -354,6 +356,12 @@ class Round {
       now_expected(to);
       return take_seat(to, session_);
     }
+    case 12:
+      note("THE COMPUTER HAS SLEPT");
+      woken_at_ = now_;
+      is_forgotten_ = below(2);
+      feed(event::Woken{});
+      return later(milliseconds(below(6000)), [this] { lose_gateway(); });
     default:
       if (owner_ != session_) return;
       note("MODERATOR DISCONNECTS");
@@ -373,6 +381,8 @@ class Round {
   std::string fault_;
 
   bool is_up_ = true, is_connected_ = true;
+  bool is_forgotten_ = false;  // by the gateway, as will turn out
+  std::optional<Time> woken_at_;
   Time down_since_, silent_until_, away_since_, last_passed_;
   uint64_t connections_ = 1;
   std::vector<std::function<void()>> held_;                     // what the client has sent

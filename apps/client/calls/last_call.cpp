@@ -23,6 +23,7 @@ constexpr json::Fields last_call_fields{json::field<&LastCall::user>("user"),
 struct Kept {
   std::filesystem::path file;
   std::optional<LastCall> offer, written;
+  const char* why = "You were in a voice channel last time you left TalVerno.";
   static constexpr auto lives = base::Lives::Program;
 };
 
@@ -46,7 +47,7 @@ void store_last_call(const std::filesystem::path& file, const std::optional<Last
 
 void load_last_call(App& app, const std::filesystem::path& file) {
   const auto last = read_last_call(file);
-  app.state<Kept>() = {file, last, last};
+  app.state<Kept>() = {.file = file, .offer = last, .written = last};
 }
 
 void keep_last_call(App& app, toolkit::Context&) {
@@ -60,22 +61,28 @@ void keep_last_call(App& app, toolkit::Context&) {
   if (std::exchange(kept.written, now) != now && !kept.file.empty()) store_last_call(kept.file, now);
 }
 
-std::optional<Snowflake> last_call_offer(App& app) {
-  const auto& offer = app.state<Kept>().offer;
+std::optional<LastCallOffer> last_call_offer(App& app) {
+  const auto& [file, offer, written, why] = app.state<Kept>();
   const auto& me = app.store()->me;
   const auto& session = app.state<app::Session>();
   if (!offer || !me || me->id.value != offer->user || !session.wanted || current(app)) return {};
   if (!offer->server.empty() && offer->server != session.server) return {};
   const Snowflake channel{offer->channel};
-  return store::channel(app.store(), channel) ? std::optional(channel) : std::nullopt;
+  return store::channel(app.store(), channel) ? std::optional(LastCallOffer{channel, why}) : std::nullopt;
+}
+
+void offer_call_before_sleep(App& app) {
+  auto& kept = app.state<Kept>();
+  kept.offer = kept.written;
+  kept.why = "You were in a voice channel before this computer slept.";
 }
 
 void reconnect_last_call(App& app) {
-  const auto channel = last_call_offer(app);
-  if (!channel) return;
-  log::info(LOG, "voice: reconnecting to last session's channel {}", channel->value);
+  const auto offer = last_call_offer(app);
+  if (!offer) return;
+  log::info(LOG, "voice: reconnecting to the last call's channel {}", offer->channel.value);
   dismiss_last_call(app);
-  join_voice(app, *channel);
+  join_voice(app, offer->channel);
 }
 
 void dismiss_last_call(App& app) {

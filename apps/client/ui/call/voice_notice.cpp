@@ -20,7 +20,7 @@ struct NoticeColours {
 constexpr NoticeColours DARK{{0x0D, 0x2A, 0x23, 255}, {0x9F, 0xE0, 0xCD, 255}};
 constexpr NoticeColours LIGHT{{0xCD, 0xEE, 0xE4, 255}, {0x0B, 0x46, 0x36, 255}};
 
-void draw_notice(App& app, Ui& ui, Colour ink) {
+void draw_notice(App& app, Ui& ui, const char* why, Colour ink) {
   constexpr float GAP = 10;
   const Response place = ui.allocate_rect(ui.max_rect());
   const Rect& bar = place.rect;
@@ -29,7 +29,7 @@ void draw_notice(App& app, Ui& ui, Colour ink) {
                         {1, colours.border});
 
   const FontSpec font = fonts::medium(14);
-  const std::string_view message = i18n::translate("You were in a voice channel last time you left TalVerno.");
+  const std::string_view message = i18n::translate(why);
   place.describe(WidgetNode::Notice, message);
   const float button_width = std::round(caption_size(ui.painter(), i18n::translate("Reconnect"), font).x + 22);
   const float left = bar.min.x + 5, room = bar.max.x - DISMISS - left - GAP - button_width;
@@ -48,7 +48,8 @@ void draw_notice(App& app, Ui& ui, Colour ink) {
 }
 
 bool draw_voice_notice(App& app, Context& ctx) {
-  if (!voice_call::last_call_offer(app)) return false;
+  const auto offer = voice_call::last_call_offer(app);
+  if (!offer) return false;
   const NoticeColours& colours = palette::current().light ? LIGHT : DARK;
   const Panel panel{.side = Panel::Top,
                     .id = Id::of("voice_notice"),
@@ -57,7 +58,7 @@ bool draw_voice_notice(App& app, Context& ctx) {
                     .max = HEIGHT,
                     .line = false,
                     .frame = Frame{.fill = colours.fill}};
-  panel.show(ctx, [&](Ui& ui) { draw_notice(app, ui, colours.ink); });
+  panel.show(ctx, [&](Ui& ui) { draw_notice(app, ui, offer->why, colours.ink); });
   return true;
 }
 
