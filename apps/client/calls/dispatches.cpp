@@ -30,6 +30,14 @@ void for_each_voice_state(json::Reader data, const auto& take) {
   }
 }
 
+// Lists that tell of a server or a conversation as a whole also say where another device of the account sits.
+void find_other_device(App& app, const json::Reader& state, const course::Seat& seat) {
+  const auto session = state.get<MaybeText>("session_id");
+  const bool is_elsewhere = session && *session != app.store()->gateway_session_id;
+  if (is_elsewhere && store::is_me(app.store(), state.get<Snowflake>("user_id")))
+    own_seat_told(app, {seat, *session, true});
+}
+
 }
 
 void voice_state_changed(App& app, json::Reader& data, AsOf as_of) {
@@ -58,12 +66,8 @@ void all_told(App& app, json::Reader& data) {
   if (!guilds.enter("guilds") || guilds.next() != json::Kind::List) return;
   for (json::Items item(guilds); item.next();) {
     const auto guild = guilds.get<MaybeId>("id");
-    for_each_voice_state(guilds, [&](json::Reader& state) {
-      const auto session = state.get<MaybeText>("session_id");
-      const bool is_elsewhere = session && *session != app.store()->gateway_session_id;
-      if (is_elsewhere && store::is_me(app.store(), state.get<Snowflake>("user_id")))
-        own_seat_told(app, {{guild, state.get<MaybeId>("channel_id")}, *session, true});
-    });
+    for_each_voice_state(
+        guilds, [&](json::Reader& state) { find_other_device(app, state, {guild, state.get<MaybeId>("channel_id")}); });
   }
 }
 
@@ -76,8 +80,10 @@ void voice_server_changed(App& app, json::Reader& data) {
 void call_changed(App& app, json::Reader& data) {
   const auto channel = data.get<MaybeId>("channel_id");
   if (!channel) return;
-  for_each_voice_state(data,
-                       [&](json::Reader& state) { store::apply_voice_state(app.store(), {}, state, AsOf::now()); });
+  for_each_voice_state(data, [&](json::Reader& state) {
+    find_other_device(app, state, {{}, channel});
+    store::apply_voice_state(app.store(), {}, state, AsOf::now());
+  });
   note_rung(app, *channel, data.get<std::vector<Snowflake>>("ringing"));
   const auto rung = users_being_rung(app, *channel);
   const bool rings_me = std::ranges::any_of(rung, [&](Snowflake user) { return store::is_me(app.store(), user); });
