@@ -51,6 +51,11 @@ bool is_gateway_away(App& app) {
   return connection == app::Connection::Connecting || connection == app::Connection::Disconnected;
 }
 
+// Unless the gateway has still to tell of what happened meanwhile.
+bool is_seat_certain(App& app) {
+  return !is_gateway_away(app) && !std::holds_alternative<course::SentAway>(app.state<Current>().course.line);
+}
+
 // From now on the reports of the engine's connection are those of an earlier one.
 void forget_connection(VoiceCall& call) {
   call.attempt = 0;
@@ -97,7 +102,8 @@ void follow_voice_state(App& app, VoiceCall& call) {
                     : self.self_mute || self.self_deaf
                         ? "The server no longer mutes you. You are still muted by yourself."
                         : "The server no longer mutes you. Your microphone is on.");
-  send_command(app.link(), commands::FollowVoiceState{call.channel, flags.server_imposed, flags.server_deafened});
+  send_command(app.link(), commands::FollowVoiceState{call.channel, flags.server_imposed, flags.server_deafened,
+                                                      is_seat_certain(app)});
   if (before.server_deafened != flags.server_deafened)
     app::toast(app, flags.server_deafened ? "The server has deafened you. You can't hear the others."
                     : self.self_deaf      ? "The server no longer deafens you. You are still deafened by yourself."
@@ -186,6 +192,8 @@ struct CarryOut {
     };
     send_command(app.link(), commands::CatchUp{app::answer_key(app, heard), ask.longest});
   }
+
+  void operator()(const course::deed::KeepSeat&) const { follow_voice_state(app, *current(app)); }
 
   void operator()(const course::deed::FollowMove& move) const {
     VoiceCall& call = *current(app);
@@ -317,7 +325,9 @@ struct Heard {
                                        "doesn't support it). TalVerno only joins encrypted calls."));
     const uint64_t attempt = call.attempt;
     forget_connection(call);
-    feed(app, course::event::LineEnded{attempt, reason, kind == voice::Failure::SentAway});
+    const bool is_sent_away = kind == voice::Failure::SentAway;
+    feed(app, course::event::LineEnded{attempt, reason, is_sent_away});
+    if (is_sent_away) own_flags_told(app);  // in a seat that isn't certain any more
   }
 
   // Who joins or leaves is told by a sound, and in words to somebody with a screen reader.

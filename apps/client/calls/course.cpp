@@ -149,7 +149,10 @@ void Turn::hear(const Gateway& now) {
   const auto* away = std::get_if<SentAway>(&line_);
   const bool goes_on = std::holds_alternative<Connected>(line_) || (away && away->has_left) ||
                        (connecting && connecting->since >= state.gateway_lost_at);  // sent to another server since
-  if (wish_ && (is_new_session || (has_returned && !goes_on))) begin_anew();
+  if (wish_ && (is_new_session || (has_returned && !goes_on)))
+    begin_anew();
+  else if (has_returned && has_wanted_seat())
+    step_.deeds.push_back(deed::KeepSeat{});
 }
 
 void Turn::hear(const event::SeatTold& word) {
@@ -256,6 +259,7 @@ void Turn::hear(const event::LineStands& report) {
   if (attempt_of(line_) != report.attempt) return;
   line_ = Connected{report.attempt, now_};
   wish_->was_connected = true;
+  step_.deeds.push_back(deed::KeepSeat{});
 }
 
 void Turn::hear(const event::LineEnded& report) {

@@ -149,6 +149,7 @@ struct HearAll {  // an event::AllHeard answers it, also when that takes too lon
   uint64_t question;
   std::chrono::seconds longest;
 };
+struct KeepSeat {};  // it is certain again, and the gateway may have missed what the user has switched
 struct FollowMove {  // somebody has moved the account
   Snowflake channel;
 };
@@ -159,7 +160,7 @@ struct End {
 
 }
 
-using Deed = std::variant<deed::Ask, deed::Connect, deed::Disconnect, deed::CheckGateway, deed::HearAll,
+using Deed = std::variant<deed::Ask, deed::Connect, deed::Disconnect, deed::CheckGateway, deed::HearAll, deed::KeepSeat,
                           deed::FollowMove, deed::End>;
 
 struct Step {

@@ -101,11 +101,9 @@ class Round {
   void carry_out(const deed::Ask& ask) {
     note("  asks for " + tell(ask.seat));
     if (!is_connected_) fault_ = "asks a gateway that is away";
-    carry_out(deed::CheckGateway{});                                            // as each such command does
-    if (others_were_last_ && !(passes() && words_.empty())) expected_.reset();  // it couldn't know of them yet
-    send([this, seat = ask.seat, session = session_, under_way = asked_] {
-      if (session == session_) seat.channel ? take_seat(seat, session) : leave_seat(seat.guild, session);
-    });
+    carry_out(deed::CheckGateway{});  // as each such command does
+    asks_for_ = ask.seat;
+    tell_service();
   }
   void carry_out(const deed::Connect& start) {
     note(fmt::format("  connects, pass {}", start.server.token));
@@ -117,6 +115,7 @@ class Round {
   }
   void carry_out(const deed::Disconnect&) {
     note("  disconnects");
+    knows_flags_ = false;
     engine_ = {};
   }
   void carry_out(const deed::CheckGateway&) {
@@ -131,12 +130,32 @@ class Round {
     later(ask.longest, answer);
     send([this, answer] { say("heartbeat", answer); });
   }
-  void carry_out(const deed::FollowMove&) { note("  follows the move"); }
+  void carry_out(const deed::KeepSeat&) { follow(); }
+  void carry_out(const deed::FollowMove&) {
+    note("  follows the move");
+    asks_for_ = state_.wish->seat;
+  }
   void carry_out(const deed::End& end) {
     constexpr const char* WHY[] = {"removed", "joined elsewhere", "sent away", "gave up"};
     note(fmt::format("  ends: {} {}", WHY[end.why], end.reason));
     if (end.why == deed::End::SentAway && !is_up_) expected_.reset();  // so the user was told
     engine_ = {};
+  }
+
+  void follow() {
+    const bool is_certain = !state_.gateway.is_away && !std::holds_alternative<SentAway>(state_.line);
+    knows_flags_ &= is_certain;
+    if (is_certain && !knows_flags_) tell_service();
+  }
+
+  // The service hears of a seat and the user's flags there together.
+  void tell_service() {
+    knows_flags_ = is_connected_;
+    if (!knows_flags_) return;
+    if (others_were_last_ && !(passes() && words_.empty())) expected_.reset();  // it couldn't know of them yet
+    send([this, seat = asks_for_, session = session_, under_way = asked_] {
+      if (session == session_) seat.channel ? take_seat(seat, session) : leave_seat(seat.guild, session);
+    });
   }
 
   // The line
@@ -238,6 +257,7 @@ class Round {
     const auto arrive = [this, seat, session] {
       note(fmt::format("  hears {} of {}", tell(seat), session));
       feed(event::SeatTold{seat, session});
+      if (has_wanted_seat(state_)) follow();
     };
     const std::string part = fmt::format("guild {}", seat.guild.value_or(Snowflake{}).value);
     say(part, arrive, session == session_ ? std::optional(seat) : std::nullopt);
@@ -294,6 +314,7 @@ class Round {
     engine_ = {};
     note("  the line ended: " + why);
     feed(event::LineEnded{attempt, why, is_sent_away});
+    if (is_sent_away && has_wanted_seat(state_)) follow();
   }
 
   // What happens
@@ -322,7 +343,7 @@ class Round {
       expected_ = was_settled ? std::optional(seat) : std::nullopt;
       others_were_last_ = true;
     };
-    switch (below(14)) {
+    switch (below(15)) {
     case 0:
     case 1:
     case 2:
@@ -357,6 +378,11 @@ class Round {
       return take_seat(to, session_);
     }
     case 12:
+      if (!state_.wish || !asks_for_.channel) return;
+      note("USER MUTES");
+      if (knows_flags_) tell_service();
+      return;
+    case 13:
       note("THE COMPUTER HAS SLEPT");
       woken_at_ = now_;
       is_forgotten_ = below(2);
@@ -376,6 +402,8 @@ class Round {
 
   State state_;
   std::optional<Time> wake_at_;
+  Seat asks_for_;
+  bool knows_flags_ = false;      // the service
   std::optional<Seat> expected_;  // none: it was anybody's race
   bool others_were_last_ = false;
   std::string fault_;

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "app/account/session.h"
 #include "app/toasts.h"
 #include "calls/ringing.h"
 #include "calls/voice_call.h"
@@ -80,4 +81,40 @@ TEST_CASE("whoever accepts a call that ends while the gateway loses its session 
   CHECK(server.until(
       [&] { return voice_call::is_connected(ana.app) == runs && voice_call::is_in(ana.app, talk.id) == runs; }));
   CHECK(people_in_voice(server.world, talk.id).size() == (runs ? 2 : 0));
+}
+
+TEST_CASE("whoever goes on with the phone while this computer has no line isn't taken back by its return") {
+  testing::Server server;
+  testing::MadeCalls calls{server};
+  testing::SignedIn ana{server, "ana"};
+  const Snowflake me = server.person("ana").id, ben = server.person("ben").id;
+  const auto opened = server.ask("ana", "POST", "/users/@me/channels", object({{"recipients", json::list({ben})}}));
+  const Channel* channel = &server.channel(LOUNGE);
+  bool is_forgotten = false, has_phone = true;
+  SUBCASE("in a server") {}
+  SUBCASE("in a private call, after a long time") {
+    channel = &server.world.channels.at(id_of(opened.body["id"]));
+    is_forgotten = true;
+  }
+  SUBCASE("unless there is none") {
+    has_phone = false;
+  }
+  join_voice(server.world, *channel, ben);
+  server.settle();
+  voice_call::join_voice(ana.app, channel->id);
+  server.settle();
+  REQUIRE(voice_call::is_connected(ana.app));
+
+  server.fault("/gateway", {.status = 502, .times = 1});
+  is_forgotten ? server.gateway.forget() : server.gateway.drop({});
+  REQUIRE(server.until([&] { return ana.app.state<app::Session>().connection != app::Connection::Connected; }));
+  voice_call::toggle_mute(ana.app);
+  if (has_phone) join_voice(server.world, *channel, me, "phone");
+  REQUIRE(server.until([&] { return ana.app.state<app::Session>().connection == app::Connection::Connected; }));
+  server.settle();
+  const VoiceState* const seat = voice_state_of(server.world, me);
+  REQUIRE(seat);
+  CHECK((seat->session == "phone") == has_phone);
+  CHECK(seat->flags["self_mute"].truth() != has_phone);
+  CHECK(bool(voice_call::current(ana.app)) != has_phone);
 }

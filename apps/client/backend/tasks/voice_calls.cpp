@@ -25,8 +25,14 @@ Opened no_camera(std::string why) {
 
 void tell_voice_state(NetworkSide& side) {
   if (!side.voice.state) return;
-  side.voice.shows_camera = side.voice.has_camera;
-  side.session->gateway.send(voice_state_payload(*side.voice.state, side.voice.has_camera));
+  side.voice.is_told = side.session->is_connected;
+  if (side.voice.is_told) side.session->gateway.send(voice_state_payload(*side.voice.state, side.voice.has_camera));
+}
+
+// Flags and camera are told with the channel. After a loss of the network that would take the seat back from where the
+// user or a moderator has moved it since, so the gateway hears of them once the interface has found the seat again.
+void tell_change(NetworkSide& side) {
+  if (side.voice.is_told) tell_voice_state(side);
 }
 
 // Who is shown as muted sends nothing, whether or not the server would pass it on.
@@ -80,7 +86,7 @@ net::Task<> start_call_camera(NetworkSide& side, std::weak_ptr<void> wanted, std
   side.voice.camera_start.reset();
   if (opened && !side.voice.call->set_camera(*opened)) opened = no_camera("the call has ended");
   side.voice.has_camera = opened.has_value();
-  if (opened) tell_voice_state(side);
+  if (opened) tell_change(side);
   side.session->events.send(events::Camera{std::move(opened)});
 }
 
@@ -117,8 +123,8 @@ void follow_voice_state(NetworkSide& side, commands::FollowVoiceState&& told) {
   side.voice.server_muted = told.server_muted;
   side.voice.server_deafened = told.server_deafened;
   apply_settings(side.voice);
-  // One that went off with its line, which may not be told with the old channel: that would move the user back.
-  if (side.voice.shows_camera && !side.voice.has_camera) tell_voice_state(side);
+  side.voice.is_told &= told.is_certain;
+  if (told.is_certain && !side.voice.is_told) tell_voice_state(side);
 }
 
 void start_voice_call(NetworkSide& side, commands::StartVoiceCall&& start) {
@@ -141,6 +147,7 @@ void start_voice_call(NetworkSide& side, commands::StartVoiceCall&& start) {
 
 void stop_voice_call(NetworkSide& side, commands::StopVoiceCall&&) {
   take_camera_away(side);
+  side.voice.is_told = false;
   side.voice.call.reset();
 }
 
@@ -150,7 +157,7 @@ void set_mute_deaf(NetworkSide& side, commands::SetMuteDeaf&& set) {
     return log::info(LOG, "voice: mute/deafen changed but no voice channel is known to the backend");
   side.voice.state->self_mute = set.self_mute;
   side.voice.state->self_deaf = set.self_deaf;
-  tell_voice_state(side);
+  tell_change(side);
 }
 
 void set_user_volume(NetworkSide& side, commands::SetUserVolume&& set) {
@@ -170,7 +177,7 @@ void set_voice_bitrate(NetworkSide& side, commands::SetVoiceBitrate&& set) {
 
 // Turning it off has no answer: one would be taken for that of the next start.
 void set_camera(NetworkSide& side, commands::SetCamera&& set) {
-  if (release_camera(side.voice)) tell_voice_state(side);
+  if (release_camera(side.voice)) tell_change(side);
   if (!set.camera) return;
   if (!side.voice.call) return side.session->events.send(events::Camera{no_camera(NO_CALL)});
   side.voice.camera_start = std::make_shared<bool>();
