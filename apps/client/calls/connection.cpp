@@ -412,7 +412,9 @@ void server_named(App& app, std::optional<Snowflake> guild, std::optional<course
 
 void check_session_renewed(App& app) {
   const store::Store& store = app.store();
-  app.state<Ringing>().calls.clear();  // the service tells them anew
+  auto& ringing = app.state<Ringing>();
+  ringing.calls.clear();  // the service tells them anew, and whom they still ring
+  ringing.declined.clear();
   if (const auto states = store->me ? store->voice_states.find(store->me->id) : store->voice_states.end();
       states != store->voice_states.end())
     log::info(LOG, "voice: this account is in voice elsewhere (channel {})", states->second.front().channel.value);

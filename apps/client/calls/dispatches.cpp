@@ -84,8 +84,8 @@ void call_changed(App& app, json::Reader& data) {
     find_other_device(app, state, {{}, channel});
     store::apply_voice_state(app.store(), {}, state, AsOf::now());
   });
-  note_rung(app, *channel, data.get<std::vector<Snowflake>>("ringing"));
-  const auto rung = users_being_rung(app, *channel);
+  const auto rung = data.get<std::vector<Snowflake>>("ringing");
+  note_rung(app, *channel, rung);
   const bool rings_me = std::ranges::any_of(rung, [&](Snowflake user) { return store::is_me(app.store(), user); });
   log::info(LOG, "call: in {}, ringing {} ({})", channel->value, rung.size(), rings_me ? "including you" : "not you");
 }

@@ -132,7 +132,8 @@ std::optional<Snowflake> incoming_ring(App& app) {
   const auto& me = app.store()->me;
   const auto& ringing = app.state<Ringing>();
   for (const auto& [channel, rung] : ringing.calls)
-    if (me && std::ranges::count(rung, me->id) && !is_in(app, channel) && !ringing.declined.contains(channel))
+    if (me && std::ranges::count(users_being_rung(app, channel), me->id) && !is_in(app, channel) &&
+        !ringing.declined.contains(channel))
       return channel;
   return {};
 }
@@ -140,7 +141,8 @@ std::optional<Snowflake> incoming_ring(App& app) {
 std::span<const Snowflake> users_being_rung(App& app, Snowflake channel) {
   const auto& calls = app.state<Ringing>().calls;
   const auto found = calls.find(channel);
-  return found == calls.end() ? std::span<const Snowflake>() : found->second;
+  const bool may_have_ended = app.state<Current>().course.gateway.is_away;
+  return found == calls.end() || may_have_ended ? std::span<const Snowflake>() : found->second;
 }
 
 void accept_call(App& app, Snowflake channel) {

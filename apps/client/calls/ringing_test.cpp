@@ -3,6 +3,7 @@
 #include "backend/commands/requests.h"
 #include "backend/events/requests.h"
 #include "calls/caller_test.h"
+#include "demo/data/ready.h"
 
 using namespace calls_test;
 
@@ -101,6 +102,22 @@ TEST_CASE("ringing: a declined call is silent until it has ended") {
   CHECK_FALSE(incoming_ring(me.app));
 
   me.hear("CALL_DELETE", object({{"channel_id", WITH_PEBBLE}}));
+  ring(me, WITH_PEBBLE);
+  CHECK(incoming_ring(me.app) == WITH_PEBBLE);
+}
+
+TEST_CASE("ringing: nothing rings while its end can't be told, and a new session knows nothing of what was declined") {
+  Caller me;
+  ring(me, WITH_PEBBLE);
+  me.app.state<app::Session>().connection = app::Connection::Disconnected;
+  me.frame();
+  CHECK_FALSE(incoming_ring(me.app));
+  me.app.state<app::Session>().connection = app::Connection::Connected;
+  me.frame();
+  CHECK(incoming_ring(me.app) == WITH_PEBBLE);
+
+  decline_call(me.app, WITH_PEBBLE);
+  me.hear("READY", demo::build_ready_payload());
   ring(me, WITH_PEBBLE);
   CHECK(incoming_ring(me.app) == WITH_PEBBLE);
 }
