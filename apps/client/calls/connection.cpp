@@ -120,19 +120,12 @@ std::optional<Snowflake> entered_channel(const VoiceCall* call) {
   return call->first_connected_at ? call->channel : call->left;
 }
 
-// The service doesn't answer a join that can't be: the call ends here, and says why. One that was left for it goes on.
+// The service doesn't answer a join that can't be: the call ends here, and says why.
 bool ends_without_entry(App& app, const course::Seat& seat) {
   const char* why = seat.channel ? why_no_entry(app.store(), seat.guild, *seat.channel) : nullptr;
   if (!why) return false;
   app::toast_error(app, translate_format("Couldn't join voice: {why}", {{"why", translate(why)}}));
-  const auto left = current(app)->left;
-  const auto guild = left ? store::guild_of(app.store(), *left) : std::nullopt;
-  if (left && !why_no_entry(app.store(), guild, *left)) {
-    feed(app, course::event::HangUp{});  // only who comes in anew is sent to a voice server
-    begin_call(app, guild, *left);
-  } else {
-    leave_voice(app);
-  }
+  go_back(app);
   return true;
 }
 
@@ -381,6 +374,14 @@ void begin_call(App& app, std::optional<Snowflake> guild, Snowflake channel) {
                                               .left = left});
   prefs::apply_voice(app);
   feed(app, course::event::Join{{guild, channel}});
+}
+
+void go_back(App& app) {
+  const auto left = current(app)->left;
+  const auto guild = left ? store::guild_of(app.store(), *left) : std::nullopt;
+  if (!left || why_no_entry(app.store(), guild, *left)) return leave_voice(app);
+  feed(app, course::event::HangUp{});  // only who comes in anew is sent to a voice server
+  begin_call(app, guild, *left);
 }
 
 void hang_up(App& app) {

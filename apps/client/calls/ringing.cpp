@@ -166,7 +166,7 @@ void leave_ended_call(App& app) {
   const VoiceCall* call = current(app);
   if (!call || !call->was_running || call->first_connected_at || app.state<Ringing>().calls.contains(call->channel))
     return;
-  leave_voice(app);
+  go_back(app);
   app::toast(app, "The call ended before you joined it.");
 }
 

@@ -137,6 +137,17 @@ TEST_CASE("ringing: whoever accepts a call that has ended meanwhile isn't left a
   CHECK(me.toasts() == "The call ended before you joined it.");
 }
 
+TEST_CASE("ringing: whoever left a call for one that ended as they came is back in theirs") {
+  Caller me;
+  me.connect(HANGOUT);
+  ring(me, WITH_PEBBLE);
+  accept_call(me.app, WITH_PEBBLE);
+  me.hear("CALL_DELETE", object({{"channel_id", WITH_PEBBLE}}));
+  CHECK(me.sent<commands::UpdateVoiceState>().channel == HANGOUT);
+  me.get_through();
+  CHECK(is_in(me.app, HANGOUT));
+}
+
 TEST_CASE("ringing: a call accepted above the form for another account leads back to this one") {
   Caller me;
   me.app.state<app::Session>().account = discord::model::AccountId{"", ME};
