@@ -85,7 +85,7 @@ void feed(App&, const course::Event&);
 void follow_right_to_speak(App& app, bool may_speak) {
   if (!may_speak) return app::toast(app, "You can listen here, but not speak.");
   const auto& self = app.state<prefs::SelfVoice>();
-  const bool waits_for_key = app.state<prefs::VoicePrefs>().push_to_talk;
+  const bool waits_for_key = voice::controls().transmit != voice::TransmitMode::VoiceActivity;
   if (!self.self_mute && !self.self_deaf && !waits_for_key) toggle_mute(app);
   app::toast(app, self.self_mute || self.self_deaf ? "You can speak here now. Your microphone is still muted."
                                                    : "You can speak here now.");

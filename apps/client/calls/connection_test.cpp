@@ -10,6 +10,7 @@
 #include "calls/last_call.h"
 #include "demo/data/ready.h"
 #include "local/prefs/notifications.h"
+#include "local/prefs/voice.h"
 #include "testing/made_clock.h"
 #include "voice/call/controls.h"
 
@@ -130,6 +131,7 @@ TEST_CASE("call: nobody is told that they are heard while a moderator deafens th
 
 TEST_CASE("call: who has no right to speak is told, and neither sends nor looks heard") {
   Caller me;
+  me.app.state<prefs::VoicePrefs>().push_to_talk = true;  // without a key, so they would be heard at once
   join_voice(me.app, HANGOUT);
   me.hear_state(ME, HANGOUT, object({{"suppress", true}}));
   CHECK(me.sent<commands::FollowVoiceState>().server_muted);
