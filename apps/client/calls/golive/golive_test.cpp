@@ -70,9 +70,11 @@ TEST_CASE("go live: the service's end of a stream is told, unless the user asked
     begin();
     streamer == ME ? stop_streaming(me.app) : stop_watching(me.app, streamer);
     begin();
-    me.hear("STREAM_DELETE", object({{"stream_key", key_of(streamer)}, {"reason", "user_requested"}}));  // of the first
-    name_room(me, streamer);
+    name_room(me, streamer);  // these two tell of the first, as after a gateway that was away
+    me.hear("STREAM_DELETE", object({{"stream_key", key_of(streamer)}, {"reason", "user_requested"}}));
     CHECK(me.toasts() == "");
+    auto& all = me.app.state<Streams>();
+    (streamer == ME ? static_cast<Stream&>(all.own.value()) : all.watched.at(0)).live = true;
     me.hear("STREAM_DELETE", object({{"stream_key", key_of(streamer)}, {"reason", reason}}));
     CHECK(me.toasts() == told);
     CHECK((!me.app.state<Streams>().own && me.app.state<Streams>().watched.empty()));

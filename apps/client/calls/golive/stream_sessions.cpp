@@ -134,8 +134,8 @@ void stream_changed(App& app, json::Reader& data) {
 void stream_deleted(App& app, json::Reader& data) {
   const Found found = find(app, data);
   const char* const text = stream_end_text(data.get<std::string>("reason"));
-  // Who stops and at once begins again hears only now of the first one's end: the second has no room yet.
-  if (!text && found.stream() && !found.stream()->room) return;
+  // Who stops and at once begins again hears only now of the first one's end. Its room, too, may have been told since.
+  if (!text && found.stream() && !found.stream()->live) return;
   if (found.watched) {
     remove_watched(app, *found.watched);
     app::toast(app, text ? text : "The stream ended.");
