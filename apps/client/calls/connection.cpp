@@ -436,6 +436,10 @@ void update_call(App& app, toolkit::Context& ctx) {
   if (is_awaited && ends_without_entry(app, course.wish->seat)) return;  // somebody else has taken the last seat
   VoiceCall* call = current(app);
   if (!call) return;
+  if (!app.state<app::Session>().wanted) {  // the login page hides it, and nobody could mute or hang up there
+    leave_voice(app);
+    return app::toast(app, "Voice Disconnected");
+  }
   app::stand_in(app, call->channel);
   ctx.request_redraw_after(1);  // for the call's clock
   if (const uint32_t bitrate = bitrate_of(app.store(), *call); std::exchange(call->sent_bitrate, bitrate) != bitrate)

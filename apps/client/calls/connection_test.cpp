@@ -592,6 +592,12 @@ TEST_CASE("call: it ends with the account and with its channel") {
   SUBCASE("reload") {
     app::reload_account(me.app);
   }
+  SUBCASE("the login page for another") {
+    me.app.state<app::Session>().account = discord::model::AccountId{"", ME};
+    app::begin_add_account(me.app);
+    me.frame();
+    CHECK(me.toasts() == "Voice Disconnected");
+  }
   SUBCASE("deleted") {
     me.hear("CHANNEL_DELETE", object({{"id", HANGOUT}}));
     me.frame();
