@@ -68,12 +68,13 @@ bool may_join(World& world, const Channel& channel, Snowflake person) {
   return mine.has(model::CONNECT) && (has_room || mine.has(model::MOVE_MEMBERS));
 }
 
-// A join that isn't allowed gets no answer at all.
+// A join that isn't allowed gets no answer at all. Who is there already may always mute themselves.
 void hear_voice_state(World& world, Snowflake person, std::string_view session, const Value& d) {
   if (d["channel_id"].is_null()) return leave_voice_with_session(world, person, session);
   const auto channel = world.channels.find(id_of(d["channel_id"]));
   if (channel == world.channels.end() || channel->second.guild.value_or(Snowflake{}) != id_of(d["guild_id"])) return;
-  if (may_join(world, channel->second, person))
+  const VoiceState* const seat = voice_state_of(world, person);
+  if ((seat && seat->channel == channel->first && seat->session == session) || may_join(world, channel->second, person))
     join_voice(world, channel->second, person, std::string(session), only(d, {"self_mute", "self_deaf", "self_video"}));
 }
 
