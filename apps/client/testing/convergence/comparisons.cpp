@@ -20,12 +20,14 @@
 #include "base/json/reader.h"
 #include "base/text/characters.h"
 #include "base/text/strings.h"
+#include "calls/last_call.h"
 #include "calls/voice_call.h"
 #include "discord/model/message_type.h"
 #include "discord/routes/profiles.h"
 #include "discord/settings_proto/settings.h"
 #include "discord/testing/records.h"
 #include "discord/testing/voice_states.h"
+#include "local/prefs/notifications.h"
 #include "store/apply_ready.h"
 #include "store/channel_tree.h"
 #include "store/channels.h"
@@ -377,6 +379,21 @@ void sits_where_the_call_is(Stage& stage, const Actor& actor) {
                             held.value_or(Snowflake{}).value));
 }
 
+void leaves_the_call_on_the_phone(Stage& stage, const Actor& actor) {
+  const auto* seat = voice_state_of(stage.world(), actor.id);
+  if (actor.is_on_phone && seat && seat->session == actor.store()->gateway_session_id)
+    stage.found("a call is taken back from the phone", fmt::format("{} in {}", actor.name, seat->channel.value));
+}
+
+void others_see_the_users_switches(Stage& stage, const Actor& actor) {
+  const auto* seat = voice_state_of(stage.world(), actor.id);
+  if (!seat || !voice_call::current(actor.app())) return;
+  const auto& [mute, deaf] = actor.app().state<prefs::SelfVoice>();
+  const bool shown_mute = seat->flags["self_mute"].truth(), shown_deaf = seat->flags["self_deaf"].truth();
+  if (shown_mute != (mute || deaf) || shown_deaf != deaf)
+    stage.found("others see old switches", fmt::format("{}: muted {} deafened {}", actor.name, shown_mute, shown_deaf));
+}
+
 // What the engine does, and the user was told.
 void sits_as_moderators_say(Stage& stage, const Actor& actor) {
   const voice_call::VoiceCall* call = voice_call::current(actor.app());
@@ -449,6 +466,8 @@ constexpr Comparison COMPARISONS[] = {
     {"keeps few lists", keeps_few_lists},
     {"sits where the call is", sits_where_the_call_is},
     {"sits as moderators say", sits_as_moderators_say},
+    {"leaves the call on the phone", leaves_the_call_on_the_phone},
+    {"others see the user's switches", others_see_the_users_switches},
     {"badges add up", badges_add_up},
     {"knows the notes", knows_the_notes},
 };
@@ -471,8 +490,9 @@ std::multiset<std::string> settled_texts(SignedIn& client) {
 
 // The user has begun something in the open channel that a new client wouldn't show.
 bool is_busy(Stage& stage, const Actor& actor) {
-  if (voice_call::current(actor.app()) || ui::popout::any_open(actor.app().ctx()) ||
-      ui::chat::new_thread::is_open(actor.app()) || actor.client->screen.painted("No one found with that name."))
+  if (voice_call::current(actor.app()) || voice_call::last_call_offer(actor.app()) ||
+      ui::popout::any_open(actor.app().ctx()) || ui::chat::new_thread::is_open(actor.app()) ||
+      actor.client->screen.painted("No one found with that name."))
     return true;
   const auto open = actor.open_channel();
   if (!open) return false;

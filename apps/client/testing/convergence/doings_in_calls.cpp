@@ -29,6 +29,7 @@ std::string joins_a_call(Stage& stage, Actor& actor, Dice& dice) {
   if (all.empty()) return "";
   const Snowflake channel = dice.one_of(all);
   voice_call::join_voice(actor.app(), channel);
+  actor.is_on_phone = false;
   return fmt::format("joins the call in {}", name_of(stage.server.channel(channel)));
 }
 
@@ -60,11 +61,26 @@ std::string silences_somebody(Stage&, Actor& actor, Dice& dice) {
                      user.value);
 }
 
+std::string switches_off_or_on(Stage&, Actor& actor, Dice& dice) {
+  if (!voice_call::current(actor.app())) return "";
+  const bool is_mute = dice.once_in(2);
+  is_mute ? voice_call::toggle_mute(actor.app()) : voice_call::toggle_deafen(actor.app());
+  return is_mute ? "presses Mute" : "presses Deafen";
+}
+
+std::string goes_on_with_the_phone(Stage& stage, Actor& actor, Dice& dice) {
+  const VoiceState* seat = voice_state_of(stage.world(), actor.id);
+  const auto all = voice_channels(stage, actor);
+  if (!seat || all.empty() || !voice_call::is_connected(actor.app())) return "";
+  const Channel& channel = stage.server.channel(dice.once_in(2) ? seat->channel : dice.one_of(all));
+  join_voice(stage.world(), channel, actor.id, "phone");
+  actor.is_on_phone = true;
+  return fmt::format("goes on with the phone in {}", name_of(channel));
+}
+
 constexpr Doing DOINGS[] = {
-    {6, silences_somebody},
-    {10, joins_a_call},
-    {5, hangs_up},
-    {4, is_moved},
+    {6, silences_somebody}, {10, joins_a_call},      {5, hangs_up},
+    {4, is_moved},          {8, switches_off_or_on}, {4, goes_on_with_the_phone},
 };
 
 }

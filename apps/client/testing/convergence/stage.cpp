@@ -50,6 +50,7 @@ void Actor::has_changed_account() {
   std::swap(name, other_name);
   std::swap(id, other_id);
   std::swap<Written>(*this, with_other_account);
+  is_on_phone = false;
   reply = {}, edit = {};
   has_moved();
 }

@@ -74,6 +74,7 @@ struct Actor : Written {
   app::Place left_at;
   bool may_be_moved = false;  // what they had open has gone
   bool was_kicked = false;    // since the last rest, and may hear of it late
+  bool is_on_phone = false;   // with the call that they were in here last
   Written with_other_account;
   std::optional<Edit> edit;
   std::optional<Snowflake> reply;
