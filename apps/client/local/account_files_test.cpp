@@ -100,8 +100,8 @@ TEST_CASE("drafts: what was typed comes back in its place, and what was on its w
   draft.sent[0].message.allowed_mentions.emplace();
   draft.sent[0].is_corrected = true;
   draft.scheduled = {{"later", 1798380000000, 3}};
-  draft.thread = {"Soups", "Which one?", {Snowflake{3}}};
-  draft.begun_threads = {{"Stews", "With beans?", MINE, 3}};
+  draft.thread = {"Soups", "Which one?", {Snowflake{3}}, true};
+  draft.begun_threads = {{"Stews", "With beans?", true, MINE, 3}};
   const drafts::Drafts read = drafts::parse(drafts::to_text(written));
   REQUIRE(read.size() == 1);
   const drafts::Draft& again = read.at(SOUPS);
@@ -118,10 +118,11 @@ TEST_CASE("drafts: what was typed comes back in its place, and what was on its w
   CHECK(again.sent[0].is_corrected);              // or the old text would stay, should it have arrived after all
   CHECK(again.sent[0].message.allowed_mentions);  // nobody is pinged after all
   CHECK(again.scheduled == std::vector<drafts::ScheduledText>{{"later", 1798380000000}});
-  CHECK(again.begun_threads == std::vector<drafts::BegunThread>{{"Stews", "With beans?", MINE}});
+  CHECK(again.begun_threads == std::vector<drafts::BegunThread>{{"Stews", "With beans?", true, MINE}});
   CHECK(again.thread.name == "Soups");
   CHECK(again.thread.message == "Which one?");
   CHECK(again.thread.tags == std::vector{Snowflake{3}});
+  CHECK(again.thread.is_private);
   CHECK(drafts::parse("[{\"kind\":5").empty());
 }
 

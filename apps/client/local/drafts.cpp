@@ -27,6 +27,7 @@ struct Written {
   bool mention = true;
   std::string nonce, name;
   std::vector<Snowflake> tags;
+  bool is_private = false;
   int64_t at = 0;
   std::vector<discord::model::PollMedia> answers;
   bool allow_multiselect = false;
@@ -49,6 +50,7 @@ constexpr json::Fields written_fields{
     field<&Written::nonce>("nonce"),
     field<&Written::name>("name"),
     field<&Written::tags>("tags"),
+    field<&Written::is_private>("is_private"),
     field<&Written::at>("at"),
     field<&Written::answers>("answers"),
     field<&Written::allow_multiselect>("allow_multiselect"),
@@ -91,11 +93,19 @@ void write_draft(json::Writer& writer, Snowflake channel, const Draft& draft) {
   for (const auto& [message, edit] : draft.edits)
     if (edit.is_changed()) write({.kind = EDIT, .text = edit.text, .message = message});
   if (const NewThread& thread = draft.thread; !thread.empty())
-    write({.kind = THREAD, .text = thread.message, .name = thread.name, .tags = thread.tags});
+    write({.kind = THREAD,
+           .text = thread.message,
+           .name = thread.name,
+           .tags = thread.tags,
+           .is_private = thread.is_private});
   for (const NewThread& post : draft.put_away)
     write({.kind = PUT_AWAY, .text = post.message, .name = post.name, .tags = post.tags});
   for (const BegunThread& begun : draft.begun_threads)
-    write({.kind = BEGUN, .text = begun.message, .message = begun.newest_before, .name = begun.name});
+    write({.kind = BEGUN,
+           .text = begun.message,
+           .message = begun.newest_before,
+           .name = begun.name,
+           .is_private = begun.is_private});
   if (const auto& poll = draft.poll; poll && has_words(*poll))
     write({.kind = POLL,
            .text = poll->question,
@@ -136,12 +146,12 @@ void put(Drafts& drafts, Written written) {
   } else if (written.kind == EDIT && written.message) {
     draft.edits[*written.message].text = std::move(written.text);
   } else if (written.kind == THREAD) {
-    draft.thread = {std::move(written.name), std::move(written.text), std::move(written.tags)};
+    draft.thread = {std::move(written.name), std::move(written.text), std::move(written.tags), written.is_private};
   } else if (written.kind == PUT_AWAY) {
     draft.put_away.push_back({std::move(written.name), std::move(written.text), std::move(written.tags)});
   } else if (written.kind == BEGUN) {
     draft.begun_threads.push_back(
-        {std::move(written.name), std::move(written.text), written.message.value_or(Snowflake{})});
+        {std::move(written.name), std::move(written.text), written.is_private, written.message.value_or(Snowflake{})});
   } else if (written.kind == POLL) {
     draft.poll = {std::move(written.text), std::move(written.answers), uint32_t(written.at), written.allow_multiselect};
   } else if (written.kind == FILES) {

@@ -52,13 +52,15 @@ struct Edit {
 struct NewThread {
   std::string name, message;
   std::vector<Snowflake> tags;
+  bool is_private = false;
   std::vector<FileUpload> files{};  // of a post that was put away
-  bool empty() const { return name.empty() && message.empty(); }
+  bool empty() const { return name.empty() && message.empty() && !is_private; }
 };
 
 // A thread that the service was asked for, until its first message has left the form.
 struct BegunThread {
   std::string name, message;
+  bool is_private = false;
   Snowflake newest_before;  // of my threads there
   uint64_t session = 0;     // that hears the answer
   bool operator==(const BegunThread&) const = default;

@@ -43,9 +43,8 @@ namespace {
 
 using drafts::BegunThread;
 
-// Its words are in the channel's draft.
+// What its user has written and chosen is in the channel's draft.
 struct NewThread {
-  bool is_private = false;
   Opening opening{};
 };
 
@@ -102,6 +101,7 @@ void thread_created(App& app, Snowflake channel, const Asked& asked, NewThread* 
   if (!thread) {
     drafts::NewThread& next = app::draft(app, channel).thread;
     if (next.name.empty()) next.name = asked.name;
+    next.is_private |= asked.begun.is_private;
     return void(next.message = joined(first, next.message));
   }
   if (form) {
@@ -121,7 +121,8 @@ void create(App& app, Snowflake channel) {
   if (!form) return;  // closed in the same frame
   const drafts::NewThread written = std::exchange(app::draft(app, channel).thread, {});
   const std::string name = name_of(written);
-  BegunThread begun{name, std::string(text::trim(written.message)), {}, app.state<app::Session>().number};
+  BegunThread begun{
+      name, std::string(text::trim(written.message)), written.is_private, {}, app.state<app::Session>().number};
   for (const app::Created& thread : app::threads_in(channel)(app))
     begun.newest_before = std::max(begun.newest_before, thread.id);
   app::draft(app, channel).begun_threads.push_back(begun);
@@ -130,7 +131,7 @@ void create(App& app, Snowflake channel) {
     thread_created(app, channel, asked, form, answer, as_of);
   };
   const auto find = [=](App& app) { return form_in(app, channel); };
-  app::create(app, routes::create_thread(channel, name, form->is_private), name, app::threads_in(channel),
+  app::create(app, routes::create_thread(channel, name, written.is_private), name, app::threads_in(channel),
               app::for_form(app, find, answered));
 }
 
@@ -191,30 +192,32 @@ bool draw_message_box(App& app, Ui& ui, Snowflake channel, bool is_creating) {
   return entered && !is_creating && !text::trim(message).empty();
 }
 
-bool draw_form(App& app, Ui& ui, Snowflake channel, NewThread& form) {
+bool draw_form(App& app, Ui& ui, Snowflake channel, bool is_creating) {
   const auto& colours = palette::current();
   const Vec2 sign = ui.allocate({64, 64}).rect.center();
   ui.painter().circle(sign, 32, palette::faint(31));
   paint_icon(ui.painter(), sign, icons::THREAD, 28, colours.header_primary);
   ui.space(16);
-  text_field(ui, {.text = app::draft(app, channel).thread.name,
+  drafts::NewThread& thread = app::draft(app, channel).thread;
+  text_field(ui, {.text = thread.name,
                   .id = app::thread_name(app, channel),
                   .label = "Thread Name",
                   .hint = "New Thread",
                   .limit = 100,
                   .width = ui.available_width()});
   if (can_be_private(app, channel))
-    toggle_row(ui, "Private Thread", form.is_private, "Only people you invite and moderators can see");
-  return draw_message_box(app, ui, channel, form.opening.is_sending());
+    toggle_row(ui, "Private Thread", thread.is_private, "Only people you invite and moderators can see");
+  return draw_message_box(app, ui, channel, is_creating);
 }
 
 }
 
 void open(App& app, Snowflake channel) {
-  std::string& message = app::draft(app, channel).thread.message;
+  drafts::NewThread& thread = app::draft(app, channel).thread;
   std::erase_if(app::draft(app, channel).begun_threads, [&](const BegunThread& begun) {
     if (!is_unanswered(app, begun)) return false;
-    message = joined(begun.message, message);  // it was never made
+    thread.message = joined(begun.message, thread.message);  // it was never made
+    thread.is_private |= begun.is_private;
     return true;
   });
   app.state<Forms>().by_channel.try_emplace(channel);
@@ -229,7 +232,7 @@ bool is_open(App& app) {
 
 void draw(App& app, Ui& ui) {
   const Snowflake channel = *app::place(app).channel;
-  NewThread& form = *form_in(app, channel);
+  const bool is_creating = form_in(app, channel)->opening.is_sending();
   const Landmark landmark(ui, i18n::translate("New Thread"));
   take_words(app.ctx(), app::thread_message(app, channel), ui.max_rect());
   const DraftField message{ui.ctx(), app::thread_message(app, channel), app::draft(app, channel).thread.message};
@@ -250,7 +253,7 @@ void draw(App& app, Ui& ui) {
                         .animated = false};
   foot.show(ui, [&](Ui& ui) {
     room.show(ui, [&](Ui& ui) {
-      if (draw_form(app, ui, channel, form)) app.later([=](App& app) { create(app, channel); });
+      if (draw_form(app, ui, channel, is_creating)) app.later([=](App& app) { create(app, channel); });
     });
   });
   if (closes) app.state<Forms>().by_channel.erase(channel);  // its words wait for the next one

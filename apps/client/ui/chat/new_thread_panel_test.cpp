@@ -7,6 +7,7 @@
 #include "app/settings/plugins.h"
 #include "discord/testing/edits.h"
 #include "discord/testing/records.h"
+#include "store/channels.h"
 #include "testing/signed_in.h"
 #include "ui/chat/new_thread_panel.h"
 #include "ui/quick_switcher/quick_switcher.h"
@@ -38,18 +39,31 @@ struct Writer {
 
 }
 
-TEST_CASE_FIXTURE(Writer,
-                  "new thread: Escape closes what lies above the form, and only then the form, which keeps its words") {
+TEST_CASE_FIXTURE(Writer, "new thread: Escape closes what lies above the form, and only then the form") {
   ana.key(Key::K, {.ctrl = true, .command = true});
   ana.key(Key::Escape);
   CHECK_FALSE(quick_switcher::is_open(ana.app));
   CHECK(ana.shows("About rye"));
   ana.key(Key::Escape);
   CHECK_FALSE(new_thread::is_open(ana.app));
+}
+
+TEST_CASE_FIXTURE(Writer,
+                  "new thread: closed by Escape or refused, it keeps its words, and a private one stays private") {
+  ana.click("Private Thread");
+  ana.app.ctx().request_focus(app::thread_message(ana.app, GENERAL));
+  SUBCASE("closed") {}
+  SUBCASE("refused") {
+    server.fault("/channels/111/threads", {.status = 403, .times = 1});
+    ana.key(Key::Enter);
+  }
+  ana.key(Key::Escape);
+  REQUIRE_FALSE(new_thread::is_open(ana.app));
   new_thread::open(ana.app, GENERAL);
   server.settle();
-  ana.type("!");
-  CHECK(ana.shows("About rye!"));
+  ana.key(Key::Enter);
+  CHECK(times_said() == 1);
+  CHECK(store::channel(ana.app.store(), *app::place(ana.app).channel)->type == ChannelType::PrivateThread);
 }
 
 TEST_CASE_FIXTURE(Writer, "new thread: what has closed gives the keyboard back to the message box, not to the form") {
