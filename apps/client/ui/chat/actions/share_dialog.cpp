@@ -105,10 +105,12 @@ std::vector<Snowflake> find_targets(const store::Store& store, std::string_view 
   return found;
 }
 
-// A message that arrives meanwhile moves no conversation away under the pointer.
+// A message that arrives meanwhile moves no conversation away under the pointer. What doesn't show isn't chosen.
 void update_targets(const store::Store& store, ShareDialog& dialog) {
   const std::pair sources{dialog.query, store->revisions.guilds};
-  if (std::exchange(dialog.found_for, sources) != sources) dialog.found = find_targets(store, dialog.query);
+  if (std::exchange(dialog.found_for, sources) == sources) return;
+  dialog.found = find_targets(store, dialog.query);
+  if (dialog.target && !std::ranges::count(dialog.found, *dialog.target)) dialog.target.reset();
 }
 
 constexpr float ROW = 44;
@@ -239,7 +241,8 @@ void draw(App& app, Context& ctx) {
                            .closes_outside = dialog.note.empty(),
                            .button_height = 36};
   const auto answer = modal::show(ctx, look, [&](Ui& ui) { draw_body(app, ui, dialog); });
-  if (answer == modal::Open) return;
+  const bool has_lost_target = answer == modal::Confirmed && !dialog.target;  // by what was typed just before
+  if (answer == modal::Open || has_lost_target) return;
   if (answer == modal::Confirmed) app.later([sent = dialog](App& app) { share(app, sent); });
   dialog = {};
 }

@@ -39,7 +39,7 @@ TEST_CASE("a message goes on to the chosen channel, with what was written to it"
   CHECK_FALSE(client.screen.find("Send"));
 }
 
-TEST_CASE("Enter in a field neither picks a channel nor sends") {
+TEST_CASE("a message goes only to a channel that was picked in the list and shows there") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};
   using discord::testing::GENERAL, discord::testing::RECIPES;
@@ -48,6 +48,11 @@ TEST_CASE("Enter in a field neither picks a channel nor sends") {
   ana.type("recip");
   ana.key(toolkit::Key::Enter);
   CHECK_FALSE(ana.screen.find("Send")->enabled);
+  ana.click("#recipes");
+  ana.click("Search");
+  ana.type("x");
+  ana.key(toolkit::Key::Backspace);
+  CHECK_FALSE(ana.screen.find("Send")->enabled);  // what has gone from the list is chosen no more
   ana.click("#recipes");
   ana.click("Add an optional message…");
   ana.type("look");
