@@ -7,6 +7,7 @@
 #include <doctest/doctest.h>
 #include <fmt/format.h>
 
+#include "discord/testing/edits.h"
 #include "testing/cage.h"
 #include "testing/sights.h"
 #include "testing/walk.h"
@@ -234,6 +235,20 @@ void try_sight(const Sight& sight, Used& used, void (*use)(Stage&, const WidgetN
   }
 }
 
+void post_a_card(testing::Server& server, SignedIn&) {
+  const json::Value card = json::object({{"type", "rich"}, {"title", "A recipe"}});
+  post_message(server.world, server.channel(discord::testing::GENERAL), server.person("ana"),
+               json::object({{"embeds", json::list({card})}}));
+}
+
+// Buttons that ask in their own place before they do it, each with its question.
+constexpr Sight ASKED_AGAIN[] = {
+    {"Direct Messages > {friend} > hover Block", "Click again to block"},
+    {"hover A recipe > hover Remove all embeds…", "Click ✕ again…", {.arrange = post_a_card}},
+    {"User Settings > Voice & Video > hover Reset", "Click again to reset"},
+    {"User Settings > Connected Apps > hover Deauthorize", "Click again to confirm"},
+};
+
 // Each control once, wherever it is seen first.
 void try_everything(Alike alike, void (*use)(Stage&, const WidgetNode&)) {
   const testing::Cage cage;
@@ -251,6 +266,24 @@ void try_everything(Alike alike, void (*use)(Stage&, const WidgetNode&)) {
 
 TEST_CASE("a double click on any control is answered by nothing else") {
   try_everything(Alike::BySize, double_click);
+}
+
+TEST_CASE("a double click doesn't answer the question that its first half brings") {
+  const testing::Cage cage;
+  for (const Sight& question : ASKED_AGAIN) {
+    INFO(std::string(question.way));
+    Stage stage(question);
+    press_and_release(stage.client);
+    press_and_release(stage.client);
+    stage.client.settle();
+    CHECK(stage.is_there());
+    stage.client.screen.advance(1);  // by now it was seen
+    press_and_release(stage.client);
+    stage.client.settle();
+    stage.client.screen.advance(1);  // it fades
+    stage.client.settle();
+    CHECK_FALSE(stage.is_there());
+  }
 }
 
 TEST_CASE("Enter pressed twice on any control is answered by nothing else") {

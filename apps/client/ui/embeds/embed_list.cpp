@@ -106,13 +106,15 @@ class EmbedList {
     const Rect corner{{card.max.x, card.min.y - 2}, {card.max.x + 20, card.min.y + 24}};
     if (!ui_.pointer_over(card.united(corner))) return;
     const palette::Palette& colours = palette::current();
+    const bool is_asking = app::next_click_suppresses(app_, message_.id);
     const IconLook look{.glyph = 11,
-                        .tooltip = app::next_click_suppresses(app_, message_.id)
-                                       ? "Click ✕ again to remove all embeds from this message for everyone."
-                                       : "Remove all embeds (hold Shift to skip the confirmation)",
+                        .tooltip = is_asking ? "Click ✕ again to remove all embeds from this message for everyone."
+                                             : "Remove all embeds (hold Shift to skip the confirmation)",
                         .fill = NO_FILL,
                         .ink = Shades{colours.interactive_normal, colours.interactive_hover}};
-    if (!close_button_at(ui_, corner, ui_.id().with("embed_suppress", group.index), look).clicked()) return;
+    const Response cross = close_button_at(ui_, corner, ui_.id().with("embed_suppress", group.index), look);
+    if (is_asking || cross.clicked()) cross.must_be_seen();
+    if (!cross.clicked()) return;
     app_.later([channel = message_.channel_id, id = message_.id, at_once = ui_.input().modifiers.shift](App& app) {
       app::suppress_embeds(app, channel, id, at_once);
     });

@@ -95,9 +95,10 @@ void draw_block_button(App& app, Ui& ui, const User& user) {
   const double now = ui.input().time;
   const bool armed = asked.user == user.id && now - asked.since < CONFIRM_WITHIN;
   const ButtonLook look{.kind = armed ? ButtonKind::Danger : ButtonKind::Neutral, .min_size = {0, HEIGHT}};
-  const bool clicked = button(ui, armed ? "Click again to block" : "Block", look).clicked();
+  const Response block = button(ui, armed ? "Click again to block" : "Block", look);
   if (armed) ui.ctx().request_redraw_after(asked.since + CONFIRM_WITHIN - now);
-  if (!clicked) return;
+  if (armed || block.clicked()) block.must_be_seen();
+  if (!block.clicked()) return;
   if (!armed) return void(asked = {user.id, now});
   asked = {};
   app.later([id = user.id](App& app) { app::block_user(app, id); });

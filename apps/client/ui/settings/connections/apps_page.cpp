@@ -55,8 +55,9 @@ void deauthorise_control(App& app, Ui& ui, Snowflake id) {
   const ButtonLook look{.kind = ButtonKind::Neutral,
                         .busy = settings_frame::is_sending(app, revoke),
                         .ink = palette::current().danger_text};
-  if (!button(ui, pending == id ? "Click again to confirm" : "Deauthorise", look).clicked()) return;
-  if (std::exchange(pending, id) != id) return;
+  const Response deauthorise = button(ui, pending == id ? "Click again to confirm" : "Deauthorise", look);
+  if (pending == id || deauthorise.clicked()) deauthorise.must_be_seen();
+  if (!deauthorise.clicked() || std::exchange(pending, id) != id) return;
   pending.reset();
   settings_frame::send(app, revoke, "Couldn't deauthorise that app: {e}", [id](App& app) {
     if (auto* tokens = app::find_loaded(app, routes::authorisations()))

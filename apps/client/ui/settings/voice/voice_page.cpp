@@ -177,6 +177,7 @@ void draw_troubleshooting(App& app, Ui& ui) {
   setting_row(ui, "Reset all Voice & Video settings", {}, [&](Ui& ui) {
     const ButtonLook look{.kind = is_armed ? ButtonKind::Danger : ButtonKind::Neutral};
     const Response reset = button(ui, is_armed ? Caption("Click again to reset") : Caption("Reset"), look);
+    if (is_armed || reset.clicked()) reset.must_be_seen();
     if (reset.clicked() && is_armed) app.later(reset_voice);
     if (reset.clicked() || reset.clicked_elsewhere()) is_armed = reset.clicked() && !is_armed;
   });
