@@ -58,6 +58,14 @@ void set_form_aside(App& app, const char* type) {
   set_aside(app, [&](const OpenForm& form) { return form.type == type; });
 }
 
+Afterwards answer_words(const Opening& sent) {
+  return [sent](App& app, const AccountId&, const ApiError* refusal) {
+    sent.set_sending(false);
+    sent.set_arrived(!refusal);
+    if (refusal) toast_failure(app, CHANGE_FAILURE, *refusal);
+  };
+}
+
 bool is_noted(App& app, const char* type) {
   const auto& open = app.state<OpenForms>().all;
   return std::ranges::find(open, type, &OpenForm::type) != open.end();

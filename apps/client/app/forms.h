@@ -19,8 +19,8 @@
 // and so does whoever signs in again after the service has ended their login. So the state also has a member function
 // `kept`, which names what the next form about the same begins with, as std::tie(name, reason). It names no password,
 // token or code, and std::tie() is enough for a form that only chooses or confirms, or is about no place. What its user
-// closes or sends takes its words along. Words that are on their way when they are set aside wait for their answer:
-// they come back if it is a refusal.
+// closes or sends takes its words along. Words that are on their way when they are set aside wait for their answer,
+// whatever account is on by then: they come back if it is a refusal.
 namespace app {
 
 using base::Opening;
@@ -101,11 +101,18 @@ template <class... Answer> bool is_taken(const Answer&... answer) {
   }());
 }
 
+// Both halves of a Callback, of any type.
+template <class Function> struct FormAnswer : Function {
+  Afterwards afterwards;
+};
+template <class Function> FormAnswer(Function, Afterwards) -> FormAnswer<Function>;
+Afterwards answer_words(const Opening& sent);
+
 template <class Find, class Callback> auto for_form(App& app, Find find, Callback answered) {
   using Form = std::invoke_result_t<Find, App&>;
   const Opening asked = find(app)->opening;
   asked.set_sending(true);
-  return [asked, find, answered = std::move(answered)]<class... Answer>(App& app, Answer&&... answer)
+  const auto hear = [asked, find, answered = std::move(answered)]<class... Answer>(App& app, Answer&&... answer)
     requires std::invocable<const Callback&, App&, Form, Answer...>
   {
     asked.set_sending(false);
@@ -114,6 +121,7 @@ template <class Find, class Callback> auto for_form(App& app, Find find, Callbac
     asked.set_arrived(!is_open && is_taken(answer...));
     answered(app, is_open ? form : nullptr, std::forward<Answer>(answer)...);
   };
+  return FormAnswer{hear, answer_words(asked)};
 }
 
 template <class Form, class Callback> auto for_form(App& app, Callback answered) {

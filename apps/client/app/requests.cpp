@@ -58,7 +58,7 @@ std::string await_answer(App& app, const Call& call, Answered answered) {
 
 Afterwards afterwards_of(const Question& question) {
   if (question.answered.afterwards || !question.change) return question.answered.afterwards;
-  return toast_for("A change couldn't be saved: {e}", nullptr).afterwards;
+  return toast_for(CHANGE_FAILURE, nullptr).afterwards;
 }
 
 void answer_left(App& app, const events::RequestDone& event) {

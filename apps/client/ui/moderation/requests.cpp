@@ -29,22 +29,24 @@ void run(App& app, const routes::Route<>& route, const char* failure, std::strin
 
 void edit_member(App& app, Snowflake guild, const routes::Route<json::Value>& route, const char* failure,
                  std::string success, Answered answered) {
-  app::request(app, route, [=](App& app, const ApiResult<json::Value>& answer, AsOf as_of) {
-    if (answered) answered(app, answer || answer.error().status == 404);
+  const auto tell = [=](App& app, const ApiResult<json::Value>& answer, AsOf as_of) {
+    if (answered) answered(app, answer || answer.error().status == 404, as_of);
     if (!answer) return app::toast_failure(app, failure, answer.error());
     apply_member(app, guild, *answer, as_of);
     app::toast(app, success);
-  });
+  };
+  app::request(app, route, {tell, answered.afterwards});
 }
 
 void remove_member(App& app, const Member& member, const routes::Route<>& route, const char* failure,
                    std::string success, Answered answered) {
-  app::request(app, route, [=](App& app, const ApiResult<void>& answer) {
-    answered(app, answer.has_value());
+  const auto tell = [=](App& app, const ApiResult<void>& answer, AsOf as_of) {
+    answered(app, answer.has_value(), as_of);
     if (!answer) return app::toast_failure(app, failure, answer.error());
     note_membership(app, member, false);
     app::toast(app, success);
-  });
+  };
+  app::request(app, route, {tell, answered.afterwards});
 }
 
 bool has_left(App& app, const Member& member) {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <set>
 #include <string>
 #include <utility>
@@ -26,7 +25,7 @@ struct Member {
 void run(App&, const routes::Route<>&, const char* failure, std::string success = {});
 
 // For a dialog that waits for the answer. `is_over`: it was done, or the member has gone meanwhile.
-using Answered = std::function<void(App&, bool is_over)>;
+using Answered = app::Callback<bool>;
 
 // Like `run`, for a request that answers with the changed member, which goes into the store.
 void edit_member(App&, discord::model::Snowflake guild, const routes::Route<json::Value>&, const char* failure,

@@ -129,7 +129,7 @@ TEST_CASE("events: half an event is there again, whatever has taken its place") 
   CHECK(ana.shows("Soup night"));
 }
 
-TEST_CASE("events: what was closed while it was being created comes back only if it is refused") {
+TEST_CASE("events: what was left while it was being created comes back only if it is refused") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};
   plan_up_to_review(ana);
@@ -137,16 +137,22 @@ TEST_CASE("events: what was closed while it was being created comes back only if
     return seen.method == "POST" ? discord::testing::Fate::LateRequest : discord::testing::Fate::Fine;
   };
   ana.click("Create Event");
-  ana.key(Key::Escape);
+  bool is_refused = false, reloads = false;
+  SUBCASE("closed") {}
+  SUBCASE("closed, and refused") {
+    is_refused = true;
+  }
+  SUBCASE("reloaded") {
+    reloads = true;
+  }
+  SUBCASE("reloaded, and refused") {
+    is_refused = reloads = true;
+  }
+  reloads ? ana.key(Key::R, {.ctrl = true}) : ana.key(Key::Escape);
   open_wizard(ana.app, KITCHEN);
   CHECK(ana.shows("Where is your event?"));
   ana.key(Key::Escape);
-  bool is_refused = false;
-  SUBCASE("taken") {}
-  SUBCASE("refused") {
-    is_refused = true;
-    server.fault(EVENTS, {.status = 400, .code = 30038, .method = "POST"});
-  }
+  if (is_refused) server.fault(EVENTS, {.status = 400, .code = 30038, .method = "POST"});
   server.weather = {};
   server.release();
   server.settle();

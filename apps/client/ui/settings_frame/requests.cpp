@@ -42,16 +42,18 @@ void session_began(App& app) {
 
 void send_any(App& app, const routes::Call& call, const char* failure, app::Callback<void*> succeeded) {
   const auto refused = [failure](App& app, const app::ApiError& error) { app::toast_failure(app, failure, error); };
+  if (!succeeded.afterwards) succeeded.afterwards = app::toast_for(failure, nullptr).afterwards;
   send_any(app, call, refused, std::move(succeeded));
 }
 
 void send_any(App& app, const routes::Call& call, app::Refused refused, app::Callback<void*> succeeded) {
+  if (!succeeded.afterwards) succeeded.afterwards = app::toast_for(app::CHANGE_FAILURE, nullptr).afterwards;
   auto& open = app.state<OpenWindow>();
   const Sending sent = open.sending.emplace_back(call.method, call.path);
   const std::shared_ptr<AnyDraft> saved_draft = open.draft_being_sent;
   if (saved_draft) ++saved_draft->unanswered;
   // A save of several steps goes on after the window has closed, in a copy that shares the states of the pages.
-  app::request_any(app, call, [=, window = open](App& app, app::AnyAnswer& answer, AsOf as_of) mutable {
+  const auto answered = [=, window = open](App& app, app::AnyAnswer& answer, AsOf as_of) mutable {
     auto& open = app.state<OpenWindow>();
     const bool has_closed = open.opening != window.opening;
     if (has_closed) std::swap(open, window);
@@ -63,7 +65,16 @@ void send_any(App& app, const routes::Call& call, app::Refused refused, app::Cal
     // Somebody else may have changed or deleted what the page shows.
     if (!answer && !answer.error().leaves_open()) ask_anew(app);
     if (saved_draft) note_save_answered(app, saved_draft, answer ? nullptr : &answer.error());
-  });
+  };
+  // Nobody puts the answer where the page reads it, or sends the next step of a save. So what isn't saved by now is an
+  // unsaved change.
+  const auto afterwards = [=, tell = succeeded.afterwards](App& app, const auto& asked, const app::ApiError* refusal) {
+    tell(app, asked, refusal);
+    if (saved_draft) --saved_draft->unanswered;
+    if (saved_draft && refusal) saved_draft->came_back = refusal->text;
+    ask_anew(app);
+  };
+  app::request_any(app, call, {answered, afterwards});
 }
 
 }

@@ -39,15 +39,16 @@ template <class T> app::Loaded<T> load(App& app, const routes::Route<T>& route) 
 
 template <class T, class Failure, class Succeeded>
 void send(App& app, const routes::Route<T>& route, Failure failure, Succeeded succeeded) {
-  if constexpr (std::constructible_from<app::Callback<>, Succeeded>)
-    send_any(app, route, failure, [succeeded = app::Callback<>(std::move(succeeded))](App& app, void*, AsOf as_of) {
-      succeeded(app, as_of);
-    });
-  else
-    send_any(app, route, failure,
-             [succeeded = app::Callback<T>(std::move(succeeded))](App& app, void* answer, AsOf as_of) {
-               succeeded(app, std::move(*static_cast<T*>(answer)), as_of);
-             });
+  if constexpr (std::constructible_from<app::Callback<>, Succeeded>) {
+    const app::Callback<> told(std::move(succeeded));
+    send_any(app, route, failure, {[told](App& app, void*, AsOf as_of) { told(app, as_of); }, told.afterwards});
+  } else {
+    const app::Callback<T> told(std::move(succeeded));
+    const auto read = [told](App& app, void* answer, AsOf as_of) {
+      told(app, std::move(*static_cast<T*>(answer)), as_of);
+    };
+    send_any(app, route, failure, {read, told.afterwards});
+  }
 }
 
 template <class Form> Form* form_of_page(App& app) {
@@ -58,18 +59,27 @@ template <class Form, class T, class Succeeded>
 void send_form(App& app, const routes::Route<T>& route, const char* failure, Succeeded succeeded) {
   const Opening asked = state<Form>(app).opening;
   if (asked.is_sending()) return;
+  asked.set_sending(true);
+  const auto form =
+      std::static_pointer_cast<Form>(state_slot(app, &base::type_key<Form>));  // it may outlast its window
+  const auto close = [=, sent = app::copies(form->kept())]() -> Form* {
+    asked.set_sending(false);
+    if (form->opening != asked) return nullptr;
+    if (form->kept() != sent) return form.get();
+    *form = {};
+    return nullptr;
+  };
   const auto refused = [=](App& app, const app::ApiError& error) {
     asked.set_sending(false);
     app::toast_failure(app, failure, error);
   };
-  const auto taken = [sent = app::copies(state<Form>(app).kept()),
-                      succeeded = std::move(succeeded)]<class... Answer>(App& app, Form* form, Answer&&... answer)
+  const auto taken = [=]<class... Answer>(App& app, Answer&&... answer)
     requires std::invocable<const Succeeded&, App&, Form*, Answer...>
-  {
-    if (form && form->kept() == sent) *std::exchange(form, nullptr) = {};
-    succeeded(app, form, std::forward<Answer>(answer)...);
+  { succeeded(app, close(), std::forward<Answer>(answer)...); };
+  const auto afterwards = [=](App& app, const auto&, const app::ApiError* refusal) {
+    refusal ? refused(app, *refusal) : void(close());
   };
-  send(app, route, refused, app::for_form(app, form_of_page<Form>, taken));
+  send(app, route, refused, app::FormAnswer{taken, afterwards});
 }
 
 template <class Form, class Callback> auto while_open(App& app, Callback picked) {

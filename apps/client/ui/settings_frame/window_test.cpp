@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "app/account/account_switch.h"
 #include "app/messages/chat_sight.h"
 #include "app/navigation.h"
 #include "app/toasts.h"
@@ -189,7 +190,7 @@ TEST_CASE_FIXTURE(Settings,
   CHECK(store::member(ana.app.store(), KITCHEN, ana.app.store()->me->id)->nick == "Chef");
 }
 
-TEST_CASE_FIXTURE(Settings, "settings: what a save was refused after the window has closed comes back unsaved") {
+TEST_CASE_FIXTURE(Settings, "settings: what a save was refused after its page was left comes back unsaved") {
   const std::string path = routes::set_nickname(KITCHEN, {}, "").path;
   edit();
   server.weather = [&](const discord::testing::Seen& seen) {
@@ -197,8 +198,19 @@ TEST_CASE_FIXTURE(Settings, "settings: what a save was refused after the window 
   };
   server.fault(path, {.status = 403, .code = 50013, .message = "Missing Permissions"});
   ana.click("Save Changes");
-  ana.key(Key::Escape);
-  ana.key(Key::Escape);
+  SUBCASE("closed") {
+    ana.key(Key::Escape);
+    ana.key(Key::Escape);
+  }
+  SUBCASE("reloaded") {
+    ana.key(Key::R, {.ctrl = true});
+  }
+  SUBCASE("signed out by the service, and in again") {
+    app::session_ended(ana.app, "a test");
+    server.settle();
+    app::login_with_token(ana.app, server.person("ana").token, server.world.address);
+    server.settle();
+  }
   REQUIRE_FALSE(is_open(ana.app, WINDOW));
   server.weather = {};
   server.release();
