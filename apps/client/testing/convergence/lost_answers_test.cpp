@@ -14,6 +14,7 @@
 #include "store/messages.h"
 #include "store/relationships.h"
 #include "testing/convergence/lost_line.h"
+#include "ui/guild_pages/guild_pages.h"
 
 // A request whose answer is lost may have been carried out: that is neither a success nor a refusal.
 namespace {
@@ -194,4 +195,18 @@ TEST_CASE_FIXTURE(Losses, "a friend request follows what was asked about the sam
   server.weather = {};
   pass(10s);
   CHECK(relationship(server.person("ana"), dan) == store::RelationshipType::Outgoing);
+}
+
+TEST_CASE_FIXTURE(Losses, "a Boost that was given isn't called failed, since its user would give another one") {
+  ana.screen.resize({1800, 1100});
+  ui::guild_pages::open_guild_page(ana.app, KITCHEN, ui::guild_pages::GuildPageKind::Boosts);
+  server.settle();
+  ana.click("Boost This Server");
+  server.weather = [is_lost = false](const Seen& request) mutable {
+    return request.method == "PUT" && !std::exchange(is_lost, true) ? Fate::LostAnswer : Fate::Fine;
+  };
+  ana.click("Boost");
+  pass(3s);
+  CHECK(ana.shows("Boosted! Thanks for supporting this server."));
+  CHECK(errors() == 0);
 }

@@ -1,5 +1,6 @@
 #include "ui/boosts/actions.h"
 
+#include <algorithm>
 #include <string>
 #include <utility>
 
@@ -11,6 +12,8 @@
 
 namespace ui::boosts {
 namespace {
+
+using discord::commerce::BoostSlot;
 
 struct Toggle {
   Snowflake guild, sku;
@@ -65,6 +68,12 @@ void take_apply_answer(App& app, Snowflake guild, const BoostDialog* dialog, con
   app::toast(app, "Boosted! Thanks for supporting this server.");
 }
 
+bool is_given(const ApiResult<std::vector<BoostSlot>>& slots, Snowflake guild, Snowflake slot) {
+  return slots && std::ranges::any_of(*slots, [&](const BoostSlot& one) {
+           return one.id == slot && one.premium_guild_subscription && one.premium_guild_subscription->guild_id == guild;
+         });
+}
+
 const char* settings_tab_of(Snowflake perk) {
   if (perk == sku::ROLE_STYLES) return "ROLES";
   return perk == sku::SERVER_TAG || is_badge_pack(perk) ? "TAG" : "";
@@ -105,10 +114,17 @@ void open_apply_dialog(App& app) {
 void apply_boost(App& app, Snowflake guild, Snowflake slot) {
   app.later([=](App& app) {
     if (std::exchange(app.state<PendingRequests>().is_applying, true)) return;
-    const auto answered = [guild](App& app, const BoostDialog* dialog, const ApiResult<void>& answer) {
-      take_apply_answer(app, guild, dialog, answer);
-    };
-    app::request(app, routes::apply_boost(guild, slot), app::for_form<BoostDialog>(app, answered));
+    const auto answered =
+        app::for_form<BoostDialog>(app, [guild](App& app, const BoostDialog* dialog, const ApiResult<void>& answer) {
+          take_apply_answer(app, guild, dialog, answer);
+        });
+    // Where the first answer was lost, the repetition is refused: the slot is in use, by this very Boost.
+    app::request(app, routes::apply_boost(guild, slot), [=](App& app, const ApiResult<void>& answer) {
+      if (answer) return answered(app, answer);
+      app::request(app, routes::boost_slots(), [=](App& app, const ApiResult<std::vector<BoostSlot>>& slots) {
+        answered(app, is_given(slots, guild, slot) ? ApiResult<void>() : answer);
+      });
+    });
   });
 }
 
