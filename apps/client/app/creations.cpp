@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "backend/commands/requests.h"
+#include "app/sending.h"
 #include "backend/link.h"
 #include "base/json/reader.h"
 #include "store/channels.h"
@@ -65,14 +65,15 @@ void take_answer(App& app, const Creation& creation, ApiResult<json::Value>&& an
 }
 
 void create(App& app, const routes::Call& call, std::string name, ListCreated list, Answered answered) {
+  send(app, call, answer_key(app, for_creation(app, std::move(name), std::move(list), std::move(answered))));
+}
+
+Answered for_creation(App& app, std::string name, ListCreated list, Answered answered) {
   const Snowflake newest_before = newest(list(app));
   const Creation creation{std::move(name),          std::move(list), std::move(answered),
                           AsOf::asked(app.store()), newest_before,   app.link().errand()};
   const auto take = [=](App& app, ApiResult<json::Value>&& answer) { take_answer(app, creation, std::move(answer)); };
-  send_command(app.link(), commands::HttpRequest{.key = answer_key(app, {take, creation.answered.afterwards}),
-                                                 .method = call.method,
-                                                 .path = call.path,
-                                                 .body = *call.body});
+  return {take, creation.answered.afterwards};
 }
 
 ListCreated threads_in(Snowflake channel) {

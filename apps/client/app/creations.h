@@ -19,6 +19,7 @@ using ListCreated = std::function<std::vector<Created>(App&)>;
 
 // After a lost answer a new one of that name counts as made. Of the answer only the "id" is there then.
 void create(App&, const routes::Call&, std::string name, ListCreated, Answered);
+Answered for_creation(App&, std::string name, ListCreated, Answered);  // the callback of another way to ask
 
 // My own threads and posts there, and the one that an answer tells of; none: it has gone again.
 ListCreated threads_in(discord::model::Snowflake channel);

@@ -11,13 +11,14 @@
 #include "store/messages.h"
 #include "store/scheduled_events.h"
 #include "testing/convergence/lost_line.h"
+#include "ui/add_server/add_server.h"
 #include "ui/chat/new_thread_panel.h"
 #include "ui/compose_tools/poll_dialog.h"
 #include "ui/group_dm/invite_dialog.h"
 #include "ui/server/server_dialogs.h"
 #include "ui/server_events/event_wizard.h"
 
-// A post, a thread, a poll or an event whose answer is lost is there all the same, and isn't made a second time.
+// A post, a server or an event whose answer is lost is there all the same, and isn't made a second time.
 namespace {
 
 using namespace std::chrono_literals;
@@ -128,6 +129,18 @@ TEST_CASE_FIXTURE(Maker, "what was made though its answer was lost counts as mad
     pass(3s);
     CHECK(ana.app.store()->guild_channels.at(KITCHEN).size() == before + 1);
     CHECK(ana.shows("Created."));
+  }
+  SUBCASE("a server") {
+    const size_t before = ana.app.store()->guilds.size();
+    ui::add_server::open(ana.app);
+    server.settle();
+    ana.click("Create My Own");
+    ana.click("For me and my friends");
+    lose_answer("/guilds");
+    ana.click("Create");
+    pass(3s);
+    CHECK(ana.app.store()->guilds.size() == before + 1);
+    CHECK_FALSE(ana.shows("Customize Your Server"));
   }
   CHECK(errors() == 0);
 }

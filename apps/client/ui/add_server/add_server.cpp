@@ -1,5 +1,6 @@
 #include "ui/add_server/add_server.h"
 
+#include "app/creations.h"
 #include "app/demo_notice.h"
 #include "app/file_choice.h"
 #include "app/forms.h"
@@ -46,9 +47,15 @@ void send(App& app, const commands::AddServerRequest& request, std::optional<Cap
   send_command(app.link(), commands::AddServer{request, std::move(captcha), app::answer_key(app, take)});
 }
 
+std::vector<app::Created> all_servers(App& app) {
+  std::vector<app::Created> servers;
+  for (const auto& [id, guild] : app.store()->guilds) servers.push_back({id, guild.name});
+  return servers;
+}
+
 void add(App& app, AddServerState& state, const commands::AddServerRequest& request) {
   state.error.clear();
-  const auto answered = [asked = app::now(app)](App& app, AddServerState* state, const ApiResult<json::Value>& answer) {
+  const auto take = [asked = app::now(app)](App& app, AddServerState* state, const ApiResult<json::Value>& answer) {
     if (answer) {
       app.state<AddedServer>() = {discord::model::id_from((*answer)["id"]), asked};
       if (state) *state = {};
@@ -58,7 +65,10 @@ void add(App& app, AddServerState& state, const commands::AddServerRequest& requ
       state->error = answer.error().text;
     }
   };
-  send(app, request, {}, app::for_form<AddServerState>(app, answered));
+  app::Answered answered = app::for_form<AddServerState>(app, take);
+  if (const auto* created = std::get_if<commands::CreateServer>(&request))
+    answered = app::for_creation(app, created->name, all_servers, std::move(answered));
+  send(app, request, {}, answered);
 }
 
 void join(App& app, AddServerState& state) {

@@ -136,6 +136,24 @@ TEST_CASE_FIXTURE(StickersTab, "stickers: a refused upload keeps the dialog, and
   CHECK(last_audit_action() == 90);
 }
 
+TEST_CASE_FIXTURE(StickersTab, "stickers: one whose answer is lost isn't made a second time") {
+  const size_t before = kept("stickers").size();
+  offer_files({{"pan.png", PNG}});
+  ana.click("Upload Sticker");
+  ana.click("Browse");
+  ana.click("An emoji, like 🔥 or :fire:");
+  ana.type("🔥");
+  server.weather = [is_lost = false](const discord::testing::Seen& request) mutable {
+    const bool is_upload = request.method == "POST" && request.path.ends_with("/stickers");
+    return is_upload && !std::exchange(is_lost, true) ? discord::testing::Fate::LostAnswer
+                                                      : discord::testing::Fate::Fine;
+  };
+  ana.click("Upload");
+  CHECK(kept("stickers").size() == before + 1);
+  CHECK_FALSE(still_shows("Sticker Name*"));
+  CHECK(still_shows("pan"));
+}
+
 TEST_CASE_FIXTURE(StickersTab, "stickers: an edit keeps the tags that the dialog doesn't show") {
   ana.click("Fresh Loaf");
   ana.click("Description");

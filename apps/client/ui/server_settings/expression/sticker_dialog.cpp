@@ -1,9 +1,11 @@
 #include "ui/server_settings/expression/sticker_dialog.h"
 
+#include "app/creations.h"
 #include "app/file_choice.h"
 #include "app/toasts.h"
 #include "base/text/characters.h"
 #include "media/picture_preview.h"
+#include "store/guilds.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/server_settings/expression/form_widgets.h"
@@ -43,17 +45,38 @@ void pick_file(App& app) {
       {.several = false, .kind = std::string(i18n::translate("Stickers")), .extensions = {"png", "apng", "gif"}});
 }
 
+app::ListCreated stickers_in(Snowflake guild) {
+  return [=](App& app) {
+    std::vector<app::Created> stickers;
+    if (const Guild* known = store::guild(app.store(), guild))
+      for (const Sticker& sticker : known->stickers) stickers.push_back({sticker.id, sticker.name});
+    return stickers;
+  };
+}
+
+void upload(App& app, const Editor& editor) {
+  const Snowflake guild = target(app);
+  const routes::StickerFields fields = fields_of(editor.form);
+  const routes::StickerFile file{editor.file->file_name, editor.file->media_type, editor.file->bytes};
+  const auto answered = [guild, sent = editor.form](App& app, Editor* editor, const ApiResult<json::Value>& answer) {
+    if (app::failed(app, answer, "Couldn't upload the sticker: {e}")) return;
+    app::reload(app, routes::guild_stickers(guild));
+    if (!editor) return;
+    if (editor->form == sent) return close(app);
+    json::Reader made = json::lenient(*answer);
+    read(made, editor->saved.emplace());
+  };
+  app::create(app, routes::upload_sticker(guild, fields, file), fields.name, stickers_in(guild),
+              app::for_form(app, settings_frame::form_of_page<Editor>, answered));
+}
+
 void submit(App& app, const Editor& editor) {
+  if (!editor.saved) return upload(app, editor);
   const auto taken = [](App& app, Editor* editor, const UploadedSticker& sticker) {
     put_loaded(app, routes::guild_stickers(target(app)), sticker);
     if (editor) editor->saved = sticker;
   };
   const routes::StickerFields fields = fields_of(editor.form);
-  if (!editor.saved) {
-    const routes::StickerFile file{editor.file->file_name, editor.file->media_type, editor.file->bytes};
-    return settings_frame::send_form<Editor>(app, routes::upload_sticker(target(app), fields, file),
-                                             "Couldn't upload the sticker: {e}", taken);
-  }
   const routes::StickerFields before = fields_of(form_of(*editor.saved));
   if (fields == before) return close(app);
   settings_frame::send_form<Editor>(app, routes::change_sticker(target(app), editor.saved->id, before, fields),
@@ -102,7 +125,8 @@ void close(App& app) {
 }
 
 bool is_uploading(App& app) {
-  return settings_frame::is_sending(app, routes::upload_sticker(target(app), {}, {}));
+  const auto& editor = settings_frame::state<Editor>(app);
+  return !editor.saved && editor.opening.is_sending();
 }
 
 void draw(App& app, Context& ctx) {
