@@ -202,6 +202,16 @@ TEST_CASE_FIXTURE(Requests, "a page's error keeps status and code, and stays unt
   CHECK_FALSE(asked().empty());
 }
 
+TEST_CASE_FIXTURE(Requests, "a page keeps what it shows when a rate limit ends its next request") {
+  show();
+  answer(asked(), one_ban("rude"));
+  app::reload(app, routes::bans(GUILD));
+  show();
+  answer(asked(), std::unexpected(app::ApiError({"You are being rate limited."}, 429)));
+  REQUIRE(show());
+  CHECK(show()->front().reason == "rude");
+}
+
 TEST_CASE_FIXTURE(Requests, "a page that nobody has looked at for minutes is dropped") {
   show();
   answer(asked(), one_ban(""));

@@ -6,10 +6,13 @@
 #include "backend/presence_commands.h"
 #include "backend/queued_commands.h"
 #include "backend/sessions.h"
+#include "backend/tasks/friend_changes.h"
 #include "backend/tasks/games.h"
+#include "backend/tasks/invites.h"
 #include "backend/tasks/keyed_requests.h"
 #include "backend/tasks/messages.h"
 #include "backend/tasks/people.h"
+#include "backend/tasks/read_marks.h"
 #include "backend/tasks/servers.h"
 #include "backend/tasks/spotify_player.h"
 #include "backend/tasks/voice_calls.h"
@@ -35,11 +38,12 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<slow_mode_changed_task>,
     on<send_typing_task>,
     on<ack_task>,
+    on<ack_many_task>,
     on<mark_unread_task>,
-    on<queue_friend_change<commands::UpdateFriend>>,
-    on<queue_friend_change<commands::AcceptFriendRequest>>,
-    on<queue_friend_change<commands::FriendCaptchaAnswer>>,
-    on<queue_message<commands::SendInvite>>,
+    on<change_friend_task<commands::UpdateFriend>>,
+    on<change_friend_task<commands::AcceptFriendRequest>>,
+    on<change_friend_task<commands::FriendCaptchaAnswer>>,
+    on<send_invite_task>,
     on<load_message_request_previews_task>,
     on<send_friend_request_task>,
     on<member_list_subscription>,

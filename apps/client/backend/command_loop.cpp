@@ -42,9 +42,8 @@ net::Task<> run_command_loop(CommandQueue commands, EventSender events) {
   browser_locale::init();
   discord::fingerprint::set_build_number(known_build());
   NetworkSide side(std::move(events));
-  const net::Job work[] = {
-      net::start(run_send_queue(side.sends)), net::start(friend_change_worker(side.friend_changes)),
-      net::start(presence::run_timers(side.presence)), net::start(rpc::run_server(side.rpc_user, side.events))};
+  const net::Job work[] = {net::start(run_send_queue(side.sends)), net::start(presence::run_timers(side.presence)),
+                           net::start(rpc::run_server(side.rpc_user, side.events))};
   while (const std::optional<base::Parcel> command = co_await commands.pop()) carry_out(side, *command);
 }
 

@@ -79,13 +79,13 @@ TEST_CASE_FIXTURE(Network, "commands: each asks its route, and a refusal is told
 }
 
 TEST_CASE_FIXTURE(Network, "commands: acknowledgements go one by one, each with the token of the one before") {
-  for (int i = 0; i < 2; ++i) send(commands::AckMessage{CHANNEL, MESSAGE});
+  for (const Snowflake channel : {CHANNEL, Snowflake{112}}) send(commands::AckMessage{channel, MESSAGE});
   send(commands::HttpRequest{.key = "after", .path = "/users/@me/settings"});
   next<events::RequestDone>();
   std::vector<discord::testing::Seen> acks;
   for (int i = 0; i < 1000 && acks.size() < 2; ++i) {
     std::this_thread::sleep_for(2ms);
-    acks = server.seen("/channels/111/messages/5/ack");
+    acks = server.seen("/channels/11");
   }
   REQUIRE(acks.size() == 2);
   CHECK(acks[0].body == R"({"manual":false,"token":null})");

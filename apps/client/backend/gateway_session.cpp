@@ -9,11 +9,11 @@
 #include "backend/events/session.h"
 #include "backend/read_account.h"
 #include "backend/tasks/account_settings.h"
+#include "backend/tasks/read_marks.h"
 #include "discord/settings_proto/settings.h"
 #include "local/account_snapshot.h"
 #include "platform/process_memory.h"
 #include "services/presence/presence.h"
-#include "store/read_states.h"
 
 namespace backend {
 namespace {
@@ -25,15 +25,6 @@ void hand_on_settings(const TaskContext& session, std::string_view record) {
   auto settings = discord::settings_proto::decode_user_settings_base64(record);
   if (!settings || settings->fields.empty()) return net::spawn(read_account_settings_task(session));
   session->events.send(events::UserSettings{std::move(*settings)});
-}
-
-// The service may not have taken them when it made READY.
-void put_read_marks(const std::map<Snowflake, ReadMark>& marks, store::Store& account) {
-  for (const auto& [channel, mark] : marks)
-    if (mark.mentions)
-      store::set_last_read(account, channel, mark.message);
-    else
-      store::mark_read_to(account, channel, mark.message, store::AsOf::before_everything());
 }
 
 // READY's text has megabytes, which are this thread's to give back.
@@ -57,7 +48,7 @@ class Reporter : public std::enable_shared_from_this<Reporter> {
     if (const auto* replaced = std::get_if<gateway::TokenReplaced>(&report)) session_->api.set_token(replaced->token);
     if (std::holds_alternative<gateway::Connecting>(report)) {
       session_->api.set_gateway_away(true);
-      std::erase_if(session_->read_marks, [](const auto& entry) { return entry.second.is_answered; });
+      forget_answered_marks(session_);
     }
     if (std::holds_alternative<gateway::Disconnected>(report)) session_->is_connected = false;
     if (std::holds_alternative<gateway::Connected>(report)) {
@@ -94,7 +85,7 @@ class Reporter : public std::enable_shared_from_this<Reporter> {
     events::Ready ready;
     co_await net::run_blocking([&] { ready = read_ready(text); });
     if (self->session_->is_over) co_return;
-    put_read_marks(self->session_->read_marks, *ready.account);
+    put_read_marks(self->session_, *ready.account);
     self->session_->events.send(events::Gateway{gateway::Connected{}});
     self->session_->events.send(std::move(ready));
     net::spawn(keep_snapshot(self->session_->api.server(), std::move(text)));

@@ -5,7 +5,6 @@
 
 #include "backend/link.h"
 #include "backend/task_context.h"
-#include "backend/tasks/friend_changes.h"
 #include "backend/tasks/game_activities.h"
 #include "backend/tasks/send_queue.h"
 #include "backend/tasks/voice_calls.h"
@@ -24,7 +23,6 @@ struct NetworkSide {
   std::map<discord::model::AccountId, std::shared_ptr<AccountState>> accounts;  // signed in since the program began
   presence::Presence presence;
   SendQueue sends;
-  FriendQueue friend_changes;
   net::Job announcement;  // to the registry
   VoiceSide voice;
   net::Job spotify_watch;

@@ -9,8 +9,4 @@ template <class Message> void queue_message(NetworkSide& side, Message&& message
   side.sends.push({side.session, std::move(message)});
 }
 
-template <class Change> void queue_friend_change(NetworkSide& side, Change&& change) {
-  side.friend_changes.push({side.session, std::move(change)});
-}
-
 }

@@ -54,6 +54,7 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     ignored<commands::SendTyping>,
     ignored<commands::UpdatePresence>,
     ignored<commands::AckMessage>,
+    ignored<commands::AckMessages>,
     ignored<commands::MarkUnread>,
     ignored<commands::FriendCaptchaAnswer>,
     ignored<commands::SubscribeToGuild>,

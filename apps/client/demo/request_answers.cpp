@@ -153,7 +153,7 @@ Result<Value> answer_to(World& world, const backend::commands::HttpRequest& requ
   if (closed_conversation(request)) return object({});
   if (auto thread = start_thread(world, request)) return std::move(*thread);
   const bool answers_message_request = path.starts_with("/channels/") && path.ends_with("/recipients/@me");
-  if (path == "/read-states/ack-bulk" || added_person(request) || answers_message_request) return Value();
+  if (added_person(request) || answers_message_request) return Value();
   if (request.body && path == "/users/@me/channels") return build_conversation(world, (*request.body)["recipients"]);
   if (!request.body && path == "/users/@me") return build_user(ME);
   if (path.starts_with(GUILDS) && path.ends_with(PROFILE)) {

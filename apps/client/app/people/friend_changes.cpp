@@ -117,12 +117,15 @@ void friend_request_sent(App& app, const events::FriendRequestSent& event) {
   toast(app, i18n::translate_format("Success! Your friend request to {name} was sent.", {{"name", event.name}}));
 }
 
+// Either takes the place of a change that waits for its turn.
 void block_user(App& app, Snowflake user) {
+  app.state<UnderWay>().users.erase(user);
   change(app, routes::block(user), Blocking{user, store::RelationshipType::Blocked}, put_blocking,
          "Couldn't block them: {e}");
 }
 
 void unblock_user(App& app, Snowflake user) {
+  app.state<UnderWay>().users.erase(user);
   change(app, routes::remove_relationship(user), Blocking{user, store::RelationshipType::None}, put_blocking,
          "Couldn't unblock them: {e}");
 }

@@ -42,7 +42,8 @@ void send_link(App& app, Snowflake user, const std::string& link) {
                commands::SendInvite{.user = user,
                                     .channel = conversation ? std::optional(conversation->id) : std::nullopt,
                                     .content = link,
-                                    .nonce = to_string(make_nonce())});
+                                    .nonce = to_string(make_nonce()),
+                                    .errand = app.link().errand()});
 }
 
 }
@@ -51,11 +52,12 @@ void invite_user(App& app, Snowflake guild, Snowflake user) {
   const auto channel = store::first_text_channel(app.store(), guild);
   if (!channel) return;
   constexpr uint32_t WEEK = 7 * 24 * 3600;
-  create_invite(app, *channel, {.max_age = WEEK}, [user](App& app, const std::string& link) {
+  const auto created = [user, errand = app.link().errand()](App& app, const std::string& link) {
     if (link.empty()) return;
     send_link(app, user, link);
     toast(app, "Invite sent.");
-  });
+  };
+  create_invite(app, *channel, {.max_age = WEEK}, created);
 }
 
 void offer_invite(App& app, Snowflake channel, const LinkSettings& settings) {

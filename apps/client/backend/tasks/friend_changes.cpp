@@ -54,125 +54,117 @@ class Pace {
   std::minstd_rand numbers_{std::random_device()()};
 };
 
+// Of one account.
+struct FriendChanges {
+  net::Turn turn;
+  Pace pace;
+  std::unordered_map<Snowflake, std::string> locations;  // where in the window each was clicked
+  uint64_t asked = 0, dropped = 0;                       // how many so far; up to which one
+};
+
 Snowflake user_of(const FriendChange& change) {
-  return std::visit([](const auto& what) { return what.user; }, change.what);
+  return std::visit([](const auto& what) { return what.user; }, change);
 }
 
-// In turn with whatever else changes the same relationship, such as a block.
-net::Task<ApiResult<std::string>> perform(const FriendChange& change, const std::string& location) {
-  const auto* captcha = std::get_if<FriendCaptchaAnswer>(&change.what);
-  const auto* update = std::get_if<UpdateFriend>(&change.what);
-  const bool ends = update && !update->add, accepts = captcha ? captcha->accept : !update;
+discord::http::Request request_for(const FriendChange& change, const std::string& location) {
+  const auto* captcha = std::get_if<FriendCaptchaAnswer>(&change);
+  const auto* update = std::get_if<UpdateFriend>(&change);
   const Snowflake user = user_of(change);
-  routes::Call call = ends ? routes::remove_relationship(user) : routes::add_friend(user, accepts);
+  routes::Call call = update && !update->add ? routes::remove_relationship(user)
+                                             : routes::add_friend(user, captcha ? captcha->accept : !update);
   call.context = location;
-  const auto answer = captcha ? std::optional(captcha->answer) : std::nullopt;
-  return carry_out(change.session, discord::http::request_of(call, discord::http::captcha_headers(answer)),
-                   ends ? commands::Tries::UntilAnswered : commands::Tries::OneAndPause);
+  return discord::http::request_of(
+      call, discord::http::captcha_headers(captcha ? std::optional(captcha->answer) : std::nullopt));
 }
 
 std::string failure_text(const FriendChange& change, const ApiError& error) {
-  const bool accepts = std::holds_alternative<AcceptFriendRequest>(change.what);
+  const bool accepts = std::holds_alternative<AcceptFriendRequest>(change);
   const char* text = accepts ? "Couldn't accept the friend request: {error}" : "Couldn't update friend: {error}";
   return i18n::translate_format(text, {{"error", error.text}});
 }
 
-void toast(const FriendChange& change, const char* english, std::string_view error) {
-  change.session->events.send(events::ErrorToast{i18n::translate_format(english, {{"error", error}})});
-}
-
-// Tells the user, and answers why the changes that wait must not be sent; null: they may.
-const char* report(const FriendChange& change, const ApiError& error) {
+// Tells the user, and answers why the changes that wait must not be sent; null: they may. Only the session that asked
+// can go on with a question.
+const char* report(const SessionState& session, const FriendChange& change, const ApiError& error) {
   constexpr const char *WANTS_CAPTCHA = "Discord wanted a captcha", *REFUSED = "Discord refused the change";
   const Snowflake user = user_of(change);
-  const auto* captcha = std::get_if<FriendCaptchaAnswer>(&change.what);
-  const auto* update = std::get_if<UpdateFriend>(&change.what);
-  const bool accepts = std::holds_alternative<AcceptFriendRequest>(change.what);
+  const auto* captcha = std::get_if<FriendCaptchaAnswer>(&change);
+  const auto* update = std::get_if<UpdateFriend>(&change);
+  const bool accepts = std::holds_alternative<AcceptFriendRequest>(change);
 
-  if (error.code == error_code::STRANGER_NEEDS_CONFIRMING &&
+  if (error.code == error_code::STRANGER_NEEDS_CONFIRMING && !session.is_over &&
       ((update && update->add) || (captcha && !captcha->accept))) {
     log::info(LOG, "friends: accepting {}'s request needs confirming (no mutual friends or small servers)", user);
-    change.session->events.send(events::FriendNeedsConfirming{user});
+    session.events.send(events::FriendNeedsConfirming{user});
     return nullptr;
   }
   if (captcha) {
-    toast(change, "Couldn't add friend: {error}",
-          error.captcha ? i18n::translate("Discord didn't accept the captcha. Try again.") : error.text);
+    const std::string_view why =
+        error.captcha ? i18n::translate("Discord didn't accept the captcha. Try again.") : error.text;
+    listeners(session, error)
+        .send(events::ErrorToast{i18n::translate_format("Couldn't add friend: {error}", {{"error", why}})});
     return WANTS_CAPTCHA;
   }
-  if (error.captcha && (accepts || update->add)) {
-    change.session->events.send(events::FriendRequestCaptcha{user, accepts, *error.captcha});
+  if (error.captcha && !session.is_over && (accepts || update->add)) {
+    session.events.send(events::FriendRequestCaptcha{user, accepts, *error.captcha});
     return WANTS_CAPTCHA;
   }
-  change.session->events.send(events::ErrorToast{failure_text(change, error)});
+  listeners(session, error).send(events::ErrorToast{failure_text(change, error)});
   const bool is_refused = error.status == 401 || error.status == 403 || error.code == error_code::ACCOUNT_UNVERIFIED;
   return is_refused ? REFUSED : nullptr;
 }
 
-void drop_waiting(FriendQueue& queue, const EventSender& events, const char* why) {
-  const std::vector<FriendChange> dropped = queue.take_waiting();
-  for (const FriendChange& change : dropped) change.session->events.send(events::FriendChangeDone{user_of(change)});
-  if (dropped.empty()) return;
-  log::warn(LOG, "friends: {}; dropped {} queued friend-list changes", why, dropped.size());
+void drop_waiting(const EventSender& events, FriendChanges& changes, size_t count, const char* why) {
+  changes.dropped = changes.asked;
+  if (count == 0) return;
+  log::warn(LOG, "friends: {}; dropped {} queued friend-list changes", why, count);
   const std::string reason(i18n::translate(why));
   events.send(events::ErrorToast{
-      dropped.size() == 1
+      count == 1
           ? i18n::translate_format("{why}, so the other 1 friend request change weren't sent. Try them again later.",
                                    {{"why", reason}})
           : i18n::translate_format(
                 "{why}, so the other {dropped} friend request changes weren't sent. Try them again later.",
-                {{"why", reason}, {"dropped", dropped.size()}})});
+                {{"why", reason}, {"dropped", count}})});
 }
 
 }
 
-void FriendQueue::push(FriendChange change) {
-  changes_->push_back(std::move(change));
-  bell_.push(true);
-}
+net::Task<> change_friend(TaskContext session, FriendChange change) {
+  const Errand errand = session->events.errand();
+  auto& changes = session->account->state<FriendChanges>();
+  const Snowflake user = user_of(change);
+  const auto* update = std::get_if<UpdateFriend>(&change);
+  std::string& location = changes.locations.try_emplace(user, "Friends").first->second;
+  if (update) location = update->location;
 
-net::Task<FriendChange> FriendQueue::pop() {
-  while (changes_->empty()) co_await bell_.pop();
-  FriendChange change = std::move(changes_->front());
-  changes_->pop_front();
-  co_return change;
-}
-
-std::vector<FriendChange> FriendQueue::take_waiting() {
-  std::vector<FriendChange> waiting(std::make_move_iterator(changes_->begin()),
-                                    std::make_move_iterator(changes_->end()));
-  changes_->clear();
-  return waiting;
-}
-
-net::Task<> friend_change_worker(FriendQueue queue) {
-  Pace pace;
-  std::unordered_map<Snowflake, std::string> locations;  // where in the window each was clicked
-  while (true) {
-    const FriendChange change = co_await queue.pop();
-    const std::chrono::duration<double> wait = pace.next_start() - steady_clock::now();
-    if (wait.count() > 0) {
-      log::info(LOG, "friends: next friend-list change in {:.1f}s ({} queued)", wait.count(), queue.waiting());
-      co_await net::sleep(std::chrono::ceil<milliseconds>(wait));
-    }
-    std::string& location = locations.try_emplace(user_of(change), "Friends").first->second;
-    const auto* update = std::get_if<UpdateFriend>(&change.what);
-    if (update) location = update->location;
-
-    const uint64_t rate_limits = discord::http::rate_limit_answers();
-    const auto answer = co_await perform(change, location);
-    pace.finished(discord::http::rate_limit_answers() != rate_limits);
-    events::FriendChangeDone done{.user = user_of(change), .adds = !update || update->add, .is_granted = bool(answer)};
-    const char* stop = nullptr;
-    if (!answer && answer.error().leaves_open()) {
-      done.unanswered = failure_text(change, answer.error());
-      co_await catch_up(change.session, LONGEST_DOUBT);
-    } else if (!answer) {
-      stop = report(change, answer.error());
-    }
-    change.session->events.send(std::move(done));
-    if (stop) drop_waiting(queue, change.session->events, stop);
+  const uint64_t number = ++changes.asked;
+  uint64_t& latest = session->account->changes[routes::remove_relationship(user).path];
+  const uint64_t own = ++latest;
+  const auto is_wanted = [&] { return number > changes.dropped && own == latest; };
+  const auto turn = co_await changes.turn.take();
+  const std::chrono::duration<double> wait = changes.pace.next_start() - steady_clock::now();
+  if (is_wanted() && wait.count() > 0) {
+    log::info(LOG, "friends: next friend-list change in {:.1f}s ({} queued)", wait.count(), changes.asked - number);
+    co_await net::sleep(std::chrono::ceil<milliseconds>(wait));
   }
+  events::FriendChangeDone done{.user = user, .adds = !update || update->add};
+  if (!is_wanted()) co_return session->events.send(std::move(done));
+
+  const uint64_t rate_limits = discord::http::rate_limit_answers();
+  const auto answer = co_await carry_out(session, request_for(change, location),
+                                         done.adds ? commands::Tries::OneAndPause : commands::Tries::UntilAnswered);
+  changes.pace.finished(discord::http::rate_limit_answers() != rate_limits);
+  done.is_granted = answer.has_value();
+  const char* stop = nullptr;
+  if (!answer && answer.error().leaves_open() && !session->is_over) {
+    done.unanswered = failure_text(change, answer.error());
+    co_await catch_up(session, LONGEST_DOUBT);
+  } else if (!answer) {
+    stop = report(*session, change, answer.error());
+  }
+  session->events.send(std::move(done));
+  if (stop) drop_waiting(listeners(*session, answer.error()), changes, changes.asked - number, stop);
 }
 
 }

@@ -1,34 +1,21 @@
 #pragma once
 
-#include <deque>
+#include <utility>
 #include <variant>
-#include <vector>
 
 #include "backend/commands/relationships.h"
 #include "backend/task_context.h"
 
 // The service watches how fast an account changes its friends: one change at a time, with pauses, and none after a
-// refusal.
+// refusal. Whatever the user asks for about the same person meanwhile, such as a block, replaces the change that waits.
 namespace backend {
 
-struct FriendChange {
-  TaskContext session;
-  std::variant<commands::UpdateFriend, commands::AcceptFriendRequest, commands::FriendCaptchaAnswer> what;
-  Errand errand = session->events.errand();
-};
+using FriendChange = std::variant<commands::UpdateFriend, commands::AcceptFriendRequest, commands::FriendCaptchaAnswer>;
 
-class FriendQueue {
- public:
-  void push(FriendChange);
-  net::Task<FriendChange> pop();
-  std::vector<FriendChange> take_waiting();
-  size_t waiting() const { return changes_->size(); }
+net::Task<> change_friend(TaskContext, FriendChange);
 
- private:
-  std::shared_ptr<std::deque<FriendChange>> changes_ = std::make_shared<std::deque<FriendChange>>();
-  net::Queue<bool> bell_;
-};
-
-net::Task<> friend_change_worker(FriendQueue);
+template <class Change> net::Task<> change_friend_task(TaskContext session, Change change) {
+  return change_friend(std::move(session), std::move(change));
+}
 
 }

@@ -3,14 +3,12 @@
 #include "backend/events/media.h"
 #include "backend/events/messages.h"
 #include "backend/tasks/repeated_requests.h"
-#include "base/json/parse.h"
 #include "base/json/reader.h"
 #include "base/log.h"
 #include "base/text/url.h"
 #include "discord/api/ratelimit.h"
 #include "discord/api/server.h"
 #include "discord/routes/messages.h"
-#include "discord/routes/read_states.h"
 #include "net/http_client.h"
 
 namespace backend {
@@ -40,37 +38,6 @@ ApiResult<std::vector<Message>> read_messages(const ApiResult<std::string>& answ
   if (reader.failed()) return discord::http::failed(reader.error());
   if (messages.empty() && unreadable) return discord::http::failed("none of the messages can be read");
   return messages;
-}
-
-// Sends the mark. True: the service couldn't be reached or had a fault of its own, so it may take the mark later.
-net::Task<bool> is_put_off(TaskContext session, ReadMark mark) {
-  if (mark.mentions) {
-    const auto answer = co_await send(session->api, routes::mark_unread(mark.channel, mark.message, *mark.mentions));
-    co_return !answer && answer.error().is_temporary();
-  }
-  const auto turn = co_await session->acknowledging.take();
-  const std::optional<std::string> token = std::exchange(session->ack_token, {});
-  const auto answer = co_await send_for_text(session->api, routes::ack(mark.channel, mark.message, token));
-  if (!answer) co_return answer.error().is_temporary();
-  const json::Value told = json::parse(*answer).value_or(json::Value());
-  if (told["token"].kind() == json::Kind::Text) session->ack_token = told["token"].text();
-  co_return false;
-}
-
-// Sends a read mark until the service has it, or until a later mark of that channel takes its place.
-net::Task<> keep_sending(TaskContext session, ReadMark mark) {
-  constexpr std::chrono::seconds FIRST_PAUSE{2}, LONGEST_PAUSE{60};
-  mark.number = ++session->read_marks_made;
-  session->read_marks[mark.channel] = mark;
-  const auto still_kept = [&]() -> ReadMark* {
-    const auto last = session->read_marks.find(mark.channel);
-    return last != session->read_marks.end() && last->second.number == mark.number ? &last->second : nullptr;
-  };
-  for (auto pause = FIRST_PAUSE; co_await is_put_off(session, mark); pause = std::min(pause * 2, LONGEST_PAUSE)) {
-    co_await net::sleep(pause);
-    if (session->is_over || !still_kept()) co_return;
-  }
-  if (ReadMark* last = still_kept()) last->is_answered = true;
 }
 
 // Addresses are fetched over https only, or from the very server that the client uses.
@@ -107,14 +74,6 @@ net::Task<> edit_message_task(TaskContext session, commands::EditMessage edit) {
       session, discord::http::request_of(routes::edit_message(edit.channel, edit.message, edit.content)));
   const auto error = answer ? std::nullopt : std::optional(answer.error().text);
   session->events.for_session(0).send(events::EditDone{edit.message, error, answer.value_or("")});
-}
-
-net::Task<> ack_task(TaskContext session, commands::AckMessage ack) {
-  return keep_sending(std::move(session), {ack.channel, ack.message, {}});
-}
-
-net::Task<> mark_unread_task(TaskContext session, commands::MarkUnread unread) {
-  return keep_sending(std::move(session), {unread.channel, unread.message, unread.mention_count});
 }
 
 net::Task<> fetch_sound_task(TaskContext session, commands::FetchSound fetch) {

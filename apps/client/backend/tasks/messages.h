@@ -10,8 +10,6 @@ net::Task<> fetch_messages_task(TaskContext, commands::FetchMessages);
 net::Task<> slow_mode_changed_task(TaskContext, commands::SlowModeChanged);
 net::Task<> send_typing_task(TaskContext, commands::SendTyping);
 net::Task<> edit_message_task(TaskContext, commands::EditMessage);
-net::Task<> ack_task(TaskContext, commands::AckMessage);
-net::Task<> mark_unread_task(TaskContext, commands::MarkUnread);
 net::Task<> fetch_sound_task(TaskContext, commands::FetchSound);
 
 }

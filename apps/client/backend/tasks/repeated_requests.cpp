@@ -76,6 +76,7 @@ net::Task<ApiResult<std::string>> carry_out(TaskContext session, Request request
   const Errand errand = only_asks ? Errand() : session->events.errand();
   auto& changing = session->account->changing;
   const std::string record = record_of(request.path), source = rebase ? rebase->path : record;
+  ++session->account->changes[record];
   const auto turn = co_await changing[record].take();
   // A channel that copies its category's permissions also waits for those.
   const auto source_turn = source == record ? nullptr : co_await changing[source].take();

@@ -3,7 +3,6 @@
 #include <variant>
 
 #include "backend/commands/messages.h"
-#include "backend/commands/relationships.h"
 #include "backend/task_context.h"
 
 // The messages of a channel leave one after another, in the order in which they were written. No channel waits for
@@ -12,7 +11,7 @@ namespace backend {
 
 struct SendJob {
   TaskContext session;  // of whoever wrote it: a change of accounts meanwhile doesn't matter
-  std::variant<commands::SendMessage, commands::CorrectMessage, commands::WithdrawMessage, commands::SendInvite> what;
+  std::variant<commands::SendMessage, commands::CorrectMessage, commands::WithdrawMessage> what;
 };
 
 using SendQueue = net::Queue<SendJob>;

@@ -269,9 +269,10 @@ TEST_CASE_FIXTURE(Scene, "a status that runs out without a line leaves the one t
 // Also while a save still asks for the newest record.
 TEST_CASE("what is changed on a slow line has arrived after a reload or a change of account, or its user was told") {
   for (const Kind& kind : KINDS) {
-    if (kind.stays && !kind.choose_elsewhere) continue;  // read marks have a queue of their own
+    const bool is_read_mark = kind.stays && !kind.choose_elsewhere;  // nobody needs to hear that it was refused
     for (const bool reloads : {true, false}) {
       for (const bool is_taken : {true, false}) {
+        if (is_read_mark && !reloads) continue;  // whoever comes back reads the open channel
         INFO(std::string(kind.name), std::string(reloads ? ", a reload" : ", another account"),
              std::string(is_taken ? ", taken" : ", refused"));
         Scene scene;
@@ -292,7 +293,7 @@ TEST_CASE("what is changed on a slow line has arrived after a reload or a change
           scene.pass(1s);
           is_told |= scene.errors() > 0;
         }
-        CHECK(is_told == !is_taken);
+        CHECK((is_told == !is_taken || is_read_mark));
         if (!reloads) scene.switch_to("ana");
         scene.sign_in_anew();
         if (is_taken || !kind.stays) CHECK(kind.shown(scene) == (is_taken ? chosen : before));

@@ -2,29 +2,14 @@
 
 #include <algorithm>
 
-#include "app/changes.h"
 #include "app/messages/read_marks.h"
 #include "app/navigation.h"
-#include "discord/routes/read_states.h"
+#include "backend/commands/messages.h"
+#include "backend/link.h"
 #include "store/channels.h"
 #include "store/read_states.h"
 
 namespace ui::guild_menu {
-namespace {
-
-using Marks = std::vector<routes::ReadMark>;
-
-// They stay whatever the service says.
-Marks put(App& app, Marks marks, AsOf as_of) {
-  for (const auto& [channel, message] : marks) store::mark_read_to(app.store(), channel, message, as_of);
-  return marks;
-}
-
-void send(App& app, const Marks& marks) {
-  app::change(app, routes::ack_bulk(marks), marks, put, "Couldn't mark the server as read: {e}");
-}
-
-}
 
 void mark_servers_read(App& app, std::span<const Snowflake> guilds) {
   std::vector<Snowflake> unread;
@@ -34,7 +19,7 @@ void mark_servers_read(App& app, std::span<const Snowflake> guilds) {
       unread.push_back(id);
   }
 
-  Marks marks;
+  commands::AckMessages read;
   for (const Snowflake channel : unread) {
     // The open one is also let go, in case it was kept unread by hand.
     if (channel == app::place(app).channel) {
@@ -43,10 +28,10 @@ void mark_servers_read(App& app, std::span<const Snowflake> guilds) {
     }
     const auto message = store::mark_channel_read(app.store(), channel);
     if (!message) continue;
-    marks.push_back({channel, *message});
-    if (marks.size() == routes::MOST_READ_MARKS) send(app, std::exchange(marks, {}));
+    read.marks.push_back({channel, *message});
+    if (read.marks.size() == discord::routes::MOST_READ_MARKS) send_command(app.link(), std::exchange(read, {}));
   }
-  if (!marks.empty()) send(app, marks);
+  if (!read.marks.empty()) send_command(app.link(), read);
 
   // The open channel has mostly been acknowledged by itself, while its marker still shows.
   const auto open = app::place(app).channel;

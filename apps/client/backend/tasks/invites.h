@@ -1,0 +1,10 @@
+#pragma once
+
+#include "backend/commands/relationships.h"
+#include "backend/task_context.h"
+
+namespace backend {
+
+net::Task<> send_invite_task(TaskContext, commands::SendInvite);
+
+}

@@ -1,0 +1,107 @@
+#include "backend/tasks/read_marks.h"
+
+#include <algorithm>
+
+#include "backend/events/requests.h"
+#include "base/json/parse.h"
+#include "discord/routes/read_states.h"
+#include "store/read_states.h"
+#include "text/i18n.h"
+
+namespace backend {
+namespace {
+
+using discord::http::ApiResult;
+
+struct Mark {
+  Snowflake channel, message;
+  std::optional<uint32_t> mentions{};  // set by hand: from here on all is unread again
+  uint64_t number = 0;
+  bool is_answered = false;
+};
+using Marks = std::vector<Mark>;
+
+// Of one account.
+struct ReadMarks {
+  net::Turn turn;
+  std::optional<std::string> token;  // for the next one
+  std::map<Snowflake, Mark> last;    // of each channel, until READY knows of it
+  uint64_t made = 0;
+};
+
+routes::Call call_for(ReadMarks& all, const Marks& marks, bool in_bulk) {
+  if (in_bulk) {
+    std::vector<routes::ReadMark> read;
+    for (const Mark& mark : marks) read.push_back({mark.channel, mark.message});
+    return routes::ack_bulk(read);
+  }
+  const auto& [channel, message, mentions, number, is_answered] = marks.front();
+  if (mentions) return routes::mark_unread(channel, message, *mentions);
+  return routes::ack(channel, message, std::exchange(all.token, {}));
+}
+
+net::Task<ApiResult<std::string>> keep_sending(TaskContext session, Marks marks, bool in_bulk = false) {
+  constexpr std::chrono::seconds FIRST_PAUSE{2}, LONGEST_PAUSE{60};
+  auto& all = session->account->state<ReadMarks>();
+  for (Mark& mark : marks) {
+    mark.number = ++all.made;
+    all.last[mark.channel] = mark;
+  }
+  const auto is_outdated = [&](const Mark& mark) {
+    const auto last = all.last.find(mark.channel);
+    return last == all.last.end() || last->second.number != mark.number;
+  };
+  ApiResult<std::string> answer;
+  for (auto pause = FIRST_PAUSE;; pause = std::min(pause * 2, LONGEST_PAUSE)) {
+    auto turn = co_await all.turn.take();
+    std::erase_if(marks, is_outdated);
+    if (marks.empty()) co_return "";
+    discord::http::Request request = discord::http::request_of(call_for(all, marks, in_bulk));
+    request.time_limit = std::chrono::seconds(10);  // the marks made after it wait for it
+    answer = co_await session->api.execute(std::move(request));
+    if (answer || !answer.error().is_temporary()) break;
+    turn.reset();
+    co_await net::sleep(pause);
+  }
+  const json::Value told = json::parse(answer.value_or("")).value_or(json::Value());
+  if (told["token"].kind() == json::Kind::Text) all.token = told["token"].text();
+  std::erase_if(marks, is_outdated);
+  for (const Mark& mark : marks) all.last[mark.channel].is_answered = true;
+  co_return answer;
+}
+
+}
+
+net::Task<> ack_task(TaskContext session, commands::AckMessage ack) {
+  co_await keep_sending(std::move(session), {{ack.channel, ack.message}});
+}
+
+net::Task<> ack_many_task(TaskContext session, commands::AckMessages ack) {
+  const Errand errand = session->events.errand();
+  Marks marks;
+  for (const auto& [channel, message] : ack.marks) marks.push_back({channel, message});
+  const auto answer = co_await keep_sending(session, std::move(marks), true);
+  if (!answer)
+    listeners(*session, answer.error())
+        .send(events::ErrorToast{
+            i18n::translate_format("Couldn't mark the server as read: {e}", {{"e", answer.error().text}})});
+}
+
+net::Task<> mark_unread_task(TaskContext session, commands::MarkUnread unread) {
+  const Errand errand = session->events.errand();
+  co_await keep_sending(session, {{unread.channel, unread.message, unread.mention_count}});
+}
+
+void put_read_marks(const TaskContext& session, store::Store& account) {
+  for (const auto& [channel, mark] : session->account->state<ReadMarks>().last)
+    if (mark.mentions)
+      store::set_last_read(account, channel, mark.message);
+    else
+      store::mark_read_to(account, channel, mark.message, store::AsOf::before_everything());
+}
+
+void forget_answered_marks(const TaskContext& session) {
+  std::erase_if(session->account->state<ReadMarks>().last, [](const auto& entry) { return entry.second.is_answered; });
+}
+
+}

@@ -1,0 +1,168 @@
+#include <doctest/doctest.h>
+
+#include "app/account/account_switch.h"
+#include "app/account/session.h"
+#include "app/desktop/leaving.h"
+#include "app/messages/read_marks.h"
+#include "app/navigation.h"
+#include "app/people/friend_changes.h"
+#include "app/people/invites.h"
+#include "discord/model/error_code.h"
+#include "discord/testing/edits.h"
+#include "store/read_states.h"
+#include "store/relationships.h"
+#include "testing/convergence/lost_line.h"
+#include "ui/guild_menu/mark_read.h"
+
+// What waits for its turn gives way to what its user has said since, and goes on whatever account is on.
+namespace {
+
+using namespace std::chrono_literals;
+using namespace discord::testing;
+using store::RelationshipType;
+
+struct LastWord : testing::LostLine {
+  Snowflake dan = server.person("dan").id, finn = server.person("finn").id;
+
+  void asks_ana(const char* who) {
+    const std::string ana_id = to_string(server.person("ana").id);
+    server.ask(who, "PUT", "/users/@me/relationships/" + ana_id, json::object({}));
+    server.settle();
+  }
+  RelationshipType with(Snowflake user) { return relationship(server.person("ana"), user); }
+
+  Snowflake post(Snowflake channel) {
+    const auto record =
+        post_message(server.world, server.channel(channel), server.person("ben"), json::object({{"content", "leek"}}));
+    return *discord::model::id_from(record["id"]);
+  }
+  size_t invites() {
+    size_t count = 0;
+    for (const auto& [id, channel] : server.world.channels)
+      for (const json::Value& message : channel.messages) count += message["content"].text().contains("/invite/");
+    return count;
+  }
+};
+
+}
+
+TEST_CASE_FIXTURE(LastWord, "a block stays, whatever waited for the same person") {
+  bool adds = true;
+  SUBCASE("friend requests to two people") {}
+  SUBCASE("requests of two people that are ignored") {
+    adds = false;
+    asks_ana("finn");
+    asks_ana("dan");
+  }
+  app::change_friendship(ana.app, finn, adds, "Friends");
+  app::change_friendship(ana.app, dan, adds, "Friends");
+  pass(500ms, 100ms);
+  app::block_user(ana.app, dan);
+  CHECK_FALSE(app::is_changing_friendship(ana.app, dan));
+  pass(15s);
+  CHECK(with(dan) == RelationshipType::Blocked);
+  CHECK(with(finn) == (adds ? RelationshipType::Outgoing : RelationshipType::None));
+  CHECK(errors() == 0);
+}
+
+TEST_CASE_FIXTURE(LastWord, "what is marked as unread stays so, whatever older mark waits") {
+  app::open_channel(ana.app, RECIPES);
+  pass(3s);
+  app::open_channel(ana.app, GENERAL);
+  pass(3s);
+  const Snowflake newest = post(RECIPES);
+  std::string held;
+  SUBCASE("of the channel, behind another one's") {
+    held = "/channels/111/";
+    post(GENERAL);
+    pass(2s);
+    app::open_channel(ana.app, RECIPES);
+  }
+  SUBCASE("of the whole server") {
+    held = "/read-states/ack-bulk";
+    server.settle();
+    ui::guild_menu::mark_servers_read(ana.app, std::array{KITCHEN});
+  }
+  server.weather = [&, is_lost = false](const Seen& request) mutable {
+    return request.path.starts_with(held) && !std::exchange(is_lost, true) ? Fate::LostRequest : Fate::Fine;
+  };
+  server.settle();
+  app::mark_unread_from(ana.app, RECIPES, newest);
+  app::open_channel(ana.app, GENERAL);
+  pass(20s);
+  CHECK(server.person("ana").last_read[RECIPES] < newest);
+}
+
+TEST_CASE_FIXTURE(LastWord, "a mark that is on its way outlasts a reload and a change of account") {
+  const Snowflake newest = post(RECIPES);
+  app::open_channel(ana.app, RECIPES);
+  pass(3s);
+  app::open_channel(ana.app, GENERAL);
+  REQUIRE(server.person("ana").last_read[RECIPES] == newest);
+  server.weather = [](const Seen& request) { return request.method == "GET" ? Fate::Fine : Fate::LostRequest; };
+  app::mark_unread_from(ana.app, RECIPES, newest);
+  server.settle();
+  SUBCASE("a reload") {
+    app::reload_account(ana.app);
+    pass(3s);
+    CHECK(store::channel_unread(ana.app.store(), RECIPES));
+  }
+  SUBCASE("a change of account") {
+    app::login_with_token(ana.app, Person(server.person("ben")).token, server.world.address);
+    pass(3s);
+  }
+  server.weather = {};
+  pass(30s);
+  CHECK(server.person("ana").last_read[RECIPES] < newest);
+}
+
+TEST_CASE_FIXTURE(LastWord, "invites that wait count as on their way, and go on in another account") {
+  for (const char* name : {"cleo", "dan", "eve"}) app::invite_user(ana.app, KITCHEN, server.person(name).id);
+  CHECK(app::losses(ana.app).any());
+  server.settle();
+  CHECK(invites() == 1);
+  CHECK(app::losses(ana.app).any());
+  const Person ben = server.person("ben");
+  app::login_with_token(ana.app, ben.token, server.world.address);
+  pass(10s);
+  CHECK(invites() == 3);
+  CHECK_FALSE(app::losses(ana.app).any());
+}
+
+TEST_CASE_FIXTURE(LastWord, "an account whose server is down holds up no other's friend changes and invites") {
+  const std::string down = server.person("ana").token, ben = server.person("ben").token;
+  server.weather = [=](const Seen& request) {
+    return net::find_header(request.headers, "authorization") == down ? Fate::LostRequest : Fate::Fine;
+  };
+  be_cut_off(2);
+  app::change_friendship(ana.app, finn, false, "Friends");
+  app::invite_user(ana.app, KITCHEN, finn);
+  server.settle();
+  app::login_with_token(ana.app, ben, server.world.address);
+  pass(5s);
+  app::change_friendship(ana.app, dan, true, "Friends");
+  app::invite_user(ana.app, KITCHEN, dan);
+  pass(5s);
+  CHECK(relationship(server.person("ben"), dan) == RelationshipType::Outgoing);
+  CHECK(invites() == 1);
+}
+
+TEST_CASE_FIXTURE(LastWord, "strangers' requests are asked about one after the other, by name") {
+  asks_ana("dan");
+  asks_ana("finn");
+  for (const Snowflake user : {dan, finn})
+    server.fault("/users/@me/relationships/" + to_string(user),
+                 {.status = 400, .code = discord::model::error_code::STRANGER_NEEDS_CONFIRMING});
+  app::change_friendship(ana.app, dan, true, "Friends");
+  app::change_friendship(ana.app, finn, true, "Friends");
+  pass(5s);
+  for (const char* name : {"Dan Okafor", "finn"}) {
+    REQUIRE(ana.shows("Accept friend request?"));
+    CHECK(ana.shows(name));
+    ana.click("Accept");
+    pass(3s);
+  }
+  pass(10s);
+  CHECK(with(dan) == RelationshipType::Friend);
+  CHECK(with(finn) == RelationshipType::Friend);
+}
