@@ -164,8 +164,7 @@ Task<Result<HttpAnswer, HttpError>> send_once(const HttpRequest& request, const 
   const int code = co_await transfer.run();
   long status = 0;
   curl().easy_getinfo(easy, CURLINFO_RESPONSE_CODE, &status);
-  // The connection may be dead without a word, after a change of networks for one: the next request gets a new one.
-  if (code == CURLE_OPERATION_TIMEDOUT) loop_connections().reset();
+  if (code == CURLE_OPERATION_TIMEDOUT) renew_connections();
   if (exchange.file && exchange.file->is_cut()) co_return std::unexpected(unreadable);
   if (exchange.too_long) co_return std::unexpected(HttpError{{"the answer is too long"}, true, false, true});
   if (code != CURLE_OK)
@@ -173,6 +172,20 @@ Task<Result<HttpAnswer, HttpError>> send_once(const HttpRequest& request, const 
   exchange.answer.status = int(status);
   exchange.answer.url = request.url;
   co_return std::move(exchange.answer);
+}
+
+// Without a byte for a while the connection may have died unnoticed, after a change of networks for one. Whoever only
+// asks doesn't wait for the end of the time, but asks once more on another one.
+Task<Result<HttpAnswer, HttpError>> send_or_ask_again(const HttpRequest& request, const std::string& user_agent) {
+  constexpr std::chrono::seconds LONG_SILENCE{5};
+  const bool only_asks = request.method == "GET" && !request.take_head && !request.take_piece;
+  if (!only_asks || request.longest_silence.count() > 0 || request.time_limit <= LONG_SILENCE)
+    co_return co_await send_once(request, user_agent);
+  HttpRequest first = request;
+  first.longest_silence = LONG_SILENCE;
+  auto answer = co_await send_once(first, user_agent);
+  if (answer || !answer.error().timed_out) co_return answer;
+  co_return co_await send_once(request, user_agent);
 }
 
 // The request that a redirect asks for next.
@@ -205,7 +218,7 @@ Task<Result<HttpAnswer, HttpError>> send_all(HttpRequest request, std::string us
   if (const StandIn* stand_in = loop_stand_in()) co_return co_await stand_in->answer(std::move(request));
   if (const auto loaded = load_curl(); !loaded) co_return std::unexpected(HttpError{loaded.error()});
   for (int count = 0; count <= MOST_REDIRECTS; ++count) {
-    auto answer = co_await send_once(request, user_agent);
+    auto answer = co_await send_or_ask_again(request, user_agent);
     const int status = answer ? answer->status : 0;
     const bool moved = status == 301 || status == 302 || status == 303 || status == 307 || status == 308;
     const auto location = moved ? find_header(answer->headers, "location") : std::nullopt;
@@ -217,6 +230,10 @@ Task<Result<HttpAnswer, HttpError>> send_all(HttpRequest request, std::string us
   co_return std::unexpected(HttpError{{"too many redirects"}});
 }
 
+}
+
+void renew_connections() {
+  loop_connections().reset();
 }
 
 Task<Result<HttpAnswer, HttpError>> HttpClient::send(HttpRequest request) const {

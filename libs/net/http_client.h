@@ -55,6 +55,9 @@ struct HttpError : base::Error {
   bool timed_out = false, too_long = false;
 };
 
+// For later requests: the old connections may be dead without a word, after a change of networks for one.
+void renew_connections();
+
 // On the network thread. Copies and all others on a thread share their connections.
 class HttpClient {
  public:

@@ -232,3 +232,25 @@ TEST_CASE("a request that has to wait for its answer holds up no other") {
   };
   net::run_loop(main());
 }
+
+TEST_CASE("a connection that has died without a word holds up nobody who only asks") {
+  const auto main = []() -> net::Task<> {
+    const net::Listener listener;
+    net::spawn([](net::Listener listener) -> net::Task<> {
+      std::vector<net::Connection> silent;  // each answers once, and stays open
+      while (true) {
+        std::string text;
+        silent.push_back(co_await listener.accept());
+        co_await silent.back().read(text);
+        co_await silent.back().write("HTTP/1.1 204 No Content\r\n\r\n");
+      }
+    }(listener));
+    const net::HttpRequest get{.url = fmt::format("http://127.0.0.1:{}/", listener.port())};
+    const net::HttpClient client("Tester");
+    CHECK(co_await client.send(get));
+    CHECK(co_await net::within(20s, client.send(get)));
+    net::renew_connections();
+    CHECK(co_await net::within(2s, client.send(get)));
+  };
+  net::run_loop(main());
+}

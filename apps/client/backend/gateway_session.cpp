@@ -12,6 +12,7 @@
 #include "backend/tasks/read_marks.h"
 #include "discord/settings_proto/settings.h"
 #include "local/account_snapshot.h"
+#include "net/http_client.h"
 #include "platform/process_memory.h"
 #include "services/presence/presence.h"
 
@@ -49,6 +50,7 @@ class Reporter : public std::enable_shared_from_this<Reporter> {
     if (std::holds_alternative<gateway::Connecting>(report)) {
       session_->api.set_gateway_away(true);
       forget_answered_marks(session_);
+      net::renew_connections();
     }
     if (std::holds_alternative<gateway::Disconnected>(report)) session_->is_connected = false;
     if (std::holds_alternative<gateway::Connected>(report)) {
