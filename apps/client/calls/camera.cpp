@@ -1,5 +1,6 @@
 #include "calls/camera.h"
 
+#include <cmath>
 #include <thread>
 
 #include "app/desktop/window.h"
@@ -101,6 +102,16 @@ void notice_failures(App& app) {
     test = {.error = std::string(i18n::translate(STOPPED))};
 }
 
+void tell_boxes(App& app) {
+  auto& [frames, looks] = app.state<RemoteCameras>();
+  const float pixels = app.ctx().pixels_per_point();
+  for (auto& [user, look] : looks) {
+    const toolkit::Vec2 box = std::exchange(look.box, {}) * pixels;
+    if (frames && box.x > 0 && box.y > 0)
+      frames->set_box(user.value, uint32_t(std::ceil(box.x)), uint32_t(std::ceil(box.y)));
+  }
+}
+
 // A window that nobody looks at still draws its pages.
 void end_unseen_test(App& app) {
   bool& preview_open = app.state<Camera>().preview_open;
@@ -191,11 +202,13 @@ std::optional<toolkit::Texture> update_self_preview(App& app) {
   return feed_texture(app, camera.feed.get(), camera.texture, "camera-self");
 }
 
-std::optional<toolkit::Texture> user_video_texture(App& app, Snowflake user) {
+std::optional<toolkit::Texture> user_video_texture(App& app, Snowflake user, toolkit::Vec2 box) {
   if (store::is_me(app.store(), user)) return update_self_preview(app);
   const auto picture = look_at(app, user);
   if (!picture || !picture->rgba) return {};
-  return upload_frame_texture(app.ctx(), app.state<RemoteCameras>().looks[user].texture, "camera-remote", picture);
+  RemoteCameras::Look& look = app.state<RemoteCameras>().looks[user];
+  look.box = {std::max(look.box.x, box.x), std::max(look.box.y, box.y)};
+  return upload_frame_texture(app.ctx(), look.texture, "camera-remote", picture);
 }
 
 bool is_frozen(App& app, Snowflake user) {
@@ -262,6 +275,7 @@ void update_camera(App& app, toolkit::Context& ctx) {
   end_unseen_test(app);
   if (app.state<Camera>().preview_open && !is_testing(app)) open_test(app, std::chrono::seconds(1));  // once it is back
   if (is_testing(app)) ctx.request_redraw_after(SOON);  // the frame that finds it unseen
+  tell_boxes(app);
   std::erase_if(app.state<RemoteCameras>().looks, [](const auto& look) { return is_out_of_sight(look.second); });
 }
 

@@ -32,6 +32,7 @@ struct RemoteCameras {
     std::chrono::steady_clock::time_point last, new_picture;
     uint64_t number = 0;           // of that picture
     golive::FrameTexture texture;  // only of one that was drawn
+    toolkit::Vec2 box;             // the largest in which this frame has shown it
   };
   std::map<Snowflake, Look> looks;
 };
@@ -48,8 +49,8 @@ void choose_camera(App&, std::optional<voice::ShareSource>);  // none: the first
 void leave_call(App&);                                        // lets go of the call's pictures
 
 std::optional<toolkit::Texture> update_self_preview(App&);
-std::optional<toolkit::Texture> user_video_texture(App&, Snowflake user);  // the own user's too
-bool has_video(App&, Snowflake user);                                      // uploads nothing
+std::optional<toolkit::Texture> user_video_texture(App&, Snowflake user, toolkit::Vec2 box);  // the own user's too
+bool has_video(App&, Snowflake user);                                                         // uploads nothing
 
 // The test picture goes nowhere. The camera is released in the first frame that doesn't ask for the picture.
 void start_camera(App&);  // not while the call has the camera

@@ -110,6 +110,7 @@ class RemoteVideoFrames {
  public:
   virtual ~RemoteVideoFrames() = default;
   virtual std::optional<Picture> latest(UserId, bool is_seen = true) = 0;
+  virtual void set_box(UserId, uint32_t width, uint32_t height) = 0;  // in which it is shown: pictures fit into that
 };
 
 class MicTest {

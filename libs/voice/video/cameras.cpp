@@ -10,9 +10,17 @@ std::optional<Picture> RemoteFrames::latest(UserId user, bool is_seen) {
   return slot != slots_.end() ? slot->second->latest(is_seen) : std::nullopt;
 }
 
-std::shared_ptr<PictureSlot> RemoteFrames::add(UserId user) {
+void RemoteFrames::set_box(UserId user, uint32_t width, uint32_t height) {
   const std::lock_guard lock(mutex_);
-  return slots_[user] = std::make_shared<PictureSlot>(redraw_);
+  if (const auto slot = slots_.find(user); slot != slots_.end()) slot->second->set_box(width, height);
+}
+
+std::shared_ptr<PictureSlot> RemoteFrames::add(UserId user) {
+  constexpr uint32_t WIDTH = 1280, HEIGHT = 720;  // until it is known where the pictures are shown
+  const auto slot = std::make_shared<PictureSlot>(redraw_);
+  slot->set_box(WIDTH, HEIGHT);
+  const std::lock_guard lock(mutex_);
+  return slots_[user] = slot;
 }
 
 void RemoteFrames::remove(UserId user, const PictureSlot& slot) {
@@ -26,7 +34,9 @@ void RemoteFrames::remove(UserId user, const PictureSlot& slot) {
 }
 
 RemoteCameras::RemoteCameras(std::shared_ptr<RemoteFrames> frames, DecoderSetup setup)
-    : frames_(std::move(frames)), setup_(std::move(setup)) {}
+    : frames_(std::move(frames)), setup_(std::move(setup)) {
+  setup_.room = std::make_shared<ReferenceRoom>();
+}
 
 RemoteCameras::~RemoteCameras() {
   for (const auto& [user, camera] : cameras_) frames_->remove(user, *camera.slot);

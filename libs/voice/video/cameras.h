@@ -17,6 +17,7 @@ class RemoteFrames final : public RemoteVideoFrames {
   explicit RemoteFrames(Redraw redraw = {}) : redraw_(std::move(redraw)) {}
 
   std::optional<Picture> latest(UserId, bool is_seen = true) override;
+  void set_box(UserId, uint32_t width, uint32_t height) override;
 
   std::shared_ptr<PictureSlot> add(UserId);  // in place of an earlier one
   void remove(UserId, const PictureSlot&);   // unless another has taken its place
@@ -51,7 +52,7 @@ class RemoteCameras final : public FrameSink {
   };
 
   const std::shared_ptr<RemoteFrames> frames_;
-  const DecoderSetup setup_;
+  DecoderSetup setup_;
   std::map<UserId, Camera> cameras_;
 };
 

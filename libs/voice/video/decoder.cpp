@@ -68,7 +68,7 @@ struct Decoder::State {
 };
 
 Decoder::Decoder(std::shared_ptr<PictureSlot> slot, DecoderSetup setup) : state_(new State{.slot = std::move(slot)}) {
-  state_->decoding.emplace(*state_->slot, std::move(setup.open_hardware));
+  state_->decoding.emplace(*state_->slot, std::move(setup.open_hardware), std::move(setup.room));
   try {
     if (setup.has_thread) state_->thread = std::thread(&State::run, state_.get());
   } catch (const std::system_error& refusal) {  // then submit() decodes

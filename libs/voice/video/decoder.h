@@ -8,12 +8,14 @@
 #include "voice/video/frame.h"
 #include "voice/video/h264_decoder.h"
 #include "voice/video/picture_slot.h"
+#include "voice/video/reference_room.h"
 
 namespace voice::video {
 
 struct DecoderSetup {
-  OpenHardwareDecoder open_hardware;  // empty: OpenH264 alone
-  bool has_thread = true;             // false, for a made clock: a frame is decoded as it is submitted
+  OpenHardwareDecoder open_hardware;      // empty: OpenH264 alone
+  bool has_thread = true;                 // false, for a made clock: a frame is decoded as it is submitted
+  std::shared_ptr<ReferenceRoom> room{};  // shared with others
 };
 
 // Turns one sender's frames into pictures in a slot, on a thread of its own. Ending it waits for no more

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/log.h"
+#include "platform/process_memory.h"
 #include "voice/video/annex_b.h"
 #include "voice/video/sps.h"
 
@@ -15,21 +16,10 @@ constexpr Time::duration STALE_AFTER = 300ms, SHOWN_AT_LEAST_EVERY = 100ms, HARD
 constexpr int MOST_FRAMES_WITHOUT_PICTURE = 9;
 constexpr uint32_t LONGEST_SIDE = 3840, MOST_PIXELS = 3840 * 2160, WIDEST_SHOWN = 2560;
 
-// Asked before a decoder sees the frame: it takes memory for whatever an SPS names.
-bool names_bearable_size(std::string_view frame) {
-  constexpr uint32_t MOST_CODED_PIXELS = MOST_PIXELS + 2 * 32 * LONGEST_SIDE;  // with what is cropped
-  constexpr uint32_t MOST_KEPT_PIXELS = 184'320 * 16 * 16;                     // as level 5.1 of the standard allows
-  const auto is_bearable = [](std::string_view unit) {
-    if (unit_type(unit) != SPS) return true;
-    const auto size = coded_size(unit);
-    return size && std::max(size->width, size->height) <= LONGEST_SIDE &&
-           size->width * size->height <= MOST_CODED_PIXELS &&
-           size->width * size->height * size->reference_frames <= MOST_KEPT_PIXELS;
-  };
-  const auto units = split_annex_b(frame);
-  return units && std::ranges::all_of(*units, is_bearable);
 }
 
+Decoding::~Decoding() {
+  if (room_) room_->leave(this);
 }
 
 bool Decoding::decode(const Frame& frame, Backlog backlog, Time now) {
@@ -39,14 +29,34 @@ bool Decoding::decode(const Frame& frame, Backlog backlog, Time now) {
   }
   const bool is_stale = !frame.is_key && backlog.waited > STALE_AFTER;
   const bool shows = !backlog.has_more || now - last_shown_at_ >= SHOWN_AT_LEAST_EVERY;
-  const bool is_bearable = names_bearable_size(frame.annex_b);
-  if (!is_bearable) slot_.refuse();
-  awaits_key_frame_ = is_stale || !is_bearable || !try_decoders(frame, shows, now);
+  const bool has_room = has_room_for(frame);
+  if (!has_room) {
+    drop_decoder();
+    slot_.refuse();
+  }
+  awaits_key_frame_ = is_stale || !has_room || !try_decoders(frame, shows, now);
   if (awaits_key_frame_)
     ++slot_.counters().dropped_frames;
   else
     slot_.counters().backend = backend_;
   return !awaits_key_frame_;
+}
+
+// Asked before a decoder sees the frame: it takes memory for whatever an SPS names.
+bool Decoding::has_room_for(const Frame& frame) {
+  constexpr uint32_t MOST_CODED_PIXELS = MOST_PIXELS + 2 * 32 * LONGEST_SIDE;  // with what is cropped
+  constexpr uint32_t MOST_KEPT_PIXELS = 184'320 * 16 * 16;                     // as level 5.1 of the standard allows
+  const auto is_bearable = [&](std::string_view unit) {
+    if (unit_type(unit) != SPS) return true;
+    const auto size = coded_size(unit);
+    if (!size) return false;
+    kept_pixels_ = size->width * size->height * size->reference_frames;
+    return std::max(size->width, size->height) <= LONGEST_SIDE && size->width * size->height <= MOST_CODED_PIXELS &&
+           kept_pixels_ <= MOST_KEPT_PIXELS;
+  };
+  const auto units = split_annex_b(frame.annex_b);
+  const bool is_readable = units && std::ranges::all_of(*units, is_bearable);
+  return is_readable && (!room_ || room_->holds(this, kept_pixels_));
 }
 
 // At most three tries: the decoder in use, a fresh one of its kind, and OpenH264 in place of the hardware.
@@ -59,11 +69,18 @@ bool Decoding::try_decoders(const Frame& frame, bool shows, Time now) {
     if (decoded && (has_delivered_ || ++frames_without_picture_ <= MOST_FRAMES_WITHOUT_PICTURE)) return true;
 
     log::debug("voice::video", "decode: {}", decoded ? "no picture comes" : decoded.error().text);
-    decoder_.reset();
+    drop_decoder();
     const bool deserves_another_try = has_delivered_ && is_first_try;
     if (backend_ == Backend::Hardware && !deserves_another_try) next_hardware_try_at_ = now + HARDWARE_RESTS_FOR;
     if (!frame.is_key || (backend_ == Backend::OpenH264 && !deserves_another_try)) return false;
   }
+}
+
+// Its memory, a hundred megabytes for a large video, would stay with this thread until that takes some again.
+void Decoding::drop_decoder() {
+  if (!decoder_) return;
+  decoder_.reset();
+  process_memory::give_back_thread_heap();
 }
 
 void Decoding::choose_decoder(bool is_key, Time now) {
@@ -93,7 +110,7 @@ Result<void> Decoding::deliver_picture(const DecodedPicture& picture, bool shows
   ++counters.frames;
   if (!shows) return {};
 
-  const uint32_t width = std::min(picture.width, WIDEST_SHOWN);
+  const uint32_t width = std::min({picture.width, WIDEST_SHOWN, slot_.width_in_box(picture.width, picture.height)});
   const uint32_t height = std::max((picture.height * width + picture.width / 2) / picture.width, 1u);
   last_shown_at_ = now;
   return slot_.publish(width, height,

@@ -8,6 +8,7 @@
 #include "voice/video/frame.h"
 #include "voice/video/h264_decoder.h"
 #include "voice/video/picture_slot.h"
+#include "voice/video/reference_room.h"
 
 namespace voice::video {
 
@@ -19,17 +20,24 @@ class Decoding {
     bool has_more = false;
   };
 
-  Decoding(PictureSlot& slot, OpenHardwareDecoder open) : slot_(slot), open_hardware_(std::move(open)) {}
+  // Without a room, only the video's own size counts.
+  Decoding(PictureSlot& slot, OpenHardwareDecoder open, std::shared_ptr<ReferenceRoom> room = {})
+      : slot_(slot), open_hardware_(std::move(open)), room_(std::move(room)) {}
+  ~Decoding();
 
   bool decode(const Frame&, Backlog, Time);  // false: from now on, nothing but a key frame helps
 
  private:
+  bool has_room_for(const Frame&);
   bool try_decoders(const Frame&, bool shows, Time);
+  void drop_decoder();
   void choose_decoder(bool is_key, Time);
   Result<void> deliver_picture(const DecodedPicture&, bool shows, Time);
 
   PictureSlot& slot_;
   const OpenHardwareDecoder open_hardware_;
+  const std::shared_ptr<ReferenceRoom> room_;
+  uint64_t kept_pixels_ = 0;  // of all reference frames
   std::unique_ptr<H264Decoder> decoder_;
   Backend backend_ = Backend::None;
   bool has_delivered_ = false;  // these two: of this decoder

@@ -98,11 +98,16 @@ TEST_CASE("decoding: when behind it shows a picture every 100 ms, and skips to a
   CHECK(bench.slot.counters().dropped_frames == 2);
 }
 
-TEST_CASE("decoding: a wide picture is scaled down, and one that is too large is refused") {
+TEST_CASE("decoding: a picture is scaled down to where it is shown, and one that is too large is refused") {
   const std::vector<uint8_t> grey(4000 * 2100, 128);
-  for (const auto [width, height, shown_height] :
-       {std::tuple{3000u, 1001u, 854u}, {3840u, 1u, 1u}, {3841u, 100u, 0u}, {3840u, 2161u, 0u}}) {
+  for (const auto [width, height, box, shown_height] : {std::tuple{3000u, 1001u, 9999u, 854u},
+                                                        {3840u, 1u, 9999u, 1u},
+                                                        {1280u, 720u, 400u, 225u},
+                                                        {720u, 1280u, 400u, 400u},
+                                                        {3841u, 100u, 9999u, 0u},
+                                                        {3840u, 2161u, 9999u, 0u}}) {
     PictureSlot slot;
+    slot.set_box(box, box);
     const DecodedPicture picture{width, height, {grey, width}, {grey, width + 1}, {}, true};
     Decoding decoding(
         slot, [&] { return std::make_unique<MadeDecoder>([&](auto, const auto& sink) { return sink(picture); }); });
@@ -123,6 +128,24 @@ TEST_CASE("decoding: no decoder sees an SPS that names a huge size, or too many 
     CHECK((opened > 0) == is_bearable);
     CHECK(slot.latest().has_value() == !is_bearable);  // one without pixels
   }
+}
+
+TEST_CASE("decoding: when cameras want more room than there is, the largest goes until there is") {
+  const auto room = std::make_shared<ReferenceRoom>();
+  PictureSlot slot;
+  Decoding decoding(slot, {}, room);
+  Film film;
+  CHECK(decoding.decode(film.next(true), {}, Time{1h}));
+  const int larger = 0, smaller[2000]{};
+  CHECK_FALSE(room->holds(&larger, 100'000'000));
+  CHECK(decoding.decode(film.next(), {}, Time{1h}));
+
+  for (const int& one : smaller) CHECK(room->holds(&one, 50'000));
+  CHECK_FALSE(decoding.decode(film.next(), {}, Time{1h}));
+  CHECK_FALSE(slot.latest()->rgba);
+  for (const int& one : smaller) room->leave(&one);
+  CHECK(decoding.decode(film.next(true), {}, Time{1h}));
+  CHECK(slot.latest()->rgba);
 }
 
 TEST_CASE("decoder: its thread lets 16 frames wait, and tells whose frame failed") {

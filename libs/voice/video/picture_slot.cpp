@@ -1,5 +1,6 @@
 #include "voice/video/picture_slot.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace voice::video {
@@ -47,6 +48,16 @@ std::optional<Picture> PictureSlot::latest(bool is_seen) {
   if (is_seen) was_seen_ = true;
   const std::lock_guard lock(mutex_);
   return latest_;
+}
+
+void PictureSlot::set_box(uint32_t width, uint32_t height) {
+  box_width_ = width;
+  box_height_ = height;
+}
+
+uint32_t PictureSlot::width_in_box(uint32_t width, uint32_t height) {
+  const uint64_t by_height = (uint64_t{box_height_} * width + height - 1) / height;
+  return uint32_t(std::clamp<uint64_t>(by_height, 1, std::max(box_width_.load(), 1u)));
 }
 
 void PictureSlot::put(Picture picture) {

@@ -28,6 +28,11 @@ class PictureSlot {
 
   std::optional<Picture> latest(bool is_seen = true);
   bool was_seen() { return was_seen_.exchange(false); }  // since this was last asked, or since the beginning
+
+  // Where the picture is shown, whole: more of it than fits there isn't worth its memory. In pixels.
+  void set_box(uint32_t width, uint32_t height);
+  uint32_t width_in_box(uint32_t width, uint32_t height);  // of such a picture
+
   VideoCounters& counters() { return counters_; }
 
  private:
@@ -39,6 +44,7 @@ class PictureSlot {
   const std::shared_ptr<Spare> spare_;
   VideoCounters counters_;
   std::atomic<bool> was_seen_ = true;
+  std::atomic<uint32_t> box_width_ = UINT32_MAX, box_height_ = UINT32_MAX;
   std::mutex mutex_;
   std::optional<Picture> latest_;
 };

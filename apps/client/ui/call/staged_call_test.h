@@ -33,6 +33,7 @@ struct StillCameras : voice::RemoteVideoFrames {
   std::optional<voice::Picture> latest(voice::UserId user, bool) override {
     return pictures.contains(user) ? std::optional(pictures[user]) : std::nullopt;
   }
+  void set_box(voice::UserId, uint32_t, uint32_t) override {}
 };
 
 struct StillStream : voice::WatchedStream {

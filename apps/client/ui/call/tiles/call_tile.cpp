@@ -66,10 +66,10 @@ TileVideo video_of(App& app, Snowflake user, bool is_self) {
   return camera::has_video(app, user) ? TileVideo::Camera : TileVideo::None;
 }
 
-std::optional<Texture> texture_of(App& app, const CallTile& tile) {
+std::optional<Texture> texture_of(App& app, const CallTile& tile, Vec2 box) {
   switch (tile.video) {
   case TileVideo::Camera:
-    return camera::user_video_texture(app, tile.user);
+    return camera::user_video_texture(app, tile.user, box);
   case TileVideo::OwnStream:
     return golive::own_texture(app);
   case TileVideo::WatchedStream:
@@ -159,7 +159,7 @@ void paint_refusal(Ui& ui, const Rect& rect) {
 void paint_tile(App& app, Ui& ui, const Rect& rect, const CallTile& tile, bool lit) {
   Painter& painter = ui.painter();
   const float speaking = speaking_strength(ui.ctx(), Id::of("call_speaking", tile.user), tile.speaking, 0.16);
-  if (const auto video = texture_of(app, tile)) {
+  if (const auto video = texture_of(app, tile, rect.size())) {
     painter.rect(rect, CornerRadii::same(RADIUS), palette::black(255));
     paint_video(painter, rect, *video, RADIUS);
     if (tile.video == TileVideo::Camera && camera::is_frozen(app, tile.user)) paint_frozen_notice(ui, rect, RADIUS);

@@ -68,7 +68,8 @@ void draw_full_screen(App& app, Context& ctx) {
     if (menu_at) app.later([=](App& app) { voice_menu::open_stream(app, *streamer, *menu_at); });
   } else if (app.state<Spotlight>().is_full_screen) {
     const auto user = spotlighted_user(app);
-    if (!user || show_picture(ctx, spotlight_texture(app, *user)).leaves) toggle_spotlight_full_screen(app);
+    if (!user || show_picture(ctx, spotlight_texture(app, *user, ctx.screen_rect().size())).leaves)
+      toggle_spotlight_full_screen(app);
   }
 }
 

@@ -134,8 +134,8 @@ Rect draw_spotlight(App& app, Ui& ui, const Rect& area, Snowflake channel) {
   const auto user = spotlighted_user(app);
   if (!user) return area;
   const auto [rect, strip] = divide(area);
-  const Response screen =
-      draw_screen(ui, rect, Id::of("call_spotlight"), "Video in the spotlight", spotlight_texture(app, *user));
+  const Response screen = draw_screen(ui, rect, Id::of("call_spotlight"), "Video in the spotlight",
+                                      spotlight_texture(app, *user, rect.size()));
   if (camera::is_frozen(app, *user)) paint_frozen_notice(ui, rect, 12);
   paint_name_pill(ui, rect, participant_name(app.store(), channel, *user));
 

@@ -38,8 +38,8 @@ std::optional<Snowflake> spotlighted_user(App& app) {
   return user;
 }
 
-std::optional<Texture> spotlight_texture(App& app, Snowflake user) {
-  if (const auto texture = camera::user_video_texture(app, user)) return texture;
+std::optional<Texture> spotlight_texture(App& app, Snowflake user, Vec2 box) {
+  if (const auto texture = camera::user_video_texture(app, user, box)) return texture;
   return store::is_me(app.store(), user) ? golive::own_texture(app) : std::nullopt;
 }
 

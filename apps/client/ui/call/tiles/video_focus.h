@@ -14,7 +14,7 @@ const golive::WatchedStream* focused_stream(App&);  // the chosen one, else the 
 const golive::WatchedStream* focused_stream_in(App&, Snowflake channel);
 
 std::optional<Snowflake> spotlighted_user(App&);  // lets go of one whose video has ended
-std::optional<Texture> spotlight_texture(App&, Snowflake user);
+std::optional<Texture> spotlight_texture(App&, Snowflake user, Vec2 box);
 void toggle_spotlight(App&, Snowflake user);
 
 // Neither uploads anything.
