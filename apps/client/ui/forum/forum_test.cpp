@@ -222,6 +222,15 @@ TEST_CASE_FIXTURE(Forum, "who reads further down a forum sees no card move, unti
   CHECK(ben.screen.find("Sort & View"));
 }
 
+TEST_CASE_FIXTURE(Forum, "whoever may not read older messages isn't told that posts have lost their first one") {
+  const auto denied = object({{"id", KITCHEN}, {"type", 0}, {"allow", "0"}, {"deny", "65536"}});
+  change_channel(server.world, server.channel(QUESTIONS), object({{"permission_overwrites", json::list({denied})}}));
+  ::testing::SignedIn ben{server, "ben"};
+  open(ben);
+  CHECK(ben.shows(LOAF));
+  CHECK_FALSE(ben.shows("Original message was deleted"));
+}
+
 TEST_CASE_FIXTURE(Forum, "where the post that one writes in is deleted, the rest of the sentence searches nothing") {
   ::testing::SignedIn ben{server, "ben"};
   const Snowflake post = add_post("Bread").id;
