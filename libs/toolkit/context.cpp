@@ -153,7 +153,7 @@ std::optional<Id> Context::focused() const {
 }
 
 bool Context::has_focus(Id id) const {
-  return id.value && state_->focus.id() == id;
+  return id.value && state_->focus.id() == id && !state_->focus.has_gone();
 }
 
 void Context::request_focus(Id id) {

@@ -158,8 +158,12 @@ bool Focus::waits() const {
   return is_written_in_ && !state_.now.has(id_);
 }
 
+bool Focus::has_gone() const {
+  return frames_missing_ >= FRAMES_UNTIL_MISSED;
+}
+
 void Focus::follow_user() {
-  const bool has_waited = frames_missing_ >= FRAMES_UNTIL_MISSED;
+  const bool has_waited = has_gone();
   std::erase_if(state_.input.events, [&](const Event& event) {
     const auto* key = std::get_if<event::KeyPress>(&event);
     const bool may_close = key && key->pressed && (key->key == Key::Enter || key->key == Key::Escape);
@@ -180,7 +184,7 @@ void Focus::end_lost_words() {
     const auto* press = std::get_if<event::KeyPress>(&event);
     if (std::holds_alternative<event::PointerPress>(event)) lost_letters_ = 0;
     if (!press || !press->pressed) return false;
-    const bool is_in_words = lost_letters_ > 1 || frames_missing_ >= FRAMES_UNTIL_MISSED;
+    const bool is_in_words = lost_letters_ > 1 || has_gone();
     const bool writes =
         press->key == Key::Space || press->key == Key::Backspace || (press->key >= Key::Comma && press->key <= Key::Z);
     const bool goes_on = writes && !press->modifiers.ctrl && !press->modifiers.alt;
@@ -500,7 +504,8 @@ void Focus::end_pass(bool is_last_of_frame) {
   const uint32_t place = state_.now.places.find(id_);
   if (place == IdIndex::NONE) {
     if (++frames_missing_ == 1) new_gap_ = find_gap();
-    if (frames_missing_ < FRAMES_UNTIL_MISSED) return state_.redraws.ask(0);
+    if (frames_missing_ <= FRAMES_UNTIL_MISSED) state_.redraws.ask(0);
+    if (!has_gone()) return;
     return is_written_in_ ? state_.held_words.events.clear() : lose();
   }
   frames_missing_ = 0;

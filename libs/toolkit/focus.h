@@ -24,8 +24,9 @@ class Focus {
   void move_to(Id);                           // and scrolls it into view
   void forget_lenders();
   void set_writing(bool writes) { is_written_in_ = writes; }
-  bool waits() const;   // see keys_wait
-  void leave(LayerId);  // nothing there has it, nor gets it back
+  bool waits() const;     // see keys_wait
+  bool has_gone() const;  // what has it: a widget may be missing for a frame
+  void leave(LayerId);    // nothing there has it, nor gets it back
   void trap(LayerId);
   bool is_trapped_in(LayerId) const;
   bool is_in_front(LayerId) const;  // the last of those traps
