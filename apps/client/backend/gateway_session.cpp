@@ -58,7 +58,9 @@ class Reporter : public std::enable_shared_from_this<Reporter> {
       session_->api.set_gateway_away(false);
       if (std::exchange(is_ready_next_, false)) return;  // the interface hears of both at once
     }
-    if (std::holds_alternative<gateway::Rejected>(report)) return net::spawn(tell_refusal(session_));
+    if (std::holds_alternative<gateway::Rejected>(report))
+      return net::spawn(
+          tell_refusal(session_->account->securing, session_->events, events::Gateway{std::move(report)}));
     waiting_.push_back(std::move(report));
     tell();
   }
@@ -76,11 +78,6 @@ class Reporter : public std::enable_shared_from_this<Reporter> {
       const Redraw redraw = dispatch ? redraw_for(dispatch->name) : Redraw::Now;
       session_->events.send(events::Gateway{std::move(report)}, redraw);
     }
-  }
-
-  static net::Task<> tell_refusal(TaskContext session) {
-    const auto turn = co_await session->account->securing.take();
-    session->events.send(events::Gateway{gateway::Rejected{}});
   }
 
   static net::Task<> read(std::shared_ptr<Reporter> self, std::string text) {

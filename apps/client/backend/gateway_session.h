@@ -10,6 +10,12 @@ class Presence;
 
 namespace backend {
 
+// Tells that the login was refused. A new password ends it before its answer brings the next one.
+template <class Event> net::Task<> tell_refusal(net::Turn securing, EventSender events, Event event) {
+  const auto turn = co_await securing.take();
+  events.send(std::move(event));
+}
+
 net::Task<> run_gateway_session(TaskContext, presence::Presence&, std::string token);
 
 }

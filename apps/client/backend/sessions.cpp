@@ -76,11 +76,6 @@ net::Task<> run_saved_session(TaskContext session, presence::Presence& presence,
   co_await run_gateway_session(session, presence, std::move(*token));
 }
 
-net::Task<> tell_refusal(net::Turn securing, EventSender events) {
-  const auto turn = co_await securing.take();
-  events.send(events::Unauthorized{});
-}
-
 net::Task<> find_login_task(EventSender events, commands::FindLogin asked) {
   events::LoginFound found;
   const auto look = [&](const AccountId& account) {
@@ -139,7 +134,7 @@ void start_session(NetworkSide& side, commands::StartSession&& start) {
   side.session = make_session(account_of(side, start), side.events.for_session(start.session));
   if (!start.token.empty()) side.session->api.set_token(start.token);
   side.session->api.on_refused([securing = side.session->account->securing, events = side.session->events] {
-    net::spawn(tell_refusal(securing, events));
+    net::spawn(tell_refusal(securing, events, events::Unauthorized{}));
   });
   side.session->api.on_answer([gateway = side.session->gateway]() mutable { gateway.try_now(); });
   if (start.account && start.token.empty())
