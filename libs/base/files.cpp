@@ -26,6 +26,8 @@ namespace {
 
 constexpr std::string_view UNFINISHED = ".unfinished";
 
+enum class Until : uint8_t { Written, OnDisk };  // the latter can take seconds
+
 bool write_all(int file, std::string_view bytes) {
   while (!bytes.empty()) {
     const ssize_t written = ::write(file, bytes.data(), bytes.size());
@@ -34,6 +36,11 @@ bool write_all(int file, std::string_view bytes) {
     bytes.remove_prefix(size_t(written));
   }
   return true;
+}
+
+// What is there and yet can't be read, such as the settings after one run as root.
+bool is_unreadable(const Path& path) {
+  return ::access(path.c_str(), R_OK) != 0 && errno != ENOENT;
 }
 
 // The new file beside the old one, until it takes that one's place.
@@ -63,6 +70,7 @@ class Unfinished {
     return ::close(std::exchange(file_, -1)) == 0 || fail();
   }
   bool take_place() {
+    if (is_unreadable(path_)) set_aside(path_);
     if (::rename(name_.c_str(), path_.c_str()) != 0) return fail();
     name_.clear();
     return true;
@@ -124,6 +132,11 @@ class Keeper {
     std::unique_lock held(lock_);
     if (!waiting_.empty()) start();
     idle_.wait(held, [&] { return !is_busy_; });
+  }
+
+  bool is_waiting(const Path& path) {
+    const std::lock_guard held(lock_);
+    return waiting_.contains(path);
   }
 
   std::optional<std::string> retry() {
@@ -219,12 +232,10 @@ std::optional<std::string> read(const Path& path) {
   return bytes;
 }
 
-bool replace(const Path& path, std::string_view bytes, Until until) {
+bool replace(const Path& path, std::string_view bytes) {
   Keeper::get().forget(path);
   Unfinished file(path);
-  if (!file.write(bytes, until) || !file.take_place()) return false;
-  if (until == Until::OnDisk) sync_folder_of(path);
-  return true;
+  return file.write(bytes, Until::Written) && file.take_place();
 }
 
 void keep(const Path& path, std::string bytes) {
@@ -235,8 +246,21 @@ void wait_until_kept() {
   Keeper::get().finish();
 }
 
+bool wait_until_kept(const Path& path) {
+  Keeper::get().finish();
+  return !Keeper::get().is_waiting(path);
+}
+
 std::optional<std::string> retry_unkept() {
   return Keeper::get().retry();
+}
+
+void set_aside(const Path& path) {
+  Path beside = path;
+  std::error_code problem;
+  do beside += ".unreadable";
+  while (std::filesystem::exists(beside, problem));
+  std::filesystem::rename(path, beside, problem);
 }
 
 bool remove_tree(const Path& path) {

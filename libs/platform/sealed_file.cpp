@@ -2,8 +2,10 @@
 
 #include <array>
 #include <atomic>
-#include <future>
+#include <chrono>
+#include <thread>
 
+#include <pthread.h>
 #include <sodium.h>
 
 #include "base/files.h"
@@ -27,27 +29,36 @@ std::string to_hex(const Key& key) {
 
 constexpr char KEY_NAME[] = "cache-key";
 
-std::optional<Key> find_key() {
-  const secret_store::Entry entry{KEY_NAME};
-  Key key;
-  if (sodium_init() < 0) return {};
-  if (const auto known = secret_store::find(entry)) {
-    size_t size = 0;
-    const int done = sodium_hex2bin(key.data(), key.size(), known->data(), known->size(), nullptr, &size, nullptr);
-    if (done == 0 && size == key.size()) return key;
-  }
+std::atomic<const Key*> found = nullptr;
+
+void look() {
+  static Key key;
+  if (sodium_init() < 0) return;
   randombytes_buf(key.data(), key.size());
-  std::promise<bool> is_kept;
-  secret_store::keep(entry, to_hex(key), [&](const auto& kept) { is_kept.set_value(kept.has_value()); });
-  if (!is_kept.get_future().get()) return {};
-  return key;
+  size_t size = 0;
+  const auto known = secret_store::find_key({KEY_NAME}, to_hex(key));
+  if (known && sodium_hex2bin(key.data(), key.size(), known->data(), known->size(), nullptr, &size, nullptr) == 0 &&
+      size == key.size())
+    found = &key;
 }
 
-std::atomic<bool> unlocked = false;
+void look_until_found() {
+  constexpr std::chrono::seconds BETWEEN_LOOKS{4};
+  pthread_setname_np(pthread_self(), "talverno-keys");
+  while (!found) {
+    std::this_thread::sleep_for(BETWEEN_LOOKS);
+    look();
+  }
+}
 
-const std::optional<Key>& key() {
-  static const std::optional<Key> found = find_key();
-  unlocked = true;
+// Whoever comes first looks, and the others wait for it.
+const Key* key() {
+  static const bool has_looked = [] {
+    look();
+    if (!found) std::thread(look_until_found).detach();
+    return true;
+  }();
+  (void)has_looked;
   return found;
 }
 
@@ -58,26 +69,35 @@ const uint8_t* bytes_of(std::string_view text) {
   return reinterpret_cast<const uint8_t*>(text.data());
 }
 
-}
-
-bool is_unlocked() {
-  return unlocked;
-}
-
-bool write(const std::filesystem::path& path, std::string_view bytes, files::Until until) {
-  if (path.empty() || !key()) return false;
+std::string sealed(std::string_view bytes) {
   std::string file(MAGIC);
   file.resize(MAGIC.size() + NONCE + bytes.size() + SEAL);
   uint8_t* const nonce = bytes_of(file) + MAGIC.size();
   randombytes_buf(nonce, NONCE);
   crypto_aead_xchacha20poly1305_ietf_encrypt(nonce + NONCE, nullptr, bytes_of(bytes), bytes.size(), nullptr, 0, nullptr,
                                              nonce, key()->data());
-  return files::replace(path, file, until);
+  return file;
+}
+
+}
+
+bool is_unlocked() {
+  return found;
+}
+
+bool write(const std::filesystem::path& path, std::string_view bytes) {
+  return !path.empty() && key() && files::replace(path, sealed(bytes));
+}
+
+bool keep(const std::filesystem::path& path, std::string_view bytes) {
+  if (path.empty() || !key()) return false;
+  files::keep(path, sealed(bytes));
+  return true;
 }
 
 std::optional<std::string> read(const std::filesystem::path& path) {
-  const auto file = files::read(path);
-  if (!file || !file->starts_with(MAGIC) || file->size() < MAGIC.size() + NONCE + SEAL || !key()) return {};
+  const auto file = key() ? files::read(path) : std::nullopt;
+  if (!file || !file->starts_with(MAGIC) || file->size() < MAGIC.size() + NONCE + SEAL) return {};
   const std::string_view nonce = std::string_view(*file).substr(MAGIC.size(), NONCE);
   const std::string_view sealed = std::string_view(*file).substr(MAGIC.size() + NONCE);
   std::string bytes(sealed.size() - SEAL, 0);

@@ -90,6 +90,30 @@ Desk& desk() {
   return desk;
 }
 
+// Waits for the answer, and for all that was asked before.
+template <class T> T ask_desktop(const std::function<T(const SecretsModule&)>& question, T without_desktop) {
+  std::promise<T> answer;
+  desk().ask([&] {
+    const auto secrets = desktop();
+    answer.set_value(secrets ? question(**secrets) : std::move(without_desktop));
+  });
+  return answer.get_future().get();
+}
+
+// Of what was forgotten. Only for the thread that asks the desktop.
+Result<void, Unfound>& outcome() {
+  static Result<void, Unfound> outcome;
+  return outcome;
+}
+
+void clear(const std::string& name, const std::optional<std::string>& server) {
+  desk().ask([=] {
+    const auto secrets = desktop();
+    if (!secrets) return;  // nothing was ever kept
+    if (const auto cleared = (*secrets)->clear(name, server); !cleared) outcome() = cleared;
+  });
+}
+
 }
 
 void keep(const Entry& entry, const std::string& secret, Answer answer) {
@@ -97,7 +121,7 @@ void keep(const Entry& entry, const std::string& secret, Answer answer) {
   desk().ask([=] {
     const auto secrets = desktop();
     const Result<void, Refusal> kept =
-        secrets ? (*secrets)->store(entry, secret) : std::unexpected(Refusal{secrets.error()});
+        secrets ? (*secrets)->store(entry, secret, Ask::User) : std::unexpected(Refusal{secrets.error()});
     if (kept) desk().release(entry, secret);
     if (answer) answer(kept);
   });
@@ -105,43 +129,39 @@ void keep(const Entry& entry, const std::string& secret, Answer answer) {
 
 void forget(const Entry& entry) {
   desk().drop(entry);
-  desk().ask([=] {
-    if (const auto secrets = desktop()) (*secrets)->clear(entry.name, entry.server);  // else nothing was ever kept
-  });
+  clear(entry.name, entry.server);
 }
 
 void forget_everywhere(const std::string& name) {
   desk().drop_everywhere(name);
-  desk().ask([=] {
-    if (const auto secrets = desktop()) (*secrets)->clear(name, {});
-  });
+  clear(name, {});
 }
 
-std::optional<std::string> find(const Entry& entry) {
-  if (auto secret = desk().remembered(entry)) return secret;
-  std::promise<std::optional<std::string>> found;
-  desk().ask([&] {
-    const auto secrets = desktop();
-    found.set_value(secrets ? (*secrets)->look_up(entry) : std::nullopt);
-  });
-  return found.get_future().get();
+Result<std::string, Unfound> find(const Entry& entry, Ask ask) {
+  if (auto secret = desk().remembered(entry)) return *std::move(secret);
+  return ask_desktop<Result<std::string, Unfound>>(
+      [&](const SecretsModule& secrets) { return secrets.look_up(entry, ask); }, std::unexpected(Unfound::NoBus));
 }
 
 std::vector<std::string> servers(const std::string& name) {
-  std::promise<std::vector<std::string>> kept;
-  desk().ask([&] {
-    const auto secrets = desktop();
-    kept.set_value(secrets ? (*secrets)->servers(name) : std::vector<std::string>());
-  });
-  std::vector<std::string> all = kept.get_future().get();
+  auto all =
+      ask_desktop<std::vector<std::string>>([&](const SecretsModule& secrets) { return secrets.servers(name); }, {});
   for (std::string& server : desk().remembered_servers(name)) all.push_back(std::move(server));
   return all;
 }
 
-void wait_until_done() {
-  std::promise<void> done;
-  desk().ask([&] { done.set_value(); });
-  done.get_future().wait();
+Result<void, Unfound> wait_until_done() {
+  return ask_desktop<Result<void, Unfound>>([](const SecretsModule&) { return std::exchange(outcome(), {}); }, {});
+}
+
+Result<std::string, Unfound> find_key(const Entry& entry, const std::string& fresh) {
+  const auto find_or_keep = [&](const SecretsModule& secrets) -> Result<std::string, Unfound> {
+    auto known = secrets.look_up(entry, Ask::Nobody);
+    if (known || known.error() != Unfound::None) return known;
+    if (!secrets.store(entry, fresh, Ask::Nobody)) return std::unexpected(Unfound::Refused);
+    return fresh;
+  };
+  return ask_desktop<Result<std::string, Unfound>>(find_or_keep, std::unexpected(Unfound::NoBus));
 }
 
 }

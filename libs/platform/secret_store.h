@@ -1,7 +1,7 @@
 #pragma once
 
+#include <cstdint>
 #include <functional>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -16,20 +16,29 @@ struct Entry {
   std::string server{};
 };
 
-// The secret lasts for this run only.
+// A new secret lasts for this run only; an old one is still there.
 struct Refusal : base::Error {
   std::string missing_package{};  // of Debian, which would keep secrets; empty: none is missing
 };
 
-// These return at once and are done in this order.
+// Why a secret isn't here. Only None says that there is none; behind the others it may lie, and be found later.
+enum class Unfound : uint8_t { None, Locked, Refused, NoBus };  // NoBus: nobody keeps secrets on this desktop now
+
+// For the password of secrets that are locked, as after a login by fingerprint.
+enum class Ask : uint8_t { User, Nobody };
+
+// These return at once and are done in this order. The desktop may first ask the user.
 using Answer = std::function<void(const Result<void, Refusal>&)>;  // on another thread
 void keep(const Entry&, const std::string& secret, Answer = {});
 void forget(const Entry&);
 void forget_everywhere(const std::string& name);  // whatever server it is for
 
-// Never on the interface thread: the desktop may first ask the user for a password.
-std::optional<std::string> find(const Entry&);
+// Never on the interface thread.
+Result<std::string, Unfound> find(const Entry&, Ask = Ask::User);
 std::vector<std::string> servers(const std::string& name);  // for which it is kept
-void wait_until_done();  // with all that was kept and forgotten, before the process ends
+Result<void, Unfound> wait_until_done();  // before the process ends. An error: what was to be forgotten is still there
+
+// A key of this program's own, which is worth no question. `fresh` becomes the key where there certainly is none yet.
+Result<std::string, Unfound> find_key(const Entry&, const std::string& fresh);
 
 }

@@ -1,5 +1,6 @@
 #include "platform/secrets_module.h"
 
+#include <chrono>
 #include <memory>
 
 #include <libsecret/secret.h>
@@ -9,8 +10,9 @@
 namespace secret_store {
 namespace {
 
+// What is locked doesn't tell the name of its schema, so a search that matches it finds nothing there.
 const SecretSchema SCHEMA{product::SECRETS,
-                          SECRET_SCHEMA_NONE,
+                          SECRET_SCHEMA_DONT_MATCH_NAME,
                           {{"service", SECRET_SCHEMA_ATTRIBUTE_STRING},
                            {"user", SECRET_SCHEMA_ATTRIBUTE_STRING},
                            {"server", SECRET_SCHEMA_ATTRIBUTE_STRING},
@@ -34,55 +36,104 @@ struct SessionBus {
   SessionBus() {
     if (connection) g_dbus_connection_set_exit_on_close(connection, false);
   }
-  ~SessionBus() { g_clear_object(&connection); }
+  // A keyring that is started anew would never be found: libsecret notices only in a loop of GLib's.
+  ~SessionBus() {
+    secret_service_disconnect();
+    g_clear_object(&connection);
+  }
   GDBusConnection* connection = g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, nullptr);
 };
 
-Result<void, Refusal> store(const Entry& entry, const std::string& secret) {
+bool nobody_answers(const GError* problem) {
+  return g_error_matches(problem, G_DBUS_ERROR, G_DBUS_ERROR_SERVICE_UNKNOWN) ||
+         g_error_matches(problem, G_DBUS_ERROR, G_DBUS_ERROR_SPAWN_CHILD_EXITED);
+}
+
+using Items = std::unique_ptr<GList, decltype([](GList* items) { g_list_free_full(items, g_object_unref); })>;
+
+// With their secrets, or not at all. Without a server: those for each.
+Result<Items, Unfound> find_items(const SessionBus& bus, const std::string& name,
+                                  const std::optional<std::string>& server, Ask ask) {
+  if (!bus.connection) return std::unexpected(Unfound::NoBus);
+  const std::unique_ptr<GHashTable, decltype(&g_hash_table_unref)> attributes(
+      secret_attributes_build(&SCHEMA, "service", product::SECRETS, "user", name.c_str(), server ? "server" : nullptr,
+                              server ? server->c_str() : nullptr, nullptr),
+      g_hash_table_unref);
+  // Whoever has just said no isn't asked again for the next secret.
+  static std::chrono::steady_clock::time_point declined;
+  const bool asks = ask == Ask::User && std::chrono::steady_clock::now() - declined > std::chrono::seconds(5);
+  const int flags = SECRET_SEARCH_ALL | SECRET_SEARCH_LOAD_SECRETS | (asks ? SECRET_SEARCH_UNLOCK : 0);
+  Problem problem;
+  Items items(secret_service_search_sync(nullptr, &SCHEMA, attributes.get(), SecretSearchFlags(flags), nullptr,
+                                         &problem.error));
+  if (problem.error) return std::unexpected(nobody_answers(problem.error) ? Unfound::NoBus : Unfound::Refused);
+  for (const GList* item = items.get(); item; item = item->next) {
+    SecretValue* const secret = secret_item_get_secret(SECRET_ITEM(item->data));
+    if (!secret) {
+      if (asks) declined = std::chrono::steady_clock::now();
+      return std::unexpected(Unfound::Locked);
+    }
+    secret_value_unref(secret);
+  }
+  return items;
+}
+
+// Where new secrets go.
+bool is_open() {
+  SecretService* service = secret_service_get_sync(SECRET_SERVICE_NONE, nullptr, nullptr);
+  if (!service) return false;
+  SecretCollection* collection =
+      secret_collection_for_alias_sync(service, SECRET_COLLECTION_DEFAULT, SECRET_COLLECTION_NONE, nullptr, nullptr);
+  const bool is_open = collection && !secret_collection_get_locked(collection);
+  g_clear_object(&collection);
+  g_clear_object(&service);
+  return is_open;
+}
+
+Result<void, Refusal> store(const Entry& entry, const std::string& secret, Ask ask) {
   const std::string label = std::string(product::NAME) + ": " + entry.name;
   const SessionBus bus;
   Problem problem;
+  if (ask == Ask::Nobody && !is_open()) return std::unexpected(Refusal{{"it is locked"}});
   if (secret_password_store_sync(&SCHEMA, SECRET_COLLECTION_DEFAULT, label.c_str(), secret.c_str(), nullptr,
                                  &problem.error, "service", product::SECRETS, "user", entry.name.c_str(), "server",
                                  entry.server.c_str(), nullptr))
     return {};
-  const bool nobody_answers = g_error_matches(problem.error, G_DBUS_ERROR, G_DBUS_ERROR_SERVICE_UNKNOWN);
   return std::unexpected(Refusal{{problem.error ? problem.error->message : "the desktop refused it"},
-                                 nobody_answers ? "gnome-keyring" : ""});
+                                 nobody_answers(problem.error) ? "gnome-keyring" : ""});
 }
 
-std::optional<std::string> look_up(const Entry& entry) {
+Result<std::string, Unfound> look_up(const Entry& entry, Ask ask) {
   const SessionBus bus;
-  Problem problem;
-  const std::unique_ptr<char, decltype(&secret_password_free)> secret(
-      secret_password_lookup_sync(&SCHEMA, nullptr, &problem.error, "service", product::SECRETS, "user",
-                                  entry.name.c_str(), "server", entry.server.c_str(), nullptr),
-      secret_password_free);
-  return secret ? std::optional<std::string>(secret.get()) : std::nullopt;
+  const auto items = find_items(bus, entry.name, entry.server, ask);
+  if (!items) return std::unexpected(items.error());
+  if (!*items) return std::unexpected(Unfound::None);
+  SecretValue* const secret = secret_item_get_secret(SECRET_ITEM((*items)->data));
+  std::string text = secret_value_get_text(secret);
+  secret_value_unref(secret);
+  return text;
 }
 
 std::vector<std::string> find_servers(const std::string& name) {
   const SessionBus bus;
-  Problem problem;
-  GList* const found =
-      secret_password_search_sync(&SCHEMA, SecretSearchFlags(SECRET_SEARCH_ALL | SECRET_SEARCH_UNLOCK), nullptr,
-                                  &problem.error, "service", product::SECRETS, "user", name.c_str(), nullptr);
+  const auto items = find_items(bus, name, {}, Ask::User);
   std::vector<std::string> servers;
-  for (const GList* item = found; item; item = item->next) {
-    GHashTable* const attributes = secret_retrievable_get_attributes(SECRET_RETRIEVABLE(item->data));
+  for (const GList* item = items ? items->get() : nullptr; item; item = item->next) {
+    GHashTable* const attributes = secret_item_get_attributes(SECRET_ITEM(item->data));
     if (const auto* server = static_cast<const char*>(g_hash_table_lookup(attributes, "server")))
       servers.emplace_back(server);
     g_hash_table_unref(attributes);
   }
-  g_list_free_full(found, g_object_unref);
   return servers;
 }
 
-void clear(const std::string& name, const std::optional<std::string>& server) {
+Result<void, Unfound> clear(const std::string& name, const std::optional<std::string>& server) {
   const SessionBus bus;
-  Problem problem;  // nothing can be done about it, and nothing was there or the desktop is gone
-  secret_password_clear_sync(&SCHEMA, nullptr, &problem.error, "service", product::SECRETS, "user", name.c_str(),
-                             server ? "server" : nullptr, server ? server->c_str() : nullptr, nullptr);
+  const auto items = find_items(bus, name, server, Ask::User);
+  if (!items) return std::unexpected(items.error());
+  for (const GList* item = items->get(); item; item = item->next)
+    if (!secret_item_delete_sync(SECRET_ITEM(item->data), nullptr, nullptr)) return std::unexpected(Unfound::Refused);
+  return {};
 }
 
 }

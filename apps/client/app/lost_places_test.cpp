@@ -171,7 +171,7 @@ TEST_CASE_FIXTURE(Kitchen, "words whose place has gone are told at every start, 
   const auto start_again = [&](testing::SignedIn& from, testing::SignedIn& next) {
     const app::AccountId account = *next.app.state<app::Session>().account;
     app::forget_drafts(next.app, account);
-    app::drafts_read(next.app, account, drafts::parse(drafts::to_text(app::own_drafts(from.app))));
+    app::drafts_read(next.app, account, drafts::to_text(app::own_drafts(from.app)));
   };
   testing::SignedIn second(server, "ben"), third(server, "ben");
   start_again(ben, second);

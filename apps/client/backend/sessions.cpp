@@ -8,7 +8,6 @@
 #include "discord/api/users.h"
 #include "local/account_snapshot.h"
 #include "local/accounts.h"
-#include "local/drafts.h"
 #include "net/strangers.h"
 #include "platform/process_memory.h"
 #include "platform/secret_store.h"
@@ -17,6 +16,7 @@ namespace backend {
 namespace {
 
 using discord::model::AccountId, discord::http::ApiClient, discord::http::ApiResult;
+using secret_store::Ask, secret_store::Unfound;
 
 constexpr const char* LOG = "talverno::backend";
 
@@ -44,35 +44,33 @@ void end_session(NetworkSide& side) {
   side.voice = {.settings = side.voice.settings};
 }
 
-using SnapshotQueue = net::Queue<events::Snapshot>;
-
-net::Task<> load_snapshot(SnapshotQueue loaded, AccountId account) {
+// What the account looked like when it was last here, while the service isn't heard yet.
+net::Task<> show_snapshot(TaskContext session, AccountId account) {
   events::Snapshot snapshot;
   co_await net::run_blocking([&] {
     snapshot = read_snapshot(account_snapshot::load(account).value_or(""));
-    snapshot.drafts = drafts::load(account);
     process_memory::collect_thread_heap();
   });
-  loaded.push(std::move(snapshot));
+  session->events.send(std::move(snapshot));
 }
 
-// What the account looked like when it was last here, while the service isn't heard yet.
-net::Task<> show_snapshot(TaskContext session, SnapshotQueue loaded) {
-  session->events.send(co_await loaded.pop());
-}
-
-// The desktop may first ask for a password. The snapshot is read meanwhile, but shown only with the login there, since
-// what it shows asks for messages.
+// The desktop may first ask for a password. Whoever doesn't give it, or has no keyring running yet, may do so later.
 net::Task<> run_saved_session(TaskContext session, presence::Presence& presence, AccountId account) {
-  const SnapshotQueue snapshot;
-  net::spawn(load_snapshot(snapshot, account));
-  std::optional<std::string> token;
-  co_await net::run_blocking([&] { token = accounts::login(account); });
-  session->events.send(events::SavedLogin{token});
-  if (!token || session->is_over) co_return;
+  constexpr std::chrono::seconds BETWEEN_LOOKS{2};
+  Result<std::string, Unfound> token;
+  std::optional<Unfound> told;
+  while (true) {
+    co_await net::run_blocking([&] { token = accounts::login(account, told ? Ask::Nobody : Ask::User); });
+    if (session->is_over) co_return;
+    if (token || token.error() != told) session->events.send(events::SavedLogin{token});
+    if (token) break;
+    told = token.error();
+    if (told == Unfound::None) co_return;
+    co_await net::sleep(BETWEEN_LOOKS);
+  }
   log::info(LOG, "login: connecting with the saved login {}", accounts::fingerprint(*token));
   session->api.set_token(*token);
-  net::spawn(show_snapshot(session, snapshot));
+  net::spawn(show_snapshot(session, account));
   co_await run_gateway_session(session, presence, std::move(*token));
 }
 
@@ -80,13 +78,16 @@ net::Task<> find_login_task(EventSender events, commands::FindLogin asked) {
   events::LoginFound found;
   const auto look = [&](const AccountId& account) {
     auto token = accounts::login(account);
-    if (!token) return false;
+    if (!token) {
+      found.why = std::max(found.why, token.error());
+      return false;
+    }
     found.account = account;
     found.token = std::move(*token);
     return true;
   };
   co_await net::run_blocking([&] {
-    if (std::ranges::any_of(asked.accounts, look)) return;
+    if (std::ranges::any_of(asked.accounts, look) || found.why == Unfound::Locked) return;
     for (const AccountId& account : asked.accounts)
       for (const std::string& server : accounts::servers_with_login(account.user))
         if (const AccountId other{server, account.user}; !std::ranges::count(asked.listed, other) && look(other))
@@ -129,7 +130,7 @@ void start_session(NetworkSide& side, commands::StartSession&& start) {
   if (!start.server.empty() && !discord::server::set_base_url(start.server)) {
     log::warn(LOG, "session: {} is no address for a login", start.server);
     side.session = make_session(std::make_shared<AccountState>(), side.events.for_session(start.session));
-    return side.session->events.send(events::SavedLogin{});
+    return side.session->events.send(events::SavedLogin{std::unexpected(Unfound::None)});
   }
   side.session = make_session(account_of(side, start), side.events.for_session(start.session));
   if (!start.token.empty()) side.session->api.set_token(start.token);
@@ -139,11 +140,7 @@ void start_session(NetworkSide& side, commands::StartSession&& start) {
   side.session->api.on_answer([gateway = side.session->gateway]() mutable { gateway.try_now(); });
   if (start.account && start.token.empty())
     return net::spawn(run_saved_session(side.session, side.presence, *start.account));
-  if (start.account) {
-    const SnapshotQueue snapshot;
-    net::spawn(load_snapshot(snapshot, *start.account));
-    net::spawn(show_snapshot(side.session, snapshot));
-  }
+  if (start.account) net::spawn(show_snapshot(side.session, *start.account));
   net::spawn(run_gateway_session(side.session, side.presence, std::move(start.token)));
 }
 

@@ -14,7 +14,6 @@
 #include "discord/api/server.h"
 #include "discord/model/user.h"
 #include "local/data_folders.h"
-#include "platform/secret_store.h"
 
 namespace accounts {
 
@@ -135,10 +134,13 @@ void forget(Saved& saved, const AccountId& id) {
   secret_store::forget(entry(id));
   std::erase_if(saved.list, [&](const Account& account) { return account.id == id; });
   if (!saved.file.empty()) {
+    const files::Path drafts = data_folders::drafts_of_account(id);
+    const auto unsent = files::read(drafts);
     files::remove_tree(data_folders::of_account(id));
     files::remove_tree(data_folders::cache_of_account(id));
     const auto may_own_older_files = [&](const Account& account) { return account.id.user == id.user; };
     if (std::ranges::none_of(saved.list, may_own_older_files)) data_folders::remove_older_files(id);
+    if (unsent) files::keep(drafts, *unsent);
   }
   if (saved.active == id) saved.active.reset();
   save(saved);
@@ -154,8 +156,8 @@ void keep_login(const AccountId& id, const std::string& token,
   });
 }
 
-std::optional<std::string> login(const AccountId& id) {
-  return secret_store::find(entry(id));
+Result<std::string, secret_store::Unfound> login(const AccountId& id, secret_store::Ask ask) {
+  return secret_store::find(entry(id), ask);
 }
 
 std::vector<std::string> servers_with_login(Snowflake user) {

@@ -9,12 +9,10 @@
 
 #include "base/lives.h"
 #include "discord/model/account_id.h"
+#include "platform/secret_store.h"
 
 namespace discord::model {
 struct User;
-}
-namespace secret_store {
-struct Refusal;
 }
 
 // Who has signed in on this machine. Profiles lie in accounts.json; logins only with the desktop's secrets, each bound
@@ -44,11 +42,12 @@ void save(const Saved&);
 // All of these save what they change.
 void activate(Saved&, const AccountId&);  // adds it when it is new
 void refresh(Saved&, const AccountId&, const discord::model::User&);
-void forget(Saved&, const AccountId&);  // with its login and its files
+void forget(Saved&, const AccountId&);  // with its login and its files, but for drafts: only who logs out deletes them
 
 // Returns at once. `refused` is called on another thread when the login lasts for this run only.
 void keep_login(const AccountId&, const std::string& token, std::function<void(const secret_store::Refusal&)> refused);
-std::optional<std::string> login(const AccountId&);  // waits while the desktop asks for a password
+Result<std::string, secret_store::Unfound> login(const AccountId&,
+                                                 secret_store::Ask = secret_store::Ask::User);  // waits
 
 // Older versions noted no server, so an account may have been taken over for a wrong one. Its login tells the right
 // ones, which also waits.

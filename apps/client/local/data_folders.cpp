@@ -125,6 +125,10 @@ path cache_of_account(const AccountId& account) {
   return below(cache(), folder_name(account));
 }
 
+path drafts_of_account(const AccountId& account) {
+  return below(of_account(account), "drafts.bin");
+}
+
 void take_over_files(const AccountId& account) {
   for (const path& folder : {config(), cache()}) {
     const path from = folder / old_folder_name(account), to = folder / folder_name(account);

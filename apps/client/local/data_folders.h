@@ -21,6 +21,7 @@ path players();   // cookies and logins of embedded players; they go with the la
 path sounds(const std::string& server);
 path of_account(const discord::model::AccountId&);
 path cache_of_account(const discord::model::AccountId&);
+path drafts_of_account(const discord::model::AccountId&);  // a file
 
 void move_account(const discord::model::AccountId& from, const discord::model::AccountId& to);
 

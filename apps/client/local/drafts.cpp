@@ -2,11 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
-#include <mutex>
-#include <thread>
 #include <utility>
-
-#include <pthread.h>
 
 #include "base/files.h"
 #include "base/json/record.h"
@@ -62,11 +58,6 @@ constexpr json::Fields written_fields{
     field<&Written::type>("type"),
     field<&Written::is_given_up>("is_given_up"),
 };
-
-files::Path file_of(const AccountId& account) {
-  const auto folder = data_folders::of_account(account);
-  return folder.empty() ? folder : folder / "drafts.bin";
-}
 
 bool has_words(const discord::routes::NewPoll& poll) {
   const auto is_written = [](const discord::model::PollMedia& answer) { return !answer.text.empty(); };
@@ -180,26 +171,6 @@ void put(Drafts& drafts, Written written) {
   }
 }
 
-constexpr std::string_view NOTHING = "[]";
-
-// Threads may overtake each other, the texts on disk may not.
-uint64_t next_turn() {
-  static std::atomic<uint64_t> turns = 0;
-  return ++turns;
-}
-
-bool write(const AccountId& account, const std::string& text, uint64_t turn) {
-  static std::mutex lock;
-  static std::map<AccountId, uint64_t> latest;
-  const std::scoped_lock held(lock);
-  if (std::exchange(latest[account], std::max(latest[account], turn)) > turn) return true;
-  const auto file = file_of(account);
-  if (text != NOTHING) return sealed_file::is_unlocked() && sealed_file::write(file, text, files::Until::OnDisk);
-  std::error_code ignored;
-  std::filesystem::remove(file, ignored);
-  return true;
-}
-
 }
 
 AttachedFile attached(FileUpload file, uint64_t size) {
@@ -265,24 +236,31 @@ Drafts parse(std::string_view text) {
   return drafts;
 }
 
-bool save(const AccountId& account, std::string text) {
-  return write(account, text, next_turn());
+bool are_locked() {
+  return !sealed_file::is_unlocked();
 }
 
-void save_soon(const AccountId& account, std::string text) {
-  std::thread([=, text = std::move(text), turn = next_turn()] {
-    pthread_setname_np(pthread_self(), "talverno-cache");
-    write(account, text, turn);
-  }).detach();
+std::string load(const AccountId& account) {
+  if (auto text = sealed_file::read(data_folders::drafts_of_account(account))) return *std::move(text);
+  files::set_aside(data_folders::drafts_of_account(
+      account));  // if there is one, its key has gone for good, or somebody has damaged it
+  return std::string(NOTHING);
+}
+
+void save(const AccountId& account, const std::string& text) {
+  if (text == NOTHING)
+    files::remove_tree(data_folders::drafts_of_account(account));
+  else
+    sealed_file::keep(data_folders::drafts_of_account(account), text);
+}
+
+bool wait_until_saved(const AccountId& account) {
+  return files::wait_until_kept(data_folders::drafts_of_account(account));
 }
 
 bool are_kept(const AccountId& account) {
   std::error_code problem;
-  return std::filesystem::exists(file_of(account), problem);
-}
-
-std::string load(const AccountId& account) {
-  return sealed_file::read(file_of(account)).value_or("");
+  return std::filesystem::exists(data_folders::drafts_of_account(account), problem);
 }
 
 }

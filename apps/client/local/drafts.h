@@ -128,15 +128,18 @@ struct UnsentText {
 std::vector<UnsentText> texts_in(const Draft&);
 std::string names_of_files(const Draft&);
 
+inline constexpr std::string_view NOTHING = "[]";  // the text of no drafts
+
 // Attached files are left out. What was on its way counts as failed when it is read again, since nobody will hear the
 // answer.
 std::string to_text(const Drafts&);
 Drafts parse(std::string_view json);
 
-// False: this machine has no place for secrets, or it is locked.
-bool save(const AccountId&, std::string text);
-void save_soon(const AccountId&, std::string text);  // on a thread of its own
-std::string load(const AccountId&);                  // may wait until the user unlocks that place
-bool are_kept(const AccountId&);                     // there is something to load
+// The file. While the desktop's secrets are locked, or nobody keeps any, it stays as it is.
+bool are_locked();
+std::string load(const AccountId&);
+void save(const AccountId&, const std::string& text);  // as files::keep
+bool wait_until_saved(const AccountId&);               // false: the disk hasn't taken it
+bool are_kept(const AccountId&);                       // there is something to load, perhaps later
 
 }

@@ -1,5 +1,6 @@
 #include "main/logout_all.h"
 
+#include "base/files.h"
 #include "discord/api/users.h"
 #include "local/accounts.h"
 #include "local/data_folders.h"
@@ -26,6 +27,7 @@ void logout_all() {
     const auto token = login(account.id);
     if (!token) continue;
     end_login(account.id.server, *token);
+    files::remove_tree(data_folders::drafts_of_account(account.id));
     forget(saved, account.id);
   }
   for (const Account& account : list) forget_logins_everywhere(account.id.user);  // those of older versions, too

@@ -217,11 +217,21 @@ void session_ended(App& app, std::string_view reason) {
   forget_active_account(app);
 }
 
+std::string_view why_no_login(secret_store::Unfound why) {
+  using enum secret_store::Unfound;
+  if (why == None) return i18n::translate("That account needs to log in again.");
+  return i18n::translate(why == Locked
+                             ? "The system's credential store is locked, so your saved login can't be read yet."
+                             : "The system's credential store doesn't answer, so your saved login can't be read yet.");
+}
+
 void login_found(App& app, const events::LoginFound& login) {
   using Use = commands::FindLogin::Use;
-  const auto& [asked, account, token] = login;
+  const auto& [asked, account, token, why] = login;
   if (account && !std::ranges::count(asked.accounts, *account))
     accounts::move(saved(app), *std::ranges::find(asked.accounts, account->user, &AccountId::user), *account);
+  const bool is_locked = !account && why == secret_store::Unfound::Locked;
+  if (is_locked && asked.use != Use::Continue) return toast_error(app, why_no_login(why));
   if (asked.use == Use::LogOut) {
     const AccountId gone = account.value_or(asked.accounts.front());
     if (account) send_command(app.link(), commands::LogOutSavedAccount{gone.server, token, asked.errand});
@@ -237,8 +247,7 @@ void login_found(App& app, const events::LoginFound& login) {
   } else if (asked.use == Use::Continue) {
     show_login_form(app);
   } else {
-    // It stays in the list: the desktop's secrets may be locked.
-    toast_error(app, "That account needs to log in again.");
+    toast_error(app, why_no_login(why));
     open_login_screen(app);
   }
 }

@@ -31,6 +31,8 @@ void log_out(App&);                            // these ask first if it would co
 void log_out_account(App&, const AccountId&);  // any saved one
 void session_ended(App&, std::string_view reason);  // by the service; the reason is for the log
 
+std::string_view why_no_login(secret_store::Unfound);
+
 // What the desktop answered.
 void login_found(App&, const events::LoginFound&);
 void login_not_kept(App&, const events::LoginNotKept&);

@@ -6,7 +6,6 @@
 #include "app/changes.h"
 #include "app/memory_trims.h"
 #include "app/messages/chat_sight.h"
-#include "app/messages/drafts.h"
 #include "app/navigation.h"
 #include "app/pages.h"
 #include "app/process_clock.h"
@@ -105,20 +104,25 @@ void login_refused(App& app, const events::Unauthorized&) {
 
 void saved_login_read(App& app, const events::SavedLogin& login) {
   auto& session = app.state<Session>();
-  if (login.token) {
-    session.token = *login.token;
+  auto& screen = app.state<LoginScreen>();
+  if (!login.token) {
+    session.wanted = session.awaits_snapshot = false;
+    session.account.reset();
+    session.connection = Connection::None;
+    screen.error = login.token.error() == secret_store::Unfound::None ? "" : why_no_login(login.token.error());
     return;
   }
-  session.wanted = session.awaits_snapshot = false;
-  session.account.reset();
-  session.connection = Connection::None;
+  session.token = *login.token;
+  if (std::exchange(session.wanted, true)) return;
+  session.account = app.state<accounts::Saved>().active;
+  session.connection = Connection::Connecting;
+  screen = {};
 }
 
 void snapshot_read(App& app, events::Snapshot&& snapshot) {
   using namespace std::chrono;
   auto& session = app.state<Session>();
   session.awaits_snapshot = false;
-  if (session.account) drafts_read(app, *session.account, drafts::parse(snapshot.drafts));
   if (!snapshot.account || app.store()->me || !session.wanted) return;
   const auto start = steady_clock::now();
   const auto kept = store::AsOf::before_everything();

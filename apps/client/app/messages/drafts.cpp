@@ -7,6 +7,8 @@
 
 #include "app/account/session.h"
 #include "app/awaited_channels.h"
+#include "app/messages/outbox.h"
+#include "app/navigation.h"
 #include "app/toasts.h"
 #include "base/text/characters.h"
 #include "store/messages.h"
@@ -25,10 +27,8 @@ constexpr char THREAD_NAME[] = "thread_name", THREAD_MESSAGE[] = "thread_message
 
 struct Account {
   Drafts drafts;
-  bool is_read = false;     // what the file holds from last time is among them
-  std::string written;      // last, or given to the thread that writes
-  bool is_on_disk = false;  // that, certainly
-  steady_clock::time_point written_at;
+  std::optional<std::string> in_file;  // when this client last read or wrote it; none: it couldn't yet
+  steady_clock::time_point compared_at;
 };
 
 struct Accounts {
@@ -122,14 +122,20 @@ void give_back_held(App& app, const AccountId& account, Drafts& drafts) {
   if (was_any) toast(app, "Your message wasn't sent. It will be in the message box when you open the conversation.");
 }
 
-void write_soon(const AccountId& id, Account& owner) {
-  if (!owner.is_read || !id.user.value) return;
-  owner.written_at = steady_clock::now();
+// False: it can't be read yet, so it isn't written either.
+bool bring_into_file(App& app, const AccountId& id, Account& owner) {
+  if (!id.user.value) return true;
+  if (drafts::are_locked()) return false;
+  owner.compared_at = steady_clock::now();
   std::string text = drafts::to_text(owner.drafts);
-  if (text == owner.written) return;
-  owner.written = text;
-  owner.is_on_disk = false;
-  drafts::save_soon(id, std::move(text));
+  if (text == owner.in_file) return true;
+  if (std::string found = drafts::load(id); found != owner.in_file) {
+    drafts_read(app, id, std::move(found));
+    text = drafts::to_text(owner.drafts);
+  }
+  if (text != owner.in_file) drafts::save(id, text);
+  owner.in_file = std::move(text);
+  return true;
 }
 
 const Edit* find_edit(App& app, Snowflake channel, Snowflake message) {
@@ -199,7 +205,7 @@ drafts::HeldMessage take_new_thread(App& app, Snowflake parent) {
 
 KnownDrafts known_drafts(App& app, const AccountId& id) {
   const Account& owner = app.state<Accounts>().by_id[id];
-  return {owner.drafts, owner.is_read};
+  return {owner.drafts, owner.in_file.has_value()};
 }
 
 void give_back_draft(App& app, Snowflake channel, std::string_view text) {
@@ -354,50 +360,52 @@ void tidy_draft(App& app, Snowflake channel) {
     drafts.erase(place);
 }
 
-void drafts_read(App& app, const AccountId& id, Drafts read) {
-  Account& owner = app.state<Accounts>().by_id[id];
-  if (std::exchange(owner.is_read, true)) return;  // since then this run knows better
-  for (auto& [channel, draft] : read) {
-    if (!draft.lost_files.empty())
-      toast_with_words(app,
-                       i18n::translate_format("Attach again in {place}: {files}",
-                                              {{"place", draft.place.name}, {"files", draft.lost_files}}),
-                       "", toolkit::Id::of("lost_files", channel));
-    merge(app, message_box_of(id, channel), owner.drafts[channel], std::move(draft));
-  }
-}
-
 void keep_drafts(App& app, toolkit::Context& ctx) {
   auto& [accounts, signed_in] = app.state<Accounts>();
   const AccountId now_signed_in = app.state<Session>().account.value_or(AccountId{});
   if (const AccountId left = std::exchange(signed_in, now_signed_in); left != now_signed_in) {
     Account& owner = accounts[left];
     give_back_held(app, left, owner.drafts);
-    owner.written.clear();  // with an ended login its files go
-    write_soon(left, owner);
+    bring_into_file(app, left, owner);
   }
   Account& owner = account(app);
-  const auto left = owner.written_at + BETWEEN_WRITES - steady_clock::now();
-  if (left > 0s) return ctx.request_redraw_after(std::chrono::duration<double>(left).count());
-  write_soon(now_signed_in, owner);
+  const auto left = owner.compared_at + BETWEEN_WRITES - steady_clock::now();
+  if (owner.in_file && left > 0s) return ctx.request_redraw_after(std::chrono::duration<double>(left).count());
+  bring_into_file(app, now_signed_in, owner);
 }
 
 bool keep_drafts_now(App& app) {
   bool all_kept = true;
-  for (auto& [id, owner] : app.state<Accounts>().by_id) {
-    if (!id.user.value) continue;
-    std::string text = drafts::to_text(owner.drafts);
-    if (owner.is_on_disk && text == owner.written) continue;
-    owner.is_on_disk = owner.is_read && drafts::save(id, text);
-    all_kept &= owner.is_on_disk || text == drafts::to_text({});
-    owner.written = std::move(text);
-  }
+  for (auto& [id, owner] : app.state<Accounts>().by_id)
+    all_kept &= bring_into_file(app, id, owner) ? drafts::wait_until_saved(id)
+                                                : drafts::to_text(owner.drafts) == drafts::NOTHING;
   return all_kept;
 }
 
 void forget_drafts(App& app, const AccountId& id) {
   app.state<Accounts>().by_id.erase(id);
-  if (id.user.value) drafts::save(id, drafts::to_text({}));  // nor may a thread that still writes bring them back
+  if (id.user.value) drafts::save(id, std::string(drafts::NOTHING));
+}
+
+void drafts_read(App& app, const AccountId& id, std::string text) {
+  Account& owner = app.state<Accounts>().by_id[id];
+  Drafts before = drafts::parse(owner.in_file.value_or("")), now = drafts::parse(text);
+  for (auto& [channel, draft] : now) {
+    const auto is_as_before = [&, place = channel](const Draft& one) {
+      return drafts::to_text({{place, one}}) == drafts::to_text({{place, before[place]}});
+    };
+    if (is_as_before(draft)) continue;
+    if (!draft.lost_files.empty())
+      toast_with_words(app,
+                       i18n::translate_format("Attach again in {place}: {files}",
+                                              {{"place", draft.place.name}, {"files", draft.lost_files}}),
+                       "", toolkit::Id::of("lost_files", channel));
+    Draft& mine = owner.drafts[channel];
+    if (is_as_before(mine)) mine = {};
+    merge(app, message_box_of(id, channel), mine, std::move(draft));
+  }
+  owner.in_file = std::move(text);
+  if (const auto open = place(app).channel; open && &owner == &account(app)) show_sent(app, *open);
 }
 
 }

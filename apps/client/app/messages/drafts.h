@@ -80,10 +80,13 @@ std::string written_words(App&, Snowflake channel);
 // Edits without a word of their own end when one leaves a channel.
 void tidy_draft(App&, Snowflake channel);
 
-// Drafts are kept from one account to the next, and in a file from run to run.
-void drafts_read(App&, const AccountId&, drafts::Drafts);
+// Drafts are kept from one account to the next, and in a file from run to run. While the desktop's secrets are locked,
+// that file stays as it is; once they are open, what it holds comes to what was typed meanwhile.
 void keep_drafts(App&, toolkit::Context&);  // in every frame; writes some time after a change
-bool keep_drafts_now(App&);                 // false: this machine can't keep them
+bool keep_drafts_now(App&);                 // false: this machine can't keep them, or not yet
 void forget_drafts(App&, const AccountId&);
+
+// Takes over what the last run has left in the file, or another client of the same home.
+void drafts_read(App&, const AccountId&, std::string text);
 
 }

@@ -200,7 +200,7 @@ TEST_CASE_FIXTURE(Unsent, "unsent: the next start tells what wasn't sent, until 
   const auto start_with_drafts_of = [&](testing::SignedIn& last, testing::SignedIn& next) {
     const app::AccountId account = *next.app.state<app::Session>().account;
     app::forget_drafts(next.app, account);
-    app::drafts_read(next.app, account, drafts::parse(drafts::to_text(app::own_drafts(last.app))));
+    app::drafts_read(next.app, account, drafts::to_text(app::own_drafts(last.app)));
     pass(2s);
   };
   app::draft(ana.app, GENERAL)

@@ -2,6 +2,7 @@
 
 #include "app/account/account_switch.h"
 #include "app/account/session.h"
+#include "local/accounts.h"
 #include "testing/client.h"
 #include "testing/signed_in.h"
 #include "ui/login/server_form.h"
@@ -49,6 +50,19 @@ TEST_CASE("login: who adds an account can go back to the one that runs") {
     client.screen.frames(2, draw);
     CHECK_FALSE(client.app.state<app::Session>().wanted);
   }
+}
+
+TEST_CASE("login: whoever left their keyring locked is told so, and is signed in once it is open") {
+  testing::Client client;
+  const auto draw = [&](toolkit::Context& ctx) { ui::main_frame::draw_main_frame(client.app, ctx); };
+  const discord::model::AccountId ana{"https://chat.example", {1}};
+  app::adopt_saved_login(client.app, {.active = ana}, "");
+  client.receive(backend::events::SavedLogin{std::unexpected(secret_store::Unfound::Locked)});
+  client.screen.frames(2, draw);
+  CHECK(client.screen.painted("The system's credential store is locked, so your saved login can't be read yet."));
+  client.receive(backend::events::SavedLogin{"token"});
+  CHECK(client.app.state<app::Session>().wanted);
+  CHECK(client.app.state<app::Session>().account == ana);
 }
 
 TEST_CASE("login: only Discord itself is said to flag accounts for repeated logins") {

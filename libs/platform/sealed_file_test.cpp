@@ -1,0 +1,79 @@
+#include <cstdlib>
+#include <optional>
+#include <thread>
+
+#include <doctest/doctest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "base/files.h"
+#include "platform/capture/testing/daemon.h"
+#include "platform/sealed_file.h"
+#include "platform/secret_store.h"
+
+namespace {
+
+using capture::testing::Daemon;
+using secret_store::Ask, secret_store::Unfound;
+
+// A desktop with the keyring of GNOME. Nobody is there to answer its question for the password.
+class Desktop {
+ public:
+  Desktop() { setenv("DBUS_SESSION_BUS_ADDRESS", bus_.read_line().c_str(), 1); }
+  ~Desktop() { setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1); }
+
+  void start_keyring(bool is_open) {
+    const files::Path password = std::filesystem::path(std::getenv("HOME")) / "password";
+    files::replace(password, "look");
+    keyring_.emplace("gnome-keyring-daemon --foreground --components=secrets " +
+                     (is_open ? "--unlock <" + password.string() : std::string("</dev/null")));
+    keyring_->read_line();  // where it listens
+  }
+  void end_keyring() { keyring_.reset(); }
+
+ private:
+  Daemon bus_{"dbus-daemon --session --nofork --print-address"};
+  std::optional<Daemon> keyring_;
+};
+
+}
+
+TEST_CASE("a locked keyring hides secrets and sealed files, costs none of them, and brings them back") {
+  const secret_store::Entry login{"login", "here"}, other{"login", "there"};
+  const files::Path file = std::filesystem::temp_directory_path() / ("talverno-sealed-" + std::to_string(getpid()));
+  Desktop desktop;
+  desktop.start_keyring(true);
+  const pid_t last_run = fork();
+  if (!last_run) {
+    secret_store::keep(login, "token");
+    const bool is_written = sealed_file::write(file, "words");
+    _exit(secret_store::wait_until_done() && is_written ? 0 : 1);
+  }
+  int code = 1;
+  waitpid(last_run, &code, 0);
+  REQUIRE(code == 0);
+  const auto written = files::read(file);
+
+  desktop.end_keyring();
+  CHECK(secret_store::find(login, Ask::Nobody).error() == Unfound::NoBus);
+  desktop.start_keyring(false);
+  CHECK(secret_store::find(login, Ask::Nobody).error() == Unfound::Locked);
+  CHECK(secret_store::find(other, Ask::Nobody).error() == Unfound::None);
+  CHECK_FALSE(sealed_file::read(file));
+  CHECK_FALSE(sealed_file::write(file, "new"));
+  CHECK_FALSE(sealed_file::is_unlocked());
+  CHECK(files::read(file) == written);
+  secret_store::forget(login);
+  CHECK(secret_store::wait_until_done().error() == Unfound::Locked);
+
+  desktop.end_keyring();
+  desktop.start_keyring(true);
+  for (int tries = 0; tries < 200 && !sealed_file::is_unlocked(); ++tries)
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+  CHECK(sealed_file::read(file) == "words");
+  CHECK(secret_store::find(login) == "token");
+  secret_store::forget(login);
+  CHECK(secret_store::wait_until_done());
+  CHECK(secret_store::find(login).error() == Unfound::None);
+  files::remove_tree(file);
+}
