@@ -20,7 +20,7 @@ using setup::DISPLAY_NAME;
 
 struct Options {
   std::optional<path> removal_folder;
-  bool silent = false, delete_data = false;
+  bool silent = false, delete_data = false, logins_stay = false;
 };
 
 Options parse_command_line(std::span<char*> arguments) {
@@ -67,6 +67,10 @@ int fail(const Options& options, std::string why) {
 void tell_outcome(const path& folder, const Options& options) {
   std::string note = options.delete_data ? "Your settings, cache and saved login were deleted too."
                                          : "Your settings and login are kept, in case you install it again.";
+  if (options.logins_stay)
+    note =
+        "Your settings and cache were deleted too. The system's credential store is locked or doesn't answer: a saved "
+        "login may still be there.";
   if (std::error_code unknown; std::filesystem::exists(folder, unknown))
     note += fmt::format("\n\nThe folder {} holds other files and was left in place.", folder.native());
   setup::show_message(fmt::format("{} was removed", DISPLAY_NAME), std::move(note));
@@ -89,7 +93,7 @@ int run(Options options) {
   // Before the installation goes: the client signs out, and a module reaches the desktop's secrets.
   if (options.delete_data) {
     sign_out_saved_accounts(*folder);
-    delete_user_data();
+    options.logins_stay = !delete_user_data();
   }
   if (!remove_installation(*folder)) return fail(options, stays);
   if (!options.silent) tell_outcome(*folder, options);

@@ -66,6 +66,9 @@ bool may_remove(const path& folder) {
 }
 
 void sign_out_saved_accounts(const path& folder) {
+  // This opens the desktop's secrets, however long its user takes. Locked ones tell the client no login to end.
+  sealed_file::forget_key();
+  if (!secret_store::wait_until_done()) return;
   // Whatever comes of it, the logins are deleted here afterwards.
   (void)platform::run_program({folder / product::PROGRAM, "--logout-all"}, 20s);
 }
@@ -81,7 +84,7 @@ bool close_client(const path& folder) {
   return false;
 }
 
-void delete_user_data() {
+bool delete_user_data() {
   std::set<uint64_t> ids;
   const path config = folders::config();
   for (const path& folder : {config, data_folders::test_copy_of(config), folders::cache(), folders::runtime()}) {
@@ -91,8 +94,8 @@ void delete_user_data() {
     files::remove_tree(folder);
   }
   for (const uint64_t id : ids) accounts::forget_logins_everywhere({id});
-  sealed_file::forget_key();
-  secret_store::wait_until_done();
+  sealed_file::forget_key();  // the client may have made a new one as it signed out
+  return secret_store::wait_until_done().has_value();
 }
 
 bool remove_installation(const path& folder) {
