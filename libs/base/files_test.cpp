@@ -79,6 +79,26 @@ TEST_CASE("files: what is kept reads at once as it will stand on the disk, where
   files::remove_tree(folder);
 }
 
+TEST_CASE("files: what can't be read is kept beside the file that takes its place") {
+  const files::Path folder = std::filesystem::temp_directory_path() / ("talverno-unread-" + std::to_string(getpid()));
+  REQUIRE(files::replace(folder / "settings", "root's"));
+  std::filesystem::permissions(folder, std::filesystem::perms::all);
+  const pid_t user = fork();
+  if (!user) {
+    constexpr uid_t NOBODY = 65534;
+    if (getuid() != 0 || setuid(NOBODY) != 0) std::filesystem::permissions(folder / "settings", {});
+    const bool is_unread = !files::read(folder / "settings");
+    _exit(is_unread && files::replace(folder / "settings", "the user's") ? 0 : 1);
+  }
+  int code = 1;
+  waitpid(user, &code, 0);
+  CHECK(code == 0);
+  std::filesystem::permissions(folder / "settings.unreadable", std::filesystem::perms::owner_read);
+  CHECK(files::read(folder / "settings.unreadable") == "root's");
+  CHECK(files::read(folder / "settings") == "the user's");
+  files::remove_tree(folder);
+}
+
 TEST_CASE("files: halves that a killed program left are cleared away, and those of a running one stay") {
   const files::Path folder = std::filesystem::temp_directory_path() / ("talverno-halves-" + std::to_string(getpid()));
   const pid_t killed = fork();

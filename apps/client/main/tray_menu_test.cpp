@@ -158,7 +158,7 @@ TEST_CASE_FIXTURE(InTray, "tray: a reset is asked about first") {
     desktop.choose("Reset TalVerno");
     REQUIRE(until([&] { return ana.shows("Yes"); }));
     ana.click(agrees ? "Yes" : "Cancel");
-    CHECK(ana.app.state<client::ResetWanted>().is_wanted == agrees);
+    CHECK(until([&] { return ana.app.state<client::ResetWanted>().is_wanted == agrees; }));
     ana.screen.advance(1);
     server.settle();
   }

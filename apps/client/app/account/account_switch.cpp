@@ -231,8 +231,10 @@ void login_found(App& app, const events::LoginFound& login) {
   if (account && !std::ranges::count(asked.accounts, *account))
     accounts::move(saved(app), *std::ranges::find(asked.accounts, account->user, &AccountId::user), *account);
   const bool is_locked = !account && why == secret_store::Unfound::Locked;
-  if (is_locked && asked.use != Use::Continue) return toast_error(app, why_no_login(why));
   if (asked.use == Use::LogOut) {
+    // What can't be read stays with the desktop, and is still valid.
+    if (!account && why != secret_store::Unfound::None) toast_error(app, why_no_login(why));
+    if (is_locked) return;
     const AccountId gone = account.value_or(asked.accounts.front());
     if (account) send_command(app.link(), commands::LogOutSavedAccount{gone.server, token, asked.errand});
     forget_login(app, gone);
@@ -248,7 +250,7 @@ void login_found(App& app, const events::LoginFound& login) {
     show_login_form(app);
   } else {
     toast_error(app, why_no_login(why));
-    open_login_screen(app);
+    if (!is_locked) open_login_screen(app);
   }
 }
 
