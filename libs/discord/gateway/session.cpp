@@ -74,8 +74,8 @@ struct SessionState {
   std::array<Outgoing, LINES> lines;
   std::deque<Command> unheard;  // questions that were sent, and may be lost with the connection
   bool presence_is_new = false, has_ended = false;
-  int refused_presences = 0;      // since the service has taken one
-  bool hides_activities = false;  // the service can't read them
+  int refused_presences = 0;                   // since the service has taken one
+  std::optional<json::Value> unreadable_with;  // the custom status with which it can't read the activities
   Bell presence_bell, check_bell, waiting_bell;
   std::vector<Waiting> waiting;
   net::Queue<bool> ended;
@@ -149,7 +149,8 @@ class Link : public std::enable_shared_from_this<Link> {
   std::string trouble_;    // why we close it ourselves
   bool was_heard_ = true;  // since the last heartbeat
   uint64_t beats_ = 0, beats_heard_ = 0;
-  uint64_t presence_beat_ = 0;  // whose answer says that the service has taken the last presence
+  uint64_t presence_beat_ = 0;      // whose answer says that the service has taken the last presence
+  bool has_told_presence_ = false;  // after the greeting, whose own presence may be taken unread
   bool is_connected_ = false, tells_again_ = true;
   net::Job heartbeat_, presence_, checks_, waiting_;
   std::array<net::Job, LINES> lines_;
@@ -328,7 +329,7 @@ bool Link::beat() {
 void Link::heartbeat_was_heard() {
   was_heard_ = true;
   ++beats_heard_;
-  if (presence_beat_ == beats_heard_) state_->refused_presences = 0;
+  if (has_told_presence_ && presence_beat_ == beats_heard_) state_->refused_presences = 0;
   if (!is_connected_) return;  // what was missed is still to come
   std::erase_if(state_->unheard, [&](const Command& command) { return command.heartbeat <= beats_heard_; });
   std::erase_if(state_->waiting, [&](const Waiting& one) {
@@ -402,6 +403,7 @@ net::Task<> Link::send_presence(Self link) {
       log::info(LOG, "gateway: presence sent ({}, {} activit{}{})", presence["status"].text(), count,
                 count == 1 ? "y" : "ies", presence["afk"].truth() ? ", afk" : "");
       link->presence_beat_ = link->beats_ + 1;
+      link->has_told_presence_ = true;
       link->socket_.send(payload(OP_PRESENCE, presence));
     }
     co_await state.presence_bell.wait();
@@ -453,10 +455,18 @@ struct Course {
   steady_clock::duration lasted{};  // since the socket stood
 };
 
+json::Value custom_status_in(const json::Value& presence) {
+  constexpr uint64_t CUSTOM = 4;
+  for (const json::Value& activity : presence["activities"].items())
+    if (activity["type"].whole() == CUSTOM) return activity;
+  return {};
+}
+
 // What the service can't read would be sent on the next connection again, and end that one, too.
 void take_refusal_of_presence(SessionState& state, const Start& start) {
   if (++state.refused_presences != 2) return;
-  state.hides_activities = state.presence_is_new = true;
+  state.unreadable_with = custom_status_in(state.presence);
+  state.presence_is_new = true;
   state.presence.set("activities", json::list());
   start.report(PresenceRefused{});
 }
@@ -557,7 +567,10 @@ void Session::send(json::Value command) {
 }
 
 void Session::set_presence(json::Value payload) {
-  if (state_->hides_activities) payload.set("activities", json::list());
+  if (state_->unreadable_with == custom_status_in(payload))
+    payload.set("activities", json::list());
+  else
+    state_->unreadable_with.reset();
   state_->presence = std::move(payload);
   state_->presence_is_new = true;
   state_->presence_bell.ring();

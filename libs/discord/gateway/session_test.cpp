@@ -277,7 +277,11 @@ TEST_CASE("a status that the service can't read ends two connections, and no thi
   const auto main = []() -> net::Task<> {
     Script service;
     Client client("token");
-    const json::Value busy = json::object({{"status", "dnd"}, {"activities", json::list({"unreadable"})}});
+    const auto busy_with = [](const char* text) {
+      const json::Value custom = json::object({{"type", 4u}, {"state", text}});
+      return json::object({{"status", "dnd"}, {"activities", json::list({custom})}});
+    };
+    const json::Value busy = busy_with("unreadable");
     co_await service.greet();
     service.tell("READY", 1, R"({"session_id": "one"})");
     for (const bool is_second : {false, true}) {
@@ -287,12 +291,20 @@ TEST_CASE("a status that the service can't read ends two connections, and no thi
       service.socket->close(4002);
       if (is_second) co_await client.next("presence refused");
       co_await service.greet();
-      service.tell("RESUMED", 2);
+      if (!is_second) {  // it may have forgotten the session, and take the same status unread with the greeting
+        service.socket->send(R"({"op": 9, "d": false})");
+        CHECK((co_await service.greet())["presence"] == busy);
+        service.socket->send(R"({"op": 1})");
+        service.socket->send(R"({"op": 11})");
+      }
+      service.tell(is_second ? "RESUMED" : "READY", 2, R"({"session_id": "two"})");
     }
     const json::Value plain = json::object({{"status", "dnd"}, {"activities", json::list()}});
     CHECK(co_await service.hear() == plain);
     client.session.set_presence(busy);
     CHECK(co_await service.hear() == plain);
+    client.session.set_presence(busy_with("readable"));
+    CHECK(co_await service.hear() == busy_with("readable"));
   };
   net::run_loop(main());
 }

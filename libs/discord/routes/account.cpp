@@ -40,8 +40,15 @@ Route<> change_account_record(SettingsChange change) {
   });
 }
 
-Route<> change_status(std::string_view status, const std::optional<CustomStatus>& custom) {
-  return change_record([status = std::string(status), custom](const Fields& now) {
+Route<> change_status(const StatusChange& change) {
+  return change_record([change](const Fields& now) {
+    const auto settings = settings_proto::decode_user_settings(settings_proto::encode_fields(now));
+    std::string status = settings && !settings->status.empty() ? settings->status : "online";
+    std::optional<CustomStatus> custom = settings ? settings->custom_status : std::nullopt;
+    if (const auto* chosen = std::get_if<std::string>(&change))
+      status = *chosen;
+    else
+      custom = std::get<std::optional<CustomStatus>>(change);
     auto changed = settings_proto::status_update(now, status, custom);
     if (!changed) changed = settings_proto::status_update({}, status, custom);
     return changed.value_or("");

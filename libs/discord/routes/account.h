@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <variant>
 
 #include "discord/model/custom_status.h"
 #include "discord/routes/route.h"
@@ -21,7 +22,8 @@ Route<json::Value> change_settings_record(SettingsRecord record, std::string_vie
 // and can be sent only whole, so this gives those fields that it changes.
 using SettingsChange = std::function<settings_proto::Fields(const settings_proto::Fields& now)>;
 Route<> change_account_record(SettingsChange);
-Route<> change_status(std::string_view status, const std::optional<CustomStatus>&);
+using StatusChange = std::variant<std::string, std::optional<CustomStatus>>;  // the status, or the custom one
+Route<> change_status(const StatusChange&);
 
 Route<json::Value> account_settings();  // the older form of the settings, as JSON
 Route<> change_account_setting(std::string_view key, const json::Value& before, const json::Value& after);

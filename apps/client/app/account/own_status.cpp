@@ -20,34 +20,48 @@ namespace {
 
 namespace settings_proto = discord::settings_proto;
 
-struct ChosenStatus {
-  std::string status;
-  std::optional<CustomStatus> custom;
-};
+using routes::StatusChange;
+using Custom = std::optional<CustomStatus>;
 
 // It stays when it can't be saved, since the gateway has told others of it.
-ChosenStatus put(App& app, ChosenStatus chosen, AsOf as_of) {
-  store::set_own_status(app.store(), chosen.status, chosen.custom, as_of);
+StatusChange put(App& app, StatusChange chosen, AsOf as_of) {
+  const auto* status = std::get_if<std::string>(&chosen);
+  const auto* custom = std::get_if<Custom>(&chosen);
+  store::set_own_status(app.store(), status ? *status : app.store()->own_status,
+                        custom ? *custom : app.store()->own_custom_status, as_of);
   return chosen;
 }
 
-// Holds the status, as the account's settings do, until the service has saved it: the program may end before.
-files::Path unsaved_status(App& app) {
+// Each holds a status as the account's settings do.
+constexpr const char *UNSAVED = "status",
+                     *UNSAVED_CUSTOM = "custom_status";  // the program may end before they are saved
+constexpr const char* REFUSED = "refused_status";        // the gateway can't read that custom one
+
+files::Path file_of(App& app, const char* name) {
   const auto& account = app.state<Session>().account;
   const auto folder = account ? data_folders::of_account(*account) : files::Path();
-  return folder.empty() ? folder : folder / "status";
+  return folder.empty() ? folder : folder / name;
 }
 
-void save(App& app, const ChosenStatus& chosen) {
-  const files::Path file = unsaved_status(app);
-  const std::string text = settings_proto::status_update({}, chosen.status, chosen.custom).value_or("");
+std::string as_text(const std::string& status, const Custom& custom) {
+  return settings_proto::status_update({}, status, custom).value_or("");
+}
+
+std::optional<settings_proto::UserSettings> unsaved(App& app, const char* name) {
+  const auto text = files::read(file_of(app, name));
+  return text && !text->empty() ? settings_proto::decode_user_settings_base64(*text) : std::nullopt;
+}
+
+void save(App& app, const StatusChange& chosen) {
+  const auto* status = std::get_if<std::string>(&chosen);
+  const files::Path file = file_of(app, status ? UNSAVED : UNSAVED_CUSTOM);
+  const std::string text = status ? as_text(*status, {}) : as_text("", std::get<Custom>(chosen));
   if (!file.empty()) files::keep(file, text);
   const auto answered = [=](App& app, const ApiError* refusal) {
     if (files::read(file) == text) files::keep(file, "");
     if (refusal) toast_failure(app, "Couldn't save your status: {e}", *refusal);
   };
-  send_change(app, routes::change_status(chosen.status, chosen.custom), showing<ChosenStatus>(chosen, put),
-              whoever_is_on(answered));
+  send_change(app, routes::change_status(chosen), showing<StatusChange>(chosen, put), whoever_is_on(answered));
   tell_status(app);
 }
 
@@ -76,15 +90,17 @@ std::string_view shown_status(App& app, Snowflake user) {
 }
 
 void set_status(App& app, std::string_view status) {
-  save(app, {std::string(status), app.store()->own_custom_status});
+  save(app, std::string(status));
 }
 
 void set_custom_status(App& app, std::optional<CustomStatus> custom) {
-  save(app, {own_status(app), std::move(custom)});
+  save(app, std::move(custom));
 }
 
 void tell_status(App& app) {
-  const auto& custom = app.store()->own_custom_status;
+  if (app.store()->own_status.empty()) return;  // they may be invisible
+  Custom custom = app.store()->own_custom_status;
+  if (custom && files::read(file_of(app, REFUSED)) == as_text("", custom)) custom.reset();
   send_command(app.link(), commands::UpdatePresence{{.status = own_status(app),
                                                      .custom_status = custom,
                                                      .afk_timeout_s = afk_timeout(app),
@@ -92,9 +108,14 @@ void tell_status(App& app) {
 }
 
 void tell_status_anew(App& app) {
-  const auto unsaved = settings_proto::decode_user_settings_base64(files::read(unsaved_status(app)).value_or(""));
-  if (!unsaved || unsaved->status.empty()) return tell_status(app);
-  save(app, {unsaved->status, unsaved->custom_status});
+  if (const auto chosen = unsaved(app, UNSAVED)) save(app, chosen->status);
+  if (const auto chosen = unsaved(app, UNSAVED_CUSTOM)) save(app, chosen->custom_status);
+  tell_status(app);
+}
+
+void status_refused(App& app) {
+  files::keep(file_of(app, REFUSED), as_text("", app.store()->own_custom_status));
+  tell_status(app);
 }
 
 }

@@ -10,6 +10,7 @@
 #include "app/pages.h"
 #include "app/process_clock.h"
 #include "app/remembered_place.h"
+#include "app/settings/account_document.h"
 #include "app/settings/user_settings.h"
 #include "app/toasts.h"
 #include "backend/commands/session.h"
@@ -71,8 +72,9 @@ struct Reported {
     send_command(app.link(), commands::SetToken{replaced.token});
   }
   void operator()(const gateway::PresenceRefused&) const {
+    status_refused(app);
     toast_error(app,
-                "Discord can't read your custom status or activity. Others see neither until you restart TalVerno.");
+                "Discord can't read your custom status or activity. Others don't see it until you set another status.");
   }
   void operator()(const gateway::Dispatch&) const {}
 
@@ -123,6 +125,7 @@ void snapshot_read(App& app, events::Snapshot&& snapshot) {
   using namespace std::chrono;
   auto& session = app.state<Session>();
   session.awaits_snapshot = false;
+  recall_account_document(app);
   if (!snapshot.account || app.store()->me || !session.wanted) return;
   const auto start = steady_clock::now();
   const auto kept = store::AsOf::before_everything();

@@ -3,14 +3,18 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/account/session.h"
 #include "app/changes.h"
 #include "app/pages.h"
 #include "app/requests.h"
 #include "app/settings/preferences.h"
 #include "app/settings/theme.h"
+#include "base/files.h"
+#include "base/json/parse.h"
 #include "base/log.h"
 #include "discord/model/lenient.h"
 #include "discord/routes/account.h"
+#include "local/data_folders.h"
 #include "local/prefs/chat.h"
 #include "store/date.h"
 
@@ -39,6 +43,19 @@ void apply_sticker_animation(App& app) {
   prefs::save(app);
 }
 
+// The next start has them from here until they are loaded: their defaults would show a game to others.
+files::Path file_of_settings(App& app) {
+  const auto& account = app.state<Session>().account;
+  const auto folder = account ? data_folders::of_account(*account) : files::Path();
+  return folder.empty() ? folder : folder / "settings";
+}
+
+void changed(App& app) {
+  apply_sticker_animation(app);
+  if (const files::Path file = file_of_settings(app); !file.empty())
+    files::keep(file, to_text(app.state<AccountDocument>().settings));
+}
+
 // An answer that is older than a change of mine would take it back.
 ApiResult<bool> take_document(App& app, json::Value&& answer, AsOf as_of) {
   auto& document = app.state<AccountDocument>();
@@ -52,7 +69,7 @@ ApiResult<bool> take_document(App& app, json::Value&& answer, AsOf as_of) {
   if (document.is_loaded) theme_before = document.settings["theme"].text();
   document.settings = std::move(answer);
   document.is_loaded = true;
-  apply_sticker_animation(app);
+  changed(app);
   hear_account_theme(app, theme_before, document.settings["theme"].text());
   return true;
 }
@@ -62,7 +79,7 @@ Setting put(App& app, Setting setting, AsOf as_of) {
   if (!store::is_news(app.store(), document.date, as_of)) return setting;
   json::Value before = document.settings[setting.key];
   document.settings.set(setting.key, std::exchange(setting.value, std::move(before)));
-  apply_sticker_animation(app);
+  changed(app);
   return setting;
 }
 
@@ -76,6 +93,12 @@ Loaded<json::Value> load_account_document(App& app) {
   // Nobody sees that it is missing, so it is asked for again by itself.
   if (answer.error && answer.error->is_temporary()) document.tries = uint64_t(app.ctx().input().time / PAUSE);
   return {document.is_loaded ? &document.settings : nullptr, answer.error, answer.again};
+}
+
+void recall_account_document(App& app) {
+  auto& document = app.state<AccountDocument>();
+  const auto kept = files::read(file_of_settings(app));
+  if (!document.is_loaded && kept) document.settings = json::parse(*kept).value_or(json::Value());
 }
 
 void renew_account_document(App& app) {

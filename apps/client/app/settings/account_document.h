@@ -13,10 +13,11 @@ namespace app {
 
 // Like app::load. READY has it asked for, and from then on it is kept up to date.
 Loaded<json::Value> load_account_document(App&);
-void renew_account_document(App&);  // somebody else may have changed it, or another form of the same settings
+void recall_account_document(App&);  // from the last run, until it is loaded
+void renew_account_document(App&);   // somebody else may have changed it, or another form of the same settings
 void follow_account_document(App&, toolkit::Context&);  // in every frame
 
-bool read_bool_setting(App&, std::string_view key, bool by_default);  // the default also until it is loaded
+bool read_bool_setting(App&, std::string_view key, bool by_default);  // the default also if it was never loaded
 // Shows at once; a refusal takes it back.
 void write_setting(App&, const std::string& key, const json::Value&,
                    const char* failure = "Couldn't save that setting: {e}");

@@ -105,7 +105,8 @@ void use_language(App& app, const std::string& locale) {
 void apply_user_settings(App& app, settings_proto::UserSettings settings, bool take_status, AsOf as_of) {
   if (settings.locale) adopt_locale(app, *settings.locale);
   if (take_status)
-    store::set_own_status(app.store(), std::move(settings.status), std::move(settings.custom_status), as_of);
+    store::set_own_status(app.store(), settings.status.empty() ? "online" : std::move(settings.status),
+                          std::move(settings.custom_status), as_of);
   apply_record(app, settings, as_of);
   adopt_theme(app, std::move(settings.theme));
 }
