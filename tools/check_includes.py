@@ -40,7 +40,7 @@ ROOMS = {
     "media": EVERY_LIBRARY + ["local/prefs", "text/emoji", "text/i18n.h"],
     "backend/link.h": RECORDS + ["backend/commands", "backend/events"],
     "backend/commands": RECORDS,
-    "backend/events": RECORDS + ["backend/commands"],
+    "backend/events": RECORDS + ["backend/commands", "platform/secret_store.h"],
     "services": EVERY_LIBRARY + LOWER_ROOMS + BACKEND_DOORS,
     "backend": [e for e in EVERY_LIBRARY if e != "toolkit"] + ["services", "text", "local", "store"],
     "backend/network_thread.cpp": ["net", "backend", "demo/run.h"],

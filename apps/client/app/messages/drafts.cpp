@@ -394,12 +394,12 @@ void drafts_read(App& app, const AccountId& id, std::string text) {
     const auto is_as_before = [&, place = channel](const Draft& one) {
       return drafts::to_text({{place, one}}) == drafts::to_text({{place, before[place]}});
     };
-    if (is_as_before(draft)) continue;
-    if (!draft.lost_files.empty())
+    if (!draft.lost_files.empty() && draft.lost_files != before[channel].lost_files)
       toast_with_words(app,
                        i18n::translate_format("Attach again in {place}: {files}",
                                               {{"place", draft.place.name}, {"files", draft.lost_files}}),
                        "", toolkit::Id::of("lost_files", channel));
+    if (is_as_before(draft)) continue;
     Draft& mine = owner.drafts[channel];
     if (is_as_before(mine)) mine = {};
     merge(app, message_box_of(id, channel), mine, std::move(draft));
