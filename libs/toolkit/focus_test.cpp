@@ -365,6 +365,11 @@ TEST_CASE("Enter and Escape pressed twice answer nothing that came after the fir
          form.harness.type("k");
        }},
       {"Tab led there", Key::Enter, 2, [](Form& form) { form.harness.key(Key::Tab); }},
+      {"Space, which also writes", Key::Space, 1,
+       [](Form& form) {
+         form.harness.type(" ");
+         form.harness.ctx().request_focus(CANCEL);
+       }},
       {"something else lies in front", Key::Escape, 1, open_list},
       {"the same lies in front", Key::Escape, 2, go_on},
       {"what lies in front was there to see", Key::Escape, 2, open_list, 0.6},
@@ -428,6 +433,7 @@ TEST_CASE("a held Space that pressed a button writes nothing into the field that
   REQUIRE(harness.ctx().has_focus(field));
   CHECK(text.empty());
   harness.event(event::KeyPress{.key = Key::Space, .pressed = false});
+  harness.advance(1);
   for (const bool is_repeat : {false, true}) press(is_repeat);
   CHECK(text == "  ");
 }

@@ -16,8 +16,10 @@ bool walks(Key key) {
   return std::ranges::find(WALKING, key) != std::end(WALKING);
 }
 
+// Space writes a blank and presses a button, so it counts as a key here.
 bool begins_anew(const Event& event) {
-  return writes_text(event) || std::holds_alternative<event::Paste>(event) ||
+  const auto* text = std::get_if<event::Text>(&event);
+  return (text ? text->text != " " : writes_text(event)) || std::holds_alternative<event::Paste>(event) ||
          std::holds_alternative<event::PointerPress>(event);
 }
 
@@ -25,7 +27,7 @@ bool begins_anew(const Event& event) {
 // above a field sends at the next press: the field had the keyboard all the time.
 bool has_moved(Key key, const HeldKeys::Place& now, const HeldKeys::Place& seen) {
   if (key == Key::Escape) return now.front != seen.front;
-  return key == Key::Enter && (now.focused.value ? now.focused != seen.focused : now != seen);
+  return (key == Key::Enter || key == Key::Space) && (now.focused.value ? now.focused != seen.focused : now != seen);
 }
 
 }

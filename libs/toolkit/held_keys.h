@@ -9,8 +9,8 @@ namespace toolkit {
 
 // A held key belongs to where it was pressed. Repeats of Escape would close what lies behind, those of Enter would
 // answer something else once that has closed or lost the keyboard, and those of Space or Backspace would write there.
-// Enter or Escape pressed twice doesn't answer what the first press has opened or uncovered, before that was there to
-// see.
+// Enter, Space or Escape pressed twice doesn't answer what the first press has opened or uncovered, before that was
+// there to see.
 class HeldKeys {
  public:
   // What has the keyboard, and what lies in front.

@@ -145,7 +145,8 @@ void Harness::key(Key key, Modifiers modifiers) {
   state_->next.modifiers = modifiers;
   const bool is_again = std::exchange(state_->last_key, key) == key;
   // What the first press has led to was there to see.
-  if (is_again && (key == Key::Enter || key == Key::Escape)) advance(SECONDS_TO_SEE + SECONDS_TO_REACT);
+  if (is_again && (key == Key::Enter || key == Key::Space || key == Key::Escape))
+    advance(SECONDS_TO_SEE + SECONDS_TO_REACT);
   event(event::KeyPress{.key = key, .pressed = true, .modifiers = modifiers});
   event(event::KeyPress{.key = key, .pressed = false, .modifiers = modifiers});
 }

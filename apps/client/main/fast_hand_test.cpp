@@ -149,9 +149,9 @@ void press_and_release(SignedIn& client) {
 }
 
 // Harness::key waits until what it answers was there to see.
-void press_enter(SignedIn& client) {
+template <Key key> void press_key(SignedIn& client) {
   for (const bool pressed : {true, false})
-    client.screen.event(toolkit::event::KeyPress{.key = Key::Enter, .pressed = pressed});
+    client.screen.event(toolkit::event::KeyPress{.key = key, .pressed = pressed});
   client.frame();
 }
 
@@ -178,10 +178,10 @@ void double_click(Stage& stage, const WidgetNode& control) {
   press_twice(stage.client, press_and_release);
 }
 
-void enter_twice(Stage& stage, const WidgetNode& control) {
+template <Key key> void press_key_twice(Stage& stage, const WidgetNode& control) {
   stage.client.screen.ctx().request_focus(control.id);
   stage.client.settle();
-  press_twice(stage.client, press_enter);
+  press_twice(stage.client, press_key<key>);
 }
 
 // What is asked of the server for the user. The client itself says who types and what is read, and keeps settings.
@@ -286,8 +286,9 @@ TEST_CASE("a double click doesn't answer the question that its first half brings
   }
 }
 
-TEST_CASE("Enter pressed twice on any control is answered by nothing else") {
-  try_everything(Alike::ByKind, enter_twice);
+TEST_CASE("Enter or Space pressed twice on any control is answered by nothing else") {
+  try_everything(Alike::ByKind, press_key_twice<Key::Enter>);
+  try_everything(Alike::ByKind, press_key_twice<Key::Space>);
 }
 
 TEST_CASE("Enter and Escape held on any control do no more than a press of them") {
