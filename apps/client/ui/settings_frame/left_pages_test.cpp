@@ -100,8 +100,8 @@ Outcome make(const Change& change, Meanwhile meanwhile, size_t held) {
   owner.server.weather = {};
   owner.server.release();
   owner.server.settle();
-  open();
-  for (const char* left : {"Saving…", "Uploading…", "Creating…", "Deleting…", "unsaved changes"}) {
+  if (meanwhile == Meanwhile::Closes) open();
+  for (const char* left : {"Saving…", "Uploading…", "Creating…", "Deleting…", "unsaved changes", "Related Emoji"}) {
     INFO(std::string(left));
     CHECK_FALSE(owner.still_shows(left));
   }
