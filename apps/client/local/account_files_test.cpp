@@ -58,8 +58,12 @@ TEST_CASE("accounts: the files of an older version, which knew no servers, are t
   accounts::activate(again, other);
   accounts::forget(again, other);
   CHECK(std::filesystem::exists(old));
+  const files::Path drafts = data_folders::drafts_of_account(ana);
+  files::replace(drafts, "typed last night");
   accounts::forget(again, ana);
   CHECK_FALSE(std::filesystem::exists(old));
+  CHECK_FALSE(std::filesystem::exists(data_folders::of_account(ana) / "nav.json"));
+  CHECK(files::read(drafts) == "typed last night");
 }
 
 TEST_CASE("accounts: a token names its owner") {

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <atomic>
+#include <iterator>
+#include <ranges>
 #include <utility>
 
 #include "base/files.h"
@@ -34,9 +36,6 @@ struct Written {
   bool is_given_up = false;
 };
 
-constexpr const char *BOX = "box", *EDIT = "edit", *SENT = "sent", *SCHEDULED = "scheduled", *THREAD = "thread",
-                     *PUT_AWAY = "put_away", *BEGUN = "begun", *POLL = "poll", *FILES = "files", *PLACE = "place";
-
 constexpr json::Fields written_fields{
     field<&Written::kind>("kind"),
     field<&Written::channel>("channel"),
@@ -64,110 +63,160 @@ bool has_words(const discord::routes::NewPoll& poll) {
   return !poll.question.empty() || std::ranges::any_of(poll.answers, is_written);
 }
 
-void write_draft(json::Writer& writer, Snowflake channel, const Draft& draft) {
-  bool has_any = false;
-  const auto write = [&](Written written) {
-    has_any = true;
-    written.channel = channel;
-    written_fields.write(writer, written);
-  };
+// One kind of line: how a draft gives any number of them, and takes each back.
+struct Kind {
+  const char* name;
+  void (*write)(const Draft&, std::vector<Written>&);
+  void (*read)(Draft&, Written&&);
+};
+
+void write_box(const Draft& draft, std::vector<Written>& lines) {
   std::string box;
   for (const HeldMessage& held : draft.held) box += held.written.text + "\n";
-  if (box += draft.text; !box.empty())
-    write({.kind = BOX,
-           .text = std::move(box),
-           .message = draft.reply.message,
-           .mention = draft.reply.mention,
-           .at = draft.send_at});
-  for (const ScheduledText& later : draft.scheduled)
-    write({.kind = SCHEDULED, .text = later.text, .at = later.send_at});
+  if (box += draft.text; box.empty()) return;
+  lines.push_back(
+      {.text = std::move(box), .message = draft.reply.message, .mention = draft.reply.mention, .at = draft.send_at});
+}
+void read_box(Draft& draft, Written&& line) {
+  draft.text = std::move(line.text);
+  draft.reply = {line.message, line.mention};
+  draft.send_at = line.at;
+}
+
+void write_scheduled(const Draft& draft, std::vector<Written>& lines) {
+  for (const ScheduledText& later : draft.scheduled) lines.push_back({.text = later.text, .at = later.send_at});
+}
+void read_scheduled(Draft& draft, Written&& line) {
+  draft.scheduled.push_back({std::move(line.text), line.at});
+}
+
+void write_edits(const Draft& draft, std::vector<Written>& lines) {
   for (const auto& [message, edit] : draft.edits)
-    if (edit.is_changed()) write({.kind = EDIT, .text = edit.text, .message = message});
-  if (const NewThread& thread = draft.thread; !thread.empty())
-    write({.kind = THREAD,
-           .text = thread.message,
-           .name = thread.name,
-           .tags = thread.tags,
-           .is_private = thread.is_private});
-  for (const NewThread& post : draft.put_away)
-    write({.kind = PUT_AWAY, .text = post.message, .name = post.name, .tags = post.tags});
+    if (edit.is_changed()) lines.push_back({.text = edit.text, .message = message});
+}
+void read_edit(Draft& draft, Written&& line) {
+  if (line.message) draft.edits[*line.message].text = std::move(line.text);
+}
+
+Written written(const NewThread& thread) {
+  return {.text = thread.message, .name = thread.name, .tags = thread.tags, .is_private = thread.is_private};
+}
+NewThread thread_of(Written&& line) {
+  return {std::move(line.name), std::move(line.text), std::move(line.tags), line.is_private};
+}
+void write_thread(const Draft& draft, std::vector<Written>& lines) {
+  if (!draft.thread.empty()) lines.push_back(written(draft.thread));
+}
+void read_thread(Draft& draft, Written&& line) {
+  draft.thread = thread_of(std::move(line));
+}
+void write_put_away(const Draft& draft, std::vector<Written>& lines) {
+  std::ranges::transform(draft.put_away, std::back_inserter(lines), written);
+}
+void read_put_away(Draft& draft, Written&& line) {
+  draft.put_away.push_back(thread_of(std::move(line)));
+}
+
+void write_begun(const Draft& draft, std::vector<Written>& lines) {
   for (const BegunThread& begun : draft.begun_threads)
-    write({.kind = BEGUN,
-           .text = begun.message,
-           .message = begun.newest_before,
-           .name = begun.name,
-           .is_private = begun.is_private});
-  if (const auto& poll = draft.poll; poll && has_words(*poll))
-    write({.kind = POLL,
-           .text = poll->question,
-           .at = poll->duration_hours,
-           .answers = poll->answers,
-           .allow_multiselect = poll->allow_multiselect});
+    lines.push_back(
+        {.text = begun.message, .message = begun.newest_before, .name = begun.name, .is_private = begun.is_private});
+}
+void read_begun(Draft& draft, Written&& line) {
+  draft.begun_threads.push_back(
+      {std::move(line.name), std::move(line.text), line.is_private, line.message.value_or(Snowflake{})});
+}
+
+void write_poll(const Draft& draft, std::vector<Written>& lines) {
+  const auto& poll = draft.poll;
+  if (!poll || !has_words(*poll)) return;
+  lines.push_back({.text = poll->question,
+                   .at = poll->duration_hours,
+                   .answers = poll->answers,
+                   .allow_multiselect = poll->allow_multiselect});
+}
+void read_poll(Draft& draft, Written&& line) {
+  draft.poll = {std::move(line.text), std::move(line.answers), uint32_t(line.at), line.allow_multiselect};
+}
+
+void write_sent(const Draft& draft, std::vector<Written>& lines) {
   for (const SentMessage& sent : draft.sent) {
     const auto& answered = sent.message.message_reference;
     if (sent.message.content.empty()) continue;
-    write({.kind = SENT,
-           .text = sent.message.content,
-           .message = answered ? std::optional(answered->message_id) : std::nullopt,
-           .mention = !sent.message.allowed_mentions,
-           .nonce = sent.message.nonce,
-           .is_corrected = sent.is_corrected,
-           .is_seen = sent.is_seen});
+    lines.push_back({.text = sent.message.content,
+                     .message = answered ? std::optional(answered->message_id) : std::nullopt,
+                     .mention = !sent.message.allowed_mentions,
+                     .nonce = sent.message.nonce,
+                     .is_corrected = sent.is_corrected,
+                     .is_seen = sent.is_seen});
   }
-  if (std::string files = names_of_files(draft); !files.empty()) write({.kind = FILES, .text = std::move(files)});
-  if (const KnownPlace& place = draft.place; has_any && place != KnownPlace())
-    write({.kind = PLACE,
-           .text = place.guild_name,
-           .name = place.name,
-           .parent_name = place.parent_name,
-           .guild = place.guild,
-           .parent = place.parent,
-           .type = place.type,
-           .is_given_up = draft.is_given_up});
+}
+void read_sent(Draft& draft, Written&& line) {
+  SentMessage& sent = draft.sent.emplace_back();
+  sent.state = SentMessage::Failed;
+  sent.is_corrected = line.is_corrected;
+  sent.is_seen = line.is_seen;
+  sent.message.channel_id = line.channel;
+  sent.message.content = std::move(line.text);
+  sent.message.nonce = std::move(line.nonce);
+  const auto copy = discord::model::id_from(sent.message.nonce);
+  if (auto edit = draft.edits.extract(copy.value_or(Snowflake{}))) sent.message.content = edit.mapped().text;
+  if (line.message) sent.message.message_reference = {.message_id = *line.message, .channel_id = line.channel};
+  if (!line.mention) sent.message.allowed_mentions.emplace();
 }
 
-void put(Drafts& drafts, Written written) {
-  Draft& draft = drafts[written.channel];
-  if (written.kind == BOX) {
-    draft.text = std::move(written.text);
-    draft.reply = {written.message, written.mention};
-    draft.send_at = written.at;
-  } else if (written.kind == SCHEDULED) {
-    draft.scheduled.push_back({std::move(written.text), written.at});
-  } else if (written.kind == EDIT && written.message) {
-    draft.edits[*written.message].text = std::move(written.text);
-  } else if (written.kind == THREAD) {
-    draft.thread = {std::move(written.name), std::move(written.text), std::move(written.tags), written.is_private};
-  } else if (written.kind == PUT_AWAY) {
-    draft.put_away.push_back({std::move(written.name), std::move(written.text), std::move(written.tags)});
-  } else if (written.kind == BEGUN) {
-    draft.begun_threads.push_back(
-        {std::move(written.name), std::move(written.text), written.is_private, written.message.value_or(Snowflake{})});
-  } else if (written.kind == POLL) {
-    draft.poll = {std::move(written.text), std::move(written.answers), uint32_t(written.at), written.allow_multiselect};
-  } else if (written.kind == FILES) {
-    draft.lost_files = std::move(written.text);
-  } else if (written.kind == PLACE) {
-    draft.place = {.name = std::move(written.name),
-                   .parent_name = std::move(written.parent_name),
-                   .guild_name = std::move(written.text),
-                   .guild = written.guild,
-                   .parent = written.parent,
-                   .type = written.type};
-    draft.is_given_up = written.is_given_up;
-  } else if (written.kind == SENT) {
-    SentMessage& sent = draft.sent.emplace_back();
-    sent.state = SentMessage::Failed;
-    sent.is_corrected = written.is_corrected;
-    sent.is_seen = written.is_seen;
-    sent.message.channel_id = written.channel;
-    sent.message.content = std::move(written.text);
-    sent.message.nonce = std::move(written.nonce);
-    const auto copy = discord::model::id_from(sent.message.nonce);
-    if (auto edit = draft.edits.extract(copy.value_or(Snowflake{}))) sent.message.content = edit.mapped().text;
-    if (written.message)
-      sent.message.message_reference = {.message_id = *written.message, .channel_id = written.channel};
-    if (!written.mention) sent.message.allowed_mentions.emplace();
+void write_files(const Draft& draft, std::vector<Written>& lines) {
+  if (std::string files = names_of_files(draft); !files.empty()) lines.push_back({.text = std::move(files)});
+}
+void read_files(Draft& draft, Written&& line) {
+  draft.lost_files = std::move(line.text);
+}
+
+void write_place(const Draft& draft, std::vector<Written>& lines) {
+  const KnownPlace& place = draft.place;
+  if (lines.empty() || place == KnownPlace()) return;
+  lines.push_back({.text = place.guild_name,
+                   .name = place.name,
+                   .parent_name = place.parent_name,
+                   .guild = place.guild,
+                   .parent = place.parent,
+                   .type = place.type,
+                   .is_given_up = draft.is_given_up});
+}
+void read_place(Draft& draft, Written&& line) {
+  draft.place = {.name = std::move(line.name),
+                 .parent_name = std::move(line.parent_name),
+                 .guild_name = std::move(line.text),
+                 .guild = line.guild,
+                 .parent = line.parent,
+                 .type = line.type};
+  draft.is_given_up = line.is_given_up;
+}
+
+// Edits stand before the messages that they are about, and the place after all that is there.
+constexpr Kind KINDS[] = {
+    {"box", write_box, read_box},
+    {"scheduled", write_scheduled, read_scheduled},
+    {"edit", write_edits, read_edit},
+    {"thread", write_thread, read_thread},
+    {"put_away", write_put_away, read_put_away},
+    {"begun", write_begun, read_begun},
+    {"poll", write_poll, read_poll},
+    {"sent", write_sent, read_sent},
+    {"files", write_files, read_files},
+    {"place", write_place, read_place},
+};
+
+void write_draft(json::Writer& writer, Snowflake channel, const Draft& draft) {
+  std::vector<Written> lines;
+  for (const Kind& kind : KINDS) {
+    const size_t before = lines.size();
+    kind.write(draft, lines);
+    for (Written& line : lines | std::views::drop(before)) {
+      line.kind = kind.name;
+      line.channel = channel;
+      written_fields.write(writer, line);
+    }
   }
 }
 
@@ -231,7 +280,8 @@ Drafts parse(std::string_view text) {
   for (json::Items item(reader); item.next();) {
     Written written;
     if (!written_fields.read(reader, written, "Draft")) break;
-    put(drafts, std::move(written));
+    const auto kind = std::ranges::find(KINDS, written.kind, &Kind::name);
+    if (kind != std::end(KINDS)) kind->read(drafts[written.channel], std::move(written));
   }
   return drafts;
 }
