@@ -1,6 +1,5 @@
 #include "app/events/message_events.h"
 
-#include <algorithm>
 #include <span>
 
 #include "app/account/session.h"
@@ -20,12 +19,11 @@
 #include "local/message_cache.h"
 #include "store/channels.h"
 #include "store/messages.h"
-#include "store/users.h"
 
 namespace app {
 namespace {
 
-using discord::model::Message, discord::model::Snowflake;
+using discord::model::Snowflake;
 
 void keep_for_next_time(App& app, Snowflake channel) {
   const auto& session = app.state<Session>();
@@ -53,14 +51,10 @@ void messages_loaded(App& app, events::MessagesLoaded&& event) {
     return history_failed(app, event.channel, event.question, event.messages.error().text);
   }
   request_people_in(app, event.channel, *event.messages);
-  std::vector<Message> mine;  // may count as on their way, refused or deleted: an answer was lost
-  std::ranges::copy_if(*event.messages, std::back_inserter(mine), [&](const Message& message) {
-    return !message.nonce.empty() && store::is_me(app.store(), message.author.id);
-  });
   replace_beneath_changes(app, [&] {
     store::apply_message_page(app.store(), event.channel, event.question, std::move(*event.messages), event.unreadable);
   });
-  for (Message& message : mine) message_sent(app, {event.channel, message.nonce, std::move(message)});
+  find_arrived(app, event.channel);
   rescue_edits(app, event.channel);
   history_arrived(app, event.channel);
   keep_for_next_time(app, event.channel);

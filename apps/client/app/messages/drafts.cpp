@@ -405,7 +405,9 @@ void drafts_read(App& app, const AccountId& id, std::string text) {
     merge(app, message_box_of(id, channel), mine, std::move(draft));
   }
   owner.in_file = std::move(text);
-  if (const auto open = place(app).channel; open && &owner == &account(app)) show_sent(app, *open);
+  if (&owner != &account(app)) return;
+  for (const auto& [channel, draft] : owner.drafts) find_arrived(app, channel);
+  if (const auto open = place(app).channel) show_sent(app, *open);
 }
 
 }

@@ -22,6 +22,7 @@
 #include "store/messages.h"
 #include "store/names.h"
 #include "store/permissions.h"
+#include "store/users.h"
 #include "text/format/local_time.h"
 
 namespace app {
@@ -173,6 +174,14 @@ void message_arrived(App& app, Snowflake channel, std::string_view nonce, const 
     edit->second.is_open &= !is_new;           // its user may be correcting it once more
     send_edit(app, place, message.id, edit->second, text);
   });
+}
+
+void find_arrived(App& app, Snowflake channel) {
+  const store::HistoryState* history = store::history(app.store(), channel);
+  if (!history) return;
+  for (const Message& message : history->messages)
+    if (!message.pending && !message.failed && store::is_me(app.store(), message.author.id))
+      message_arrived(app, channel, message.nonce, message);
 }
 
 bool message_refused(App& app, std::string_view nonce) {

@@ -25,6 +25,7 @@ void post_again(App&, OutgoingMessage);  // after a refusal, with the same nonce
 void post_edit(App&, Snowflake channel, Snowflake message);  // also of one that hasn't left yet
 
 void message_arrived(App&, Snowflake channel, std::string_view nonce, const discord::model::Message&);
+void find_arrived(App&, Snowflake channel);          // in its list: an answer was lost, perhaps by the last run
 bool message_refused(App&, std::string_view nonce);  // false: nobody waits for it any more
 
 // The user has deleted the copy. What has left nevertheless is deleted when it arrives.

@@ -38,6 +38,13 @@ struct Unsent : testing::LostLine {
   }
   const store::Message& last() { return store::history(ana.app.store(), GENERAL)->messages.back(); }
   auto& sent() { return app::draft(ana.app, GENERAL).sent; }
+  static std::string drafts_of(testing::SignedIn& last) { return drafts::to_text(app::own_drafts(last.app)); }
+  void hand_on_drafts(std::string text, testing::SignedIn& next) {
+    const app::AccountId account = *next.app.state<app::Session>().account;
+    app::forget_drafts(next.app, account);
+    app::drafts_read(next.app, account, std::move(text));
+    pass(2s);
+  }
   size_t posts_with(std::string_view text) {
     return size_t(std::ranges::count_if(
         server.seen(MESSAGES), [&](const Seen& one) { return one.method == "POST" && one.body.contains(text); }));
@@ -197,12 +204,6 @@ TEST_CASE_FIXTURE(Unsent, "unsent: the gateway's word is the answer, whatever th
 TEST_CASE_FIXTURE(Unsent, "unsent: the next start tells what wasn't sent, until that was seen, and which files went") {
   constexpr const char *NOTICE = "Your messages to recipes, Eve weren't sent.",
                        *FILES = "Attach again in general: photo.png";
-  const auto start_with_drafts_of = [&](testing::SignedIn& last, testing::SignedIn& next) {
-    const app::AccountId account = *next.app.state<app::Session>().account;
-    app::forget_drafts(next.app, account);
-    app::drafts_read(next.app, account, drafts::to_text(app::own_drafts(last.app)));
-    pass(2s);
-  };
   app::draft(ana.app, GENERAL)
       .files.push_back(drafts::attached({"photo.png", std::make_shared<const std::string>("")}));
   server.fault("/channels/112/messages", {.status = 403, .method = "POST"});
@@ -211,16 +212,38 @@ TEST_CASE_FIXTURE(Unsent, "unsent: the next start tells what wasn't sent, until 
   const Snowflake eve = server.person("eve").id;  // with whom there is no conversation yet
   app::draft(ana.app, eve).sent.push_back({.message = {.channel_id = eve, .content = "hello", .nonce = "77"}});
   testing::SignedIn second(server, "ana"), third(server, "ana");
-  start_with_drafts_of(ana, second);
+  hand_on_drafts(drafts_of(ana), second);
   CHECK(second.shows(NOTICE));
   CHECK(second.shows(FILES));
   app::open_channel(second.app, RECIPES);
   pass(2s);
   CHECK(second.shows("Failed to send. Right-click to delete."));
   CHECK(second.shows("Your messages to Eve weren't sent."));
-  start_with_drafts_of(second, third);
+  hand_on_drafts(drafts_of(second), third);
   CHECK(third.shows("Your messages to Eve weren't sent."));
   CHECK_FALSE(third.shows(FILES));
+}
+
+TEST_CASE_FIXTURE(Unsent, "unsent: it shows in the open channel, however late the next start reads its drafts") {
+  server.fault(MESSAGES, {.status = 403, .method = "POST"});
+  app::send_message(ana.app, GENERAL, "I can't come friday");
+  server.settle();
+  const std::string failed = drafts_of(ana);
+  SUBCASE("") {
+    testing::SignedIn next(server, "ana");
+    hand_on_drafts(failed, next);
+    CHECK(next.shows("I can't come friday"));
+    CHECK(next.shows("Failed to send. Right-click to delete."));
+  }
+  SUBCASE("once, if it has arrived after all") {
+    app::post_again(ana.app, app::OutgoingMessage(sent().at(0).message));
+    server.settle();
+    REQUIRE(there("I can't come friday") == 1);
+    testing::SignedIn next(server, "ana");
+    hand_on_drafts(failed, next);
+    CHECK_FALSE(next.shows("Failed to send. Right-click to delete."));
+    CHECK(app::draft(next.app, GENERAL).sent.empty());
+  }
 }
 
 TEST_CASE_FIXTURE(Unsent, "unsent: nothing is given up while the line is away without a word") {
