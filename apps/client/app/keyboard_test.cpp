@@ -38,25 +38,31 @@ struct Writer {
   // The view that has opened by itself has the next word only after Tab.
   void check_that_the_rest_is_lost() {
     server.settle();
+    const size_t sent = posts().size();
     ana.type("the rest");
     ana.key(Key::Enter);
     CHECK(draft().empty());
-    CHECK(posts().empty());
+    CHECK(posts().size() == sent);
     ana.key(Key::Tab);
     ana.type("hello");
     CHECK(draft() == "hello");
   }
 };
 
-TEST_CASE_FIXTURE(Writer, "the rest of a password isn't written to the chat of the next account") {
-  SUBCASE("while it is changed") {
+TEST_CASE_FIXTURE(Writer, "the rest of what one writes isn't sent by the next account") {
+  SUBCASE("a password that is changed") {
     ana.app.later(app::wishes::OpenUserSettings{"ACCOUNT"});
     ana.click("Password: Edit");
+    ana.type("sec");
   }
-  SUBCASE("while an account is added") {
+  SUBCASE("that of another account") {
     app::begin_add_account(ana.app);
+    ana.type("sec");
   }
-  ana.type("sec");
+  SUBCASE("one message after the other") {
+    ana.type("sec");
+    ana.key(Key::Enter);
+  }
   const Person& ben = server.person("ben");
   const AccountId next{server.world.address, ben.id};
   ana.app.state<accounts::Saved>().list.push_back({.id = next});

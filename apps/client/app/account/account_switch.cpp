@@ -27,6 +27,7 @@
 #include "store/names.h"
 #include "store/store.h"
 #include "toolkit/context.h"
+#include "toolkit/keyboard.h"
 
 namespace app {
 namespace {
@@ -215,6 +216,7 @@ void session_ended(App& app, std::string_view reason) {
   if (was_short) log::warn(LOG, "login: Discord ended a login that started moments ago");
   app.state<LoginScreen>().error = farewell(app, was_short);
   forget_active_account(app);
+  if (app.state<Session>().wanted) keep_writing(app.ctx());  // the next message isn't the next account's
 }
 
 std::string_view why_no_login(secret_store::Unfound why) {
