@@ -514,6 +514,11 @@ void looks_like_a_new_client(Stage& stage, const Actor& actor) {
   actor.client->screen.advance(LOOKED_UP_ANEW);
   stage.server.settle();
   SignedIn fresh(stage.server, actor.name);
+  // Its first connections fail if the last weather has left failures that nobody met.
+  while (fresh.app.state<app::Session>().connection != app::Connection::Connected) {
+    stage.pass(1);
+    stage.server.settle();
+  }
   const app::Place place = app::place(actor.app());
   if (place.home)
     app::open_home_page(fresh.app, place.page);
