@@ -100,10 +100,7 @@ class Reporter : public std::enable_shared_from_this<Reporter> {
 }
 
 net::Task<> run_gateway_session(TaskContext session, presence::Presence& presence, std::string token) {
-  // Another device may have set a new one of which the gateway still has to tell.
-  const auto expired = [gateway = session->gateway, events = session->events]() mutable {
-    gateway.when_caught_up([=] { events.send(events::CustomStatusExpired{}); });
-  };
+  const auto expired = [events = session->events] { events.send(events::CustomStatusExpired{}); };
   json::Value introduction = presence.begin_session(session->gateway, expired);
   const auto reporter = std::make_shared<Reporter>(session);
   co_await gateway::run(session->gateway,

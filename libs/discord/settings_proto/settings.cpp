@@ -219,6 +219,16 @@ Fields with_afk_timeout(const Fields& old, uint32_t seconds) {
   return with_wrapped(old, VOICE_AND_VIDEO, AFK_TIMEOUT, uint64_t(seconds));
 }
 
+Fields without_ended_status(const Fields& old, uint64_t now_ms) {
+  std::string message, record;
+  for (WireFields field(part(old, STATUS)); field.next();)
+    if (field.number != CUSTOM_STATUS ||
+        read_custom_status(field.value.bytes).expires_at_ms.value_or(UINT64_MAX) > now_ms)
+      message += field.record;
+  append_bytes(record, STATUS, message);
+  return {{STATUS, record}};
+}
+
 uint32_t afk_timeout(const Fields& fields) {
   constexpr uint64_t USUAL = 60;
   return uint32_t(

@@ -144,10 +144,12 @@ void snapshot_read(App& app, events::Snapshot&& snapshot) {
 }
 
 void custom_status_expired(App& app, const events::CustomStatusExpired&) {
-  const auto& custom = app.store()->own_custom_status;
-  if (!custom || uint64_t(format::now_ms()) < custom->expires_at_ms.value_or(UINT64_MAX)) return;
   log::info(LOG, "status: custom status ran out; clearing it");
-  set_custom_status(app, {});
+  // Another device may have set a new one, of which nobody has heard here yet.
+  const auto clear = [now = uint64_t(format::now_ms())](const auto& settings) {
+    return discord::settings_proto::without_ended_status(settings, now);
+  };
+  change_user_settings(app, clear, "Couldn't save your status: {e}");
 }
 
 }

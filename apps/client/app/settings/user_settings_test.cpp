@@ -4,7 +4,6 @@
 #include "app/settings/spoiler_mode.h"
 #include "app/settings/user_settings.h"
 #include "backend/commands/presence.h"
-#include "backend/events/local.h"
 #include "backend/events/session.h"
 #include "discord/settings_proto/settings.h"
 #include "local/prefs/appearance.h"
@@ -29,10 +28,12 @@ TEST_CASE("the account's settings bring its colours and its language") {
 }
 
 TEST_CASE("a custom status that has run out goes from the account's settings, too") {
-  testing::Client client;
-  app::set_custom_status(client.app, discord::model::CustomStatus{.text = "Lunch", .expires_at_ms = 1});
-  client.receive(events::CustomStatusExpired{});
-  CHECK_FALSE(client.sent<backend::commands::UpdatePresence>().presence.custom_status);
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  app::set_custom_status(ana.app, discord::model::CustomStatus{.text = "Lunch", .expires_at_ms = 1});
+  CHECK(server.until([&] { return !ana.app.store()->own_custom_status; }));
+  const auto saved = discord::settings_proto::decode_user_settings_base64(server.person("ana").settings.at(1));
+  CHECK_FALSE(saved->custom_status);
 }
 
 TEST_CASE("others get a new status with its emoji") {

@@ -251,19 +251,23 @@ TEST_CASE("what another device has changed after it, while the session was lost,
   }
 }
 
-TEST_CASE_FIXTURE(Scene, "a status that runs out without a line leaves the one that was set elsewhere meanwhile") {
-  app::set_custom_status(ana.app,
-                         app::CustomStatus{.text = "Lunch", .expires_at_ms = uint64_t(format::now_ms()) + 60'000});
-  pass(3s);
-  server.weather = [](const Seen&) { return Fate::LostRequest; };
-  be_cut_off(8);
-  pass(90s);
-  save(*settings_proto::parse_base64(
-      *settings_proto::status_update({}, "online", app::CustomStatus{.text = "Holiday"})));
-  server.weather = {};
-  pass(90s);
-  REQUIRE(ana.app.store()->own_custom_status);
-  CHECK(ana.app.store()->own_custom_status->text == "Holiday");
+TEST_CASE("a status that runs out without a line leaves the one that was set elsewhere meanwhile") {
+  for (const int attempts : {2, 11, 15}) {  // the gateway is back before the status ends, before the new one, after it
+    INFO(attempts);
+    Scene scene;
+    app::set_custom_status(scene.ana.app,
+                           app::CustomStatus{.text = "Lunch", .expires_at_ms = uint64_t(format::now_ms()) + 60'000});
+    scene.pass(3s);
+    scene.server.weather = [](const Seen&) { return Fate::LostRequest; };
+    scene.be_cut_off(attempts);
+    scene.pass(90s);
+    scene.save(*settings_proto::parse_base64(
+        *settings_proto::status_update({}, "online", app::CustomStatus{.text = "Holiday"})));
+    scene.server.weather = {};
+    scene.pass(90s);
+    REQUIRE(scene.ana.app.store()->own_custom_status);
+    CHECK(scene.ana.app.store()->own_custom_status->text == "Holiday");
+  }
 }
 
 // Also while a save still asks for the newest record.
