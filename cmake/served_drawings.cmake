@@ -1,4 +1,4 @@
-# The pictures of the test server's shop and quests. The client links none of them.
+# What the test server shows: its people, its shop, its quests. The client links none of it.
 file(GLOB drawings CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/libs/discord/testing/drawings/*.svg)
 file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/served)
 foreach(drawing ${drawings})

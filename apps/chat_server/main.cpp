@@ -9,6 +9,7 @@
 #include "discord/testing/captcha.h"
 #include "discord/testing/chat_server.h"
 #include "discord/testing/cues.h"
+#include "discord/testing/decoration.h"
 #include "discord/testing/furniture.h"
 #include "discord/testing/heavy_account.h"
 #include "discord/testing/spotify.h"
@@ -115,6 +116,7 @@ int main(int, char** arguments) {
     return 1;
   }
   server.with_world(discord::testing::furnish);
+  server.with_world(discord::testing::decorate);
   server.with_world(discord::testing::furnish_listener);
   server.with_world(seat_listeners);
   if (options->is_heavy) server.with_world(discord::testing::burden);

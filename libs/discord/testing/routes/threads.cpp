@@ -116,10 +116,11 @@ void furnish_posts(World& world) {
   };
   constexpr Row POSTS[] = {
       {900, "ana", "Before you ask", "One question a post, and say what you have tried.", Row::Pinned},
-      {200, "eve", "Which knife to buy first?", "I have room for exactly one.", Row::Archived},
+      {200, "eve", "Which knife to buy first?", "I have room for exactly one.", Row::Archived, 0, "knives.png"},
       {30, "ben", "My sourdough stays flat", "It rises in the bowl, then spreads out on the tray.", Row::Open, 2,
        "loaf.png", "Give it a colder night and a hotter oven."},
-      {2, "dan", "Butter or oil in a carrot cake? 🥕", "One tastes better, the other keeps longer.", Row::Open, 1},
+      {2, "dan", "Butter or oil in a carrot cake? 🥕", "One tastes better, the other keeps longer.", Row::Open, 1,
+       "cake.png"},
   };
   const Channel& forum = world.channels.at(QUESTIONS);
   for (const Row& row : POSTS) {
