@@ -1,5 +1,6 @@
 #include "discord/routes/boosts.h"
 
+#include "discord/routes/billing.h"
 #include "discord/routes/building.h"
 
 namespace discord::routes {
@@ -25,9 +26,14 @@ Route<commerce::GuildBoosts> guild_boosts(Snowflake guild) {
   return {Get, path("/guilds/{}/premium/subscriptions?include_ended=true", guild)};
 }
 
+// Where the first answer was lost, a repetition would be refused: the slot is in use, by this very Boost.
 Route<> apply_boost(Snowflake guild, Snowflake slot) {
-  return {Put, path("/guilds/{}/premium/subscriptions", guild),
-          object({{"user_premium_guild_subscription_slot_ids", list({slot})}})};
+  const auto give = [=](const Value& slots) -> Value {
+    for (const Value& one : slots.items())
+      if (id_from(one["id"]) == slot && id_from(one["premium_guild_subscription"]["guild_id"]) == guild) return true;
+    return object({{"user_premium_guild_subscription_slot_ids", list({slot})}});
+  };
+  return {Put, path("/guilds/{}/premium/subscriptions", guild), Rebase{boost_slots().path, give}};
 }
 
 }

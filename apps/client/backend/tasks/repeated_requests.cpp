@@ -27,7 +27,8 @@ net::Task<ApiResult<json::Value>> newest_record(TaskContext session, std::string
   co_return newest;
 }
 
-// Lays a change over what the service has by now, in every try anew: others may have saved since the last one.
+// Lays a change over what the service has by now, in every try anew: others may have saved since the last one. A body
+// that is just `true` says that nothing is left to change, as after a try whose answer was lost.
 net::Task<ApiResult<std::string>> save(TaskContext session, Request request,
                                        std::shared_ptr<const routes::Rebase> rebase) {
   constexpr int MOST_ROUNDS = 12;
@@ -36,6 +37,7 @@ net::Task<ApiResult<std::string>> save(TaskContext session, Request request,
     if (!newest) co_return std::unexpected(newest.error());
     request.body = rebase->body(*newest);
     if (request.body->is_null()) co_return discord::http::failed("couldn't decode Discord settings");
+    if (request.body->truth()) co_return "null";
     auto answer = co_await session->api.execute(request);
     const bool was_outrun = answer && json::parse(*answer).value_or(json::Value())["out_of_date"].truth();
     if (!was_outrun) co_return answer;

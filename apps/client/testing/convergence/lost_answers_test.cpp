@@ -206,6 +206,10 @@ TEST_CASE_FIXTURE(Losses, "a Boost that was given isn't called failed, since its
     return request.method == "PUT" && !std::exchange(is_lost, true) ? Fate::LostAnswer : Fate::Fine;
   };
   ana.click("Boost");
+  SUBCASE("at once") {}
+  SUBCASE("after a reload") {
+    app::reload_account(ana.app);
+  }
   pass(3s);
   CHECK(ana.shows("Boosted! Thanks for supporting this server."));
   CHECK(errors() == 0);

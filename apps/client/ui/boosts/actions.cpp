@@ -1,6 +1,5 @@
 #include "ui/boosts/actions.h"
 
-#include <algorithm>
 #include <string>
 #include <utility>
 
@@ -12,8 +11,6 @@
 
 namespace ui::boosts {
 namespace {
-
-using discord::commerce::BoostSlot;
 
 struct Toggle {
   Snowflake guild, sku;
@@ -59,19 +56,16 @@ void toggle_perk(App& app, const BoostCatalogue& catalogue, const PowerUp& perk,
   });
 }
 
+constexpr char APPLY_FAILURE[] = "Discord didn't apply the Boost: {e}";
+constexpr char APPLIED[] = "Boosted! Thanks for supporting this server.";
+
 void take_apply_answer(App& app, Snowflake guild, const BoostDialog* dialog, const ApiResult<void>& answer) {
   app.state<PendingRequests>().is_applying = false;
-  if (app::failed(app, answer, "Discord didn't apply the Boost: {e}")) return;
+  if (app::failed(app, answer, APPLY_FAILURE)) return;
   if (dialog) show_dialog(app, Dialog::None);
   app::forget(app, routes::boost_slots());
   app::reload(app, routes::guild_boosts(guild));
-  app::toast(app, "Boosted! Thanks for supporting this server.");
-}
-
-bool is_given(const ApiResult<std::vector<BoostSlot>>& slots, Snowflake guild, Snowflake slot) {
-  return slots && std::ranges::any_of(*slots, [&](const BoostSlot& one) {
-           return one.id == slot && one.premium_guild_subscription && one.premium_guild_subscription->guild_id == guild;
-         });
+  app::toast(app, APPLIED);
 }
 
 const char* settings_tab_of(Snowflake perk) {
@@ -114,17 +108,12 @@ void open_apply_dialog(App& app) {
 void apply_boost(App& app, Snowflake guild, Snowflake slot) {
   app.later([=](App& app) {
     if (std::exchange(app.state<PendingRequests>().is_applying, true)) return;
-    const auto answered =
+    auto answered =
         app::for_form<BoostDialog>(app, [guild](App& app, const BoostDialog* dialog, const ApiResult<void>& answer) {
           take_apply_answer(app, guild, dialog, answer);
         });
-    // Where the first answer was lost, the repetition is refused: the slot is in use, by this very Boost.
-    app::request(app, routes::apply_boost(guild, slot), [=](App& app, const ApiResult<void>& answer) {
-      if (answer) return answered(app, answer);
-      app::request(app, routes::boost_slots(), [=](App& app, const ApiResult<std::vector<BoostSlot>>& slots) {
-        answered(app, is_given(slots, guild, slot) ? ApiResult<void>() : answer);
-      });
-    });
+    answered.afterwards = app::toast_for(APPLY_FAILURE, APPLIED).afterwards;  // or its user would give another one
+    app::request(app, routes::apply_boost(guild, slot), std::move(answered));
   });
 }
 
