@@ -76,8 +76,10 @@ void change(App& app, Overwrites after, Snowflake holder, const char* failure, a
   }
   const auto weighed = server::weigh(app, effect(), std::move(again));
   if (!weighed) return;
-  if (!own) return send(app, *weighed);
-  put(app, *own, *weighed, failure, [send, weighed = *weighed](App& app) { send(app, weighed); });
+  // Changes to one channel are made in their order. Whoever waited for the first answer would lose the second by a
+  // reload.
+  if (own) put(app, *own, *weighed, failure, {});
+  send(app, *weighed);
 }
 
 void remove(App& app, Snowflake holder, const char* failure, app::Action again, app::Action then = {}) {
@@ -113,12 +115,14 @@ void change(App& app, const Edit& edit, const char* failure, app::Action again, 
 
 constexpr char SYNC_FAILURE[] = "Couldn't sync the permissions: {e}";
 
-void copy_overwrites(App& app, const Channel& category) {
-  const Channel* channel = shown_channel(app);
-  if (!channel) return;
-  const auto effect = store::change_of_overwrites(app.store(), *channel, category.permission_overwrites);
-  if (const auto weighed = server::weigh(app, effect, sync_with_category))
-    settings_frame::send(app, routes::sync_overwrites(channel->id, category, *weighed), SYNC_FAILURE, take_channel);
+void copy_overwrites(App& app, Snowflake id, Snowflake category_id) {
+  const Channel* channel = store::channel(app.store(), id);
+  const Channel* category = store::channel(app.store(), category_id);
+  if (!channel || !category) return;
+  const auto effect = store::change_of_overwrites(app.store(), *channel, category->permission_overwrites);
+  const auto again = [=](App& app) { sync_with_category(app, id); };
+  if (const auto weighed = server::weigh(app, effect, again))
+    settings_frame::send(app, routes::sync_overwrites(id, *category, *weighed), SYNC_FAILURE, take_channel);
 }
 
 }
@@ -149,16 +153,20 @@ void set_private(App& app, bool is_private) {
          "Couldn't change who can see the channel: {e}", [=](App& app) { set_private(app, is_private); });
 }
 
-// The category is asked for first: an old one could open the channel without a question.
-void sync_with_category(App& app) {
-  const Channel* channel = shown_channel(app);
+// The category is asked for first: an old one could open the channel without a question. That shows even if the
+// settings have closed meanwhile. After a reload nobody goes on.
+void sync_with_category(App& app, Snowflake id) {
+  const Channel* channel = store::channel(app.store(), id);
   if (!channel || !channel->parent_id) return;
-  const auto told = [id = *channel->parent_id](App& app, const json::Value& newest, AsOf as_of) {
+  const auto told = [id, category = *channel->parent_id](App& app, const json::Value& newest, AsOf as_of) {
     json::Reader reader = json::lenient(newest);
     store::apply_channel_update(app.store(), reader, as_of);
-    if (const Channel* category = store::channel(app.store(), id)) copy_overwrites(app, *category);
+    app.later([=](App& app) { copy_overwrites(app, id, category); });
   };
-  settings_frame::send(app, routes::channel(*channel->parent_id), SYNC_FAILURE, told);
+  const auto afterwards = [](App& app, const auto&, const app::ApiError* refusal) {
+    app::toast_failure(app, SYNC_FAILURE, refusal ? *refusal : app::ApiError({"no answer"}));
+  };
+  settings_frame::send(app, routes::channel(*channel->parent_id), SYNC_FAILURE, app::FormAnswer{told, afterwards});
 }
 
 bool is_changing_overwrite(App& app, Snowflake holder) {

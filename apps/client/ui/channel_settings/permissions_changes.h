@@ -15,7 +15,7 @@ void save_overwrite(App&, const PermissionOverwrite& before, const PermissionOve
 void add_overwrite(App&, const PermissionOverwrite& empty, app::Action added);
 void remove_overwrite(App&, Snowflake holder);
 void set_private(App&, bool is_private);
-void sync_with_category(App&);  // who will and won't see the channel then, its user is told first
+void sync_with_category(App&, Snowflake channel);  // who will and won't see the channel then, its user is told first
 
 bool is_changing_overwrite(App&, Snowflake holder);
 bool is_removing_overwrite(App&, Snowflake holder);

@@ -111,7 +111,7 @@ void draw_sync_card(App& app, Ui& ui, const Channel& channel, const Channel& cat
   const bool busy = is_syncing(app);
   const Rect place = Rect::anchored({card.max.x - 16, middle}, {button_width, 36}, RIGHT_CENTER);
   if (button_at(ui, place, Id::of("sync_permissions"), busy ? "Syncing…" : "Sync Now", {.enabled = !busy}).clicked())
-    app.later(sync_with_category);
+    app.later([id = channel.id](App& app) { sync_with_category(app, id); });
 }
 
 void draw_private_switch(App& app, Ui& ui, const Channel& channel, Permissions mine) {

@@ -1,5 +1,7 @@
 #include <doctest/doctest.h>
 
+#include "app/account/account_switch.h"
+#include "app/toasts.h"
 #include "app/wishes/channel_settings.h"
 #include "discord/testing/audit.h"
 #include "discord/testing/edits.h"
@@ -399,6 +401,53 @@ TEST_CASE("channel settings: who makes a channel private still sees it, and can 
   CHECK(store::is_hidden_from_everyone(cleo.app.store(), *store::channel(cleo.app.store(), RECIPES)));
   cleo.click("Private Channel");
   CHECK_FALSE(store::is_hidden_from_everyone(cleo.app.store(), *store::channel(cleo.app.store(), RECIPES)));
+}
+
+TEST_CASE("channel settings: who made a channel private, and reloads while that is on its way, did make it private") {
+  testing::Server server;
+  const json::Value moderators = object({{"permissions", std::to_string(1 << 28 | 1 << 10 | 1 << 4)}});
+  server.ask("ana", "PATCH", "/guilds/100/roles/101", moderators);
+  testing::SignedIn cleo{server, "cleo"};
+  cleo.app.later(OpenChannelSettings{RECIPES, "PERMISSIONS", {}});
+  server.settle();
+
+  server.weather = [](const Seen& seen) { return seen.method == "PUT" ? Fate::LateAnswer : Fate::Fine; };
+  cleo.click("Private Channel");
+  cleo.app.later(app::reload_account);
+  server.settle();
+  server.weather = {};
+  server.release();
+  server.settle();
+  CHECK(store::is_hidden_from_everyone(cleo.app.store(), *store::channel(cleo.app.store(), RECIPES)));
+  CHECK(store::can_view_channel(cleo.app.store(), RECIPES));
+}
+
+TEST_CASE_FIXTURE(Settings, "channel settings: a sync asks and tells its user also where the settings have closed") {
+  const auto deny = [&](Snowflake channel, const char* permissions) {
+    const json::Value entry = object({{"id", KITCHEN}, {"type", 0}, {"allow", "0"}, {"deny", permissions}});
+    change_channel(server.world, server.channel(channel), object({{"permission_overwrites", json::list({entry})}}));
+  };
+  const Snowflake category = id_of(record(RECIPES)["parent_id"]);
+  deny(RECIPES, "2048");
+  deny(category, "1024");
+  open(RECIPES, "PERMISSIONS");
+  server.weather = [](const Seen&) { return Fate::LateAnswer; };
+  ana.click("Sync Now");
+  SUBCASE("closed") {
+    ana.key(Key::Escape);
+    server.weather = {};
+    server.release();
+    CHECK(ana.shows("@everyone won't be able to see #recipes any more."));
+    ana.click("Continue");
+    CHECK(record(RECIPES)["permission_overwrites"] == record(category)["permission_overwrites"]);
+  }
+  SUBCASE("reloaded") {
+    ana.app.later(app::reload_account);
+    server.settle();
+    server.weather = {};
+    server.release();
+    CHECK(ana.shows("Couldn't sync the permissions"));
+  }
 }
 
 TEST_CASE("channel settings: nobody locks themselves out of a channel unasked") {
