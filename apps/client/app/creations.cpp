@@ -19,14 +19,6 @@ bool is_refused(const ApiError& error) {
   return error.status >= 400 && error.status < 500;
 }
 
-// Older ones become known late, by a search.
-Snowflake newest(const std::vector<Created>& all) {
-  constexpr int64_t DAY_MS = 24 * 3'600'000;
-  Snowflake newest = discord::model::snowflake_at(format::now_ms() - DAY_MS);
-  for (const Created& one : all) newest = std::max(newest, one.id);
-  return newest;
-}
-
 struct Creation {
   std::string name;
   ListCreated list;
@@ -36,22 +28,20 @@ struct Creation {
   backend::Errand errand;
 };
 
-std::optional<json::Value> find_made(App& app, const Creation& creation) {
-  for (const Created& one : creation.list(app))
-    if (creation.newest_before < one.id && one.name == creation.name) return json::object({{"id", one.id}});
-  return {};
-}
-
 // Mostly the gateway has told of it already, or does so as soon as it is back. Whoever is cut off for longer hears of a
 // failure.
 void look_for(App& app, const Creation& creation, const ApiError& error, std::chrono::seconds after) {
   constexpr std::chrono::seconds LONGEST{20};
   const auto look = [=](App& app, ApiResult<json::Value>&&) {
-    if (auto made = find_made(app, creation)) return creation.answered(app, std::move(*made), creation.asked);
+    if (const auto made = find_created(app, creation.list, creation.name, creation.newest_before))
+      return creation.answered(app, json::object({{"id", *made}}), creation.asked);
     if (after == LONGEST) return creation.answered(app, std::unexpected(error), creation.asked);
     look_for(app, creation, error, LONGEST);
   };
-  send_command(app.link(), commands::CatchUp{answer_key(app, look), after});
+  const auto afterwards = [=, tell = creation.answered.afterwards](App& app, const auto& asked, const ApiError*) {
+    if (tell) tell(app, asked, &error);
+  };
+  send_command(app.link(), commands::CatchUp{answer_key(app, {look, afterwards}), after});
 }
 
 void take_answer(App& app, const Creation& creation, ApiResult<json::Value>&& answer) {
@@ -69,11 +59,26 @@ void create(App& app, const routes::Call& call, std::string name, ListCreated li
 }
 
 Answered for_creation(App& app, std::string name, ListCreated list, Answered answered) {
-  const Snowflake newest_before = newest(list(app));
+  const Snowflake newest_before = newest_created(app, list);
   const Creation creation{std::move(name),          std::move(list), std::move(answered),
                           AsOf::asked(app.store()), newest_before,   app.link().errand()};
   const auto take = [=](App& app, ApiResult<json::Value>&& answer) { take_answer(app, creation, std::move(answer)); };
   return {take, creation.answered.afterwards};
+}
+
+// Older ones become known late, by a search.
+Snowflake newest_created(App& app, const ListCreated& list) {
+  constexpr int64_t DAY_MS = 24 * 3'600'000;
+  Snowflake newest = discord::model::snowflake_at(format::now_ms() - DAY_MS);
+  for (const Created& one : list(app)) newest = std::max(newest, one.id);
+  return newest;
+}
+
+std::optional<Snowflake> find_created(App& app, const ListCreated& list, std::string_view name,
+                                      Snowflake newest_before) {
+  for (const Created& one : list(app))
+    if (newest_before < one.id && one.name == name) return one.id;
+  return {};
 }
 
 ListCreated threads_in(Snowflake channel) {

@@ -21,6 +21,12 @@ using ListCreated = std::function<std::vector<Created>(App&)>;
 void create(App&, const routes::Call&, std::string name, ListCreated, Answered);
 Answered for_creation(App&, std::string name, ListCreated, Answered);  // the callback of another way to ask
 
+// For what was begun and nobody has heard of since: the newest one when it was sent, and what has come after that.
+// None: it isn't known yet, or was never made.
+discord::model::Snowflake newest_created(App&, const ListCreated&);
+std::optional<discord::model::Snowflake> find_created(App&, const ListCreated&, std::string_view name,
+                                                      discord::model::Snowflake newest_before);
+
 // My own threads and posts there, and the one that an answer tells of; none: it has gone again.
 ListCreated threads_in(discord::model::Snowflake channel);
 std::optional<discord::model::Snowflake> take_thread(App&, const json::Value& answer, AsOf);

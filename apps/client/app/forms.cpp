@@ -58,11 +58,11 @@ void set_form_aside(App& app, const char* type) {
   set_aside(app, [&](const OpenForm& form) { return form.type == type; });
 }
 
-Afterwards answer_words(const Opening& sent) {
-  return [sent](App& app, const AccountId&, const ApiError* refusal) {
+Afterwards answer_words(const Opening& sent, const char* failure) {
+  return [=](App& app, const AccountId&, const ApiError* refusal) {
     sent.set_sending(false);
     sent.set_arrived(!refusal);
-    if (refusal) toast_failure(app, CHANGE_FAILURE, *refusal);
+    if (refusal) toast_failure(app, failure, *refusal);
   };
 }
 

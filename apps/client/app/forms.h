@@ -106,7 +106,7 @@ template <class Function> struct FormAnswer : Function {
   Afterwards afterwards;
 };
 template <class Function> FormAnswer(Function, Afterwards) -> FormAnswer<Function>;
-Afterwards answer_words(const Opening& sent);
+Afterwards answer_words(const Opening& sent, const char* failure = CHANGE_FAILURE);
 
 template <class Find, class Callback> auto for_form(App& app, Find find, Callback answered) {
   using Form = std::invoke_result_t<Find, App&>;

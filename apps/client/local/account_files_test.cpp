@@ -103,9 +103,9 @@ TEST_CASE("drafts: what was typed comes back in its place, and what was on its w
   draft.sent.push_back({.message = {.channel_id = SOUPS, .content = "salt?", .nonce = "9"}});
   draft.sent[0].message.allowed_mentions.emplace();
   draft.sent[0].is_corrected = true;
-  draft.scheduled = {{"later", 1798380000000, 3}};
+  draft.scheduled = {{"later", 1798380000000}};
   draft.thread = {"Soups", "Which one?", {Snowflake{3}}, true};
-  draft.begun_threads = {{"Stews", "With beans?", true, MINE, 3}};
+  draft.put_away = {{.name = "Stews", .message = "With beans?", .is_private = true, .newest_before = MINE}};
   const drafts::Drafts read = drafts::parse(drafts::to_text(written));
   REQUIRE(read.size() == 1);
   const drafts::Draft& again = read.at(SOUPS);
@@ -121,8 +121,12 @@ TEST_CASE("drafts: what was typed comes back in its place, and what was on its w
   CHECK(again.sent[0].message.nonce == "9");
   CHECK(again.sent[0].is_corrected);              // or the old text would stay, should it have arrived after all
   CHECK(again.sent[0].message.allowed_mentions);  // nobody is pinged after all
-  CHECK(again.scheduled == std::vector<drafts::ScheduledText>{{"later", 1798380000000}});
-  CHECK(again.begun_threads == std::vector<drafts::BegunThread>{{"Stews", "With beans?", true, MINE}});
+  REQUIRE(again.scheduled.size() == 1);
+  CHECK(again.scheduled[0].send_at == 1798380000000);
+  REQUIRE(again.put_away.size() == 1);
+  CHECK(again.put_away[0].name == "Stews");
+  CHECK(again.put_away[0].is_private);
+  CHECK(again.put_away[0].newest_before == MINE);
   CHECK(again.thread.name == "Soups");
   CHECK(again.thread.message == "Which one?");
   CHECK(again.thread.tags == std::vector{Snowflake{3}});

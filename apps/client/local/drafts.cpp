@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <atomic>
-#include <iterator>
 #include <ranges>
 #include <utility>
 
@@ -21,7 +20,7 @@ struct Written {
   std::string kind;
   Snowflake channel;
   std::string text;
-  std::optional<Snowflake> message;  // edited or answered
+  std::optional<Snowflake> message;  // edited or answered; of what was begun, the newest one before it
   bool mention = true;
   std::string nonce, name;
   std::vector<Snowflake> tags;
@@ -84,7 +83,8 @@ void read_box(Draft& draft, Written&& line) {
 }
 
 void write_scheduled(const Draft& draft, std::vector<Written>& lines) {
-  for (const ScheduledText& later : draft.scheduled) lines.push_back({.text = later.text, .at = later.send_at});
+  for (const ScheduledText& later : draft.scheduled)
+    if (!later.opening.has_arrived()) lines.push_back({.text = later.text, .at = later.send_at});
 }
 void read_scheduled(Draft& draft, Written&& line) {
   draft.scheduled.push_back({std::move(line.text), line.at});
@@ -99,10 +99,18 @@ void read_edit(Draft& draft, Written&& line) {
 }
 
 Written written(const NewThread& thread) {
-  return {.text = thread.message, .name = thread.name, .tags = thread.tags, .is_private = thread.is_private};
+  return {.text = thread.message,
+          .message = thread.newest_before,
+          .name = thread.name,
+          .tags = thread.tags,
+          .is_private = thread.is_private};
 }
 NewThread thread_of(Written&& line) {
-  return {std::move(line.name), std::move(line.text), std::move(line.tags), line.is_private};
+  return {.name = std::move(line.name),
+          .message = std::move(line.text),
+          .tags = std::move(line.tags),
+          .is_private = line.is_private,
+          .newest_before = line.message.value_or(Snowflake{})};
 }
 void write_thread(const Draft& draft, std::vector<Written>& lines) {
   if (!draft.thread.empty()) lines.push_back(written(draft.thread));
@@ -111,32 +119,30 @@ void read_thread(Draft& draft, Written&& line) {
   draft.thread = thread_of(std::move(line));
 }
 void write_put_away(const Draft& draft, std::vector<Written>& lines) {
-  std::ranges::transform(draft.put_away, std::back_inserter(lines), written);
+  for (const NewThread& thread : draft.put_away)
+    if (!thread.newest_before.value) lines.push_back(written(thread));
+}
+void write_begun(const Draft& draft, std::vector<Written>& lines) {
+  for (const NewThread& thread : draft.put_away)
+    if (thread.newest_before.value) lines.push_back(written(thread));
 }
 void read_put_away(Draft& draft, Written&& line) {
   draft.put_away.push_back(thread_of(std::move(line)));
-}
-
-void write_begun(const Draft& draft, std::vector<Written>& lines) {
-  for (const BegunThread& begun : draft.begun_threads)
-    lines.push_back(
-        {.text = begun.message, .message = begun.newest_before, .name = begun.name, .is_private = begun.is_private});
-}
-void read_begun(Draft& draft, Written&& line) {
-  draft.begun_threads.push_back(
-      {std::move(line.name), std::move(line.text), line.is_private, line.message.value_or(Snowflake{})});
 }
 
 void write_poll(const Draft& draft, std::vector<Written>& lines) {
   const auto& poll = draft.poll;
   if (!poll || !has_words(*poll)) return;
   lines.push_back({.text = poll->question,
+                   .message = poll->newest_before,
                    .at = poll->duration_hours,
                    .answers = poll->answers,
                    .allow_multiselect = poll->allow_multiselect});
 }
 void read_poll(Draft& draft, Written&& line) {
-  draft.poll = {std::move(line.text), std::move(line.answers), uint32_t(line.at), line.allow_multiselect};
+  draft.poll = {{std::move(line.text), std::move(line.answers), uint32_t(line.at), line.allow_multiselect},
+                {},
+                line.message.value_or(Snowflake{})};
 }
 
 void write_sent(const Draft& draft, std::vector<Written>& lines) {
@@ -200,7 +206,7 @@ constexpr Kind KINDS[] = {
     {"edit", write_edits, read_edit},
     {"thread", write_thread, read_thread},
     {"put_away", write_put_away, read_put_away},
-    {"begun", write_begun, read_begun},
+    {"begun", write_begun, read_put_away},
     {"poll", write_poll, read_poll},
     {"sent", write_sent, read_sent},
     {"files", write_files, read_files},
@@ -242,14 +248,14 @@ std::vector<UnsentText> texts_in(const Draft& draft) {
   if (!draft.text.empty()) texts.push_back({draft.text});
   for (const auto& [message, edit] : draft.edits)
     if (edit.is_changed()) texts.push_back({edit.text, edit.is_saving() || !edit.gaps.empty()});
-  for (const ScheduledText& later : draft.scheduled) texts.push_back({later.text});
-  if (draft.poll) {
-    texts.push_back({draft.poll->question});
-    for (const auto& answer : draft.poll->answers) texts.push_back({answer.text});
+  for (const ScheduledText& later : draft.scheduled) texts.push_back({later.text, later.opening.is_sending()});
+  if (const auto& poll = draft.poll) {
+    texts.push_back({poll->question, poll->opening.is_sending()});
+    for (const auto& answer : poll->answers) texts.push_back({answer.text, poll->opening.is_sending()});
   }
-  for (const BegunThread& begun : draft.begun_threads) texts.push_back({begun.message});
   const auto add_thread = [&](const NewThread& thread) {
-    texts.insert(texts.end(), {{thread.name}, {thread.message}});
+    const bool is_sending = thread.opening.is_sending();
+    texts.insert(texts.end(), {{thread.name, is_sending}, {thread.message, is_sending}});
   };
   std::ranges::for_each(draft.put_away, add_thread);
   if (!draft.thread.empty()) add_thread(draft.thread);

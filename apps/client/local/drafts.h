@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "base/opening.h"
 #include "discord/model/account_id.h"
 #include "discord/model/channel.h"
 #include "discord/model/file_upload.h"
@@ -18,7 +19,8 @@
 // account, which only its user can read.
 namespace drafts {
 
-using discord::model::AccountId, discord::model::FileUpload, discord::model::OutgoingMessage, discord::model::Snowflake;
+using base::Opening, discord::model::AccountId, discord::model::FileUpload, discord::model::OutgoingMessage,
+    discord::model::Snowflake;
 
 struct ReplyTarget {
   std::optional<Snowflake> message;
@@ -48,22 +50,22 @@ struct Edit {
   bool is_changed() const { return text != original || is_saving() || !gaps.empty(); }
 };
 
-// What was typed into the form of a new thread or of a forum's new post.
+// What was typed into the form of a new thread or of a forum's new post. What was sent knows whether it is on its way,
+// also after a reload; after the program's end it is looked for.
 struct NewThread {
   std::string name, message;
   std::vector<Snowflake> tags;
   bool is_private = false;
   std::vector<FileUpload> files{};  // of a post that was put away
+  Opening opening{};                // that waits for the answer
+  Snowflake newest_before{};        // of the user's threads there when it was sent; 0: it wasn't
   bool empty() const { return name.empty() && message.empty() && !is_private; }
 };
 
-// A thread that the service was asked for, until its first message has left the form.
-struct BegunThread {
-  std::string name, message;
-  bool is_private = false;
-  Snowflake newest_before;  // of my threads there
-  uint64_t session = 0;     // that hears the answer
-  bool operator==(const BegunThread&) const = default;
+// The same of a poll.
+struct NewPoll : discord::routes::NewPoll {
+  Opening opening{};
+  Snowflake newest_before{};
 };
 
 // A message on its way from the message box to the service. Its nonce tells it from others.
@@ -87,9 +89,8 @@ struct HeldMessage {
 // A text that the service was asked to send later, until it has answered.
 struct ScheduledText {
   std::string text;
-  int64_t send_at = 0;   // Unix milliseconds
-  uint64_t session = 0;  // that hears the answer
-  bool operator==(const ScheduledText&) const = default;
+  int64_t send_at = 0;  // Unix milliseconds
+  Opening opening{};    // that waits for it
 };
 
 // A channel as its user last saw it, or a server alone: what tells of it once it has gone.
@@ -110,13 +111,12 @@ struct Draft {
   std::vector<SentMessage> sent;
   std::vector<ScheduledText> scheduled;
   NewThread thread;
-  std::vector<NewThread> put_away;  // posts that were closed by Escape; the forum's next new one goes on with the last
-  std::vector<BegunThread> begun_threads;
-  std::optional<discord::routes::NewPoll> poll;  // its dialog shows with the channel
-  std::string lost_files;                        // names of those that ended with the last run
-  KnownPlace place;                              // none before the service has told of it
-  bool is_deleted = false;                       // that place, as the service has said in this run
-  bool is_given_up = false;                      // it has gone, and its user needs no more telling
+  std::vector<NewThread> put_away;  // closed by Escape, or sent: app/messages/new_threads.h
+  std::optional<NewPoll> poll;      // its dialog shows with the channel
+  std::string lost_files;           // names of those that ended with the last run
+  KnownPlace place;                 // none before the service has told of it
+  bool is_deleted = false;          // that place, as the service has said in this run
+  bool is_given_up = false;         // it has gone, and its user needs no more telling
 };
 
 using Drafts = std::map<Snowflake, Draft>;

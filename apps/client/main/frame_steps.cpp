@@ -11,6 +11,7 @@
 #include "app/lost_places.h"
 #include "app/mailbox.h"
 #include "app/messages/drafts.h"
+#include "app/messages/new_threads.h"
 #include "app/messages/outbox.h"
 #include "app/messages/picture_copy.h"
 #include "app/people/registry.h"
@@ -30,7 +31,6 @@
 #include "main/diagnostics/performance.h"
 #include "main/event_handlers.h"
 #include "main/frame_upkeep.h"
-#include "ui/chat/new_thread_panel.h"
 #include "ui/composer/paste.h"
 #include "ui/interactions/interactions.h"
 #include "ui/main_frame/autoscroll.h"
@@ -80,7 +80,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     app::load_open_channel,
     app::follow_slow_mode,
     app::tell_unsent,
-    ui::chat::new_thread::give_back_unanswered,
+    app::find_made_threads,
     ui::message_requests::load_open_request,
     app::finish_picture_copies,
     app::open_mail,

@@ -99,7 +99,6 @@ void merge(App& app, toolkit::Id box, Draft& into, Draft&& other) {
   append(into.scheduled, other.scheduled);
   if (into.thread.empty()) into.thread = std::move(other.thread);
   append(into.put_away, other.put_away);
-  append(into.begun_threads, other.begun_threads);
   if (!into.poll) into.poll = std::move(other.poll);
   if (into.place != drafts::KnownPlace()) return;
   into.place = std::move(other.place);

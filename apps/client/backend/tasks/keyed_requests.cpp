@@ -107,8 +107,12 @@ net::Task<> upload_attachments_task(TaskContext session, commands::UploadAttachm
     co_await net::sleep(std::chrono::seconds(4));
     co_return ++tries < 12;
   };
-  answer(*session, upload.key,
-         co_await discord::http::upload_attachments(session->api, upload.channel, std::move(upload.files), again));
+  auto uploaded =
+      co_await discord::http::upload_attachments(session->api, upload.channel, std::move(upload.files), again);
+  if (uploaded && upload.next) co_return co_await http_request_task(session, upload.next(*uploaded));
+  constexpr int FAILED_DEPENDENCY = 424;  // so nobody looks for what wasn't made
+  if (!uploaded && uploaded.error().leaves_open()) uploaded.error().status = FAILED_DEPENDENCY;
+  answer(*session, upload.key, std::move(uploaded));
 }
 
 }

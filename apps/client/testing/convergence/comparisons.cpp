@@ -499,7 +499,7 @@ bool is_busy(Stage& stage, const Actor& actor) {
   const app::Draft& draft = app::draft(actor.app(), *open);
   const store::HistoryState* history = store::history(actor.store(), *open);
   return !stage.sees(actor.id, *open) || !draft.text.empty() || !draft.files.empty() || draft.reply.message ||
-         !draft.edits.empty() || !draft.thread.empty() || !draft.begun_threads.empty() ||
+         !draft.edits.empty() || !draft.thread.empty() || !draft.put_away.empty() ||
          actor.client->screen.painted("No posts match.") ||
          (history && (history->is_scrolled_up || std::ranges::any_of(history->messages, &store::Message::failed)));
 }

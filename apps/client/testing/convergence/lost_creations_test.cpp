@@ -4,6 +4,8 @@
 
 #include "app/account/account_switch.h"
 #include "app/creations.h"
+#include "app/messages/drafts.h"
+#include "app/messages/outbox.h"
 #include "app/navigation.h"
 #include "discord/routes/channels.h"
 #include "discord/routes/forums.h"
@@ -14,6 +16,7 @@
 #include "ui/add_server/add_server.h"
 #include "ui/chat/new_thread_panel.h"
 #include "ui/compose_tools/poll_dialog.h"
+#include "ui/composer/uploads.h"
 #include "ui/group_dm/invite_dialog.h"
 #include "ui/server/server_dialogs.h"
 #include "ui/server_events/event_wizard.h"
@@ -143,6 +146,63 @@ TEST_CASE_FIXTURE(Maker, "what was made though its answer was lost counts as mad
     CHECK_FALSE(ana.shows("Customize Your Server"));
   }
   CHECK(errors() == 0);
+}
+
+TEST_CASE_FIXTURE(Maker, "what was begun before a reload isn't made a second time, and comes back if it is refused") {
+  const char* path = "/channels/113/threads";
+  const char* words = "How long does it keep?";
+  bool shows_progress = true;
+  SUBCASE("a post") {
+    write_post();
+  }
+  SUBCASE("a post with a file, closed by Escape") {
+    write_post();
+    ui::composer::attach_bytes(ana.app, QUESTIONS, "rice.txt", std::make_shared<const std::string>("rice"));
+    path = "/channels/113/attachments";
+    shows_progress = false;
+  }
+  SUBCASE("a poll") {
+    ui::compose_tools::open_poll_dialog(ana.app, GENERAL);
+    server.settle();
+    ana.type("Rice?");
+    ana.key(Key::Enter);
+    ana.type("Yes");
+    path = "/channels/111/messages";
+    words = "Rice?";
+  }
+  const auto made = [&] {
+    const auto is_poll = [](const store::Message& message) { return message.poll.has_value(); };
+    const auto* general = store::history(ana.app.store(), GENERAL);
+    return threads(QUESTIONS) + (general ? std::ranges::count_if(general->messages, is_poll) : 0);
+  };
+  for (const bool refuses : {true, false}) {
+    server.weather = [=, is_held = false](const Seen& request) mutable {
+      if (is_held || request.method != "POST" || request.path != path) return Fate::Fine;
+      is_held = true;
+      return Fate::LateRequest;
+    };
+    ana.click("Post");
+    CHECK(ana.shows("Posting…"));
+    if (!shows_progress) ana.key(Key::Escape);
+    app::reload_account(ana.app);
+    pass(3s);
+    CHECK(app::is_sending(ana.app));
+    CHECK(ana.shows("Posting…") == shows_progress);
+    CHECK_FALSE(ana.screen.find("Post"));
+    if (refuses) server.fault(path, {.status = 403, .method = "POST"});
+    server.release();
+    pass(5s);
+    CHECK(made() == !refuses);
+    CHECK_FALSE(app::is_sending(ana.app));
+    if (!refuses) break;
+    CHECK(errors() == 1);
+    if (ana.screen.find("New Post")) ana.click("New Post");
+    CHECK(ana.shows(words));
+    if (!shows_progress) CHECK(ana.shows("rice.txt"));
+  }
+  CHECK(app::written_words(ana.app, QUESTIONS).empty());
+  CHECK_FALSE(ana.shows("Posting…"));
+  CHECK_FALSE(ana.shows("Allow Multiple Answers"));
 }
 
 TEST_CASE_FIXTURE(Maker, "a failure is told to whoever is cut off for long") {

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "app/account/account_switch.h"
 #include "app/account/session.h"
 #include "app/messages/drafts.h"
 #include "app/messages/history.h"
@@ -11,6 +12,7 @@
 #include "discord/testing/edits.h"
 #include "store/messages.h"
 #include "testing/convergence/lost_line.h"
+#include "text/format/local_time.h"
 
 // Nobody loses sight of words that were entered and haven't left.
 namespace {
@@ -269,4 +271,21 @@ TEST_CASE_FIXTURE(Unsent, "unsent: nothing is given up while the line is away wi
   CHECK(there("uno") == 1);
   CHECK(there("two") == 0);
   CHECK(sent().empty());
+}
+
+TEST_CASE_FIXTURE(Unsent, "unsent: what is being scheduled during a reload comes back only if it is refused") {
+  constexpr const char* SCHEDULED = "/users/@me/scheduled-messages";
+  server.weather = [](const Seen& one) { return one.path.ends_with(SCHEDULED) ? Fate::LateRequest : Fate::Fine; };
+  app::Draft& draft = app::draft(ana.app, GENERAL);
+  draft.send_at = format::now_ms() + 3'600'000;
+  ana.type("soup at seven");
+  ana.key(toolkit::Key::Enter);
+  app::reload_account(ana.app);
+  pass(3s);
+  CHECK(draft.text.empty());
+  server.fault(SCHEDULED, {.status = 403});
+  server.release();
+  pass(3s);
+  CHECK(draft.text == "soup at seven");
+  CHECK(draft.send_at);
 }

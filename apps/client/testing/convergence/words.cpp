@@ -149,8 +149,8 @@ void every_thread_has_its_first_message(Stage& stage, const Actor& actor) {
     Places places = places_of(stage, actor, text);
     app::for_each_draft(actor.app(), [&](Snowflake, const app::Draft& draft) {
       if (draft.thread.message.contains(text)) places.emplace("form");
-      for (const drafts::BegunThread& begun : draft.begun_threads)
-        if (begun.message.contains(text)) places.emplace("begun thread");
+      for (const drafts::NewThread& sent : draft.put_away)
+        if (sent.message.contains(text)) places.emplace("begun thread");
     });
     if (places.empty() && !has_arrived(stage, text)) stage.found("a first message is lost", what);
     if (places.size() > 1)

@@ -1,23 +1,18 @@
 #include "ui/chat/new_thread_panel.h"
 
-#include <algorithm>
-#include <map>
-#include <optional>
+#include <set>
 #include <string>
 #include <utility>
 
-#include "app/account/session.h"
-#include "app/creations.h"
 #include "app/forms.h"
 #include "app/keyboard.h"
-#include "app/lost_places.h"
 #include "app/messages/drafts.h"
+#include "app/messages/new_threads.h"
 #include "app/messages/outgoing_emoji.h"
 #include "app/messages/send_message.h"
 #include "app/navigation.h"
-#include "app/toasts.h"
+#include "app/sending.h"
 #include "base/text/characters.h"
-#include "base/text/shorten.h"
 #include "discord/routes/channels.h"
 #include "store/channels.h"
 #include "store/permissions.h"
@@ -41,98 +36,32 @@
 namespace ui::chat::new_thread {
 namespace {
 
-using drafts::BegunThread;
-
-// What its user has written and chosen is in the channel's draft.
-struct NewThread {
-  Opening opening{};
+// What is written in them is in the channels' drafts.
+struct OpenForms {
+  std::set<Snowflake> channels;
 };
-
-struct Forms {
-  std::map<Snowflake, NewThread> by_channel;
-};
-
-NewThread* form_in(App& app, Snowflake channel) {
-  auto& forms = app.state<Forms>().by_channel;
-  const auto open = forms.find(channel);
-  return open == forms.end() ? nullptr : &open->second;
-}
 
 bool can_be_private(App& app, Snowflake id) {
   const Channel* channel = store::channel(app.store(), id);
   return channel && channel->type == ChannelType::Text && store::allows(app.store(), id, CREATE_PRIVATE_THREADS);
 }
 
-std::string name_of(const drafts::NewThread& thread) {
-  constexpr size_t FROM_MESSAGE = 40;
-  if (const std::string_view name = text::trim(thread.name); !name.empty()) return std::string(name);
-  return std::string(text::first_characters(text::trim(thread.message), FROM_MESSAGE));
-}
-
-std::string joined(const std::string& first, const std::string& next) {
-  return first + (first.empty() || next.empty() ? "" : " ") + next;
-}
-
-// None: it isn't known yet, or was never made.
-std::optional<Snowflake> find_made(App& app, Snowflake channel, const BegunThread& begun) {
-  for (const app::Created& thread : app::threads_in(channel)(app))
-    if (begun.newest_before < thread.id && thread.name == begun.name) return thread.id;
-  return {};
-}
-
-bool is_unanswered(App& app, const BegunThread& begun) {
-  return begun.session != app.state<app::Session>().number;
-}
-
-// What was typed when Enter was pressed.
-struct Asked {
-  app::Moment at;
-  std::string name;
-  BegunThread begun;
-};
-
-// Whoever has closed the form after Enter has sent its message all the same.
-void thread_created(App& app, Snowflake channel, const Asked& asked, NewThread* form,
-                    const ApiResult<json::Value>& answer, AsOf as_of) {
-  std::erase(app::draft(app, channel).begun_threads, asked.begun);
-  const std::string& first = asked.begun.message;
-  const auto thread = answer ? app::take_thread(app, *answer, as_of) : std::nullopt;
-  if (!answer) app::toast_refused_words(app, channel, "Couldn't create the thread: {error}", answer.error());
-  if (!thread) {
-    drafts::NewThread& next = app::draft(app, channel).thread;
-    if (next.name.empty()) next.name = asked.name;
-    next.is_private |= asked.begun.is_private;
-    return void(next.message = joined(first, next.message));
-  }
-  if (form) {
-    // Whoever writes on in the form is already there.
-    const bool has_waited =
-        app::has_waited_since(app, asked.at) || app.ctx().has_focus(app::thread_message(app, channel));
-    drafts::HeldMessage next = app::take_new_thread(app, channel);
-    app.state<Forms>().by_channel.erase(channel);
-    if (app::place(app).channel == channel && has_waited) app::open_channel(app, *thread);
-    app::give_back_draft(app, *thread, std::move(next));
-  }
-  if (!app::send_without_reply(app, *thread, first)) app::give_back_draft(app, *thread, first);
+void close(App& app, Snowflake channel) {
+  if (const auto* sent = app::thread_on_its_way(app, channel)) sent->opening.set_left(true);
+  app.state<OpenForms>().channels.erase(channel);  // its words wait for the next one
 }
 
 void create(App& app, Snowflake channel) {
-  NewThread* form = form_in(app, channel);
-  if (!form) return;  // closed in the same frame
-  const drafts::NewThread written = std::exchange(app::draft(app, channel).thread, {});
-  const std::string name = name_of(written);
-  BegunThread begun{
-      name, std::string(text::trim(written.message)), written.is_private, {}, app.state<app::Session>().number};
-  for (const app::Created& thread : app::threads_in(channel)(app))
-    begun.newest_before = std::max(begun.newest_before, thread.id);
-  app::draft(app, channel).begun_threads.push_back(begun);
-  const auto answered = [channel, asked = Asked{app::now(app), written.name, begun}](
-                            App& app, NewThread* form, const ApiResult<json::Value>& answer, AsOf as_of) {
-    thread_created(app, channel, asked, form, answer, as_of);
+  if (!app.state<OpenForms>().channels.contains(channel)) return;  // closed in the same frame
+  const drafts::NewThread& written = app::draft(app, channel).thread;
+  const auto made = [channel](App& app, Snowflake thread, const drafts::NewThread& sent) {
+    if (!sent.opening.is_left()) app.state<OpenForms>().channels.erase(channel);
+    const std::string first(text::trim(sent.message));
+    if (!app::send_without_reply(app, thread, first)) app::give_back_draft(app, thread, first);
   };
-  const auto find = [=](App& app) { return form_in(app, channel); };
-  app::create(app, routes::create_thread(channel, name, written.is_private), name, app::threads_in(channel),
-              app::for_form(app, find, answered));
+  const auto ask = [route = routes::create_thread(channel, app::name_of(written), written.is_private)](
+                       App& app, std::string key) { app::send(app, route, std::move(key)); };
+  app::create_thread(app, channel, ask, "Couldn't create the thread: {error}", made);
 }
 
 bool draw_title(Ui& ui) {
@@ -153,12 +82,11 @@ void draw_emoji_button(App& app, Ui& ui, Snowflake channel, Vec2 center) {
   const IconLook look{.glyph = 20, .tooltip = "Select emoji", .fill = NO_FILL};
   const Id field = app::thread_message(app, channel);
   if (!icon_button_at(ui, box, field.with("emoji"), icons::EMOJI, look).clicked()) return;
-  const auto add = [=](App& app, NewThread&, const expression::ReactionEmoji& emoji) {
-    const std::string& message = app::draft(app, channel).thread.message += app::emoji_text(emoji);
-    focus_at_end(app.ctx(), field, message);
+  const auto add = [=](App& app, drafts::NewThread& thread, const expression::ReactionEmoji& emoji) {
+    focus_at_end(app.ctx(), field, thread.message += app::emoji_text(emoji));
   };
   app.later([=](App& app) {
-    const auto find = [=](App& app) { return form_in(app, channel); };
+    const auto find = [=](App& app) { return &app::draft(app, channel).thread; };
     expression::ask_for_emoji(app, {.at = box.min, .channel = channel, .picked = app::while_open(app, find, add)});
   });
 }
@@ -213,26 +141,20 @@ bool draw_form(App& app, Ui& ui, Snowflake channel, bool is_creating) {
 }
 
 void open(App& app, Snowflake channel) {
-  drafts::NewThread& thread = app::draft(app, channel).thread;
-  std::erase_if(app::draft(app, channel).begun_threads, [&](const BegunThread& begun) {
-    if (!is_unanswered(app, begun)) return false;
-    thread.message = joined(begun.message, thread.message);  // it was never made
-    thread.is_private |= begun.is_private;
-    return true;
-  });
-  app.state<Forms>().by_channel.try_emplace(channel);
+  app::take_up_thread(app, channel);
+  app.state<OpenForms>().channels.insert(channel);
   search::close_search(app);  // its results would lie over the form
   app.ctx().request_focus(app::thread_message(app, channel));
 }
 
 bool is_open(App& app) {
   const auto channel = app::place(app).channel;
-  return channel && form_in(app, *channel);
+  return channel && app.state<OpenForms>().channels.contains(*channel);
 }
 
 void draw(App& app, Ui& ui) {
   const Snowflake channel = *app::place(app).channel;
-  const bool is_creating = form_in(app, channel)->opening.is_sending();
+  const bool is_creating = app::thread_on_its_way(app, channel);
   const Landmark landmark(ui, i18n::translate("New Thread"));
   take_words(app.ctx(), app::thread_message(app, channel), ui.max_rect());
   const DraftField message{ui.ctx(), app::thread_message(app, channel), app::draft(app, channel).thread.message};
@@ -256,20 +178,7 @@ void draw(App& app, Ui& ui) {
       if (draw_form(app, ui, channel, is_creating)) app.later([=](App& app) { create(app, channel); });
     });
   });
-  if (closes) app.state<Forms>().by_channel.erase(channel);  // its words wait for the next one
-}
-
-void give_back_unanswered(App& app, Context&) {
-  if (!app.store()->me) return;
-  for (auto& [channel, draft] : app::own_drafts(app))
-    for (const BegunThread& begun : draft.begun_threads) {
-      const auto thread = is_unanswered(app, begun) ? find_made(app, channel, begun) : std::nullopt;
-      if (!thread) continue;
-      app::give_back_draft(app, *thread, begun.message);
-      app::toast(app, "Your message wasn't sent. It will be in the message box when you open the conversation.");
-      std::erase(draft.begun_threads, BegunThread(begun));
-      return;  // the toast has another frame drawn
-    }
+  if (closes) close(app, channel);
 }
 
 }

@@ -4,7 +4,6 @@
 #include "discord/model/snowflake.h"
 
 namespace toolkit {
-class Context;
 class Ui;
 }
 
@@ -14,9 +13,5 @@ namespace ui::chat::new_thread {
 void open(App&, discord::model::Snowflake channel);
 bool is_open(App&);  // for the channel one looks at
 void draw(App&, toolkit::Ui&);
-
-// Frame step. A thread whose answer nobody heard, as the account was left or loaded anew meanwhile, gets its first
-// message into its message box.
-void give_back_unanswered(App&, toolkit::Context&);
 
 }

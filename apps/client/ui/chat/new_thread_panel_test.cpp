@@ -164,20 +164,23 @@ TEST_CASE_FIXTURE(Writer, "new thread: its first message leaves alone what the u
   CHECK(app::draft(ana.app, thread.id).reply.message == said);
 }
 
-TEST_CASE_FIXTURE(Writer, "new thread: a first message whose answer is lost to a reload waits where it belongs") {
-  Fate fate{};
-  SUBCASE("in the thread") {
-    fate = Fate::LateAnswer;
+TEST_CASE_FIXTURE(Writer, "new thread: a first message whose answer comes after a reload waits where it belongs") {
+  bool is_refused = false;
+  SUBCASE("in the thread") {}
+  SUBCASE("in the form, if there is none") {
+    is_refused = true;
   }
-  SUBCASE("in the form, as long as there is none") {
-    fate = Fate::LateRequest;
-  }
-  server.weather = [=](const Seen& request) { return request.path == "/channels/111/threads" ? fate : Fate::Fine; };
+  server.weather = [](const Seen& request) {
+    return request.path == "/channels/111/threads" ? Fate::LateRequest : Fate::Fine;
+  };
   ana.key(Key::Enter);
   ana.key(Key::Escape);
   app::reload_account(ana.app);
   server.settle();
-  if (fate == Fate::LateAnswer) {
+  if (is_refused) server.fault("/channels/111/threads", {.status = 403});
+  server.release();
+  server.settle();
+  if (!is_refused) {
     const Snowflake thread = server.world.channels.rbegin()->first;
     CHECK(app::draft(ana.app, thread).text == "About rye");
   } else {
@@ -187,7 +190,7 @@ TEST_CASE_FIXTURE(Writer, "new thread: a first message whose answer is lost to a
     CHECK(ana.shows("About rye?"));
   }
   CHECK(times_said() == 0);
-  CHECK(app::draft(ana.app, GENERAL).begun_threads.empty());
+  CHECK(app::draft(ana.app, GENERAL).put_away.empty());
 }
 
 TEST_CASE_FIXTURE(Writer, "new thread: its first message is sent, and who went elsewhere meanwhile stays there") {

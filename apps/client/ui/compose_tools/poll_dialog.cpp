@@ -1,7 +1,6 @@
 #include "ui/compose_tools/poll_dialog.h"
 
 #include <algorithm>
-#include <map>
 
 #include <fmt/format.h>
 
@@ -32,26 +31,19 @@ namespace ui::compose_tools {
 namespace {
 
 constexpr size_t LONGEST_QUESTION = 300, LONGEST_ANSWER = 55, FEWEST_ANSWERS = 2, MOST_ANSWERS = 10;
+constexpr char FAILURE[] = "Couldn't post the poll: {error}";
 constexpr Id QUESTION_FIELD = Id::of("poll_question");
 
 constexpr Choice<uint32_t> DURATIONS[] = {{1, "1 hour"},  {4, "4 hours"},  {8, "8 hours"},  {24, "24 hours"},
                                           {72, "3 days"}, {168, "1 week"}, {336, "2 weeks"}};
 
-// What is written in them waits with the channel's drafts.
-struct PollDialog {
-  Opening opening{};
-};
-struct PollDialogs {
-  std::map<Snowflake, PollDialog> by_channel;
-};
-
-PollDialog* dialog_in(App& app, Snowflake channel) {
-  return app::draft(app, channel).poll ? &app.state<PollDialogs>().by_channel[channel] : nullptr;
+drafts::NewPoll* poll_in(App& app, Snowflake channel) {
+  auto& poll = app::draft(app, channel).poll;
+  return poll ? &*poll : nullptr;
 }
 
 void close(App& app, Snowflake channel) {
   app::draft(app, channel).poll.reset();
-  app.state<PollDialogs>().by_channel.erase(channel);
 }
 
 bool is_complete(const routes::NewPoll& poll) {
@@ -75,27 +67,37 @@ app::ListCreated polls_in(Snowflake channel) {
   };
 }
 
+std::string name_of(const routes::NewPoll& poll) {
+  return std::string(text::trim(poll.question));
+}
+
+// It was still on its way when its account was left or the program ended.
+bool was_made(App& app, Snowflake channel, const drafts::NewPoll& poll) {
+  if (!poll.newest_before.value || poll.opening.is_sending()) return false;
+  return poll.opening.has_arrived() || app::find_created(app, polls_in(channel), name_of(poll), poll.newest_before);
+}
+
 void post(App& app, Snowflake channel) {
-  const auto& poll = app::draft(app, channel).poll;
+  drafts::NewPoll* poll = poll_in(app, channel);
   if (!poll || !is_complete(*poll)) return;
-  const auto answered = [=](App& app, PollDialog* dialog, const ApiResult<json::Value>& answer) {
-    if (app::failed(app, answer, "Couldn't post the poll: {error}") || !dialog) return;
+  const auto answered = [=](App& app, drafts::NewPoll* poll, const ApiResult<json::Value>& answer) {
+    if (app::failed(app, answer, FAILURE) || !poll) return;
     if (app::place(app).channel == channel) app::go_to_newest(app);
     close(app, channel);
   };
-  const auto find = [=](App& app) { return dialog_in(app, channel); };
-  app::create(app, routes::create_poll(channel, *poll, app::make_nonce()), std::string(text::trim(poll->question)),
-              polls_in(channel), app::for_form(app, find, answered));
+  const auto find = [=](App& app) { return poll_in(app, channel); };
+  poll->newest_before = app::newest_created(app, polls_in(channel));
+  app::create(app, routes::create_poll(channel, *poll, app::make_nonce()), name_of(*poll), polls_in(channel),
+              {app::for_form(app, find, answered), app::answer_words(poll->opening, FAILURE)});
 }
 
 void pick_emoji(App& app, Snowflake channel, size_t place, Vec2 button_corner) {
-  const auto take = [=](App& app, PollDialog&, ReactionEmoji picked) {
+  const auto take = [=](App&, drafts::NewPoll& poll, ReactionEmoji picked) {
     // The service knows an emoji in one spelling only, with or without its variation selector.
     if (!picked.id) picked.name = emoji::unicode_emoji_text(picked.name).value_or(picked.name);
-    auto& answers = app::draft(app, channel).poll->answers;
-    if (place < answers.size()) answers[place].emoji = std::move(picked);
+    if (place < poll.answers.size()) poll.answers[place].emoji = std::move(picked);
   };
-  const auto find = [=](App& app) { return dialog_in(app, channel); };
+  const auto find = [=](App& app) { return poll_in(app, channel); };
   expression::ask_for_emoji(
       app, {.at = button_corner + Vec2{8, -200}, .channel = channel, .picked = app::while_open(app, find, take)});
 }
@@ -215,24 +217,23 @@ void draw_body(App& app, Ui& ui, Snowflake channel, routes::NewPoll& poll, bool 
 }
 
 void open_poll_dialog(App& app, Snowflake channel) {
-  close(app, channel);
-  app::draft(app, channel).poll = {.answers = std::vector<PollMedia>(FEWEST_ANSWERS)};
+  app::draft(app, channel).poll = {{.answers = std::vector<PollMedia>(FEWEST_ANSWERS)}};
 }
 
 void draw_poll_dialog(App& app, Context& ctx) {
   const auto channel = app::place(app).channel;
-  const PollDialog* open = channel ? dialog_in(app, *channel) : nullptr;
-  if (!open) return;
+  drafts::NewPoll* poll = channel ? poll_in(app, *channel) : nullptr;
+  if (!poll) return;
+  if (was_made(app, *channel, *poll)) return close(app, *channel);
   const modal::Dialog look{.id = "poll_dialog",
                            .title = "Create a Poll",
                            .width = 496,
                            .foot = modal::Foot::None,
-                           .opening = &open->opening,
-                           .closes_outside = is_empty(*app::draft(app, *channel).poll),
+                           .opening = &poll->opening,
+                           .closes_outside = is_empty(*poll),
                            .keeps_words = true};
-  routes::NewPoll& poll = *app::draft(app, *channel).poll;
   const auto answer =
-      modal::show(ctx, look, [&](Ui& ui) { draw_body(app, ui, *channel, poll, open->opening.is_sending()); });
+      modal::show(ctx, look, [&](Ui& ui) { draw_body(app, ui, *channel, *poll, poll->opening.is_sending()); });
   if (answer == modal::Confirmed) app.later([=](App& app) { post(app, *channel); });
   if (answer == modal::Dismissed) close(app, *channel);
 }

@@ -8,10 +8,12 @@
 #include "app/messages/chat_orders.h"
 #include "app/messages/drafts.h"
 #include "app/messages/send_message.h"
+#include "app/requests.h"
 #include "app/settings/plugins.h"
 #include "app/toasts.h"
 #include "backend/commands/messages.h"
 #include "backend/commands/requests.h"
+#include "backend/events/requests.h"
 #include "base/files.h"
 #include "base/json/reader.h"
 #include "plindor/plugins/catalogue.h"
@@ -234,7 +236,7 @@ TEST_CASE_FIXTURE(Fixture, "a scheduled message goes to the service with its tim
   CHECK_FALSE(client.has_sent<commands::SendMessage>());
   const auto request = client.sent<commands::HttpRequest>();
   CHECK(request.path == "/users/@me/scheduled-messages");
-  ++client.app.state<app::Session>().number;  // reloaded: nobody will hear the answer
+  client.receive(backend::events::RequestDone{request.key, std::unexpected(app::ApiError{{"no"}})});
   frames();
   CHECK(text() == "later");
   CHECK(send_at == at);

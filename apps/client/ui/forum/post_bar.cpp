@@ -1,15 +1,13 @@
 #include "ui/forum/post_bar.h"
 
 #include <algorithm>
-#include <map>
 
-#include "app/creations.h"
-#include "app/forms.h"
 #include "app/keyboard.h"
-#include "app/lost_places.h"
 #include "app/messages/drafts.h"
+#include "app/messages/new_threads.h"
 #include "app/messages/send_message.h"
 #include "app/navigation.h"
+#include "app/requests.h"
 #include "backend/commands/requests.h"
 #include "backend/link.h"
 #include "base/text/characters.h"
@@ -45,27 +43,27 @@ struct PostBar {
   Snowflake forum;
   std::string sought{};     // as long as no post is written
   bool is_writing = false;  // a post
-  std::string next{};       // typed while the post is on its way: the first words in its message box
-  Opening opening{};        // differs for every post
+  bool is_posting = false;  // in the last frame
 };
 
-// The open forum's, and those that still wait for an answer.
-struct PostBars {
-  std::map<Snowflake, PostBar> by_forum;
-};
-
+// Null: the user is in another forum.
 PostBar* bar_of(App& app, Snowflake forum) {
-  auto& bars = app.state<PostBars>().by_forum;
-  const auto bar = bars.find(forum);
-  return bar == bars.end() ? nullptr : &bar->second;
+  auto& bar = app.state<PostBar>();
+  return bar.forum == forum ? &bar : nullptr;
 }
 
 drafts::NewThread& post_in(App& app, Snowflake forum) {
   return app::draft(app, forum).thread;
 }
 
+// While it is on its way, the form holds the next message.
+drafts::NewThread& shown_post(App& app, Snowflake forum) {
+  drafts::NewThread* sent = app::thread_on_its_way(app, forum);
+  return sent ? *sent : post_in(app, forum);
+}
+
 std::string& title_or_search(App& app, PostBar& bar) {
-  return bar.is_writing ? post_in(app, bar.forum).name : bar.sought;
+  return bar.is_writing ? shown_post(app, bar.forum).name : bar.sought;
 }
 
 bool lacks_tag(const Channel& forum, const drafts::NewThread& post) {
@@ -76,16 +74,16 @@ bool may_post(App& app, Snowflake forum) {
   return store::allows(app.store(), forum, SEND_MESSAGES);
 }
 
-bool can_post(App& app, const Channel& forum, const PostBar& bar) {
+bool can_post(App& app, const Channel& forum) {
   const drafts::NewThread& post = post_in(app, forum.id);
-  if (!bar.is_writing || bar.opening.is_sending() || !may_post(app, forum.id) || lacks_tag(forum, post)) return false;
+  if (app::thread_on_its_way(app, forum.id) || !may_post(app, forum.id) || lacks_tag(forum, post)) return false;
   const bool has_message = !text::trim(post.message).empty() || composer::has_uploads(app, forum.id);
   return has_message && !text::trim(post.name).empty();
 }
 
 // Half a post goes on in its message, once it has a title.
 Id field_to_write_in(App& app, Snowflake forum) {
-  const auto& post = post_in(app, forum);
+  const auto& post = shown_post(app, forum);
   const bool lacks_title = text::trim(post.name).empty() && post.message.empty();
   return lacks_title ? app::thread_name(app, forum) : app::thread_message(app, forum);
 }
@@ -94,92 +92,43 @@ void start_post(App& app, Snowflake forum) {
   PostBar* bar = bar_of(app, forum);
   if (!bar || bar->is_writing) return;
   bar->is_writing = true;
-  drafts::NewThread& post = post_in(app, forum) = {.name = std::exchange(bar->sought, {})};
-  auto& put_away = app::draft(app, forum).put_away;
-  if (!put_away.empty() && text::trim(post.name).empty()) {
-    post = std::move(put_away.back());
-    put_away.pop_back();
-    composer::attach(app, forum, std::exchange(post.files, {}));
-  }
+  post_in(app, forum) = {.name = std::exchange(bar->sought, {})};
+  app::take_up_thread(app, forum);
   app.ctx().request_focus(field_to_write_in(app, forum));
 }
 
 void drop_post(App& app, Snowflake forum) {
+  if (const auto* sent = app::thread_on_its_way(app, forum)) sent->opening.set_left(true);
   composer::take_uploads(app, forum);
   app::take_new_thread(app, forum);
   if (PostBar* bar = bar_of(app, forum)) *bar = {.forum = forum};
 }
 
-// What it leaves goes on in the next one.
-void close_post(App& app, Snowflake forum, drafts::NewThread left) {
-  if (!left.empty() || !left.files.empty()) app::draft(app, forum).put_away.push_back(std::move(left));
-  drop_post(app, forum);
-}
-
-drafts::NewThread written_post(App& app, Snowflake forum) {
+// By Escape, which is soon pressed: the next one goes on with it.
+void put_post_away(App& app, Snowflake forum) {
   drafts::NewThread post = post_in(app, forum);
   post.files = composer::waiting_uploads(app, forum);
-  return post;
-}
-
-// By Escape, which is soon pressed.
-void put_post_away(App& app, Snowflake forum) {
-  const PostBar* bar = bar_of(app, forum);
-  const bool is_sending = bar && bar->opening.is_sending();
-  close_post(app, forum, is_sending ? drafts::NewThread{.message = bar->next} : written_post(app, forum));
-}
-
-// What was typed when it was sent.
-struct Sent {
-  app::Moment at;
-  Snowflake forum;
-  drafts::NewThread post;
-};
-
-void post_answered(App& app, PostBar* bar, const Sent& sent, const ApiResult<json::Value>& answer, AsOf as_of) {
-  const bool is_refused = !answer;
-  if (is_refused) app::toast_refused_words(app, sent.forum, "Couldn't create the post: {e}", answer.error());
-  const auto post = is_refused ? std::nullopt : app::take_thread(app, *answer, as_of);
-  const Snowflake forum = sent.forum;
-  if (!bar) {  // the user has closed it, and perhaps begun another
-    if (is_refused) app::draft(app, forum).put_away.push_back(sent.post);
-    return;
-  }
-  std::string& message = post_in(app, forum).message;
-  const std::string next = std::exchange(bar->next, {});
-  if (is_refused) return void(message += (message.empty() || next.empty() ? "" : " ") + next);
-  if (!post) return close_post(app, forum, {.message = next});
-  message = next;
-  // Whoever writes on is already there.
-  const bool has_waited = app::has_waited_since(app, sent.at) || app.ctx().has_focus(app::thread_message(app, forum));
-  drafts::HeldMessage first = app::take_new_thread(app, forum);
+  if (!post.empty() || !post.files.empty()) app::draft(app, forum).put_away.push_back(std::move(post));
   drop_post(app, forum);
-  if (app::place(app).channel == forum && has_waited) app::open_channel(app, *post);
-  app::give_back_draft(app, *post, std::move(first));
 }
 
 void send_post(App& app, Snowflake id) {
-  PostBar* bar = bar_of(app, id);
   const Channel* forum = store::channel(app.store(), id);
-  if (!bar || !forum || !can_post(app, *forum, *bar)) return;
-  const Sent sent{app::now(app), id, written_post(app, id)};
-  const routes::NewPost post{.name = std::string(text::trim(sent.post.name)),
-                             .content = app::as_sent(app, id, text::trim(sent.post.message)),
-                             .tags = sent.post.tags,
+  if (!forum || !can_post(app, *forum)) return;
+  drafts::NewThread& written = post_in(app, id);
+  written.files = composer::take_uploads(app, id);
+  const routes::NewPost post{.name = app::name_of(written),
+                             .content = app::as_sent(app, id, text::trim(written.message)),
+                             .tags = written.tags,
                              .archive_after_minutes = forum->default_auto_archive_duration};
-  const auto find = [=](App& app) { return bar_of(app, id); };
-  const auto answered = [=](App& app, PostBar* bar, const ApiResult<json::Value>& answer, AsOf as_of) {
-    post_answered(app, bar, sent, answer, as_of);
+  const auto ask = [id, post, files = written.files](App& app, const std::string& key) {
+    const auto request = [=](const json::Value& uploaded) {
+      return app::command_for(routes::create_post(id, post, uploaded), key);
+    };
+    if (files.empty()) return send_command(app.link(), request({}));
+    send_command(app.link(), commands::UploadAttachments{key, id, files, request});
   };
-  const auto create = [=](App& app, PostBar* bar, const ApiResult<json::Value>& attachments, AsOf as_of) {
-    if (!attachments) return answered(app, bar, attachments, as_of);
-    if (!bar) return app::draft(app, id).put_away.push_back(sent.post);  // closed while its files were uploaded
-    app::create(app, routes::create_post(id, post, *attachments), post.name, app::threads_in(id),
-                app::for_form(app, find, answered));
-  };
-  if (sent.post.files.empty()) return create(app, bar, json::Value(), AsOf::asked(app.store()));
-  const auto uploaded = app::answer_key(app, app::for_form(app, find, create));
-  send_command(app.link(), commands::UploadAttachments{uploaded, id, sent.post.files});
+  app::create_thread(app, id, ask, "Couldn't create the post: {e}");
 }
 
 // What a button or key asks for, at the end of the frame.
@@ -235,7 +184,8 @@ void draw_search_row(App& app, Ui& ui, PostBar& bar, bool may_create) {
   ui.child({.rect = field, .layout = Layout::row()}, [&](Ui& ui) {
     bool is_entered = false;
     // What would be typed now isn't in the post any more.
-    ui.enabled_if(!bar.opening.is_sending(), [&](Ui& ui) { is_entered = draw_title_field(app, ui, bar, may_create); });
+    ui.enabled_if(!app::thread_on_its_way(app, bar.forum),
+                  [&](Ui& ui) { is_entered = draw_title_field(app, ui, bar, may_create); });
     if (!is_entered || text::trim(title_or_search(app, bar)).empty()) return;
     if (bar.is_writing) ui.ctx().request_focus(app::thread_message(app, bar.forum));
     if (has_button) later(app, bar, start_post);
@@ -244,12 +194,10 @@ void draw_search_row(App& app, Ui& ui, PostBar& bar, bool may_create) {
   if (has_button && draw_new_post_button(ui, corner)) later(app, bar, start_post);
 }
 
-void draw_message_field(App& app, Ui& ui, PostBar& bar) {
+void draw_message_field(App& app, Ui& ui, Snowflake forum) {
   const palette::Palette& colours = palette::current();
-  const Snowflake forum = bar.forum;
-  const bool is_sending = bar.opening.is_sending();
-  std::string& message = is_sending ? bar.next : post_in(app, forum).message;
-  const std::string_view hint = i18n::translate(is_sending ? "Posting…" : "Enter a message…");
+  std::string& message = post_in(app, forum).message;
+  const std::string_view hint = i18n::translate(app::thread_on_its_way(app, forum) ? "Posting…" : "Enter a message…");
   const TextEdit field{.text = message,
                        .name = hint,
                        .id = app::thread_message(app, forum),
@@ -287,14 +235,15 @@ void draw_attach_button(App& app, Ui& ui, const Channel& forum, const PostBar& b
   const IconLook attach{.size = {ROW, ROW}, .glyph = 16, .tooltip = "Upload a File"};
   if (store::allows(app.store(), forum.id, ATTACH_FILES) && icon_button(ui, icons::UPLOAD, attach).clicked())
     later(app, bar, composer::choose_files);
-  if (lacks_tag(forum, post_in(app, forum.id)))
+  if (lacks_tag(forum, shown_post(app, forum.id)))
     label(ui, "Posts here need at least one tag.", fonts::plain(14), palette::current().text_muted);
 }
 
 // From the right edge on.
 void draw_post_buttons(App& app, Ui& ui, const Channel& forum, const PostBar& bar) {
-  const ButtonLook post{.enabled = can_post(app, forum, bar), .min_size = {64, ROW}, .bold = false};
-  if (button(ui, bar.opening.is_sending() ? "Posting…" : "Post", post).clicked()) later(app, bar, send_post);
+  const ButtonLook post{.enabled = can_post(app, forum), .min_size = {64, ROW}, .bold = false};
+  if (button(ui, app::thread_on_its_way(app, forum.id) ? "Posting…" : "Post", post).clicked())
+    later(app, bar, send_post);
   const ButtonLook cancel{.kind = ButtonKind::Neutral,
                           .min_size = {72, ROW},
                           .bold = false,
@@ -320,13 +269,13 @@ void draw_composer(App& app, Ui& ui, const Channel& forum, PostBar& bar) {
   Context& ctx = ui.ctx();
   const bool has_keyboard =
       ctx.has_focus(app::thread_name(app, forum.id)) || ctx.has_focus(app::thread_message(app, forum.id));
-  if (has_keyboard && !bar.opening.is_sending()) composer::take_pasted_files(app, ctx, forum.id);
+  if (has_keyboard) composer::take_pasted_files(app, ctx, forum.id);
   ui.space(8);
   ui.painter().rect(ui.allocate({ui.available_width(), 1}).rect, {}, palette::current().border);
   Frame{.inner = {12, 12, 12, 4}}.show(ui, [&](Ui& ui) {
-    draw_message_field(app, ui, bar);
+    draw_message_field(app, ui, forum.id);
     ui.scope(Id::of("forum_uploads"), [&](Ui& ui) { composer::draw_uploads(app, ui, forum.id); });
-    draw_tag_picker(ui, forum, post_in(app, forum.id).tags, store::allows(app.store(), forum.id, MANAGE_THREADS));
+    draw_tag_picker(ui, forum, shown_post(app, forum.id).tags, store::allows(app.store(), forum.id, MANAGE_THREADS));
     ui.space(12);
     // The right may go while one writes.
     if (!may_post(app, forum.id))
@@ -339,11 +288,12 @@ void draw_composer(App& app, Ui& ui, const Channel& forum, PostBar& bar) {
 }
 
 void draw_post_bar(App& app, Ui& ui, const Channel& forum) {
-  auto& bars = app.state<PostBars>().by_forum;
-  std::erase_if(bars, [&](const auto& bar) { return bar.first != forum.id && !bar.second.opening.is_sending(); });
-  PostBar& bar = bars.try_emplace(forum.id, forum.id).first->second;
+  auto& bar = app.state<PostBar>();
+  if (bar.forum != forum.id) bar = {.forum = forum.id};
   drafts::NewThread& post = post_in(app, forum.id);
-  bar.is_writing |= !post.empty();  // also by what was pasted late
+  const bool is_posting = app::thread_on_its_way(app, forum.id);
+  if (std::exchange(bar.is_posting, is_posting) && !is_posting) bar.is_writing = false;
+  bar.is_writing |= is_posting || !post.empty();  // refused, or pasted late
   const auto has_gone = [&](Snowflake tag) { return !std::ranges::count(forum.available_tags, tag, &ForumTag::id); };
   std::erase_if(post.tags, has_gone);
   const bool may_create = may_post(app, forum.id);
