@@ -163,11 +163,12 @@ void conversation_opened(App& app, Snowflake channel) {
   const store::Channel* conversation = store::channel(app.store(), channel);
   if (!conversation || conversation->type != ChannelType::Dm || conversation->recipients.empty()) return;
   const Snowflake user = conversation->recipients[0].id;
-  if (awaited_channel(app, user)) arrive(app, user, channel);
+  if (awaited_channel(app, user) || own_drafts(app).contains(user)) arrive(app, user, channel);
 }
 
 void stop_awaiting(App& app) {
-  for (const auto& [id, awaited] : std::exchange(app.state<AwaitedChannels>().by_id, {})) give_back(app, id);
+  for (const auto& [id, awaited] : std::exchange(app.state<AwaitedChannels>().by_id, {}))
+    for (SentMessage& sent : draft(app, id).sent) sent.state = SentMessage::Failed;
 }
 
 }

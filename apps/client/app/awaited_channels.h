@@ -27,7 +27,7 @@ void open_unknown_thread(App&, Snowflake thread, std::optional<Snowflake> messag
 std::optional<Channel> thread_on_show(App&);      // none: another channel
 void reopen_thread(App&, const Channel& thread);  // unless it was deleted: lists of threads name no archived ones
 
-void conversation_opened(App&, Snowflake channel);  // the service has made it
-void stop_awaiting(App&);                           // the account is left
+void conversation_opened(App&, Snowflake channel);  // the service has made it, perhaps after a reload
+void stop_awaiting(App&);                           // the account is left; what waits there counts as not sent
 
 }

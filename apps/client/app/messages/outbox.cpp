@@ -244,6 +244,8 @@ void tell_unsent(App& app, toolkit::Context&) {
     if (chat_in_sight(app) == id)
       for (SentMessage& sent : draft.sent) sent.is_seen = sent.state == SentMessage::Failed;
     const bool is_there = store::channel(app.store(), id), is_person = app.store()->users.contains(id);
+    if (const auto* made = is_there ? nullptr : store::direct_message_with(app.store(), id))
+      return conversation_opened(app, made->id);
     if (std::ranges::none_of(draft.sent, is_unseen) || !(is_there || is_person)) continue;
     if (is_there) load_messages(app, id);  // it may have arrived after all
     const store::HistoryState* history = store::history(app.store(), id);

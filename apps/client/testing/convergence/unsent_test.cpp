@@ -2,6 +2,7 @@
 
 #include "app/account/account_switch.h"
 #include "app/account/session.h"
+#include "app/awaited_channels.h"
 #include "app/messages/drafts.h"
 #include "app/messages/history.h"
 #include "app/messages/message_actions.h"
@@ -271,6 +272,27 @@ TEST_CASE_FIXTURE(Unsent, "unsent: nothing is given up while the line is away wi
   CHECK(there("uno") == 1);
   CHECK(there("two") == 0);
   CHECK(sent().empty());
+}
+
+TEST_CASE_FIXTURE(Unsent, "unsent: the first words to somebody new are told after a reload, and wait in their place") {
+  const Snowflake eve = server.person("eve").id;
+  server.weather = [](const Seen& one) { return one.path.ends_with("/@me/channels") ? Fate::LostRequest : Fate::Fine; };
+  app::message_user(ana.app, eve, {"hello"});
+  server.settle();
+  app::reload_account(ana.app);
+  pass(5s);
+  CHECK(ana.shows("Your messages to Eve weren't sent."));
+  SUBCASE("the conversation is made later") {}
+  SUBCASE("it is made at once, as the line returns") {
+    line_returns();
+    pass(60s);
+  }
+  line_returns();
+  app::message_user(ana.app, eve);
+  pass(60s);
+  CHECK(ana.shows("hello"));
+  CHECK(ana.shows("Failed to send. Right-click to delete."));
+  CHECK_FALSE(app::awaited_channel(ana.app, eve));
 }
 
 TEST_CASE_FIXTURE(Unsent, "unsent: what is being scheduled during a reload comes back only if it is refused") {
