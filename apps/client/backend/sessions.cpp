@@ -54,11 +54,12 @@ net::Task<> show_snapshot(TaskContext session, AccountId account) {
   session->events.send(std::move(snapshot));
 }
 
-// The desktop may first ask for a password. Whoever doesn't give it, or has no keyring running yet, may do so later.
-net::Task<> run_saved_session(TaskContext session, presence::Presence& presence, AccountId account) {
+// The desktop may first ask for a password, unless it is known to be locked. Whoever doesn't give it, or has no keyring
+// running yet, may do so later.
+net::Task<> run_saved_session(TaskContext session, presence::Presence& presence, AccountId account,
+                              std::optional<Unfound> told) {
   constexpr std::chrono::seconds BETWEEN_LOOKS{2};
   Result<std::string, Unfound> token;
-  std::optional<Unfound> told;
   while (true) {
     co_await net::run_blocking([&] { token = accounts::login(account, told ? Ask::Nobody : Ask::User); });
     if (session->is_over) co_return;
@@ -139,7 +140,8 @@ void start_session(NetworkSide& side, commands::StartSession&& start) {
   });
   side.session->api.on_answer([gateway = side.session->gateway]() mutable { gateway.try_now(); });
   if (start.account && start.token.empty())
-    return net::spawn(run_saved_session(side.session, side.presence, *start.account));
+    return net::spawn(run_saved_session(side.session, side.presence, *start.account,
+                                        start.may_ask ? std::nullopt : std::optional(Unfound::Locked)));
   if (start.account) net::spawn(show_snapshot(side.session, *start.account));
   net::spawn(run_gateway_session(side.session, side.presence, std::move(start.token)));
 }

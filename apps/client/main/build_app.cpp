@@ -153,6 +153,7 @@ class Client : public appshell::Application {
   void note_window_up(const appshell::FrameInfo& frame) {
     log::info("talverno::app", "startup: window up {} ms after start", app::millis_since_start());
     installation::has_painted();
+    app::ask_for_saved_login(app);
     // With an account, the memory is trimmed when that has loaded.
     if (!app.state<app::Session>().wanted) app::trim_memory_after(app, std::chrono::milliseconds(300));
     file_dialog::stay_above(frame.native_window);

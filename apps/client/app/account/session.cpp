@@ -51,7 +51,12 @@ void start_session(App& app, std::optional<AccountId> account, std::string token
 
 void connect_saved_login(backend::Link& link, const accounts::Saved& saved) {
   if (const auto& account = saved.active)
-    send_command(link, backend::commands::StartSession{account, {}, FIRST_SESSION, account->server});
+    send_command(link, backend::commands::StartSession{account, {}, FIRST_SESSION, account->server, false});
+}
+
+void ask_for_saved_login(App& app) {
+  const auto& session = app.state<Session>();
+  if (session.wanted && session.token.empty() && session.account) start_session(app, session.account, {});
 }
 
 void adopt_saved_login(App& app, accounts::Saved saved, std::string server) {

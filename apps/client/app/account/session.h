@@ -48,6 +48,8 @@ struct AccountSettings {
 // Before there is a window: the account that was last signed in connects while it opens. The app then takes over.
 void connect_saved_login(backend::Link&, const accounts::Saved&);
 void adopt_saved_login(App&, accounts::Saved, std::string server);  // for a login, if there is none
+// Once the window is up, and no longer covers the desktop's question for a password.
+void ask_for_saved_login(App&);
 void connect_demo(backend::Link&);
 void adopt_demo(App&);
 

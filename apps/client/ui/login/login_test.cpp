@@ -65,6 +65,23 @@ TEST_CASE("login: whoever left their keyring locked is told so, and is signed in
   CHECK(client.app.state<app::Session>().account == ana);
 }
 
+TEST_CASE("login: the desktop asks for the keyring's password once the window is up, which would cover the question") {
+  testing::Client client;
+  const accounts::Saved saved{.active = discord::model::AccountId{"https://chat.example", {1}}};
+  app::connect_saved_login(client.app.link(), saved);
+  CHECK_FALSE(client.sent<backend::commands::StartSession>().may_ask);
+  client.app.state<app::Session>() = {};  // no longer the demo's
+  app::adopt_saved_login(client.app, saved, "");
+  client.forget_sent();
+  app::ask_for_saved_login(client.app);
+  const auto asked = client.sent<backend::commands::StartSession>();
+  CHECK((asked.account == saved.active && asked.token.empty() && asked.may_ask));
+  client.receive(backend::events::SavedLogin{"token"});
+  client.forget_sent();
+  app::ask_for_saved_login(client.app);
+  CHECK_FALSE(client.has_sent<backend::commands::StartSession>());
+}
+
 TEST_CASE("login: only Discord itself is said to flag accounts for repeated logins") {
   for (const char* server : {"https://discord.com", "https://chat.example"}) {
     testing::Client client;
