@@ -339,6 +339,7 @@ TEST_CASE("Enter and Escape pressed twice answer nothing that came after the fir
     int counted;
     void (*meanwhile)(Form&);
     double seconds = 0.2;  // from then on
+    void (*just_before)(Form&) = [](Form&) {};
   };
   const auto go_on = [](Form& form) { form.harness.ctx().request_focus(CANCEL); };
   const auto open_list = [](Form& form) {
@@ -373,6 +374,14 @@ TEST_CASE("Enter and Escape pressed twice answer nothing that came after the fir
       {"something else lies in front", Key::Escape, 1, open_list},
       {"the same lies in front", Key::Escape, 2, go_on},
       {"what lies in front was there to see", Key::Escape, 2, open_list, 0.6},
+      {"what it closed had only just opened", Key::Escape, 1, [](Form& form) { form.before_widgets = {}; }, 0.1,
+       open_list},
+      {"only a notice has come", Key::Escape, 2,
+       [](Form& form) {
+         form.before_widgets = [](Context& ctx) {
+           Area{.id = Id::of("notice"), .order = Order::Tooltip}.show(ctx, [](Ui& ui) { ui.allocate({10, 10}); });
+         };
+       }},
   };
   for (const Case& each : cases) {
     INFO(std::string(each.name));
@@ -380,6 +389,10 @@ TEST_CASE("Enter and Escape pressed twice answer nothing that came after the fir
     form.watched = each.key;
     form.harness.ctx().request_focus(NAME);
     form.frame();
+    form.harness.advance(1);
+    each.just_before(form);
+    form.frame();
+    form.harness.advance(0.2);
     const auto press = [&] {
       for (const bool down : {true, false}) form.harness.event(event::KeyPress{.key = each.key, .pressed = down});
       form.frame();

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "toolkit/keyboard.h"
+#include "toolkit/sight.h"
 
 namespace toolkit {
 
@@ -23,8 +24,8 @@ bool begins_anew(const Event& event) {
          std::holds_alternative<event::PointerPress>(event);
 }
 
-// The key would answer something else than in the picture that its user has seen. Enter that took a name from a list
-// above a field sends at the next press: the field had the keyboard all the time.
+// The key would answer something else than in a picture that its user may still have in mind. Enter that took a name
+// from a list above a field sends at the next press: the field had the keyboard all the time.
 bool has_moved(Key key, const HeldKeys::Place& now, const HeldKeys::Place& seen) {
   if (key == Key::Escape) return now.front != seen.front;
   return (key == Key::Enter || key == Key::Space) && (now.focused.value ? now.focused != seen.focused : now != seen);
@@ -32,18 +33,18 @@ bool has_moved(Key key, const HeldKeys::Place& now, const HeldKeys::Place& seen)
 
 }
 
-void HeldKeys::follow(InputState& input, const Place& now, const Place& seen) {
+void HeldKeys::follow(InputState& input, const Place& now, const Sight& sight) {
   bool counts = true;  // the last key, and with it the text that follows
   for (Event& event : std::exchange(input.events, {})) {
     if (const auto* focus = std::get_if<event::WindowFocus>(&event); focus && !focus->focused) input.keys_down.clear();
     auto* key = std::get_if<event::KeyPress>(&event);
-    if (key) counts = still_counts(*key, input, now, seen);
+    if (key) counts = still_counts(*key, input, now, sight);
     if (begins_anew(event)) last_.reset();
     if (counts || !(key || std::holds_alternative<event::Text>(event))) input.events.push_back(std::move(event));
   }
 }
 
-bool HeldKeys::still_counts(event::KeyPress& key, InputState& input, const Place& now, const Place& seen) {
+bool HeldKeys::still_counts(event::KeyPress& key, InputState& input, const Place& now, const Sight& sight) {
   if (key.physical) {
     // "?" comes up as "/" when Shift has come up before it.
     const auto before = pressed_as_.extract(*key.physical);
@@ -56,7 +57,9 @@ bool HeldKeys::still_counts(event::KeyPress& key, InputState& input, const Place
   }
   key.repeat = !input.keys_down.insert(key.key).second;
   const bool is_again = std::exchange(last_, key.key) == key.key && !key.repeat;
-  const bool is_blind = is_again && has_moved(key.key, now, seen);
+  const bool is_blind =
+      is_again && std::ranges::any_of(sight.since(input.time - SECONDS_TO_SEE - SECONDS_TO_REACT),
+                                      [&](const Picture& each) { return has_moved(key.key, now, each.keys); });
   if (key.key == Key::Escape) return !key.repeat && !is_blind;
   if (walks(key.key)) return true;
   // A key that is pressed while nobody has the keyboard may give it to somebody, who has the repeats then.

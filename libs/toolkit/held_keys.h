@@ -7,6 +7,8 @@
 
 namespace toolkit {
 
+class Sight;
+
 // A held key belongs to where it was pressed. Repeats of Escape would close what lies behind, those of Enter would
 // answer something else once that has closed or lost the keyboard, and those of Space or Backspace would write there.
 // Enter, Space or Escape pressed twice doesn't answer what the first press has opened or uncovered, before that was
@@ -19,9 +21,8 @@ class HeldKeys {
     bool operator==(const Place&) const = default;
   };
 
-  // Marks the presses that only repeat, and removes those that nobody can have meant, with what they write. `seen`: in
-  // the last picture that the user has taken in.
-  void follow(InputState&, const Place& now, const Place& seen);
+  // Marks the presses that only repeat, and removes those that nobody can have meant, with what they write.
+  void follow(InputState&, const Place& now, const Sight&);
 
   // The key that is held writes there, though it was pressed on a button.
   void go_on_in(Id field) {
@@ -29,7 +30,7 @@ class HeldKeys {
   }
 
  private:
-  bool still_counts(event::KeyPress&, InputState&, const Place& now, const Place& seen);
+  bool still_counts(event::KeyPress&, InputState&, const Place& now, const Sight&);
 
   std::map<Key, Key> pressed_as_;    // by where the key is on the keyboard
   std::optional<Place> pressed_at_;  // the key that went down last; none: no repeat counts until it comes up

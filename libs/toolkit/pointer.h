@@ -40,7 +40,7 @@ class Pointer {
   bool is_used() const;                  // a button went down on a widget
   bool meets_anything() const;           // an area or a widget that would act
   Id seen_at(Vec2, double time) const;
-  const Picture& shown(double time) const { return sight_.shown(time); }
+  const Sight& sight() const { return sight_; }
   Vec2 carried_by() const { return carried_by_; }
 
  private:

@@ -15,10 +15,10 @@ drawcore::AlphaImage white_texel() {
   return {.width = 1, .height = 1, .texels = {255}};
 }
 
-// By the last picture: what has the keyboard must still be there.
+// By the last picture: what has the keyboard must still be there. Notices and hints above the rest hear no key.
 HeldKeys::Place place_of_keys(const ContextState& state) {
   const auto front =
-      std::ranges::find_if(state.now.areas, [](const auto& area) { return area.first.order >= Order::Foreground; });
+      std::ranges::find(state.now.areas, Order::Foreground, [](const auto& area) { return area.first.order; });
   const Id focused = state.focus.id();
   return {state.now.has(focused) ? focused : Id{}, front == state.now.areas.end() ? Id{} : front->first.id};
 }
@@ -46,8 +46,7 @@ void ContextState::begin_frame(RawInput& raw) {
   input.focused = raw.focused;
   input.events = std::move(raw.events);
   if (!input.events.empty()) touched_at = input.time;
-  const double seen = input.time - SECONDS_TO_SEE - SECONDS_TO_REACT;
-  held_keys.follow(input, place_of_keys(*this), pointer.shown(seen).keys);
+  held_keys.follow(input, place_of_keys(*this), pointer.sight());
   if (!std::exchange(held_words.wait, false)) {
     auto words = std::exchange(held_words.events, {});
     input.events.insert(input.events.begin(), words.begin(), words.end());

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
-#include <ranges>
 
 namespace toolkit {
 
@@ -27,10 +26,13 @@ void Sight::picture_is_shown(double time) {
 
 const Picture& Sight::shown(double time) const {
   static const Picture NONE;
-  if (pictures_.empty()) return NONE;
+  return pictures_.empty() ? NONE : since(time).front();
+}
+
+std::ranges::subrange<std::deque<Picture>::const_iterator> Sight::since(double time) const {
   const auto newest_first = pictures_ | std::views::reverse;
   const auto found = std::ranges::find_if(newest_first, [=](const Picture& each) { return each.shown_at <= time; });
-  return found == newest_first.end() ? pictures_.front() : *found;
+  return {found == newest_first.end() ? pictures_.begin() : std::prev(found.base()), pictures_.end()};
 }
 
 const Picture& Sight::meant(double time, double seconds_ago) const {

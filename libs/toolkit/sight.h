@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <ranges>
 
 #include "toolkit/held_keys.h"
 #include "toolkit/widget_records.h"
@@ -33,6 +34,7 @@ class Sight {
   void expect(double until) { expected_until_ = std::max(expected_until_, until); }
 
   const Picture& shown(double time) const;
+  std::ranges::subrange<std::deque<Picture>::const_iterator> since(double time) const;  // that one, and all after it
   const Picture& meant(double time, double seconds_ago = SECONDS_TO_REACT) const;
 
  private:
