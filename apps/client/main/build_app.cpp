@@ -114,6 +114,7 @@ class Client : public appshell::Application {
     // What was written last must not be lost because the window closed behind it.
     constexpr std::chrono::seconds LONGEST{2};
     if (!app.state<app::Session>().demo) await(app, LONGEST, [](app::App& app) { return !app::is_sending(app); });
+    if (app::log_out_at_exit(app)) await(app, LONGEST, [](app::App& app) { return !app.link().has_errands(); });
     app::keep_drafts_now(app);
     prefs::finish(app);
     app::save_place(app);

@@ -116,6 +116,13 @@ void answer_leaving(App& app, bool gives_up) {
     if (ending.stays) ending.stays(app);
 }
 
+bool log_out_at_exit(App& app) {
+  auto endings = std::exchange(app.state<Leaving>(), {}).endings;
+  std::erase_if(endings, [](const Ending& ending) { return !ending.account; });
+  for (const Ending& ending : endings) ending.last(app);
+  return !endings.empty();
+}
+
 void stay_after_failure(App& app) {
   if (app.state<Leaving>().endings.empty()) return;
   answer_leaving(app, false);

@@ -43,6 +43,7 @@ void leave(App&, Action last = {}, Action stays = {});
 void leave_account(App&, const AccountId&, Action last);
 void go_on_leaving(App&, toolkit::Context&);  // in every frame
 void answer_leaving(App&, bool gives_up);
+bool log_out_at_exit(App&);     // whoever still waits for it, since the desktop ends; false: nobody does
 void stay_after_failure(App&);  // something didn't arrive after all, which the user has to see
 
 }

@@ -191,6 +191,19 @@ TEST_CASE_FIXTURE(Window, "leaving: logging out waits for a message on its way")
   CHECK(server.seen("/channels/111/messages").size() > 0);
 }
 
+TEST_CASE_FIXTURE(Window, "leaving: whoever logs out is logged out although the desktop ends meanwhile") {
+  server.fault("/channels/111/messages", {.kind = Fault::Stall, .method = "POST"});
+  ana.type("soup");
+  ana.screen.key(Key::Enter);
+  app::log_out(ana.app);
+  server.settle();
+  CHECK(ana.app.state<app::Session>().account);
+  CHECK(app::log_out_at_exit(ana.app));
+  server.settle();
+  CHECK_FALSE(ana.app.state<app::Session>().account);
+  CHECK(server.seen("/auth/logout").size() == 1);
+}
+
 TEST_CASE_FIXTURE(Window, "leaving: whoever logs out and quits is logged out first, also at the server") {
   SUBCASE("while a message is on its way") {
     ana.type("soup");
