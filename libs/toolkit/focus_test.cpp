@@ -353,6 +353,12 @@ TEST_CASE("Enter and Escape pressed twice answer nothing that came after the fir
       {"a list beside its field has changed", Key::Enter, 2, open_list},
       {"another field has the keyboard", Key::Enter, 1, go_on},
       {"its field is gone", Key::Enter, 1, [](Form& form) { form.hidden = NAME; }},
+      {"its field was missing for a frame", Key::Enter, 2,
+       [](Form& form) {
+         form.hidden = NAME;
+         form.frame();
+         form.hidden = {};
+       }},
       {"a dialog has closed by itself after a while", Key::Enter, 1,
        [](Form& form) {
          form.harness.advance(3);
