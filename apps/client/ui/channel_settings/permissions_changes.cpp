@@ -154,7 +154,7 @@ void set_private(App& app, bool is_private) {
 }
 
 // The category is asked for first: an old one could open the channel without a question. That shows even if the
-// settings have closed meanwhile. After a reload nobody goes on.
+// settings have closed meanwhile.
 void sync_with_category(App& app, Snowflake id) {
   const Channel* channel = store::channel(app.store(), id);
   if (!channel || !channel->parent_id) return;
@@ -163,10 +163,8 @@ void sync_with_category(App& app, Snowflake id) {
     store::apply_channel_update(app.store(), reader, as_of);
     app.later([=](App& app) { copy_overwrites(app, id, category); });
   };
-  const auto afterwards = [](App& app, const auto&, const app::ApiError* refusal) {
-    app::toast_failure(app, SYNC_FAILURE, refusal ? *refusal : app::ApiError({"no answer"}));
-  };
-  settings_frame::send(app, routes::channel(*channel->parent_id), SYNC_FAILURE, app::FormAnswer{told, afterwards});
+  settings_frame::send(app, routes::channel(*channel->parent_id), SYNC_FAILURE,
+                       app::FormAnswer{told, settings_frame::rest_is_lost(SYNC_FAILURE)});
 }
 
 bool is_changing_overwrite(App& app, Snowflake holder) {

@@ -17,14 +17,15 @@ namespace {
 using settings_frame::target;
 
 template <class Failure>
-void send_change(App& app, const routes::Route<json::Value>& route, Failure failure, app::Action then) {
-  settings_frame::send(app, route, failure, [then = std::move(then)](App& app, const json::Value& guild, AsOf as_of) {
+void send_change(App& app, const routes::Route<json::Value>& route, Failure failure, app::Callback<> then) {
+  const auto saved = [then](App& app, const json::Value& guild, AsOf as_of) {
     json::Reader reader = json::lenient(guild);
     store::apply_guild_update(app.store(), reader, as_of);
     GuildSettings* loaded = app::find_loaded(app, routes::guild_settings(target(app)));
     if (auto answered = taken<GuildSettings>(guild); loaded && answered) *loaded = std::move(*answered);
-    if (then) then(app);
-  });
+    if (then) then(app, as_of);
+  };
+  settings_frame::send(app, route, failure, app::FormAnswer{saved, then.afterwards});
 }
 
 }
@@ -33,7 +34,8 @@ app::Loaded<GuildSettings> load_guild_settings(App& app) {
   return settings_frame::load(app, routes::guild_settings(target(app)));
 }
 
-void change_guild_settings(App& app, FunctionRef<void(GuildSettings&)> edit, const char* failure, app::Action then) {
+void change_guild_settings(App& app, FunctionRef<void(GuildSettings&)> edit, const char* failure,
+                           app::Callback<> then) {
   GuildSettings* loaded = app::find_loaded(app, routes::guild_settings(target(app)));
   if (!loaded) return;
   const GuildSettings before = *loaded;
@@ -46,7 +48,7 @@ void change_guild_settings(App& app, FunctionRef<void(GuildSettings&)> edit, con
   send_change(app, routes::change_guild(target(app), before, *loaded), refused, std::move(then));
 }
 
-void send_guild_change(App& app, const routes::Route<json::Value>& route, const char* failure, app::Action then) {
+void send_guild_change(App& app, const routes::Route<json::Value>& route, const char* failure, app::Callback<> then) {
   send_change(app, route, failure, std::move(then));
 }
 

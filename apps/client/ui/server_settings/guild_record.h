@@ -16,10 +16,10 @@ app::Loaded<GuildSettings> load_guild_settings(App&);
 // Sends what `edit` changes in the loaded settings, without the unsaved-changes bar. It shows at once, and until a
 // refusal.
 void change_guild_settings(App&, FunctionRef<void(GuildSettings&)> edit, const char* failure = SAVING_GUILD_FAILED,
-                           app::Action then = {});
+                           app::Callback<> then = {});
 
 void send_guild_change(App&, const routes::Route<json::Value>&, const char* failure = SAVING_GUILD_FAILED,
-                       app::Action then = {});  // any route that answers with the guild
+                       app::Callback<> then = {});  // any route that answers with the guild
 
 // For a draft.
 void save_guild_settings(App&, const GuildSettings& before, const GuildSettings& edited);

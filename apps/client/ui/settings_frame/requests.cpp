@@ -16,6 +16,12 @@ void ask_anew(App& app) {
 
 }
 
+app::Afterwards rest_is_lost(const char* failure) {
+  return [failure](App& app, const auto&, const app::ApiError* refusal) {
+    app::toast_failure(app, failure, refusal ? *refusal : app::ApiError({"no answer"}));
+  };
+}
+
 bool is_sending(App& app, const routes::Call& call) {
   return std::ranges::any_of(app.state<OpenWindow>().sending,
                              [&](const Sending& sent) { return sent.method == call.method && sent.path == call.path; });

@@ -27,6 +27,9 @@ template <class Form, class T, class Succeeded>
 void send_form(App&, const routes::Route<T>&, const char* failure, Succeeded succeeded);
 template <class Form, class Callback> auto while_open(App&, Callback picked);  // what is picked for it elsewhere
 
+// For what `succeeded` goes on with: a reload meanwhile ends that, and this tells so.
+app::Afterwards rest_is_lost(const char* failure);
+
 bool is_sending(App&, const routes::Call&);  // one of that method and path
 
 Opening opening(App&);  // of the window

@@ -25,6 +25,8 @@ namespace {
 
 using settings_frame::state, settings_frame::target;
 
+constexpr char FORM_FAILURE[] = "Couldn't save the join settings: {e}";
+
 struct NewRule {
   std::string typed;
 };
@@ -51,7 +53,7 @@ void send_form(App& app, const AccessState& before, const AccessSavePlan& plan) 
     form_saved(app, std::move(form), enabled);
   };
   settings_frame::send(app, routes::save_screening_form(target(app), before.form, *plan.form, plan.form_enabled),
-                       "Couldn't save the join settings: {e}", saved);
+                       FORM_FAILURE, saved);
 }
 
 // Whoever has typed a rule and saves means that, too.
@@ -64,7 +66,9 @@ void save_access(App& app, const AccessState& before, const AccessState& edited)
   if (!plan->discoverable) return send_form(app, before, *plan);
   change_guild_settings(
       app, [&](GuildSettings& changed) { set_feature(changed, feature::DISCOVERABLE, *plan->discoverable); },
-      "Couldn't change how people join: {e}", [before, plan = *plan](App& app) { send_form(app, before, plan); });
+      "Couldn't change how people join: {e}",
+      {[before, plan = *plan](App& app) { send_form(app, before, plan); },
+       plan->form ? settings_frame::rest_is_lost(FORM_FAILURE) : nullptr});
 }
 
 void draw_join_mode(Ui& ui, AccessState& access, bool is_community) {

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "app/account/account_switch.h"
 #include "discord/routes/screening.h"
 #include "testing/server_settings.h"
 #include "ui/server_settings/community/access_state.h"
@@ -82,6 +83,22 @@ TEST_CASE_FIXTURE(Owner, "access: the form waits for the features, and a half-fa
   ana.click("Save Changes");
   CHECK(server.ask("ana", "GET", FORM).body["form_fields"].items()[0]["values"] == list({"Help keep things safe"}));
   CHECK_FALSE(ana.shows(UNSAVED));
+}
+
+TEST_CASE_FIXTURE(Owner, "access: who reloads before the form has left is told, and finds it again") {
+  kitchen().set("features", list({"COMMUNITY"}));
+  open("ACCESS");
+  click("Discoverable");
+  click("Help keep things safe");
+  server.weather = [](const Seen&) { return Fate::LateAnswer; };
+  ana.click("Save Changes");
+  ana.app.later(app::reload_account);
+  server.settle();
+  server.weather = {};
+  server.release();
+  CHECK(ana.shows("Couldn't save the join settings"));
+  open("ACCESS");
+  CHECK(ana.shows(UNSAVED));
 }
 
 TEST_CASE_FIXTURE(Owner, "access: a save keeps the rules that another administrator has added meanwhile") {
