@@ -111,6 +111,23 @@ Outcome make(const Change& change, Meanwhile meanwhile, size_t held) {
 
 }
 
+TEST_CASE_FIXTURE(Owner, "what is on its way isn't offered again to whoever closes the settings or reloads") {
+  open("ROLES");
+  server.weather = [](const Seen& seen) { return seen.method == "POST" ? Fate::LateAnswer : Fate::Fine; };
+  click("Create Role");
+  SUBCASE("closes") {
+    ana.app.later(app::wishes::CloseSettings{});
+  }
+  SUBCASE("reloads") {
+    ana.app.later(app::reload_account);
+  }
+  server.settle();
+  open("ROLES");
+  CHECK(still_shows("Creating…"));
+  server.release();
+  CHECK(ana.shows("Create Role"));
+}
+
 TEST_CASE("what is changed in the settings arrives once, whatever becomes of their window meanwhile") {
   for (const Change& change : CHANGES) {
     INFO(std::string(change.way), " > ", std::string(change.last_step));

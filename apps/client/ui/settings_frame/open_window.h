@@ -23,6 +23,11 @@ struct Sending {
   bool operator==(const Sending&) const = default;
 };
 
+// What a login has on its way, also from windows that have closed since.
+struct Sendings {
+  std::vector<Sending> all;
+};
+
 using States = std::map<const char*, std::shared_ptr<void>>;  // by type
 
 struct OpenWindow {
@@ -47,10 +52,9 @@ struct OpenWindow {
   std::optional<double> refused_at{};   // when leaving was last refused
   std::optional<uint64_t> warned_in{};  // the pass of the user's wish to see the chat that was refused last
   std::array<Id, 2> bar_buttons{};
-  std::array<Id, 2> used{};  // what had the keyboard last, and what was clicked last
-  Id in_use{};               // the later of the two that is on the page
-  Id kept_above_bar{};       // the last control that was kept clear of the unsaved-changes bar
-  std::vector<Sending> sending{};
+  std::array<Id, 2> used{};                      // what had the keyboard last, and what was clicked last
+  Id in_use{};                                   // the later of the two that is on the page
+  Id kept_above_bar{};                           // the last control that was kept clear of the unsaved-changes bar
   std::shared_ptr<AnyDraft> draft_being_sent{};  // null: what is sent now saves none
 };
 

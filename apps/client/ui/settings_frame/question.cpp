@@ -3,6 +3,7 @@
 #include <optional>
 #include <utility>
 
+#include "app/account/login_state.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/settings_frame/open_window.h"
@@ -24,7 +25,7 @@ struct Asked {
 bool is_awaited(App& app, Context& ctx, const Asked& asked) {
   constexpr double PATIENCE = 1;
   const double left = asked.since + PATIENCE - ctx.input().time;
-  const bool waits = asked.is_needed && left > 0 && !app.state<OpenWindow>().sending.empty();
+  const bool waits = asked.is_needed && left > 0 && !app::login_state<Sendings>(app).all.empty();
   if (waits) ctx.request_redraw_after(left);
   return waits;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/account/login_state.h"
 #include "store/channels.h"
 #include "ui/settings_frame/open_window.h"
 
@@ -14,6 +15,11 @@ void ask_anew(App& app) {
   for (const std::string& path : app.state<OpenWindow>().loaded) app::reload(app, {.path = path});
 }
 
+void note_answered(App& app, const app::AccountId& account, const Sending& sent) {
+  auto& all = app::login_state<Sendings>(app, account).all;
+  if (const auto one = std::ranges::find(all, sent); one != all.end()) all.erase(one);
+}
+
 }
 
 app::Afterwards rest_is_lost(const char* failure) {
@@ -23,7 +29,7 @@ app::Afterwards rest_is_lost(const char* failure) {
 }
 
 bool is_sending(App& app, const routes::Call& call) {
-  return std::ranges::any_of(app.state<OpenWindow>().sending,
+  return std::ranges::any_of(app::login_state<Sendings>(app).all,
                              [&](const Sending& sent) { return sent.method == call.method && sent.path == call.path; });
 }
 
@@ -55,7 +61,8 @@ void send_any(App& app, const routes::Call& call, const char* failure, app::Call
 void send_any(App& app, const routes::Call& call, app::Refused refused, app::Callback<void*> succeeded) {
   if (!succeeded.afterwards) succeeded.afterwards = app::toast_for(app::CHANGE_FAILURE, nullptr).afterwards;
   auto& open = app.state<OpenWindow>();
-  const Sending sent = open.sending.emplace_back(call.method, call.path);
+  const auto account = app::account_in_use(app);
+  const Sending sent = app::login_state<Sendings>(app, account).all.emplace_back(call.method, call.path);
   const std::shared_ptr<AnyDraft> saved_draft = open.draft_being_sent;
   if (saved_draft) ++saved_draft->unanswered;
   // A save of several steps goes on after the window has closed, in a copy that shares the states of the pages.
@@ -63,7 +70,7 @@ void send_any(App& app, const routes::Call& call, app::Refused refused, app::Cal
     auto& open = app.state<OpenWindow>();
     const bool has_closed = open.opening != window.opening;
     if (has_closed) std::swap(open, window);
-    open.sending.erase(std::ranges::find(open.sending, sent));
+    note_answered(app, account, sent);
     open.draft_being_sent = saved_draft;
     answer ? succeeded(app, answer->get(), as_of) : refused(app, answer.error());
     open.draft_being_sent.reset();
@@ -75,6 +82,7 @@ void send_any(App& app, const routes::Call& call, app::Refused refused, app::Cal
   // Nobody puts the answer where the page reads it, or sends the next step of a save. So what isn't saved by now is an
   // unsaved change.
   const auto afterwards = [=, tell = succeeded.afterwards](App& app, const auto& asked, const app::ApiError* refusal) {
+    note_answered(app, account, sent);
     tell(app, asked, refusal);
     if (saved_draft) --saved_draft->unanswered;
     if (saved_draft && refusal) saved_draft->came_back = refusal->text;
