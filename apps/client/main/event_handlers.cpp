@@ -37,6 +37,7 @@ constexpr EventHandler EVENT_HANDLERS[] = {
     on<handle_gateway>,
     on<app::login_refused>,
     on<app::saved_login_read>,
+    on<app::login_replaced>,
     on<app::login_found>,
     on<app::login_not_kept>,
     on<app::snapshot_read>,

@@ -1,5 +1,7 @@
 #include "app/events/session_events.h"
 
+#include <algorithm>
+
 #include "app/account/account_switch.h"
 #include "app/account/own_status.h"
 #include "app/account/session.h"
@@ -119,6 +121,13 @@ void saved_login_read(App& app, const events::SavedLogin& login) {
   session.account = app.state<accounts::Saved>().active;
   session.connection = Connection::Connecting;
   screen = {};
+}
+
+void login_replaced(App& app, const events::LoginReplaced& login) {
+  if (app.state<Session>().account == login.account) return login_with_token(app, login.token, login.account.server);
+  const bool has_logged_out =
+      !std::ranges::count(app.state<accounts::Saved>().list, login.account, &accounts::Account::id);
+  if (!has_logged_out) send_command(app.link(), commands::KeepLogin{login.account, login.token});
 }
 
 void snapshot_read(App& app, events::Snapshot&& snapshot) {

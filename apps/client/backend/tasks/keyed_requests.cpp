@@ -1,6 +1,7 @@
 #include "backend/tasks/keyed_requests.h"
 
 #include "backend/events/requests.h"
+#include "backend/events/session.h"
 #include "backend/tasks/repeated_requests.h"
 #include "base/json/reader.h"
 #include "discord/api/uploads.h"
@@ -65,6 +66,13 @@ net::Task<ApiResult<Value>> send_confirmed(TaskContext session, commands::HttpRe
   co_return error_of(*answer);
 }
 
+// Of a user's own record only the answer to a new password has a token.
+void tell_new_login(const SessionState& session, const Value& answer) {
+  const auto user = discord::model::id_from(answer["id"]);
+  if (const std::string_view token = answer["token"].text(); user && !token.empty())
+    session.events.for_session(0).send(events::LoginReplaced{{session.api.server(), *user}, std::string(token)});
+}
+
 }
 
 net::Task<> http_request_task(TaskContext session, commands::HttpRequest command) {
@@ -92,7 +100,9 @@ net::Task<> raw_request_task(TaskContext session, commands::HttpRequestRaw comma
 net::Task<> mfa_request_task(TaskContext session, commands::HttpRequestWithMfa command) {
   std::string key = command.request.key;
   const auto turn = co_await session->account->securing.take();
-  answer(*session, key, co_await send_confirmed(session, std::move(command)));
+  auto result = co_await send_confirmed(session, std::move(command));
+  if (result) tell_new_login(*session, *result);
+  answer(*session, key, std::move(result));
 }
 
 net::Task<> multipart_request_task(TaskContext session, commands::MultipartUpload upload) {

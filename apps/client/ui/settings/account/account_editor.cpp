@@ -1,8 +1,6 @@
 #include "ui/settings/account/account_editor.h"
 
 #include "app/account/account_request.h"
-#include "app/account/account_switch.h"
-#include "app/account/session.h"
 #include "app/forms.h"
 #include "app/keyboard.h"
 #include "app/pages.h"
@@ -129,10 +127,7 @@ void email_changed(App& app, const Value& user, AccountEdit* edit) {
   finish(app, user, edit, "Almost done: confirm the change from the email Discord sent to your new address.");
 }
 
-// The old token has ended with the old password.
 void password_changed(App& app, const Value& user, AccountEdit* edit) {
-  if (const std::string_view token = user["token"].text(); !token.empty())
-    app::login_with_token(app, std::string(token), app.state<app::Session>().server);
   finish(app, user, edit, "Password changed.");
 }
 

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "app/account/account_switch.h"
 #include "app/account/session.h"
 #include "app/file_choice.h"
 #include "app/navigation.h"
@@ -83,7 +84,12 @@ TEST_CASE(
     return one.method == "PATCH" && one.path == "/users/@me" ? Fate::LateAnswer : Fate::Fine;
   };
   page.fill({"ana", "new password", "new password"});
-  app::open_view(page.me.app, discord::testing::KITCHEN, discord::testing::RECIPES);
+  SUBCASE("also of a page") {
+    app::open_view(page.me.app, discord::testing::KITCHEN, discord::testing::RECIPES);
+  }
+  SUBCASE("and the client is reloaded meanwhile") {
+    app::reload_account(page.me.app);
+  }
   page.server.settle();
   page.server.release();
   page.server.settle();
