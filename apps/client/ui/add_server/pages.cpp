@@ -86,7 +86,8 @@ bool draw_foot(Ui& ui, AddServerState& state, AddServerPage back, const Caption&
   const Rect foot = ui.allocate({ui.available_width(), 40}).rect;
   const ButtonLook link{
       .enabled = !state.opening.is_sending(), .bold = false, .fill = NO_FILL, .ink = palette::current().header_primary};
-  if (button_at(ui, Rect::from_size(foot.min, {56, 40}), Id::of("add_server_back"), "Back", link).clicked())
+  const Vec2 size{std::max(56.f, button_width(ui, "Back", link)), 40};
+  if (button_at(ui, Rect::from_size(foot.min, size), Id::of("add_server_back"), "Back", link).clicked())
     go_to(state, back);
   if (action.empty()) return false;
   const float width = std::max(caption_size(ui.painter(), action.shown(), fonts::medium(16)).x + 32, 100.f);

@@ -12,7 +12,6 @@
 #include "ui/boosts/perk_cards.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
-#include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/painted_shapes.h"
 #include "ui/widgets/theme_gradient.h"
@@ -21,7 +20,7 @@ namespace ui::boosts {
 namespace {
 
 constexpr float WIDEST_COLUMN = 1200, MARGIN = 24, GAP = 16, INSET = 17, RADIUS = 16, LIFT = 4;
-constexpr float LEVEL_HEIGHT = 296;
+constexpr float LEVEL_HEIGHT = 296, ONE_LINE = 17;  // unless texts take a second line
 
 constexpr LevelPerk LEVEL_HIGHLIGHTS[][4] = {
     {{icons::EMOJI, "100 Emoji Slots"},
@@ -150,6 +149,21 @@ void paint_node(Ui& ui, const HoverCard& hover, const PerkCard& card, size_t ind
   paint_level_gem(ui, Rect::around(center, {24, 24}), index);
 }
 
+GalleyRef layout_highlight(Ui& ui, const LevelPerk& highlight, float card_width, Colour ink = {}) {
+  return ui.painter().layout(i18n::translate(highlight.text), fonts::plain(14), ink, card_width - 2 * INSET - 14);
+}
+
+float level_height(Ui& ui, float card_width) {
+  float most = 0;
+  for (const auto& highlights : LEVEL_HIGHLIGHTS) {
+    float more = 0;
+    for (const LevelPerk& highlight : highlights)
+      more += layout_highlight(ui, highlight, card_width)->rect.height() - ONE_LINE;
+    most = std::max(most, more);
+  }
+  return LEVEL_HEIGHT + most;
+}
+
 void draw_level_card(App& app, Ui& ui, const BoostCatalogue& catalogue, const Rect& rest, size_t index) {
   const PowerUp& level = *catalogue.levels[index];
   const PerkCard card = powerup_card(catalogue, level);
@@ -160,22 +174,21 @@ void draw_level_card(App& app, Ui& ui, const BoostCatalogue& catalogue, const Re
   paint_progress(ui, hover.rect, catalogue, index);
   paint_node(ui, hover, card, index);
   paint_line(ui, hover.rect.min + Vec2{INSET, 81}, card.title, fonts::bold(16), ink, room);
-  const Id cards = Id::of("gp_boost_levels_captions");  // beside each other they have one size
   Vec2 line = hover.rect.min + Vec2{INSET, 116};
-  for (const auto& [icon, text] : LEVEL_HIGHLIGHTS[shown_level]) {
-    paint_icon(ui.painter(), line + Vec2{9, 0}, icon, 18, ink);
-    paint_fitted_caption(ui, line + Vec2{26, 0}, LEFT_CENTER, i18n::translate(text), fonts::plain(14), ink, room - 14,
-                         cards);
-    line.y += 26;
+  for (const LevelPerk& highlight : LEVEL_HIGHLIGHTS[shown_level]) {
+    const GalleyRef text = layout_highlight(ui, highlight, rest.width(), ink);
+    paint_icon(ui.painter(), line + Vec2{9, 0}, highlight.icon, 18, ink);
+    ui.painter().galley(line + Vec2{26, -ONE_LINE / 2}, text, ink);
+    line.y += text->rect.height() - ONE_LINE + 26;
   }
-  paint_fitted_caption(ui, line, LEFT_CENTER, i18n::translate("...and more!"), fonts::plain(14), ink, room, cards);
+  ui.painter().text(line, LEFT_CENTER, i18n::translate("...and more!"), fonts::plain(14), ink);
   const bool has_footer = classify_powerup_sku(catalogue, level.sku_id).kind != PerkState::IncludedByOverride;
   if (has_footer ? draw_card_footer(app, ui, catalogue, hover, card) : hover.response.clicked())
     show_level_dialog(app, shown_level);
 }
 
 void paint_edge_fades(Ui& ui, const ScrollOutput& row) {
-  const Rect seen{row.viewport.min, {row.viewport.max.x, row.viewport.min.y + GAP + LEVEL_HEIGHT + 1}};
+  const Rect seen{row.viewport.min, {row.viewport.max.x, row.viewport.min.y + row.content_size.y - GAP + 1}};
   const auto ground = [&](Vec2 at) {
     return theme_surface_colour(ui.ctx(), at, Pane::Base, palette::current().bg_primary);
   };
@@ -188,11 +201,12 @@ void paint_edge_fades(Ui& ui, const ScrollOutput& row) {
 void draw_levels(App& app, Ui& ui, const BoostCatalogue& catalogue) {
   const float room = ui.available_width() - 2 * MARGIN, width = std::max((room - 2 * GAP) / 3, 224.f);
   const float row_width = float(catalogue.levels.size()) * (width + GAP) - GAP;
+  const float height = level_height(ui, width);
   const auto draw_row = [&](Ui& ui) {
-    const Vec2 first = ui.allocate({row_width + 2 * MARGIN, LEVEL_HEIGHT + 2 * GAP}).rect.min + Vec2{MARGIN, GAP};
+    const Vec2 first = ui.allocate({row_width + 2 * MARGIN, height + 2 * GAP}).rect.min + Vec2{MARGIN, GAP};
     for (size_t i = 0; i < catalogue.levels.size(); ++i)
-      draw_level_card(app, ui, catalogue,
-                      Rect::from_size(first + Vec2{float(i) * (width + GAP), 0}, {width, LEVEL_HEIGHT}), i);
+      draw_level_card(app, ui, catalogue, Rect::from_size(first + Vec2{float(i) * (width + GAP), 0}, {width, height}),
+                      i);
   };
   if (row_width <= room + 0.5f) return draw_row(ui);
   const ScrollArea row{

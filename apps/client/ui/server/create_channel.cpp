@@ -18,7 +18,6 @@
 #include "ui/widgets/channel_icon.h"
 #include "ui/widgets/check_boxes.h"
 #include "ui/widgets/emoji_text.h"
-#include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/list_rows.h"
@@ -82,8 +81,10 @@ void draw_heading(Ui& ui, const Caption& text) {
 bool draw_type(Ui& ui, const ChannelTypeChoice& choice, bool selected) {
   const auto& colours = palette::current();
   const std::string_view title = i18n::translate(choice.title);
+  const GalleyRef description = ui.painter().layout(i18n::translate(choice.description), fonts::plain(14),
+                                                    colours.text_muted, ui.available_width() - 40);
   const Response row = list_row(ui, {.name = title,
-                                     .height = 58,
+                                     .height = 41 + description->rect.height(),
                                      .selected = selected,
                                      .kind = WidgetNode::Radio,
                                      .radius = 8,
@@ -93,8 +94,7 @@ bool draw_type(Ui& ui, const ChannelTypeChoice& choice, bool selected) {
   paint_radio(ui.painter(), at + Vec2{12, 0}, selected);
   paint_icon(ui.painter(), at + Vec2{42, 0}, channel_icon(choice.type), 18, ink);
   paint_line(ui, at + Vec2{56, 0}, title, fonts::bold(16), ink);
-  paint_fitted_caption(ui, at + Vec2{32, 22}, LEFT_CENTER, i18n::translate(choice.description), fonts::plain(14),
-                       colours.text_muted, row.rect.width() - 40);
+  ui.painter().galley(at + Vec2{32, 13}, description, colours.text_muted);
   return row.clicked();
 }
 

@@ -12,7 +12,6 @@
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
-#include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/load_placeholder.h"
@@ -59,27 +58,35 @@ void draw_subscription(App& app, Ui& ui, float width) {
   draw_nitro_banner(ui, nitro == subscriptions->end() ? nullptr : &*nitro, width);
 }
 
-GalleyRef layout_description(Ui& ui, const Perk& perk, float tile_width) {
-  return ui.painter().layout(i18n::translate(perk.description), fonts::plain(13), palette::current().text_muted,
-                             tile_width - 32);
-}
+struct PerkTexts {
+  GalleyRef title, description;
+
+  PerkTexts(Ui& ui, const Perk& perk, float tile_width) {
+    const auto lay_out = [&](const char* text, const FontSpec& font, Colour colour) {
+      return ui.painter().layout(i18n::translate(text), font, colour, tile_width - 32);
+    };
+    title = lay_out(perk.title, fonts::bold(15), palette::current().header_primary);
+    description = lay_out(perk.description, fonts::plain(13), palette::current().text_muted);
+  }
+  float height() const { return title->rect.height() + 4 + description->rect.height(); }
+};
 
 void draw_perks(Ui& ui, float width) {
-  constexpr float DESCRIPTION_TOP = 86;
+  constexpr float TEXT_TOP = 63;
   const auto& colours = palette::current();
   const Grid grid = Grid::fitting(width, 240);
   float height = 132;
   for (const Perk& perk : PERKS)
-    height = std::max(height, DESCRIPTION_TOP + layout_description(ui, perk, grid.card_width)->rect.height() + 12);
+    height = std::max(height, TEXT_TOP + PerkTexts(ui, perk, grid.card_width).height() + 12);
   draw_grid(ui, grid, std::size(PERKS), height, [&](const Rect& tile, size_t place) {
     const Perk& perk = PERKS[place];
     paint_card(ui.painter(), tile);
     ui.painter().circle(tile.min + Vec2{34, 34}, 18, NITRO_PINK_FAINT);
     paint_icon(ui.painter(), tile.min + Vec2{34, 34}, perk.icon, 17, nitro_pink());
-    paint_fitted_caption(ui, tile.min + Vec2{16, 72}, LEFT_CENTER, i18n::translate(perk.title), fonts::bold(15),
-                         colours.header_primary, tile.width() - 20);
-    ui.painter().galley(tile.min + Vec2{16, DESCRIPTION_TOP}, layout_description(ui, perk, tile.width()),
-                        colours.text_muted);
+    const PerkTexts texts(ui, perk, tile.width());
+    const Vec2 corner = tile.min + Vec2{16, TEXT_TOP};
+    ui.painter().galley(corner, texts.title, colours.header_primary);
+    ui.painter().galley(corner + Vec2{0, texts.title->rect.height() + 4}, texts.description, colours.text_muted);
   });
 }
 

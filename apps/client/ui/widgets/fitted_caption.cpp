@@ -59,8 +59,7 @@ Rect paint_fitted_caption(Ui& ui, Vec2 at, Align2 corner, std::string_view text,
 }
 
 float smallest_fitted_size(float wanted) {
-  constexpr float SHARE = 0.75f, SMALLEST = 10;
-  return std::max(SMALLEST, wanted * SHARE);
+  return std::min(wanted, 13.f);
 }
 
 }

@@ -45,7 +45,7 @@ TEST_CASE("a switch in a setting row flips once per click") {
 TEST_CASE("a caption that is too long stays inside its control") {
   constexpr std::string_view LONGER = "Synchronisieren", FAR_TOO_LONG = "Benachrichtigungseinstellungen speichern",
                              SENTENCE = "Die Gruppe verlassen, ohne die anderen Mitglieder zu benachrichtigen";
-  constexpr Rect PLACE{{100, 300}, {204, 336}};
+  constexpr Rect PLACE{{100, 300}, {220, 336}};
   testing::Client client;
   bool on = false;
   const auto only_text = [&](Body body) {
@@ -83,7 +83,7 @@ TEST_CASE("tabs that don't fit are set smaller together, and only then cut") {
     REQUIRE(client.screen.texts().size() == std::size(TABS));
     return client.screen.texts();
   };
-  const auto whole = texts_within(400), smaller = texts_within(280), cut = texts_within(150);
+  const auto whole = texts_within(400), smaller = texts_within(302), cut = texts_within(150);
   for (size_t i = 0; i < std::size(TABS); ++i) {
     CHECK(smaller[i].text == whole[i].text);
     CHECK(smaller[i].rect.width() < whole[i].rect.width());

@@ -79,7 +79,7 @@ bool row_button(Ui& ui, const Rect& rect, Id id, const char* icon, const char* n
 
 // Seen under the pointer and with the focus, but always there, so that Tab reaches them.
 void draw_row_buttons(App& app, Ui& ui, const Rect& row, const Message& message) {
-  constexpr float HEIGHT = 32, UNPIN = 32, JUMP = 60, TO_EDGE = 8, GAP = 4;
+  constexpr float HEIGHT = 32, UNPIN = 32, TO_EDGE = 8, GAP = 4;
   const Vec2 corner{row.max.x - TO_EDGE, row.min.y + TO_EDGE};
   const Snowflake channel = message.channel_id, id = message.id;
   const Id unpin_id = Id::of("pin_remove", id), jump_id = Id::of("pin_jump", id);
@@ -96,7 +96,8 @@ void draw_row_buttons(App& app, Ui& ui, const Rect& row, const Message& message)
     right -= UNPIN + GAP;
   }
   chat::tell_message_with_next(app, ui, message);
-  const Rect jump{{right - JUMP, corner.y}, {right, corner.y + HEIGHT}};
+  const float width = std::max(60.f, button_width(ui, "Jump", {.bold = false}));
+  const Rect jump{{right - width, corner.y}, {right, corner.y + HEIGHT}};
   if (row_button(ui, jump, jump_id, "", "Jump")) {
     app.later([=](App& app) { app::jump_to_message(app, channel, id); });
     popout::close(ui);

@@ -107,7 +107,8 @@ void draw_header(App& app, Ui& ui, const Linked& linked, std::string_view name) 
 
 void draw_metadata_strip(App& app, Ui& ui, const Linked& linked, const std::vector<std::string>& lines) {
   const Rect strip = ui.allocate({ui.available_width(), 48}).rect;
-  const Rect refresh{{strip.max.x - 96, strip.min.y + 8}, strip.max - Vec2{8, 8}};
+  const float width = std::max(88.f, button_width(ui, "Refresh"));
+  const Rect refresh{{strip.max.x - 8 - width, strip.min.y + 8}, strip.max - Vec2{8, 8}};
   ui.painter().rect(strip, CornerRadii::same(8), palette::faint(20));
   paint_line(ui, {strip.min.x + 12, strip.center().y}, fmt::to_string(fmt::join(lines.rbegin(), lines.rend(), "    ")),
              fonts::plain(12), palette::current().text_muted, refresh.min.x - strip.min.x - 20);
