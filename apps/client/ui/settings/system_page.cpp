@@ -38,7 +38,7 @@ void keybind_row(Ui& ui, const Keybind& bind) {
 constexpr char ABOUT_KEYBINDS[] = "TalVerno's built-in keyboard shortcuts. {keys} shows them anywhere.";
 
 void draw_keybinds(App&, Ui& ui) {
-  description(ui, i18n::translate_format(ABOUT_KEYBINDS, {{"keys", "Ctrl + /"}}));
+  description(ui, i18n::translate_format(ABOUT_KEYBINDS, {{"keys", i18n::translate("Ctrl + /")}}));
   for (const Keybind& bind : DEFAULT_KEYBINDS) {
     if (!bind.keys.empty()) {
       keybind_row(ui, bind);

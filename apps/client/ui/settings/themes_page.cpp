@@ -40,11 +40,13 @@ void theme_loader_row(App& app, Ui& ui) {
   ui.row([&](Ui& ui) {
     const float buttons = button_width(ui, "Load") + button_width(ui, "Reset", RESET) + 2 * ui.spacing().x;
     const float width = std::max(ui.available_width() - buttons, LEAST_FIELD);
-    const auto field = text_field(ui, {.text = source,
-                                       .id = Id::of("theme_source"),
-                                       .label = only_heard("CSS Theme"),
-                                       .hint = "https://…/theme.css   or   /path/to/theme.css",
-                                       .width = width});
+    const auto field =
+        text_field(ui, {.text = source,
+                        .id = Id::of("theme_source"),
+                        .label = only_heard("CSS Theme"),
+                        .hint = i18n::translate_format(
+                            "{link}   or   {file}", {{"link", "https://…/theme.css"}, {"file", "/path/to/theme.css"}}),
+                        .width = width});
     if (field.submitted) field.response.request_focus();  // the address may be wrong
     if (button(ui, "Load").clicked() || field.submitted)
       app.later([source](App& app) { app::load_css_theme(app, source); });
