@@ -26,10 +26,10 @@ constexpr float BESIDE_BUTTON = 8, LEFT = 11, BEFORE_TEXT = 16, RIGHT = 12;
 constexpr float LEAST_WIDTH = 60;
 constexpr float MOST_OF_WINDOW = 0.45f;  // a longer text scrolls
 
-// The buttons are as high as the box, so the ring of their focus lies inside them.
+// The buttons are as high as the box, so the ring of their focus lies inside them, off its edges.
 struct WithinButton {
   explicit WithinButton(Ui& ui) : ui(ui), before(ui.clip_rect()) {
-    ui.set_clip_rect(before.intersect(Rect::from_size(ui.cursor(), BUTTON)));
+    ui.set_clip_rect(before.intersect(Rect::from_size(ui.cursor(), BUTTON).grown(0, -4)));
   }
   ~WithinButton() { ui.set_clip_rect(before); }
   Ui& ui;

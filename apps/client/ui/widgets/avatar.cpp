@@ -69,8 +69,8 @@ void paint_avatar(Ui& ui, Rect rect, const User& user, const PersonLook& look) {
 
 void paint_avatar(Ui& ui, Rect rect, std::string_view address, std::string_view name) {
   if (!address.empty()) {
-    const Image picture{.uri = std::string(address), .corners = CornerRadii::same(rect.width() / 2), .spinner = false};
-    if (!picture.paint(ui, rect)) ui.painter().circle(rect.center(), rect.width() / 2, palette::faint(31));
+    if (!paint_image_fit(ui, rect, address, CornerRadii::same(rect.width() / 2)))
+      ui.painter().circle(rect.center(), rect.width() / 2, palette::faint(31));
     return;
   }
   ui.painter().circle(rect.center(), rect.width() / 2, letter_colour(name));

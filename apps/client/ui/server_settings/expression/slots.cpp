@@ -24,7 +24,7 @@ void draw_boost_level(Ui& ui, size_t level, const std::string& gain) {
   const palette::Palette& colours = palette::current();
   const TableRow row{ui.allocate({ui.available_width(), 48}).rect};
   paint_icon(ui.painter(), row.at(7), icons::LOCK, 14, colours.interactive_muted);
-  const Rect name = paint_line(ui, row.at(24), translate_format("Level {n}", {{"n", level}}), fonts::bold(15),
+  const Rect name = paint_line(ui, row.at(24), translate_format("Level {n}", {{"n", level}}), fonts::bold(14),
                                colours.header_primary);
   const Rect boosts =
       paint_line(ui, row.at(24 + name.width() + 10), translate_format("{n} Boosts", {{"n", BOOSTS_NEEDED[level]}}),

@@ -54,7 +54,7 @@ void draw_group(App& app, Ui& ui, const char* title, bool (*belongs)(const Relat
   const std::vector<const User*> users = accounts(app.store(), belongs);
   label(ui, title, fonts::medium(16), palette::current().header_primary);
   note(ui, i18n::translate_format(users.size() == 1 ? "{n} account" : "{n} accounts", {{"n", users.size()}}));
-  ui.space(8);
+  if (!users.empty()) ui.space(8);
   for (const User* user : users) draw_account(app, ui, *user, belongs == is_blocked);
 }
 

@@ -23,6 +23,8 @@ namespace {
 
 using discord::commerce::Gift, discord::commerce::GiftCode;
 
+constexpr char GIFTS[] = "\U000F1066";
+
 constexpr std::pair<const char*, const char*> GIFTING_BADGE_TIERS[] = {
     {"Patron", "Gifted 1x"},       {"Champion", "Gifted 2x"}, {"Luminary", "Gifted 3x"},
     {"Gifting Icon", "Gifted 6x"}, {"Hero", "Gifted 10x"},    {"Legend", "Gifted 20x"},
@@ -113,6 +115,6 @@ constexpr settings_frame::Section SECTIONS[] = {
 }
 
 constexpr settings_frame::Page GIFTS_PAGE{
-    .key = "GIFTS", .title = "Gift Inventory", .icon = icons::SHOP, .sections = SECTIONS};
+    .key = "GIFTS", .title = "Gift Inventory", .icon = GIFTS, .sections = SECTIONS};
 
 }

@@ -57,9 +57,13 @@ void voice_row(App& app, Ui& ui, const Caption& title, bool VoicePrefs::* on, co
   if (toggle_row(ui, title, app.state<VoicePrefs>().*on, description)) app.later(prefs::save_voice);
 }
 
-void draw_slider(App& app, Ui& ui, const voice_menu::AudioSlider& slider) {
-  label(ui, slider.label, fonts::medium(15), palette::current().header_primary);
+void draw_title(Ui& ui, const Caption& title) {
+  label(ui, title, fonts::medium(15), palette::current().header_primary);
   ui.space(4);
+}
+
+void draw_slider(App& app, Ui& ui, const voice_menu::AudioSlider& slider) {
+  draw_title(ui, slider.label);
   const Rect track = ui.allocate({ui.available_width(), 24}).rect.grown(-4, 0);
   const Slid slid = slider_at(ui, track, Id::of("voice_page", slider.label), slider.label,
                               app.state<VoicePrefs>().*slider.value, slider.range);
@@ -73,7 +77,8 @@ void draw_device(App& app, Ui& ui, const char* title, Direction direction) {
   std::vector<Choice<DeviceId>> choices{{std::nullopt, voice_menu::default_device_label(app, direction)}};
   for (const voice::AudioDevice& device : devices) choices.push_back({device.id, device.name});
 
-  field_label(ui, title);
+  draw_title(ui, title);
+  name_next(ui, i18n::translate(title));
   DeviceId id = voice_menu::chosen_device(app.state<VoicePrefs>(), direction);
   const SelectLook look{.width = ui.available_width(), .placeholder = voice_menu::audio_device_label(app, direction)};
   if (select_box<DeviceId>(ui, Id::of("audio_device", direction), id, choices, look)) {
