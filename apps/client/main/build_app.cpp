@@ -111,10 +111,11 @@ class Client : public appshell::Application {
   void on_exit() override {
     quit_requests::answer(quit_requests::Answer::Wait);  // a busy disk may take long
     voice_call::hang_up_at_exit(app);
-    // What was written last must not be lost because the window closed behind it.
+    // What was written or changed last must not be lost because the window closed behind it.
     constexpr std::chrono::seconds LONGEST{2};
-    if (!app.state<app::Session>().demo) await(app, LONGEST, [](app::App& app) { return !app::is_sending(app); });
-    if (app::log_out_at_exit(app)) await(app, LONGEST, [](app::App& app) { return !app.link().has_errands(); });
+    const auto has_arrived = [](app::App& app) { return !app::is_sending(app) && !app.link().has_errands(); };
+    if (!app.state<app::Session>().demo) await(app, LONGEST, has_arrived);
+    if (app::log_out_at_exit(app)) await(app, LONGEST, has_arrived);
     app::keep_drafts_now(app);
     prefs::finish(app);
     app::save_place(app);
