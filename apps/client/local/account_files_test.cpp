@@ -1,4 +1,5 @@
 #include <doctest/doctest.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include "base/files.h"
@@ -132,6 +133,26 @@ TEST_CASE("drafts: what was typed comes back in its place, and what was on its w
   CHECK(again.thread.tags == std::vector{Snowflake{3}});
   CHECK(again.thread.is_private);
   CHECK(drafts::parse("[{\"kind\":5").empty());
+}
+
+TEST_CASE("drafts: a file in a folder that belongs to somebody else isn't taken for an empty one") {
+  const AccountId ana{"https://chat.example", {77}}, ben{"https://chat.example", {78}};
+  CHECK(drafts::load(ben) == drafts::NOTHING);
+  const files::Path file = data_folders::drafts_of_account(ana), folder = file.parent_path();
+  REQUIRE(files::replace(file, "unsent"));
+  std::filesystem::permissions(folder, {});
+  const pid_t user = fork();
+  if (!user) {
+    constexpr uid_t NOBODY = 65534;
+    const bool is_root = getuid() == 0;
+    _exit((!is_root || setuid(NOBODY) == 0) && !drafts::load(ana) ? 0 : 1);
+  }
+  int code = 1;
+  waitpid(user, &code, 0);
+  CHECK(code == 0);
+  std::filesystem::permissions(folder, std::filesystem::perms::owner_all);
+  CHECK(files::read(file) == "unsent");
+  files::remove_tree(folder);
 }
 
 TEST_CASE("message cache: today's messages are kept, at least fifty, and none that the service doesn't have") {

@@ -296,11 +296,11 @@ bool are_locked() {
   return !sealed_file::is_unlocked();
 }
 
-std::string load(const AccountId& account) {
-  if (auto text = sealed_file::read(data_folders::drafts_of_account(account))) return *std::move(text);
-  files::set_aside(data_folders::drafts_of_account(
-      account));  // if there is one, its key has gone for good, or somebody has damaged it
-  return std::string(NOTHING);
+std::optional<std::string> load(const AccountId& account) {
+  const files::Path file = data_folders::drafts_of_account(account);
+  if (auto text = sealed_file::read(file)) return text;
+  files::set_aside(file);  // if there is one, its key has gone for good, or somebody has damaged it
+  return are_kept(account) ? std::nullopt : std::optional<std::string>(NOTHING);
 }
 
 void save(const AccountId& account, const std::string& text) {
@@ -316,7 +316,8 @@ bool wait_until_saved(const AccountId& account) {
 
 bool are_kept(const AccountId& account) {
   std::error_code problem;
-  return std::filesystem::exists(data_folders::drafts_of_account(account), problem);
+  const auto file = std::filesystem::symlink_status(data_folders::drafts_of_account(account), problem);
+  return file.type() != std::filesystem::file_type::not_found;  // also one that may not be seen
 }
 
 }

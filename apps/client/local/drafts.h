@@ -137,7 +137,7 @@ Drafts parse(std::string_view json);
 
 // The file. While the desktop's secrets are locked, or nobody keeps any, it stays as it is.
 bool are_locked();
-std::string load(const AccountId&);
+std::optional<std::string> load(const AccountId&);     // none: not yet, as in a folder that belongs to root now
 void save(const AccountId&, const std::string& text);  // as files::keep
 bool wait_until_saved(const AccountId&);               // false: the disk hasn't taken it
 bool are_kept(const AccountId&);                       // there is something to load, perhaps later

@@ -128,8 +128,10 @@ bool bring_into_file(App& app, const AccountId& id, Account& owner) {
   owner.compared_at = steady_clock::now();
   std::string text = drafts::to_text(owner.drafts);
   if (text == owner.in_file) return true;
-  if (std::string found = drafts::load(id); found != owner.in_file) {
-    drafts_read(app, id, std::move(found));
+  auto found = drafts::load(id);
+  if (!found) return false;
+  if (found != owner.in_file) {
+    drafts_read(app, id, *std::move(found));
     text = drafts::to_text(owner.drafts);
   }
   if (text != owner.in_file) drafts::save(id, text);
@@ -369,7 +371,7 @@ void keep_drafts(App& app, toolkit::Context& ctx) {
   }
   Account& owner = account(app);
   const auto left = owner.compared_at + BETWEEN_WRITES - steady_clock::now();
-  if (owner.in_file && left > 0s) return ctx.request_redraw_after(std::chrono::duration<double>(left).count());
+  if (left > 0s) return ctx.request_redraw_after(std::chrono::duration<double>(left).count());
   bring_into_file(app, now_signed_in, owner);
 }
 
