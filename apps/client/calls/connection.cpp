@@ -75,6 +75,12 @@ void drop_call(App& app) {
   prefs::apply_voice(app);  // the push-to-talk key needs no more polling
 }
 
+// It stays until it has been read or the next call begins: whoever is thrown out may be looking elsewhere.
+constexpr auto END_OF_CALL = toolkit::Id::of("end_of_call");
+void tell_of_end(App& app, i18n::Caption why) {
+  app::toast_until_closed(app, std::move(why), END_OF_CALL);
+}
+
 struct Fed {
   std::chrono::system_clock::time_point at;  // last
 };
@@ -213,12 +219,12 @@ struct CarryOut {
       play_call_cue(app, SoundCue::Disconnect);
       // Who has lost the whole channel is told of that. One that was only hidden went on with the call.
       return app.later([=](App& app) {
-        if (store::channel(app.store(), channel)) app::toast(app, "Voice Disconnected");
+        if (store::channel(app.store(), channel)) tell_of_end(app, "Voice Disconnected");
       });
     case course::deed::End::JoinedElsewhere:
       return app::toast(app, "You joined voice on another device.");
     case course::deed::End::SentAway:
-      app::toast_error(app, translate_format("Voice disconnected: {r}", {{"r", end.reason}}));
+      tell_of_end(app, translate_format("Voice disconnected: {r}", {{"r", end.reason}}));
       return play_call_cue(app, SoundCue::Disconnect);
     case course::deed::End::Slept:
       offer_call_before_sleep(app);
@@ -334,7 +340,7 @@ struct Heard {
 
   void give_up(const std::string& reason, std::string_view shown) const {
     log::warn(LOG, "voice: not retrying: {}", reason);
-    app::toast_error(app, translate_format("Couldn't join voice: {why}", {{"why", shown}}));
+    tell_of_end(app, translate_format("Couldn't join voice: {why}", {{"why", shown}}));
     leave_voice(app);
   }
 };
@@ -367,6 +373,7 @@ void tell_of_missing_devices(App& app, VoiceCall& call) {
 void begin_call(App& app, std::optional<Snowflake> guild, Snowflake channel) {
   const auto left = entered_channel(current(app));
   drop_call(app);  // the new seat replaces the old one, so nothing is said of leaving it
+  app::close_toast(app, END_OF_CALL);
   app.state<Current>().call.emplace(VoiceCall{.guild = guild,
                                               .channel = channel,
                                               .was_running = app.state<Ringing>().calls.contains(channel),
@@ -389,6 +396,11 @@ void hang_up(App& app) {
   toolkit::speak(app.ctx(), translate("Voice Disconnected"));
   drop_call(app);
   feed(app, course::event::HangUp{});
+}
+
+void leave_with_account(App& app) {
+  if (current(app)) app::toast(app, "Voice Disconnected");
+  leave_voice(app);
 }
 
 void own_seat_told(App& app, const course::event::SeatTold& told) {
@@ -436,10 +448,8 @@ void update_call(App& app, toolkit::Context& ctx) {
   if (is_awaited && ends_without_entry(app, course.wish->seat)) return;  // somebody else has taken the last seat
   VoiceCall* call = current(app);
   if (!call) return;
-  if (!app.state<app::Session>().wanted) {  // the login page hides it, and nobody could mute or hang up there
-    leave_voice(app);
-    return app::toast(app, "Voice Disconnected");
-  }
+  // The login page hides it, and nobody could mute or hang up there.
+  if (!app.state<app::Session>().wanted) return leave_with_account(app);
   app::stand_in(app, call->channel);
   ctx.request_redraw_after(1);  // for the call's clock
   if (const uint32_t bitrate = bitrate_of(app.store(), *call); std::exchange(call->sent_bitrate, bitrate) != bitrate)

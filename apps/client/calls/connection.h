@@ -16,6 +16,7 @@ inline constexpr const char* LOG = "talverno::voice_call";
 void begin_call(App&, std::optional<Snowflake> guild, Snowflake channel);  // in place of the one there is
 void go_back(App&);  // from one that can't be entered, to the call that was left for it
 void hang_up(App&);
+void leave_with_account(App&);  // whose screen goes, and the call with it
 
 void own_seat_told(App&, const course::event::SeatTold&);  // of this client or another
 void own_flags_told(App&);                                 // in the seat that is known already

@@ -1,4 +1,5 @@
 #include "app/account/account_switch.h"
+#include "app/frame.h"
 #include "app/lost_places.h"
 #include "app/navigation.h"
 #include "app/pages.h"
@@ -586,6 +587,7 @@ TEST_CASE("call: a missing microphone is told once, and so is its return") {
 TEST_CASE("call: it ends with the account and with its channel") {
   Caller me;
   me.connect();
+  std::string told = "Voice Disconnected";
   SUBCASE("log out") {
     app::log_out(me.app);
   }
@@ -596,16 +598,18 @@ TEST_CASE("call: it ends with the account and with its channel") {
     me.app.state<app::Session>().account = discord::model::AccountId{"", ME};
     app::begin_add_account(me.app);
     me.frame();
-    CHECK(me.toasts() == "Voice Disconnected");
   }
   SUBCASE("deleted") {
     me.hear("CHANNEL_DELETE", object({{"id", HANGOUT}}));
     me.frame();
+    told = "";  // the loss of its place is, by others
   }
   SUBCASE("thrown out of the server") {
     me.hear("GUILD_DELETE", object({{"id", LOUNGE}}));
     me.frame();
+    told = "";
   }
+  CHECK(me.toasts() == told);
   CHECK(me.has_sent<commands::StopVoiceCall>());
   CHECK_FALSE(me.sent<commands::UpdateVoiceState>().channel);
 }
@@ -625,6 +629,22 @@ TEST_CASE("call: whoever is removed from it is told so in one line, or that its 
   app::tell_lost_places(me.app, me.app.ctx());
   me.frame();
   CHECK(me.toasts() == told);
+}
+
+TEST_CASE("call: whoever is thrown out can read so until the next call begins") {
+  Patient me;
+  me.connect();
+  SUBCASE("by a moderator") {
+    me.hear_state(ME, {});
+  }
+  SUBCASE("by somebody without encryption") {
+    me.report(voice::Ended{Failure{"Refused", Failure::NotEncrypted}});
+  }
+  me.pass(1h);
+  app::drop_old_toasts(me.app, me.app.ctx());
+  CHECK(me.app.state<app::Toasts>().list.size() == 1);
+  join_voice(me.app, HANGOUT);
+  CHECK(me.toasts() == "");
 }
 
 TEST_CASE("call: the one that the program ended in is offered at the next start, once") {

@@ -29,7 +29,10 @@ namespace app::wishes {
 
 // What a lower room wishes -> the higher room that does it.
 void ToggleUserPopout::operator()(App& app) const { ui::profile::toggle_user_popout(app, user, guild, at); }
-void LeaveCall::operator()(App& app) const { if (!only_in || voice_call::is_in(app, *only_in) || voice_call::is_in_guild(app, *only_in)) voice_call::leave_voice(app); }
+void LeaveCall::operator()(App& app) const {
+  if (!only_in) return voice_call::leave_with_account(app);
+  if (voice_call::is_in(app, *only_in) || voice_call::is_in_guild(app, *only_in)) voice_call::leave_voice(app);
+}
 void CarryCallOverReady::operator()(App& app) const { voice_call::check_session_renewed(app); }
 void OpenMemberMenu::operator()(App& app) const { ui::moderation::member_menu::open(app, {guild, user}, at); }
 void OpenFullProfile::operator()(App& app) const { ui::profile::open_full_profile(app, user, {}); }
