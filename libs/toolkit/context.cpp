@@ -161,7 +161,7 @@ void Context::request_focus(Id id) {
 }
 
 void Context::surrender_focus(Id id) {
-  if (has_focus(id)) state_->focus.set({});
+  if (has_focus(id)) state_->focus.end();
 }
 
 bool Context::popup_open(Id id) const {

@@ -45,6 +45,12 @@ void Focus::set(Id id) {
     note_lender(before);
 }
 
+void Focus::end() {
+  const Gap left{.after = id_, .layer = layer_of(id_).value_or(LayerId{})};
+  set({});
+  if (left.after.value) gap_ = left;
+}
+
 void Focus::hold(Id id) {
   if (id.value) gap_.reset();
   if (id_ == id) return;
@@ -490,11 +496,7 @@ void Focus::end_pass(bool is_last_of_frame) {
     const WidgetRecord* holder = state_.now.find(id_);
     if (holder && holder->radios.value && (back || press->key == Key::ArrowDown || press->key == Key::ArrowRight))
       move(back, holder->radios);
-    if (press->key == Key::Escape) {
-      const Gap left{.after = id_, .layer = layer_of(id_).value_or(LayerId{})};
-      set({});
-      if (left.after.value) gap_ = left;
-    }
+    if (press->key == Key::Escape) end();
   }
 
   told_gain_ = {};

@@ -20,6 +20,7 @@ class Focus {
 
   Id id() const { return id_; }
   void set(Id);                               // a widget below a focus trap gets it only when the trap ends
+  void end();                                 // Tab goes on from there
   void move(bool backwards, Id within = {});  // a layer or a group of radio buttons
   void move_to(Id);                           // and scrolls it into view
   void forget_lenders();
@@ -111,7 +112,7 @@ class Focus {
   bool took_focus_ = false;     // in the last pass its widget was one that takes it
   uint32_t place_ = 0;          // of the focused widget, among those of the last pass that had it
   std::optional<Gap> new_gap_;  // where it stood, once it is missed
-  std::optional<Gap> gap_;      // the same, or where a press or Escape ended the focus: Tab goes on from there
+  std::optional<Gap> gap_;      // the same, or where its user ended the focus: Tab goes on from there
   PlaceInList place_in_list_;
   std::vector<Key> row_keys_;
   bool looks_for_rows_ = false;

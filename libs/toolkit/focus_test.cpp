@@ -678,6 +678,11 @@ TEST_CASE("the focus goes on Escape, on a press outside, and with its widget") {
   CHECK(form.focused() == SAVE);
 
   focus();
+  form.harness.ctx().surrender_focus(NAME);  // as Enter does in a field of one line
+  form.key(Key::Tab);
+  CHECK(form.focused() == SAVE);
+
+  focus();
   form.harness.move({10, 10});
   form.harness.press();
   form.harness.release();

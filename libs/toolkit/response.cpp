@@ -148,7 +148,7 @@ void Response::request_focus() const {
 }
 
 void Response::surrender_focus() const {
-  if (has_focus()) state_->focus.set({});
+  if (has_focus()) state_->focus.end();
 }
 
 Response Response::interact(Sense more) const {
