@@ -69,6 +69,7 @@ Rect cover_uv(Vec2 picture, Vec2 box) {
 }
 
 bool paint_image_fit(Ui& ui, const Rect& rect, std::string_view address, const CornerRadii& corners) {
+  if (!ui.is_visible(rect)) return false;
   const TextureLoad load = ui.ctx().load_texture(address, {.pixels = rect.size() * ui.ctx().pixels_per_point()});
   const auto* texture = std::get_if<Texture>(&load);
   if (texture) ui.painter().image(texture->key, rect, cover_uv(texture->size, rect.size()), palette::WHITE, corners);
