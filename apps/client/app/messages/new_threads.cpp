@@ -71,7 +71,8 @@ NewThread* thread_on_its_way(App& app, Snowflake parent) {
 
 void create_thread(App& app, Snowflake parent, const Ask& ask, const char* failure, ThreadMade made) {
   Draft& draft = app::draft(app, parent);
-  NewThread& sent = draft.put_away.emplace_back(std::exchange(draft.thread, {}));
+  // What is written meanwhile is for the same people.
+  NewThread& sent = draft.put_away.emplace_back(std::exchange(draft.thread, {.is_private = draft.thread.is_private}));
   const auto find = [parent, opening = sent.opening](App& app) { return find_sent(app, parent, opening); };
   const auto answered = [=, asked = now(app)](App& app, NewThread* sent, const ApiResult<json::Value>& answer,
                                               AsOf as_of) {

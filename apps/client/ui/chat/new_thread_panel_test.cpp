@@ -128,6 +128,21 @@ TEST_CASE_FIXTURE(Writer, "new thread: what is typed while it is made isn't sent
   CHECK(app::draft(ana.app, thread).text == "or wheat?");
 }
 
+TEST_CASE_FIXTURE(Writer, "new thread: what is typed while a private one is made stays private, also after Escape") {
+  server.fault("/channels/111/threads", {.kind = Fault::Stall});
+  ana.click("Private Thread");
+  ana.app.ctx().request_focus(app::thread_message(ana.app, GENERAL));
+  ana.key(Key::Enter);
+  ana.type("Ben mustn't know");
+  ana.key(Key::Escape);
+  server.release();
+  server.settle();
+  new_thread::open(ana.app, GENERAL);
+  server.settle();
+  REQUIRE(ana.shows("Ben mustn't know"));
+  CHECK(app::draft(ana.app, GENERAL).thread.is_private);
+}
+
 TEST_CASE_FIXTURE(Writer, "new thread: two that are made at once get each their own first message") {
   server.fault("/channels/111/threads", {.kind = Fault::Stall, .times = 2});
   ana.key(Key::Enter);
