@@ -94,7 +94,11 @@ void create_thread(App& app, Snowflake parent, const Ask& ask, const char* failu
 void take_up_thread(App& app, Snowflake parent) {
   const Draft& draft = app::draft(app, parent);
   if (!text::trim(draft.thread.name).empty() || !draft.thread.message.empty()) return;
-  const auto is_unsent = [](const NewThread& one) { return !one.opening.is_sending() && !one.opening.has_arrived(); };
+  // Whether what was sent in the last run has arrived is known once the gateway has told of all threads.
+  const bool knows_threads = !app.store()->gateway_session_id.empty();
+  const auto is_unsent = [=](const NewThread& one) {
+    return !one.opening.is_sending() && !one.opening.has_arrived() && (knows_threads || !one.newest_before.value);
+  };
   const auto newest_first = draft.put_away | std::views::reverse;
   const auto last = std::ranges::find_if(newest_first, is_unsent);
   if (last != newest_first.end()) write_on(app, parent, *last);

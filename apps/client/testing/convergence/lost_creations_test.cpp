@@ -5,6 +5,7 @@
 #include "app/account/account_switch.h"
 #include "app/creations.h"
 #include "app/messages/drafts.h"
+#include "app/messages/new_threads.h"
 #include "app/messages/outbox.h"
 #include "app/navigation.h"
 #include "discord/routes/channels.h"
@@ -203,6 +204,42 @@ TEST_CASE_FIXTURE(Maker, "what was begun before a reload isn't made a second tim
   CHECK(app::written_words(ana.app, QUESTIONS).empty());
   CHECK_FALSE(ana.shows("Posting…"));
   CHECK_FALSE(ana.shows("Allow Multiple Answers"));
+}
+
+TEST_CASE_FIXTURE(Maker, "what the last run has sent can't be sent again before it is known whether it arrived") {
+  using discord::testing::Fault;
+  const char* path = "/channels/111/threads";
+  SUBCASE("a thread") {
+    ui::chat::new_thread::open(ana.app, GENERAL);
+    server.settle();
+  }
+  SUBCASE("a poll") {
+    path = "/channels/111/messages";
+    ui::compose_tools::open_poll_dialog(ana.app, GENERAL);
+    server.settle();
+    ana.type("Rice?");
+    ana.key(Key::Enter);
+  }
+  ana.type("Rice");
+  server.fault(path, {.kind = Fault::Stall, .method = "POST"});
+  ana.screen.find("Post") ? ana.click("Post") : ana.key(Key::Enter);
+  const std::string written = drafts::to_text(app::own_drafts(ana.app));
+
+  server.gateway.hold(true);
+  server.fault("/channels/111/messages", {.kind = Fault::Stall, .method = "GET"});
+  testing::SignedIn next{server, "ana"};
+  const app::AccountId account = *next.app.state<app::Session>().account;
+  app::forget_drafts(next.app, account);
+  app::drafts_read(next.app, account, written);
+  app::take_up_thread(next.app, GENERAL);
+  CHECK(app::draft(next.app, GENERAL).thread.empty());
+  server.gateway.hold(false);
+  server.settle();
+  CHECK_FALSE(next.screen.find("Post"));
+  server.release();
+  pass(3s);
+  CHECK(app::draft(next.app, GENERAL).put_away.empty());
+  CHECK_FALSE(app::draft(next.app, GENERAL).poll);
 }
 
 TEST_CASE_FIXTURE(Maker, "a failure is told to whoever is cut off for long") {

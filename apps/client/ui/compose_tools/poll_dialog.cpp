@@ -77,6 +77,12 @@ bool was_made(App& app, Snowflake channel, const drafts::NewPoll& poll) {
   return poll.opening.has_arrived() || app::find_created(app, polls_in(channel), name_of(poll), poll.newest_before);
 }
 
+// Also as long as the newest messages, which tell whether it has arrived, aren't known.
+bool is_posting(App& app, Snowflake channel, const drafts::NewPoll& poll) {
+  const auto* history = store::history(app.store(), channel);
+  return poll.opening.is_sending() || (poll.newest_before.value && !(history && history->is_complete()));
+}
+
 void post(App& app, Snowflake channel) {
   drafts::NewPoll* poll = poll_in(app, channel);
   if (!poll || !is_complete(*poll)) return;
@@ -233,7 +239,7 @@ void draw_poll_dialog(App& app, Context& ctx) {
                            .closes_outside = is_empty(*poll),
                            .keeps_words = true};
   const auto answer =
-      modal::show(ctx, look, [&](Ui& ui) { draw_body(app, ui, *channel, *poll, poll->opening.is_sending()); });
+      modal::show(ctx, look, [&](Ui& ui) { draw_body(app, ui, *channel, *poll, is_posting(app, *channel, *poll)); });
   if (answer == modal::Confirmed) app.later([=](App& app) { post(app, *channel); });
   if (answer == modal::Dismissed) close(app, *channel);
 }
