@@ -57,6 +57,8 @@ TEST_CASE("a locked keyring hides secrets and sealed files, costs none of them, 
   desktop.end_keyring();
   CHECK(secret_store::find(login, Ask::Nobody).error() == Unfound::NoBus);
   desktop.start_keyring(false);
+  for (int tries = 0; tries < 200 && secret_store::find(login, Ask::Nobody).error() == Unfound::NoBus; ++tries)
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
   CHECK(secret_store::find(login, Ask::Nobody).error() == Unfound::Locked);
   CHECK(secret_store::find(other, Ask::Nobody).error() == Unfound::None);
   CHECK_FALSE(sealed_file::read(file));
@@ -76,4 +78,17 @@ TEST_CASE("a locked keyring hides secrets and sealed files, costs none of them, 
   CHECK(secret_store::wait_until_done());
   CHECK(secret_store::find(login).error() == Unfound::None);
   files::remove_tree(file);
+}
+
+TEST_CASE("a keyring that can't run is started once, however often secrets are looked for") {
+  const files::Path folder = std::filesystem::temp_directory_path() / ("talverno-keyrings-" + std::to_string(getpid()));
+  const files::Path service = folder / "dbus-1/services/org.freedesktop.secrets.service", starts = folder / "starts";
+  files::replace(service, "[D-BUS Service]\nName=org.freedesktop.secrets\nExec=/bin/sh -c \"echo >>" + starts.string() +
+                              "; exit 1\"\n");
+  setenv("XDG_DATA_HOME", folder.c_str(), 1);
+  Desktop desktop;
+  unsetenv("XDG_DATA_HOME");
+  for (int looks = 0; looks < 3; ++looks) CHECK_FALSE(secret_store::find({"login"}, Ask::Nobody));
+  CHECK(files::read(starts).value_or("").size() <= 1);
+  files::remove_tree(folder);
 }

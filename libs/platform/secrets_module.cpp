@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <memory>
+#include <utility>
 
 #include <libsecret/secret.h>
 
@@ -49,12 +50,28 @@ bool nobody_answers(const GError* problem) {
          g_error_matches(problem, G_DBUS_ERROR, G_DBUS_ERROR_SPAWN_CHILD_EXITED);
 }
 
+// The bus starts a keyring for whoever calls it. One that can't run would be started every few seconds, so all looks
+// but the first that are worth no question leave that to others.
+bool may_call(const SessionBus& bus, Ask ask) {
+  static bool was_called = false;
+  if (!bus.connection || ask == Ask::User || !std::exchange(was_called, true)) return bus.connection;
+  const std::unique_ptr<GVariant, decltype(&g_variant_unref)> answer(
+      g_dbus_connection_call_sync(bus.connection, "org.freedesktop.DBus", "/org/freedesktop/DBus",
+                                  "org.freedesktop.DBus", "NameHasOwner",
+                                  g_variant_new("(s)", "org.freedesktop.secrets"), G_VARIANT_TYPE("(b)"),
+                                  G_DBUS_CALL_FLAGS_NONE, -1, nullptr, nullptr),
+      g_variant_unref);
+  gboolean runs = false;
+  if (answer) g_variant_get(answer.get(), "(b)", &runs);
+  return runs;
+}
+
 using Items = std::unique_ptr<GList, decltype([](GList* items) { g_list_free_full(items, g_object_unref); })>;
 
 // With their secrets, or not at all. Without a server: those for each.
 Result<Items, Unfound> find_items(const SessionBus& bus, const std::string& name,
                                   const std::optional<std::string>& server, Ask ask) {
-  if (!bus.connection) return std::unexpected(Unfound::NoBus);
+  if (!may_call(bus, ask)) return std::unexpected(Unfound::NoBus);
   const std::unique_ptr<GHashTable, decltype(&g_hash_table_unref)> attributes(
       secret_attributes_build(&SCHEMA, "service", product::SECRETS, "user", name.c_str(), server ? "server" : nullptr,
                               server ? server->c_str() : nullptr, nullptr),
