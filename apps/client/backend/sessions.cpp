@@ -44,14 +44,26 @@ void end_session(NetworkSide& side) {
   side.voice = {.settings = side.voice.settings};
 }
 
-// What the account looked like when it was last here, while the service isn't heard yet.
-net::Task<> show_snapshot(TaskContext session, AccountId account) {
+using SnapshotQueue = net::Queue<events::Snapshot>;
+
+net::Task<> load_snapshot(SnapshotQueue loaded, AccountId account) {
   events::Snapshot snapshot;
   co_await net::run_blocking([&] {
     snapshot = read_snapshot(account_snapshot::load(account).value_or(""));
     process_memory::collect_thread_heap();
   });
-  session->events.send(std::move(snapshot));
+  loaded.push(std::move(snapshot));
+}
+
+SnapshotQueue begin_snapshot(const AccountId& account) {
+  SnapshotQueue loaded;
+  net::spawn(load_snapshot(loaded, account));
+  return loaded;
+}
+
+// What the account looked like when it was last here, while the service isn't heard yet.
+net::Task<> show_snapshot(TaskContext session, SnapshotQueue loaded) {
+  session->events.send(co_await loaded.pop());
 }
 
 // The desktop may first ask for a password, unless it is known to be locked. Whoever doesn't give it, or has no keyring
@@ -60,7 +72,9 @@ net::Task<> run_saved_session(TaskContext session, presence::Presence& presence,
                               std::optional<Unfound> told) {
   constexpr std::chrono::seconds BETWEEN_LOOKS{2};
   Result<std::string, Unfound> token;
+  SnapshotQueue snapshot;
   while (true) {
+    snapshot = begin_snapshot(account);  // is read meanwhile
     co_await net::run_blocking([&] { token = accounts::login(account, told ? Ask::Nobody : Ask::User); });
     if (session->is_over) co_return;
     if (token || token.error() != told) session->events.send(events::SavedLogin{token});
@@ -71,7 +85,7 @@ net::Task<> run_saved_session(TaskContext session, presence::Presence& presence,
   }
   log::info(LOG, "login: connecting with the saved login {}", accounts::fingerprint(*token));
   session->api.set_token(*token);
-  net::spawn(show_snapshot(session, account));
+  net::spawn(show_snapshot(session, snapshot));
   co_await run_gateway_session(session, presence, std::move(*token));
 }
 
@@ -142,7 +156,7 @@ void start_session(NetworkSide& side, commands::StartSession&& start) {
   if (start.account && start.token.empty())
     return net::spawn(run_saved_session(side.session, side.presence, *start.account,
                                         start.may_ask ? std::nullopt : std::optional(Unfound::Locked)));
-  if (start.account) net::spawn(show_snapshot(side.session, *start.account));
+  if (start.account) net::spawn(show_snapshot(side.session, begin_snapshot(*start.account)));
   net::spawn(run_gateway_session(side.session, side.presence, std::move(start.token)));
 }
 
