@@ -545,6 +545,12 @@ TEST_CASE("the rest of what one writes in a field that goes is for nobody, until
   const Case cases[] = {
       {"it goes by itself", ""},
       {"its user closes it", "cd", [](Scene& scene) { scene.key(Key::Enter); }},
+      {"its user closes it, in the frame of their last letter", "cd",
+       [](Scene& scene) {
+         scene.key(Key::Backspace);
+         scene.harness.type("b");
+         scene.key(Key::Enter);
+       }},
       {"it goes between two messages", "",
        [](Scene& scene) {
          scene.key(Key::Enter);
