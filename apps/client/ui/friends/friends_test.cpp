@@ -160,6 +160,20 @@ TEST_CASE("a stranger's message shows beside the list and is answered there") {
   CHECK(home.shows("hey @Pebble [SPOILER]"));
 }
 
+TEST_CASE("Enter pressed twice accepts only the stranger whose name was there to see") {
+  Home home;
+  for (const Snowflake user : {PEBBLE, BRISTLE}) home.client.receive(backend::events::FriendNeedsConfirming{user});
+  home.frames();
+  home.client.screen.advance(1);
+  for (int i = 0; i < 2; ++i) {
+    for (const bool pressed : {true, false})
+      home.client.screen.event(event::KeyPress{.key = Key::Enter, .pressed = pressed});
+    home.frames();
+  }
+  CHECK(home.client.sent<commands::AcceptFriendRequest>().user == PEBBLE);
+  CHECK(home.shows("Bristle"));
+}
+
 TEST_CASE("a friend who is gone needs no question whether to remove them") {
   Home home;
   home.frames();

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <deque>
 
+#include <fmt/format.h>
+
 #include "backend/commands/relationships.h"
 #include "backend/link.h"
 #include "base/log.h"
@@ -29,7 +31,7 @@ void draw_stranger_dialog(App& app, Context& ctx) {
   const Snowflake user = users.front();
   const auto answer =
       modal::show(ctx,
-                  {.id = "stranger_confirm",
+                  {.id = fmt::format("stranger_{}", user.value),  // a double press answers one question
                    .title = "Accept friend request?",
                    .confirm = "Accept",
                    .width = 398,
