@@ -241,7 +241,9 @@ void draw_poll_dialog(App& app, Context& ctx) {
   const auto answer =
       modal::show(ctx, look, [&](Ui& ui) { draw_body(app, ui, *channel, *poll, is_posting(app, *channel, *poll)); });
   if (answer == modal::Confirmed) app.later([=](App& app) { post(app, *channel); });
-  if (answer == modal::Dismissed) close(app, *channel);
+  if (answer != modal::Dismissed) return;
+  if (!poll->opening.is_sending()) return close(app, *channel);
+  poll->opening.set_left(true);  // it shows again if it is refused
 }
 
 }

@@ -75,6 +75,29 @@ TEST_CASE_FIXTURE(Poller, "a poll is written by keyboard, survives a refusal, an
   CHECK(ben_again.shows("Remove Vote"));
 }
 
+TEST_CASE_FIXTURE(Poller, "a poll that is refused comes back, also if Escape was pressed while it was on its way") {
+  using discord::testing::Fate, discord::testing::Seen;
+  ana.type("Soup?");
+  ana.click("Type your answer");
+  ana.type("Yes");
+  server.weather = [](const Seen& one) { return one.method == "POST" ? Fate::LateRequest : Fate::Fine; };
+  ana.click("Post");
+  ana.key(Key::Escape);
+  ana.screen.advance(1);
+  server.settle();
+  CHECK_FALSE(is_open());
+  bool is_refused = false;
+  SUBCASE("refused") {
+    is_refused = true;
+    server.fault("/channels/111/messages", {.status = 403, .method = "POST"});
+  }
+  SUBCASE("posted") {}
+  server.weather = {};
+  server.release();
+  server.settle();
+  CHECK(is_open() == is_refused);
+}
+
 TEST_CASE_FIXTURE(Poller, "who types on after Enter or Tab comes from a poll's question through its answers") {
   Key key{};
   SUBCASE("Enter") {
