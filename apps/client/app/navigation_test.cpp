@@ -83,9 +83,7 @@ TEST_CASE("a channel opens with the server that it belongs to, but a favourite a
 
 TEST_CASE("a new session leaves open what one is reading, a home page too") {
   testing::Client client;
-  const auto connect_again = [&] {
-    client.receive(events::Gateway{discord::gateway::Dispatch{"READY", to_text(demo::build_ready_payload())}});
-  };
+  const auto connect_again = [&] { client.receive(backend::read_ready(to_text(demo::build_ready_payload()))); };
   app::open_channel(client.app, DEV);
   connect_again();
   CHECK(app::place(client.app).channel == DEV);
@@ -203,7 +201,7 @@ TEST_CASE("nothing counts as new before the service has told what was read since
   app::open_channel(app, PARTY);
   CHECK(store::channel_unread(app.store(), PARTY));
   CHECK_FALSE(app.state<app::UnreadMarker>().shown);
-  client.receive(events::Gateway{discord::gateway::Dispatch{"READY", ready}});
+  client.receive(backend::read_ready(ready));
   CHECK(app.state<app::UnreadMarker>().shown);
 }
 

@@ -222,10 +222,10 @@ void Turn::hear_of_another(const event::SeatTold& word) {
 
 void Turn::removed() {
   // Whoever joins another channel on another device leaves this one first, and the next word tells of that.
-  if (auto* away = std::get_if<SentAway>(&line_))
-    away->until = std::min(away->until, now_ + NEXT_WORD_PATIENCE), away->has_left = true;
-  else
-    end(told_.is_elsewhere ? deed::End::JoinedElsewhere : deed::End::Removed);
+  auto* away = std::get_if<SentAway>(&line_);
+  if (!away) return end(told_.is_elsewhere ? deed::End::JoinedElsewhere : deed::End::Removed);
+  away->until = std::min(away->until, now_ + NEXT_WORD_PATIENCE);
+  away->has_left = true;
 }
 
 void Turn::moved(const Seat& seat) {

@@ -83,7 +83,6 @@ constexpr DispatchHandler DISPATCH_HANDLERS[] = {
     {"MESSAGE_UPDATE", app::message_updated},
     {"PASSIVE_UPDATE_V2", store::apply_passive_update, TELLS_STATE},
     {"PRESENCE_UPDATE", app::presence_changed},
-    {"READY", app::ready},
     {"READY_SUPPLEMENTAL", voice_call::all_told},
     {"RELATIONSHIP_ADD", store::apply_relationship, TELLS_STATE},
     {"RELATIONSHIP_REMOVE", store::remove_relationship},

@@ -12,6 +12,7 @@
 #include "backend/events/requests.h"
 #include "backend/events/session.h"
 #include "backend/link.h"
+#include "backend/read_account.h"
 #include "backend/thread_pipe.h"
 #include "base/json/reader.h"
 #include "demo/data/history.h"
@@ -73,7 +74,7 @@ Client::Client() : recorder_(std::make_unique<Recorder>()), app(screen.ctx(), re
   app::start_session(app, {}, "demo");
   receive(backend::events::UserSettings{demo::build_user_settings()});
   receive(backend::events::Gateway{discord::gateway::Connected{}});
-  receive(backend::events::Gateway{discord::gateway::Dispatch{"READY", to_text(demo::build_ready_payload())}});
+  receive(backend::read_ready(to_text(demo::build_ready_payload())));
   forget_sent();
 }
 

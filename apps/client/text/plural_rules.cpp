@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cassert>
 
 namespace i18n {
 namespace {
@@ -91,13 +92,25 @@ constexpr auto RULES = std::to_array<Rule>({
     {"es", spanish_italian},
     {"it", spanish_italian},
     {"hi", up_to_one_or_more},
+    {"bg", one_or_more},
+    {"da", one_or_more},
+    {"de", one_or_more},
+    {"el", one_or_more},
+    {"en", one_or_more},
+    {"fi", one_or_more},
+    {"hu", one_or_more},
+    {"nl", one_or_more},
+    {"no", one_or_more},
+    {"sv", one_or_more},
+    {"tr", one_or_more},
 });
 
 }
 
 std::string_view plural_category(std::string_view language, uint64_t count) {
   const auto rule = std::ranges::find(RULES, language, &Rule::language);
-  return rule == RULES.end() ? one_or_more(count) : rule->category(count);
+  assert(rule != RULES.end());
+  return rule->category(count);
 }
 
 }

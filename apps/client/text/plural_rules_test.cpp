@@ -1,6 +1,19 @@
 #include <doctest/doctest.h>
 
+#include "text/format/number_texts.h"
+#include "text/i18n.h"
+#include "text/locales.h"
 #include "text/plural_rules.h"
+
+TEST_CASE("every language has its way to count and to write numbers") {
+  for (const i18n::Locale& locale : i18n::LOCALES) {
+    CAPTURE(locale.english_name);
+    i18n::set_language(locale.code);
+    CHECK_FALSE(i18n::plural_category(locale.code.substr(0, locale.code.find('-')), 2).empty());
+    CHECK(format::thousands(1000).size() > 4);
+  }
+  i18n::set_language("en-US");
+}
 
 TEST_CASE("plural rules: the categories of each language") {
   struct Case {

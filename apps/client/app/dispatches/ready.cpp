@@ -53,10 +53,6 @@ void share_own_user(App& app) {
 
 }
 
-void ready(App& app, json::Reader& data) {
-  ready_read(app, {std::make_shared<store::Store>(store::read_ready(data))});
-}
-
 void ready_read(App& app, backend::events::Ready&& ready) {
   log::info("talverno::app", "gateway: READY received ({} ms after start), loading account data", millis_since_start());
   const auto thread = thread_on_show(app);

@@ -10,7 +10,6 @@ class Reader;
 
 namespace app {
 
-void ready(App&, json::Reader&);
 void ready_read(App&, backend::events::Ready&&);
 void own_user_changed(App&, json::Reader&, store::AsOf);  // on another device
 

@@ -1,6 +1,7 @@
 #include "text/format/number_texts.h"
 
 #include <algorithm>
+#include <cassert>
 
 #include <fmt/format.h>
 
@@ -32,8 +33,8 @@ constexpr Notation NOTATIONS[] = {
     {"fr cs pl ru uk bg fi no sv-SE hu lt", NO_BREAK, ",", SignPlace::Behind},
     {"nl pt-BR", ".", ",", SignPlace::BeforeApart},
     {"tr id", ".", ","},
+    {"en-US en-GB es-419 el hi ja ko th zh-CN zh-TW", ",", "."},
 };
-constexpr Notation USUAL{"", ",", "."};
 
 const Notation& notation() {
   const std::string_view locale = i18n::current_locale();
@@ -41,7 +42,8 @@ const Notation& notation() {
     return std::ranges::any_of(text::split(each.locales, ' '), [&](std::string_view one) { return one == locale; });
   };
   const auto found = std::ranges::find_if(NOTATIONS, writes_so);
-  return found == std::end(NOTATIONS) ? USUAL : *found;
+  assert(found != std::end(NOTATIONS));
+  return *found;
 }
 
 std::string amount_text(const discord::commerce::Money& money) {

@@ -31,11 +31,8 @@ GalleyRef typing_text(const Painter& painter, const std::vector<const store::Typ
   const palette::Palette& colours = palette::current();
   const SectionFormat name{.font = fonts::bold(12), .colour = colours.text_normal};
   const SectionFormat words{.font = fonts::medium(12), .colour = colours.text_muted};
-  const char* sentence = typists.size() == 1   ? "{name} is typing…"
-                         : typists.size() == 2 ? "{a} and {b} are typing…"
-                                               : "Several people are typing…";
   TextJob job;
-  for (const auto& [text, gap] : i18n::pieces_of(sentence))
+  for (const auto& [text, gap] : i18n::pieces_of(typing_sentence(typists.size())))
     job.append(gap ? text::isolated(typists[text == "b"]->name) : text, 0, gap ? name : words);
   return painter.layout(std::move(job));
 }
@@ -126,6 +123,10 @@ void draw_slow_mode(App& app, Ui& ui, Painter& painter, const Channel& channel, 
   if (waits) ui.ctx().request_redraw_after(rest - std::ceil(rest) + 1.02);
 }
 
+}
+
+const char* typing_sentence(size_t people) {
+  return people == 1 ? "{name} is typing…" : people == 2 ? "{a} and {b} are typing…" : "Several people are typing…";
 }
 
 void draw_typing_line(App& app, Ui& ui, const Channel& channel, const Rect& composer) {

@@ -16,11 +16,13 @@
 namespace ui::server_settings {
 
 void table_header(Ui& ui, std::initializer_list<TableColumn> columns) {
-  constexpr float SMALLEST = 10;
+  constexpr float SMALLEST = 10, GAP = 4;
   const Rect header = ui.allocate({ui.available_width(), 26}).rect;
   const auto room = [&](const TableColumn& column) {
-    const bool is_last = &column + 1 == columns.end();
-    return (is_last ? header.width() : (&column)[1].left - 4) - column.left;
+    float right = header.width();
+    for (const TableColumn& other : columns)
+      if (other.left > column.left) right = std::min(right, other.left - GAP);
+    return right - column.left;
   };
   FontSpec font = fonts::bold(12);  // one size for all
   const auto fits = [&](const TableColumn& column) {

@@ -1,11 +1,11 @@
 #include "ui/sidebar/plugin_marks.h"
 
 #include "app/settings/plugins.h"
-#include "store/relationships.h"
 #include "store/typing.h"
 #include "style/fonts.h"
 #include "style/legible.h"
 #include "style/palette.h"
+#include "ui/composer/typing_line.h"
 
 namespace ui::sidebar {
 namespace {
@@ -17,20 +17,11 @@ std::string typing_text(App& app, const Channel& channel, const RowState& state)
   if (!settings || is_voice(channel.type)) return {};
   if (state.muted && !settings->is_on("includeMutedChannels")) return {};
   if (state.selected && !settings->is_on("includeCurrentChannel")) return {};
-  auto typists = store::typists(app.store(), channel.id);
-  std::erase_if(typists, [&](const store::TypingEntry* typist) {
-    return store::relationship_type(app.store(), typist->user) == RelationshipType::Blocked;
-  });
-  switch (typists.size()) {
-  case 0:
-    return {};
-  case 1:
-    return i18n::translate_format("{name} is typing…", {{"name", typists[0]->name}});
-  case 2:
-    return i18n::translate_format("{a} and {b} are typing…", {{"a", typists[0]->name}, {"b", typists[1]->name}});
-  default:
-    return std::string(i18n::translate("Several people are typing…"));
-  }
+  const auto typists = store::typists(app.store(), channel.id);
+  if (typists.empty()) return {};
+  const std::string &first = typists.front()->name, &last = typists.back()->name;
+  return i18n::translate_format(composer::typing_sentence(typists.size()),
+                                {{"name", first}, {"a", first}, {"b", last}});
 }
 
 }

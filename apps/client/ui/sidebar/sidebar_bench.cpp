@@ -8,6 +8,7 @@
 
 #include "app/navigation.h"
 #include "backend/events/session.h"
+#include "backend/read_account.h"
 #include "testing/client.h"
 #include "toolkit/containers.h"
 #include "ui/sidebar/channel_sidebar.h"
@@ -41,7 +42,7 @@ std::string ready_text() {
 
 TEST_CASE("bench: the sidebar with 200 servers and 10,000 channels") {
   ::testing::Client client;
-  client.receive(backend::events::Gateway{discord::gateway::Dispatch{"READY", ready_text()}});
+  client.receive(backend::read_ready(ready_text()));
   app::open_guild(client.app, Snowflake{100});
   const auto draw = [&](Context& ctx) {
     Panel{.id = Id::of("rail"), .size = 72}.show(ctx, [&](Ui& ui) { ui::sidebar::draw_rail(client.app, ui); });
