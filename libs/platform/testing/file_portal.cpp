@@ -60,9 +60,11 @@ std::vector<Portal::Shown> Portal::dialogs() {
 }
 
 void Portal::answer(size_t dialog, const std::filesystem::path& file) {
-  const std::scoped_lock held(desktop_->lock);
-  desktop_->requests.at(dialog)
-      ->emitSignal("Response")
+  // The bus has a lock of its own, which it holds while it calls "Close".
+  std::unique_lock held(desktop_->lock);
+  sdbus::IObject& request = *desktop_->requests.at(dialog);
+  held.unlock();
+  request.emitSignal("Response")
       .onInterface(REQUEST)
       .withArguments(uint32_t(0), portal::Options{{"uris", sdbus::Variant(std::vector{"file://" + file.string()})}});
 }
