@@ -6,6 +6,7 @@
 #include "backend/commands/requests.h"
 #include "backend/events/requests.h"
 #include "backend/events/session.h"
+#include "backend/read_account.h"
 #include "discord/routes/bans.h"
 #include "discord/routes/members.h"
 #include "discord/testing/voice_states.h"
@@ -86,7 +87,7 @@ TEST_CASE_FIXTURE(Voter, "a conversation that is told of after READY is back whe
   forget_sent();
   app::answer_message_request(app, {77}, false);
   const std::string key = sent<HttpRequest>().key;
-  tell("READY", R"({"user": {"id": "1", "username": "ana"}})");
+  receive(backend::read_ready(R"({"user": {"id": "1", "username": "ana"}})"));
   tell("READY_SUPPLEMENTAL", R"({"lazy_private_channels": [{"id": "77", "type": 1, "is_message_request": true}]})");
   CHECK_FALSE(is_there());
   answer(key, false);

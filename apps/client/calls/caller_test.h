@@ -7,6 +7,7 @@
 #include "backend/commands/voice.h"
 #include "backend/events/session.h"
 #include "backend/events/voice.h"
+#include "backend/read_account.h"
 #include "calls/camera.h"
 #include "calls/connection.h"
 #include "calls/golive/golive.h"
@@ -41,6 +42,8 @@ struct Caller : testing::Client {
   void hear(std::string name, const Value& data) {
     receive(events::Gateway{discord::gateway::Dispatch{std::move(name), to_text(data)}});
   }
+
+  void hear_ready(const Value& data) { receive(backend::read_ready(to_text(data))); }
 
   void hear_state(Snowflake user, std::optional<Snowflake> channel, const Value& more = {}) {
     Value state = object({{"user_id", user},

@@ -392,7 +392,7 @@ TEST_CASE("call: a hang-up that nobody heard is repeated when the gateway is bac
   SUBCASE("a new one") {
     Value ready = demo::build_ready_payload();
     ready.set("session_id", "another");
-    me.hear("READY", ready);
+    me.hear_ready(ready);
     set_gateway(me, app::Connection::Connected);
   }
   CHECK_FALSE(me.has_sent<commands::UpdateVoiceState>());
@@ -501,12 +501,12 @@ TEST_CASE("call: a new gateway session joins again") {
   Caller me;
   me.connect();
   Value ready = demo::build_ready_payload();
-  me.hear("READY", ready);
+  me.hear_ready(ready);
   CHECK(is_connected(me.app));
 
   const std::string lost = me.app.store()->gateway_session_id;
   ready.set("session_id", "another");
-  me.hear("READY", ready);
+  me.hear_ready(ready);
   CHECK(me.call().is_rejoining);
 
   const auto hear_seat = [&](const char* session) {
@@ -542,7 +542,7 @@ TEST_CASE("call: whoever opens a sleeping computer is asked before they are hear
     for (int half = 0; half < 2; ++half) me.pass(30s);
   Value ready = demo::build_ready_payload();
   if (is_new_session) ready.set("session_id", "another");
-  me.hear("READY", ready);
+  me.hear_ready(ready);
   set_gateway(me, app::Connection::Connected);
 
   const bool is_asked = has_slept && is_new_session;

@@ -117,7 +117,7 @@ TEST_CASE("ringing: nothing rings while its end can't be told, and a new session
   CHECK(incoming_ring(me.app) == WITH_PEBBLE);
 
   decline_call(me.app, WITH_PEBBLE);
-  me.hear("READY", demo::build_ready_payload());
+  me.hear_ready(demo::build_ready_payload());
   ring(me, WITH_PEBBLE);
   CHECK(incoming_ring(me.app) == WITH_PEBBLE);
 }
