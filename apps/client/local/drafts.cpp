@@ -92,10 +92,21 @@ void read_scheduled(Draft& draft, Written&& line) {
 
 void write_edits(const Draft& draft, std::vector<Written>& lines) {
   for (const auto& [message, edit] : draft.edits)
-    if (edit.is_changed()) lines.push_back({.text = edit.text, .message = message});
+    if (edit.is_changed())
+      lines.push_back({.text = edit.text, .message = message, .is_corrected = edit.is_saving() || edit.is_cut_off});
 }
 void read_edit(Draft& draft, Written&& line) {
-  if (line.message) draft.edits[*line.message].text = std::move(line.text);
+  if (!line.message) return;
+  Edit& edit = draft.edits[*line.message];
+  edit.text = std::move(line.text);
+  edit.is_cut_off = line.is_corrected;
+}
+
+void write_deletions(const Draft& draft, std::vector<Written>& lines) {
+  for (const auto& [message, deletion] : draft.deletions) lines.push_back({.message = message});
+}
+void read_deletion(Draft& draft, Written&& line) {
+  if (line.message) draft.deletions[*line.message];
 }
 
 Written written(const NewThread& thread) {
@@ -199,18 +210,18 @@ void read_place(Draft& draft, Written&& line) {
   draft.is_given_up = line.is_given_up;
 }
 
-// Edits stand before the messages that they are about, and the place after all that is there.
 constexpr Kind KINDS[] = {
     {"box", write_box, read_box},
     {"scheduled", write_scheduled, read_scheduled},
-    {"edit", write_edits, read_edit},
+    {"edit", write_edits, read_edit},  // before the messages that they are about
+    {"deletion", write_deletions, read_deletion},
     {"thread", write_thread, read_thread},
     {"put_away", write_put_away, read_put_away},
     {"begun", write_begun, read_put_away},
     {"poll", write_poll, read_poll},
     {"sent", write_sent, read_sent},
     {"files", write_files, read_files},
-    {"place", write_place, read_place},
+    {"place", write_place, read_place},  // after all that is there
 };
 
 void write_draft(json::Writer& writer, Snowflake channel, const Draft& draft) {

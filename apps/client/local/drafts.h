@@ -15,8 +15,8 @@
 #include "discord/routes/polls.h"
 #include "toolkit/text_gaps.h"
 
-// What a person has written and the service hasn't taken yet, by the channel for which it was typed. A file for each
-// account, which only its user can read.
+// What a person has written or deleted and the service hasn't taken yet, by channel. A file for each account, which
+// only its user can read.
 namespace drafts {
 
 using base::Opening, discord::model::AccountId, discord::model::FileUpload, discord::model::OutgoingMessage,
@@ -45,9 +45,16 @@ struct Edit {
   std::string saved;                   // on its way to the service; empty: nothing
   uint32_t unanswered = 0;             // requests, as it may be saved again meanwhile
   bool is_orphan = false;              // the message was deleted meanwhile
+  bool is_cut_off = false;             // the last run ended while it was being saved, which the user hasn't seen yet
   std::vector<toolkit::TextGap> gaps;  // it is saved once they are filled
   bool is_saving() const { return !saved.empty(); }
   bool is_changed() const { return text != original || is_saving() || !gaps.empty(); }
+};
+
+// A message that the user has deleted, until the service has answered.
+struct Deletion {
+  bool is_kept = false, has_overlay = false;  // by a plug-in: it stays in sight
+  uint64_t session = 0;                       // that hears the answer; else it is to be asked for again
 };
 
 // What was typed into the form of a new thread or of a forum's new post. What was sent knows whether it is on its way,
@@ -107,7 +114,8 @@ struct Draft {
   int64_t send_at = 0;  // when the service is to send it, in Unix milliseconds; 0: at once
   std::vector<AttachedFile> files;
   std::map<Snowflake, Edit> edits;  // by message
-  std::vector<HeldMessage> held;    // the first waits for something pasted, the others for it
+  std::map<Snowflake, Deletion> deletions;
+  std::vector<HeldMessage> held;  // the first waits for something pasted, the others for it
   std::vector<SentMessage> sent;
   std::vector<ScheduledText> scheduled;
   NewThread thread;

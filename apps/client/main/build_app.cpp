@@ -61,6 +61,13 @@ bool has_snapshot(app::App& app) {
   return !app.state<app::Session>().awaits_snapshot;
 }
 
+// Deletions are no errands, since the next start goes on with them.
+bool has_arrived(app::App& app) {
+  bool is_deleting = false;
+  app::for_each_draft(app, [&](auto, const drafts::Draft& draft) { is_deleting |= !draft.deletions.empty(); });
+  return !is_deleting && !app::is_sending(app) && !app.link().has_errands();
+}
+
 // Goes on with what the network thread sends until that is done, or for so long.
 void await(app::App& app, std::chrono::milliseconds longest, bool (*is_done)(app::App&)) {
   for (const auto end = std::chrono::steady_clock::now() + longest; std::chrono::steady_clock::now() < end;) {
@@ -113,7 +120,6 @@ class Client : public appshell::Application {
     voice_call::hang_up_at_exit(app);
     // What was written or changed last must not be lost because the window closed behind it.
     constexpr std::chrono::seconds LONGEST{2};
-    const auto has_arrived = [](app::App& app) { return !app::is_sending(app) && !app.link().has_errands(); };
     if (!app.state<app::Session>().demo) await(app, LONGEST, has_arrived);
     if (app::log_out_at_exit(app)) await(app, LONGEST, has_arrived);
     app::keep_drafts_now(app);

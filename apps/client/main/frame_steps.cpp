@@ -12,6 +12,7 @@
 #include "app/mailbox.h"
 #include "app/messages/drafts.h"
 #include "app/messages/new_threads.h"
+#include "app/messages/message_actions.h"
 #include "app/messages/outbox.h"
 #include "app/messages/picture_copy.h"
 #include "app/people/registry.h"
@@ -81,6 +82,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     app::follow_slow_mode,
     app::tell_unsent,
     app::find_made_threads,
+    app::send_deletions,
     ui::message_requests::load_open_request,
     app::finish_picture_copies,
     app::open_mail,

@@ -60,7 +60,10 @@ Losses losses(App& app) {
   Losses lost{.messages = is_sending(app), .drafts = !keep_drafts_now(app)};
   lost.changes = has_unanswered_changes(app) || (app.link().has_errands() && !lost.messages);
   lost.forms = app.state<UnsavedForms>().any;
-  for_each_draft(app, [&](Snowflake, const Draft& draft) { lost.files |= !drafts::names_of_files(draft).empty(); });
+  for_each_draft(app, [&](Snowflake, const Draft& draft) {
+    lost.files |= !drafts::names_of_files(draft).empty();
+    lost.changes |= lost.drafts && !draft.deletions.empty();
+  });
   return lost;
 }
 
@@ -72,12 +75,13 @@ Losses losses(App& app, const AccountId& account) {
   for (const auto& [channel, draft] : drafts) {
     lost.messages |= is_sending(draft);
     lost.files |= !drafts::names_of_files(draft).empty();
+    lost.changes |= !draft.deletions.empty();
     if (!has_words(draft)) continue;
     lost.drafts = true;
     if (is_running) lost.places.push_back(channel);
   }
   if (!is_running) return lost;
-  lost.changes = has_unanswered_changes(app) || (app.link().has_errands() && !lost.messages);
+  lost.changes |= has_unanswered_changes(app) || (app.link().has_errands() && !lost.messages);
   lost.forms = app.state<UnsavedForms>().any;
   return lost;
 }

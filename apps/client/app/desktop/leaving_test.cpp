@@ -127,9 +127,6 @@ TEST_CASE_FIXTURE(Window, "leaving: whatever the user has asked for is waited fo
   SUBCASE("a status") {
     app::set_status(ana.app, "dnd");
   }
-  SUBCASE("a message that is deleted") {
-    app::delete_message(ana.app, GENERAL, message);
-  }
   SUBCASE("a friendship that ends") {
     app::change_friendship(ana.app, server.person("ben").id, false, "Friends");
   }
@@ -142,6 +139,21 @@ TEST_CASE_FIXTURE(Window, "leaving: whatever the user has asked for is waited fo
   server.release();
   server.settle();
   CHECK_FALSE(close());
+}
+
+TEST_CASE_FIXTURE(
+    Window,
+    "leaving: a message that is being deleted is waited for by a log-out, and where no next start would go on") {
+  using discord::testing::GENERAL;
+  server.weather = [](const auto&) { return discord::testing::Fate::LateRequest; };
+  app::delete_message(ana.app, GENERAL, store::history(ana.app.store(), GENERAL)->messages.front().id);
+  server.settle();
+  CHECK(app::losses(ana.app).changes);  // nothing is kept here
+  CHECK(app::losses(ana.app, *ana.app.state<app::Session>().account).changes);
+  server.weather = {};
+  server.release();
+  server.settle();
+  CHECK_FALSE(app::losses(ana.app, *ana.app.state<app::Session>().account).any());
 }
 
 TEST_CASE_FIXTURE(Window, "leaving: what must end first runs only when nothing is in the way") {

@@ -94,6 +94,7 @@ void merge(App& app, toolkit::Id box, Draft& into, Draft&& other) {
   give_back(app, box, into, {.written = {std::move(other.text)}, .reply = other.reply, .send_at = other.send_at});
   append(into.files, other.files);
   into.edits.merge(other.edits);
+  into.deletions.merge(other.deletions);
   append(into.held, other.held);
   append(into.sent, other.sent);
   append(into.scheduled, other.scheduled);
@@ -312,6 +313,12 @@ std::optional<Snowflake> edit_refused(App& app, Snowflake message) {
   return place;
 }
 
+bool end_deletion(App& app, Snowflake message) {
+  bool was_open = false;
+  for_each_draft(app, [&](Snowflake, Draft& draft) { was_open |= draft.deletions.erase(message) > 0; });
+  return was_open;
+}
+
 void rescue_edit(App& app, const store::Message& deleted) {
   Draft& draft = app::draft(app, deleted.channel_id);
   const auto edit = draft.edits.find(deleted.id);
@@ -356,8 +363,8 @@ void tidy_draft(App& app, Snowflake channel) {
   });
   const toolkit::Id fields[]{message_box(app, channel), thread_name(app, channel), thread_message(app, channel)};
   const bool awaits_any = std::ranges::any_of(fields, [&](toolkit::Id field) { return awaits_paste(app, field); });
-  if (drafts::texts_in(draft).empty() && draft.edits.empty() && draft.files.empty() && !draft.reply.message &&
-      !draft.send_at && !awaits_any)
+  if (drafts::texts_in(draft).empty() && draft.edits.empty() && draft.deletions.empty() && draft.files.empty() &&
+      !draft.reply.message && !draft.send_at && !awaits_any)
     drafts.erase(place);
 }
 

@@ -14,7 +14,8 @@
 // there until it has arrived or the user throws it away, whatever is switched, deleted, refused or reloaded meanwhile.
 namespace app {
 
-using discord::model::AccountId, discord::model::Snowflake, drafts::Draft, drafts::Edit, drafts::SentMessage;
+using discord::model::AccountId, discord::model::Snowflake, drafts::Deletion, drafts::Draft, drafts::Edit,
+    drafts::SentMessage;
 
 drafts::Drafts& own_drafts(App&);                  // of the account that is signed in
 Draft& draft(App&, Snowflake channel);             // one of them
@@ -69,6 +70,8 @@ bool hold_edit(App&, Snowflake channel, Snowflake message);    // true: it waits
 void edit_saved(App&, Snowflake message);
 // The editor is open again, and leaves the keyboard where it is. Returns the channel; none: nobody waits for the edit.
 std::optional<Snowflake> edit_refused(App&, Snowflake message);
+
+bool end_deletion(App&, Snowflake message);  // the service has answered; false: nobody waits for that any more
 
 // What was typed into the editor of a message that somebody deleted goes to the message box.
 void rescue_edit(App&, const discord::model::Message& deleted);

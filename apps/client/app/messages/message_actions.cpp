@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <chrono>
-#include <unordered_map>
 #include <unordered_set>
 
+#include "app/account/session.h"
 #include "app/awaited_channels.h"
 #include "app/changes.h"
 #include "app/messages/chat_orders.h"
@@ -15,6 +15,7 @@
 #include "app/navigation.h"
 #include "app/pages.h"
 #include "app/requests.h"
+#include "app/sending.h"
 #include "app/settings/expression_settings.h"
 #include "app/settings/plugins.h"
 #include "app/toasts.h"
@@ -86,20 +87,16 @@ ShownEmbeds put_embeds(App& app, ShownEmbeds shown, AsOf as_of) {
   return shown;
 }
 
-struct Deletions {
-  std::unordered_map<Snowflake, Deletion> by_message;
-};
-
-struct ShownDeletion {
-  Snowflake message;
-  std::optional<Deletion> deletion;  // none: it stands
-};
-
-ShownDeletion put_deletion(App& app, ShownDeletion wanted, AsOf) {
-  auto& by_message = app.state<Deletions>().by_message;
-  const auto before = by_message.extract(wanted.message);
-  if (wanted.deletion) by_message.emplace(wanted.message, *wanted.deletion);
-  return {wanted.message, before ? std::optional(before.mapped()) : std::nullopt};
+void send_deletion(App& app, Snowflake channel, Snowflake message) {
+  const auto ended = [=](App& app, const ApiError* refusal) {
+    if (end_deletion(app, message) && refusal) toast_failure(app, "Couldn't delete message: {e}", *refusal);
+  };
+  const auto answered = [=](App& app, const ApiResult<json::Value>& answer) {
+    answer ? remove_message(app, channel, message) : ended(app, &answer.error());
+  };
+  const auto left = [=](App& app, const AccountId&, const ApiError* refusal) { ended(app, refusal); };
+  const routes::Call call = routes::delete_message(channel, message);
+  send(app, call, answer_key(app, {answered, left}, call), Tries::InAnyRun);
 }
 
 // The picker's 👍 ends in a variation selector, with which it would be another reaction than everybody else's.
@@ -176,14 +173,22 @@ void delete_message(App& app, Snowflake channel, Snowflake id) {
   }
   Message left = message ? *message : Message();
   const bool is_kept = message && run_message_delete_hooks(plugin_host(app), left);
-  change(app, routes::delete_message(channel, id), ShownDeletion{id, Deletion{is_kept, left.deleted_overlay}},
-         put_deletion, "Couldn't delete message: {e}");
+  draft(app, channel).deletions[id] = {is_kept, left.deleted_overlay};
+}
+
+void send_deletions(App& app, toolkit::Context&) {
+  if (!app.store()->me) return;
+  const uint64_t session = app.state<Session>().number;
+  for (auto& [channel, draft] : own_drafts(app))
+    for (auto& [message, deletion] : draft.deletions)
+      if (std::exchange(deletion.session, session) != session) send_deletion(app, channel, message);
 }
 
 const Deletion* own_deletion(App& app, const Message& message) {
-  const auto& by_message = app.state<Deletions>().by_message;
-  const auto found = by_message.find(message.id);
-  return found == by_message.end() || message.deleted ? nullptr : &found->second;
+  const auto place = own_drafts(app).find(message.channel_id);
+  if (place == own_drafts(app).end() || message.deleted) return nullptr;
+  const auto found = place->second.deletions.find(message.id);
+  return found == place->second.deletions.end() ? nullptr : &found->second;
 }
 
 std::optional<Message> with_own_changes(App& app, const Message& message) {

@@ -9,6 +9,10 @@
 #include "discord/model/message.h"
 #include "discord/model/snowflake.h"
 
+namespace drafts {
+struct Deletion;
+}
+
 // What a click on a message does. From a drawing function through app.later.
 namespace app {
 
@@ -23,11 +27,10 @@ std::optional<Snowflake> save_edit(App&, Snowflake channel, Snowflake message);
 
 void delete_message(App&, Snowflake channel, Snowflake message);  // a copy that couldn't be sent just goes
 
+void send_deletions(App&, toolkit::Context&);  // in every frame: new ones, and what an earlier session has left
+
 // What I delete has gone for me at once, until the service refuses. A plug-in may keep it in sight.
-struct Deletion {
-  bool is_kept = false, has_overlay = false;
-};
-const Deletion* own_deletion(App&, const Message&);  // null: it stands, or the gateway has told of it
+const drafts::Deletion* own_deletion(App&, const Message&);  // null: it stands, or the gateway has told of it
 
 // The message as it shows while my deletion of it or its new text is on its way. None: as the service has it.
 std::optional<Message> with_own_changes(App&, const Message&);

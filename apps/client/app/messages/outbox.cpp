@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <ranges>
 #include <set>
 #include <utility>
 
@@ -241,12 +242,16 @@ void tell_unsent(App& app, toolkit::Context&) {
   const auto is_unseen = [](const SentMessage& sent) { return sent.state == SentMessage::Failed && !sent.is_seen; };
   std::string places;
   for (auto& [id, draft] : own_drafts(app)) {
-    if (chat_in_sight(app) == id)
+    if (chat_in_sight(app) == id) {
       for (SentMessage& sent : draft.sent) sent.is_seen = sent.state == SentMessage::Failed;
+      for (auto& [message, edit] : draft.edits) edit.is_cut_off = false;
+    }
     const bool is_there = store::channel(app.store(), id), is_person = app.store()->users.contains(id);
     if (const auto* made = is_there ? nullptr : store::direct_message_with(app.store(), id))
       return conversation_opened(app, made->id);
-    if (std::ranges::none_of(draft.sent, is_unseen) || !(is_there || is_person)) continue;
+    const bool is_any = std::ranges::any_of(draft.sent, is_unseen) ||
+                        std::ranges::any_of(draft.edits | std::views::values, &Edit::is_cut_off);
+    if (!is_any || !(is_there || is_person)) continue;
     if (is_there) load_messages(app, id);  // it may have arrived after all
     const store::HistoryState* history = store::history(app.store(), id);
     if (is_there && !history->is_complete() && history->load_error.empty()) return;

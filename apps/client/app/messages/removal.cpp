@@ -17,6 +17,7 @@ namespace app {
 using store::AsOf;
 
 void remove_message(App& app, Snowflake channel, Snowflake message) {
+  end_deletion(app, message);
   remove_copies(app, message);
   end_notification_of(app, message);
   if (!store::drop_mention(app.store(), channel, message, AsOf::now())) load_messages(app, channel);

@@ -74,8 +74,9 @@ net::Task<ApiResult<std::string>> carry_out(TaskContext session, Request request
   constexpr std::chrono::seconds MOMENT = 10s;
   request.time_limit = 10s;
   const auto asked = std::chrono::steady_clock::now();
-  const bool only_asks = request.method == Method::Get || request.method == Method::Post;  // so quitting loses nothing
-  const Errand errand = only_asks ? Errand() : session->events.errand();
+  const bool only_asks = request.method == Method::Get || request.method == Method::Post;
+  const bool loses_nothing = only_asks || tries == commands::Tries::InAnyRun;  // by quitting
+  const Errand errand = loses_nothing ? Errand() : session->events.errand();
   auto& changing = session->account->changing;
   const std::string record = record_of(request.path), source = rebase ? rebase->path : record;
   ++session->account->changes[record];

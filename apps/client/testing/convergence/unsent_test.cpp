@@ -249,6 +249,57 @@ TEST_CASE_FIXTURE(Unsent, "unsent: it shows in the open channel, however late th
   }
 }
 
+// The line returns after it.
+struct NextStart : Unsent {
+  std::unique_ptr<testing::SignedIn> ben = std::make_unique<testing::SignedIn>(server, "ben");
+  const Snowflake message = id_of(post_message(server.world, server.channel(GENERAL), server.person("ben"),
+                                               json::object({{"content", "two"}}))["id"]);
+  void end_and_start(const std::function<void()>& before_it_ends, Snowflake first_channel = GENERAL) {
+    server.settle();
+    server.weather = [](const Seen&) { return Fate::LostRequest; };
+    before_it_ends();
+    pass(3s);
+    const std::string drafts = drafts_of(*ben);
+    ben.reset();
+    line_returns();
+    pass(5s);
+    CHECK(there("two") == 1);
+    ben = std::make_unique<testing::SignedIn>(server, "ben");
+    app::open_channel(ben->app, first_channel);
+    hand_on_drafts(drafts, *ben);
+  }
+};
+
+TEST_CASE_FIXTURE(NextStart, "unsent: a deletion without a line happens at the next start") {
+  SUBCASE("") {
+    end_and_start([&] { app::delete_message(ben->app, GENERAL, message); });
+    CHECK(there("two") == 0);
+    CHECK_FALSE(ben->shows("Couldn't delete message"));
+  }
+  SUBCASE("or its refusal is told") {
+    server.fault(fmt::format("{}/{}", MESSAGES, message.value), {.status = 403, .method = "DELETE"});
+    end_and_start([&] { app::delete_message(ben->app, GENERAL, message); });
+    CHECK(ben->shows("Couldn't delete message"));
+    CHECK(ben->shows("two"));
+  }
+  CHECK(drafts_of(*ben) == drafts::NOTHING);
+}
+
+TEST_CASE_FIXTURE(NextStart, "unsent: the next start names the channel of a correction that wasn't saved") {
+  constexpr const char* NOTICE = "Your messages to general weren't sent.";
+  const auto correct = [&] {
+    app::start_edit(ben->app, GENERAL, message);
+    app::draft(ben->app, GENERAL).edits.at(message).text = "too";
+    app::save_edit(ben->app, GENERAL, message);
+  };
+  end_and_start(correct, RECIPES);
+  CHECK(ben->shows(NOTICE));
+  app::open_channel(ben->app, GENERAL);
+  pass(2s);
+  CHECK(ben->shows("too"));
+  CHECK_FALSE(ben->shows(NOTICE));
+}
+
 TEST_CASE_FIXTURE(Unsent, "unsent: nothing is given up while the line is away without a word") {
   for (const char* text : {"one", "two"}) app::send_message(ana.app, GENERAL, text);
   pass(3s);
