@@ -99,11 +99,8 @@ std::string goes_back_or_forward(Stage&, Actor& actor, Dice& dice) {
   return "goes back or forward";
 }
 
-// What hadn't been sent ends with the program.
 std::string starts_anew(Stage& stage, Actor& actor, Dice&) {
-  stage.server.settle();
   actor.start_anew(stage.server);
-  std::erase_if(actor.sent, [&](const Actor::Typed& typed) { return !stage.passed_on.contains(typed.text); });
   return "quits and starts anew";
 }
 

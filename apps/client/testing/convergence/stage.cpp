@@ -6,6 +6,7 @@
 #include <fmt/format.h>
 
 #include "app/account/session.h"
+#include "app/messages/drafts.h"
 #include "app/messages/message_actions.h"
 #include "app/messages/outbox.h"
 #include "calls/voice_call.h"
@@ -29,11 +30,18 @@ Actor::Actor(Server& server, std::string called, std::string second)
   start_anew(server);
 }
 
+// Whatever is on its way then, its drafts are what the next start finds on the disk.
 void Actor::start_anew(Server& server) {
+  std::map<app::AccountId, std::string> drafts;
+  for (const Snowflake owner : {id, other_id}) {
+    const app::AccountId account{server.world.address, owner};
+    if (client) drafts[account] = drafts::to_text(app::known_drafts(app(), account).drafts);
+  }
   client.reset();
   client = std::make_unique<SignedIn>(server, name);
-  has_begun_anew();
-  with_other_account = {};
+  for (auto& [account, text] : drafts) app::drafts_read(app(), account, std::move(text));
+  reply = {}, edit = {};
+  has_moved();
   pasted.clear();
   files.clear();  // they end with the program
 }
@@ -159,6 +167,8 @@ void Stage::come_to_rest() {
   const auto unrest = [this](const Actor& actor) -> std::string_view {
     if (actor.app().state<app::Session>().connection != app::Connection::Connected) return "isn't connected";
     if (app::is_sending(actor.app())) return "is still sending";
+    const auto is_deleting = [](const auto& entry) { return !entry.second.deletions.empty(); };
+    if (std::ranges::any_of(app::own_drafts(actor.app()), is_deleting)) return "is still deleting";
     if (voice_call::current(actor.app()) && !voice_call::is_connected(actor.app())) return "is still joining a call";
     const auto open = actor.open_channel();
     const store::HistoryState* history = open ? store::history(actor.store(), *open) : nullptr;
