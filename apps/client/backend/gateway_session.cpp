@@ -52,9 +52,9 @@ class Reporter : public std::enable_shared_from_this<Reporter> {
       forget_answered_marks(session_);
       net::renew_connections();
     }
-    if (std::holds_alternative<gateway::Disconnected>(report)) session_->is_connected = false;
+    if (std::holds_alternative<gateway::Disconnected>(report)) *session_->is_connected = false;
     if (std::holds_alternative<gateway::Connected>(report)) {
-      session_->is_connected = true;
+      *session_->is_connected = true;
       session_->api.set_gateway_away(false);
       if (std::exchange(is_ready_next_, false)) return;  // the interface hears of both at once
     }

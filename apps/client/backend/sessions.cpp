@@ -20,10 +20,11 @@ using secret_store::Ask, secret_store::Unfound;
 
 constexpr const char* LOG = "talverno::backend";
 
-TaskContext make_session(std::shared_ptr<AccountState> account, EventSender events) {
+TaskContext make_session(std::shared_ptr<AccountState> account, EventSender events,
+                         std::shared_ptr<bool> connected = std::make_shared<bool>()) {
   const ApiClient api = account->api;
-  return std::make_shared<SessionState>(
-      SessionState{.account = std::move(account), .api = api, .events = std::move(events)});
+  return std::make_shared<SessionState>(SessionState{
+      .account = std::move(account), .api = api, .events = std::move(events), .is_connected = std::move(connected)});
 }
 
 // Nobody finds that of a login that doesn't tell whose it is.
@@ -35,7 +36,7 @@ std::shared_ptr<AccountState> account_of(NetworkSide& side, const commands::Star
 
 void end_session(NetworkSide& side) {
   side.session->is_over = true;
-  side.session->is_connected = false;
+  *side.session->is_connected = false;
   side.session->gateway.end();
   side.presence.detach();
   side.announcement = {};
@@ -144,10 +145,12 @@ void start_session(NetworkSide& side, commands::StartSession&& start) {
   // Only now: a login must never reach another server than the one that gave it.
   if (!start.server.empty() && !discord::server::set_base_url(start.server)) {
     log::warn(LOG, "session: {} is no address for a login", start.server);
-    side.session = make_session(std::make_shared<AccountState>(), side.events.for_session(start.session));
+    side.session = make_session(std::make_shared<AccountState>(), side.events.for_session(start.session),
+                                side.session->is_connected);
     return side.session->events.send(events::SavedLogin{std::unexpected(Unfound::None)});
   }
-  side.session = make_session(account_of(side, start), side.events.for_session(start.session));
+  side.session =
+      make_session(account_of(side, start), side.events.for_session(start.session), side.session->is_connected);
   if (!start.token.empty()) side.session->api.set_token(start.token);
   side.session->api.on_refused([securing = side.session->account->securing, events = side.session->events] {
     net::spawn(tell_refusal(securing, events, events::Unauthorized{}));
@@ -183,7 +186,7 @@ void log_out(NetworkSide& side, commands::LogOut&& log_out) {
   end_session(side);
   const TaskContext ended = side.session;
   std::erase_if(side.accounts, [&](const auto& entry) { return entry.second == ended->account; });
-  side.session = make_session(std::make_shared<AccountState>(), ended->events);
+  side.session = make_session(std::make_shared<AccountState>(), ended->events, ended->is_connected);
   net::spawn(log_out_task(ended->api, std::move(log_out.errand)));
 }
 

@@ -55,9 +55,9 @@ net::Task<bool> Repetition::follows(ApiError error) {
   if (error.status == 0) session_->gateway.check();  // it may not have noticed yet that the line is away
   co_await net::sleep(pause_);
   pause_ = std::min(2 * pause_, LONGEST_PAUSE);
-  if (error.status == 0 && !session_->is_connected) tries_ = 1;
+  if (error.status == 0 && !*session_->is_connected) tries_ = 1;
   for (int waited = 0; waited < SECONDS_BETWEEN_TRIES_OFFLINE; ++waited) {
-    if (session_->is_connected || session_->is_over) break;
+    if (*session_->is_connected || session_->is_over) break;
     co_await net::sleep(1s);
   }
   co_return true;

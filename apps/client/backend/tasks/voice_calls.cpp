@@ -25,7 +25,7 @@ Opened no_camera(std::string why) {
 
 void tell_voice_state(NetworkSide& side) {
   if (!side.voice.state) return;
-  side.voice.is_told = side.session->is_connected;
+  side.voice.is_told = *side.session->is_connected;
   if (side.voice.is_told) side.session->gateway.send(voice_state_payload(*side.voice.state, side.voice.has_camera));
 }
 

@@ -305,3 +305,23 @@ TEST_CASE("what is changed on a slow line has arrived after a reload or a change
     }
   }
 }
+
+TEST_CASE("a change that is never answered is given up after a reload or a change of account, too") {
+  for (const bool reloads : {true, false}) {
+    INFO(std::string(reloads ? "a reload" : "another account"));
+    testing::LostLine line;
+    line.pass(3s);
+    line.server.weather = [](const Seen& one) {
+      return one.path.contains("settings-proto") ? Fate::LostRequest : Fate::Fine;
+    };
+    app::set_status(line.ana.app, "dnd");
+    line.server.settle();
+    reloads ? app::reload_account(line.ana.app) : line.switch_to("ben");
+    size_t told = 0;
+    for (int second = 0; second < 120; ++second) {
+      line.pass(1s);
+      told = std::max(told, line.errors());
+    }
+    CHECK(told == 1);
+  }
+}
