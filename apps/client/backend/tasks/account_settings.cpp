@@ -1,13 +1,20 @@
 #include "backend/tasks/account_settings.h"
 
 #include "backend/events/session.h"
+#include "backend/tasks/repeated_requests.h"
 #include "base/log.h"
 #include "discord/api/users.h"
 
 namespace backend {
 
+// Until they are there, others hear nothing of a status or a game: their user may hide.
 net::Task<> read_account_settings_task(TaskContext session) {
+  Repetition repetition(session);
   auto settings = co_await discord::http::user_settings(session->api);
+  while (!settings && co_await repetition.follows(settings.error()))
+    settings = co_await discord::http::user_settings(session->api);
+  const bool has_none = !settings && settings.error().status == 404 && settings.error().code;
+  if (has_none) settings.emplace();
   if (!settings) {
     log::warn("talverno::backend", "settings: couldn't read account settings: {}", settings.error().text);
     co_return;

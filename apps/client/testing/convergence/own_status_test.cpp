@@ -56,3 +56,17 @@ TEST_CASE_FIXTURE(Hidden, "own status: of what is chosen without a line, only th
   CHECK(saved() == expected);
   CHECK(server.person("ana").presence["status"].text() == std::string(expected).substr(0, saved().find(',')));
 }
+
+TEST_CASE_FIXTURE(testing::LostLine,
+                  "own status: who has no settings, or gets them late, shows to others all the same") {
+  discord::testing::Fault fault{.status = 404, .times = 99};
+  SUBCASE("the service has none") {}
+  SUBCASE("the first answers are lost") {
+    fault = {.status = 503, .times = 3};
+  }
+  server.person("ana").settings.clear();
+  server.fault("/users/@me/settings-proto/1", fault);
+  app::reload_account(ana.app);
+  pass(10s);
+  CHECK(server.person("ana").presence["status"].text() == "online");
+}
