@@ -394,8 +394,8 @@ void go_back(App& app) {
 void hang_up(App& app) {
   play_call_cue(app, SoundCue::Disconnect);
   toolkit::speak(app.ctx(), translate("Voice Disconnected"));
+  feed(app, course::event::HangUp{});  // also what the gateway has to say of the call
   drop_call(app);
-  feed(app, course::event::HangUp{});
 }
 
 void leave_with_account(App& app) {
@@ -461,8 +461,8 @@ void update_call(App& app, toolkit::Context& ctx) {
 void hang_up_at_exit(App& app) {
   camera::stop_camera_test(app);
   if (current(app)) {
-    drop_call(app);
     feed(app, course::event::HangUp{});
+    drop_call(app);
   }
   if (voice::Engine* engine = voice::loaded_engine()) engine->finish(500ms);
 }

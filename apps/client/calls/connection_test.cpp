@@ -674,3 +674,11 @@ TEST_CASE("call: the one that the program ended in is offered at the next start,
   }
   files::remove_tree(file);
 }
+
+TEST_CASE("call: it may be left as the gateway returns") {
+  Patient me;
+  me.connect();
+  app::gateway_returned(me.app);
+  leave_voice(me.app);
+  CHECK_FALSE(current(me.app));
+}
