@@ -72,7 +72,6 @@ void draw_test_picture(App& app, Ui& ui) {
 void draw_camera_choice(App& app, Ui& ui) {
   if (!std::exchange(settings_frame::state<CameraSection>(app).has_listed, true))
     app.later(camera::refresh_camera_list);
-  field_label(ui, "Camera");
   draw_select(app, ui);
   ui.space(12);
   camera_test_row(app, ui);

@@ -125,6 +125,8 @@ void draw_push_to_talk(App& app, Ui& ui) {
 }
 
 void draw_video(App& app, Ui& ui) {
+  draw_title(ui, "Camera");
+  name_next(ui, i18n::translate("Camera"));
   draw_camera_choice(app, ui);
   voice_row(app, ui, "Always preview video", &VoicePrefs::always_preview_video,
             "See your picture first, each time you turn on the camera.");
