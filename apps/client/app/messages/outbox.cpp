@@ -242,10 +242,8 @@ void tell_unsent(App& app, toolkit::Context&) {
   const auto is_unseen = [](const SentMessage& sent) { return sent.state == SentMessage::Failed && !sent.is_seen; };
   std::string places;
   for (auto& [id, draft] : own_drafts(app)) {
-    if (chat_in_sight(app) == id) {
+    if (chat_in_sight(app) == id)
       for (SentMessage& sent : draft.sent) sent.is_seen = sent.state == SentMessage::Failed;
-      for (auto& [message, edit] : draft.edits) edit.is_cut_off = false;
-    }
     const bool is_there = store::channel(app.store(), id), is_person = app.store()->users.contains(id);
     if (const auto* made = is_there ? nullptr : store::direct_message_with(app.store(), id))
       return conversation_opened(app, made->id);

@@ -292,9 +292,18 @@ TEST_CASE_FIXTURE(NextStart, "unsent: the next start names the channel of a corr
     app::draft(ben->app, GENERAL).edits.at(message).text = "too";
     app::save_edit(ben->app, GENERAL, message);
   };
-  end_and_start(correct, RECIPES);
-  CHECK(ben->shows(NOTICE));
-  app::open_channel(ben->app, GENERAL);
+  SUBCASE("") {
+    end_and_start(correct, RECIPES);
+    CHECK(ben->shows(NOTICE));
+    app::open_channel(ben->app, GENERAL);
+  }
+  SUBCASE("also of one that is out of sight in the open channel") {
+    for (int i = 0; i < 40; ++i)
+      post_message(server.world, server.channel(GENERAL), server.person("ana"), json::object({{"content", "and"}}));
+    end_and_start(correct);
+    CHECK(ben->shows(NOTICE));
+    app::jump_to_message(ben->app, GENERAL, message);
+  }
   pass(2s);
   CHECK(ben->shows("too"));
   CHECK_FALSE(ben->shows(NOTICE));

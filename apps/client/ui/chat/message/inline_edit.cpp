@@ -73,7 +73,8 @@ bool is_being_edited(App& app, const Message& message) {
 }
 
 void draw_inline_edit(App& app, Ui& ui, const Message& message) {
-  std::string& typed = app::draft(app, message.channel_id).edits.at(message.id).text;
+  app::Edit& begun = app::draft(app, message.channel_id).edits.at(message.id);
+  std::string& typed = begun.text;
   const Id field = app::edit_field(message.id);
   const bool is_in_use = take_keyboard(app, ui.ctx(), message.id, field, typed);
   const DraftField draft{ui.ctx(), field, typed};
@@ -94,6 +95,7 @@ void draw_inline_edit(App& app, Ui& ui, const Message& message) {
     rich_text::place_with_tokens(ui, edit, app.store(), message)
         .response.describe(WidgetNode::TextEdit, i18n::translate("Edit Message"), typed);
   });
+  begun.is_cut_off &= !ui.is_visible(shown.rect);
   composer::draw_completion(app, message.channel_id, draft, shown.rect, composer::Insertion::AsSent);
   ending = std::max(ending, draw_hint(ui, toolkit::waiting_fields(ui.ctx()).contains(field)));
   if (ending == Ending::None) return;
