@@ -464,7 +464,7 @@ json::Value custom_status_in(const json::Value& presence) {
 
 // What the service can't read would be sent on the next connection again, and end that one, too.
 void take_refusal_of_presence(SessionState& state, const Start& start) {
-  if (++state.refused_presences != 2) return;
+  if (++state.refused_presences % 2) return;
   state.unreadable_with = custom_status_in(state.presence);
   state.presence_is_new = true;
   state.presence.set("activities", json::list());

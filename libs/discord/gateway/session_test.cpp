@@ -308,3 +308,31 @@ TEST_CASE("a status that the service can't read ends two connections, and no thi
   };
   net::run_loop(main());
 }
+
+TEST_CASE("a game that the service can't read isn't told for ever, though the custom status beside it was blamed") {
+  const auto main = []() -> net::Task<> {
+    Script service;
+    Client client("token");
+    const json::Value game = json::object({{"type", 0u}, {"name", "unreadable"}});
+    const json::Value custom = json::object({{"type", 4u}, {"state", "readable"}});
+    const auto busy_with = [](std::vector<json::Value> activities) {
+      return json::object({{"status", "dnd"}, {"activities", std::move(activities)}});
+    };
+    co_await service.greet();
+    service.tell("READY", 1, R"({"session_id": "one"})");
+    co_await client.next("connected");
+    for (int refusals = 0; refusals < 4; ++refusals) {
+      client.session.set_presence(refusals < 2 ? busy_with({custom, game}) : busy_with({game}));
+      CHECK((co_await service.hear())["activities"].items().size() == (refusals < 2 ? 2 : 1));
+      service.socket->close(4002);
+      if (refusals % 2) co_await client.next("presence refused");
+      co_await service.greet();
+      service.tell("RESUMED", 2);
+      co_await client.next("connected");
+      if (refusals % 2) CHECK((co_await service.hear())["activities"].items().empty());
+    }
+    client.session.set_presence(busy_with({game}));
+    CHECK((co_await service.hear())["activities"].items().empty());
+  };
+  net::run_loop(main());
+}
