@@ -17,13 +17,13 @@ std::string record_of(std::string_view path) {
   return std::string(path.substr(0, std::min(path.find('?'), path.find("/permissions/"))));
 }
 
-// Null: the service has none, as it says itself; a proxy's 404 has no code. What can't be read is no answer, since a
-// save over it would delete whatever it holds.
+// Null: the service has none, as it says itself. What can't be read is no answer, since a save over it would delete
+// whatever it holds.
 net::Task<ApiResult<json::Value>> newest_record(TaskContext session, std::string path) {
   Request question{.path = std::move(path), .time_limit = 10s};
   auto newest = discord::http::read_answer<json::Value>(co_await session->api.execute(std::move(question)));
   if (newest && newest->is_null()) co_return discord::http::failed("the answer can't be read");
-  if (!newest && newest.error().status == 404 && newest.error().code) co_return json::Value();
+  if (!newest && is_gone(newest.error())) co_return json::Value();
   co_return newest;
 }
 

@@ -7,6 +7,7 @@
 
 #include "app/requests.h"
 #include "app/settings/user_settings.h"
+#include "base/text/encodings.h"
 #include "discord/model/guild_settings.h"
 #include "discord/model/lenient.h"
 #include "discord/routes/automod.h"
@@ -14,6 +15,7 @@
 #include "discord/routes/guild_settings.h"
 #include "discord/routes/guilds.h"
 #include "discord/routes/roles.h"
+#include "discord/settings_proto/fields.h"
 #include "discord/settings_proto/settings.h"
 #include "discord/testing/edits.h"
 #include "store/guilds.h"
@@ -247,20 +249,23 @@ TEST_CASE("saves of one record go in their order, each over what the one before 
 
 TEST_CASE("a page that answers in the service's place doesn't count as an empty record") {
   namespace settings_proto = discord::settings_proto;
-  for (const int status : {200, 404}) {
-    INFO(status);
+  const std::pair<int, std::string> answers[] = {{200, "<html>"}, {404, "<html>"}, {404, "404: Not Found"}};
+  for (const auto& [status, message] : answers) {
+    INFO(status, " ", message);
     testing::MadeClock clock;
     Server server;
+    const auto with_folder = settings_proto::UserSettings::from_parts(
+        {{.id = 7, .guild_ids = {KITCHEN, WORKSHOP}, .name = "Food"}}, "online", {});
+    std::string& saved = server.person("ana").settings[1];
+    saved = text::base64(settings_proto::encode_fields(with_folder.fields));
     testing::SignedIn ana{server, "ana"};
-    app::set_spoiler_mode(ana.app, app::SpoilerMode::Always);
-    server.settle();
-    server.fault("/users/@me/settings-proto/1", {.status = status, .message = "<html>", .method = "GET"});
+    server.fault("/users/@me/settings-proto/1", {.status = status, .message = message, .method = "GET"});
     ui::guild_menu::move_server(ana.app, KITCHEN, ui::guild_menu::Placement::End);
     for (int second = 0; second < 5; ++second) {
       clock.pass(1s);
       server.settle();
     }
-    const auto kept = settings_proto::decode_user_settings_base64(server.person("ana").settings.at(1));
-    CHECK(settings_proto::spoiler_mode(kept->fields) == "ALWAYS");
+    const auto folders = settings_proto::decode_user_settings_base64(saved)->guild_folders;
+    CHECK(std::ranges::count(folders, "Food", &settings_proto::GuildFolder::name) == 1);
   }
 }
