@@ -366,6 +366,7 @@ TEST_CASE("Enter and Escape pressed twice answer nothing that came after the fir
          form.harness.ctx().request_focus(CANCEL);
        }},
       {"the other field was there to see", Key::Enter, 2, go_on, 0.6},
+      {"the first press was meant for it, too", Key::Enter, 2, [](Form&) {}, 0.1, go_on},
       {"something was typed there", Key::Enter, 2,
        [](Form& form) {
          form.harness.ctx().request_focus(CANCEL);

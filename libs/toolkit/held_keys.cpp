@@ -24,14 +24,16 @@ bool begins_anew(const Event& event) {
          std::holds_alternative<event::PointerPress>(event);
 }
 
-// The key would answer something else than in the picture that its user has seen. Enter that took a name from a list
-// above a field sends at the next press: the field had the keyboard all the time. For Escape, what it closed may have
-// opened since that picture.
-bool has_moved(Key key, const HeldKeys::Place& now, const Sight& sight, double time) {
+// The key would answer something else than at its last press and in the picture that its user has seen. Enter that took
+// a name from a list above a field sends at the next press: the field had the keyboard all the time. For Escape, what
+// it closed may have opened since that picture.
+bool has_moved(Key key, const HeldKeys::Place& now, const std::optional<HeldKeys::Place>& pressed_at,
+               const Sight& sight, double time) {
   const double last_seen = time - SECONDS_TO_SEE - SECONDS_TO_REACT;
   if (key == Key::Escape)
     return std::ranges::any_of(sight.since(last_seen),
                                [&](const Picture& each) { return each.keys.front != now.front; });
+  if (now.focused.value && pressed_at && now.focused == pressed_at->focused) return false;
   const HeldKeys::Place& seen = sight.shown(last_seen).keys;
   return (key == Key::Enter || key == Key::Space) && (now.focused.value ? now.focused != seen.focused : now != seen);
 }
@@ -62,7 +64,7 @@ bool HeldKeys::still_counts(event::KeyPress& key, InputState& input, const Place
   }
   key.repeat = !input.keys_down.insert(key.key).second;
   const bool is_again = std::exchange(last_, key.key) == key.key && !key.repeat;
-  const bool is_blind = is_again && has_moved(key.key, now, sight, input.time);
+  const bool is_blind = is_again && has_moved(key.key, now, pressed_at_, sight, input.time);
   if (key.key == Key::Escape) return !key.repeat && !is_blind;
   if (walks(key.key)) return true;
   // A key that is pressed while nobody has the keyboard may give it to somebody, who has the repeats then.
