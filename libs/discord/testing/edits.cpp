@@ -180,6 +180,12 @@ void change_user(World& world, Person& person, const Value& fields) {
   person.user = merged(person.user, fields);
   for (auto& [id, channel] : world.channels)
     for (Value& message : channel.messages) rename_in(message, user_record(person));
+  // Who uploaded an emoji, or made an invite.
+  for (auto& [id, guild] : world.guilds)
+    for (auto& [name, records] : guild.collections)
+      for (Value& record : records)
+        for (const char* maker : {"user", "inviter"})
+          if (id_of(record[maker]["id"]) == person.id) record.set(maker, user_record(person));
   world.tell(person.id, "USER_UPDATE", user_record(person));
   for (const auto& [id, guild] : world.guilds)
     if (guild.members.contains(person.id))
