@@ -126,9 +126,11 @@ Result<std::string, Unfound> look_up(const Entry& entry, Ask ask) {
   if (!items) return std::unexpected(items.error());
   if (!*items) return std::unexpected(Unfound::None);
   SecretValue* const secret = secret_item_get_secret(SECRET_ITEM((*items)->data));
-  std::string text = secret_value_get_text(secret);
+  const char* const text = secret_value_get_text(secret);  // null: another program has put something else there
+  Result<std::string, Unfound> found = std::unexpected(Unfound::Refused);
+  if (text) found = text;
   secret_value_unref(secret);
-  return text;
+  return found;
 }
 
 std::vector<std::string> find_servers(const std::string& name) {
