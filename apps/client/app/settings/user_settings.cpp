@@ -107,7 +107,7 @@ void apply_user_settings(App& app, settings_proto::UserSettings settings, bool t
   if (take_status)
     store::set_own_status(app.store(), settings.status.empty() ? "online" : std::move(settings.status),
                           std::move(settings.custom_status), as_of);
-  apply_record(app, settings, as_of);
+  if (!settings.fields.empty()) apply_record(app, settings, as_of);  // else READY's own folders stay
   adopt_theme(app, std::move(settings.theme));
 }
 

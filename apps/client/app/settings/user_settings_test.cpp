@@ -27,6 +27,14 @@ TEST_CASE("the account's settings bring its colours and its language") {
   i18n::set_language("en-US");
 }
 
+TEST_CASE("where the service has no settings, the folders that it has told with the servers stay") {
+  testing::Client client;
+  const size_t folders = client.app.store()->guild_folders.size();
+  REQUIRE(folders > 0);
+  client.receive(events::UserSettings{});
+  CHECK(client.app.store()->guild_folders.size() == folders);
+}
+
 TEST_CASE("a custom status that has run out goes from the account's settings, too") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};
