@@ -9,8 +9,8 @@
 
 namespace glpainter {
 
-// A frame as the next one is compared with it: its pieces, and for each small square of the screen the sum of all that
-// is painted there.
+// Damage tracking. A frame as the next one is compared with it: its pieces, and for each small square of the screen the
+// sum of all that is painted there.
 struct FrameRecord {
   PixelRect screen;
   std::vector<Piece> pieces;

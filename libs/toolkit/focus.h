@@ -13,7 +13,7 @@ namespace toolkit {
 struct ContextState;
 struct WidgetRecord;
 
-// Which widget the keyboard talks to.
+// Keyboard focus. Which widget the keyboard talks to.
 class Focus {
  public:
   explicit Focus(ContextState& state) : state_(state) {}

@@ -5,7 +5,8 @@
 #include "toolkit/ui.h"
 #include "toolkit/widget_details.h"
 
-// For somebody who hears the window instead of seeing it: what belongs together, and what must be said.
+// Accessibility tree. For somebody who hears the window instead of seeing it: what belongs together, and what must be
+// said.
 namespace toolkit {
 
 // While it lives, everything that is described in its layer stands in this list, row or part of the window:

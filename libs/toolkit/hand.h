@@ -3,9 +3,9 @@
 #include "toolkit/fwd.h"
 #include "toolkit/types.h"
 
-// A press means the picture of a moment ago, as the hand can't be stopped any more. What lay there gets it, wherever it
-// has moved since; what has come there instead doesn't. What opens a microphone and the like must have been seen for
-// longer: Response::must_be_seen.
+// Hit testing. A press means the picture of a moment ago, as the hand can't be stopped any more. What lay there gets
+// it, wherever it has moved since; what has come there instead doesn't. What opens a microphone and the like must have
+// been seen for longer: Response::must_be_seen.
 namespace toolkit {
 
 // What lay on top there in the picture that was shown at that time: the last one, or the one before it. For

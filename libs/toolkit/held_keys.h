@@ -9,10 +9,10 @@ namespace toolkit {
 
 class Sight;
 
-// A held key belongs to where it was pressed. Repeats of Escape would close what lies behind, those of Enter would
-// answer something else once that has closed or lost the keyboard, and those of Space or Backspace would write there.
-// Enter, Space or Escape pressed twice doesn't answer what the first press has opened or uncovered, before that was
-// there to see.
+// Hit testing. A held key belongs to where it was pressed. Repeats of Escape would close what lies behind, those of
+// Enter would answer something else once that has closed or lost the keyboard, and those of Space or Backspace would
+// write there. Enter, Space or Escape pressed twice doesn't answer what the first press has opened or uncovered, before
+// that was there to see.
 class HeldKeys {
  public:
   // What has the keyboard, and what lies in front.

@@ -9,8 +9,8 @@
 #include "drawcore/shape.h"
 #include "toolkit/fwd.h"
 
-// What moves by the clock alone, a sticker or the caret, goes on between two frames: no pass runs for it, and all
-// else on the screen stays as the last frame left it. What a pass asks for here holds until the next pass.
+// Frames on demand. What moves by the clock alone, a sticker or the caret, goes on between two frames: no pass runs for
+// it, and all else on the screen stays as the last frame left it. What a pass asks for here holds until the next pass.
 //
 // Nothing moves for nobody: a window may be left open for days.
 namespace toolkit {

@@ -8,9 +8,9 @@
 
 namespace toolkit {
 
-// A list that is one stop of Tab: Tab comes to one row, goes on to the buttons in it, and then leaves the list. Up,
-// Down, Home, End, Page Up and Page Down go from row to row, in sight or not. While it lives, whatever can have the
-// focus in its layer is a row, and what lies inside a row belongs to that.
+// Roving focus. A list that is one stop of Tab: Tab comes to one row, goes on to the buttons in it, and then leaves the
+// list. Up, Down, Home, End, Page Up and Page Down go from row to row, in sight or not. While it lives, whatever can
+// have the focus in its layer is a row, and what lies inside a row belongs to that.
 class Rows : public Group {
  public:
   struct List {

@@ -15,7 +15,8 @@ namespace toolkit {
 class Context;
 struct TextEditor;
 
-// A place in a text for something pasted that isn't there yet, as the program that holds it takes its time.
+// Asynchronous paste. A place in a text for something pasted that isn't there yet, as the program that holds it takes
+// its time.
 struct TextGap {
   uint64_t number = 0;      // of the event::Arrival that fills it
   size_t from = 0, to = 0;  // bytes that give way to it

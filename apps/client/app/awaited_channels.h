@@ -6,9 +6,9 @@
 #include "discord/model/channel.h"
 #include "discord/model/snowflake.h"
 
-// Channels that open before the service has told of them: the first conversation with somebody, which goes by their id
-// until it is made, and threads that nobody has fetched yet. They have a message box at once, and what is sent there
-// waits with them, so nothing that the user types can reach the channel that they left.
+// Pending channels. Channels that open before the service has told of them: the first conversation with somebody, which
+// goes by their id until it is made, and threads that nobody has fetched yet. They have a message box at once, and what
+// is sent there waits with them, so nothing that the user types can reach the channel that they left.
 namespace app {
 
 using discord::model::Channel, discord::model::Snowflake;

@@ -6,9 +6,9 @@
 
 #include "app/requests.h"
 
-// For what the user changes and sees at once. Without an answer nobody knows whether the server has taken it, so the
-// request is repeated: its route says how something shall be, and adds nothing. Of several changes to the same fields
-// of one path, what remains is the last one that the server took.
+// Optimistic updates. For what the user changes and sees at once. Without an answer nobody knows whether the server has
+// taken it, so the request is repeated: its route says how something shall be, and adds nothing. Of several changes to
+// the same fields of one path, what remains is the last one that the server took.
 namespace app {
 
 // Puts a value in place of what is so now, and returns that: so it shows a change, lays it over whatever the account is

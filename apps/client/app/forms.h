@@ -11,9 +11,9 @@
 #include "app/requests.h"
 #include "base/opening.h"
 
-// Dialogs and panels that send what was typed or chosen in them. An answer belongs to the sending that asked, not to
-// whatever form of that kind stands open by then. So the state of a form has a member `Opening opening`, which also
-// knows whether it waits, and whatever it asks for goes through one of these.
+// Form recovery. Dialogs and panels that send what was typed or chosen in them. An answer belongs to the sending that
+// asked, not to whatever form of that kind stands open by then. So the state of a form has a member `Opening opening`,
+// which also knows whether it waits, and whatever it asks for goes through one of these.
 //
 // What was typed for a server or a channel outlasts it: whoever is kicked, and let in again, goes on where they were,
 // and so does whoever signs in again after the service has ended their login. So the state also has a member function

@@ -6,7 +6,8 @@
 #include "app/app.h"
 #include "discord/model/snowflake.h"
 
-// The keyboard follows the user, never an answer from the service: see keys_wait in toolkit/keyboard.h, too.
+// Keyboard focus. The keyboard follows the user, never an answer from the service: see keys_wait in toolkit/keyboard.h,
+// too.
 namespace app {
 
 void turn_to_view(App&);  // another one has opened

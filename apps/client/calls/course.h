@@ -9,9 +9,9 @@
 
 #include "discord/model/snowflake.h"
 
-// The course of a call, as a function that knows neither clock nor App: what happens leads to a new state and to what
-// is to be done. It compares the seat that the user wants with the one that the gateway last told, and as long as they
-// differ it asks again.
+// The state machine of a call, as a function that knows neither clock nor App: what happens leads to a new state and to
+// what is to be done. It compares the seat that the user wants with the one that the gateway last told, and as long as
+// they differ it asks again.
 namespace voice_call::course {
 
 using discord::model::Snowflake;

@@ -7,8 +7,8 @@ namespace store {
 
 class Store;
 
-// How old it is what the store is told. Nothing writes the store without one, and the store takes only what is newer
-// than what it has.
+// Ordering by time. How old it is what the store is told. Nothing writes the store without one, and the store takes
+// only what is newer than what it has.
 class AsOf {
  public:
   static AsOf now() { return {Kind::Now, 0}; }                   // the gateway tells it

@@ -9,8 +9,8 @@
 
 namespace store {
 
-// A channel's messages: one unbroken run of what the server has, and among them my copies that it hasn't confirmed.
-// The list is complete while its run is Live.
+// Message history. A channel's messages: one unbroken run of what the server has, and among them my copies that it
+// hasn't confirmed. The list is complete while its run is Live.
 struct HistoryState {
   enum class Run : uint8_t {
     None,    // nothing was read yet

@@ -6,8 +6,9 @@
 #include "app/app.h"
 #include "discord/model/account_id.h"
 
-// The end of the program at the user's wish (a closed window, "Quit", an update, a second start), or of a login. It
-// waits a moment for what is on its way, and gives up nothing that the user typed or attached before they have agreed.
+// Unsaved work. The end of the program at the user's wish (a closed window, "Quit", an update, a second start), or of a
+// login. It waits a moment for what is on its way, and gives up nothing that the user typed or attached before they
+// have agreed.
 namespace app {
 
 using discord::model::AccountId, discord::model::Snowflake;

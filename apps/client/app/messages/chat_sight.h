@@ -5,8 +5,9 @@
 #include "app/app.h"
 #include "discord/model/snowflake.h"
 
-// What the user sees of the open channel: its messages, or a forum's posts. Whoever draws them says so in each pass,
-// and so does whatever covers the panels (toolkit/covering.h), so nobody keeps a list of pages, windows and viewers.
+// Visibility. What the user sees of the open channel: its messages, or a forum's posts. Whoever draws them says so in
+// each pass, and so does whatever covers the panels (toolkit/covering.h), so nobody keeps a list of pages, windows and
+// viewers.
 namespace app {
 
 using discord::model::Snowflake;

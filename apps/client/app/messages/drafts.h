@@ -9,9 +9,10 @@
 #include "local/drafts.h"
 #include "toolkit/types.h"
 
-// What the user has written and not sent yet. Each text belongs to the place for which it was typed: the account, the
-// channel, and there the message box, with the message that it answers, or a message that is being edited. It stays
-// there until it has arrived or the user throws it away, whatever is switched, deleted, refused or reloaded meanwhile.
+// Drafts. What the user has written and not sent yet. Each text belongs to the place for which it was typed: the
+// account, the channel, and there the message box, with the message that it answers, or a message that is being edited.
+// It stays there until it has arrived or the user throws it away, whatever is switched, deleted, refused or reloaded
+// meanwhile.
 namespace app {
 
 using discord::model::AccountId, discord::model::Snowflake, drafts::Deletion, drafts::Draft, drafts::Edit,

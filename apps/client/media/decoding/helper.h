@@ -16,7 +16,7 @@
 
 namespace decoding {
 
-// A file that others may have made.
+// Sandboxed decoding. A file that others may have made.
 struct File {
   std::string_view bytes;
   std::shared_ptr<const void> kept{};  // holds the bytes

@@ -5,7 +5,8 @@
 
 #include "discord/model/snowflake.h"
 
-// By whose doing a file is loaded. Whatever waits for a place waits only for what the same owner has asked of us.
+// Fair queues. By whose doing a file is loaded. Whatever waits for a place waits only for what the same owner has asked
+// of us.
 namespace media {
 
 enum class Owner : uint64_t { Me };

@@ -10,9 +10,9 @@ namespace player {
 
 using GivenUp = std::function<bool()>;
 
-// A film or a sound on its way from the network, some megabytes ahead of those who read it: its pictures and its sound
-// share one download. Redirects are followed by the rules of every other download: never to an address in the clear
-// that somebody else names.
+// Streaming. A film or a sound on its way from the network, some megabytes ahead of those who read it: its pictures and
+// its sound share one download. Redirects are followed by the rules of every other download: never to an address in the
+// clear that somebody else names.
 class NetworkFilm {
  public:
   explicit NetworkFilm(std::string address);

@@ -4,8 +4,8 @@
 #include "discord/model/snowflake.h"
 #include "toolkit/ui.h"
 
-// What is pasted belongs to the text field that had the keyboard. Some programs take their time to hand it over: until
-// then it has its place there (toolkit/text_gaps.h), and nothing else waits.
+// Asynchronous paste. What is pasted belongs to the text field that had the keyboard. Some programs take their time to
+// hand it over: until then it has its place there (toolkit/text_gaps.h), and nothing else waits.
 namespace ui::composer {
 
 using discord::model::Snowflake;

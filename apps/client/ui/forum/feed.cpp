@@ -95,7 +95,7 @@ app::Loaded<PostPage> load_posts(App& app, Feed& feed, Listing& listing, size_t 
   return page;
 }
 
-// Once typing pauses.
+// Debounced: it is asked for once typing pauses.
 app::Loaded<PostPage> search_by_name(App& app, Feed& feed) {
   constexpr double PAUSE = 0.3;
   const double pause_left = feed.typed_at + PAUSE - app.ctx().input().time;

@@ -6,7 +6,8 @@
 
 #include "app/app.h"
 
-// Every address that a frame wants to open passes here: only web addresses leave, and unknown sites after a question.
+// Link checks. Every address that a frame wants to open passes here: only web addresses leave, and unknown sites after
+// a question.
 namespace ui::warnings {
 
 std::optional<std::string> link_host(std::string_view address);  // lower case, without dots at its end

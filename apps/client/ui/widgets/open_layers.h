@@ -7,7 +7,8 @@
 
 #include "ui/widgets/names.h"
 
-// The stack of open popouts, menus and dialogs. Only the one opened last hears Escape and closes on a press outside.
+// Layer stack. The stack of open popouts, menus and dialogs. Only the one opened last hears Escape and closes on a
+// press outside.
 namespace ui::open_layers {
 
 enum class Kind : uint8_t {
