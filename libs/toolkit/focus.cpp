@@ -168,18 +168,16 @@ bool Focus::has_gone() const {
   return frames_missing_ >= FRAMES_UNTIL_MISSED;
 }
 
-// A key that may close a form ends the writing also if words came with it in one frame.
 void Focus::follow_user() {
   const bool has_waited = has_gone();
-  if (const WidgetRecord* holder = state_.before.find(id_); holder && holder->takes_text)
-    is_written_in_ |= std::ranges::any_of(state_.input.events, [](const Event& event) {
-      return writes_text(event) || std::holds_alternative<event::Paste>(event);
-    });
+  ends_writing_ = false;
   std::erase_if(state_.input.events, [&](const Event& event) {
     const auto* key = std::get_if<event::KeyPress>(&event);
     const bool may_close = key && key->pressed && (key->key == Key::Enter || key->key == Key::Escape);
     const bool turns = turns_elsewhere(event);
-    if (turns || (may_close && !has_waited)) is_written_in_ = false;
+    const bool ends = turns || (may_close && !has_waited);
+    if (ends) is_written_in_ = false;
+    if (ends || writes_text(event)) ends_writing_ = ends;
     if (!turns || !has_waited) return false;
     set({});
     return key && key->key == Key::Tab;  // it leads to the view's main field, not past it
@@ -208,9 +206,12 @@ void Focus::end_lost_words() {
 void Focus::count_lost_letters() {
   const WidgetRecord* holder = state_.now.find(id_);
   const bool are_lost = holder ? !holder->takes_text : !id_.value;
-  for (const Event& event : state_.input.events)
+  for (const Event& event : state_.input.events) {
+    if (holder && holder->takes_text && !ends_writing_)
+      is_written_in_ |= writes_text(event) || std::holds_alternative<event::Paste>(event);
     if (const auto* text = std::get_if<event::Text>(&event); text && text->text != " ")
       lost_letters_ = are_lost ? lost_letters_ + text->text.size() : 0;
+  }
 }
 
 // The press is used up, so that a dialog doesn't take the same Enter as its own.
