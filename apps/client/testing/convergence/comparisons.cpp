@@ -272,10 +272,13 @@ void every_text_sent_arrives_once(Stage& stage, const Actor& actor) {
     const bool shows_as_failed = std::ranges::any_of(app::draft(actor.app(), channel).sent, [&](const auto& one) {
       return one.state == app::SentMessage::Failed && one.message.content == text;
     });
+    // Those that waited for a slow paste when the program ended.
+    const bool is_in_box = app::draft(actor.app(), channel).text.contains(text);
     const std::string what = fmt::format("{}: \"{}\" in {}", actor.name, text, channel.value);
     if (arrived > 1) stage.found("a text is sent twice", what);
     if (arrived && shows_as_failed) stage.found("a text that arrived shows as failed", what);
-    if (!arrived && !shows_as_failed && !stage.passed_on.contains(text)) stage.found("a sent text is lost", what);
+    if (!arrived && !shows_as_failed && !is_in_box && !stage.passed_on.contains(text))
+      stage.found("a sent text is lost", what);
   }
 }
 
