@@ -1,8 +1,7 @@
 #include "backend/tasks/read_marks.h"
 
-#include <algorithm>
-
 #include "backend/events/requests.h"
+#include "backend/tasks/repeated_requests.h"
 #include "base/json/parse.h"
 #include "discord/routes/read_states.h"
 #include "store/read_states.h"
@@ -41,7 +40,6 @@ routes::Call call_for(ReadMarks& all, const Marks& marks, bool in_bulk) {
 }
 
 net::Task<ApiResult<std::string>> keep_sending(TaskContext session, Marks marks, bool in_bulk = false) {
-  constexpr std::chrono::seconds FIRST_PAUSE{2}, LONGEST_PAUSE{60};
   auto& all = session->account->state<ReadMarks>();
   for (Mark& mark : marks) {
     mark.number = ++all.made;
@@ -52,7 +50,7 @@ net::Task<ApiResult<std::string>> keep_sending(TaskContext session, Marks marks,
     return last == all.last.end() || last->second.number != mark.number;
   };
   ApiResult<std::string> answer;
-  for (auto pause = FIRST_PAUSE;; pause = std::min(pause * 2, LONGEST_PAUSE)) {
+  for (Repetition repetition(session);;) {
     auto turn = co_await all.turn.take();
     std::erase_if(marks, is_outdated);
     if (marks.empty()) co_return "";
@@ -61,7 +59,7 @@ net::Task<ApiResult<std::string>> keep_sending(TaskContext session, Marks marks,
     answer = co_await session->api.execute(std::move(request));
     if (answer || !answer.error().is_temporary()) break;
     turn.reset();
-    co_await net::sleep(pause);
+    co_await repetition.pause(answer.error());
   }
   const json::Value told = json::parse(answer.value_or("")).value_or(json::Value());
   if (told["token"].kind() == json::Kind::Text) all.token = told["token"].text();

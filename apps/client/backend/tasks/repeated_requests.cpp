@@ -49,9 +49,14 @@ net::Task<ApiResult<std::string>> save(TaskContext session, Request request,
 
 net::Task<bool> Repetition::follows(ApiError error) {
   constexpr int MOST_TRIES = 12;
+  if (!error.leaves_open() || ++tries_ == MOST_TRIES) co_return false;
+  co_await pause(std::move(error));
+  co_return true;
+}
+
+net::Task<> Repetition::pause(ApiError error) {
   constexpr std::chrono::milliseconds LONGEST_PAUSE = 4s;
   constexpr int SECONDS_BETWEEN_TRIES_OFFLINE = 15;
-  if (!error.leaves_open() || ++tries_ == MOST_TRIES) co_return false;
   if (error.status == 0) session_->gateway.check();  // it may not have noticed yet that the line is away
   co_await net::sleep(pause_);
   pause_ = std::min(2 * pause_, LONGEST_PAUSE);
@@ -60,7 +65,6 @@ net::Task<bool> Repetition::follows(ApiError error) {
     if (*session_->is_connected || session_->is_over) break;
     co_await net::sleep(1s);
   }
-  co_return true;
 }
 
 net::Task<> catch_up(TaskContext session, std::chrono::seconds longest) {

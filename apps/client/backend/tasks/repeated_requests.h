@@ -13,6 +13,7 @@ class Repetition {
   // As long as nobody knows whether the service took it, for as long as there is no connection. False: it has refused,
   // or failed too often.
   net::Task<bool> follows(discord::http::ApiError);
+  net::Task<> pause(discord::http::ApiError);  // until the next try, which the connection's return brings forward
 
  private:
   TaskContext session_;

@@ -116,6 +116,19 @@ TEST_CASE_FIXTURE(LastWord, "a mark that is on its way outlasts a reload and a c
   CHECK(server.person("ana").last_read[RECIPES] < newest);
 }
 
+TEST_CASE_FIXTURE(LastWord, "a mark that was made on a dead line arrives once the line is back") {
+  const Snowflake newest = post(RECIPES);
+  server.settle();
+  server.weather = [](const Seen&) { return Fate::LostRequest; };
+  server.gateway.hold(true);
+  ui::guild_menu::mark_servers_read(ana.app, std::array{KITCHEN});
+  pass(70s);
+  server.weather = {};
+  server.gateway.hold(false);
+  pass(20s);
+  CHECK(server.person("ana").last_read[RECIPES] == newest);
+}
+
 TEST_CASE_FIXTURE(LastWord, "invites that wait count as on their way, and go on in another account") {
   for (const char* name : {"cleo", "dan", "eve"}) app::invite_user(ana.app, KITCHEN, server.person(name).id);
   CHECK(app::losses(ana.app).any());
