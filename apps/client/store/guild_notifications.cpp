@@ -186,9 +186,10 @@ void change_guild_notifications(Store& store, Snowflake guild, GuildNotification
   settings_changed(writer, guild);
 }
 
-void change_channel_notifications(Store& store, Snowflake channel, ChannelNotifications settings, AsOf as_of) {
+void change_channel_notifications(Store& store, std::optional<Snowflake> owner, Snowflake channel,
+                                  ChannelNotifications settings, AsOf as_of) {
   const Writer writer(store, as_of);
-  const Snowflake guild = guild_of(store, channel).value_or(PRIVATE);
+  const Snowflake guild = owner.value_or(PRIVATE);
   if (!writer.is_news(writer.index.dates.notifications[guild])) return;
   if (writer->channel_notifications.insert_or_assign(channel, std::move(settings)).second)
     writer.index.channels_with_notifications[guild].push_back(channel);

@@ -343,7 +343,7 @@ TEST_CASE("who is told of a message") {
   json::Reader spam(R"({"id": "31", "type": 1, "is_message_request": true, "is_spam": true})");
   apply_channel_update(store, spam, AsOf::now());
   CHECK_FALSE(should_notify(store, from(2, 5, {31})));
-  change_channel_notifications(store, DM, {.muted = true}, AsOf::now());
+  change_channel_notifications(store, {}, DM, {.muted = true}, AsOf::now());
   CHECK_FALSE(should_notify(store, from(2, 5)));
 }
 

@@ -73,8 +73,8 @@ TEST_CASE("the channel list stands in the order of the sidebar and follows every
 
 TEST_CASE("the user's own choices hide channels") {
   Store store = busy_guild();
-  change_channel_notifications(store, {20}, {.muted = true}, AsOf::now());
-  change_channel_notifications(store, {31}, {.muted = true}, AsOf::now());
+  change_channel_notifications(store, GUILD, {20}, {.muted = true}, AsOf::now());
+  change_channel_notifications(store, GUILD, {31}, {.muted = true}, AsOf::now());
   CHECK(tree(store).starts_with("late"));
   change_guild_notifications(store, GUILD, {.hide_muted_channels = true}, AsOf::now());
   CHECK(tree(store) == "news voice #First forum |new `old");
@@ -101,8 +101,8 @@ TEST_CASE("what was muted for a time is listed again when that is over") {
   const Clock::time_point later = Clock::now() + std::chrono::hours(1);
   const std::string until = format::timestamp_of(format::now_ms() + 600'000);
   change_guild_notifications(store, GUILD, {.hide_muted_channels = true}, AsOf::now());
-  change_channel_notifications(store, {31}, {.muted = true, .muted_until = until}, AsOf::now());
-  change_channel_notifications(store, {32}, {.muted = true}, AsOf::now());
+  change_channel_notifications(store, GUILD, {31}, {.muted = true, .muted_until = until}, AsOf::now());
+  change_channel_notifications(store, GUILD, {32}, {.muted = true}, AsOf::now());
   end_mutes(store);
   CHECK(tree(store).starts_with("voice"));
   end_mutes(store, later);

@@ -38,7 +38,8 @@ void swap_mute(std::optional<routes::Mute>& mute, auto& settings) {
   std::swap(mute->until, settings.muted_until);
 }
 
-void swap_channel(store::Store& store, Snowflake channel, ChannelNotificationChanges& changes, AsOf as_of) {
+void swap_channel(store::Store& store, Snowflake guild, Snowflake channel, ChannelNotificationChanges& changes,
+                  AsOf as_of) {
   store::ChannelNotifications settings = store::channel_notifications(store, channel);
   swap_mute(changes.mute, settings);
   swap_given(changes.flags, settings.flags);
@@ -46,7 +47,7 @@ void swap_channel(store::Store& store, Snowflake channel, ChannelNotificationCha
   if (changes.level)
     changes.level =
         std::exchange(settings.level, changes.level == INHERITED ? std::nullopt : changes.level).value_or(INHERITED);
-  store::change_channel_notifications(store, channel, std::move(settings), as_of);
+  store::change_channel_notifications(store, guild, channel, std::move(settings), as_of);
 }
 
 void swap_guild(store::Store& store, Snowflake guild, GuildNotificationChanges& changes, AsOf as_of) {
@@ -61,7 +62,7 @@ void swap_guild(store::Store& store, Snowflake guild, GuildNotificationChanges& 
   swap_given(changes.mobile_push, settings.mobile_push);
   swap_given(changes.hide_muted_channels, settings.hide_muted_channels);
   store::change_guild_notifications(store, guild, std::move(settings), as_of);
-  for (auto& [channel, of_channel] : changes.channels) swap_channel(store, channel, of_channel, as_of);
+  for (auto& [channel, of_channel] : changes.channels) swap_channel(store, guild, channel, of_channel, as_of);
 }
 
 Patch put(App& app, Patch patch, AsOf as_of) {

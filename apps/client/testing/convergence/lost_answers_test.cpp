@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "app/account/own_status.h"
+#include "app/changes.h"
 #include "app/messages/drafts.h"
 #include "app/messages/history.h"
 #include "app/messages/message_actions.h"
@@ -74,6 +75,21 @@ TEST_CASE_FIXTURE(Losses, "a setting is taken back only when the service refuses
   pass(1s);
   CHECK(shows_muted());
   CHECK(errors() == 1);
+}
+
+TEST_CASE_FIXTURE(Losses, "a channel's setting that was on its way at a kick doesn't show to whoever comes back") {
+  const discord::model::Snowflake me = server.person("ana").id;
+  lose(SETTINGS, Fate::LateAnswer);
+  app::change_server_notifications(ana.app, KITCHEN, {.channels = {{GENERAL, {.level = 2}}}});
+  server.settle();
+  discord::testing::remove_member(server.world, server.guild(KITCHEN), me);
+  server.settle();
+  app::replace_beneath_changes(ana.app, [] {});
+  server.release();
+  server.settle();
+  discord::testing::add_member(server.world, server.guild(KITCHEN), me);
+  server.settle();
+  CHECK(store::notification_level(ana.app.store(), GENERAL) == 0);
 }
 
 TEST_CASE_FIXTURE(Losses, "a fault that stays is told, and the setting taken back") {

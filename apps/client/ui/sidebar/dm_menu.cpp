@@ -43,7 +43,7 @@ struct Flags {
 Flags put(App& app, Flags wanted, AsOf as_of) {
   auto settings = store::channel_notifications(app.store(), wanted.channel);
   std::swap(settings.flags, wanted.flags);
-  store::change_channel_notifications(app.store(), wanted.channel, std::move(settings), as_of);
+  store::change_channel_notifications(app.store(), {}, wanted.channel, std::move(settings), as_of);
   return wanted;
 }
 

@@ -127,7 +127,7 @@ TEST_CASE("a channel that is hidden as muted shows while it is open or has a men
   testing::Server server;
   testing::SignedIn ana{server, "ana"};
   store::change_guild_notifications(ana.app.store(), KITCHEN, {.hide_muted_channels = true}, store::AsOf::mine());
-  store::change_channel_notifications(ana.app.store(), PANTRY, {.muted = true}, store::AsOf::mine());
+  store::change_channel_notifications(ana.app.store(), KITCHEN, PANTRY, {.muted = true}, store::AsOf::mine());
   ana.settle();
   REQUIRE_FALSE(ana.screen.find("pantry"));
   const std::string me = to_string(server.person("ana").id);
