@@ -59,7 +59,7 @@ ROOMS = {
 # is a wish (app/wishes/wish.h).
 UI_FLOORS = [
     # What any screen is built from.
-    "widgets", "settings_frame", "rich_text", "media_viewer", "connections",
+    "widgets", "context_menu", "settings_frame", "rich_text", "media_viewer", "connections",
     # Pickers and windows that need no other screen.
     "expression", "badges", "server_tag", "request_log", "process_viewer", "quick_switcher", "login", "warnings",
     # Dialogs about a server, and its menus.

@@ -9,7 +9,7 @@
 #include "style/palette.h"
 #include "toolkit/groups.h"
 #include "ui/accounts/known_accounts.h"
-#include "ui/guild_menu/menu_items.h"
+#include "ui/context_menu/context_menu.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
@@ -24,17 +24,22 @@ namespace {
 using discord::model::AccountId;
 
 constexpr float WIDTH = 432;
+constexpr std::string_view MENU = "account_menu";
 
 struct State {
   bool open = false;
-  std::optional<AccountId> menu_of;
-  Rect menu_button;
+  std::optional<AccountId> menu_of;  // while it is open
 };
 
 void log_out(App& app, const AccountId& account) {
   if (!accounts::is_active(app, account)) return app::log_out_account(app, account);
   app.state<State>() = {};
   app::log_out(app);
+}
+
+context_menu::MenuItems menu_items(App& app, const AccountId& account) {
+  if (!app.state<State>().open) return {};
+  return {{.label = "Log out", .action = [=](App& app) { log_out(app, account); }, .danger = true}};
 }
 
 // True when it was clicked.
@@ -44,16 +49,18 @@ bool draw_menu_button(App& app, Ui& ui, const Rect& row, const AccountId& accoun
   const Rect box = Rect::around({row.max.x - 36, row.center().y}, {40, 40});
   const IconLook look{.glyph = 20,
                       .name = "More",
-                      .active = state.menu_of == account,
+                      .active = context_menu::is_open(app, MENU) && state.menu_of == account,
                       .fill = Shades{.lit = palette::faint(31)},
                       .ink = Shades{colours.interactive_normal, colours.interactive_hover},
                       .radius = 8};
   const Id id = Id::of("account_menu_button", account.server, account.user);
   const Response button = icon_button_at(ui, box, id, icons::MORE, look);
   if (!button.clicked()) return false;
-  const bool was_open = state.menu_of == account;
-  state.menu_of = was_open ? std::nullopt : std::optional(account);
-  state.menu_button = box;
+  state.menu_of = account;
+  app.later([=](App& app) {
+    context_menu::toggle(app, {.id = MENU, .side = popout::Side::Below, .opener = box, .width = 142, .gap = 4},
+                         [=](App& app) { return menu_items(app, account); });
+  });
   return true;
 }
 
@@ -121,18 +128,6 @@ void draw_contents(App& app, Ui& ui) {
   }
 }
 
-void draw_menu(App& app, Context& ctx) {
-  auto& state = app.state<State>();
-  if (!state.menu_of) return;
-  const std::vector<guild_menu::MenuItem> items{
-      {.label = "Log out", .action = [account = *state.menu_of](App& app) { log_out(app, account); }, .danger = true}};
-  const popout::Popout place{
-      .id = "account_menu", .side = popout::Side::Below, .opener = state.menu_button, .width = 142, .gap = 4};
-  const auto outcome = menu::show(ctx, place, items);
-  if (outcome.chosen) app.later(*outcome.chosen);
-  if (!outcome.open) state.menu_of.reset();
-}
-
 }
 
 void open(App& app) {
@@ -148,11 +143,7 @@ void draw(App& app, Context& ctx) {
                              .width = WIDTH + 48,
                              .frame = frames::dialog(24),
                              .dim = DIM};
-  if (!popout::show(ctx, place, [&](Ui& ui) { draw_contents(app, ui); })) {
-    state = {};
-    return;
-  }
-  draw_menu(app, ctx);
+  if (!popout::show(ctx, place, [&](Ui& ui) { draw_contents(app, ui); })) state = {};
 }
 
 }

@@ -1,7 +1,5 @@
 #include "ui/composer/add_menu.h"
 
-#include <utility>
-
 #include "app/messages/drafts.h"
 #include "app/wishes/composer.h"
 #include "store/channels.h"
@@ -11,17 +9,15 @@
 #include "ui/compose_tools/schedule_dialog.h"
 #include "ui/composer/composer.h"
 #include "ui/composer/uploads.h"
+#include "ui/context_menu/context_menu.h"
 #include "ui/widgets/icons.h"
-#include "ui/widgets/menu.h"
 
 namespace ui::composer {
 namespace {
 
-struct AddMenu {
-  std::optional<Rect> button;  // none: closed
-  Snowflake channel;
-  static constexpr auto lives = app::Lives::Channel;
-};
+using context_menu::MenuItems;
+
+constexpr std::string_view ID = "add_menu";
 
 bool can_create_thread(const store::Store& store, Snowflake id) {
   const Channel* channel = store::channel(store, id);
@@ -30,8 +26,8 @@ bool can_create_thread(const store::Store& store, Snowflake id) {
   return has_threads && store::allows(store, id, CREATE_PUBLIC_THREADS);
 }
 
-std::vector<menu::Item<app::Action>> schedule_items(Snowflake channel) {
-  std::vector<menu::Item<app::Action>> items;
+MenuItems schedule_items(Snowflake channel) {
+  MenuItems items;
   for (const format::SchedulePreset& preset : format::schedule_presets())
     items.push_back({.label = preset.label,
                      .action = [channel, at = preset.unix_ms](App& app) { app::draft(app, channel).send_at = at; }});
@@ -40,22 +36,8 @@ std::vector<menu::Item<app::Action>> schedule_items(Snowflake channel) {
   return items;
 }
 
-}
-
-void toggle_add_menu(App& app, Snowflake channel, const Rect& button) {
-  auto& menu = app.state<AddMenu>();
-  menu = {menu.button ? std::nullopt : std::optional(button), channel};
-}
-
-bool is_add_menu_open(App& app) {
-  return app.state<AddMenu>().button.has_value();
-}
-
-void draw_add_menu(App& app, Context& ctx) {
-  auto& menu = app.state<AddMenu>();
-  if (!menu.button) return;
-  const Snowflake channel = menu.channel;
-  std::vector<menu::Item<app::Action>> items;
+MenuItems items_of(App& app, Snowflake channel) {
+  MenuItems items;
   if (store::allows(app.store(), channel, ATTACH_FILES))
     items.push_back(
         {.label = "Upload a File", .action = [=](App& app) { choose_files(app, channel); }, .icon = icons::UPLOAD});
@@ -69,9 +51,19 @@ void draw_add_menu(App& app, Context& ctx) {
     items.push_back(
         {.label = "Use Apps", .action = [=](App& app) { start_command(app, channel); }, .icon = icons::USE_APPS});
   items.push_back({.label = "Schedule Message", .icon = icons::CLOCK, .children = schedule_items(channel)});
-  const auto outcome = menu::show(ctx, {.id = "add_menu", .side = popout::Side::Above, .opener = menu.button}, items);
-  if (outcome.chosen) app.later(*outcome.chosen);
-  if (!outcome.open) menu = {};
+  return items;
+}
+
+}
+
+void toggle_add_menu(App& app, Snowflake channel, const Rect& button) {
+  context_menu::toggle(
+      app, {.id = ID, .side = popout::Side::Above, .opener = button}, [=](App& app) { return items_of(app, channel); },
+      app::Lives::Channel);
+}
+
+bool is_add_menu_open(App& app) {
+  return context_menu::is_open(app, ID);
 }
 
 }

@@ -9,6 +9,5 @@ namespace ui::composer {
 
 void toggle_add_menu(App&, discord::model::Snowflake channel, const toolkit::Rect& button);
 bool is_add_menu_open(App&);
-void draw_add_menu(App&, toolkit::Context&);  // a frame piece
 
 }

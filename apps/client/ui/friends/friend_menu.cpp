@@ -9,9 +9,9 @@
 #include "store/users.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "ui/context_menu/context_menu.h"
 #include "ui/friends/names.h"
 #include "ui/friends/nickname_dialog.h"
-#include "ui/guild_menu/menu_items.h"
 #include "ui/profile/popout_host.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
@@ -21,10 +21,10 @@
 namespace ui::friends::friend_menu {
 namespace {
 
-struct Menu {
+// The question that takes the menu's place when its user removes a friend.
+struct Removal {
   std::optional<Snowflake> user;  // none: closed
   Vec2 at;
-  bool asks = false;  // it has turned into the question whether to remove them
 };
 
 // The same question as a dialog, for other places.
@@ -42,8 +42,8 @@ void show_profile(App& app, Snowflake id, Vec2 menu) {
   if (const User* user = store::user(app.store(), id)) profile::toggle_user_popout(app, *user, {}, menu + BESIDE_MENU);
 }
 
-std::vector<guild_menu::MenuItem> items(App& app, Snowflake user, Vec2 at) {
-  std::vector<guild_menu::MenuItem> first, ending;
+context_menu::MenuItems items(App& app, Snowflake user, Vec2 at) {
+  context_menu::MenuItems first, ending;
   first.push_back(
       {.label = "Profile", .action = [=](App& app) { show_profile(app, user, at); }, .icon = icons::PERSON});
   first.push_back(
@@ -56,7 +56,7 @@ std::vector<guild_menu::MenuItem> items(App& app, Snowflake user, Vec2 at) {
                    .icon = icons::COPY_ID});
   if (is_friend(app, user))
     ending.push_back({.label = "Remove Friend",
-                      .action = [=](App& app) { app.state<Menu>() = {user, at, true}; },
+                      .action = [=](App& app) { app.state<Removal>() = {user, at}; },
                       .icon = icons::CLOSE,
                       .danger = true});
   return menu::grouped<app::Action>({std::move(first), std::move(ending)});
@@ -78,21 +78,14 @@ void draw_card(App& app, Ui& ui, Snowflake user) {
   });
 }
 
-void draw_menu(App& app, Context& ctx) {
-  auto& menu = app.state<Menu>();
-  if (!menu.user) return;
-  if (menu.asks) {
-    constexpr float WIDTH = 300, MARGIN = 16;
-    const popout::Popout card{
-        .id = "friend_removal", .at = menu.at, .width = WIDTH + 2 * MARGIN, .frame = frames::popout(MARGIN)};
-    if (!is_friend(app, *menu.user) || !popout::show(ctx, card, [&](Ui& ui) { draw_card(app, ui, *menu.user); }))
-      menu = {};
-    return;
-  }
-  const auto outcome =
-      menu::show(ctx, {.id = "friend_menu", .at = menu.at, .width = 200}, items(app, *menu.user, menu.at));
-  if (outcome.chosen) app.later(*outcome.chosen);
-  if (!outcome.open) menu = {};
+void draw_removal(App& app, Context& ctx) {
+  constexpr float WIDTH = 300, MARGIN = 16;
+  auto& removal = app.state<Removal>();
+  if (!removal.user) return;
+  const popout::Popout card{
+      .id = "friend_removal", .at = removal.at, .width = WIDTH + 2 * MARGIN, .frame = frames::popout(MARGIN)};
+  if (!is_friend(app, *removal.user) || !popout::show(ctx, card, [&](Ui& ui) { draw_card(app, ui, *removal.user); }))
+    removal = {};
 }
 
 void draw_question(App& app, Context& ctx) {
@@ -116,7 +109,8 @@ void draw_question(App& app, Context& ctx) {
 }
 
 void open(App& app, Snowflake user, Vec2 at) {
-  app.state<Menu>() = {user, at};
+  context_menu::open(app, {.id = "friend_menu", .at = at, .width = 200},
+                     [=](App& app) { return items(app, user, at); });
 }
 
 void ask_to_remove(App& app, Snowflake user, const char* where) {
@@ -125,7 +119,7 @@ void ask_to_remove(App& app, Snowflake user, const char* where) {
 
 void draw(App& app, Context& ctx) {
   draw_question(app, ctx);
-  draw_menu(app, ctx);
+  draw_removal(app, ctx);
 }
 
 }

@@ -2,11 +2,13 @@
 
 #include <vector>
 
-#include "ui/guild_menu/menu_items.h"
+#include "ui/context_menu/context_menu.h"
 
 // What menus offer to make a server, a category or a channel louder or quieter. Every change shows at once and is then
 // saved in the account's settings.
 namespace ui::guild_menu {
+
+using context_menu::MenuItem;
 
 MenuItem server_mute_item(App&, Snowflake guild);
 MenuItem server_notifications_item(App&, Snowflake guild);

@@ -1,13 +1,11 @@
 #pragma once
 
-#include <vector>
-
-#include "ui/guild_menu/menu_items.h"
+#include "ui/context_menu/context_menu.h"
 
 // The rows that the rail's menu and the header's menu of a server share. Each gives none for those who may not use it.
 namespace ui::guild_menu {
 
-using MenuItems = std::vector<MenuItem>;
+using context_menu::MenuItem, context_menu::MenuItems;
 
 MenuItems invite_items(App&, Snowflake guild);
 MenuItems create_items(App&, Snowflake guild);  // channel, category, event

@@ -13,11 +13,6 @@
 namespace ui::guild_menu {
 namespace {
 
-struct OpenMenu {
-  std::optional<Snowflake> guild;
-  Vec2 at;
-};
-
 std::vector<MenuItem> folder_items(App& app, Snowflake guild) {
   std::vector<MenuItem> items;
   for (const store::GuildFolder& folder : app.store()->guild_folders) {
@@ -49,7 +44,8 @@ std::vector<MenuItem> settings_items(App& app, Snowflake guild) {
   return {{.label = "Server Settings", .children = std::move(tabs)}};
 }
 
-std::vector<MenuItem> items(App& app, Snowflake guild) {
+MenuItems items(App& app, Snowflake guild) {
+  if (!store::guild(app.store(), guild)) return {};
   const bool unread = store::guild_has_unread(app.store(), guild) || store::guild_mention_count(app.store(), guild) > 0;
   std::vector<MenuItem> notifications{server_mute_item(app, guild), server_notifications_item(app, guild),
                                       hide_muted_item(app, guild)};
@@ -68,23 +64,14 @@ std::vector<MenuItem> items(App& app, Snowflake guild) {
       leave_items(app, guild),
   });
   for (MenuItem& item : all) item.icon = "";  // they are for the header's menu
-  all.insert(all.end(), {MenuItem{}, copy_id_item("Copy Server ID", "Server ID copied.", guild)});
+  all.insert(all.end(), {MenuItem{}, context_menu::copy_id_item("Copy Server ID", "Server ID copied.", guild)});
   return all;
 }
 
 }
 
 void open(App& app, Snowflake guild, Vec2 at) {
-  app.state<OpenMenu>() = {guild, at};
-}
-
-void draw(App& app, Context& ctx) {
-  auto& menu = app.state<OpenMenu>();
-  if (!menu.guild) return;
-  if (!store::guild(app.store(), *menu.guild)) return menu.guild.reset();
-  const auto outcome = menu::show(ctx, {.id = "server_menu", .at = menu.at}, items(app, *menu.guild));
-  if (outcome.chosen) app.later(*outcome.chosen);
-  if (!outcome.open) menu.guild.reset();
+  context_menu::open(app, {.id = "server_menu", .at = at}, [=](App& app) { return items(app, guild); });
 }
 
 }

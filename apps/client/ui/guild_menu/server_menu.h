@@ -8,6 +8,5 @@
 namespace ui::guild_menu {
 
 void open(App&, discord::model::Snowflake guild, toolkit::Vec2 at);
-void draw(App&, toolkit::Context&);
 
 }

@@ -12,19 +12,17 @@
 #include "ui/call/tiles/full_screen.h"
 #include "ui/call/tiles/preview_card.h"
 #include "ui/chat/actions/confirm_dialog.h"
-#include "ui/chat/actions/message_menu.h"
 #include "ui/chat/actions/reactions_list.h"
 #include "ui/chat/actions/share_dialog.h"
-#include "ui/chat/header/notification_menu.h"
 #include "ui/chat/header/pins.h"
 #include "ui/chat/header/threads.h"
 #include "ui/app_directory/app_directory.h"
 #include "ui/compose_tools/poll_dialog.h"
 #include "ui/compose_tools/schedule_dialog.h"
-#include "ui/composer/add_menu.h"
 #include "ui/composer/file_drop.h"
 #include "ui/composer/paste.h"
 #include "ui/composer/sending.h"
+#include "ui/context_menu/context_menu.h"
 #include "ui/embeds/inline_video.h"
 #include "ui/embeds/web_player.h"
 #include "ui/expression/emoji_popout.h"
@@ -35,7 +33,6 @@
 #include "ui/friends/stranger_dialog.h"
 #include "ui/group_dm/invite_dialog.h"
 #include "ui/group_dm/leave_dialog.h"
-#include "ui/guild_menu/server_menu.h"
 #include "ui/guild_menu/dialogs.h"
 #include "ui/inbox/inbox.h"
 #include "ui/interactions/form_dialog.h"
@@ -43,11 +40,8 @@
 #include "ui/media_viewer/media_viewer.h"
 #include "ui/media_viewer/video_window.h"
 #include "ui/moderation/dialogs.h"
-#include "ui/moderation/member_menu.h"
 #include "ui/profile/full_profile_host.h"
-#include "ui/profile/header/friend_button.h"
 #include "ui/profile/popout_host.h"
-#include "ui/profile/user_menu.h"
 #include "ui/quick_switcher/quick_switcher.h"
 #include "ui/request_log/window.h"
 #include "ui/server/server_preview.h"
@@ -60,9 +54,6 @@
 #include "ui/server_settings/delete_server.h"
 #include "ui/server_tag/adopt_dialog.h"
 #include "ui/server_tag/tag_picker.h"
-#include "ui/sidebar/channel_menu.h"
-#include "ui/sidebar/dm_menu.h"
-#include "ui/sidebar/server_header_menu.h"
 #include "ui/settings_frame/question.h"
 #include "ui/settings_frame/window.h"
 #include "ui/soundboard/picker.h"
@@ -85,34 +76,24 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     voice_menu::draw,
     soundboard::draw_picker,
     spotify_player::draw_popouts,
-    composer::draw_add_menu,
     compose_tools::draw_schedule_dialog,
     compose_tools::draw_poll_dialog,
     expression::draw_picker,
     expression::draw_emoji_popout,
     expression::draw_sticker_popout,
-    chat::draw_message_menu,
     chat::draw_reactions_list,
     chat::draw_confirm_dialog,
     chat::share_dialog::draw,
-    chat::notification_menu::draw,
     threads::draw,
     pins::draw,
     inbox::draw,
-    sidebar::server_header_menu::draw,
-    guild_menu::draw,
-    channel_menu::draw,
-    sidebar::dm_menu::draw,
     friends::friend_menu::draw,
     friends::draw_nickname_dialog,
-    moderation::member_menu::draw,
     moderation::draw_dialogs,
     group_dm::draw_leave_dialog,
     group_dm::draw_invite_dialog,
     profile::draw_full_profile,
     profile::draw_user_popout,
-    profile::draw_friend_menu,
-    profile::user_menu::draw,
     call::draw_preview_card,
     call::draw_share_picker,
     call::draw_camera_preview,
@@ -140,6 +121,7 @@ constexpr std::initializer_list<FramePiece> FRAME_PIECES = {
     accounts::own_popout::draw,
     accounts::draw_custom_status,
     accounts::manage_accounts::draw,
+    context_menu::draw,
     interactions::draw_form,
     quick_switcher::draw,
     shortcuts::draw_overlay,

@@ -21,6 +21,7 @@
 #include "store/voice_states.h"
 #include "style/colour_math.h"
 #include "style/palette.h"
+#include "ui/context_menu/context_menu.h"
 #include "ui/friends/nickname_dialog.h"
 #include "ui/moderation/dialogs.h"
 #include "ui/profile/full_profile_host.h"
@@ -29,20 +30,14 @@
 #include "ui/server/rights_guard.h"
 #include "ui/voice_menu/person_items.h"
 #include "ui/widgets/icons.h"
-#include "ui/widgets/menu.h"
 
 namespace ui::moderation::member_menu {
 namespace {
 
+using context_menu::MenuItem, context_menu::MenuItems;
 using moderation::Member;
-using MenuItem = menu::Item<app::Action>;
 
-constexpr float WIDTH = 222;
-
-struct MemberMenu {
-  std::optional<Member> member;  // none: closed
-  Vec2 at;
-};
+constexpr std::string_view ID = "member_menu";
 
 struct Facts {
   App& app;
@@ -83,13 +78,12 @@ app::Action in_chat(app::Action action) {
   };
 }
 
-std::vector<MenuItem> meeting(const Facts& facts, Vec2 at) {
+MenuItems meeting(const Facts& facts, Vec2 at) {
   const Member& member = facts.member;
   const Snowflake id = member.user.id;
-  std::vector<MenuItem> items{
-      {.label = "Profile",
-       .action = [=](App& app) { profile::toggle_user_popout(app, member.user, member.guild, at); }},
-      voice_menu::mention_item(facts.app, id)};
+  MenuItems items{{.label = "Profile",
+                   .action = [=](App& app) { profile::toggle_user_popout(app, member.user, member.guild, at); }},
+                  voice_menu::mention_item(facts.app, id)};
   items.back().action = in_chat(std::move(items.back().action));
   if (facts.is_me) return items;
   items.push_back({.label = "Message", .action = in_chat([=](App& app) { app::message_user(app, id); })});
@@ -102,10 +96,10 @@ std::vector<MenuItem> meeting(const Facts& facts, Vec2 at) {
   return items;
 }
 
-std::vector<MenuItem> naming(const Facts& facts) {
+MenuItems naming(const Facts& facts) {
   const Member& member = facts.member;
   const Snowflake id = member.user.id;
-  std::vector<MenuItem> items;
+  MenuItems items;
   if (facts.is_me ? facts.mine.has_any({CHANGE_NICKNAME, MANAGE_NICKNAMES})
                   : facts.mine.has(MANAGE_NICKNAMES) && facts.outranks && !facts.has_left)
     items.push_back(
@@ -127,7 +121,7 @@ void give_role(App& app, const Member& member, Snowflake role, bool give) {
                          give ? "Couldn't give that role: {e}" : "Couldn't remove that role: {e}");
 }
 
-std::vector<MenuItem> roles(const Facts& facts) {
+MenuItems roles(const Facts& facts) {
   const Guild* guild = store::guild(facts.app.store(), facts.member.guild);
   if (!guild || !facts.mine.has(MANAGE_ROLES) || facts.has_left) return {};
   std::vector<const Role*> sorted;
@@ -154,12 +148,12 @@ std::optional<Snowflake> voice_channel(const Facts& facts) {
   return store::voice_channel_of(facts.app.store(), facts.member.guild, facts.member.user.id);
 }
 
-std::vector<MenuItem> listening(const Facts& facts) {
+MenuItems listening(const Facts& facts) {
   if (!voice_channel(facts)) return {};
   return voice_menu::listening_items(facts.app, facts.member.user.id);
 }
 
-std::vector<MenuItem> voice(const Facts& facts) {
+MenuItems voice(const Facts& facts) {
   const auto channel = voice_channel(facts);
   if (!channel) return {};
   return voice_menu::moderating_items(facts.app, facts.member.user.id, *channel);
@@ -179,10 +173,10 @@ void end_timeout(App& app, const Member& member) {
                           i18n::translate_format("Removed timeout from {name}", {{"name", display_name(member.user)}}));
 }
 
-std::vector<MenuItem> removal(const Facts& facts) {
+MenuItems removal(const Facts& facts) {
   const Member& member = facts.member;
   if (!facts.outranks) return {};
-  std::vector<MenuItem> items;
+  MenuItems items;
   if (facts.mine.has(MODERATE_MEMBERS) && !is_administrator(facts) && !facts.has_left) {
     if (store::is_timed_out(facts.app.store(), member.guild, member.user.id))
       items.push_back({.label = facts.with_name("Remove timeout from {name}"),
@@ -204,10 +198,11 @@ std::vector<MenuItem> removal(const Facts& facts) {
   return items;
 }
 
-std::vector<MenuItem> items_of(App& app, const MemberMenu& open) {
-  const Facts facts{app, *open.member};
-  const auto copy_id = [id = open.member->user.id](App& app) { app.ctx().copy_text(to_string(id)); };
-  return menu::grouped<app::Action>({meeting(facts, open.at),
+MenuItems items_of(App& app, const Member& member, Vec2 at) {
+  if (!store::guild(app.store(), member.guild)) return {};
+  const Facts facts{app, member};
+  const auto copy_id = [id = member.user.id](App& app) { app.ctx().copy_text(to_string(id)); };
+  return menu::grouped<app::Action>({meeting(facts, at),
                                      listening(facts),
                                      naming(facts),
                                      roles(facts),
@@ -221,20 +216,11 @@ std::vector<MenuItem> items_of(App& app, const MemberMenu& open) {
 void open(App& app, const Member& member, Vec2 at) {
   look_up(app, member);
   app.state<profile::UserPopout>() = {};
-  app.state<MemberMenu>() = {member, at};
+  context_menu::open(app, {.id = ID, .at = at, .width = 222}, [=](App& app) { return items_of(app, member, at); });
 }
 
 bool is_open(App& app) {
-  return app.state<MemberMenu>().member.has_value();
-}
-
-void draw(App& app, Context& ctx) {
-  auto& open = app.state<MemberMenu>();
-  if (!open.member) return;
-  if (!store::guild(app.store(), open.member->guild)) return open.member.reset();
-  const auto outcome = menu::show(ctx, {.id = "member_menu", .at = open.at, .width = WIDTH}, items_of(app, open));
-  if (outcome.chosen) app.later(*outcome.chosen);
-  if (!outcome.open) open.member.reset();
+  return context_menu::is_open(app, ID);
 }
 
 }

@@ -9,6 +9,5 @@ namespace ui::moderation::member_menu {
 
 void open(App&, const moderation::Member&, toolkit::Vec2 at);
 bool is_open(App&);
-void draw(App&, toolkit::Context&);
 
 }

@@ -7,6 +7,7 @@
 #include "store/users.h"
 #include "testing/client.h"
 #include "testing/signed_in.h"
+#include "ui/context_menu/context_menu.h"
 #include "ui/moderation/dialogs.h"
 #include "ui/moderation/member_menu.h"
 #include "ui/widgets/names.h"
@@ -20,7 +21,7 @@ constexpr Snowflake LOUNGE{10}, PEBBLE{1001}, ME{1000};
 struct Office {
   testing::Client client;
   std::function<void(Context&)> draw = [this](Context& ctx) {
-    member_menu::draw(client.app, ctx);
+    context_menu::draw(client.app, ctx);
     draw_dialogs(client.app, ctx);
   };
 

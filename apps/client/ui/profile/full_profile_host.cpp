@@ -7,7 +7,6 @@
 #include "ui/profile/full_profile.h"
 #include "ui/profile/popout_host.h"
 #include "ui/profile/sections/app_card.h"
-#include "ui/profile/sections/recent_activity.h"
 #include "ui/widgets/popout.h"
 
 namespace ui::profile {
@@ -59,7 +58,7 @@ void leave_for_conversation(App& app, Snowflake user) {
 
 void draw_full_profile(App& app, Context& ctx) {
   auto& open = app.state<FullProfile>();
-  if (!open.user) return close_track_menu(app);
+  if (!open.user) return;
   const ShownPerson shown = look_up(app, *open.user, open.guild, Surface::Full);
   const std::string id = "full_profile" + to_string(shown.id());
   const popout::Popout place{.id = id, .side = popout::Side::Centre, .frame = Frame{}, .dim = DIM};
@@ -70,7 +69,6 @@ void draw_full_profile(App& app, Context& ctx) {
     else
       draw_full_profile_body(app, ui, shown, plan_for(ctx.screen_rect().size()), open.section);
   });
-  draw_track_menu(app, ctx);
   if (!stays) open = {};
 }
 

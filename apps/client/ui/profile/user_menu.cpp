@@ -18,7 +18,7 @@
 #include "store/permissions.h"
 #include "store/relationships.h"
 #include "store/users.h"
-#include "ui/guild_menu/menu_items.h"
+#include "ui/context_menu/context_menu.h"
 #include "ui/profile/full_profile_host.h"
 #include "ui/profile/header/profile_banner.h"
 #include "ui/profile/popout_host.h"
@@ -26,20 +26,12 @@
 namespace ui::profile::user_menu {
 namespace {
 
-using guild_menu::MenuItem;
-
-struct State {
-  std::optional<User> user;  // none: closed
-  std::optional<Snowflake> guild;
-  Rect button;
-};
+using context_menu::MenuItem, context_menu::MenuItems;
 
 // My servers to which I may invite the user, who isn't there yet.
-std::vector<MenuItem> invite_items(App& app, const State& menu) {
+MenuItems invite_items(App& app, Snowflake user, const UserProfile* profile) {
   const store::Store& store = app.store();
-  const Snowflake user = menu.user->id;
-  const UserProfile* profile = app::find_profile(app, user, menu.guild);
-  std::vector<MenuItem> items;
+  MenuItems items;
   for (const Snowflake id : store->guild_order) {
     const Guild* guild = store::guild(store, id);
     const bool is_there = profile && std::ranges::count(profile->mutual_guilds, id, &MutualGuild::id) > 0;
@@ -58,28 +50,26 @@ MenuItem copy_item(const char* label, const char* notice, std::string text) {
           }};
 }
 
-std::vector<MenuItem> copy_items(App& app, const State& menu) {
+MenuItems copy_items(const User& user, const UserProfile* profile) {
   constexpr int LARGE = 1024;
-  const User& user = *menu.user;
-  std::vector<MenuItem> items;
+  MenuItems items;
   items.push_back(copy_item("Copy User ID", "User ID copied.", to_string(user.id)));
   items.push_back(copy_item("Copy Profile Link", "Profile link copied.",
                             fmt::format("{}/users/{}", discord::addresses::WEB, to_string(user.id))));
   if (!user.avatar.empty())
     items.push_back(
         copy_item("Copy Avatar Image Link", "Avatar link copied.", profile::moving_avatar_url(user, LARGE)));
-  const UserProfile* profile = app::find_profile(app, user.id, menu.guild);
   if (const std::string banner = profile ? banner_url(*profile) : ""; !banner.empty())
     items.push_back(copy_item("Copy Banner Image Link", "Banner link copied.", media::with_size_param(banner, 1024)));
   return items;
 }
 
-std::vector<MenuItem> distance_items(App& app, const User& user) {
+MenuItems distance_items(App& app, const User& user) {
   if (store::is_me(app.store(), user.id)) return {};
   const Relationship* relationship = store::relationship(app.store(), user.id);
   const bool is_blocked = relationship && relationship->type == RelationshipType::Blocked;
   const bool is_ignored = relationship && relationship->user_ignored;
-  std::vector<MenuItem> items;
+  MenuItems items;
   if (!user.bot && !is_blocked)
     items.push_back({.label = is_ignored ? "Unignore" : "Ignore",
                      .action = [=, id = user.id](App& app) { app::set_ignored(app, id, !is_ignored); }});
@@ -96,38 +86,27 @@ void share_profile(App& app, Snowflake user) {
   app.later(wishes::ShareProfile{user});
 }
 
-std::vector<MenuItem> items_of(App& app, const State& menu) {
-  const User& user = *menu.user;
-  std::vector<MenuItem> first{{.label = "View Full Profile", .action = [user, guild = menu.guild](App& app) {
-                                 profile::open_full_profile(app, user, guild);
-                               }}};
+MenuItems items_of(App& app, const User& user, std::optional<Snowflake> guild) {
+  const UserProfile* profile = app::find_profile(app, user.id, guild);
+  MenuItems first{
+      {.label = "View Full Profile", .action = [=](App& app) { profile::open_full_profile(app, user, guild); }}};
   if (!user.bot)
     first.push_back({.label = "Share Profile", .action = [id = user.id](App& app) { share_profile(app, id); }});
   if (!store::is_me(app.store(), user.id) && !user.bot)
-    if (auto servers = invite_items(app, menu); !servers.empty())
+    if (auto servers = invite_items(app, user.id, profile); !servers.empty())
       first.push_back({.label = "Invite to Server", .children = std::move(servers)});
   return menu::grouped<app::Action>({
       std::move(first),
       distance_items(app, user),
-      {{.label = "Copy User Info", .children = copy_items(app, menu)}},
+      {{.label = "Copy User Info", .children = copy_items(user, profile)}},
   });
 }
 
 }
 
 void toggle(App& app, const User& user, std::optional<Snowflake> guild, const Rect& button) {
-  auto& menu = app.state<State>();
-  const bool was_open = menu.user && menu.user->id == user.id;
-  menu = was_open ? State{} : State{user, guild, button};
-}
-
-void draw(App& app, Context& ctx) {
-  auto& menu = app.state<State>();
-  if (!menu.user) return;
-  const popout::Popout place{.id = "user_menu", .side = popout::Side::Right, .opener = menu.button, .width = 168};
-  const auto outcome = menu::show(ctx, place, items_of(app, menu));
-  if (outcome.chosen) app.later(*outcome.chosen);
-  if (!outcome.open) menu = {};
+  const popout::Popout place{.id = "user_menu", .side = popout::Side::Right, .opener = button, .width = 168};
+  context_menu::toggle(app, place, [=](App& app) { return items_of(app, user, guild); });
 }
 
 }

@@ -11,6 +11,5 @@ namespace ui::profile::user_menu {
 
 void toggle(App&, const discord::model::User&, std::optional<discord::model::Snowflake> guild,
             const toolkit::Rect& button);
-void draw(App&, toolkit::Context&);
 
 }

@@ -1,7 +1,6 @@
 #include "ui/sidebar/channel_menu.h"
 
 #include <algorithm>
-#include <optional>
 #include <vector>
 
 #include <fmt/format.h>
@@ -23,12 +22,7 @@
 namespace ui::channel_menu {
 namespace {
 
-using guild_menu::MenuItem;
-
-struct OpenMenu {
-  std::optional<Snowflake> channel;
-  Vec2 at;
-};
+using context_menu::MenuItem, context_menu::MenuItems;
 
 bool has_news(const store::Store& store, Snowflake channel) {
   return store::channel_unread(store, channel) || store::mention_count(store, channel) > 0;
@@ -47,9 +41,9 @@ MenuItem delete_item(const char* label, Snowflake channel) {
   return {.label = label, .action = [=](App& app) { server::ask_to_delete_channel(app, channel); }, .danger = true};
 }
 
-std::vector<MenuItem> sharing_items(App& app, const Channel& channel) {
+MenuItems sharing_items(App& app, const Channel& channel) {
   const Snowflake id = channel.id, guild = *channel.guild_id;
-  std::vector<MenuItem> items;
+  MenuItems items;
   if (may(app, id, CREATE_INSTANT_INVITE))
     items.push_back({.label = is_voice(channel.type) ? "Invite to Voice" : "Invite to Channel",
                      .action = [=](App& app) { invite::open_dialog(app, id); }});
@@ -57,10 +51,10 @@ std::vector<MenuItem> sharing_items(App& app, const Channel& channel) {
   return items;
 }
 
-std::vector<MenuItem> managing_items(App& app, const Channel& channel) {
+MenuItems managing_items(App& app, const Channel& channel) {
   if (!may(app, channel.id, MANAGE_CHANNELS)) return {};
   const bool is_for_talk = is_voice(channel.type);
-  std::vector<MenuItem> items{{.label = "Edit Channel", .action = wishes::OpenChannelSettings{channel.id}}};
+  MenuItems items{{.label = "Edit Channel", .action = wishes::OpenChannelSettings{channel.id}}};
   if (store::can_create_channels(app.store(), *channel.guild_id, channel.parent_id))
     items.push_back({.label = is_for_talk ? "Create Voice Channel" : "Create Text Channel",
                      .action = [is_for_talk, guild = *channel.guild_id, parent = channel.parent_id](App& app) {
@@ -71,10 +65,10 @@ std::vector<MenuItem> managing_items(App& app, const Channel& channel) {
   return items;
 }
 
-std::vector<MenuItem> channel_items(App& app, const Channel& channel) {
+MenuItems channel_items(App& app, const Channel& channel) {
   const Snowflake id = channel.id;
-  std::vector<MenuItem> notifications{guild_menu::channel_mute_item(app, id, "Mute Channel", "Unmute Channel")};
-  std::vector<MenuItem> chat;
+  MenuItems notifications{guild_menu::channel_mute_item(app, id, "Mute Channel", "Unmute Channel")};
+  MenuItems chat;
   if (is_voice(channel.type))
     chat.push_back({.label = "Open Chat", .action = [=](App& app) { call::open_chat(app, id); }});
   else
@@ -87,7 +81,7 @@ std::vector<MenuItem> channel_items(App& app, const Channel& channel) {
       std::move(chat),
       std::move(notifications),
       managing_items(app, channel),
-      {guild_menu::copy_id_item("Copy Channel ID", "Channel ID copied.", id)},
+      {context_menu::copy_id_item("Copy Channel ID", "Channel ID copied.", id)},
   });
 }
 
@@ -107,7 +101,7 @@ std::vector<Snowflake> inside(const store::Store& store, const Channel& category
   return channels;
 }
 
-std::vector<MenuItem> move_items(App& app, Snowflake guild, Snowflake category, const std::vector<Snowflake>& all) {
+MenuItems move_items(App& app, Snowflake guild, Snowflake category, const std::vector<Snowflake>& all) {
   if (!may(app, category, MANAGE_CHANNELS) || guild_menu::chooses_channels(app, guild) || all.size() < 2) return {};
   const auto beside = [&](const char* label, Snowflake end, bool after) {
     return MenuItem{.label = label,
@@ -118,21 +112,21 @@ std::vector<MenuItem> move_items(App& app, Snowflake guild, Snowflake category, 
            .children = {beside("First in List", all.front(), false), beside("Last in List", all.back(), true)}}};
 }
 
-std::vector<MenuItem> category_managing_items(App& app, Snowflake category) {
+MenuItems category_managing_items(App& app, Snowflake category) {
   const MenuItem edit{.label = "Edit Category", .action = wishes::OpenChannelSettings{category}};
   if (may(app, category, MANAGE_CHANNELS)) return {edit, delete_item("Delete Category", category)};
   if (may(app, category, MANAGE_ROLES)) return {edit};
   return {};
 }
 
-std::vector<MenuItem> category_items(App& app, const Channel& category) {
+MenuItems category_items(App& app, const Channel& category) {
   const Snowflake id = category.id, guild = *category.guild_id;
   const auto channels = inside(app.store(), category);
   const bool collapsed = app::is_collapsed(app, id);
-  std::vector<MenuItem> folding{{.label = "Collapse Category",
-                                 .action = [=](App& app) { app::set_collapsed(app, id, !collapsed); },
-                                 .mark = menu::Mark::Check,
-                                 .on = collapsed}};
+  MenuItems folding{{.label = "Collapse Category",
+                     .action = [=](App& app) { app::set_collapsed(app, id, !collapsed); },
+                     .mark = menu::Mark::Check,
+                     .on = collapsed}};
   if (guild_menu::chooses_channels(app, guild)) folding.insert(folding.begin(), guild_menu::channel_list_item(app, id));
   const auto all = sidebar::server_categories(app.store(), guild);
   if (!std::ranges::all_of(all, [&](Snowflake one) { return app::is_collapsed(app, one); }))
@@ -151,26 +145,20 @@ std::vector<MenuItem> category_items(App& app, const Channel& category) {
        guild_menu::channel_notifications_item(app, id, "Use Server Default")},
       move_items(app, guild, id, all),
       category_managing_items(app, id),
-      {guild_menu::copy_id_item("Copy Category ID", "Category ID copied.", id)},
+      {context_menu::copy_id_item("Copy Category ID", "Category ID copied.", id)},
   });
+}
+
+MenuItems items(App& app, Snowflake id) {
+  const Channel* channel = store::channel(app.store(), id);
+  if (!channel || !channel->guild_id) return {};
+  return channel->type == ChannelType::Category ? category_items(app, *channel) : channel_items(app, *channel);
 }
 
 }
 
 void open(App& app, Snowflake channel, Vec2 at) {
-  app.state<OpenMenu>() = {channel, at};
-}
-
-void draw(App& app, Context& ctx) {
-  auto& menu = app.state<OpenMenu>();
-  if (!menu.channel) return;
-  const Channel* channel = store::channel(app.store(), *menu.channel);
-  if (!channel || !channel->guild_id) return menu.channel.reset();
-  const auto items =
-      channel->type == ChannelType::Category ? category_items(app, *channel) : channel_items(app, *channel);
-  const auto outcome = menu::show(ctx, {.id = "channel_menu", .at = menu.at}, items);
-  if (outcome.chosen) app.later(*outcome.chosen);
-  if (!outcome.open) menu.channel.reset();
+  context_menu::open(app, {.id = "channel_menu", .at = at}, [=](App& app) { return items(app, channel); });
 }
 
 }

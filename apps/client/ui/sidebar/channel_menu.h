@@ -8,6 +8,5 @@
 namespace ui::channel_menu {
 
 void open(App&, discord::model::Snowflake channel, toolkit::Vec2 at);
-void draw(App&, toolkit::Context&);
 
 }

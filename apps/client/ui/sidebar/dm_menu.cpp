@@ -1,6 +1,5 @@
 #include "ui/sidebar/dm_menu.h"
 
-#include <optional>
 #include <vector>
 
 #include "app/account/session.h"
@@ -14,26 +13,20 @@
 #include "store/channels.h"
 #include "store/guild_notifications.h"
 #include "store/read_states.h"
+#include "ui/context_menu/context_menu.h"
 #include "ui/friends/nickname_dialog.h"
 #include "ui/group_dm/invite_dialog.h"
 #include "ui/group_dm/leave_dialog.h"
-#include "ui/guild_menu/menu_items.h"
 #include "ui/sidebar/dm_list.h"
 #include "ui/widgets/icons.h"
 
 namespace ui::sidebar::dm_menu {
 namespace {
 
-using guild_menu::MenuItem;
-
 using channel_settings_flag::PINNED;
+using context_menu::MenuItem, context_menu::MenuItems;
 
 constexpr float WIDTH = 196;
-
-struct OpenMenu {
-  std::optional<Snowflake> channel;
-  Vec2 at;
-};
 
 struct Flags {
   Snowflake channel;
@@ -64,22 +57,21 @@ MenuItem read_item(const store::Store& store, const Channel& channel) {
           .enabled = channel.last_message_id.has_value()};
 }
 
-std::vector<std::vector<MenuItem>> people_items(App& app, const Channel& channel) {
+std::vector<MenuItems> people_items(App& app, const Channel& channel, Vec2 at) {
   const Snowflake id = channel.id;
   const MenuItem call{.label = "Call", .action = [=](App& app) { voice_call::start_call(app, id); }};
   if (channel.type != ChannelType::GroupDm) {
-    std::vector<MenuItem> naming;
+    MenuItems naming;
     if (!channel.recipients.empty())
       naming.push_back({.label = "Profile",
-                        .action = wishes::ToggleUserPopout{
-                            channel.recipients.front(), {}, app.state<OpenMenu>().at + Vec2{WIDTH, 0}}});
+                        .action = wishes::ToggleUserPopout{channel.recipients.front(), {}, at + Vec2{WIDTH, 0}}});
     naming.push_back(call);
     const Snowflake user = channel.recipients.empty() ? Snowflake{} : channel.recipients.front().id;
     if (const char* nickname = friends::nickname_label(app, user))
       naming.push_back({.label = nickname, .action = [=](App& app) { friends::edit_nickname(app, user); }});
     return {std::move(naming), {{.label = "Close DM", .action = [=](App& app) { sidebar::close_dm(app, id); }}}};
   }
-  std::vector<MenuItem> invite{call};
+  MenuItems invite{call};
   if (channel.recipients.size() < group_dm::MOST_OTHERS)
     invite.push_back({.label = "Invite to Group DM", .action = [=](App& app) { group_dm::open_add_people(app, id); }});
   invite.push_back({.label = "Channel Settings", .action = wishes::OpenChannelSettings{id}});
@@ -87,15 +79,16 @@ std::vector<std::vector<MenuItem>> people_items(App& app, const Channel& channel
           {{.label = "Leave Group", .action = [=](App& app) { group_dm::ask_to_leave(app, id); }, .danger = true}}};
 }
 
-std::vector<MenuItem> items(App& app, const Channel& channel) {
+MenuItems items(App& app, Snowflake id, Vec2 at) {
   const store::Store& store = app.store();
-  const Snowflake id = channel.id;
+  const Channel* channel = store::channel(store, id);
+  if (!channel) return {};
   const bool pinned = is_pinned(store, id);
-  std::vector<std::vector<MenuItem>> groups{
-      {read_item(store, channel)},
+  std::vector<MenuItems> groups{
+      {read_item(store, *channel)},
       {{.label = pinned ? "Unpin" : "Pin", .action = [=](App& app) { toggle_pin(app, id); }, .icon = icons::PIN}}};
-  for (auto& group : people_items(app, channel)) groups.push_back(std::move(group));
-  groups.push_back({guild_menu::copy_id_item("Copy Channel ID", "Channel ID copied.", id)});
+  for (auto& group : people_items(app, *channel, at)) groups.push_back(std::move(group));
+  groups.push_back({context_menu::copy_id_item("Copy Channel ID", "Channel ID copied.", id)});
   return menu::grouped(std::move(groups));
 }
 
@@ -106,17 +99,8 @@ bool is_pinned(const store::Store& store, Snowflake channel) {
 }
 
 void open(App& app, Snowflake channel, Vec2 at) {
-  app.state<OpenMenu>() = {channel, at};
-}
-
-void draw(App& app, Context& ctx) {
-  auto& menu = app.state<OpenMenu>();
-  if (!menu.channel) return;
-  const Channel* channel = store::channel(app.store(), *menu.channel);
-  if (!channel) return menu.channel.reset();
-  const auto outcome = menu::show(ctx, {.id = "dm_menu", .at = menu.at, .width = WIDTH}, items(app, *channel));
-  if (outcome.chosen) app.later(*outcome.chosen);
-  if (!outcome.open) menu.channel.reset();
+  context_menu::open(app, {.id = "dm_menu", .at = at, .width = WIDTH},
+                     [=](App& app) { return items(app, channel, at); });
 }
 
 }

@@ -8,7 +8,6 @@
 namespace ui::sidebar::dm_menu {
 
 void open(App&, discord::model::Snowflake channel, toolkit::Vec2 at);
-void draw(App&, toolkit::Context&);
 bool is_pinned(const store::Store&, discord::model::Snowflake channel);  // above the others
 
 }

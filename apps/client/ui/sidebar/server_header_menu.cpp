@@ -20,12 +20,9 @@
 namespace ui::sidebar::server_header_menu {
 namespace {
 
-using guild_menu::MenuItem, guild_menu::MenuItems;
+using context_menu::MenuItem, context_menu::MenuItems;
 
-struct OpenMenu {
-  std::optional<Snowflake> guild;
-  Rect button, header;
-};
+constexpr std::string_view ID = "server_header_menu";
 
 MenuItem opening(const char* label, const char* icon, void (*open)(App&, Snowflake), Snowflake guild,
                  bool danger = false) {
@@ -36,9 +33,8 @@ void append(MenuItems& items, const MenuItems& more) {
   items.insert(items.end(), more.begin(), more.end());
 }
 
-// The menu has closed by the time the action runs.
-void choose(App& app, app::Action action) {
-  app.later([](App& app) { app.state<OpenMenu>().guild.reset(); });
+void choose(App& app, Ui& ui, app::Action action) {
+  popout::close(ui);
   app.later(std::move(action));
 }
 
@@ -49,7 +45,7 @@ MenuItems perk_items(App& app, Snowflake guild) {
   MenuItems items{{.label = "Server Boost", .action = open_boosts, .icon = icons::BOOST}};
   if (const auto tag = server_tag::offered_tag(*store::guild(app.store(), guild)))
     items.push_back({.draw = [&app, guild, tag](Ui& ui) {
-      if (server_tag_row(ui, *tag)) choose(app, [guild](App& app) { server_tag::open_adopt_dialog(app, guild); });
+      if (server_tag_row(ui, *tag)) choose(app, ui, [guild](App& app) { server_tag::open_adopt_dialog(app, guild); });
     }});
   return items;
 }
@@ -91,6 +87,7 @@ MenuItems grave_items(App& app, Snowflake guild) {
 }
 
 MenuItems items(App& app, Snowflake guild) {
+  if (app::place(app).guild != guild || !store::guild(app.store(), guild)) return {};
   MenuItem hide_muted = guild_menu::hide_muted_item(app, guild);
   hide_muted.icon = icons::SPOILER;
   return menu::grouped<app::Action>({perk_items(app, guild),
@@ -98,7 +95,7 @@ MenuItems items(App& app, Snowflake guild) {
                                      preference_items(app, guild),
                                      {guild_menu::server_profile_item(guild), std::move(hide_muted)},
                                      grave_items(app, guild),
-                                     {guild_menu::copy_id_item("Copy Server ID", "Server ID copied.", guild)}});
+                                     {context_menu::copy_id_item("Copy Server ID", "Server ID copied.", guild)}});
 }
 
 // This menu has rows of its own, lower and quieter than those of a context menu.
@@ -109,7 +106,7 @@ MenuItems in_own_rows(App& app, MenuItems items) {
       item.draw = server_menu_separator;
     else
       item = {.draw = [&app, item](Ui& ui) {
-        if (server_menu_row(ui, item)) choose(app, item.action);
+        if (server_menu_row(ui, item)) choose(app, ui, item.action);
       }};
   }
   return items;
@@ -118,30 +115,17 @@ MenuItems in_own_rows(App& app, MenuItems items) {
 }
 
 bool is_open(App& app) {
-  return app.state<OpenMenu>().guild.has_value();
+  return context_menu::is_open(app, ID);
 }
 
 void toggle(App& app, Snowflake guild, const Rect& button, const Rect& header) {
-  auto& menu = app.state<OpenMenu>();
-  if (menu.guild)
-    menu.guild.reset();
-  else
-    menu = {guild, button, header};
-}
-
-void draw(App& app, Context& ctx) {
-  auto& menu = app.state<OpenMenu>();
-  if (!menu.guild) return;
-  if (app::place(app).guild != menu.guild || !store::guild(app.store(), *menu.guild)) return menu.guild.reset();
-  Frame frame = frames::menu();
-  frame.inner = Margin::same(6);
-  const popout::Popout place{.id = "server_header_menu",
+  const popout::Popout place{.id = ID,
                              .side = popout::Side::Below,
-                             .opener = menu.button,
-                             .width = menu.header.width() - 16,
-                             .frame = frame,
-                             .gap = menu.header.max.y + 4 - menu.button.max.y};
-  if (!menu::show(ctx, place, in_own_rows(app, items(app, *menu.guild))).open) menu.guild.reset();
+                             .opener = button,
+                             .width = header.width() - 16,
+                             .frame = Frame{.inner = Margin::same(6)},
+                             .gap = header.max.y + 4 - button.max.y};
+  context_menu::toggle(app, place, [=](App& app) { return in_own_rows(app, items(app, guild)); });
 }
 
 }

@@ -9,6 +9,5 @@ namespace ui::sidebar::server_header_menu {
 
 bool is_open(App&);
 void toggle(App&, discord::model::Snowflake guild, const toolkit::Rect& button, const toolkit::Rect& header);
-void draw(App&, toolkit::Context&);
 
 }

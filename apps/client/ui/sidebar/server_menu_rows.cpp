@@ -11,7 +11,7 @@
 namespace ui::sidebar {
 namespace {
 
-Response place_row(Ui& ui, const guild_menu::MenuItem& item) {
+Response place_row(Ui& ui, const context_menu::MenuItem& item) {
   const Colour lit = item.danger ? palette::current().danger.scaled(0.15f) : palette::faint(41);
   const Response row = list_row(ui, {.name = item.label.shown(), .height = 32, .fill = Shades{.lit = lit}});
   if (item.mark == menu::Mark::Check) row.describe(WidgetNode::Checkbox, item.label.shown(), item.on ? "on" : "off");
@@ -33,7 +33,7 @@ void paint_check(Painter& painter, Vec2 center, bool on) {
 
 }
 
-bool server_menu_row(Ui& ui, const guild_menu::MenuItem& item) {
+bool server_menu_row(Ui& ui, const context_menu::MenuItem& item) {
   constexpr float LABEL_LEFT = 32;
   const Response row = place_row(ui, item);
   const bool has_check = item.mark == menu::Mark::Check;

@@ -251,7 +251,8 @@ PathOutcome show_items(Context& ctx, const popout::Popout& popout, size_t count,
 
   Menu menu{ctx, id, item, open, {}, {}};
   popout::Popout frame = popout;
-  if (!frame.frame) frame.frame = frames::menu();
+  frame.frame = frames::menu();  // its colours are those of now
+  if (popout.frame) frame.frame->inner = popout.frame->inner;
   frame.width = std::max(frame.width, menu.width({}, count));  // some languages need more room than asked for
   const bool stays = popout::show(ctx, frame, [&](Ui& ui) {
     name_layer(ui, WidgetDetails::Menu, "");

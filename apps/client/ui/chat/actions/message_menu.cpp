@@ -20,28 +20,21 @@
 #include "ui/chat/actions/reactions_list.h"
 #include "ui/chat/actions/share_dialog.h"
 #include "ui/chat/message/author.h"
+#include "ui/context_menu/context_menu.h"
 #include "ui/expression/emoji_popout.h"
 #include "ui/expression/frequent_emoji.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
-#include "ui/widgets/menu.h"
 #include "ui/widgets/remote_image.h"
 #include "ui/widgets/shades.h"
 
 namespace ui::chat {
 namespace {
 
-using Entry = menu::Item<app::Action>;
+using context_menu::MenuItems;
 
+constexpr std::string_view ID = "message_menu";
 constexpr size_t QUICK_REACTIONS = 4;
-
-struct MessageMenu {
-  std::optional<Snowflake> message;
-  Snowflake channel;
-  Vec2 at;
-  bool is_of_copy = false;  // the message was still being sent: its rows stay as they are when it arrives
-  static constexpr auto lives = app::Lives::Channel;
-};
 
 void draw_quick_reactions(App& app, Ui& ui, Snowflake channel, Snowflake message) {
   constexpr Vec2 CELL{46.5f, 44};
@@ -74,7 +67,7 @@ void draw_add_reaction(App& app, Ui& ui, Snowflake channel, Snowflake message) {
   popout::close(ui);
 }
 
-std::vector<Entry> reactions(App& app, const Message& message) {
+MenuItems reactions(App& app, const Message& message) {
   if (!store::can_react(app.store(), message)) return {};
   const Snowflake channel = message.channel_id, id = message.id;
   return {{.label = "React", .draw = [=, &app](Ui& ui) { draw_quick_reactions(app, ui, channel, id); }},
@@ -83,9 +76,9 @@ std::vector<Entry> reactions(App& app, const Message& message) {
            }}};
 }
 
-std::vector<Entry> answers(App& app, const Message& message) {
+MenuItems answers(App& app, const Message& message) {
   const Snowflake channel = message.channel_id, id = message.id;
-  std::vector<Entry> group;
+  MenuItems group;
   if (store::can_edit(app.store(), message))
     group.push_back(
         {.label = "Edit Message", .action = [=](App& app) { app::start_edit(app, channel, id); }, .icon = icons::EDIT});
@@ -114,11 +107,11 @@ void speak_message(App& app, Snowflake channel, Snowflake id) {
   if (!started) tell_not_spoken(app, started.error());
 }
 
-std::vector<Entry> marks(App& app, const Message& message) {
+MenuItems marks(App& app, const Message& message) {
   const Snowflake channel = message.channel_id, id = message.id;
-  std::vector<Entry> group{{.label = "Copy Text",
-                            .action = [text = message.content](App& app) { app.ctx().copy_text(text); },
-                            .icon = icons::COPY}};
+  MenuItems group{{.label = "Copy Text",
+                   .action = [text = message.content](App& app) { app.ctx().copy_text(text); },
+                   .icon = icons::COPY}};
   if (!message.reactions.empty())
     group.push_back({.label = "View Reactions",
                      .action = [=](App& app) { open_reactions_list(app, channel, id); },
@@ -140,7 +133,7 @@ std::vector<Entry> marks(App& app, const Message& message) {
   return group;
 }
 
-std::vector<Entry> removal(App& app, const Message& message) {
+MenuItems removal(App& app, const Message& message) {
   if (!store::can_delete(app.store(), message)) return {};
   return {{.label = "Delete Message",
            .action = [channel = message.channel_id, id = message.id](App& app) { ask_to_delete(app, channel, id); },
@@ -148,8 +141,8 @@ std::vector<Entry> removal(App& app, const Message& message) {
            .danger = true}};
 }
 
-std::vector<Entry> of_plugins(App& app, const Message& message) {
-  std::vector<Entry> group;
+MenuItems of_plugins(App& app, const Message& message) {
+  MenuItems group;
   for (const auto& [plugin, item] : collect_message_menu_items(app::plugin_host(app), message))
     group.push_back({.label = item.label,
                      .action = [=, channel = message.channel_id, id = message.id](
@@ -162,7 +155,7 @@ std::vector<Entry> of_plugins(App& app, const Message& message) {
   return group;
 }
 
-std::vector<Entry> picture(App& app) {
+MenuItems picture(App& app) {
   const auto target = image_menu_target(app.ctx());
   if (!target) return {};
   const auto copy = [address = target->address](App& app) { app::copy_picture(app, address); };
@@ -171,7 +164,7 @@ std::vector<Entry> picture(App& app) {
           {.label = "Save Image", .action = save, .icon = icons::DOWNLOAD}};
 }
 
-std::vector<Entry> picture_link(App& app) {
+MenuItems picture_link(App& app) {
   const auto target = image_menu_target(app.ctx());
   if (!target || !target->link.starts_with("http")) return {};  // the demo's pictures have no place on the web
   const auto copy = [link = target->link](App& app) { app.ctx().copy_text(link); };
@@ -180,8 +173,13 @@ std::vector<Entry> picture_link(App& app) {
           {.label = "Open Link", .action = open, .icon = icons::OPEN_OUTSIDE}};
 }
 
-std::vector<Entry> entries(App& app, const Message& message) {
-  const auto copy_id = [id = message.id](App& app) { app.ctx().copy_text(to_string(id)); };
+// A menu that was opened on the copy that is being sent keeps its rows when the message arrives.
+MenuItems items(App& app, Snowflake channel, Snowflake id, bool is_copy) {
+  const Message* known = store::message(app.store(), channel, id);
+  if (!known) return {};
+  Message message = app::with_own_changes(app, *known).value_or(*known);
+  message.pending |= is_copy;
+  const auto copy_id = [=](App& app) { app.ctx().copy_text(to_string(id)); };
   return menu::grouped<app::Action>({reactions(app, message),
                                      answers(app, message),
                                      marks(app, message),
@@ -197,24 +195,14 @@ std::vector<Entry> entries(App& app, const Message& message) {
 void open_message_menu(App& app, Snowflake channel, Snowflake message, Vec2 at) {
   take_image_target(app.ctx());
   const Message* known = store::message(app.store(), channel, message);
-  app.state<MessageMenu>() = {message, channel, at, known && known->pending};
+  const bool is_copy = known && known->pending;
+  context_menu::open(
+      app, {.id = ID, .at = at, .width = 220}, [=](App& app) { return items(app, channel, message, is_copy); },
+      app::Lives::Channel);
 }
 
 bool is_message_menu_open(App& app) {
-  return app.state<MessageMenu>().message.has_value();
-}
-
-void draw_message_menu(App& app, Context& ctx) {
-  constexpr float WIDTH = 220;
-  auto& open = app.state<MessageMenu>();
-  if (!open.message) return;
-  const Message* message = store::message(app.store(), open.channel, *open.message);
-  if (!message) return void(open = {});
-  Message shown = app::with_own_changes(app, *message).value_or(*message);
-  shown.pending |= open.is_of_copy;
-  const auto outcome = menu::show(ctx, {.id = "message_menu", .at = open.at, .width = WIDTH}, entries(app, shown));
-  if (outcome.chosen) app.later(*outcome.chosen);
-  if (!outcome.open) open = {};
+  return context_menu::is_open(app, ID);
 }
 
 }

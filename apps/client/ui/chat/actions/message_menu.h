@@ -4,16 +4,11 @@
 #include "discord/model/snowflake.h"
 #include "toolkit/types.h"
 
-namespace toolkit {
-class Context;
-}
-
 namespace ui::chat {
 
 using discord::model::Snowflake;
 
 void open_message_menu(App&, Snowflake channel, Snowflake message, toolkit::Vec2 at);
 bool is_message_menu_open(App&);
-void draw_message_menu(App&, toolkit::Context&);
 
 }

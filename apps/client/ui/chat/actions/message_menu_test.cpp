@@ -4,6 +4,7 @@
 #include "testing/client.h"
 #include "testing/signed_in.h"
 #include "ui/chat/actions/message_menu.h"
+#include "ui/context_menu/context_menu.h"
 #include "ui/widgets/remote_image.h"
 
 namespace ui::chat {
@@ -33,7 +34,7 @@ TEST_CASE("a right-clicked picture can be copied and saved, one that wasn't can'
     CentralPanel{}.show(ctx, [&](Ui& ui) {
       remember_image_target(ui, Rect::from_size({}, {100, 100}), "https://x.org/a.png?size=64", "https://x.org/a");
     });
-    draw_message_menu(client.app, ctx);
+    context_menu::draw(client.app, ctx);
   };
   const auto right_click = [&](Vec2 at) {
     client.screen.move(at);

@@ -9,6 +9,5 @@ namespace ui::chat::notification_menu {
 
 void toggle(App&, discord::model::Snowflake channel, const toolkit::Rect& bell);
 bool is_open(App&);
-void draw(App&, toolkit::Context&);
 
 }

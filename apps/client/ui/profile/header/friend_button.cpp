@@ -3,7 +3,7 @@
 #include "app/people/friend_changes.h"
 #include "app/wishes/people.h"
 #include "store/relationships.h"
-#include "ui/guild_menu/menu_items.h"
+#include "ui/context_menu/context_menu.h"
 #include "ui/profile/header/profile_banner.h"
 #include "ui/widgets/icons.h"
 
@@ -12,14 +12,11 @@ namespace {
 
 constexpr const char* WHERE = "User Profile";  // as the service names this place
 
-struct FriendMenu {
-  std::optional<Snowflake> user;  // none: closed
-  Rect button;
-};
-
 void toggle_menu(App& app, Snowflake user, const Rect& button) {
-  auto& menu = app.state<FriendMenu>();
-  menu = menu.user == user ? FriendMenu{} : FriendMenu{user, button};
+  const popout::Popout place{.id = "profile_friend_menu", .side = popout::Side::Right, .opener = button, .width = 144};
+  context_menu::toggle(app, place, [=](App&) {
+    return context_menu::MenuItems{{.label = "Remove Friend", .action = wishes::AskToRemoveFriend{user, WHERE}}};
+  });
 }
 
 }
@@ -38,18 +35,6 @@ void draw_friend_button(App& app, Ui& ui, const Rect& rect, const ShownPerson& s
   const Id id = Id::of("profile_friend", shown.id(), shown.surface);
   if (!banner_button(ui, rect, id, look).clicked()) return;
   app.later([=, user = shown.id()](App& app) { is_friend ? toggle_menu(app, user, rect) : ask_friend(app, user); });
-}
-
-void draw_friend_menu(App& app, Context& ctx) {
-  auto& menu = app.state<FriendMenu>();
-  if (!menu.user) return;
-  const std::vector<guild_menu::MenuItem> items{
-      {.label = "Remove Friend", .action = wishes::AskToRemoveFriend{*menu.user, WHERE}}};
-  const popout::Popout place{
-      .id = "profile_friend_menu", .side = popout::Side::Right, .opener = menu.button, .width = 144};
-  const auto outcome = menu::show(ctx, place, items);
-  if (outcome.chosen) app.later(*outcome.chosen);
-  if (!outcome.open) menu = {};
 }
 
 void ask_friend(App& app, Snowflake user) {

@@ -6,7 +6,6 @@ namespace ui::profile {
 
 // Asks for a friendship, or ends one. Nothing for who is blocked.
 void draw_friend_button(App&, Ui&, const Rect&, const ShownPerson&);
-void draw_friend_menu(App&, Context&);
 
 void ask_friend(App&, Snowflake user);
 

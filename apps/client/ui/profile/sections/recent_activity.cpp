@@ -9,10 +9,11 @@
 #include "discord/routes/profiles.h"
 #include "style/fonts.h"
 #include "text/format/durations.h"
+#include "ui/context_menu/context_menu.h"
+#include "ui/profile/full_profile_host.h"
 #include "ui/profile/profile_body.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
-#include "ui/widgets/menu.h"
 #include "ui/widgets/painted_shapes.h"
 #include "ui/widgets/shades.h"
 #include "ui/widgets/tooltips.h"
@@ -21,11 +22,6 @@ namespace ui::profile {
 namespace {
 
 using json::Value;
-
-struct TrackMenu {
-  std::string track;  // its page; empty: closed
-  Rect button;
-};
 
 struct Chip {
   const char* icon = "";  // none: the circular arrow
@@ -104,6 +100,11 @@ void draw_picture(App& app, Ui& ui, const ShownPerson& shown, const Rect& box, c
                shown.colours.interactive_normal);
 }
 
+context_menu::MenuItems track_items(App& app, const std::string& page) {
+  if (!is_full_profile_open(app)) return {};
+  return {{.label = "Play on Spotify", .action = [=](App& app) { app.ctx().open_url(page); }}};
+}
+
 void draw_more_button(App& app, Ui& ui, const ShownPerson& shown, Vec2 corner, const RecentActivity& entry) {
   const Rect box = Rect::from_size(corner, {16, 16});
   const IconLook look{.glyph = 16,
@@ -111,8 +112,10 @@ void draw_more_button(App& app, Ui& ui, const ShownPerson& shown, Vec2 corner, c
                       .fill = NO_FILL,
                       .ink = Shades{shown.colours.interactive_normal, shown.colours.header_primary}};
   if (!icon_button_at(ui, box, Id::of("recent_more", entry.id, entry.track), icons::MORE, look).clicked()) return;
-  auto& menu = app.state<TrackMenu>();
-  menu = !menu.track.empty() && menu.button == box ? TrackMenu{} : TrackMenu{entry.track, box};
+  app.later([box, page = entry.track](App& app) {
+    context_menu::toggle(app, {.id = "track_menu", .side = popout::Side::Right, .opener = box},
+                         [=](App& app) { return track_items(app, page); });
+  });
 }
 
 void draw_entry(App& app, Ui& ui, const ShownPerson& shown, const RecentActivity& entry) {
@@ -149,19 +152,6 @@ bool draw_recent_activity(App& app, Ui& ui, const ShownPerson& shown) {
   ui.space(8);
   for (const RecentActivity& entry : recent->entries) draw_entry(app, ui, shown, entry);
   return true;
-}
-
-void draw_track_menu(App& app, Context& ctx) {
-  auto& menu = app.state<TrackMenu>();
-  if (menu.track.empty()) return;
-  const std::vector<menu::Item<std::string>> items{{.label = "Play on Spotify", .action = menu.track}};
-  const auto outcome = menu::show(ctx, {.id = "track_menu", .side = popout::Side::Right, .opener = menu.button}, items);
-  if (outcome.chosen) ctx.open_url(*outcome.chosen);
-  if (!outcome.open) menu = {};
-}
-
-void close_track_menu(App& app) {
-  app.state<TrackMenu>() = {};
 }
 
 }

@@ -7,8 +7,4 @@ namespace ui::profile {
 // What somebody played and heard lately, as the service tells it. False: nothing is known.
 bool draw_recent_activity(App&, Ui&, const ShownPerson&);
 
-// "More" on a song of that list.
-void draw_track_menu(App&, Context&);
-void close_track_menu(App&);
-
 }

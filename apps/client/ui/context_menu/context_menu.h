@@ -1,0 +1,26 @@
+#pragma once
+
+#include <functional>
+#include <string_view>
+#include <vector>
+
+#include "app/app.h"
+#include "discord/model/snowflake.h"
+#include "ui/widgets/menu.h"
+
+// Context menus, and those of buttons that offer the like. One is open at a time.
+namespace ui::context_menu {
+
+using MenuItem = menu::Item<app::Action>;
+using MenuItems = std::vector<MenuItem>;
+using Contents = std::function<MenuItems(App&)>;  // asked in each frame; none: what the menu is about has gone
+
+// A menu about what the open channel shows says Lives::Channel, and closes with it.
+void open(App&, const popout::Popout&, Contents, app::Lives = app::Lives::Account);
+void toggle(App&, const popout::Popout&, Contents, app::Lives = app::Lives::Account);  // by a button
+bool is_open(App&, std::string_view id);
+void draw(App&, Context&);  // a frame piece
+
+MenuItem copy_id_item(const char* label, const char* notice, Snowflake id);
+
+}
