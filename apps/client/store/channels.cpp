@@ -138,7 +138,8 @@ void erase_one(const Writer& writer, Snowflake id) {
 std::optional<Snowflake> take_channel(const Writer& writer, Channel&& fresh, const json::Reader& payload) {
   Store& store = writer.store();
   const Snowflake id = fresh.id;
-  const bool is_joined = is_thread(fresh.type) && part(payload, "member");
+  // An update that is heard again doesn't know whether I have left the thread since.
+  const bool is_joined = is_thread(fresh.type) && part(payload, "member") && !writer.as_of().is_heard_again();
   if (is_private(fresh) && !guild_of(store, id)) {
     for (const User& recipient : fresh.recipients) meet_user(store, recipient, writer.as_of());
     read_recipient_ids(payload, fresh);

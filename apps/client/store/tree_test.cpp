@@ -71,6 +71,22 @@ TEST_CASE("the channel list stands in the order of the sidebar and follows every
   CHECK(channel(store, {52}));  // archived, so that the list says nothing of it
 }
 
+TEST_CASE("a thread that its user has left stays so, though what was told before is heard again") {
+  Store store = busy_guild();
+  const uint32_t change = begin_change(store);
+  const std::array places{ChannelPlace{.channel = {50}, .position = 1, .parent = {{33}}}};
+  place_channels(store, places, AsOf::mine());
+  hear(store, [&](AsOf as_of) {
+    json::Reader update(R"({"id": "50", "type": 11, "name": "newer", "parent_id": "33", "member": {}})");
+    apply_channel_update(store, update, as_of);
+  });
+  json::Reader left(R"({"id": "50", "removed_member_ids": ["1"]})");
+  apply_thread_members_update(store, left, AsOf::now());
+  end_change(store, change);
+  CHECK(channel_name(store, {50}) == "newer");
+  CHECK_FALSE(store->joined_threads.contains({50}));
+}
+
 TEST_CASE("the user's own choices hide channels") {
   Store store = busy_guild();
   change_channel_notifications(store, GUILD, {20}, {.muted = true}, AsOf::now());
