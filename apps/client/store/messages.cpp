@@ -470,7 +470,7 @@ Message* edit_message(Store& store, Snowflake channel, Snowflake id, AsOf as_of)
   if (history && history->asked && !as_of.is_taken_back()) history->asked->changed.push_back(id);
   Message* known = find_message(index, channel, id);
   if (!known) return nullptr;
-  if (id == channel) writer.is_news(index.dates.first_messages[id]);
+  if (id == channel) index.dates.first_messages[id].told = ++index.dates.now;  // an answer on its way is older
   ++known->revision;
   return known;
 }

@@ -1,4 +1,5 @@
 #include <doctest/doctest.h>
+#include <fmt/format.h>
 
 #include "app/account/own_status.h"
 #include "app/changes.h"
@@ -131,6 +132,31 @@ TEST_CASE_FIXTURE(Losses, "what may be repeated isn't called failed when an answ
   pass(10s);
   CHECK(errors() == 0);
   CHECK_FALSE(store::message(ana.app.store(), GENERAL, message));
+}
+
+TEST_CASE_FIXTURE(Losses, "a post's first message that another device has unpinned stays so when it is read anew") {
+  const auto is_post = [](const auto& entry) {
+    return entry.second.record["name"].text() == "My sourdough stays flat";
+  };
+  const discord::model::Snowflake post = std::ranges::find_if(server.world.channels, is_post)->first;
+  const std::string pins = fmt::format("/channels/{}/pins/", post.value);
+  app::go_to_channel(ana.app, post);
+  server.settle();
+  lose(pins, Fate::LateAnswer);
+  app::pin_message(ana.app, post, post, true);
+  server.settle();
+  server.ask("ana", "DELETE", pins + to_string(post));
+  server.settle();
+  server.gateway.hold(true);  // so that it doesn't say yet that this was all
+  server.release();
+  server.settle();
+  store::read_anew(ana.app.store(), post);
+  server.settle();
+  server.release();
+  server.settle();
+  server.gateway.hold(false);
+  pass(30s);
+  CHECK_FALSE(store::message(ana.app.store(), post, post)->pinned);
 }
 
 TEST_CASE_FIXTURE(Losses, "deleting what somebody else has deleted meanwhile succeeds") {
