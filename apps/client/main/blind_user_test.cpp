@@ -61,9 +61,10 @@ class BlindUser {
     for (int i = 0; i < 4; ++i) frame();
   }
 
-  // By that key, or else by Tab and along the lists, which are one stop each. The name may go on behind what is asked
-  // for.
+  // Once it is there, by that key, or else by Tab and along the lists, which are one stop each. The name may go on
+  // behind what is asked for.
   void go_to(std::string_view name, std::optional<Key> step = {}) {
+    REQUIRE_MESSAGE(until([&] { return has(name); }), name);
     std::string passed;
     for (int i = 0; i < 250; ++i) {
       const std::string here = local_focus();
@@ -101,6 +102,10 @@ class BlindUser {
         if (told.starts_with("showing 1") && told.contains(part)) return true;
       return false;
     });
+  }
+
+  bool has(std::string_view name) const {
+    return std::ranges::any_of(tree_.nodes, [&](const auto& node) { return node.name.starts_with(name); });
   }
 
   std::string local_focus() const {
