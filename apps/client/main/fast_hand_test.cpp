@@ -268,21 +268,26 @@ TEST_CASE("a double click on any control is answered by nothing else") {
   try_everything(Alike::BySize, double_click);
 }
 
-TEST_CASE("a double click doesn't answer the question that its first half brings") {
+TEST_CASE("a double click doesn't answer the question that its first half brings, nor do Enter and Space twice") {
   const testing::Cage cage;
   for (const Sight& question : ASKED_AGAIN) {
-    INFO(std::string(question.way));
-    Stage stage(question);
-    press_and_release(stage.client);
-    press_and_release(stage.client);
-    stage.client.settle();
-    CHECK(stage.is_there());
-    stage.client.screen.advance(1);  // by now it was seen
-    press_and_release(stage.client);
-    stage.client.settle();
-    stage.client.screen.advance(1);  // it fades
-    stage.client.settle();
-    CHECK_FALSE(stage.is_there());
+    for (const auto press : {press_and_release, press_key<Key::Enter>, press_key<Key::Space>}) {
+      INFO(std::string(question.way), press == press_and_release ? std::string() : " with a key");
+      Stage stage(question);
+      toolkit::Context& ctx = stage.client.screen.ctx();
+      ctx.request_focus(state_of(ctx).now.thing_at(*ctx.input().pointer.latest_pos)->id);
+      stage.client.settle();
+      press(stage.client);
+      press(stage.client);
+      stage.client.settle();
+      CHECK(stage.is_there());
+      stage.client.screen.advance(1);  // by now it was seen
+      press(stage.client);
+      stage.client.settle();
+      stage.client.screen.advance(1);  // it fades
+      stage.client.settle();
+      CHECK_FALSE(stage.is_there());
+    }
   }
 }
 
