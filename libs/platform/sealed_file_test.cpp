@@ -1,4 +1,5 @@
 #include <cstdlib>
+#include <functional>
 #include <optional>
 #include <thread>
 
@@ -36,10 +37,18 @@ class Desktop {
   std::optional<Daemon> keyring_;
 };
 
+bool eventually(const std::function<bool()>& condition) {
+  for (int tries = 0; tries < 400; ++tries) {
+    if (condition()) return true;
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+  }
+  return false;
+}
+
 }
 
 TEST_CASE("a locked keyring hides secrets and sealed files, costs none of them, and brings them back") {
-  const secret_store::Entry login{"login", "here"}, other{"login", "there"};
+  const secret_store::Entry login{"login", "here"}, other{"login", "there"}, late{"login", "late"};
   const files::Path file = std::filesystem::temp_directory_path() / ("talverno-sealed-" + std::to_string(getpid()));
   Desktop desktop;
   desktop.start_keyring(true);
@@ -57,27 +66,30 @@ TEST_CASE("a locked keyring hides secrets and sealed files, costs none of them, 
   desktop.end_keyring();
   CHECK(secret_store::find(login, Ask::Nobody).error() == Unfound::NoBus);
   desktop.start_keyring(false);
-  for (int tries = 0; tries < 200 && secret_store::find(login, Ask::Nobody).error() == Unfound::NoBus; ++tries)
-    std::this_thread::sleep_for(std::chrono::milliseconds(50));
-  CHECK(secret_store::find(login, Ask::Nobody).error() == Unfound::Locked);
+  CHECK(eventually([&] { return secret_store::find(login, Ask::Nobody).error() == Unfound::Locked; }));
   CHECK(secret_store::find(other, Ask::Nobody).error() == Unfound::None);
   CHECK_FALSE(sealed_file::read(file));
   CHECK_FALSE(sealed_file::write(file, "new"));
   CHECK_FALSE(sealed_file::is_unlocked());
   CHECK(files::read(file) == written);
+  secret_store::keep(late, "late token", [](const auto& kept) { CHECK_FALSE(kept); });
   secret_store::forget(login);
   CHECK(secret_store::wait_until_done().error() == Unfound::Locked);
 
   desktop.end_keyring();
   desktop.start_keyring(true);
-  for (int tries = 0; tries < 200 && !sealed_file::is_unlocked(); ++tries)
-    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+  CHECK(eventually(sealed_file::is_unlocked));
   CHECK(sealed_file::read(file) == "words");
   CHECK(secret_store::find(login) == "token");
   secret_store::forget(login);
   CHECK(secret_store::wait_until_done());
   CHECK(secret_store::find(login).error() == Unfound::None);
   files::remove_tree(file);
+
+  desktop.end_keyring();
+  CHECK(secret_store::find(late, Ask::Nobody).error() == Unfound::NoBus);  // this program no longer has it itself
+  desktop.start_keyring(true);
+  CHECK(eventually([&] { return secret_store::find(late, Ask::Nobody) == "late token"; }));
 }
 
 TEST_CASE("a keyring that can't run is started once, however often secrets are looked for") {

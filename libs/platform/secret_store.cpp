@@ -41,6 +41,10 @@ class Desk {
     const auto known = servers.find(entry.server);
     return known == servers.end() ? std::nullopt : std::optional(known->second);
   }
+  auto remembered() {
+    const std::scoped_lock held(lock_);
+    return secrets_;
+  }
   std::vector<std::string> remembered_servers(const std::string& name) {
     const std::scoped_lock held(lock_);
     std::vector<std::string> servers;
@@ -106,6 +110,13 @@ Result<void, Unfound>& outcome() {
   return outcome;
 }
 
+// The desktop's secrets are open, so it takes what it refused while they were locked.
+void keep_remembered(const SecretsModule& secrets) {
+  for (const auto& [name, servers] : desk().remembered())
+    for (const auto& [server, secret] : servers)
+      if (const Entry entry{name, server}; secrets.store(entry, secret, Ask::Nobody)) desk().release(entry, secret);
+}
+
 void clear(const std::string& name, const std::optional<std::string>& server) {
   desk().ask([=] {
     const auto secrets = desktop();
@@ -157,9 +168,10 @@ Result<void, Unfound> wait_until_done() {
 Result<std::string, Unfound> find_key(const Entry& entry, const std::string& fresh) {
   const auto find_or_keep = [&](const SecretsModule& secrets) -> Result<std::string, Unfound> {
     auto known = secrets.look_up(entry, Ask::Nobody);
-    if (known || known.error() != Unfound::None) return known;
-    if (!secrets.store(entry, fresh, Ask::Nobody)) return std::unexpected(Unfound::Refused);
-    return fresh;
+    if (!known && known.error() != Unfound::None) return known;
+    if (!known && !secrets.store(entry, fresh, Ask::Nobody)) return std::unexpected(Unfound::Refused);
+    keep_remembered(secrets);
+    return known.value_or(fresh);
   };
   return ask_desktop<Result<std::string, Unfound>>(find_or_keep, std::unexpected(Unfound::NoBus));
 }

@@ -16,7 +16,8 @@ struct Entry {
   std::string server{};
 };
 
-// A new secret lasts for this run only; an old one is still there.
+// A new secret lasts for this run only, unless find_key() finds the desktop's secrets open by then; an old one is still
+// there.
 struct Refusal : base::Error {
   std::string missing_package{};  // of Debian, which would keep secrets; empty: none is missing
 };

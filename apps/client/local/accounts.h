@@ -44,7 +44,7 @@ void activate(Saved&, const AccountId&);  // adds it when it is new
 void refresh(Saved&, const AccountId&, const discord::model::User&);
 void forget(Saved&, const AccountId&);  // with its login and its files, but for drafts: only who logs out deletes them
 
-// Returns at once. `refused` is called on another thread when the login lasts for this run only.
+// Returns at once. `refused` is called on another thread when the desktop doesn't take the login now.
 void keep_login(const AccountId&, const std::string& token, std::function<void(const secret_store::Refusal&)> refused);
 Result<std::string, secret_store::Unfound> login(const AccountId&,
                                                  secret_store::Ask = secret_store::Ask::User);  // waits
