@@ -77,9 +77,21 @@ UI_FLOORS = [
     # The window itself.
     "sidebar", "shortcuts", "main_frame",
 ]
-UI_GROUND = ROOMS.pop("ui")
-for floor, name in enumerate(UI_FLOORS):
-    ROOMS.setdefault(f"ui/{name}", UI_GROUND + [f"ui/{lower}" for lower in UI_FLOORS[:floor]])
+
+# The files of calls, from the ground up: a file may include the headers that stand before it.
+CALLS_FLOORS = [
+    # What a call is, and what screens ask about it.
+    "course", "entry", "audio_devices", "hotkey", "voice_call", "unseen_listeners", "last_call",
+    # Its pictures and sounds.
+    "golive/frame_textures", "golive/share_sources", "golive/stream_previews", "golive/streams", "preferences", "camera",
+    # What its user does, and what the service tells.
+    "connection", "golive/golive", "ringing", "dispatches",
+]
+
+for room, floors in {"ui": UI_FLOORS, "calls": CALLS_FLOORS}.items():
+    ground = ROOMS.pop(room)
+    for floor, name in enumerate(floors):
+        ROOMS.setdefault(f"{room}/{name}", ground + [f"{room}/{lower}" for lower in floors[:floor]])
 
 # Tests and benchmarks may use these everywhere.
 TEST_DOORS = ["testing", "toolkit/testing.h", "discord/testing", "demo", "app", "main"]
@@ -98,7 +110,7 @@ HAND_MADE_REQUEST = re.compile(r"json::(object|list)\(|\bHttpRequest\b")
 
 
 def within(path, places):
-    return any(place == "" or path == place or path.startswith(place + "/") for place in places)
+    return any(place == "" or path == place or path.startswith((place + "/", place + ".")) for place in places)
 
 
 def rule_of(path):
@@ -137,7 +149,7 @@ def faults():
                 allowed = LIBRARIES.get(room)
                 own = [room]
             else:
-                room = rule_of(path)
+                room = "main" if proof else rule_of(path)  # tests include everything, too
                 allowed = ROOMS.get(room)
                 own = [room] if room else []
             if allowed is None:
@@ -147,7 +159,7 @@ def faults():
             if not in_libs and within(included, ["voice"]) and not within(included, voice_doors):
                 yield f"{path}: the client may not include \"{included}\""
                 continue
-            if within(included, own + allowed) or (proof and (within(included, TEST_DOORS) or not in_libs)):
+            if within(included, own + allowed) or (proof and within(included, TEST_DOORS)):
                 continue
             yield f"{path}: {room} may not include \"{included}\""
 

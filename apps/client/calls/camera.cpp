@@ -190,7 +190,7 @@ void choose_camera(App& app, std::optional<voice::ShareSource> chosen) {
   }
 }
 
-void leave_call(App& app) {
+void end_with_call(App& app) {
   if (app.state<Camera>().preview_open) stop_camera_test(app);
   app.state<Camera>() = {};
   app.state<RemoteCameras>() = {};

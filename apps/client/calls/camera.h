@@ -46,7 +46,7 @@ void turn_off(App&);       // with the preview, if it isn't on yet
 void confirm_preview(App&);
 void cancel_preview(App&);
 void choose_camera(App&, std::optional<voice::ShareSource>);  // none: the first. What runs goes on with the new one
-void leave_call(App&);                                        // lets go of the call's pictures
+void end_with_call(App&);                                     // lets go of the call's pictures
 
 std::optional<toolkit::Texture> update_self_preview(App&);
 std::optional<toolkit::Texture> user_video_texture(App&, Snowflake user, toolkit::Vec2 box);  // the own user's too

@@ -15,10 +15,9 @@
 #include "base/log.h"
 #include "calls/camera.h"
 #include "calls/entry.h"
-#include "calls/golive/golive.h"
+#include "calls/golive/streams.h"
 #include "calls/last_call.h"
 #include "calls/preferences.h"
-#include "calls/ringing.h"
 #include "calls/unseen_listeners.h"
 #include "local/prefs/notifications.h"
 #include "services/presence/activity_clock.h"
@@ -45,13 +44,13 @@ int64_t ms_since_join(const VoiceCall& call) {
   return (Time::clock::now() - call.joined_at) / 1ms;
 }
 
-// Then nobody hears what is sent.
+// While it is, nobody hears what is sent.
 bool is_gateway_away(App& app) {
   const app::Connection connection = app.state<app::Session>().connection;
   return connection == app::Connection::Connecting || connection == app::Connection::Disconnected;
 }
 
-// Unless the gateway has still to tell of what happened meanwhile.
+// Else the gateway has still to tell whether the user was moved or thrown out.
 bool is_seat_certain(App& app) {
   return !is_gateway_away(app) && !std::holds_alternative<course::SentAway>(app.state<Current>().course.line);
 }
@@ -64,11 +63,11 @@ void forget_connection(VoiceCall& call) {
   call.key_holders.clear();
 }
 
-// With camera and streams.
+// Ends the call on this side, with camera and streams. The service isn't told.
 void drop_call(App& app) {
   if (!current(app)) return;
   golive::stop_all_streams(app);
-  camera::leave_call(app);
+  camera::end_with_call(app);
   send_command(app.link(), commands::StopVoiceCall{});
   app.state<Current>().call.reset();
   voice::controls().lacks_microphone = voice::controls().lacks_speaker = false;
@@ -81,8 +80,8 @@ void tell_of_end(App& app, i18n::Caption why) {
   app::toast_until_closed(app, std::move(why), END_OF_CALL);
 }
 
-struct Fed {
-  std::chrono::system_clock::time_point at;  // last
+struct LastEvent {
+  std::chrono::system_clock::time_point at;
 };
 
 void feed(App&, const course::Event&);
@@ -126,12 +125,35 @@ std::optional<Snowflake> entered_channel(const VoiceCall* call) {
   return call->first_connected_at ? call->channel : call->left;
 }
 
+// The new call takes the place of the one there is.
+void begin_call(App& app, std::optional<Snowflake> guild, Snowflake channel) {
+  const auto left = entered_channel(current(app));
+  drop_call(app);  // the new seat replaces the old one, so nothing is said of leaving it
+  app::close_toast(app, END_OF_CALL);
+  app.state<Current>().call.emplace(VoiceCall{.guild = guild,
+                                              .channel = channel,
+                                              .was_running = app.state<Ringing>().calls.contains(channel),
+                                              .joined_at = Time::clock::now(),
+                                              .left = left});
+  prefs::apply_voice(app);
+  feed(app, course::event::Join{{guild, channel}});
+}
+
+// From a call that can't be entered, to the one that was left for it.
+void return_to_left_call(App& app) {
+  const auto left = current(app)->left;
+  const auto guild = left ? store::guild_of(app.store(), *left) : std::nullopt;
+  if (!left || why_no_entry(app.store(), guild, *left)) return leave_voice(app);
+  feed(app, course::event::Leave{});  // only who comes in anew is sent to a voice server
+  begin_call(app, guild, *left);
+}
+
 // The service doesn't answer a join that can't be: the call ends here, and says why.
 bool ends_without_entry(App& app, const course::Seat& seat) {
   const char* why = seat.channel ? why_no_entry(app.store(), seat.guild, *seat.channel) : nullptr;
   if (!why) return false;
   app::toast_error(app, translate_format("Couldn't join voice: {why}", {{"why", translate(why)}}));
-  go_back(app);
+  return_to_left_call(app);
   return true;
 }
 
@@ -169,7 +191,6 @@ struct CarryOut {
     VoiceCall& call = *current(app);
     forget_connection(call);
     call.is_rejoining = true;
-    ring_again_on_return(app);
     const course::State& course = app.state<Current>().course;
     if (const auto* pause = std::get_if<course::Pause>(&course.line)) {
       call.trouble = pause->reason;
@@ -217,7 +238,7 @@ struct CarryOut {
     switch (end.why) {
     case course::deed::End::Removed:
       play_call_cue(app, SoundCue::Disconnect);
-      // Who has lost the whole channel is told of that. One that was only hidden went on with the call.
+      // The end of the channel itself is told by app/lost_places.h. One that is only hidden keeps its call.
       return app.later([=](App& app) {
         if (store::channel(app.store(), channel)) tell_of_end(app, "Voice Disconnected");
       });
@@ -250,7 +271,7 @@ void take(App& app, const course::Event& event) {
 // has gone on, but not the course's. During a call there is an event every second.
 void feed(App& app, const course::Event& event) {
   const auto now = std::chrono::system_clock::now();
-  if (now - std::exchange(app.state<Fed>().at, now) > 1min) take(app, course::event::Woken{});
+  if (now - std::exchange(app.state<LastEvent>().at, now) > 1min) take(app, course::event::Woken{});
   const course::Gateway gateway{.is_away = is_gateway_away(app),
                                 .returns = app::gateway_returns(app),
                                 .session = app.store()->gateway_session_id};
@@ -318,10 +339,15 @@ struct Heard {
     log::info(LOG, "voice: disconnected ({}, call {})", ended.failure ? ended.failure->text : "stopped", call.attempt);
     if (!ended.failure) return;
     const auto& [reason, kind] = *ended.failure;
-    if (kind == voice::Failure::Final) return give_up(reason, translate(reason.c_str()));
-    if (kind == voice::Failure::NotEncrypted)
-      return give_up(reason, translate("this channel isn't running end-to-end encryption (someone in it, often a bot, "
-                                       "doesn't support it). TalVerno only joins encrypted calls."));
+    if (kind == voice::Failure::Final || kind == voice::Failure::NotEncrypted) {
+      log::warn(LOG, "voice: not retrying: {}", reason);
+      const char* why = kind == voice::Failure::Final
+                            ? reason.c_str()
+                            : "this channel isn't running end-to-end encryption (someone in it, often a bot, doesn't "
+                              "support it). TalVerno only joins encrypted calls.";
+      tell_of_end(app, translate_format("Couldn't join voice: {why}", {{"why", translate(why)}}));
+      return leave_voice(app);
+    }
     const uint64_t attempt = call.attempt;
     forget_connection(call);
     const bool is_sent_away = kind == voice::Failure::SentAway;
@@ -336,12 +362,6 @@ struct Heard {
     const store::User* user = store::user(app.store(), who);
     const std::string_view name = user ? store::name_in(app.store(), call.guild, call.channel, *user) : "";
     if (!name.empty()) toolkit::speak(app.ctx(), fmt::format("{}: {}", name, translate(what)));
-  }
-
-  void give_up(const std::string& reason, std::string_view shown) const {
-    log::warn(LOG, "voice: not retrying: {}", reason);
-    tell_of_end(app, translate_format("Couldn't join voice: {why}", {{"why", shown}}));
-    leave_voice(app);
   }
 };
 
@@ -370,37 +390,52 @@ void tell_of_missing_devices(App& app, VoiceCall& call) {
 
 }
 
-void begin_call(App& app, std::optional<Snowflake> guild, Snowflake channel) {
-  const auto left = entered_channel(current(app));
-  drop_call(app);  // the new seat replaces the old one, so nothing is said of leaving it
-  app::close_toast(app, END_OF_CALL);
-  app.state<Current>().call.emplace(VoiceCall{.guild = guild,
-                                              .channel = channel,
-                                              .was_running = app.state<Ringing>().calls.contains(channel),
-                                              .joined_at = Time::clock::now(),
-                                              .left = left});
-  prefs::apply_voice(app);
-  feed(app, course::event::Join{{guild, channel}});
+void join_voice(App& app, Snowflake channel) {
+  if (app.state<app::Session>().demo) return app::toast_error(app, "Voice needs a real account (this is the demo).");
+  presence::note_activity();
+  if (is_in(app, channel)) return show_call(app);
+  const auto guild = store::guild_of(app.store(), channel);
+  if (const char* why = why_no_entry(app.store(), guild, channel)) return app::toast_error(app, why);
+  stop_calling(app);  // the late answer would end this call
+
+  if (guild) send_command(app.link(), commands::SubscribeToGuild{*guild});
+  const auto [mute, deaf] = app.state<prefs::SelfVoice>();
+  log::info(LOG, "voice: joining channel {} (mute {} deaf {})", channel.value, mute, deaf);
+  begin_call(app, guild, channel);
 }
 
-void go_back(App& app) {
-  const auto left = current(app)->left;
-  const auto guild = left ? store::guild_of(app.store(), *left) : std::nullopt;
-  if (!left || why_no_entry(app.store(), guild, *left)) return leave_voice(app);
-  feed(app, course::event::HangUp{});  // only who comes in anew is sent to a voice server
-  begin_call(app, guild, *left);
-}
-
-void hang_up(App& app) {
+void leave_voice(App& app) {
+  stop_calling(app);
+  app.state<Ringing>().camera_after_connect.reset();
+  const VoiceCall* call = current(app);
+  if (!call) return golive::stop_all_streams(app);
+  presence::note_activity();
+  log::info(LOG, "voice: leaving channel {}", call->channel.value);
   play_call_cue(app, SoundCue::Disconnect);
   toolkit::speak(app.ctx(), translate("Voice Disconnected"));
-  feed(app, course::event::HangUp{});  // also what the gateway has to say of the call
+  feed(app, course::event::Leave{});  // also what the gateway has to say of the call
   drop_call(app);
 }
 
 void leave_with_account(App& app) {
   if (current(app)) app::toast(app, "Voice Disconnected");
   leave_voice(app);
+}
+
+// Whoever came too late would begin another call, in which they are alone with an open microphone.
+void leave_ended_call(App& app) {
+  const VoiceCall* call = current(app);
+  if (!call || !call->was_running || call->first_connected_at || app.state<Ringing>().calls.contains(call->channel))
+    return;
+  return_to_left_call(app);
+  app::toast(app, "The call ended before you joined it.");
+}
+
+void leave_at_exit(App& app) {
+  camera::stop_camera_test(app);
+  feed(app, course::event::Leave{});
+  drop_call(app);
+  if (voice::Engine* engine = voice::loaded_engine()) engine->finish(500ms);
 }
 
 void own_seat_told(App& app, const course::event::SeatTold& told) {
@@ -456,15 +491,6 @@ void update_call(App& app, toolkit::Context& ctx) {
     send_command(app.link(), commands::SetVoiceBitrate{bitrate});
   if (call->connected) tell_of_missing_devices(app, *call);
   look_for_unseen_listeners(app, *call);
-}
-
-void hang_up_at_exit(App& app) {
-  camera::stop_camera_test(app);
-  if (current(app)) {
-    feed(app, course::event::HangUp{});
-    drop_call(app);
-  }
-  if (voice::Engine* engine = voice::loaded_engine()) engine->finish(500ms);
 }
 
 }

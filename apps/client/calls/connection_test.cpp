@@ -653,15 +653,15 @@ TEST_CASE("call: the one that the program ended in is offered at the next start,
   load_last_call(before.app, file);
   before.connect();
   keep_last_call(before.app, before.app.ctx());
-  hang_up_at_exit(before.app);
+  leave_at_exit(before.app);
   CHECK(files::read(file) == R"({"user":1000,"channel":16,"server":""})");
 
   load_last_call(after.app, file);
   keep_last_call(after.app, after.app.ctx());
   CHECK_FALSE(files::read(file));
   CHECK(last_call_offer(after.app).value().channel == HANGOUT);
-  reconnect_last_call(after.app);
-  CHECK(is_in(after.app, HANGOUT));
+  join_voice(after.app, HANGOUT);
+  keep_last_call(after.app, after.app.ctx());
   leave_voice(after.app);
   CHECK_FALSE(last_call_offer(after.app));
 

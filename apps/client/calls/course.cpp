@@ -30,7 +30,7 @@ class Turn {
         line_(step_.state.line) {}
 
   void hear(const event::Join&);
-  void hear(const event::HangUp&);
+  void hear(const event::Leave&);
   void hear(const Gateway&);
   void hear(const event::SeatTold&);
   void hear(const event::ServerNamed&);
@@ -123,7 +123,7 @@ void Turn::hear(const event::Join& join) {
   line_ = Pause{.reason = "the gateway was away", .until = now_};
 }
 
-void Turn::hear(const event::HangUp&) {
+void Turn::hear(const event::Leave&) {
   drop_line();
   wish_.reset();
 }

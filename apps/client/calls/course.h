@@ -104,7 +104,7 @@ namespace event {
 struct Join {
   Seat seat;
 };
-struct HangUp {};
+struct Leave {};
 struct SeatTold {
   Seat seat;
   std::string session;           // whose seat it is; empty: this client's
@@ -130,7 +130,7 @@ struct TimePassed {};
 
 }
 
-using Event = std::variant<event::Join, event::HangUp, Gateway, event::SeatTold, event::ServerNamed, event::AllHeard,
+using Event = std::variant<event::Join, event::Leave, Gateway, event::SeatTold, event::ServerNamed, event::AllHeard,
                            event::LineStands, event::LineEnded, event::Woken, event::TimePassed>;
 
 // What is to be done, in this order.

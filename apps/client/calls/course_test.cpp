@@ -361,7 +361,7 @@ class Round {
       expected_ = Seat();
       others_were_last_ = false;
       engine_ = {};
-      return feed(event::HangUp{});
+      return feed(event::Leave{});
     case 9:
       note("PHONE JOINS");
       now_expected({});

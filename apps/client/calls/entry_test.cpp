@@ -2,8 +2,8 @@
 
 #include "app/account/session.h"
 #include "app/toasts.h"
+#include "calls/connection.h"
 #include "calls/ringing.h"
-#include "calls/voice_call.h"
 #include "discord/model/channel.h"
 #include "discord/testing/edits.h"
 #include "discord/testing/furniture.h"

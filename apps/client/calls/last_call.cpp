@@ -3,8 +3,6 @@
 #include "app/account/session.h"
 #include "base/files.h"
 #include "base/json/record.h"
-#include "base/log.h"
-#include "calls/connection.h"
 #include "store/channels.h"
 
 namespace voice_call {
@@ -75,14 +73,6 @@ void offer_call_before_sleep(App& app) {
   auto& kept = app.state<Kept>();
   kept.offer = kept.written;
   kept.why = "You were in a voice channel before this computer slept.";
-}
-
-void reconnect_last_call(App& app) {
-  const auto offer = last_call_offer(app);
-  if (!offer) return;
-  log::info(LOG, "voice: reconnecting to the last call's channel {}", offer->channel.value);
-  dismiss_last_call(app);
-  join_voice(app, offer->channel);
 }
 
 void dismiss_last_call(App& app) {

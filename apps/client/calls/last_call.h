@@ -18,7 +18,6 @@ struct LastCallOffer {
 };
 std::optional<LastCallOffer> last_call_offer(App&);  // while the notice is to be shown
 void offer_call_before_sleep(App&);                  // which has just ended
-void reconnect_last_call(App&);
 void dismiss_last_call(App&);
 
 }

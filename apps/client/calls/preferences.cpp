@@ -6,7 +6,7 @@
 #include "app/account/session.h"
 #include "backend/commands/voice.h"
 #include "backend/link.h"
-#include "calls/golive/golive.h"
+#include "calls/golive/streams.h"
 #include "calls/hotkey.h"
 #include "calls/voice_call.h"
 #include "voice/call/controls.h"
@@ -77,8 +77,7 @@ void apply_voice(App& app) {
   voice::controls().hardware_video = prefs.video_hardware_acceleration;
   hotkey::set_push_to_talk(prefs.push_to_talk ? prefs.ptt_key : 0, voice_call::current(app));
   send_changed_gains(app, user_gains(prefs));
-  for (const golive::WatchedStream& stream : app.state<golive::Streams>().watched)
-    if (stream.handle) stream.handle->set_volume(uint16_t(std::lround(stream_percent(prefs, stream.streamer))));
+  golive::apply_volumes(app);
 }
 
 void save_voice(App& app) {

@@ -45,7 +45,7 @@ void ring_others(App& app, Snowflake channel) {
   app::request(app, routes::ring_everybody(channel), [channel](App& app, const ApiResult<void>& answer) {
     if (!app::failed(app, answer, "Couldn't ring: {e}")) return;
     log::warn(LOG, "call: ringing failed: {}", answer.error().text);
-    if (is_calling(app, channel)) drop_started_call(app);
+    if (is_calling(app, channel)) stop_calling(app);
   });
 }
 
@@ -58,7 +58,9 @@ void follow_started_call(App& app) {
     return;
   }
   if (!is_in(app, started->channel)) return started.reset();
-  if (started->step == StartedCall::Ringing) {
+  if (current(app)->is_rejoining) {
+    started->step = StartedCall::Joining;  // a call that everybody has left ends, and its ringing with it
+  } else if (started->step == StartedCall::Ringing) {
     if (has_company(app, started->channel)) started.reset();
   } else if (is_connected(app)) {
     started->step = StartedCall::Ringing;
@@ -102,49 +104,6 @@ void start_video_call(App& app, Snowflake channel) {
   app.state<Ringing>().camera_after_connect = channel;
 }
 
-void drop_started_call(App& app) {
-  app.state<Ringing>().started.reset();
-}
-
-std::optional<Snowflake> call_asked_for(App& app) {
-  const auto& started = app.state<Ringing>().started;
-  return started && started->step == StartedCall::Asking ? std::optional(started->channel) : std::nullopt;
-}
-
-bool is_calling(App& app, Snowflake channel) {
-  const auto& started = app.state<Ringing>().started;
-  return started && started->channel == channel;
-}
-
-void ring_again_on_return(App& app) {
-  if (auto& started = app.state<Ringing>().started; started && started->step == StartedCall::Ringing)
-    started->step = StartedCall::Joining;
-}
-
-void note_rung(App& app, Snowflake channel, std::vector<Snowflake> users) {
-  auto& rung = app.state<Ringing>().calls[channel];
-  const bool have_declined = !rung.empty() && users.empty();
-  rung = std::move(users);
-  if (have_declined && is_calling(app, channel)) drop_started_call(app);
-}
-
-std::optional<Snowflake> incoming_ring(App& app) {
-  const auto& me = app.store()->me;
-  const auto& ringing = app.state<Ringing>();
-  for (const auto& [channel, rung] : ringing.calls)
-    if (me && std::ranges::count(users_being_rung(app, channel), me->id) && !is_in(app, channel) &&
-        !ringing.declined.contains(channel))
-      return channel;
-  return {};
-}
-
-std::span<const Snowflake> users_being_rung(App& app, Snowflake channel) {
-  const auto& calls = app.state<Ringing>().calls;
-  const auto found = calls.find(channel);
-  const bool may_have_ended = app.state<Current>().course.gateway.is_away;
-  return found == calls.end() || may_have_ended ? std::span<const Snowflake>() : found->second;
-}
-
 void accept_call(App& app, Snowflake channel) {
   // The card also rings above the form for another account, where nobody could mute or hang up.
   if (app.state<app::LoginScreen>().adds_account) app::return_to_account(app);
@@ -162,12 +121,11 @@ void decline_call(App& app, Snowflake channel) {
   });
 }
 
-void leave_ended_call(App& app) {
-  const VoiceCall* call = current(app);
-  if (!call || !call->was_running || call->first_connected_at || app.state<Ringing>().calls.contains(call->channel))
-    return;
-  go_back(app);
-  app::toast(app, "The call ended before you joined it.");
+void note_rung(App& app, Snowflake channel, std::vector<Snowflake> users) {
+  auto& rung = app.state<Ringing>().calls[channel];
+  const bool have_declined = !rung.empty() && users.empty();
+  rung = std::move(users);
+  if (have_declined && is_calling(app, channel)) stop_calling(app);
 }
 
 void update_ringing(App& app, toolkit::Context&) {

@@ -1,23 +1,16 @@
 #include "calls/voice_call.h"
 
-#include "app/account/session.h"
+#include <algorithm>
+
 #include "app/navigation.h"
 #include "app/settings/preferences.h"
 #include "app/sounds.h"
-#include "app/toasts.h"
-#include "backend/commands/servers.h"
 #include "backend/commands/voice.h"
 #include "backend/link.h"
 #include "base/log.h"
-#include "calls/connection.h"
-#include "calls/entry.h"
-#include "calls/golive/golive.h"
-#include "calls/preferences.h"
-#include "calls/ringing.h"
 #include "discord/addresses.h"
 #include "local/prefs/notifications.h"
-#include "services/presence/activity_clock.h"
-#include "store/channels.h"
+#include "local/prefs/voice.h"
 #include "store/users.h"
 
 namespace voice_call {
@@ -87,29 +80,35 @@ store::VoiceFlags own_voice_flags(App& app) {
   return call && app.store()->me ? voice_flags(app, call->channel, app.store()->me->id) : store::VoiceFlags();
 }
 
-void join_voice(App& app, Snowflake channel) {
-  if (app.state<app::Session>().demo) return app::toast_error(app, "Voice needs a real account (this is the demo).");
-  presence::note_activity();
-  if (is_in(app, channel)) return show_call(app);
-  const auto guild = store::guild_of(app.store(), channel);
-  if (const char* why = why_no_entry(app.store(), guild, channel)) return app::toast_error(app, why);
-  // The late answer for a call that was asked for would end this one.
-  drop_started_call(app);
-
-  if (guild) send_command(app.link(), commands::SubscribeToGuild{*guild});
-  const auto [mute, deaf] = app.state<prefs::SelfVoice>();
-  log::info(LOG, "voice: joining channel {} (mute {} deaf {})", channel.value, mute, deaf);
-  begin_call(app, guild, channel);
+std::optional<Snowflake> call_asked_for(App& app) {
+  const auto& started = app.state<Ringing>().started;
+  return started && started->step == StartedCall::Asking ? std::optional(started->channel) : std::nullopt;
 }
 
-void leave_voice(App& app) {
-  drop_started_call(app);
-  app.state<Ringing>().camera_after_connect.reset();
-  const VoiceCall* call = current(app);
-  if (!call) return golive::stop_all_streams(app);
-  presence::note_activity();
-  log::info(LOG, "voice: leaving channel {}", call->channel.value);
-  hang_up(app);
+bool is_calling(App& app, Snowflake channel) {
+  const auto& started = app.state<Ringing>().started;
+  return started && started->channel == channel;
+}
+
+void stop_calling(App& app) {
+  app.state<Ringing>().started.reset();
+}
+
+std::optional<Snowflake> incoming_ring(App& app) {
+  const auto& me = app.store()->me;
+  const auto& ringing = app.state<Ringing>();
+  for (const auto& [channel, rung] : ringing.calls)
+    if (me && std::ranges::count(users_being_rung(app, channel), me->id) && !is_in(app, channel) &&
+        !ringing.declined.contains(channel))
+      return channel;
+  return {};
+}
+
+std::span<const Snowflake> users_being_rung(App& app, Snowflake channel) {
+  const auto& calls = app.state<Ringing>().calls;
+  const auto found = calls.find(channel);
+  const bool may_have_ended = app.state<Current>().course.gateway.is_away;
+  return found == calls.end() || may_have_ended ? std::span<const Snowflake>() : found->second;
 }
 
 void show_call(App& app) {

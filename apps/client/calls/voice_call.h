@@ -6,6 +6,7 @@
 #include <map>
 #include <optional>
 #include <set>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -16,13 +17,16 @@
 #include "media/audio/cues.h"
 #include "store/voice_states.h"
 
-// The call that the account is in or is joining from here. What changes it runs as an action, never while drawing.
+// What the client knows of calls: the one that the account is in or is joining from here, and those in conversations,
+// which ring. connection.h joins and leaves, ringing.h starts and accepts. What changes a call runs as an action, never
+// while drawing.
 namespace voice_call {
 
 using app::App;
 using discord::model::Snowflake;
 using Time = std::chrono::steady_clock::time_point;
 
+inline constexpr const char* LOG = "talverno::voice_call";
 constexpr size_t PINGS_KEPT = 60;
 
 inline constexpr const char* NO_MICROPHONE =
@@ -70,6 +74,19 @@ struct Current {
   std::optional<VoiceCall> call;
 };
 
+// A call in a conversation that the user has started, from the click until somebody comes or declines.
+struct StartedCall {
+  Snowflake channel;
+  enum Step : uint8_t { Asking, Joining, Ringing } step = Asking;  // first the service is asked whether it may ring
+};
+
+struct Ringing {
+  std::map<Snowflake, std::vector<Snowflake>> calls;  // every conversation with a call -> the users being rung
+  std::set<Snowflake> declined;
+  std::optional<StartedCall> started;
+  std::optional<Snowflake> camera_after_connect;  // a channel
+};
+
 VoiceCall* current(App&);  // null: no call
 bool is_connected(App&);
 bool is_in(App&, Snowflake channel);  // connected or on the way
@@ -83,8 +100,12 @@ bool is_deafened(App&);                  // by the user or by the server: nothin
 store::VoiceFlags voice_flags(App&, Snowflake channel, Snowflake user);
 store::VoiceFlags own_voice_flags(App&);  // in this call
 
-void join_voice(App&, Snowflake channel);  // the call's own channel: shows it
-void leave_voice(App&);
+std::optional<Snowflake> call_asked_for(App&);  // the started call's conversation, before it is joined
+bool is_calling(App&, Snowflake channel);       // the others there, who may not be rung yet
+void stop_calling(App&);                        // the call that the user is in goes on
+std::optional<Snowflake> incoming_ring(App&);   // the conversation that rings this account
+std::span<const Snowflake> users_being_rung(App&, Snowflake channel);
+
 void show_call(App&);  // opens the channel of the call, or of the one that the user has just started
 
 // The flags are app.state<prefs::SelfVoice>(); who is deafened is muted too.

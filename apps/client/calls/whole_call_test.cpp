@@ -4,7 +4,7 @@
 #include "app/toasts.h"
 #include "calls/camera.h"
 #include "calls/connection.h"
-#include "calls/golive/share_sources.h"
+#include "calls/golive/golive.h"
 #include "calls/preferences.h"
 #include "discord/testing/edits.h"
 #include "discord/testing/voice_states.h"

@@ -117,7 +117,7 @@ class Client : public appshell::Application {
 
   void on_exit() override {
     quit_requests::answer(quit_requests::Answer::Wait);  // a busy disk may take long
-    voice_call::hang_up_at_exit(app);
+    voice_call::leave_at_exit(app);
     // What was written or changed last must not be lost because the window closed behind it.
     constexpr std::chrono::seconds LONGEST{2};
     if (!app.state<app::Session>().demo) await(app, LONGEST, has_arrived);

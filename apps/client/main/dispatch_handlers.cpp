@@ -8,7 +8,7 @@
 #include "app/people/invites.h"
 #include "app/settings/user_settings.h"
 #include "calls/dispatches.h"
-#include "calls/golive/stream_sessions.h"
+#include "calls/golive/streams.h"
 #include "store/channels.h"
 #include "store/guild_notifications.h"
 #include "store/guilds.h"

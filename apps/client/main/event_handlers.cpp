@@ -16,7 +16,7 @@
 #include "app/settings/user_settings.h"
 #include "calls/camera.h"
 #include "calls/connection.h"
-#include "calls/golive/stream_sessions.h"
+#include "calls/golive/streams.h"
 #include "main/dispatch_handlers.h"
 #include "main/event_lines.h"
 #include "ui/friends/add_friend.h"

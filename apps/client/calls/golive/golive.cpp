@@ -7,9 +7,7 @@
 #include "backend/commands/streams.h"
 #include "backend/link.h"
 #include "base/log.h"
-#include "calls/golive/share_sources.h"
-#include "calls/golive/stream_sessions.h"
-#include "calls/voice_call.h"
+#include "calls/connection.h"
 #include "store/users.h"
 #include "store/voice_states.h"
 #include "toolkit/context.h"
@@ -53,7 +51,8 @@ bool is_overdue(const Stream& stream) {
   return !stream.live && Clock::now() - stream.requested_at >= START_PATIENCE;
 }
 
-void resolve_pending_watch(App& app, std::optional<PendingWatch>& pending) {
+void watch_once_connected(App& app) {
+  auto& pending = app.state<Streams>().pending_watch;
   if (!pending) return;
   if (!voice_call::is_in(app, pending->channel))
     pending.reset();
@@ -83,28 +82,12 @@ std::string stream_key(std::optional<Snowflake> guild, Snowflake channel, Snowfl
                : fmt::format("call:{}:{}", channel.value, streamer.value);
 }
 
-WatchedStream* find_watched(App& app, Snowflake streamer) {
-  auto& watched = app.state<Streams>().watched;
-  const auto found = std::ranges::find(watched, streamer, &Stream::streamer);
-  return found == watched.end() ? nullptr : &*found;
-}
-
-std::optional<toolkit::Texture> watched_texture(App& app, Snowflake streamer) {
-  WatchedStream* stream = find_watched(app, streamer);
-  return stream ? feed_texture(app, stream->handle.get(), stream->texture, "go-live-watch") : std::nullopt;
-}
-
-std::optional<toolkit::Texture> own_texture(App& app) {
-  auto& own = app.state<Streams>().own;
-  return own ? feed_texture(app, own->handle.get(), own->texture, "go-live-preview") : std::nullopt;
-}
-
 void watch_stream(App& app, Snowflake streamer, Snowflake channel) {
   voice_call::join_voice(app, channel);
   if (!voice_call::is_in(app, channel)) return;
   voice_call::show_call(app);
-  auto& pending = app.state<Streams>().pending_watch = PendingWatch{streamer, channel};
-  resolve_pending_watch(app, pending);
+  app.state<Streams>().pending_watch = {streamer, channel};
+  watch_once_connected(app);
 }
 
 void start_watching(App& app, Snowflake streamer) {
@@ -129,14 +112,6 @@ void start_watching(App& app, Snowflake streamer) {
   send_command(app.link(), commands::WatchStream{key});
 }
 
-void stop_watching(App& app, Snowflake streamer) {
-  const WatchedStream* stream = find_watched(app, streamer);
-  if (!stream) return;
-  log::info(LOG, "watch: stopping {}", stream->key);
-  send_command(app.link(), commands::DeleteStream{stream->key});
-  remove_watched(app, *stream);
-}
-
 void focus_stream(App& app, Snowflake streamer) {
   auto& streams = app.state<Streams>();
   streams.grid_while_watching = false;
@@ -154,6 +129,13 @@ void toggle_full_screen(App& app, Snowflake streamer) {
   app.ctx().send({toolkit::WindowCommand::Fullscreen, enters});
 }
 
+void open_go_live_dialog(App& app) {
+  if (!voice_call::is_connected(app) || app.state<Streams>().own) return;
+  const auto& me = app.store()->me;
+  const bool has_nitro = me && (me->premium_type == 1 || me->premium_type == 2);
+  show_go_live_dialog(app, has_nitro ? GoLiveDialog{.height = 1080, .frames_per_second = 60} : GoLiveDialog{});
+}
+
 void start_streaming(App& app, ShareChoice choice) {
   close_go_live_dialog(app);
   const auto& me = app.store()->me;
@@ -165,20 +147,6 @@ void start_streaming(App& app, ShareChoice choice) {
   send_command(app.link(), commands::CreateStream{call.guild, call.channel});
 }
 
-void stop_streaming(App& app) {
-  const auto& own = app.state<Streams>().own;
-  if (!own) return;
-  log::info(LOG, "go live: stopping {}", own->key);
-  send_command(app.link(), commands::DeleteStream{own->key});
-  remove_own(app);
-}
-
-void stop_all_streams(App& app) {
-  stop_streaming(app);
-  stop_watching_if(app, [](const Stream&) { return true; });
-  close_go_live_dialog(app);
-}
-
 void update_streams(App& app, toolkit::Context& ctx) {
   auto& streams = app.state<Streams>();
   if (streams.own && is_overdue(*streams.own)) {
@@ -186,7 +154,7 @@ void update_streams(App& app, toolkit::Context& ctx) {
     app::toast_error(app, "Discord didn't set up the stream in time. Try again.");
   }
   if (stop_watching_if(app, is_overdue)) app::toast_error(app, "Couldn't connect to the stream. Try again.");
-  resolve_pending_watch(app, streams.pending_watch);
+  watch_once_connected(app);
   if (!streams.own && streams.watched.empty()) return;
   ctx.request_redraw_after(0.5);
   log_stats(app.state<StatsLog>(), streams);

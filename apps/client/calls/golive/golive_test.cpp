@@ -147,7 +147,7 @@ TEST_CASE("go live: the screen is let go however the call is left") {
     me.report(voice::Ended{voice::Failure{"timed out"}});
   }
   SUBCASE("quit") {
-    hang_up_at_exit(me.app);
+    leave_at_exit(me.app);
   }
   CHECK(handle->is_stopped);
   CHECK(me.has_sent<commands::DeleteStream>());

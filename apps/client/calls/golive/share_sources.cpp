@@ -4,19 +4,11 @@
 
 #include "app/mailbox.h"
 #include "base/log.h"
-#include "calls/golive/stream_sessions.h"
-#include "calls/voice_call.h"
-#include "store/store.h"
 
 namespace golive {
 namespace {
 
 using Sources = Result<std::vector<voice::ShareSource>>;
-
-// Held while the dialog is open; the thread that lists for it ends when this goes.
-struct Listing {
-  std::shared_ptr<void> wanted;
-};
 
 // None: the user has cancelled the desktop's picker.
 std::optional<Sources> list_sources() {
@@ -58,17 +50,14 @@ void share_sources_thread(const std::weak_ptr<void>& wanted, const app::Mailbox&
 }
 
 void list_in_thread(App& app) {
-  const std::weak_ptr wanted = app.state<Listing>().wanted = std::make_shared<bool>();
+  const std::weak_ptr wanted = app.state<SharePicker>().listing = std::make_shared<bool>();
   app::run_in_thread(app, "talverno-share", [wanted](const app::Mailbox& post) { share_sources_thread(wanted, post); });
 }
 
 }
 
-void open_go_live_dialog(App& app) {
-  if (!voice_call::is_connected(app) || app.state<Streams>().own) return;
-  const auto& me = app.store()->me;
-  const bool has_nitro = me && (me->premium_type == 1 || me->premium_type == 2);
-  app.state<SharePicker>().dialog = has_nitro ? GoLiveDialog{.height = 1080, .frames_per_second = 60} : GoLiveDialog{};
+void show_go_live_dialog(App& app, GoLiveDialog dialog) {
+  app.state<SharePicker>().dialog = std::move(dialog);
   list_in_thread(app);
 }
 
@@ -78,7 +67,6 @@ void list_sources_again(App& app) {
 
 void close_go_live_dialog(App& app) {
   app.state<SharePicker>() = {};
-  app.state<Listing>() = {};
 }
 
 GoLiveDialog* go_live_dialog(App& app) {

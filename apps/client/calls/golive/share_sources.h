@@ -7,10 +7,21 @@
 #include <vector>
 
 #include "base/result.h"
-#include "calls/golive/golive.h"
+#include "calls/golive/frame_textures.h"
 
 // The state of the Go Live dialog. Sources and thumbnails fill in by themselves.
 namespace golive {
+
+using app::App;
+
+inline constexpr const char* LOG = "talverno::golive";
+
+struct ShareChoice {
+  voice::ShareSource source;
+  uint32_t height = 720;  // 0: the source's
+  uint32_t frames_per_second = 30;
+  bool with_audio = true;
+};
 
 enum class SourceTab : uint8_t { Screens, Applications };
 
@@ -28,10 +39,11 @@ struct GoLiveDialog {
 
 struct SharePicker {
   std::optional<GoLiveDialog> dialog;
+  std::shared_ptr<void> listing;  // the thread that lists for the dialog ends when this goes
 };
 
-void open_go_live_dialog(App&);  // in a connected call, while not streaming
-void list_sources_again(App&);   // others may have opened meanwhile; what is marked stays so
+void show_go_live_dialog(App&, GoLiveDialog);
+void list_sources_again(App&);  // others may have opened meanwhile; what is marked stays so
 void close_go_live_dialog(App&);
 GoLiveDialog* go_live_dialog(App&);  // null: closed
 

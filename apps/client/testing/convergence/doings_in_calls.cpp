@@ -3,7 +3,7 @@
 #include <fmt/format.h>
 
 #include "app/people/voice_moderation.h"
-#include "calls/voice_call.h"
+#include "calls/connection.h"
 #include "discord/testing/voice_states.h"
 #include "store/permissions.h"
 #include "testing/convergence/steps.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "calls/camera.h"
-#include "calls/golive/share_sources.h"
-#include "calls/voice_call.h"
+#include "calls/connection.h"
+#include "calls/golive/golive.h"
 #include "local/prefs/voice.h"
 #include "store/store.h"
 #include "ui/call/call_pieces.h"
@@ -119,11 +119,6 @@ void draw_options_button(App& app, Ui& ui, Vec2 center) {
   if (button.clicked()) app.later([rect = button.rect](App& app) { voice_menu::toggle(app, Kind::CallOptions, rect); });
 }
 
-void stop_watching_all(App& app) {
-  const auto& watched = app.state<golive::Streams>().watched;
-  while (!watched.empty()) golive::stop_watching(app, watched.front().streamer);
-}
-
 void draw_leave_button(App& app, Ui& ui, Vec2 right) {
   const bool is_watching = focused_stream(app);
   const IconLook look{.glyph = is_watching ? 18.f : 22.f,
@@ -135,7 +130,7 @@ void draw_leave_button(App& app, Ui& ui, Vec2 right) {
   const char* icon = is_watching ? icons::CLOSE : icons::HANG_UP;
   const Response button = icon_button_at(ui, rect, Id::of("call_bar", "leave"), icon, look);
   if (!is_watching) button.must_be_seen();
-  if (button.clicked()) app.later(is_watching ? stop_watching_all : voice_call::leave_voice);
+  if (button.clicked()) app.later(is_watching ? golive::stop_watching_all : voice_call::leave_voice);
 }
 
 void draw_middle(App& app, Ui& ui, Vec2 left, float width, const voice_call::VoiceCall& call) {

@@ -179,7 +179,7 @@ void draw_stop_button(App& app, Ui& ui, Vec2 center) {
   const IconLook look{.glyph = 22, .tooltip = "Disconnect", .fill = LEAVE_FILL, .ink = WHITE_INK, .radius = 12};
   const Rect rect = Rect::around(center, {66, 50});
   if (icon_button_at(ui, rect, Id::of("call_bar", "leave"), icons::HANG_UP, look).must_be_seen().clicked())
-    app.later(voice_call::drop_started_call);
+    app.later(voice_call::stop_calling);
 }
 
 void draw_panel(App& app, Ui& ui, const Channel& channel) {

@@ -5,7 +5,7 @@
 
 #include <fmt/format.h>
 
-#include "calls/voice_call.h"
+#include "calls/connection.h"
 #include "store/names.h"
 #include "store/voice_states.h"
 #include "style/fonts.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "app/toasts.h"
-#include "calls/golive/share_sources.h"
+#include "calls/golive/golive.h"
 #include "calls/voice_call.h"
 #include "store/guilds.h"
 #include "style/fonts.h"

@@ -9,7 +9,7 @@
 
 namespace ui::call {
 
-TEST_CASE_FIXTURE(StagedCall, "voice notice: the call of the last run is offered until it is dismissed") {
+TEST_CASE_FIXTURE(StagedCall, "voice notice: the call of the last run is offered until that is answered") {
   const auto file = std::filesystem::temp_directory_path() / fmt::format("talverno-voice-notice-{}", getpid());
   REQUIRE(files::replace(file, fmt::format(R"({{"user":{},"channel":{}}})", id("ana").value, channel.value)));
   voice_call::load_last_call(ana.app, file);
@@ -21,7 +21,13 @@ TEST_CASE_FIXTURE(StagedCall, "voice notice: the call of the last run is offered
     return node.role == screen_reader::Role::Notice && node.name.starts_with("You were in a voice channel");
   };
   CHECK(std::ranges::count_if(testing::heard_window(ana).nodes, is_spoken) == 1);
-  ana.click("Dismiss");
+  SUBCASE("dismissed") {
+    ana.click("Dismiss");
+  }
+  SUBCASE("accepted") {
+    ana.click("Reconnect");
+    CHECK(voice_call::is_in(ana.app, channel));
+  }
   CHECK(!ana.shows("Reconnect"));
 }
 

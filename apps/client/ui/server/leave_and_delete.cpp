@@ -2,7 +2,7 @@
 #include "app/messages/removal.h"
 #include "app/requests.h"
 #include "app/toasts.h"
-#include "calls/voice_call.h"
+#include "calls/connection.h"
 #include "discord/routes/channels.h"
 #include "discord/routes/guilds.h"
 #include "store/channels.h"
@@ -45,7 +45,7 @@ modal::Answer ask(Context& ctx, std::string_view id, const Caption& title, const
 
 void leave(App& app, Snowflake guild) {
   // Else the call would end as if somebody had thrown them out.
-  if (const auto* call = voice_call::current(app); call && call->guild == guild) voice_call::leave_voice(app);
+  if (voice_call::is_in_guild(app, guild)) voice_call::leave_voice(app);
   app::send<LeaveDialog>(app, routes::leave_guild(guild),
                          [](App& app, LeaveDialog* dialog, const ApiResult<void>& answer) {
                            if (!app::failed(app, answer, "Couldn't leave the server: {e}") && dialog) *dialog = {};

@@ -10,7 +10,7 @@
 #include "app/navigation.h"
 #include "app/settings/server_notifications.h"
 #include "app/wishes/channel_settings.h"
-#include "calls/voice_call.h"
+#include "calls/connection.h"
 #include "local/prefs/applied.h"
 #include "store/channel_tree.h"
 #include "store/channels.h"

@@ -2,6 +2,7 @@
 
 #include <doctest/doctest.h>
 
+#include "calls/connection.h"
 #include "calls/preferences.h"
 #include "discord/testing/edits.h"
 #include "local/prefs/notifications.h"

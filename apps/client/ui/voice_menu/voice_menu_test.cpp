@@ -2,6 +2,7 @@
 
 #include <doctest/doctest.h>
 
+#include "calls/connection.h"
 #include "calls/golive/golive.h"
 #include "discord/testing/voice_states.h"
 #include "local/prefs/notifications.h"

@@ -4,10 +4,9 @@
 
 #include "app/settings/plugins.h"
 #include "calls/camera.h"
-#include "calls/golive/share_sources.h"
+#include "calls/connection.h"
+#include "calls/golive/golive.h"
 #include "calls/preferences.h"
-#include "calls/ringing.h"
-#include "calls/voice_call.h"
 #include "store/channels.h"
 #include "store/guilds.h"
 #include "store/names.h"

@@ -7,7 +7,7 @@
 #include "app/people/profiles.h"
 #include "app/wishes/people.h"
 #include "calls/preferences.h"
-#include "calls/ringing.h"
+#include "calls/voice_call.h"
 #include "store/channels.h"
 #include "store/users.h"
 #include "store/voice_states.h"

@@ -1,6 +1,7 @@
-#include "calls/golive/stream_sessions.h"
+#include "calls/golive/streams.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "app/toasts.h"
 #include "backend/commands/streams.h"
@@ -8,8 +9,8 @@
 #include "backend/link.h"
 #include "base/json/reader.h"
 #include "base/log.h"
-#include "calls/preferences.h"
 #include "calls/voice_call.h"
+#include "local/prefs/voice.h"
 #include "store/store.h"
 #include "toolkit/context.h"
 
@@ -40,6 +41,22 @@ Found find(App& app, const json::Reader& dispatch) {
 
 void end_session(auto& stream) {
   if (const auto handle = std::exchange(stream.handle, {})) handle->stop();
+}
+
+// Only on this side: stop_streaming and stop_watching also tell the service.
+void remove_own(App& app) {
+  auto& own = app.state<Streams>().own;
+  end_session(*own);
+  own.reset();
+}
+
+void remove_watched(App& app, WatchedStream& stream) {
+  auto& streams = app.state<Streams>();
+  const Snowflake streamer = stream.streamer;
+  end_session(stream);
+  if (stream.full_screen) app.ctx().send({toolkit::WindowCommand::Fullscreen, false});
+  if (streams.focused_stream == streamer) streams.focused_stream.reset();
+  std::erase_if(streams.watched, [&](const Stream& other) { return other.streamer == streamer; });
 }
 
 void start_session_if_ready(App& app, const Found& found) {
@@ -87,18 +104,53 @@ void session_failed(App& app, const Found& found, const voice::Failure& failure)
 
 }
 
-void remove_own(App& app) {
-  auto& own = app.state<Streams>().own;
-  end_session(*own);
-  own.reset();
+WatchedStream* find_watched(App& app, Snowflake streamer) {
+  auto& watched = app.state<Streams>().watched;
+  const auto found = std::ranges::find(watched, streamer, &Stream::streamer);
+  return found == watched.end() ? nullptr : &*found;
 }
 
-void remove_watched(App& app, const WatchedStream& stream) {
-  auto& streams = app.state<Streams>();
-  if (stream.handle) stream.handle->stop();
-  if (stream.full_screen) app.ctx().send({toolkit::WindowCommand::Fullscreen, false});
-  if (streams.focused_stream == stream.streamer) streams.focused_stream.reset();
-  streams.watched.erase(streams.watched.begin() + (&stream - streams.watched.data()));
+std::optional<toolkit::Texture> watched_texture(App& app, Snowflake streamer) {
+  WatchedStream* stream = find_watched(app, streamer);
+  return stream ? feed_texture(app, stream->handle.get(), stream->texture, "go-live-watch") : std::nullopt;
+}
+
+std::optional<toolkit::Texture> own_texture(App& app) {
+  auto& own = app.state<Streams>().own;
+  return own ? feed_texture(app, own->handle.get(), own->texture, "go-live-preview") : std::nullopt;
+}
+
+void apply_volumes(App& app) {
+  const auto& prefs = app.state<prefs::VoicePrefs>();
+  for (const WatchedStream& stream : app.state<Streams>().watched)
+    if (stream.handle) stream.handle->set_volume(uint16_t(std::lround(stream_percent(prefs, stream.streamer))));
+}
+
+void stop_streaming(App& app) {
+  const auto& own = app.state<Streams>().own;
+  if (!own) return;
+  log::info(LOG, "go live: stopping {}", own->key);
+  send_command(app.link(), commands::DeleteStream{own->key});
+  remove_own(app);
+}
+
+void stop_watching(App& app, Snowflake streamer) {
+  WatchedStream* stream = find_watched(app, streamer);
+  if (!stream) return;
+  log::info(LOG, "watch: stopping {}", stream->key);
+  send_command(app.link(), commands::DeleteStream{stream->key});
+  remove_watched(app, *stream);
+}
+
+void stop_watching_all(App& app) {
+  const auto& watched = app.state<Streams>().watched;
+  while (!watched.empty()) stop_watching(app, watched.front().streamer);
+}
+
+void stop_all_streams(App& app) {
+  stop_streaming(app);
+  stop_watching_all(app);
+  close_go_live_dialog(app);
 }
 
 void stream_created(App& app, json::Reader& data) {
@@ -152,7 +204,7 @@ void session_started(App& app, backend::events::StreamSession&& started) {
   if (found.own) found.own->handle = std::move(started.own);
   if (!found.watched) return;
   found.watched->handle = std::move(started.watched);
-  prefs::apply_voice(app);  // its volume
+  apply_volumes(app);
 }
 
 void session_reported(App& app, backend::events::Stream&& report) {
