@@ -37,20 +37,19 @@ struct RemoteCameras {
   std::map<Snowflake, Look> looks;
 };
 
-bool is_frozen(App&, Snowflake user);  // their camera has shown nothing new for some seconds, though it was looked at
-bool is_too_large(App&, Snowflake user);  // what their camera sends is never shown
-
 bool is_on(App&);          // or starting
 void toggle_camera(App&);  // on only in a connected call; off also while it reconnects
 void turn_off(App&);       // with the preview, if it isn't on yet
 void confirm_preview(App&);
 void cancel_preview(App&);
 void choose_camera(App&, std::optional<voice::ShareSource>);  // none: the first. What runs goes on with the new one
-void end_with_call(App&);                                     // lets go of the call's pictures
+void end_with_call(App&);
 
 std::optional<toolkit::Texture> update_self_preview(App&);
 std::optional<toolkit::Texture> user_video_texture(App&, Snowflake user, toolkit::Vec2 box);  // the own user's too
-bool has_video(App&, Snowflake user);                                                         // uploads nothing
+bool is_frozen(App&, Snowflake user);  // their camera has shown nothing new for some seconds, though it was looked at
+bool has_video(App&, Snowflake user);  // uploads nothing
+bool is_too_large(App&, Snowflake user);  // what their camera sends is never shown
 
 // The test picture goes nowhere. The camera is released in the first frame that doesn't ask for the picture.
 void start_camera(App&);  // not while the call has the camera

@@ -11,7 +11,7 @@ using namespace std::chrono_literals;
 constexpr std::chrono::seconds PAUSES[] = {1s, 2s, 4s, 8s, 15s};
 constexpr auto ANSWER_PATIENCE = 2s, JOIN_PATIENCE = 20s, LEAVE_PATIENCE = 3s, STABLE_AFTER = 30s;
 constexpr auto CHECK_GATEWAY_EVERY = 4s;
-constexpr auto DISMISSAL_PATIENCE = 6s, GATEWAY_PATIENCE = 6s;  // in which one that has gone unnoticed is found out
+constexpr auto DISMISSAL_PATIENCE = 6s, GATEWAY_PATIENCE = 6s;  // in which a dead gateway is found out
 constexpr auto ANSWERS_PATIENCE = 20s;   // for all that was asked on a line that has failed since
 constexpr auto NEXT_WORD_PATIENCE = 1s;  // for what the gateway tells together
 constexpr auto WAKING = 60s;             // a gateway that is lost this soon after a sleep was lost by it
@@ -313,12 +313,12 @@ void Turn::begin_anew() {
 // What follows
 
 Step Turn::finish() {
-  size_t line = 0, deeds = 0;
-  do {
-    line = line_.index(), deeds = step_.deeds.size();
+  for (bool goes_on = true; goes_on;) {
+    const size_t line = line_.index(), deeds = step_.deeds.size();
     step_.wake_at.reset();
     pursue();
-  } while (line_.index() != line || step_.deeds.size() != deeds);
+    goes_on = line_.index() != line || step_.deeds.size() != deeds;
+  }
   return std::move(step_);
 }
 

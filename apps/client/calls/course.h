@@ -72,7 +72,7 @@ struct Connecting {
 struct Connected {
   uint64_t attempt;
   Time since;
-  std::optional<uint64_t> unheard = {};  // as above, when answers to older questions may still come
+  std::optional<uint64_t> unheard = {};  // the question whether it has told all, as older answers may still come
 };
 struct SentAway {  // by the voice server, also when the account was moved: the gateway will tell which it is
   std::string reason;
@@ -104,7 +104,7 @@ namespace event {
 struct Join {
   Seat seat;
 };
-struct Leave {};
+struct Leave {};  // for good
 struct SeatTold {
   Seat seat;
   std::string session;           // whose seat it is; empty: this client's
@@ -169,8 +169,8 @@ struct Step {
   std::optional<Time> wake_at;  // when time alone leads on
 };
 
-Step next(State, const Event&, Time now);
-
 bool has_wanted_seat(const State&);  // as far as the gateway has told
+
+Step next(State, const Event&, Time now);
 
 }

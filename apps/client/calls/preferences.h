@@ -21,7 +21,7 @@ void follow_server(app::App&, toolkit::Context&);  // each frame: its people hav
 enum class Direction : uint8_t { Input, Output };
 void set_device(app::App&, Direction, std::optional<voice::AudioDevice>);  // none: the system's default; saves
 
-// These three apply; save_voice is the caller's, when the slider is let go.
+// How loud somebody is applies at once. The caller saves it by save_voice, when the slider is let go.
 void set_user_percent(app::App&, discord::model::Snowflake user, float percent);
 void set_stream_percent(app::App&, discord::model::Snowflake streamer, float percent);
 void set_locally_muted(app::App&, discord::model::Snowflake user, bool muted);
