@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "app/toasts.h"
-#include "ui/widgets/icons.h"
 
 namespace ui::context_menu {
 namespace {
@@ -55,12 +54,12 @@ void draw(App& app, Context& ctx) {
   if (!outcome.open) menu = {};
 }
 
-MenuItem copy_id_item(const char* label, const char* notice, Snowflake id) {
-  const auto copy = [=](App& app) {
-    app.ctx().copy_text(to_string(id));
-    app::toast(app, notice);
+MenuItem copy_item(const char* label, std::string text, const char* icon, const char* notice) {
+  const auto copy = [=, text = std::move(text)](App& app) {
+    app.ctx().copy_text(text);
+    if (*notice) app::toast(app, notice);
   };
-  return {.label = label, .action = copy, .icon = icons::COPY_ID};
+  return {.label = label, .action = copy, .icon = icon};
 }
 
 }

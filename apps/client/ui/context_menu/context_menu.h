@@ -1,11 +1,11 @@
 #pragma once
 
 #include <functional>
+#include <string>
 #include <string_view>
 #include <vector>
 
 #include "app/app.h"
-#include "discord/model/snowflake.h"
 #include "ui/widgets/menu.h"
 
 // Context menus, and those of buttons that offer the like. One is open at a time.
@@ -21,6 +21,7 @@ void toggle(App&, const popout::Popout&, Contents, app::Lives = app::Lives::Acco
 bool is_open(App&, std::string_view id);
 void draw(App&, Context&);  // a frame piece
 
-MenuItem copy_id_item(const char* label, const char* notice, Snowflake id);
+// `notice`: a toast says that it was copied.
+MenuItem copy_item(const char* label, std::string text, const char* icon = "", const char* notice = "");
 
 }

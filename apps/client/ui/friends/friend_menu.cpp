@@ -51,9 +51,7 @@ context_menu::MenuItems items(App& app, Snowflake user, Vec2 at) {
   if (const char* nickname = friends::nickname_label(app, user))
     first.push_back(
         {.label = nickname, .action = [=](App& app) { friends::edit_nickname(app, user); }, .icon = icons::EDIT});
-  first.push_back({.label = "Copy User ID",
-                   .action = [=](App& app) { app.ctx().copy_text(to_string(user)); },
-                   .icon = icons::COPY_ID});
+  first.push_back(context_menu::copy_item("Copy User ID", to_string(user), icons::COPY_ID));
   if (is_friend(app, user))
     ending.push_back({.label = "Remove Friend",
                       .action = [=](App& app) { app.state<Removal>() = {user, at}; },

@@ -9,6 +9,7 @@
 #include "ui/guild_menu/notification_items.h"
 #include "ui/guild_menu/server_actions.h"
 #include "ui/guild_menu/server_moves.h"
+#include "ui/widgets/icons.h"
 
 namespace ui::guild_menu {
 namespace {
@@ -64,7 +65,8 @@ MenuItems items(App& app, Snowflake guild) {
       leave_items(app, guild),
   });
   for (MenuItem& item : all) item.icon = "";  // they are for the header's menu
-  all.insert(all.end(), {MenuItem{}, context_menu::copy_id_item("Copy Server ID", "Server ID copied.", guild)});
+  all.insert(all.end(), {MenuItem{}, context_menu::copy_item("Copy Server ID", to_string(guild), icons::COPY_ID,
+                                                             "Server ID copied.")});
   return all;
 }
 

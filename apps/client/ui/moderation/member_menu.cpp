@@ -201,14 +201,14 @@ MenuItems removal(const Facts& facts) {
 MenuItems items_of(App& app, const Member& member, Vec2 at) {
   if (!store::guild(app.store(), member.guild)) return {};
   const Facts facts{app, member};
-  const auto copy_id = [id = member.user.id](App& app) { app.ctx().copy_text(to_string(id)); };
-  return menu::grouped<app::Action>({meeting(facts, at),
-                                     listening(facts),
-                                     naming(facts),
-                                     roles(facts),
-                                     voice(facts),
-                                     removal(facts),
-                                     {{.label = "Copy User ID", .action = copy_id, .icon = icons::COPY_ID}}});
+  return menu::grouped<app::Action>(
+      {meeting(facts, at),
+       listening(facts),
+       naming(facts),
+       roles(facts),
+       voice(facts),
+       removal(facts),
+       {context_menu::copy_item("Copy User ID", to_string(member.user.id), icons::COPY_ID)}});
 }
 
 }

@@ -9,7 +9,6 @@
 #include "app/people/friend_changes.h"
 #include "app/people/invites.h"
 #include "app/people/profiles.h"
-#include "app/toasts.h"
 #include "app/wishes/people.h"
 #include "discord/addresses.h"
 #include "media/image_addresses.h"
@@ -26,7 +25,7 @@
 namespace ui::profile::user_menu {
 namespace {
 
-using context_menu::MenuItem, context_menu::MenuItems;
+using context_menu::copy_item, context_menu::MenuItems;
 
 // My servers to which I may invite the user, who isn't there yet.
 MenuItems invite_items(App& app, Snowflake user, const UserProfile* profile) {
@@ -43,24 +42,19 @@ MenuItems invite_items(App& app, Snowflake user, const UserProfile* profile) {
   return items;
 }
 
-MenuItem copy_item(const char* label, const char* notice, std::string text) {
-  return {.label = label, .action = [=, text = std::move(text)](App& app) {
-            app.ctx().copy_text(text);
-            app::toast(app, notice);
-          }};
-}
-
 MenuItems copy_items(const User& user, const UserProfile* profile) {
   constexpr int LARGE = 1024;
   MenuItems items;
-  items.push_back(copy_item("Copy User ID", "User ID copied.", to_string(user.id)));
-  items.push_back(copy_item("Copy Profile Link", "Profile link copied.",
-                            fmt::format("{}/users/{}", discord::addresses::WEB, to_string(user.id))));
+  items.push_back(copy_item("Copy User ID", to_string(user.id), "", "User ID copied."));
+  items.push_back(copy_item("Copy Profile Link",
+                            fmt::format("{}/users/{}", discord::addresses::WEB, to_string(user.id)), "",
+                            "Profile link copied."));
   if (!user.avatar.empty())
     items.push_back(
-        copy_item("Copy Avatar Image Link", "Avatar link copied.", profile::moving_avatar_url(user, LARGE)));
+        copy_item("Copy Avatar Image Link", profile::moving_avatar_url(user, LARGE), "", "Avatar link copied."));
   if (const std::string banner = profile ? banner_url(*profile) : ""; !banner.empty())
-    items.push_back(copy_item("Copy Banner Image Link", "Banner link copied.", media::with_size_param(banner, 1024)));
+    items.push_back(
+        copy_item("Copy Banner Image Link", media::with_size_param(banner, LARGE), "", "Banner link copied."));
   return items;
 }
 

@@ -7,7 +7,6 @@
 
 #include "app/messages/read_marks.h"
 #include "app/settings/server_notifications.h"
-#include "app/toasts.h"
 #include "app/wishes/channel_settings.h"
 #include "discord/api/server.h"
 #include "store/channels.h"
@@ -18,19 +17,15 @@
 #include "ui/invite/invite_dialog.h"
 #include "ui/server/server_dialogs.h"
 #include "ui/sidebar/channel_order.h"
+#include "ui/widgets/icons.h"
 
 namespace ui::channel_menu {
 namespace {
 
-using context_menu::MenuItem, context_menu::MenuItems;
+using context_menu::copy_item, context_menu::MenuItem, context_menu::MenuItems;
 
 bool has_news(const store::Store& store, Snowflake channel) {
   return store::channel_unread(store, channel) || store::mention_count(store, channel) > 0;
-}
-
-void copy_link(App& app, Snowflake guild, Snowflake channel) {
-  app.ctx().copy_text(fmt::format("{}/channels/{}/{}", discord::server::base_url(), guild.value, channel.value));
-  app::toast(app, "Link copied.");
 }
 
 bool may(App& app, Snowflake channel, Permission permission) {
@@ -42,12 +37,14 @@ MenuItem delete_item(const char* label, Snowflake channel) {
 }
 
 MenuItems sharing_items(App& app, const Channel& channel) {
-  const Snowflake id = channel.id, guild = *channel.guild_id;
+  const Snowflake id = channel.id;
   MenuItems items;
   if (may(app, id, CREATE_INSTANT_INVITE))
     items.push_back({.label = is_voice(channel.type) ? "Invite to Voice" : "Invite to Channel",
                      .action = [=](App& app) { invite::open_dialog(app, id); }});
-  items.push_back({.label = "Copy Link", .action = [=](App& app) { copy_link(app, guild, id); }});
+  items.push_back(copy_item(
+      "Copy Link", fmt::format("{}/channels/{}/{}", discord::server::base_url(), channel.guild_id->value, id.value), "",
+      "Link copied."));
   return items;
 }
 
@@ -81,7 +78,7 @@ MenuItems channel_items(App& app, const Channel& channel) {
       std::move(chat),
       std::move(notifications),
       managing_items(app, channel),
-      {context_menu::copy_id_item("Copy Channel ID", "Channel ID copied.", id)},
+      {copy_item("Copy Channel ID", to_string(id), icons::COPY_ID, "Channel ID copied.")},
   });
 }
 
@@ -145,7 +142,7 @@ MenuItems category_items(App& app, const Channel& category) {
        guild_menu::channel_notifications_item(app, id, "Use Server Default")},
       move_items(app, guild, id, all),
       category_managing_items(app, id),
-      {context_menu::copy_id_item("Copy Category ID", "Category ID copied.", id)},
+      {copy_item("Copy Category ID", to_string(id), icons::COPY_ID, "Category ID copied.")},
   });
 }
 

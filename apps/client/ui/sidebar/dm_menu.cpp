@@ -88,7 +88,7 @@ MenuItems items(App& app, Snowflake id, Vec2 at) {
       {read_item(store, *channel)},
       {{.label = pinned ? "Unpin" : "Pin", .action = [=](App& app) { toggle_pin(app, id); }, .icon = icons::PIN}}};
   for (auto& group : people_items(app, *channel, at)) groups.push_back(std::move(group));
-  groups.push_back({context_menu::copy_id_item("Copy Channel ID", "Channel ID copied.", id)});
+  groups.push_back({context_menu::copy_item("Copy Channel ID", to_string(id), icons::COPY_ID, "Channel ID copied.")});
   return menu::grouped(std::move(groups));
 }
 

@@ -20,7 +20,7 @@
 namespace ui::sidebar::server_header_menu {
 namespace {
 
-using context_menu::MenuItem, context_menu::MenuItems;
+using context_menu::copy_item, context_menu::MenuItem, context_menu::MenuItems;
 
 constexpr std::string_view ID = "server_header_menu";
 
@@ -90,12 +90,13 @@ MenuItems items(App& app, Snowflake guild) {
   if (app::place(app).guild != guild || !store::guild(app.store(), guild)) return {};
   MenuItem hide_muted = guild_menu::hide_muted_item(app, guild);
   hide_muted.icon = icons::SPOILER;
-  return menu::grouped<app::Action>({perk_items(app, guild),
-                                     running_items(app, guild),
-                                     preference_items(app, guild),
-                                     {guild_menu::server_profile_item(guild), std::move(hide_muted)},
-                                     grave_items(app, guild),
-                                     {context_menu::copy_id_item("Copy Server ID", "Server ID copied.", guild)}});
+  return menu::grouped<app::Action>(
+      {perk_items(app, guild),
+       running_items(app, guild),
+       preference_items(app, guild),
+       {guild_menu::server_profile_item(guild), std::move(hide_muted)},
+       grave_items(app, guild),
+       {copy_item("Copy Server ID", to_string(guild), icons::COPY_ID, "Server ID copied.")}});
 }
 
 // This menu has rows of its own, lower and quieter than those of a context menu.

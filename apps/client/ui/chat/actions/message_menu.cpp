@@ -31,7 +31,7 @@
 namespace ui::chat {
 namespace {
 
-using context_menu::MenuItems;
+using context_menu::copy_item, context_menu::MenuItems;
 
 constexpr std::string_view ID = "message_menu";
 constexpr size_t QUICK_REACTIONS = 4;
@@ -109,9 +109,7 @@ void speak_message(App& app, Snowflake channel, Snowflake id) {
 
 MenuItems marks(App& app, const Message& message) {
   const Snowflake channel = message.channel_id, id = message.id;
-  MenuItems group{{.label = "Copy Text",
-                   .action = [text = message.content](App& app) { app.ctx().copy_text(text); },
-                   .icon = icons::COPY}};
+  MenuItems group{copy_item("Copy Text", message.content, icons::COPY)};
   if (!message.reactions.empty())
     group.push_back({.label = "View Reactions",
                      .action = [=](App& app) { open_reactions_list(app, channel, id); },
@@ -167,9 +165,8 @@ MenuItems picture(App& app) {
 MenuItems picture_link(App& app) {
   const auto target = image_menu_target(app.ctx());
   if (!target || !target->link.starts_with("http")) return {};  // the demo's pictures have no place on the web
-  const auto copy = [link = target->link](App& app) { app.ctx().copy_text(link); };
   const auto open = [link = target->link](App& app) { app.ctx().open_url(link); };
-  return {{.label = "Copy Link", .action = copy, .icon = icons::LINK},
+  return {copy_item("Copy Link", target->link, icons::LINK),
           {.label = "Open Link", .action = open, .icon = icons::OPEN_OUTSIDE}};
 }
 
@@ -179,7 +176,6 @@ MenuItems items(App& app, Snowflake channel, Snowflake id, bool is_copy) {
   if (!known) return {};
   Message message = app::with_own_changes(app, *known).value_or(*known);
   message.pending |= is_copy;
-  const auto copy_id = [=](App& app) { app.ctx().copy_text(to_string(id)); };
   return menu::grouped<app::Action>({reactions(app, message),
                                      answers(app, message),
                                      marks(app, message),
@@ -187,7 +183,7 @@ MenuItems items(App& app, Snowflake channel, Snowflake id, bool is_copy) {
                                      of_plugins(app, message),
                                      picture(app),
                                      picture_link(app),
-                                     {{.label = "Copy Message ID", .action = copy_id, .icon = icons::COPY_ID}}});
+                                     {copy_item("Copy Message ID", to_string(id), icons::COPY_ID)}});
 }
 
 }
