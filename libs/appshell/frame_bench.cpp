@@ -33,7 +33,7 @@ struct Chat {
       avatars[i] = ctx.make_texture("avatar", std::move(image));
     }
     Style style;
-    style.visuals = Visuals::dark_base();
+    style.visuals = Visuals();
     ctx.set_style(style);
   }
 

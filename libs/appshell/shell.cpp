@@ -33,6 +33,8 @@ namespace {
 using std::chrono::steady_clock;
 using toolkit::FrameOutput, toolkit::WindowCommand;
 
+constexpr std::chrono::seconds BETWEEN_SAVES{30};
+
 steady_clock::duration duration_of(double seconds) {
   return std::chrono::ceil<steady_clock::duration>(std::chrono::duration<double>(seconds));
 }
@@ -107,7 +109,7 @@ class Shell {
   void run(FrameOutput rehearsal) {
     answer(rehearsal);
     painter_->update_textures(std::exchange(rehearsal, {}).textures);
-    next_save_ = steady_clock::now() + save_interval();
+    next_save_ = steady_clock::now() + BETWEEN_SAVES;
     clock_->ask(0);
     before_screen_is_lost([this] { take_exit_steps(); });
     while (!finished_) {
@@ -263,10 +265,8 @@ class Shell {
     pixels_->flush();
   }
 
-  steady_clock::duration save_interval() const { return duration_of(std::clamp(app_->auto_save_interval(), 1., 1e6)); }
-
   void save() {
-    next_save_ = steady_clock::now() + save_interval();
+    next_save_ = steady_clock::now() + BETWEEN_SAVES;
     app_->save();
     if (!app_->keep_memory()) return;
     std::string memory = ctx_.save_memory();

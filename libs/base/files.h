@@ -17,14 +17,14 @@ std::optional<std::string> read(const Path&);
 // A power cut may leave an empty file.
 bool replace(const Path&, std::string_view bytes);
 
-// The same for what can't be fetched again and belongs to the interface, such as settings. It returns at once: a thread
-// waits for the disk, and so does the program's end. read() knows the new bytes already.
+// Replaces a file of the interface that can't be fetched again, such as settings. It returns at once: a thread waits
+// for the disk, and so does the program's end. read() knows the new bytes already.
 void keep(const Path&, std::string bytes);
 void wait_until_kept();
 bool wait_until_kept(const Path&);  // false: the disk hasn't taken it
 
-// Tries again what a full disk didn't take, and tells why one of these files couldn't be written last time: "No space
-// left on device". None: all are kept, or on their way.
+// Tries again what a full disk didn't take, and tells why a kept file couldn't be written last time: "No space left on
+// device". None: all are kept, or on their way.
 std::optional<std::string> retry_unkept();
 
 // Keeps a file beside the next one of its name, as NAME.unreadable.

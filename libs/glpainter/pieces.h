@@ -18,9 +18,9 @@ namespace glpainter {
 struct Piece {
   PixelRect extent;  // what its triangles may touch
   PixelRect clip;
-  PixelRect box;       // of both
-  uint64_t look = 0;   // of the triangles where they are
-  uint64_t shape = 0;  // the same for a piece that was moved by whole pixels
+  PixelRect box;       // the part of the extent within the clip
+  uint64_t look = 0;   // a hash of the triangles where they are
+  uint64_t shape = 0;  // a hash that stays when the piece is moved by whole pixels
   PixelRect cores[2];  // filled with `core_colour` and nothing else
   drawcore::Colour core_colour;
   Ink ink = Ink::Plain;

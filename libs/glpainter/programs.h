@@ -13,8 +13,10 @@ namespace glpainter {
 struct Program {
   uint32_t name = 0;
   int screen_size = -1, font = -1, font_texel = -1;
-  float font_mode = -1;                    // as last set
-  std::array<float, 2> screen{}, texel{};  // likewise
+
+  // The uniforms as they were last set.
+  float font_mode = -1;
+  std::array<float, 2> screen{}, texel{};
 };
 
 // Loads or compiles each program when it is first needed: the first frame waits for no other.

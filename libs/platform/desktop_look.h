@@ -11,9 +11,9 @@ TextSmoothing text_smoothing();
 
 std::optional<int> wheel_lines();  // scrolled by one notch of the wheel; none: the desktop leaves it to us
 
-// Whether the desktop is dark; none: it doesn't say. Known shortly after the first call, from then on always current.
-std::optional<bool> prefers_dark();
-bool wants_high_contrast();  // these two are known as late
+// The desktop's accessibility settings are known shortly after the first call, from then on always current.
+std::optional<bool> prefers_dark();  // none: the desktop doesn't say
+bool wants_high_contrast();
 bool reduces_motion();
 
 float scale();  // physical pixels per point

@@ -18,14 +18,14 @@ Usage usage();
 // is read; it keeps them as cached files while it has room, and what is still in use comes back from there by itself.
 void release_file_pages();
 
-void give_back();  // those pages, and what the allocator holds without need
+void give_back();  // the file pages, and what the allocator holds without need
 
 // Each thread has a heap of its own. One that lives long calls this when it runs out of work: it costs next to nothing
 // within a second of the last time, and is thorough every 15 seconds or after a request.
 void collect_thread_heap();
-void request_trim();  // of all those threads
+void request_trim();  // of the heaps of all threads that call collect_thread_heap
 
-// For a thread that rests: the same at once, and more thoroughly. Takes some milliseconds.
+// For a thread that rests: collects its heap at once, and thoroughly. Takes some milliseconds.
 void give_back_thread_heap();
 
 }

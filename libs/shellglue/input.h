@@ -81,14 +81,14 @@ class WindowInputState {
   std::optional<double> pointer_time_;  // of the mouse event that SDL reports next; none: nobody says
   RevealedPlace revealed_;
   bool has_acted_ = false;    // the user, in the last frame
-  bool has_pressed_ = false;  // a button, likewise
-  size_t behind_press_ = 0;   // events that had arrived by then
+  bool has_pressed_ = false;  // the user a button, in the last frame
+  size_t behind_press_ = 0;   // events that had arrived when the button was pressed
   float window_scale_ = 1;
   std::optional<toolkit::Vec2> pointer_;
   std::optional<int64_t> pointer_touch_;
   uint64_t keysym_ = 0;  // of the key event that SDL reports next
   ForeignKeys foreign_keys_;
-  bool is_foreign_key_ = false;  // likewise
+  bool is_foreign_key_ = false;  // the key event that SDL reports next isn't for this window
   struct {
     int32_t letter = 0;  // that it writes by itself
     uint16_t held = 0;

@@ -22,7 +22,7 @@ void survive_errors();
 
 // These read SDL's system events. Each comes right before the event that SDL makes of it.
 std::optional<input_method::Key> pressed_key(const SDL_Event&);        // also when it is released
-std::optional<screen_reader::KeyStroke> key_stroke(const SDL_Event&);  // the same, with the key's name
+std::optional<screen_reader::KeyStroke> key_stroke(const SDL_Event&);  // with the key's name
 std::optional<uint32_t> key_time(const SDL_Event&);                    // in milliseconds
 std::optional<std::set<uint32_t>> held_keys(const SDL_Event&);         // by code, as the keyboard comes to the window
 std::optional<bool> right_alt_writes(uint64_t keysym);                 // none: another key

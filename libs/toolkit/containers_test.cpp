@@ -46,10 +46,11 @@ TEST_CASE("an area that must stay inside the screen does") {
 
 TEST_CASE("a window fits into a smaller screen, and has its size again on a larger one") {
   Harness harness{{667, 427}};
+  bool is_open = true;
   Rect rect;
   const auto draw = [&](Context& ctx) {
-    const Window window{.id = Id::of("log"), .resizable = true, .size = {820, 480}, .min_size = {560, 280}};
-    rect = window.show(ctx, [](Ui&) {})->rect;
+    Window{.id = Id::of("log"), .open = is_open, .size = {820, 480}, .min_size = {560, 280}}.show(ctx, [](Ui&) {});
+    rect = ctx.area_rect(Id::of("log")).value();
   };
   harness.frames(2, draw);
   CHECK(rect == Rect{{0, 0}, {667, 427}});

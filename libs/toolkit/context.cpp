@@ -128,8 +128,8 @@ float Context::glyph_width(const FontSpec& font, char32_t character) {
   return fonts().glyph_width(font, character);
 }
 
-void Context::open_url(std::string url, bool new_tab) {
-  state_->output.open_url = OpenUrl{std::move(url), new_tab};
+void Context::open_url(std::string url) {
+  state_->output.open_url = OpenUrl{std::move(url)};
 }
 
 void Context::copy_text(std::string text) {

@@ -41,7 +41,7 @@ year_month_day today() {
 bool draw_arrow(Ui& ui, const char* sign, std::string_view what) {
   const Response arrow = ui.allocate({CELL, CELL}, Sense::clicks());
   const Visuals& visuals = ui.region().style->visuals;
-  if (arrow.hovered()) ui.painter().rect(arrow.rect, CornerRadii::same(6), visuals.hovered.weak_fill);
+  if (arrow.hovered()) ui.painter().rect(arrow.rect, CornerRadii::same(6), visuals.hovered.fill);
   ui.painter().text(arrow.rect.center(), CENTER, sign, {18}, visuals.noninteractive.foreground.colour);
   return arrow.hand().describe(WidgetNode::Button, what).clicked();
 }
@@ -66,7 +66,7 @@ bool draw_day(Ui& ui, const year_month_day& day, const year_month& shown, const 
   if (day == chosen)
     ui.painter().rect(box, CornerRadii::same(6), visuals.selection_fill);
   else if (cell.hovered())
-    ui.painter().rect(box, CornerRadii::same(6), visuals.hovered.weak_fill);
+    ui.painter().rect(box, CornerRadii::same(6), visuals.hovered.fill);
   else if (day == today())
     ui.painter().rect(box.grown(-1), CornerRadii::same(5), {}, {1, visuals.noninteractive.outline.colour});
   const bool is_weekend = weekday(sys_days(day)).iso_encoding() >= 6;

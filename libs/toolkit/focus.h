@@ -30,7 +30,7 @@ class Focus {
   void leave(LayerId);    // nothing there has it, nor gets it back
   void trap(LayerId);
   bool is_trapped_in(LayerId) const;
-  bool is_in_front(LayerId) const;  // the last of those traps
+  bool is_in_front(LayerId) const;  // the trap that was set last
   bool is_in_window() const;        // beside which the panels stay in use
   bool may_trap(LayerId window) const { return traps_.empty() || is_trapped_in(window); }
   std::optional<LayerId> layer_of(Id) const;
@@ -44,20 +44,23 @@ class Focus {
   bool hears_gain(Id);
   bool hears_loss(Id);
 
-  bool takes_activation(const WidgetRecord&);   // Space or Enter; uses the press up
-  bool takes_menu_key(const WidgetRecord&);     // Shift+F10, likewise
-  bool takes_scroll_into_view(Id);              // once, after the keyboard moved to it
-  void press_at(Vec2);                          // outside the widget it ends the focus
-  void follow_user();                           // before anybody else hears what they do
-  void take_row_keys();                         // likewise
-  void end_lost_words();                        // likewise
-  void count_lost_letters();                    // of this pass, before somebody keeps them
-  void return_words(LayerId);                   // before the layer's fields hear them
-  void take_words(Id field, const Rect& part);  // likewise
-  void end_pass(bool is_last_of_frame);         // Tab and Escape, unless somebody consumed them
+  bool takes_activation(const WidgetRecord&);  // Space or Enter; uses the press up
+  bool takes_menu_key(const WidgetRecord&);    // Shift+F10; uses the press up
+  bool takes_scroll_into_view(Id);             // once, after the keyboard moved to it
+  void press_at(Vec2);                         // outside the widget it ends the focus
 
-  // Before the layer's fields hear them. Without a focus they come from what was clicked.
-  void pass_on_words(LayerId, Id clicked);
+  // Before anybody else hears what the user does.
+  void follow_user();
+  void take_row_keys();
+  void end_lost_words();
+
+  void count_lost_letters();             // of this pass, before somebody keeps them
+  void end_pass(bool is_last_of_frame);  // Tab and Escape, unless somebody consumed them
+
+  // Before the fields of the layer or the page hear the words.
+  void return_words(LayerId);
+  void take_words(Id field, const Rect& part);
+  void pass_on_words(LayerId, Id clicked);  // without a focus they come from what was clicked
 
  private:
   struct Trap {
@@ -99,10 +102,10 @@ class Focus {
 
   ContextState& state_;
   Id id_;
-  Id arrived_;                 // has not heard of it yet
-  std::vector<Id> left_;       // likewise
-  Id told_gain_;               // heard of it in this pass
-  std::vector<Id> told_loss_;  // likewise
+  Id arrived_;                 // has the focus and hasn't heard of it yet
+  std::vector<Id> left_;       // have lost the focus and haven't heard of it yet
+  Id told_gain_;               // heard of its gain in this pass
+  std::vector<Id> told_loss_;  // heard of their loss in this pass
   Id moved_to_;                // not yet scrolled into view
   std::vector<Trap> traps_;    // in the order of opening; the last one holds
   std::vector<Id> lenders_;    // who had it when others asked for it; the latest that is there gets it back
@@ -113,7 +116,7 @@ class Focus {
   bool took_focus_ = false;     // in the last pass its widget was one that takes it
   uint32_t place_ = 0;          // of the focused widget, among those of the last pass that had it
   std::optional<Gap> new_gap_;  // where it stood, once it is missed
-  std::optional<Gap> gap_;      // the same, or where its user ended the focus: Tab goes on from there
+  std::optional<Gap> gap_;      // where it stood, or where its user ended the focus: Tab goes on from there
   PlaceInList place_in_list_;
   std::vector<Key> row_keys_;
   bool looks_for_rows_ = false;

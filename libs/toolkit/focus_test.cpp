@@ -608,7 +608,7 @@ TEST_CASE("of a window and the panels behind it, the one that was used last has 
       take_words(ctx, SAVE);
       TextEdit{.text = text, .name = "Text"sv, .id = SAVE}.show(ui);
     });
-    Window{.id = Id::of("log"), .title = "Log", .open = &is_open, .size = size}.show(ctx, [](Ui& ui) {
+    Window{.id = Id::of(size.x), .title = "Log", .open = is_open, .size = size}.show(ctx, [](Ui& ui) {
       ui.interact(Rect::around(ui.ctx().screen_rect().center(), {100, 20}), NAME, Sense::clicks());
     });
     if (has_switcher)

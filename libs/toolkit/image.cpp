@@ -18,17 +18,6 @@ Rect fitted(Vec2 picture, const Rect& room) {
   return Rect::around(room.center(), picture * std::min(room.width() / picture.x, room.height() / picture.y));
 }
 
-drawcore::Mesh turned(drawcore::TextureKey texture, const Rect& rect, const Rect& uv, Colour tint, float angle) {
-  drawcore::Mesh mesh{.texture = texture};
-  mesh.add_textured_rect(rect, uv, tint);
-  const float cosine = std::cos(angle), sine = std::sin(angle);
-  for (auto& vertex : mesh.vertices) {
-    const Vec2 arm = vertex.pos - rect.center();
-    vertex.pos = rect.center() + Vec2{arm.x * cosine - arm.y * sine, arm.x * sine + arm.y * cosine};
-  }
-  return mesh;
-}
-
 drawcore::Shape spinner_at(double time, const Rect& rect, Colour colour) {
   constexpr int PIECES = 24;
   constexpr double TURNS_PER_SECOND = 0.9;  // in a WAITING_STEP one turn and an eighth: it doesn't seem to go back
@@ -81,8 +70,7 @@ bool Image::paint(Ui& ui, Rect rect) const {
     if (const auto* record = textures->registry.record(*texture))
       ready->size = {float(record->size[0]), float(record->size[1])};
   } else {
-    const TextureLoad load =
-        ui.ctx().load_texture(uri, {.pixels = rect.size() * ui.ctx().pixels_per_point()}, sampling);
+    const TextureLoad load = ui.ctx().load_texture(uri, {.pixels = rect.size() * ui.ctx().pixels_per_point()});
     if (const auto* loaded = std::get_if<Texture>(&load))
       ready = *loaded;
     else if (std::holds_alternative<Pending>(load)) {
@@ -94,18 +82,14 @@ bool Image::paint(Ui& ui, Rect rect) const {
   if (!ready) return false;
 
   if (fit == Inside) rect = fitted(ready->size * uv.size(), rect);
-  if (angle != 0)
-    ui.painter().mesh(turned(ready->key, rect, uv, tint, angle));
-  else
-    ui.painter().image(ready->key, rect, uv, tint, corners);
+  ui.painter().image(ready->key, rect, uv, tint, corners);
   return true;
 }
 
 Response Image::show(Ui& ui) const {
   const Response response = ui.allocate(size, sense);
   if (!paint(ui, response.rect) && response.hovered() && !uri.empty()) {
-    const TextureLoad load =
-        ui.ctx().load_texture(uri, {.pixels = response.rect.size() * ui.ctx().pixels_per_point()}, sampling);
+    const TextureLoad load = ui.ctx().load_texture(uri, {.pixels = response.rect.size() * ui.ctx().pixels_per_point()});
     if (const auto* failed = std::get_if<LoadFailed>(&load)) response.tooltip(failed->text);
   }
   response.describe(WidgetNode::Image, uri);

@@ -95,14 +95,14 @@ class PlainTextures : public TextureLoader {
  public:
   std::string_view id() const override { return "plain textures"; }
 
-  TextureLoad load(Context& ctx, std::string_view uri, drawcore::SamplerOptions options, SizeHint hint) override {
+  TextureLoad load(Context& ctx, std::string_view uri, SizeHint hint) override {
     const Vec2 asked = uri.ends_with(".svg") ? hint.pixels.value_or(Vec2{}) * hint.scale : Vec2{};
     const Size size{std::lround(asked.x), std::lround(asked.y)};
     {
       const std::lock_guard lock(mutex_);
       if (const auto found = textures_.find(uri); found != textures_.end())
         for (const Entry& entry : found->second)
-          if (entry.size == size && entry.options == options) return answer(entry.texture);
+          if (entry.size == size) return answer(entry.texture);
     }
     const ImageLoad load = ctx.load_image(uri, hint);
     if (const auto* pending = std::get_if<Pending>(&load)) return *pending;
@@ -113,11 +113,11 @@ class PlainTextures : public TextureLoader {
     const auto textures = ctx.textures();
     drawcore::OwnedTexture texture = [&] {
       const std::lock_guard lock(textures->mutex);
-      return drawcore::OwnedTexture(textures->registry.allocate(std::string(uri), *image, options), textures);
+      return drawcore::OwnedTexture(textures->registry.allocate(std::string(uri), *image, {}), textures);
     }();
     const Texture ready = answer(texture);
     const std::lock_guard lock(mutex_);
-    textures_[std::string(uri)].push_back({size, options, std::move(texture)});
+    textures_[std::string(uri)].push_back({size, std::move(texture)});
     return ready;
   }
   void forget(std::string_view uri) override {
@@ -140,7 +140,6 @@ class PlainTextures : public TextureLoader {
   using Size = std::pair<long, long>;
   struct Entry {
     Size size;
-    drawcore::SamplerOptions options;
     drawcore::OwnedTexture texture;
   };
   static Texture answer(const drawcore::OwnedTexture& texture) {
@@ -212,9 +211,9 @@ ImageLoad Context::load_image(std::string_view uri, SizeHint hint) {
                         [&](ImageLoader& loader) { return loader.load(*this, uri, hint); });
 }
 
-TextureLoad Context::load_texture(std::string_view uri, SizeHint hint, drawcore::SamplerOptions options) {
+TextureLoad Context::load_texture(std::string_view uri, SizeHint hint) {
   return ask<TextureLoad>(state_->loaders, state_->loaders.textures,
-                          [&](TextureLoader& loader) { return loader.load(*this, uri, options, hint); });
+                          [&](TextureLoader& loader) { return loader.load(*this, uri, hint); });
 }
 
 drawcore::OwnedTexture Context::make_texture(std::string name, drawcore::RgbaImage image,

@@ -149,7 +149,7 @@ struct ContextState {
   Rect panel_room{};                                         // what the window's panels have left in this pass
   std::optional<PassPlace> last_panels;                      // of the window, as Region has them for its own
   std::array<std::optional<ScrollTarget>, 2> scroll_target;  // x, y; a scroll area sets them aside during its contents
-  Vec2 scroll_by;                                            // likewise
+  Vec2 scroll_by;                                            // a scroll area sets it aside during its contents, too
   float line_speed = 100;
 
   OpenPopup popup;
@@ -161,7 +161,7 @@ struct ContextState {
   bool lists_texts = false;            // also those that no widget stands for
   Id group;                            // what is described now stands in it
   LayerId group_layer;                 // in this layer
-  Rows* rows = nullptr;                // likewise
+  Rows* rows = nullptr;                // the list that is drawn now
   Id called_radios;                    // the last group of radio buttons that has a caption
   WidgetDetails::Words next_words;     // by name_next()
   std::vector<Spoken> spoken;          // lately, by speak()

@@ -24,7 +24,7 @@ bool is_window_in_use(const Context&);
 // Like Tab or Shift+Tab, but within one layer. Called after the layer's widgets.
 void step_focus(Context&, LayerId, bool backwards);
 
-// Likewise to this widget, which is scrolled into view.
+// Like Tab, but to this widget, which is scrolled into view.
 void move_focus(Context&, Id);
 
 // Who walks through a form with Tab comes to the buttons beside its fields, too. What is typed on one of them, or on

@@ -87,10 +87,6 @@ bool is_dragged(const ContextState& state, Id handle) {
   return state.pointer.drags(handle);
 }
 
-Frame plain_frame(const Region& parent, Margin margin) {
-  return {.inner = margin, .fill = parent.style->visuals.panel_fill};
-}
-
 // A frame that fills its rectangle whatever it holds.
 Response fill_with_frame(Region& parent, const Frame& frame, Id id, const Rect& rect, bool fit, bool beside,
                          Body body) {
@@ -140,8 +136,7 @@ Response show_panel(const Panel& panel, Region& parent, Rect& room, Body body) {
   Rect rect = cut_off(room, side, size);
   if (panel.fit && side == Panel::Top) rect.max.y = room.max.y;
   if (panel.fit && side == Panel::Left) rect.max.x = room.max.x;
-  const Frame frame = panel.frame.value_or(plain_frame(parent, Margin::xy(8, 2)));
-  Response response = fill_with_frame(parent, frame, panel.id, rect, panel.fit, beside(side), body);
+  Response response = fill_with_frame(parent, panel.frame, panel.id, rect, panel.fit, beside(side), body);
   if (panel.fit) {
     const float fitting = std::clamp(length(response.rect, side), panel.min, std::max(panel.min, panel.max));
     rect = cut_off(room, side, fitting);
@@ -200,8 +195,7 @@ Response CentralPanel::show(Context& ctx, Body body) const {
   const Id id = Id::of("central_panel");
   Region window = window_region(state, id.with("window"));
   const PassPlace begin = state.place();
-  const Response response = fill_with_frame(window, frame.value_or(plain_frame(window, Margin::same(8))), id,
-                                            state.panel_room, false, false, body);
+  const Response response = fill_with_frame(window, frame, id, state.panel_room, false, false, body);
   read_in_turn(state, state.last_panels, begin, false);
   state.panel_room.min = state.panel_room.max;
   return response;
@@ -210,8 +204,7 @@ Response CentralPanel::show(Context& ctx, Body body) const {
 Response CentralPanel::show(Ui& ui, Body body) const {
   Region& parent = ui.region();
   const PassPlace begin = parent.state.place();
-  const Response response = fill_with_frame(parent, frame.value_or(plain_frame(parent, Margin::same(8))),
-                                            parent.next_region_id(), parent.room(), false, false, body);
+  const Response response = fill_with_frame(parent, frame, parent.next_region_id(), parent.room(), false, false, body);
   read_in_turn(parent.state, parent.last_panels, begin, false);
   parent.take(response.rect);
   return response;

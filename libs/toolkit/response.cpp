@@ -147,10 +147,6 @@ void Response::request_focus() const {
   if (state_) state_->focus.set(id);
 }
 
-void Response::surrender_focus() const {
-  if (has_focus()) state_->focus.end();
-}
-
 Response Response::interact(Sense more) const {
   if (!state_) return *this;
   return state_->respond({.id = id, .layer = layer, .rect = rect, .clip = clip, .sense = more, .enabled = enabled});

@@ -28,7 +28,7 @@ HeldKeys::Place place_of_keys(ContextState& state) {
 }
 
 ContextState::ContextState()
-    : style(std::make_shared<Style>(Style{.visuals = Visuals::dark_base()})),
+    : style(std::make_shared<Style>()),
       catalog(drawcore::text::FontCatalog::built_in()),
       textures(std::make_shared<drawcore::LockedTextures>()) {
   // The painter knows the glyphs' texture by its number, the very first.

@@ -63,8 +63,7 @@ struct Scroll {
 
 // Solid bars stand beside the content while there is something to scroll. A lying one takes from its height.
 Vec2 Scroll::make_room() {
-  const float solid =
-      look().floating ? look().floating_allocated_width : look().inner_margin + look().bar_width + look().outer_margin;
+  const float solid = look().floating ? 0 : look().inner_margin + look().bar_width + look().outer_margin;
   for (int axis = 0; axis < 2; ++axis)
     if (shows_bar(axis, along(memory.content, axis) > along(memory.viewport, axis) + 0.5f))
       along(beside, 1 - axis) = solid;

@@ -76,8 +76,7 @@ struct Chaos {
       if (any(3) == 0) ctx.set_sublayer({Order(any(6)), Id::of("area", any(4))}, response.layer);
       if (any(3) == 0) ctx.move_to_top(response.layer);
     }
-    Window{.id = Id::of("log"), .title = "Log", .open = &window_open, .resizable = true}.show(
-        ctx, [&](Ui& ui) { widgets(ui, 1); });
+    Window{.id = Id::of("log"), .title = "Log", .open = window_open}.show(ctx, [&](Ui& ui) { widgets(ui, 1); });
     window_open |= any(10) == 0;
   }
 
@@ -95,7 +94,7 @@ struct Chaos {
       ui.button("Button").tooltip("tip");
       break;
     case 2:
-      if (ui.selectable(ticked, "Tick").clicked()) ticked = !ticked;
+      if (ui.button("Tick").clicked()) ticked = !ticked;
       break;
     case 3:
       ui.allocate(point({300, 100}), Sense::click_and_drag()).hand();

@@ -26,7 +26,7 @@ class ServedImages : public TextureLoader {
   void forget_all() override {}
   size_t byte_size() const override { return 0; }
 
-  TextureLoad load(Context&, std::string_view uri, drawcore::SamplerOptions, SizeHint) override {
+  TextureLoad load(Context&, std::string_view uri, SizeHint) override {
     if (std::ranges::find(requests, uri) == requests.end()) requests.emplace_back(uri);
     const auto found = served.find(uri);
     if (found == served.end()) return Pending{};

@@ -55,9 +55,7 @@ class Field {
         state_(region_.state),
         id_(id),
         memory_(state_.store.get_or_insert<FieldMemory>(id)),
-        outer_width_(
-            std::min(edit.width.value_or(region_.style->text_edit_width),
-                     std::max(ui.available_width(), edit.width && std::isfinite(*edit.width) ? *edit.width : 0))),
+        outer_width_(std::isfinite(edit.width) ? edit.width : std::max(0.f, ui.available_width())),
         inner_width_(std::max(1.f, outer_width_ - edit.margin.left - edit.margin.right)),
         editor_{.text = edit.text,
                 .selection = selection_,
@@ -91,7 +89,6 @@ class Field {
   LaidOutText& layout();
   GalleyRef lay_out(std::string_view) const;
   Vec2 place_text(const Rect& inner);
-  void paint_frame(const Response&) const;
   void paint_hint(const Rect& inner) const;
   void paint_text(Painter, Vec2 origin);
   void paint_cursor(Painter, Vec2 origin, const Response&);
@@ -124,7 +121,6 @@ GalleyRef Field::lay_out(std::string_view text) const {
   TextJob job = TextJob::single(std::string(text), edit_.font, drawcore::PLACEHOLDER_COLOUR, wrap);
   job.break_on_newline = edit_.multiline;
   job.fills_rows = true;
-  job.align = edit_.align.x;
   return region_.painter.layout(std::move(job));
 }
 
@@ -413,12 +409,9 @@ void Field::take_pointer(const Response& response, Vec2 origin) {
 // Where the text's (0, 0) goes. One line is moved sideways to keep the cursor in view.
 Vec2 Field::place_text(const Rect& inner) {
   const Rect text = layout().rect();
-  const Vec2 spare = inner.size() - text.size();
-  const Vec2 share{float(edit_.align.x) / 2, float(edit_.align.y) / 2};
-  const float y = inner.min.y + region_.snap(std::max(0.f, spare.y) * share.y);
-  if (edit_.multiline || spare.x >= CARET_WIDTH) {
+  if (edit_.multiline || inner.width() - text.width() >= CARET_WIDTH) {
     memory_.scrolled = 0;
-    return {inner.min.x + region_.snap(std::max(0.f, spare.x) * share.x) - text.min.x, y};
+    return {inner.min.x - text.min.x, inner.min.y};
   }
   float& scrolled = memory_.scrolled;
   if (state_.context->has_focus(id_)) {
@@ -426,25 +419,14 @@ Vec2 Field::place_text(const Rect& inner) {
     scrolled = std::clamp(scrolled, caret - inner.width() + CARET_WIDTH, caret);
   }
   scrolled = region_.snap(std::clamp(scrolled, 0.f, std::max(0.f, text.width() - inner.width() + CARET_WIDTH)));
-  return {inner.min.x - scrolled - text.min.x, y};
-}
-
-void Field::paint_frame(const Response& response) const {
-  const Visuals& visuals = region_.style->visuals;
-  const WidgetLook& look = response.has_focus() ? visuals.active
-                           : response.hovered() ? visuals.hovered
-                                                : visuals.inactive;
-  const LineStyle line = response.has_focus() ? visuals.selection_outline : look.outline;
-  region_.painter.rect(response.rect, look.corners, visuals.extreme_bg, line);
+  return {inner.min.x - scrolled - text.min.x, inner.min.y};
 }
 
 void Field::paint_hint(const Rect& inner) const {
   const GalleyRef hint = Text(edit_.hint).font(edit_.font).layout(ui_, inner.width(), edit_.rows < 2);
-  const Vec2 share{float(edit_.align.x) / 2, float(edit_.align.y) / 2};
-  const Vec2 pos = inner.min + (inner.size() - hint->rect.size()) * share;
   const Colour colour = region_.style->visuals.noninteractive.foreground.colour.scaled(0.7f);
   region_.painter.with_clip(region_.painter.clip().intersect(inner))
-      .galley({region_.snap(pos.x), region_.snap(pos.y)}, hint, colour);
+      .galley({region_.snap(inner.min.x), region_.snap(inner.min.y)}, hint, colour);
 }
 
 void Field::paint_text(Painter painter, Vec2 origin) {
@@ -500,7 +482,10 @@ void Field::tell_writing(Vec2 origin) {
     const CursorRange row = layout().row_at(at);
     const Rect first = layout().caret(row.anchor), last = layout().caret(row.cursor, true);
     writing.rows.push_back({row.anchor, row.cursor, first.united(last).moved(origin), layout().letters(row)});
-    for (LetterSides& letter : writing.rows.back().letters) letter.left += origin.x, letter.right += origin.x;
+    for (LetterSides& letter : writing.rows.back().letters) {
+      letter.left += origin.x;
+      letter.right += origin.x;
+    }
     if (row.cursor >= end) break;
     at = row.cursor + (row.cursor == at || breaks_at(row.cursor));
   }
@@ -532,7 +517,6 @@ TextEdit::Output Field::show() {
                                       .takes_text = is_live,
                                       .hides_text = edit_.password});
   if (is_live) response.cursor(CursorShape::Text);
-  if (edit_.frame) paint_frame(response);
 
   const Rect inner{rect.min + Vec2{margin.left, margin.top}, rect.max - Vec2{margin.right, margin.bottom}};
   if (is_live) take_pointer(response, place_text(inner));

@@ -21,23 +21,16 @@ const WidgetLook& look_of(const Region& region, const Response& response) {
 Response Button::show(Ui& ui) const {
   Region& region = ui.region();
   const Style& style = *region.style;
-  const Vec2 padding = frame ? style.button_padding : Vec2{};
   const GalleyRef label = text.layout(ui, std::numeric_limits<float>::infinity());
-  const Vec2 size = label->rect.size() + padding * 2;
+  const Vec2 size = label->rect.size() + style.button_padding * 2;
   const Response response = ui.allocate(
-      {std::max(size.x, min_size.x), std::max({size.y, min_size.y, frame ? style.interact_size.y : 0})}, sense);
+      {std::max(size.x, min_size.x), std::max({size.y, min_size.y, style.interact_size.y})}, Sense::clicks());
 
   const WidgetLook& look = look_of(region, response);
-  const Visuals& visuals = style.visuals;
-  const bool filled = frame || selected || response.hovered();
-  if (filled) {
-    const Colour plain = selected ? visuals.selection_fill : look.weak_fill;
-    region.painter.rect(response.rect.grown(look.expansion), corners.value_or(look.corners), fill.value_or(plain),
-                        line.value_or(frame ? look.outline : LineStyle{}));
-  }
-  const Colour colour = selected ? visuals.selection_outline.colour : look.foreground.colour;
+  region.painter.rect(response.rect.grown(look.expansion), look.corners, look.fill, look.outline);
   const Vec2 at = response.rect.center() - label->rect.center();
-  region.painter.galley({region.snap(at.x), region.snap(at.y)}, label, colour, visuals.override_text);
+  region.painter.galley({region.snap(at.x), region.snap(at.y)}, label, look.foreground.colour,
+                        style.visuals.override_text);
   response.describe(WidgetNode::Button, label->job->text);
   return response;
 }
@@ -94,18 +87,12 @@ Response Ui::link(Text text) {
 }
 
 void follow_link(Ui& ui, const Response& link, std::string url) {
-  const bool middle = link.clicked(PointerButton::Middle);
-  if (link.clicked() || middle) ui.ctx().open_url(std::move(url), middle || ui.input().modifiers.any());
+  if (link.clicked() || link.clicked(PointerButton::Middle)) ui.ctx().open_url(std::move(url));
 }
 
 Response Ui::hyperlink(Text text, std::string url) {
   const Response response = link(std::move(text));
   follow_link(*this, response, std::move(url));
-  return response;
-}
-
-Response Ui::selectable(bool selected, Text text) {
-  const Response response = Button{.text = std::move(text), .frame = false, .selected = selected}.show(*this);
   return response;
 }
 

@@ -18,23 +18,12 @@ struct WindowUse {
   uint64_t since = 0, shown = 0;  // passes
 };
 
-Frame plain_frame(const Style& style) {
-  const Visuals& visuals = style.visuals;
-  return {.inner = style.menu_margin,
-          .corners = visuals.window_corners,
-          .fill = visuals.window_fill,
-          .line = visuals.window_outline,
-          .shadow = visuals.window_shadow};
-}
-
 // Answers how far the bar was dragged.
 Vec2 draw_title_bar(Ui& ui, const Window& window) {
   Region& region = ui.region();
   const Response bar = ui.allocate({ui.available_width(), TITLE_HEIGHT}, Sense::drags());
   ui.painter().text(bar.rect.center(), CENTER, window.title, {region.style->text_size + 1},
                     region.style->visuals.noninteractive.foreground.colour);
-  if (!window.open) return bar.drag_delta();
-
   const Rect box = Rect::around({bar.rect.max.x - TITLE_HEIGHT / 2, bar.rect.center().y}, {TITLE_HEIGHT, TITLE_HEIGHT});
   const Response close = ui.interact(box, bar.id.with("close"), Sense::clicks());
   const Visuals& visuals = region.style->visuals;
@@ -42,7 +31,7 @@ Vec2 draw_title_bar(Ui& ui, const Window& window) {
   const Rect cross = Rect::around(box.center(), {10, 10});
   ui.painter().segment(cross.min, cross.max, line);
   ui.painter().segment({cross.max.x, cross.min.y}, {cross.min.x, cross.max.y}, line);
-  if (close.hand().describe(WidgetNode::Button, translate(ui.ctx(), "Close window")).clicked()) *window.open = false;
+  if (close.hand().describe(WidgetNode::Button, translate(ui.ctx(), "Close window")).clicked()) window.open = false;
   return bar.drag_delta();
 }
 
@@ -79,15 +68,12 @@ bool is_left(Context& ctx, LayerId layer, WindowUse& use, bool hides_panels) {
 
 }
 
-std::optional<Response> Window::show(Context& ctx, Body body) const {
-  if (open && !*open) return {};
+void Window::show(Context& ctx, Body body) const {
+  if (!open) return;
   ContextState& state = state_of(ctx);
   const LayerId layer{Order::Middle, id};
   Rect rect = Rect::around(ctx.screen_rect().center(), size);
-  if (const auto kept = state.windows.find(id); kept != state.windows.end()) {
-    rect = kept->second;
-    if (!resizable) rect.max = rect.min + size;
-  }
+  if (const auto kept = state.windows.find(id); kept != state.windows.end()) rect = kept->second;
   // In a small or zoomed window of the program it is smaller for as long.
   const Vec2 kept_size = rect.size();
   rect.max = rect.min +
@@ -100,25 +86,24 @@ std::optional<Response> Window::show(Context& ctx, Body body) const {
   auto& use = state.store.get_or_insert<WindowUse>(id);
   share_keyboard(state, layer, use, pressed);
   const bool hides = hides_panels(ctx.area_rect(id).value_or(rect), ctx.screen_rect());
-  if (open && is_left(ctx, layer, use, hides)) {
-    *open = false;
-    return {};
+  if (is_left(ctx, layer, use, hides)) {
+    open = false;
+    return;
   }
   if (hides) cover_panels(ctx);
 
   Vec2 moved{}, grown{};
-  const Area area{.id = id, .pos = rect.min, .anchor = anchor, .constrain = true};
-  Response response = area.show(ctx, [&](Ui& ui) {
+  const Area area{.id = id, .pos = rect.min, .constrain = true};
+  const Response response = area.show(ctx, [&](Ui& ui) {
     name_layer(ui, WidgetDetails::Plain, title);
-    const Frame look = frame.value_or(plain_frame(ctx.style()));
-    const Response framed = look.show(ui, [&](Ui& ui) {
-      const Vec2 inside = rect.size() - Vec2{look.inner.left + look.inner.right, look.inner.top + look.inner.bottom};
+    const Response framed = frame.show(ui, [&](Ui& ui) {
+      const Vec2 inside =
+          rect.size() - Vec2{frame.inner.left + frame.inner.right, frame.inner.top + frame.inner.bottom};
       if (inside.x > 0) ui.set_width(inside.x);
       if (inside.y > 0) ui.set_height(inside.y);
-      if (title_bar) moved = draw_title_bar(ui, *this);
+      moved = draw_title_bar(ui, *this);
       body(ui);
     });
-    if (!resizable) return;
     const Vec2 end = framed.rect.max;
     const Response grip = ui.interact({end - Vec2{CORNER, CORNER}, end}, id.with("__resize"), Sense::drags());
     grip.cursor(CursorShape::ResizeNwSe);
@@ -126,9 +111,8 @@ std::optional<Response> Window::show(Context& ctx, Body body) const {
   });
 
   const Vec2 wanted = grown == Vec2{} ? kept_size : rect.size() + grown;
-  const Vec2 start = (anchor ? rect.min : response.rect.min) + moved;
-  state.windows[id] = Rect::from_size(start, {std::max(min_size.x, wanted.x), std::max(min_size.y, wanted.y)});
-  return response;
+  state.windows[id] =
+      Rect::from_size(response.rect.min + moved, {std::max(min_size.x, wanted.x), std::max(min_size.y, wanted.y)});
 }
 
 }

@@ -31,8 +31,8 @@ void replace_account(App&, const std::function<void()>& replace);  // with what 
 void account_asked_for(App&);              // READY will know of all that the server has taken by now
 void change_ended(App&, uint32_t number);  // the store's: the gateway has told of it
 
-// The same without types, for the templates below.
-using Show = std::function<Action(App&)>;  // gives what takes it back
+// A change without the type of its value, for the templates below.
+using Show = std::function<Action(App&)>;  // gives the undo
 void send_change(App&, const routes::Call&, Show, Answered);
 Answered told_to(Refused);
 

@@ -46,7 +46,7 @@ void set_forms_aside(App&);                      // as the account goes
 // called as (App&, Form*, ApiResult<T>): null when the form that asked has been closed, or opened anew.
 template <class Form, class T, class Callback> void send(App&, const routes::Route<T>&, Callback answered);
 
-// The same for another way to ask, such as app::create, an upload or a command: makes the callback that it takes.
+// The callback for a form that asks by other ways than send: by app::create, an upload or a command.
 // `find` is called as (App&) and points to a form that lives elsewhere, or to none.
 template <class Form, class Callback> auto for_form(App&, Callback answered);
 template <class Find, class Callback> auto for_form(App&, Find find, Callback answered);

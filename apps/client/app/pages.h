@@ -14,7 +14,7 @@ template <class T> using Loaded = base::Loaded<T, ApiError>;
 // dropped. What is returned is good until the next frame.
 template <class T> Loaded<T> load(App&, const routes::Route<T>&, uint64_t version = 0);
 
-// The same for an answer that goes to the store, or of which the page keeps something else: `take` makes that of each
+// Loads an answer that goes to the store, or of which the page keeps something else: `take` makes that of each answer
 // that counts, as (App&, T&&, AsOf) -> ApiResult<Kept>.
 template <class T, class Take>
   requires std::invocable<const Take&, App&, T&&, AsOf>
@@ -22,17 +22,17 @@ auto load(App&, const routes::Route<T>&, Take take, uint64_t version = 0);
 
 // To edit the loaded copy after a change succeeded; null: not there.
 template <class T> T* find_loaded(App&, const routes::Route<T>&);
-template <class Kept> Kept* find_kept(App&, const routes::Call&);              // the same where a `take` has made it
+template <class Kept> Kept* find_kept(App&, const routes::Call&);              // what a `take` has made
 template <class T> std::vector<T*> all_loaded(App&, const routes::Route<T>&);  // of that path, whatever their queries
 
 // Both concern every answer of the route's path, whatever its query: all pages of a list, all searches.
 void reload(App&, const routes::Call&);  // the next load asks anew, and shows the old answer meanwhile
-void forget(App&, const routes::Call&);  // the same with nothing to show meanwhile
+void forget(App&, const routes::Call&);  // the next load asks anew, with nothing to show meanwhile
 
 void gateway_returned(App&);     // what has failed is tried again
 uint64_t gateway_returns(App&);  // how often, for those who try again by themselves
 
-// The same without types, for the templates below.
+// A loaded answer without its type, for the templates below.
 struct AnyLoaded {
   void* value = nullptr;
   const ApiError* error = nullptr;

@@ -18,7 +18,7 @@ void save_frequent_emoji(const std::vector<std::string>&);
 std::vector<Snowflake> recent_stickers(const AccountId&);  // the last sent first
 void save_recent_stickers(const AccountId&, const std::vector<Snowflake>&);
 
-std::set<uint32_t> seen_badges();  // of those that are marked as new
+std::set<uint32_t> seen_badges();  // they aren't marked as new any more
 void save_seen_badges(const std::set<uint32_t>&);
 
 std::set<uint64_t> open_folders();  // of the server rail

@@ -95,8 +95,7 @@ class Pictures : public toolkit::TextureLoader {
     return picture && picture->sent && picture->texture ? std::optional(picture->texture.key()) : std::nullopt;
   }
 
-  toolkit::TextureLoad load(toolkit::Context& ctx, std::string_view uri, drawcore::SamplerOptions,
-                            toolkit::SizeHint) override {
+  toolkit::TextureLoad load(toolkit::Context& ctx, std::string_view uri, toolkit::SizeHint) override {
     const auto emoji = emoji_at(uri);
     if (!emoji) return toolkit::NotSupported{};
     const Picture* picture = find(ctx, *emoji);

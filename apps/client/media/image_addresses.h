@@ -27,8 +27,8 @@ std::string still_image_url(std::string_view address);
 // The frame of an animation to show now. None: it isn't there yet, or nothing may move.
 std::optional<std::string> moving_frame(std::string_view address);
 
-std::string guild_icon_url(const discord::model::Guild&, uint32_t size);    // empty: it has none
-std::string group_icon_url(const discord::model::Channel&, uint32_t size);  // the same
+std::string guild_icon_url(const discord::model::Guild&, uint32_t size);    // empty: the guild has none
+std::string group_icon_url(const discord::model::Channel&, uint32_t size);  // empty: the group has none
 std::string custom_emoji_url(discord::model::Snowflake id, bool animated, uint32_t size);
 
 struct StickerSize {

@@ -133,7 +133,7 @@ struct Writer {
   // Whether what is told is newer than what was told at that date, which then is the date of this.
   bool is_news(Date&) const;
 
-  // The same for what has gone or is told as a whole. That waits for no change of mine.
+  // is_news for what has gone or is told as a whole, which waits for no change of mine.
   bool is_last_word(Date&) const;
   AsOf as_of() const { return as_of_; }
   Store& store() const { return store_; }
@@ -182,7 +182,7 @@ void drop_mark_of_earlier_stay(const Writer&, const Channel&);  // the service f
 bool names_me(const Store&, const Message&);                    // whoever wrote it
 void forget_members(const Writer&, Snowflake guild);  // but mine; they are asked for again where they are missing
 void freeze(HistoryState&);                           // live messages may be missing from now on
-void freeze_without(const Writer&, Snowflake channel, Snowflake message);  // the list, if it lacks that one
+void freeze_without(const Writer&, Snowflake channel, Snowflake message);  // freezes the list if it lacks this message
 void freeze_hidden_lists(const Writer&, Snowflake guild);  // nobody tells what happens where I may not read
 void leave_voice(const Writer&, std::optional<Snowflake> guild, Snowflake user);
 void order_guilds(const Writer&);

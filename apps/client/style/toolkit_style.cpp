@@ -8,29 +8,26 @@
 namespace palette {
 
 toolkit::Visuals visuals(const Palette& palette) {
-  using toolkit::Visuals;
-  Visuals look = palette.light ? Visuals::light_base() : Visuals::dark_base();
-  const auto fill = [](toolkit::WidgetLook& widget, Colour colour) { widget.fill = widget.weak_fill = colour; };
-
+  toolkit::Visuals look;
   look.override_text = palette.text_normal;
-  fill(look.noninteractive, palette.bg_secondary);
+  look.noninteractive.fill = palette.bg_secondary;
   look.noninteractive.outline = {1, palette.border};
   look.noninteractive.foreground = {1, palette.text_normal};
-  fill(look.inactive, palette.input_bg);
+  look.inactive.fill = palette.input_bg;
   look.inactive.foreground = {1, palette.interactive_normal};
-  fill(look.hovered, palette.bg_selected);
+  look.hovered.fill = palette.bg_selected;
   look.hovered.outline = {};
   look.hovered.foreground = {1.5f, palette.interactive_hover};
-  fill(look.active, palette.accent);
+  look.active.fill = palette.accent;
+  look.active.outline = {1, palette.light ? black(255) : WHITE};
   look.active.foreground = {1.5f, palette.header_primary};
-  look.open.weak_fill = palette.bg_secondary_alt;
 
   look.selection_fill = palette.accent.scaled(0.7f);
   look.selection_outline = {1, palette.header_primary};
   look.hyperlink = palette.text_link;
   look.extreme_bg = palette.bg_tertiary;
+  if (palette.light) look.warn = {200, 90, 0, 255};
 
-  look.window_corners = toolkit::CornerRadii::same(8);
   look.window_fill = palette.bg_window;
   look.window_outline = {1, palette.border};
   look.menu_corners = toolkit::CornerRadii::same(8);

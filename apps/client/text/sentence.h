@@ -19,7 +19,8 @@ struct Piece {
 // the sentence's form; their gaps stay.
 std::vector<Piece> pieces_of(const char* english, std::initializer_list<Gap> counts = {});
 
-std::string_view sentence_for(const char* english, std::initializer_list<Gap> counts);  // the same, in one piece
-std::vector<Piece> pieces_in(std::string_view shown);                                   // of a translated sentence
+std::string_view sentence_for(const char* english,
+                              std::initializer_list<Gap> counts);  // the whole sentence, with its gaps
+std::vector<Piece> pieces_in(std::string_view shown);              // of a translated sentence
 
 }

@@ -13,13 +13,13 @@ class Sought {
   explicit Sought(std::string_view typed);
 
   bool empty() const { return letters_.empty(); }
-  const std::string& letters() const { return letters_; }  // the same for all ways of typing the same
+  const std::string& letters() const { return letters_; }  // as they are compared: small, without accents
 
-  // Where it begins in the name; npos: nowhere. Nothing stands at the front of every name.
+  // Where the typed letters begin in the name; npos: nowhere. If nothing was typed, at the front of every name.
   size_t place_in(std::string_view name) const;
   bool is_in(std::string_view name) const { return place_in(name) != std::string::npos; }
   bool begins(std::string_view name) const { return place_in(name) == 0; }
-  bool is_spread_in(std::string_view name) const;  // its letters stand there in their order, maybe with others between
+  bool is_spread_in(std::string_view name) const;  // the typed letters stand there in order, maybe with others between
 
  private:
   std::string letters_;

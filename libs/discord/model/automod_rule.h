@@ -36,7 +36,7 @@ struct AutoModRule {
   uint8_t trigger = 0;
   bool enabled = true;
 
-  // Which of these count depends on the trigger.
+  // The trigger decides which of its conditions count: words, lists of words, or mentions.
   std::vector<std::string> keywords{}, patterns{}, allow_list{};
   std::vector<uint8_t> presets{};  // the service's lists of words
   uint32_t mention_limit = 20;

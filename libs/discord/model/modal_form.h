@@ -29,7 +29,7 @@ struct SelectInput {
 
 struct UploadInput {
   std::vector<std::string> allowed_exts;  // in lower case, without the dot; none: any file
-  std::vector<std::string> type_names;    // the same for people: "image", ".PDF"
+  std::vector<std::string> type_names;    // the kinds of file as people read them: "image", ".PDF"
   std::vector<FileUpload> files;
   size_t min_files = 1, max_files = 1;
 };

@@ -32,7 +32,7 @@ enum class ActivityTrait : uint64_t {
   Streak = 8,
   Trending = 9
 };
-const json::Value* find_trait(const RecentActivity&, ActivityTrait);  // null: it hasn't that one
+const json::Value* find_trait(const RecentActivity&, ActivityTrait);  // null: the activity lacks this trait
 
 bool read(json::Reader&, RecentActivities&);  // entries of other kinds are left out
 

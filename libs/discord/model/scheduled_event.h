@@ -26,7 +26,7 @@ struct ScheduledEvent {
   std::string location;                 // of any other
   std::string name, description, image;
   std::string start_time, end_time;    // RFC 3339; empty: none
-  std::optional<uint64_t> user_count;  // of those who are interested
+  std::optional<uint64_t> user_count;  // how many people are interested
   static const json::Table table;
 };
 

@@ -33,7 +33,7 @@ Changes changed_fields(const json::Value& before, const json::Value& after);
 
 // For a switch, a menu's choice and other things that change singly.
 Changes one_field(std::string_view name, json::Value);
-// The same for several: an empty optional is left out.
+// For several things that change singly: an empty optional is left out.
 Changes given_fields(std::initializer_list<std::pair<std::string_view, json::Value>>);
 // For what makes sense only together, such as a new address and the password that allows it. A form that edits a
 // record has no business here.

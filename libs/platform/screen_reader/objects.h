@@ -43,8 +43,9 @@ struct Call {
   std::optional<uint32_t> place;  // in the tree; none: the program itself
 
   const Node* node() const { return place ? &program.picture.node(*place) : nullptr; }
-  bool pass_on(Request) const;  // with the node's id, and the places of the text as it's written
-  int ask(Request) const;       // likewise; answers whether it will be done
+  // Asks the window for something, with the node's id and the places of the text as it's written.
+  bool pass_on(Request) const;
+  int ask(Request) const;  // also answers the call: whether it will be done
 };
 
 struct Method {

@@ -19,7 +19,7 @@ struct Request {
 struct KeyStroke {
   bool is_pressed = false;
   int32_t symbol = 0, code = 0;  // as the X server numbers them
-  uint32_t modifiers = 0;        // likewise
+  uint32_t modifiers = 0;        // the X server's bits
   uint32_t time = 0;             // in milliseconds
   std::string text;              // what it writes, or its name
   bool writes = false;

@@ -83,8 +83,8 @@ class Notifier {
   bool is_busy_ = false;                // the desktop hasn't answered yet
   bool ends_ = false;                   // then nothing is to be shown, unless another one waits
   uint32_t shown_ = 0;                  // the desktop's id of the notification; 0: none
-  uint64_t tag_ = 0;                    // of that
-  Clock::time_point since_;             // likewise
+  uint64_t tag_ = 0;                    // of the notification that is shown
+  Clock::time_point since_;             // when it was shown
   std::optional<uint64_t> tag_before_;  // of the last one that could be read in its place; none: there was nothing
   std::unique_ptr<sdbus::IProxy> service_;
 };

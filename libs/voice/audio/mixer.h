@@ -33,7 +33,7 @@ class Mixer {
     Decoder decoder;
     JitterBuffer packets{};
     std::vector<float> decoded = std::vector<float>(MOST_PACKET_SAMPLES);
-    std::span<const float> unread{};  // of those
+    std::span<const float> unread{};  // of the decoded samples
     int hangover = 0;
   };
 

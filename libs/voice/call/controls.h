@@ -40,9 +40,11 @@ class Controls {
 
   std::atomic<TransmitMode> transmit = TransmitMode::VoiceActivity;
   std::atomic<bool> hardware_video = true;
-  std::atomic<float> input_level_db = SILENT_DB;  // written by the engine
-  std::atomic<bool> lacks_microphone = false;     // likewise: the call couldn't open one, and only listens
-  std::atomic<bool> lacks_speaker = false;        // likewise: the call has lost it, and the microphone with it
+
+  // The engine writes these.
+  std::atomic<float> input_level_db = SILENT_DB;
+  std::atomic<bool> lacks_microphone = false;  // the call couldn't open a microphone, and only listens
+  std::atomic<bool> lacks_speaker = false;     // the call has lost the speaker, and the microphone with it
 
  private:
   mutable std::mutex mutex_;

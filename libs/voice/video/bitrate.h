@@ -29,7 +29,9 @@ class BitrateController {
   Time updated_at_, cut_at_;
   uint32_t limit_ = 0;
   Time limit_ends_at_;
-  std::optional<uint8_t> worst_loss_;  // these two: since the last update
+
+  // What the receivers have reported since the last update.
+  std::optional<uint8_t> worst_loss_;
   std::optional<uint32_t> lowest_limit_;
 };
 

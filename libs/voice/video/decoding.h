@@ -40,8 +40,8 @@ class Decoding {
   uint64_t kept_pixels_ = 0;  // of all reference frames
   std::unique_ptr<H264Decoder> decoder_;
   Backend backend_ = Backend::None;
-  bool has_delivered_ = false;  // these two: of this decoder
-  int frames_without_picture_ = 0;
+  bool has_delivered_ = false;      // this decoder
+  int frames_without_picture_ = 0;  // of this decoder
   bool awaits_key_frame_ = false;
   Time next_hardware_try_at_, last_shown_at_;
 };

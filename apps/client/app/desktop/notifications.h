@@ -10,7 +10,7 @@ namespace app {
 
 struct Announcement {
   bool sounds = false, shows = false;  // the cue; a notification on the desktop
-  std::string title, text;             // of that
+  std::string title, text;             // of the notification
 };
 
 Announcement announcement_of(App&, const discord::model::Message&);

@@ -30,6 +30,11 @@ double idle_limit(std::string_view key, double seconds_seen) {
   return key.contains("/emojis/") && seconds_seen >= A_LONG_LOOK ? IDLE_EMOJI : IDLE;
 }
 
+// A big photograph in a small place would flicker without smaller versions of it.
+drawcore::SamplerOptions sampling(bool is_animation) {
+  return {.mipmap = is_animation ? Filter::None : Filter::Linear};
+}
+
 toolkit::Texture answer(const drawcore::OwnedTexture& texture) {
   const auto [width, height] = texture.size();
   return {texture.key(), {float(width), float(height)}};
@@ -52,20 +57,17 @@ std::optional<std::string> source_of(std::string_view key, bool animated) {
 
 LruTextures::LruTextures(Hooks hooks) : hooks_(std::move(hooks)) {}
 
-toolkit::TextureLoad LruTextures::load(toolkit::Context& ctx, std::string_view address,
-                                       drawcore::SamplerOptions options, toolkit::SizeHint hint) {
+toolkit::TextureLoad LruTextures::load(toolkit::Context& ctx, std::string_view address, toolkit::SizeHint hint) {
   // A drawing of the program's own is made anew for each size; the toolkit's own loader keeps them apart.
   if (address.starts_with("bytes://") && address.ends_with(".svg")) return toolkit::NotSupported{};
   const double now = ctx.input().time;
   if (now != drawn_) drawn_before_ = std::exchange(drawn_, now);
   if (now - swept_ >= SWEEP_EVERY) sweep(now);
 
-  Asked asked{.address = address, .key = address, .options = options, .hint = hint};
+  Asked asked{.address = address, .key = address, .hint = hint};
   if (const auto frame = video::parse_frame_uri(address)) {
     asked.key = frame->key;
     asked.frame = frame->frame;
-  } else if (options.minify == Filter::Linear && options.mipmap == Filter::None) {
-    asked.options.mipmap = Filter::Linear;  // a big photograph in a small place would flicker
   }
 
   Entry* entry = find(asked);
@@ -98,7 +100,7 @@ bool LruTextures::show_frame(toolkit::Context& ctx, std::string_view frame_addre
 LruTextures::Entry* LruTextures::find(const Asked& asked) {
   const auto found = entries_.find(asked.key);
   if (found == entries_.end()) return nullptr;
-  const auto entry = std::ranges::find(found->second, asked.options, &Entry::options);
+  const auto entry = std::ranges::find(found->second, asked.frame.has_value(), &Entry::is_animation);
   return entry == found->second.end() ? nullptr : &*entry;
 }
 
@@ -116,7 +118,7 @@ toolkit::TextureLoad LruTextures::replace_picture(toolkit::Context& ctx, const A
     const std::lock_guard lock(textures->mutex);
     textures->registry.upload(entry.texture.key(),
                               {.image = *picture,
-                               .options = entry.options,
+                               .options = sampling(entry.is_animation()),
                                .at = same_size ? std::optional(drawcore::PixelSize{0, 0}) : std::nullopt});
   }
   entry.frame = asked.frame;
@@ -140,13 +142,12 @@ toolkit::TextureLoad LruTextures::make(toolkit::Context& ctx, const Asked& asked
   const auto textures = ctx.textures();
   drawcore::OwnedTexture texture = [&] {
     const std::lock_guard lock(textures->mutex);
-    return drawcore::OwnedTexture(textures->registry.allocate(std::string(asked.key), *picture, asked.options),
-                                  textures);
+    return drawcore::OwnedTexture(
+        textures->registry.allocate(std::string(asked.key), *picture, sampling(asked.frame.has_value())), textures);
   }();
   const toolkit::Texture ready = answer(texture);
   const double now = ctx.input().time;
-  entries_[std::string(asked.key)].push_back({.options = asked.options,
-                                              .texture = std::move(texture),
+  entries_[std::string(asked.key)].push_back({.texture = std::move(texture),
                                               .made = now,
                                               .used = now,
                                               .frame = asked.frame,
@@ -256,7 +257,7 @@ bool LruTextures::was_looked_at(const Entry& entry) {
 size_t LruTextures::bytes_of(const Entry& entry) {
   const auto [width, height] = entry.texture.size();
   const size_t bytes = size_t(width) * height * 4;
-  return entry.options.mipmap == Filter::None ? bytes : bytes + bytes / 3;  // with its smaller versions
+  return entry.is_animation() ? bytes : bytes + bytes / 3;  // with its smaller versions
 }
 
 }

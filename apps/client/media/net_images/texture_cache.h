@@ -22,8 +22,7 @@ class LruTextures : public toolkit::TextureLoader {
   };
   explicit LruTextures(Hooks);
 
-  toolkit::TextureLoad load(toolkit::Context&, std::string_view address, drawcore::SamplerOptions,
-                            toolkit::SizeHint) override;
+  toolkit::TextureLoad load(toolkit::Context&, std::string_view address, toolkit::SizeHint) override;
   // Puts an animation's next frame into its texture between two frames of the interface. False: the last of those
   // didn't draw this animation.
   bool show_frame(toolkit::Context&, std::string_view frame_address);
@@ -35,12 +34,12 @@ class LruTextures : public toolkit::TextureLoader {
 
  private:
   struct Entry {
-    drawcore::SamplerOptions options;
     drawcore::OwnedTexture texture;
     double made = 0, used = 0;          // interface time
     std::optional<uint64_t> frame;      // of an animation
     size_t most_pixels = 0;             // that were asked for
     std::weak_ptr<const void> picture;  // of a small one
+    bool is_animation() const { return frame.has_value(); }
   };
   struct Hash : std::hash<std::string_view> {
     using is_transparent = void;
@@ -53,7 +52,6 @@ class LruTextures : public toolkit::TextureLoader {
   struct Asked {
     std::string_view address, key;
     std::optional<uint64_t> frame;
-    drawcore::SamplerOptions options;
     toolkit::SizeHint hint;
   };
 

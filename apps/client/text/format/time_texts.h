@@ -18,7 +18,7 @@ namespace format {
 using text::DateLength;
 
 std::string time_of_day(std::string_view timestamp);             // "3:07 PM", "15:07"
-std::string clock_time(uint32_t minutes_after_midnight);         // the same, of a timetable
+std::string clock_time(uint32_t minutes_after_midnight);         // "3:07 PM", of a timetable
 std::string padded_clock_time(uint32_t minutes_after_midnight);  // "03:07 pm", "15:07"
 std::string message_time(std::string_view timestamp,
                          int64_t now = now_ms());  // "3:07 PM", "Yesterday at …", "07/03/2024, …"

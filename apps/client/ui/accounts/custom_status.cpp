@@ -69,8 +69,7 @@ void draw_field(App& app, Ui& ui, std::string& text) {
                            .width = ui.available_width() - 28,
                            .font = fonts::plain(14),
                            .hint = Text(i18n::translate("Support has arrived!")).colour(colours.text_muted),
-                           .char_limit = MOST_CHARACTERS,
-                           .frame = false};
+                           .char_limit = MOST_CHARACTERS};
       const Response response = field.show(ui);
       if (response.lost_focus() && ui.input().key_pressed(Key::Enter)) open_layers::say(ui, Wish::Save);
       if (!ui.ctx().focused()) response.request_focus();

@@ -117,7 +117,6 @@ void draw_guidelines(App& app, Ui& ui, std::string& text, bool takes_focus) {
                       .colour = colours.text_normal,
                       .hint = Text(i18n::translate(TOPIC_HINT)).colour(colours.text_muted),
                       .char_limit = LONGEST,
-                      .frame = false,
                       .margin = {16, 16, 12, 30}};
   const Response box =
       rich_text::place_with_tokens(ui, edit, app.store(), {.channel_id = settings_frame::target(app)}).response;

@@ -29,10 +29,10 @@ void draw_official_row(Ui& ui) {
   const auto& colours = palette::current();
   paint_icon(ui.painter(), ui.allocate({24, 32}).rect.center(), icons::SHIELD, 24, colours.interactive_normal);
   ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
-    const Button button{.text =
-                            Text(i18n::translate("Learn More")).font(fonts::bold(13)).colour(colours.header_primary),
-                        .fill = colours.bg_window};
-    if (button.show(ui).hand().clicked())
+    Visuals& visuals = ui.style().visuals;
+    visuals.inactive.fill = visuals.hovered.fill = visuals.active.fill = colours.bg_window;
+    const Text caption = Text(i18n::translate("Learn More")).font(fonts::bold(13)).colour(colours.header_primary);
+    if (ui.button(caption).hand().clicked())
       ui.ctx().open_url(std::string(discord::addresses::SUPPORT) + "/hc/search?query=official+messages");
     ui.with_layout(Layout::column(), [&](Ui& ui) {
       label(ui, "This chat is reserved for official Discord notifications.", fonts::bold(14), colours.header_primary);

@@ -109,8 +109,7 @@ bool draw_message_box(App& app, Ui& ui, Snowflake channel, bool is_creating) {
                          .width = ui.available_width() - 30,
                          .font = fonts::plain(15),
                          .colour = colours.text_normal,
-                         .hint = Text(hint).font(fonts::plain(15)).colour(colours.text_muted),
-                         .frame = false};
+                         .hint = Text(hint).font(fonts::plain(15)).colour(colours.text_muted)};
     ui.set_min_width(ui.available_width());
     const Response response = rich_text::place_with_tokens(ui, field, app.store(), {.channel_id = channel}).response;
     draw_emoji_button(app, ui, channel, {ui.max_rect().max.x - 10, response.rect.center().y});

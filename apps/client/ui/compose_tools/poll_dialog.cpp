@@ -160,7 +160,6 @@ bool draw_answer(App& app, Ui& ui, Snowflake channel, size_t place, Id id, PollM
                          .colour = colours.text_normal,
                          .hint = Text(hint).colour(colours.text_muted),
                          .char_limit = LONGEST_ANSWER,
-                         .frame = false,
                          .margin = Margin::xy(0, 8)};
     field.show(ui);
   });

@@ -144,7 +144,6 @@ TextEdit::Output draw_field(App& app, Ui& ui, const InputRow& row, float width) 
                       .colour = has_effects ? Colour{} : colours.text_normal,  // the effects paint it
                       .hint =
                           Text(row.placeholder).colour(colours.light ? colours.text_muted : Colour{96, 96, 98, 102}),
-                      .frame = false,
                       .margin = Margin::xy(4, beside_line)};
   name_next(ui, row.placeholder, row.spoken.explanation);
   TextEdit::Output field = rich_text::place_with_tokens(ui, edit, app.store(), {.channel_id = row.channel});

@@ -40,8 +40,7 @@ SearchAnswer draw_search_field(Ui& ui, const Rect& rect, const SearchField& fiel
                         .width = room.width(),
                         .font = font,
                         .colour = colours.text_normal,
-                        .hint = Text(field.hint.shown()).colour(colours.text_muted),
-                        .frame = false};
+                        .hint = Text(field.hint.shown()).colour(colours.text_muted)};
     const Response response = edit.show(ui);
     answer.changed = response.changed();
     answer.submitted = response.lost_focus() && ui.input().key_pressed(Key::Enter);

@@ -152,7 +152,6 @@ bool draw_title_field(App& app, Ui& ui, PostBar& bar, bool may_create) {
                        .colour = colours.header_primary,
                        .hint = Text(name).font(fonts::bold(20)).colour(colours.text_muted),
                        .char_limit = LONGEST_TITLE,
-                       .frame = false,
                        .margin = {}};
   field.show(ui);
   return is_entered;
@@ -208,7 +207,6 @@ void draw_message_field(App& app, Ui& ui, Snowflake forum) {
                        .colour = colours.text_normal,
                        .hint = Text(hint).font(fonts::plain(16)).colour(colours.text_muted),
                        .char_limit = LONGEST_MESSAGE,
-                       .frame = false,
                        .margin = {}};
   const DraftField written{ui.ctx(), field.id, message};
   if (ui.ctx().has_focus(field.id)) composer::take_completion_keys(app, written);

@@ -44,8 +44,7 @@ void draw_name_row(App& app, Ui& ui, std::string& name) {
                                       .id = FIELD,
                                       .width = ui.available_width() - button_room,
                                       .font = fonts::plain(16),
-                                      .hint = std::string(hint),
-                                      .frame = false}
+                                      .hint = std::string(hint)}
                                  .show(ui);
       if (has_appeared && !ui.ctx().focused()) field.request_focus();
       const bool entered = field.lost_focus() && ui.input().key_pressed(Key::Enter);

@@ -133,8 +133,7 @@ void draw_search(Ui& ui, std::string& search) {
                .id = search_id(),
                .width = ui.available_width() - (search.empty() ? 0 : 24),
                .font = fonts::plain(16),
-               .hint = std::string(i18n::translate("Search")),
-               .frame = false}
+               .hint = std::string(i18n::translate("Search"))}
           .show(ui);
       if (search.empty()) return;
       const Rect cross = ui.allocate({18, 18}).rect;

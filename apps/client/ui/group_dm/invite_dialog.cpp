@@ -200,7 +200,6 @@ void draw_chips_and_search(Ui& ui, const store::Store& store, InviteDialog& dial
                       .width = (rest < LEAST_FIELD ? ui.max_rect().width() : rest) - 1,
                       .font = fonts::plain(16),
                       .hint = Text(name).colour(colours.text_muted),
-                      .frame = false,
                       .margin = Margin::same(5)};
   const Response field = edit.show(ui);
   if (had_focus) dialog.wants_focus = false;

@@ -58,7 +58,6 @@ void draw_message_field(App& app, Ui& ui, const ShownPerson& shown, std::string&
                          .font = fonts::plain(14),
                          .colour = shown.colours.text_normal,
                          .hint = Text(hint).colour(shown.colours.text_muted),
-                         .frame = false,
                          .margin = {}};
     rich_text::place_with_tokens(ui, field, app.store(), {});
   });

@@ -195,7 +195,6 @@ void draw_field(Ui& ui, std::string& query) {
              .width = ui.available_width(),
              .font = fonts::plain(18),
              .hint = std::string(question),
-             .frame = false,
              .margin = Margin::same(10)}
         .show(ui);
   });

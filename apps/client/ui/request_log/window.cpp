@@ -56,6 +56,18 @@ void draw_field(Ui& ui, std::string& text, float width) {
              {.text = text, .id = filter_id(), .label = in_field("Filter by method, path or status"), .width = width});
 }
 
+Response draw_pause(Ui& ui, bool is_paused) {
+  const std::string_view caption = i18n::translate(is_paused ? "Paused" : "Pause");
+  const GalleyRef text = Text(caption).layout(ui, ui.available_width());
+  const Response pause = ui.allocate(text->rect.size(), Sense::clicks());
+  const palette::Palette& colours = palette::current();
+  const Colour lit = pause.down() || pause.has_focus() ? colours.accent : colours.bg_selected;
+  if (is_paused || pause.hovered())
+    ui.painter().rect(pause.rect, CornerRadii::same(3), is_paused ? colours.accent.scaled(0.7f) : lit);
+  ui.painter().galley(pause.rect.min, text, colours.text_normal);
+  return pause.describe(WidgetNode::Button, caption);
+}
+
 void draw_filter(Ui& ui, Filter& filter) {
   constexpr float FIELD = 260, ONE_ROW = 700;
   const bool is_narrow = ui.available_width() < ONE_ROW;
@@ -72,7 +84,7 @@ void draw_filter(Ui& ui, Filter& filter) {
     ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
       ui.spacing() = {8, 0};
       const bool paused = filter.latest.has_value();
-      if (ui.selectable(paused, Text(i18n::translate(paused ? "Paused" : "Pause"))).clicked())
+      if (draw_pause(ui, paused).clicked())
         filter.latest = paused ? std::nullopt : std::optional(reqlog::latest_number());
       clear = button(ui, "Clear", {.kind = ButtonKind::Neutral, .min_size = {0, 28}}).clicked();
     });
@@ -118,8 +130,7 @@ void draw(App& app, Context& ctx) {
   if (!log.open || !app.state<prefs::Advanced>().experiments.request_log) return;
   const Window window{.id = Id::of("request_log_window"),
                       .title = std::string(i18n::translate("Request Log")),
-                      .open = &log.open,
-                      .resizable = true,
+                      .open = log.open,
                       .size = {820, 480},
                       .min_size = {560, 280},
                       .frame = frames::dialog(16)};

@@ -92,7 +92,6 @@ Rect draw_field(Ui& ui, Bar& bar, std::string_view place) {
                          .id = bar.field,
                          .width = room.width(),
                          .font = fonts::medium(14),
-                         .frame = false,
                          .margin = Margin::xy(0, 6)};
     field.show(ui);
   });

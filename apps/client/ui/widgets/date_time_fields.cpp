@@ -31,7 +31,7 @@ void draw_date(Ui& ui, Id id, std::chrono::year_month_day& date, const DateTimeL
   ui.style().text_size = look.text_size;
   Visuals& visuals = ui.style().visuals;
   const auto restyle = [&](WidgetLook& widget, Colour line) {
-    widget.fill = widget.weak_fill = colours.input_bg;
+    widget.fill = colours.input_bg;
     widget.corners = CornerRadii::same(7);
     widget.outline = {1, line};
     widget.expansion = -1;  // as the select box beside it has its line
@@ -39,7 +39,6 @@ void draw_date(Ui& ui, Id id, std::chrono::year_month_day& date, const DateTimeL
   restyle(visuals.inactive, colours.border);
   restyle(visuals.hovered, colours.interactive_muted);
   restyle(visuals.active, colours.interactive_muted);
-  restyle(visuals.open, colours.accent);
   toolkit::set_date_language(ui.ctx(), i18n::current_locale());
   const Rect button = DateButton{.date = date, .id = id, .min_size = {ui.available_width(), look.height}}.show(ui).rect;
   if (look.has_calendar_icon)

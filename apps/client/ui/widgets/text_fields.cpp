@@ -72,7 +72,6 @@ FieldAnswer text_field(Ui& ui, const TextField& field) {
                           Text((place == FieldLabel::InField ? name : field.hint).shown()).colour(colours.text_muted),
                       .char_limit = field.limit,
                       .password = field.password,
-                      .frame = false,
                       .margin = *field.icon ? MARGIN_WITH_ICON : FIELD_MARGIN,
                       .interactive = field.enabled};
   const Response response = edit.show(ui);

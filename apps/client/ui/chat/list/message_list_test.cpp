@@ -202,8 +202,7 @@ TEST_CASE("message list: only pictures in view are loaded when a channel opens")
     void forget(std::string_view) override {}
     void forget_all() override {}
     size_t byte_size() const override { return 0; }
-    toolkit::TextureLoad load(Context&, std::string_view address, drawcore::SamplerOptions,
-                              toolkit::SizeHint) override {
+    toolkit::TextureLoad load(Context&, std::string_view address, toolkit::SizeHint) override {
       if (address.contains("picture-")) pictures.emplace(address);
       return toolkit::Pending{};
     }

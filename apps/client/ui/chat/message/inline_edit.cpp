@@ -90,8 +90,7 @@ void draw_inline_edit(App& app, Ui& ui, const Message& message) {
                         .id = field,
                         .multiline = true,
                         .width = ui.available_width(),
-                        .font = fonts::plain(15),
-                        .frame = false};
+                        .font = fonts::plain(15)};
     rich_text::place_with_tokens(ui, edit, app.store(), message)
         .response.describe(WidgetNode::TextEdit, i18n::translate("Edit Message"), typed);
   });

@@ -120,8 +120,7 @@ void draw_note(App& app, Ui& ui, const ShownPerson& shown) {
                        .width = ui.available_width(),
                        .font = fonts::plain(14),
                        .colour = shown.colours.text_normal,
-                       .hint = Text(i18n::translate("Click to add a note")).colour(shown.colours.text_muted).italics(),
-                       .frame = false};
+                       .hint = Text(i18n::translate("Click to add a note")).colour(shown.colours.text_muted).italics()};
   const Response response = field.show(ui);
   if (editor.wanted_for && (shown.profile || shown.error) &&
       std::exchange(editor.wanted_for, std::nullopt) == shown.id()) {

@@ -131,7 +131,6 @@ void draw_name_box(App& app, Ui& ui, const Rect& box, TagSettings& edited) {
                       .colour = colours.text_normal,
                       .hint = Text(SAMPLE_TAG).size(24).colour(colours.text_muted.scaled(0.6f)),
                       .char_limit = 4,
-                      .frame = false,
                       .interactive = edited.tag.has_value()};
   ui.child({.rect = Rect{box.min + Vec2{61, 0}, box.max}, .layout = Layout::row()}, [&](Ui& ui) {
     const Response field = edit.show(ui);
