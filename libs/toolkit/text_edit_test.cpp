@@ -1,3 +1,5 @@
+#include <ctime>
+
 #include <doctest/doctest.h>
 
 #include "toolkit/containers.h"
@@ -341,9 +343,9 @@ TEST_CASE("a megabyte in one line or in many is typed into without a pause") {
   while (text.size() < 1 << 20) text += "lorem ipsum ";
   for (const bool multiline : {false, true}) {
     Typed field(text, multiline);
-    const auto start = std::chrono::steady_clock::now();
+    const std::clock_t start = std::clock();  // of this program alone, however busy the machine is
     for (int i = 0; i < 10; ++i) field.type("x");
-    CHECK(std::chrono::steady_clock::now() - start < std::chrono::milliseconds(500));
+    CHECK(std::clock() - start < CLOCKS_PER_SEC / 2);
     CHECK(field.text.ends_with("lorem ipsum xxxxxxxxxx"));
     field.key(Key::Home, CTRL);
     field.type("At the start: ");

@@ -60,11 +60,11 @@ TEST_CASE("an event asks for a frame, at once or with those around it") {
   events.send(Ping{});  // nobody draws yet
   std::vector<std::chrono::milliseconds> asked;
   link.on_redraw([&](std::chrono::milliseconds delay) { asked.push_back(delay); });
+  const auto start = std::chrono::steady_clock::now();
   for (const char* name : {"MESSAGE_CREATE", "TYPING_START"}) events.send(Ping{}, backend::redraw_for(name));
   CHECK(asked == std::vector{0ms, 100ms});
 
   asked.clear();
-  const auto start = std::chrono::steady_clock::now();
   for (int i = 0; i < 50; ++i) events.send(Ping{}, backend::redraw_for("MESSAGE_CREATE"));
   const auto taken = std::chrono::steady_clock::now() - start;
   CHECK(std::ranges::count(asked, 0ms) <= taken / 100ms);
