@@ -101,4 +101,11 @@ std::map<Id, WaitingField>& waiting_fields(Context& ctx) {
   return ctx.data().get_or_insert<WaitingFields>(Id::of("waiting_fields")).by_id;
 }
 
+TextGaps take_text(Context& ctx, Id field, std::string& text) {
+  TextGaps taken;
+  if (auto waiting = waiting_fields(ctx).extract(field)) taken = std::move(waiting.mapped().gaps);
+  taken.follow(std::exchange(text, {}));
+  return taken;
+}
+
 }

@@ -55,4 +55,7 @@ struct WaitingField {
 };
 std::map<Id, WaitingField>& waiting_fields(Context&);
 
+// Empties a field. What is still to be pasted there goes along with its text.
+TextGaps take_text(Context&, Id field, std::string& text);
+
 }

@@ -85,12 +85,13 @@ struct SentMessage {
   bool is_seen = false;        // that it has failed
 };
 
-// A message that was sent before all that was pasted into it was there, or while another waited for that.
+// A message as its user has sent it, until all that was pasted into it is there.
 struct HeldMessage {
   toolkit::TextGaps written;
   std::vector<FileUpload> files;
   ReplyTarget reply;
-  int64_t send_at = 0;  // as in the draft
+  int64_t send_at = 0;         // as in the draft
+  std::string once_arrived{};  // as in the message on its way
 };
 
 // A text that the service was asked to send later, until it has answered.

@@ -15,6 +15,7 @@
 #include "app/messages/message_actions.h"
 #include "app/messages/outbox.h"
 #include "app/messages/picture_copy.h"
+#include "app/messages/send_message.h"
 #include "app/people/registry.h"
 #include "app/people/shared_activities.h"
 #include "app/remembered_place.h"
@@ -82,6 +83,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     app::follow_slow_mode,
     app::tell_unsent,
     app::find_made_threads,
+    app::send_held_messages,
     app::send_deletions,
     ui::message_requests::load_open_request,
     app::finish_picture_copies,

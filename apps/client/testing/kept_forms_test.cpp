@@ -5,7 +5,7 @@
 #include "app/account/account_switch.h"
 #include "app/account/session.h"
 #include "app/messages/drafts.h"
-#include "app/messages/send_message.h"
+#include "app/messages/message_actions.h"
 #include "app/navigation.h"
 #include "store/messages.h"
 #include "testing/signed_in.h"

@@ -197,12 +197,9 @@ toolkit::Id thread_message(App& app, Snowflake parent) {
 }
 
 drafts::HeldMessage take_new_thread(App& app, Snowflake parent) {
-  auto& waiting = toolkit::waiting_fields(app.ctx());
-  waiting.erase(thread_name(app, parent));
-  drafts::HeldMessage message;
-  if (auto field = waiting.extract(thread_message(app, parent))) message.written = std::move(field.mapped().gaps);
-  message.written.follow(std::exchange(draft(app, parent).thread, {}).message);
-  return message;
+  toolkit::waiting_fields(app.ctx()).erase(thread_name(app, parent));
+  drafts::NewThread thread = std::exchange(draft(app, parent).thread, {});
+  return {.written = toolkit::take_text(app.ctx(), thread_message(app, parent), thread.message)};
 }
 
 KnownDrafts known_drafts(App& app, const AccountId& id) {

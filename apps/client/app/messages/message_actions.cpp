@@ -143,6 +143,23 @@ void vote(App& app, Snowflake channel, Snowflake id, std::vector<uint32_t> answe
   change(app, routes::vote(channel, id, answers), Vote{channel, id, answers}, put_vote, "Couldn't vote: {error}");
 }
 
+void start_reply(App& app, Snowflake channel, Snowflake id) {
+  const Message* replied = store::message(app.store(), channel, id);
+  if (!replied) return;
+  const Snowflake author = replied->author.id;
+  const bool mention = !store::is_me(app.store(), author) && reply_mention_default(plugin_host(app), channel, author);
+  draft(app, channel).reply = {id, mention};
+  app.state<ComposerOrders>().focus = true;
+}
+
+void start_edit(App& app, Snowflake channel, Snowflake id) {
+  const Message* edited = store::message(app.store(), channel, id);
+  if (!edited) return;
+  if (!edited->failed) return open_editor(app, channel, edited->id, edited->content);
+  take_back(app, channel, edited->nonce);
+  app.state<ComposerOrders>().focus = true;
+}
+
 std::optional<Snowflake> save_edit(App& app, Snowflake channel, Snowflake id) {
   const Edit* open = open_edit(app, channel, id);
   if (!open || hold_edit(app, channel, id)) return {};

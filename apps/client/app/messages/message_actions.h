@@ -22,6 +22,9 @@ void toggle_reaction(App&, Snowflake channel, Snowflake message, const ReactionE
 void add_reaction(App&, Snowflake channel, Snowflake message, const ReactionEmoji&);   // one that is mine stays
 void vote(App&, Snowflake channel, Snowflake message, std::vector<uint32_t> answers);  // all of mine; empty: none
 
+void start_reply(App&, Snowflake channel, Snowflake message);
+void start_edit(App&, Snowflake channel, Snowflake message);  // one that couldn't be sent comes back to the message box
+
 // Gives the message when nothing was left of its text: then ask whether to delete it.
 std::optional<Snowflake> save_edit(App&, Snowflake channel, Snowflake message);
 

@@ -1,5 +1,6 @@
 #include "app/messages/send_message.h"
 
+#include <algorithm>
 #include <atomic>
 
 #include "app/awaited_channels.h"
@@ -9,6 +10,7 @@
 #include "app/messages/outgoing_emoji.h"
 #include "app/messages/outgoing_mentions.h"
 #include "app/messages/read_marks.h"
+#include "app/messages/scheduled_messages.h"
 #include "app/navigation.h"
 #include "app/settings/expression_settings.h"
 #include "app/settings/plugins.h"
@@ -16,7 +18,6 @@
 #include "base/text/characters.h"
 #include "local/prefs/chat.h"
 #include "store/channels.h"
-#include "store/messages.h"
 #include "store/users.h"
 #include "text/emoji/emoji.h"
 #include "text/format/local_time.h"
@@ -25,55 +26,12 @@
 namespace app {
 namespace {
 
-using discord::model::Message, drafts::ReplyTarget;
-
-void add_reply(App& app, OutgoingMessage& message, const ReplyTarget& reply) {
-  message.message_reference = {store::guild_of(app.store(), message.channel_id), *reply.message, message.channel_id};
-  if (!reply.mention) message.allowed_mentions.emplace();
+bool is_complete(const HeldMessage& message) {
+  return message.written.all.empty();
 }
 
-// Waits for what is still to be pasted into it, and for those before it that wait for the same.
-bool send_in_turn(App& app, Snowflake channel, drafts::HeldMessage written) {
-  if (!app.store()->me) return false;
-  auto& held = draft(app, channel).held;
-  if (held.empty() && written.written.all.empty()) return send_written(app, channel, std::move(written));
-  held.push_back(std::move(written));
-  return true;
-}
-
-void send_or_keep(App& app, Snowflake channel, const toolkit::TextGaps& text) {
-  if (text.text.empty() && text.all.empty()) return;
-  if (!send_in_turn(app, channel, {.written = text})) give_back_draft(app, channel, {.written = text});
-}
-
-}
-
-Snowflake make_nonce() {
-  static std::atomic<uint64_t> counter = 0;
-  return {discord::model::snowflake_at(format::now_ms()).value | (counter++ & 0xFFF)};
-}
-
-void go_to_newest(App& app) {
-  app.state<StickToNewest>().until = app.ctx().input().time + 1;
-}
-
-std::string as_sent(App& app, Snowflake channel, std::string_view typed) {
-  std::string text = replace_shortcodes(app.store(), channel, typed, app.state<prefs::Chat>().skin_tone);
-  return resolve_mentions(app.store(), channel, std::move(text));
-}
-
-bool send_message(App& app, Snowflake channel, std::string text, std::vector<FileUpload> files) {
-  if (!app.store()->me) return false;
-  drafts::HeldMessage written{.written = {std::move(text)}, .files = std::move(files)};
-  if (place(app).channel == channel) written.reply = std::exchange(draft(app, channel).reply, {});
-  return send_in_turn(app, channel, std::move(written));
-}
-
-bool send_without_reply(App& app, Snowflake channel, std::string text) {
-  return send_in_turn(app, channel, {.written = {std::move(text)}});
-}
-
-bool send_written(App& app, Snowflake channel, drafts::HeldMessage written, std::string once_arrived) {
+// False: a plug-in has blocked it, and the user has been told.
+bool send_now(App& app, Snowflake channel, const HeldMessage& written) {
   if (place(app).channel == channel) {
     app.state<UnreadMarker>() = {};
     go_to_newest(app);
@@ -83,47 +41,111 @@ bool send_written(App& app, Snowflake channel, drafts::HeldMessage written, std:
   OutgoingMessage message{.channel_id = channel,
                           .content = as_sent(app, channel, written.written.text),
                           .nonce = to_string(make_nonce()),
-                          .attachments = std::move(written.files)};
-  if (written.reply.message) add_reply(app, message, written.reply);
-  if (text::trim(message.content).empty() && message.attachments.empty()) return true;
+                          .attachments = written.files};
+  if (const auto& reply = written.reply; reply.message) {
+    message.message_reference = {store::guild_of(app.store(), channel), *reply.message, channel};
+    if (!reply.mention) message.allowed_mentions.emplace();
+  }
   if (!run_before_send_hooks(plugin_host(app), message)) {
     toast(app, "A Plindor plugin blocked this message.");
-    if (auto& reply = draft(app, channel).reply; !reply.message) reply = written.reply;
     return false;
   }
   note_emoji_uses(app, emoji::emoji_use_keys(message.content), EmojiUse::Message);
-  post(app, std::move(message), std::move(once_arrived));
+  post(app, std::move(message), written.once_arrived);
+  return true;
+}
+
+void leave_queue(App& app, Snowflake channel, HeldMessage message) {
+  std::string& text = message.written.text;
+  text = std::string(text::trim(text));
+  if (text.empty() && message.files.empty()) return;
+  const bool is_too_long = utf16_length(text) > length_limit(app);
+  if (is_too_long) toast_error(app, "Your message is too long.");
+  const bool has_left = !is_too_long && (message.send_at ? schedule_message(app, channel, text, message.send_at)
+                                                         : send_now(app, channel, message));
+  if (!has_left) give_back_draft(app, channel, std::move(message));
+}
+
+// As far as the first message that still waits for something.
+void empty_queue(App& app, Snowflake channel, std::vector<HeldMessage>& held) {
+  while (!held.empty() && is_complete(held.front())) {
+    HeldMessage next = std::move(held.front());
+    held.erase(held.begin());
+    leave_queue(app, channel, std::move(next));
+  }
+}
+
+}
+
+void send_message(App& app, Snowflake channel, HeldMessage message) {
+  if (!app.store()->me) return give_back_draft(app, channel, std::move(message));
+  auto& held = draft(app, channel).held;
+  held.push_back(std::move(message));
+  empty_queue(app, channel, held);
+}
+
+bool send_message(App& app, Snowflake channel, std::string text, std::vector<FileUpload> files) {
+  if (!app.store()->me) return false;
+  HeldMessage message{.written = {std::move(text)}, .files = std::move(files)};
+  if (place(app).channel == channel) message.reply = std::exchange(draft(app, channel).reply, {});
+  send_message(app, channel, std::move(message));
   return true;
 }
 
 void message_user(App& app, Snowflake user, toolkit::TextGaps text) {
   const Snowflake channel = conversation_with(app, user);
   open_view(app, {}, channel);
-  send_or_keep(app, channel, text);
+  if (!text.text.empty() || !text.all.empty()) send_message(app, channel, {.written = std::move(text)});
 }
 
 void message_user_in_passing(App& app, Snowflake user, std::string text, std::string once_arrived) {
-  const Snowflake channel = conversation_with(app, user);
-  const drafts::HeldMessage written{.written = {std::move(text)}};
-  if (!app.store()->me || !send_written(app, channel, written, std::move(once_arrived)))
-    give_back_draft(app, channel, written);
+  send_message(app, conversation_with(app, user),
+               {.written = {std::move(text)}, .once_arrived = std::move(once_arrived)});
 }
 
-void start_reply(App& app, Snowflake channel, Snowflake message) {
-  const Message* replied = store::message(app.store(), channel, message);
-  if (!replied) return;
-  const Snowflake author = replied->author.id;
-  const bool mention = !store::is_me(app.store(), author) && reply_mention_default(plugin_host(app), channel, author);
-  draft(app, channel).reply = {message, mention};
-  app.state<ComposerOrders>().focus = true;
+void send_held_messages(App& app, toolkit::Context&) {
+  if (!app.store()->me) return;
+  for (auto& [channel, draft] : own_drafts(app)) empty_queue(app, channel, draft.held);
 }
 
-void start_edit(App& app, Snowflake channel, Snowflake message) {
-  const Message* edited = store::message(app.store(), channel, message);
-  if (!edited) return;
-  if (!edited->failed) return open_editor(app, channel, edited->id, edited->content);
-  take_back(app, channel, edited->nonce);
-  app.state<ComposerOrders>().focus = true;
+void take_back(App& app, Snowflake channel, const HeldMessage& message) {
+  auto& held = draft(app, channel).held;
+  const auto place = held.begin() + (&message - held.data());
+  HeldMessage unsent = std::move(*place);
+  held.erase(place);
+  give_back_draft(app, channel, std::move(unsent));
+}
+
+void stop_waiting(App& app, Snowflake channel) {
+  const auto& held = draft(app, channel).held;
+  for (size_t i = held.size(); i-- > 0;)
+    if (!is_complete(held[i])) take_back(app, channel, held[i]);
+  toolkit::waiting_fields(app.ctx()).erase(message_box(app, channel));
+}
+
+size_t utf16_length(std::string_view text) {
+  size_t units = 0;
+  for (const char byte : text) units += (uint8_t(byte) & 0xC0) != 0x80 ? 1 + (uint8_t(byte) >= 0xF0) : 0;
+  return units;
+}
+
+size_t length_limit(App& app) {
+  const auto& me = app.store()->me;
+  return me && me->premium_type == 2 ? 4000 : 2000;
+}
+
+std::string as_sent(App& app, Snowflake channel, std::string_view typed) {
+  std::string text = replace_shortcodes(app.store(), channel, typed, app.state<prefs::Chat>().skin_tone);
+  return resolve_mentions(app.store(), channel, std::move(text));
+}
+
+Snowflake make_nonce() {
+  static std::atomic<uint64_t> counter = 0;
+  return {discord::model::snowflake_at(format::now_ms()).value | (counter++ & 0xFFF)};
+}
+
+void go_to_newest(App& app) {
+  app.state<StickToNewest>().until = app.ctx().input().time + 1;
 }
 
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -9,36 +10,38 @@
 #include "discord/model/snowflake.h"
 #include "local/drafts.h"
 
+// Sending. Every message goes through the queue of its channel, `held` of its draft: there it waits for what is still
+// to be pasted into it, and for those before it. Then it leaves through the outbox.
 namespace app {
 
-using discord::model::FileUpload, discord::model::Snowflake;
+using discord::model::FileUpload, discord::model::Snowflake, drafts::HeldMessage;
+
+// Shows the message as soon as it leaves, as a copy that gives way to the service's own. What can't leave comes back to
+// the message box, and the user has been told why. White space without files sends nothing.
+void send_message(App&, Snowflake channel, HeldMessage);
+
+// For a text that wasn't typed in a message box, such as a GIF's address. In the open channel it takes the reply that
+// is being written. False: the account isn't there yet, and nothing has happened.
+bool send_message(App&, Snowflake channel, std::string text, std::vector<FileUpload> files = {});
+
+// Opens the direct messages with somebody, and sends the text there, if any.
+void message_user(App&, Snowflake user, toolkit::TextGaps text = {});
+
+// Sends it there without leaving what is open. `once_arrived` is told then.
+void message_user_in_passing(App&, Snowflake user, std::string text, std::string once_arrived = {});
+
+void send_held_messages(App&, toolkit::Context&);             // in every frame: what has waited and is complete by now
+void take_back(App&, Snowflake channel, const HeldMessage&);  // out of the queue, into the message box
+void stop_waiting(App&, Snowflake channel);                   // for whatever is still to be pasted there
+
+size_t utf16_length(std::string_view);  // as the service counts
+size_t length_limit(App&);              // of a message: 2000, or 4000 with Nitro
 
 // What leaves for a text that was typed there: ":octopus:" is the emoji, and "@pebble" mentions her.
 std::string as_sent(App&, Snowflake channel, std::string_view typed);
 
-// Shows the message at once, as a copy that gives way to the service's own. Takes the reply that is being written.
-// White space without files sends nothing. False, and the text is still the caller's: the account isn't there yet, or a
-// plug-in blocked it, and the user has been told.
-bool send_message(App&, Snowflake channel, std::string text, std::vector<FileUpload> files = {});
-
-// The same with a text that wasn't typed into the message box, and so answers nothing.
-bool send_without_reply(App&, Snowflake channel, std::string text);
-
-// The same with one whose text and reply were taken from the draft before. Waits for no other.
-bool send_written(App&, Snowflake channel, drafts::HeldMessage, std::string once_arrived = {});
-
-// Opens the direct messages with them; sends the text there, if any, once all that is pasted into it is there.
-void message_user(App&, Snowflake user, toolkit::TextGaps text = {});
-
-// The same, but the user stays where they are, and is told once it has arrived.
-void message_user_in_passing(App&, Snowflake user, std::string text, std::string once_arrived = {});
-
 // A number shaped like an id of now. As text it is the nonce of a message, from which its copy has its id.
 Snowflake make_nonce();
-
-// What the composer's keys and the message menus start; nothing when the message has gone.
-void start_reply(App&, Snowflake channel, Snowflake message);
-void start_edit(App&, Snowflake channel, Snowflake message);
 
 // The open message list goes to its end, where something that the user has just sent will show.
 void go_to_newest(App&);

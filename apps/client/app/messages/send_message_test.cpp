@@ -2,6 +2,7 @@
 
 #include "app/messages/chat_orders.h"
 #include "app/messages/drafts.h"
+#include "app/messages/message_actions.h"
 #include "app/messages/outgoing_emoji.h"
 #include "app/messages/outgoing_mentions.h"
 #include "app/messages/send_message.h"

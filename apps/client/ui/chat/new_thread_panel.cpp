@@ -56,8 +56,7 @@ void create(App& app, Snowflake channel) {
   const drafts::NewThread& written = app::draft(app, channel).thread;
   const auto made = [channel](App& app, Snowflake thread, const drafts::NewThread& sent) {
     if (!sent.opening.is_left()) app.state<OpenForms>().channels.erase(channel);
-    const std::string first(text::trim(sent.message));
-    if (!app::send_without_reply(app, thread, first)) app::give_back_draft(app, thread, first);
+    app::send_message(app, thread, {.written = {sent.message}});
   };
   const auto ask = [route = routes::create_thread(channel, app::name_of(written), written.is_private)](
                        App& app, std::string key) { app::send(app, route, std::move(key)); };

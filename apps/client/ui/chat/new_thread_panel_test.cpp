@@ -2,7 +2,7 @@
 
 #include "app/account/account_switch.h"
 #include "app/messages/drafts.h"
-#include "app/messages/send_message.h"
+#include "app/messages/message_actions.h"
 #include "app/navigation.h"
 #include "app/settings/plugins.h"
 #include "discord/testing/edits.h"

@@ -7,24 +7,27 @@
 
 #include "app/messages/chat_orders.h"
 #include "app/messages/drafts.h"
+#include "app/messages/scheduled_messages.h"
+#include "app/messages/send_message.h"
 #include "base/text/characters.h"
 #include "store/guilds.h"
 #include "store/names.h"
 #include "style/fonts.h"
 #include "style/legible.h"
 #include "style/palette.h"
+#include "text/format/time_texts.h"
 #include "toolkit/keyboard.h"
 #include "toolkit/text_editor.h"
 #include "toolkit/widget_details.h"
 #include "ui/compose_tools/command_panel.h"
 #include "ui/compose_tools/command_suggestions.h"
-#include "ui/compose_tools/scheduled_send.h"
 #include "ui/composer/add_menu.h"
 #include "ui/composer/completion/completion.h"
 #include "ui/composer/input_row.h"
+#include "ui/composer/keys.h"
+#include "ui/composer/notice_bar.h"
 #include "ui/composer/paste.h"
 #include "ui/composer/reply_bar.h"
-#include "ui/composer/sending.h"
 #include "ui/composer/spelling_marks.h"
 #include "ui/composer/text_menu.h"
 #include "ui/composer/typing_line.h"
@@ -94,13 +97,23 @@ SpokenField spoken_field(App& app, const Channel& channel, const std::string& pl
 // How many characters are left, once that matters.
 void paint_length(App& app, Ui& ui, std::string_view text, const Rect& frame) {
   constexpr int SHOWN_FROM = 200;
-  const auto limit = int(length_limit(app));
+  const auto limit = int(app::length_limit(app));
   if (int(text.size()) + SHOWN_FROM < limit) return;
-  const int left = limit - int(utf16_length(text::trim(text)));
+  const int left = limit - int(app::utf16_length(text::trim(text)));
   if (left > SHOWN_FROM) return;
   const palette::Palette& colours = palette::current();
   ui.painter().text(frame.max - Vec2{10, 4}, RIGHT_BOTTOM, std::to_string(left), fonts::medium(12),
                     left < 0 ? palette::legible(colours.danger) : colours.text_muted);
+}
+
+// While a draft has a time, its text is handed to the service for later instead of being sent.
+void draw_scheduled_bar(App& app, Ui& ui, Snowflake channel) {
+  app::take_back_scheduled(app, channel);
+  auto& send_at = app::draft(app, channel).send_at;
+  if (!send_at) return;
+  const std::string text =
+      i18n::translate_format("Scheduling message for {when}", {{"when", format::schedule_time(send_at)}});
+  if (draw_notice_bar(ui, text, "Cancel scheduling")) send_at = 0;
 }
 
 // A reply's bar stands directly on it. With its line it is as high as the account panel beside it.
@@ -197,7 +210,7 @@ void draw(App& app, Ui& ui, const Channel& channel) {
   follow_orders(app, field);
 
   const bool has_reply = draw_reply_bar(app, ui, channel.id);
-  compose_tools::draw_scheduled_bar(app, ui, channel.id);
+  draw_scheduled_bar(app, ui, channel.id);
   draw_waiting_bar(app, ui, channel.id);
   if (compose_tools::is_command_panel_open(app, channel.id)) {
     draw_command_box(app, ui, channel, has_reply);
@@ -225,7 +238,7 @@ void draw(App& app, Ui& ui, const Channel& channel) {
   if (answer.picker) expression::toggle_picker(app, channel.id, *answer.picker);
   if (answer.apps) start_command(app, channel.id);
   if (answer.attach) toggle_add_menu(app, channel.id, *answer.attach);
-  if (keys.send || answer.send) send(app, channel.id);
+  if (keys.send || answer.send) app.later([id = channel.id](App& app) { send(app, id); });
   if (keys.edit_last) edit_last_message(app, channel.id);
   keep_focus(app, field, whole);
   if (!completion_rect(app) && !compose_tools::command_picker_rect(app))

@@ -7,6 +7,7 @@
 #include "app/mailbox.h"
 #include "app/messages/chat_orders.h"
 #include "app/messages/drafts.h"
+#include "app/messages/message_actions.h"
 #include "app/messages/send_message.h"
 #include "app/requests.h"
 #include "app/settings/plugins.h"

@@ -2,21 +2,17 @@
 
 #include <algorithm>
 #include <optional>
-#include <utility>
 
 #include "app/messages/drafts.h"
 #include "app/messages/message_actions.h"
 #include "app/messages/send_message.h"
 #include "app/toasts.h"
-#include "base/text/characters.h"
 #include "store/channels.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/text_editor.h"
 #include "toolkit/text_gaps.h"
-#include "ui/compose_tools/notice_bar.h"
-#include "ui/compose_tools/scheduled_send.h"
-#include "ui/composer/sending.h"
+#include "ui/composer/notice_bar.h"
 #include "ui/composer/uploads.h"
 #include "ui/profile/popout_host.h"
 #include "ui/widgets/held_press.h"
@@ -27,7 +23,7 @@
 namespace ui::composer {
 namespace {
 
-using app::DraftOfField, drafts::HeldMessage;
+using app::DraftOfField;
 using toolkit::TextGaps, toolkit::WaitingField, toolkit::event::Arrival, toolkit::event::Paste;
 
 void tell_that_it_never_comes(App& app, bool was_sent) {
@@ -37,21 +33,18 @@ void tell_that_it_never_comes(App& app, bool was_sent) {
 
 // True: a message has waited for it.
 bool complete_message(App& app, const Arrival& arrival) {
-  for (auto& [channel, draft] : app::own_drafts(app)) {
-    const auto waits = [&](const HeldMessage& held) { return held.written.holds(arrival.number); };
-    const auto held = std::ranges::find_if(draft.held, waits);
-    if (held == draft.held.end()) continue;
-    held->written.fill(arrival.number, arrival.content ? arrival.content->text : "", held->written.text);
-    if (arrival.content) {
-      attach(app, held->files, arrival.content->files);
+  for (auto& [channel, draft] : app::own_drafts(app))
+    for (drafts::HeldMessage& held : draft.held) {
+      if (!held.written.fill(arrival.number, arrival.content ? arrival.content->text : "", held.written.text)) continue;
+      if (arrival.content) {
+        attach(app, held.files, arrival.content->files);
+        app.ctx().request_redraw();  // it may leave now
+      } else {
+        app::take_back(app, channel, held);
+        tell_that_it_never_comes(app, true);
+      }
       return true;
     }
-    HeldMessage unsent = std::move(*held);
-    draft.held.erase(held);
-    app::give_back_draft(app, channel, std::move(unsent));
-    tell_that_it_never_comes(app, true);
-    return true;
-  }
   return false;
 }
 
@@ -107,37 +100,6 @@ void deliver(App& app, Context& ctx, const Arrival& arrival) {
     if (field.gaps.holds(arrival.number)) return take_in(app, ctx, id, field, arrival);
 }
 
-void send_held(App& app, Snowflake channel, HeldMessage held) {
-  std::string& text = held.written.text;
-  text = std::string(text::trim(text));
-  if (text.empty() && held.files.empty()) return;
-  if (utf16_length(text) > length_limit(app)) {
-    app::toast_error(app, "Your message is too long.");
-    return app::give_back_draft(app, channel, std::move(held));
-  }
-  if (held.send_at) {
-    auto& send_at = app::draft(app, channel).send_at;
-    const int64_t next = std::exchange(send_at, held.send_at);
-    compose_tools::schedule(app, channel, text);
-    if (next) send_at = next;
-  } else if (!app::send_written(app, channel, held)) {
-    app::give_back_draft(app, channel, std::move(held));
-  }
-}
-
-bool is_complete(const HeldMessage& held) {
-  return held.written.all.empty();
-}
-
-void send_complete_messages(App& app) {
-  for (auto& [channel, draft] : app::own_drafts(app))
-    while (!draft.held.empty() && is_complete(draft.held.front())) {
-      HeldMessage next = std::move(draft.held.front());
-      draft.held.erase(draft.held.begin());
-      send_held(app, channel, std::move(next));
-    }
-}
-
 // Messages and edits wait by themselves, and other forms not at all once they are left.
 bool holds_form(App& app, toolkit::Id id, const WaitingField& field) {
   if (field.pass + 1 < app.ctx().frame_nr()) return false;
@@ -164,15 +126,6 @@ struct WaitingBar {
   static constexpr auto lives = app::Lives::Channel;
 };
 
-// The message box waits for nothing any more. What was sent meanwhile comes back to it.
-void stop_waiting(App& app, Snowflake channel) {
-  auto& held = app::draft(app, channel).held;
-  const auto complete = std::ranges::stable_partition(held, std::not_fn(is_complete));
-  for (auto each = complete.begin(); each != held.begin();) app::give_back_draft(app, channel, std::move(*--each));
-  held.erase(held.begin(), complete.begin());
-  toolkit::waiting_fields(app.ctx()).erase(app::message_box(app, channel));
-}
-
 }
 
 void await_dropped(App& app, Snowflake channel, uint64_t number) {
@@ -194,24 +147,6 @@ void take_pasted_files(App& app, Context& ctx, Snowflake channel) {
   });
 }
 
-bool hold_message(App& app, Snowflake channel) {
-  drafts::Draft& draft = app::draft(app, channel);
-  TextGaps written;
-  if (auto field = toolkit::waiting_fields(app.ctx()).extract(app::message_box(app, channel)))
-    written = std::move(field.mapped().gaps);
-  written.follow(draft.text);
-  // A scheduled message leaves files and reply to the next one that is sent.
-  const bool is_sent = !draft.send_at, has_files = is_sent && !draft.files.empty();
-  if (text::trim(draft.text).empty() && written.all.empty() && !has_files) return false;
-  draft.text.clear();
-  draft.held.push_back({.written = std::move(written),
-                        .files = has_files ? take_uploads(app, channel) : std::vector<FileUpload>(),
-                        .reply = is_sent ? std::exchange(draft.reply, {}) : drafts::ReplyTarget(),
-                        .send_at = std::exchange(draft.send_at, 0)});
-  app.later(send_complete_messages);  // the store stays as it is while its messages are being drawn
-  return true;
-}
-
 void draw_waiting_bar(App& app, Ui& ui, Snowflake channel) {
   const bool is_sent = !app::draft(app, channel).held.empty();
   auto& since = app.state<WaitingBar>().since;
@@ -223,7 +158,7 @@ void draw_waiting_bar(App& app, Ui& ui, Snowflake channel) {
   if (ui.input().time - *since < UNNOTICED) return;
   const std::string_view text = i18n::translate(is_sent ? "Your message is sent as soon as what you pasted is there."
                                                         : "What you pasted is on its way.");
-  if (compose_tools::draw_notice_bar(ui, text, "Stop waiting")) stop_waiting(app, channel);
+  if (draw_notice_bar(ui, text, "Stop waiting")) app.later([channel](App& app) { app::stop_waiting(app, channel); });
 }
 
 void draw_waiting_hints(App& app, Context& ctx) {
@@ -277,10 +212,6 @@ void take_arrivals(App& app, Context& ctx) {
     deliver(app, ctx, *arrival);
   }
   forget_closed_fields(app, ctx);
-  const auto is_ready = [](const auto& entry) {
-    return !entry.second.held.empty() && is_complete(entry.second.held.front());
-  };
-  if (app.store()->me && std::ranges::any_of(app::own_drafts(app), is_ready)) app.later(send_complete_messages);
 }
 
 }

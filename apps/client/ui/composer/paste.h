@@ -17,8 +17,6 @@ void take_pasted_files(App&, toolkit::Context&, Snowflake channel);
 // number. They come to where pasting would put them.
 void await_dropped(App&, Snowflake channel, uint64_t number);
 
-// What the message box holds leaves it, and is sent once its gaps are filled. False: there is nothing to send.
-bool hold_message(App&, Snowflake channel);
 void draw_waiting_bar(App&, toolkit::Ui&, Snowflake channel);  // nothing while the message box waits for nothing
 
 void draw_waiting_hints(App&, toolkit::Context&);  // beside the fields of forms

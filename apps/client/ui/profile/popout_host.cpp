@@ -82,19 +82,14 @@ void send_popout_message(App& app) {
   auto& popout = app.state<UserPopout>();
   if (!popout.user) return;
   std::string& written = message_to(app, popout.user->id);
-  std::string text(text::trim(written));
   if (popout.answered) {
+    const std::string text(text::trim(written));
     if (text.empty()) return;
     written.clear();
     return reply_to_status(app, *popout.user, *std::exchange(popout.answered, {}), text);
   }
   const Snowflake user = popout.user->id;
-  toolkit::TextGaps message{std::move(text)};
-  if (auto field = toolkit::waiting_fields(app.ctx()).extract(message_field_id(user))) {
-    message = std::move(field.mapped().gaps);
-    message.follow(written);
-  }
-  written.clear();
+  toolkit::TextGaps message = toolkit::take_text(app.ctx(), message_field_id(user), written);
   popout = {};
   app::message_user(app, user, std::move(message));
 }

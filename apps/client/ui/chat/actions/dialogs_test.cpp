@@ -1,6 +1,6 @@
 #include <doctest/doctest.h>
 
-#include "app/messages/send_message.h"
+#include "app/messages/message_actions.h"
 #include "backend/commands/messages.h"
 #include "backend/events/session.h"
 #include "store/messages.h"

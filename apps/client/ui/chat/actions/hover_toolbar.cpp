@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "app/messages/send_message.h"
+#include "app/messages/message_actions.h"
 #include "media/emoji_images.h"
 #include "store/message_rights.h"
 #include "style/palette.h"

@@ -1,9 +1,5 @@
 #pragma once
 
-#include <cstddef>
-#include <string>
-#include <string_view>
-
 #include "app/app.h"
 #include "discord/model/snowflake.h"
 
@@ -12,10 +8,7 @@ namespace ui::composer {
 
 using discord::model::Snowflake;
 
-size_t utf16_length(std::string_view);  // as the service counts
-size_t length_limit(App&);              // 2000, or 4000 with Nitro
-
-// Now, or when it is scheduled for. Empties the draft, unless there is nothing to send or too much.
+// An action. The text leaves the message box, unless there is nothing to send or too much.
 void send(App&, Snowflake channel);
 void draw_too_long_notice(App&, toolkit::Context&);  // a frame piece: after such a send
 

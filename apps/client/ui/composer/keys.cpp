@@ -1,4 +1,4 @@
-#include "ui/composer/sending.h"
+#include "ui/composer/keys.h"
 
 #include <algorithm>
 #include <chrono>
@@ -20,8 +20,7 @@
 #include "store/users.h"
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "ui/compose_tools/scheduled_send.h"
-#include "ui/composer/paste.h"
+#include "toolkit/text_gaps.h"
 #include "ui/composer/uploads.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/modal.h"
@@ -45,23 +44,25 @@ struct TooLong {
 
 }
 
-size_t utf16_length(std::string_view text) {
-  size_t units = 0;
-  for (const char byte : text) units += (uint8_t(byte) & 0xC0) != 0x80 ? 1 + (uint8_t(byte) >= 0xF0) : 0;
-  return units;
-}
-
-size_t length_limit(App& app) {
-  const auto& me = app.store()->me;
-  return me && me->premium_type == 2 ? 4000 : 2000;
-}
-
 void send(App& app, Snowflake channel) {
-  const size_t length = utf16_length(text::trim(app::draft(app, channel).text)), limit = length_limit(app);
-  if (length > limit)
+  drafts::Draft& draft = app::draft(app, channel);
+  const size_t length = app::utf16_length(text::trim(draft.text)), limit = app::length_limit(app);
+  if (length > limit) {
     app.state<TooLong>() = {length, limit};
-  else if (hold_message(app, channel))
-    app.state<LastTyping>() = {};
+    return;
+  }
+  const Id box = app::message_box(app, channel);
+  const bool is_scheduled = draft.send_at;  // then files and reply wait for the next one that is sent
+  const bool has_files = !is_scheduled && !draft.files.empty();
+  if (length == 0 && !has_files && !toolkit::waiting_fields(app.ctx()).contains(box)) return;
+  app.state<LastTyping>() = {};
+  drafts::HeldMessage message{.written = toolkit::take_text(app.ctx(), box, draft.text),
+                              .send_at = std::exchange(draft.send_at, 0)};
+  if (!is_scheduled) {
+    message.files = take_uploads(app, channel);
+    message.reply = std::exchange(draft.reply, {});
+  }
+  app::send_message(app, channel, std::move(message));
 }
 
 void draw_too_long_notice(App& app, Context& ctx) {

@@ -1,11 +1,11 @@
-#include "ui/compose_tools/notice_bar.h"
+#include "ui/composer/notice_bar.h"
 
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
 
-namespace ui::compose_tools {
+namespace ui::composer {
 
 bool draw_notice_bar(Ui& ui, std::string_view text, const char* cross) {
   constexpr float HEIGHT = 32, MARGIN = 14, CROSS = 28;
