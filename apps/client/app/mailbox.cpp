@@ -19,7 +19,7 @@ struct Mail {
   std::shared_ptr<Box> box = std::make_shared<Box>();
 };
 
-struct MailForDrafts {
+struct MailForAnybody {
   std::shared_ptr<Box> box = std::make_shared<Box>();
   static constexpr auto lives = Lives::Program;
 };
@@ -51,12 +51,12 @@ void run_in_thread(App& app, const char* name, std::function<void(const Mailbox&
   run(name, std::move(work), mailbox(app));
 }
 
-void run_for_drafts(App& app, const char* name, std::function<void(const Mailbox&)> work) {
-  run(name, std::move(work), mailbox_of(app, app.state<MailForDrafts>().box));
+void run_for_anybody(App& app, const char* name, std::function<void(const Mailbox&)> work) {
+  run(name, std::move(work), mailbox_of(app, app.state<MailForAnybody>().box));
 }
 
 void open_mail(App& app, toolkit::Context&) {
-  for (Box* box : {app.state<Mail>().box.get(), app.state<MailForDrafts>().box.get()}) {
+  for (Box* box : {app.state<Mail>().box.get(), app.state<MailForAnybody>().box.get()}) {
     const std::scoped_lock held(box->lock);
     for (Action& action : std::exchange(box->waiting, {})) app.later(std::move(action));
   }

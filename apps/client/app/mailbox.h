@@ -13,8 +13,8 @@ Mailbox mailbox(App&);
 
 void run_in_thread(App&, const char* name, std::function<void(const Mailbox&)> work);  // nobody waits for it
 
-// For what belongs to a draft: its action runs whatever account is signed in by then.
-void run_for_drafts(App&, const char* name, std::function<void(const Mailbox&)> work);
+// Its action runs whatever account is signed in by then, as what belongs to a draft needs it.
+void run_for_anybody(App&, const char* name, std::function<void(const Mailbox&)> work);
 
 void open_mail(App&, toolkit::Context&);  // each frame
 

@@ -5,11 +5,9 @@
 #include <cstring>
 #include <fstream>
 #include <memory>
-#include <mutex>
-#include <thread>
-#include <vector>
 
 #include "app/file_choice.h"
+#include "app/mailbox.h"
 #include "app/toasts.h"
 #include "base/log.h"
 #include "base/result.h"
@@ -27,37 +25,20 @@ namespace {
 
 using Bytes = std::shared_ptr<const std::string>;
 
-// What the threads have to say.
-struct Notices {
-  struct Notice {
-    std::string text;
-    bool is_error = false;
-  };
-  std::mutex lock;
-  std::vector<Notice> list;
-};
-
 struct PictureCopy {
   std::string address;  // empty: nothing to do
   bool to_file = false;
-  std::shared_ptr<Notices> notices = std::make_shared<Notices>();
   static constexpr auto lives = Lives::Program;
 };
 
-// Kept by the thread that does the work.
-struct Reporter {
-  std::shared_ptr<Notices> notices;
-  toolkit::Context ctx;
-
-  void tell(const Result<void>& outcome, const char* success, const char* failure) const {
-    const std::scoped_lock held(notices->lock);
-    if (outcome)
-      notices->list.push_back({std::string(i18n::translate(success))});
-    else
-      notices->list.push_back({i18n::translate_format(failure, {{"e", outcome.error().text}}), true});
-    ctx.request_redraw();
-  }
-};
+void run_and_tell(App& app, std::function<Result<void>()> work, const char* success, const char* failure) {
+  run_for_anybody(app, "talverno-copy", [=](const Mailbox& post) {
+    post([=, outcome = work()](App& app) {
+      if (outcome) return toast(app, success);
+      toast_error(app, i18n::translate_format(failure, {{"e", outcome.error().text}}));
+    });
+  });
+}
 
 // On a full disk the picture that had the name before stays, and no half of the new one. A link stays a link.
 Result<void> write_file(const std::filesystem::path& chosen, const std::string& bytes) {
@@ -78,11 +59,9 @@ Result<void> write_file(const std::filesystem::path& chosen, const std::string& 
   return std::unexpected(base::Error{std::strerror(error.value())});
 }
 
-void save(App& app, const Reporter& reporter, std::string_view address, Bytes bytes) {
-  const auto write = [=](App&, const std::filesystem::path& chosen) {
-    std::thread([=] {
-      reporter.tell(write_file(chosen, *bytes), "Image saved.", "Couldn't save that image: {e}");
-    }).detach();
+void save(App& app, std::string_view address, Bytes bytes) {
+  const auto write = [=](App& app, const std::filesystem::path& chosen) {
+    run_and_tell(app, [=] { return write_file(chosen, *bytes); }, "Image saved.", "Couldn't save that image: {e}");
   };
   choose_place(app, "Save Image", picture_file_name(address, *bytes), write);
 }
@@ -101,13 +80,7 @@ void ask(App& app, std::string_view address, bool to_file) {
   copy.to_file = to_file;
 }
 
-void show_notices(App& app, Notices& notices) {
-  const std::scoped_lock held(notices.lock);
-  for (const auto& [text, is_error] : notices.list) is_error ? toast_error(app, text) : toast(app, text);
-  notices.list.clear();
-}
-
-// No decoder of ours knows it, but it can be saved.
+// No decoder of ours knows this format, but it can be saved.
 bool is_avif(std::string_view bytes) {
   constexpr size_t BOX_SIZE = 4;
   bytes.remove_prefix(std::min(bytes.size(), BOX_SIZE));
@@ -138,7 +111,6 @@ void save_picture(App& app, std::string_view address) {
 
 void finish_picture_copies(App& app, toolkit::Context& ctx) {
   auto& copy = app.state<PictureCopy>();
-  show_notices(app, *copy.notices);
   if (copy.address.empty()) return;
   const toolkit::BytesLoad load = ctx.load_bytes(copy.address);
   if (std::holds_alternative<toolkit::Pending>(load)) return ctx.request_redraw_after(0.1);
@@ -149,11 +121,9 @@ void finish_picture_copies(App& app, toolkit::Context& ctx) {
     log::debug("talverno::media_copy", "media copy: {}: {}", without_query(address), failure ? failure->text : "");
     return toast_error(app, "Couldn't load that image.");
   }
-  const Reporter reporter{copy.notices, ctx};
-  if (copy.to_file) return save(app, reporter, address, loaded->data);
-  std::thread([reporter, bytes = loaded->data] {
-    reporter.tell(to_clipboard(*bytes), "Image copied.", "Couldn't copy that image: {e}");
-  }).detach();
+  if (copy.to_file) return save(app, address, loaded->data);
+  run_and_tell(
+      app, [bytes = loaded->data] { return to_clipboard(*bytes); }, "Image copied.", "Couldn't copy that image: {e}");
 }
 
 std::string picture_file_name(std::string_view address, std::string_view bytes) {

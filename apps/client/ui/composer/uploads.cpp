@@ -145,7 +145,7 @@ void attach(App& app, Snowflake channel, std::vector<FileUpload> files) {
   }
   if (unread.empty()) return;
   // The disk may be slow, or another computer's. Who presses Enter meanwhile sends the file all the same.
-  app::run_for_drafts(app, "talverno-attach", [unread = std::move(unread)](const app::Mailbox& post) {
+  app::run_for_anybody(app, "talverno-attach", [unread = std::move(unread)](const app::Mailbox& post) {
     for (const auto& [number, path] : unread)
       post([number, found = find_file(path)](App& app) { complete(app, number, found); });
   });
