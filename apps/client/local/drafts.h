@@ -69,7 +69,7 @@ struct NewThread {
   bool empty() const { return name.empty() && message.empty() && !is_private; }
 };
 
-// The same of a poll.
+// What was typed into the dialog of a new poll, which is sent and looked for as a thread is.
 struct NewPoll : discord::routes::NewPoll {
   Opening opening{};
   Snowflake newest_before{};
@@ -116,7 +116,7 @@ struct Draft {
   std::vector<AttachedFile> files;
   std::map<Snowflake, Edit> edits;  // by message
   std::map<Snowflake, Deletion> deletions;
-  std::vector<HeldMessage> held;  // the first waits for something pasted, the others for it
+  std::vector<HeldMessage> held;  // the queue: the first waits for something pasted, the others for it
   std::vector<SentMessage> sent;
   std::vector<ScheduledText> scheduled;
   NewThread thread;

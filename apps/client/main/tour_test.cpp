@@ -167,7 +167,7 @@ TEST_CASE("the tour: an update asks before it ends a call") {
 
 TEST_CASE("the tour: the program asks before it gives up attached files") {
   const auto attach_and_quit = [](testing::Server&, SignedIn& ana) {
-    ui::composer::attach_bytes(ana.app, discord::testing::GENERAL, "soup.txt", std::make_shared<std::string>("leek"));
+    ui::composer::attach(ana.app, discord::testing::GENERAL, {{"soup.txt", std::make_shared<std::string>("leek")}});
     ana.app.later(app::quit);
   };
   visit({.sign = "Quit anyway?", .scene = {.arrange = attach_and_quit}}, "ana", {"light", {940, 560}, "de"});

@@ -240,7 +240,7 @@ const Edit* open_edit(App& app, Snowflake channel, Snowflake message) {
   return edit && edit->is_open ? edit : nullptr;
 }
 
-const std::string* saved_edit(App& app, Snowflake channel, Snowflake message) {
+const std::string* edit_on_its_way(App& app, Snowflake channel, Snowflake message) {
   const Edit* edit = find_edit(app, channel, message);
   return edit && edit->is_saving() ? &edit->saved : nullptr;
 }

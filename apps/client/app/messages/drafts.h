@@ -19,8 +19,9 @@ using discord::model::AccountId, discord::model::Snowflake, drafts::Deletion, dr
     drafts::SentMessage;
 
 drafts::Drafts& own_drafts(App&);                  // of the account that is signed in
-Draft& draft(App&, Snowflake channel);             // one of them
+Draft& draft(App&, Snowflake channel);             // empty if nothing is written there
 toolkit::Id message_box(App&, Snowflake channel);  // the field, whose cursor is its TextEditState
+toolkit::Id edit_field(Snowflake message);         // of a message that is being edited
 
 // Visits the drafts of every account, not only of the one that is signed in.
 void for_each_draft(App&, const std::function<void(Snowflake channel, Draft&)>&);
@@ -48,8 +49,6 @@ struct KnownDrafts {
 };
 KnownDrafts known_drafts(App&, const AccountId&);
 
-toolkit::Id edit_field(Snowflake message);
-
 // Puts the text in front of what the message box holds by now. Whoever types there types on.
 void give_back_draft(App&, Snowflake channel, std::string_view text);
 void give_back_draft(App&, Snowflake channel, drafts::HeldMessage);  // also its files, and what it still waits for
@@ -62,9 +61,9 @@ struct EditorInUse {
   static constexpr auto lives = Lives::Channel;
 };
 void open_editor(App&, Snowflake channel, Snowflake message, std::string_view content);
-const Edit* open_edit(App&, Snowflake channel, Snowflake message);          // null: none, or it is being saved
-const std::string* saved_edit(App&, Snowflake channel, Snowflake message);  // on its way to the service; null: nothing
-void close_edit(App&, Snowflake channel, Snowflake message);                // throws away what isn't being saved
+const Edit* open_edit(App&, Snowflake channel, Snowflake message);               // null: none, or it is being saved
+const std::string* edit_on_its_way(App&, Snowflake channel, Snowflake message);  // the new text; null: none
+void close_edit(App&, Snowflake channel, Snowflake message);                     // throws away what isn't being saved
 void end_edit(App&, Snowflake channel, Snowflake message);     // throws away all of it, as the message goes
 void take_over_edit(App&, Snowflake copy, Snowflake message);  // the copy has given way
 bool hold_edit(App&, Snowflake channel, Snowflake message);    // true: it waits for something pasted into it

@@ -12,7 +12,7 @@ struct HistoryState;
 
 namespace app {
 
-// That the service has; 0: none. What waits or has failed stands below it.
+// The last one that the service has; 0: none. Below it stand the user's own that wait or have failed.
 discord::model::Snowflake newest_message(const store::HistoryState&);
 
 // Whether load_older_messages would ask now. Who draws the list's beginning asks in every frame.
@@ -21,7 +21,7 @@ bool can_load_older(const store::HistoryState&);
 // A page is in the store: goes on with what waited for it.
 void history_arrived(App&, discord::model::Snowflake channel);
 
-// It is asked for again by itself, less and less often, for as long as the channel shows.
+// A page that couldn't be read is asked for again by itself, less and less often, for as long as the channel shows.
 void history_failed(App&, discord::model::Snowflake channel, const discord::model::PageQuestion&,
                     const std::string& error);
 

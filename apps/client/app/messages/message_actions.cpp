@@ -216,7 +216,7 @@ std::optional<Message> with_own_changes(App& app, const Message& message) {
     ++deleted.revision;
     return deleted;
   }
-  const std::string* saved = saved_edit(app, message.channel_id, message.id);
+  const std::string* saved = edit_on_its_way(app, message.channel_id, message.id);
   if (!saved || *saved == message.content) return std::nullopt;
   Message edited = message;
   edited.content = *saved;

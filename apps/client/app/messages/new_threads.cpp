@@ -33,7 +33,7 @@ NewThread take_out(App& app, Snowflake parent, const NewThread& sent) {
   return taken;
 }
 
-// It stands before what was typed in the form since.
+// What wasn't made stands before what was typed in the form since.
 void write_on(App& app, Snowflake parent, const NewThread& unsent) {
   NewThread sent = take_out(app, parent, unsent);
   Draft& draft = app::draft(app, parent);

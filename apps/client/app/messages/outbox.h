@@ -17,7 +17,7 @@ namespace app {
 
 using discord::model::OutgoingMessage, discord::model::Snowflake;
 
-// Shows it at once, as a copy that gives way to the service's own. Where the user doesn't see that, a toast tells it.
+// Shows the message at once, as a copy that gives way to the service's own. A text for `once_arrived` is told then.
 void post(App&, OutgoingMessage, std::string once_arrived = {});
 
 void post_again(App&, OutgoingMessage);  // after a refusal, with the same nonce
@@ -25,7 +25,7 @@ void post_again(App&, OutgoingMessage);  // after a refusal, with the same nonce
 void post_edit(App&, Snowflake channel, Snowflake message);  // also of one that hasn't left yet
 
 void message_arrived(App&, Snowflake channel, std::string_view nonce, const discord::model::Message&);
-void find_arrived(App&, Snowflake channel);          // in its list: an answer was lost, perhaps by the last run
+void find_arrived(App&, Snowflake channel);          // by its list, as answers may have been lost with the last run
 bool message_refused(App&, std::string_view nonce);  // false: nobody waits for it any more
 
 // The user has deleted the copy. What has left nevertheless is deleted when it arrives.

@@ -8,7 +8,8 @@ namespace app {
 
 using discord::model::Snowflake;
 
-// They have gone at the service; whoever shows them moves on. What was written for the channel stays its draft.
+// A message or a channel has gone at the service, and whoever shows it moves on. What was written for the channel stays
+// its draft.
 void remove_message(App&, Snowflake channel, Snowflake message);
 void remove_channel(App&, Snowflake channel, store::AsOf);
 

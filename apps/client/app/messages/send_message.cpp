@@ -1,6 +1,5 @@
 #include "app/messages/send_message.h"
 
-#include <algorithm>
 #include <atomic>
 
 #include "app/awaited_channels.h"

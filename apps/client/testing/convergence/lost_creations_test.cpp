@@ -158,7 +158,7 @@ TEST_CASE_FIXTURE(Maker, "what was begun before a reload isn't made a second tim
   }
   SUBCASE("a post with a file, closed by Escape") {
     write_post();
-    ui::composer::attach_bytes(ana.app, QUESTIONS, "rice.txt", std::make_shared<const std::string>("rice"));
+    ui::composer::attach(ana.app, QUESTIONS, {{"rice.txt", std::make_shared<const std::string>("rice")}});
     path = "/channels/113/attachments";
     shows_progress = false;
   }

@@ -165,7 +165,7 @@ TEST_CASE_FIXTURE(Fixture, "what one types beside an open profile is for nobody"
 
 TEST_CASE_FIXTURE(Fixture, "files wait as cards, at most ten, and go with the next message") {
   for (int i = 0; i < 11; ++i)
-    attach_bytes(client.app, channel, "notes.txt", std::make_shared<const std::string>("some words"));
+    attach(client.app, channel, {{"notes.txt", std::make_shared<const std::string>("some words")}});
   frames(2);
   CHECK(shows("You can upload up to 10 files at once."));
   click("Remove attachment");

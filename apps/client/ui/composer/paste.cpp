@@ -78,7 +78,7 @@ bool takes_files(App& app, const DraftOfField& place) {
   return place.part == DraftOfField::MessageBox || (place.part != DraftOfField::Edit && has_posts(app, place.channel));
 }
 
-// The field isn't on the screen, or has no use for it.
+// For a field that isn't on the screen, or has no use for what was pasted.
 void take_in(App& app, Context& ctx, toolkit::Id id, WaitingField& field, const Arrival& arrival) {
   if (!arrival.content) tell_that_it_never_comes(app, false);
   auto place = app::draft_of_field(app, id);

@@ -11,7 +11,7 @@ class Ui;
 
 namespace ui::composer {
 
-// Whom the next message answers. It stands directly on the message box. False: there is no reply.
+// Whom the next message answers. False: there is no reply, and no bar.
 bool draw_reply_bar(App&, toolkit::Ui&, discord::model::Snowflake channel);
 
 std::string spoken_reply(App&, discord::model::Snowflake channel);  // what the bar says; empty: there is none

@@ -104,7 +104,7 @@ class Colours {
   double time_;
 };
 
-// Its feet stay where they are. Answers how far it may reach beyond its place.
+// A letter's feet stay where they are. Answers how far it may reach beyond its place.
 float change(std::span<Vertex> letter, const Motion& motion, const Colours& colours) {
   Rect box = Rect::nothing();
   for (const Vertex& vertex : letter) box = box.united({vertex.pos, vertex.pos});

@@ -64,7 +64,7 @@ FoundFile find_file(const std::filesystem::path& path) {
   return found;
 }
 
-// Its number leads to the draft, whatever is open by now. It may have been sent or removed meanwhile.
+// The file's number leads to its draft, whatever is open by now. It may have been sent or removed meanwhile.
 void complete(App& app, uint64_t number, FoundFile found) {
   app::for_each_draft(app, [&](Snowflake, drafts::Draft& draft) {
     const auto upload = std::ranges::find(draft.files, number, &AttachedFile::number);
@@ -117,10 +117,6 @@ bool draw_card(App& app, Ui& ui, const AttachedFile& upload) {
 void choose_files(App& app, Snowflake channel) {
   app::choose_files(app, "Upload a file",
                     [=](App& app, const app::Paths& files) { attach_files(app, channel, files); });
-}
-
-void attach_bytes(App& app, Snowflake channel, std::string name, std::shared_ptr<const std::string> bytes) {
-  attach(app, channel, std::vector{FileUpload{std::move(name), std::move(bytes)}});
 }
 
 void attach_files(App& app, Snowflake channel, std::span<const std::filesystem::path> paths) {

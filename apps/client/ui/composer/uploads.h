@@ -1,7 +1,6 @@
 #pragma once
 
 #include <filesystem>
-#include <memory>
 #include <span>
 #include <string>
 #include <vector>
@@ -23,8 +22,7 @@ using discord::model::FileUpload, discord::model::Snowflake;
 // At most 10 a channel; what can't be added is told by one toast.
 void attach(App&, Snowflake channel, std::vector<FileUpload>);
 void attach_files(App&, Snowflake channel, std::span<const std::filesystem::path>);
-void choose_files(App&, Snowflake channel);  // the desktop's dialog asks which
-void attach_bytes(App&, Snowflake channel, std::string name, std::shared_ptr<const std::string>);
+void choose_files(App&, Snowflake channel);                                 // the desktop's dialog asks which
 void attach(App&, Snowflake channel, std::span<const toolkit::FileInput>);  // pasted or dropped
 void attach(App&, std::vector<FileUpload>& sent,
             std::span<const toolkit::FileInput>);  // to a message that waits for them

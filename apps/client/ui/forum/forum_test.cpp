@@ -428,7 +428,7 @@ TEST_CASE_FIXTURE(Forum, "a new post needs its tag, survives a refusal with its 
   ben.type(" Rye ");
   ben.key(Key::Enter);
   ben.type("How much water, @dan? ");
-  composer::attach_bytes(ben.app, QUESTIONS, "dough.txt", std::make_shared<const std::string>("wet"));
+  composer::attach(ben.app, QUESTIONS, {{"dough.txt", std::make_shared<const std::string>("wet")}});
   CHECK(ben.shows("Posts here need at least one tag."));
   picture(ben, "composer");
   ben.click("Post");
@@ -477,7 +477,7 @@ TEST_CASE_FIXTURE(Forum, "a post that Escape has closed goes on with the next on
   ben.key(Key::Escape);
   ben.click("New Post");
   ben.type("How long does");
-  composer::attach_bytes(ben.app, QUESTIONS, "rice.txt", std::make_shared<std::string>("basmati"));
+  composer::attach(ben.app, QUESTIONS, {{"rice.txt", std::make_shared<std::string>("basmati")}});
   ben.key(Key::Escape);
   CHECK(forum::searched_name(ben.app, QUESTIONS).empty());
   ben.type("Oats");

@@ -60,7 +60,7 @@ TEST_CASE_FIXTURE(Plugins, "plug-ins: a blocked message keeps its text and its f
   static constexpr plindor::Plugin BLOCKS{
       .before_send = [](plindor::Plugin::Context, plindor::OutgoingMessage&) { return false; }};
   host.entries.push_back({.plugin = &BLOCKS, .enabled = true});
-  ui::composer::attach_bytes(ana.app, channel(), "menu.txt", std::make_shared<const std::string>("soup"));
+  ui::composer::attach(ana.app, channel(), {{"menu.txt", std::make_shared<const std::string>("soup")}});
   ana.click("Message #general");
   ana.type("tonight");
   ana.key(toolkit::Key::Enter);

@@ -61,7 +61,7 @@ TEST_CASE_FIXTURE(Fixture, "the list completes by keyboard and by mouse, and Ent
 
 TEST_CASE_FIXTURE(Fixture, "in a low window the wheel moves the list, not the files that it covers") {
   client.screen.resize({640, 340});
-  attach_bytes(client.app, channel, "notes.txt", std::make_shared<const std::string>("some words"));
+  attach(client.app, channel, {{"notes.txt", std::make_shared<const std::string>("some words")}});
   type(":sm");
   const auto first = [&] {
     for (const auto& painted : client.screen.texts())
