@@ -177,7 +177,7 @@ std::optional<DraftOfField> draft_of_field(App& app, toolkit::Id field) {
     for (auto& [channel, draft] : owner.drafts) {
       const toolkit::Id box = message_box_of(id, channel);
       const auto found = [&](DraftOfField::Part part, std::string& text) {
-        return DraftOfField{draft, id, channel, part, text};
+        return DraftOfField{draft, channel, part, text};
       };
       if (field == box) return found(DraftOfField::MessageBox, draft.text);
       if (field == box.with(THREAD_NAME)) return found(DraftOfField::ThreadName, draft.thread.name);

@@ -35,11 +35,10 @@ drafts::HeldMessage take_new_thread(App&, Snowflake parent);  // its message, an
 struct DraftOfField {
   enum Part : uint8_t { MessageBox, Edit, ThreadName, ThreadMessage };
   Draft& draft;
-  AccountId account;
   Snowflake channel;
   Part part;
   std::string& text;
-  bool waits_by_itself() const { return part == MessageBox || part == Edit; }  // sent before a paste is there
+  bool waits_by_itself() const { return part == MessageBox || part == Edit; }  // for a paste, once Enter has emptied it
 };
 std::optional<DraftOfField> draft_of_field(App&, toolkit::Id);
 

@@ -30,7 +30,7 @@ bool is_complete(const HeldMessage& message) {
 }
 
 // False: a plug-in has blocked it, and the user has been told.
-bool send_now(App& app, Snowflake channel, const HeldMessage& written) {
+bool send_now(App& app, Snowflake channel, const HeldMessage& held) {
   if (place(app).channel == channel) {
     app.state<UnreadMarker>() = {};
     go_to_newest(app);
@@ -38,10 +38,10 @@ bool send_now(App& app, Snowflake channel, const HeldMessage& written) {
   app.state<ScrollAnchors>().by_channel.erase(channel);
 
   OutgoingMessage message{.channel_id = channel,
-                          .content = as_sent(app, channel, written.written.text),
+                          .content = as_sent(app, channel, held.written.text),
                           .nonce = to_string(make_nonce()),
-                          .attachments = written.files};
-  if (const auto& reply = written.reply; reply.message) {
+                          .attachments = held.files};
+  if (const auto& reply = held.reply; reply.message) {
     message.message_reference = {store::guild_of(app.store(), channel), *reply.message, channel};
     if (!reply.mention) message.allowed_mentions.emplace();
   }
@@ -50,7 +50,7 @@ bool send_now(App& app, Snowflake channel, const HeldMessage& written) {
     return false;
   }
   note_emoji_uses(app, emoji::emoji_use_keys(message.content), EmojiUse::Message);
-  post(app, std::move(message), written.once_arrived);
+  post(app, std::move(message), held.once_arrived);
   return true;
 }
 

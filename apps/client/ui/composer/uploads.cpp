@@ -158,9 +158,9 @@ void attach(App& app, Snowflake channel, std::span<const FileInput> files) {
   attach(app, channel, std::move(uploads));
 }
 
-void attach(App& app, std::vector<FileUpload>& sent, std::span<const FileInput> files) {
-  for (const FileInput& file : files.first(room_beside(app, sent.size(), files.size())))
-    sent.push_back(upload_of(file));
+void attach(App& app, std::vector<FileUpload>& held, std::span<const FileInput> files) {
+  for (const FileInput& file : files.first(room_beside(app, held.size(), files.size())))
+    held.push_back(upload_of(file));
 }
 
 std::vector<FileUpload> waiting_uploads(App& app, Snowflake channel) {

@@ -24,8 +24,7 @@ void attach(App&, Snowflake channel, std::vector<FileUpload>);
 void attach_files(App&, Snowflake channel, std::span<const std::filesystem::path>);
 void choose_files(App&, Snowflake channel);                                 // the desktop's dialog asks which
 void attach(App&, Snowflake channel, std::span<const toolkit::FileInput>);  // pasted or dropped
-void attach(App&, std::vector<FileUpload>& sent,
-            std::span<const toolkit::FileInput>);  // to a message that waits for them
+void attach(App&, std::vector<FileUpload>& held, std::span<const toolkit::FileInput>);  // to a message that waits
 FileUpload upload_of(const toolkit::FileInput&);
 
 std::vector<FileUpload> waiting_uploads(App&, Snowflake channel);
