@@ -9,7 +9,7 @@
 // The orb balance in one's own popout, with the ways to the Quests and the Shop.
 namespace ui::accounts {
 
-// In every frame that shows it.
+// Called in every frame that shows the balance.
 std::optional<uint64_t> load_orb_balance(App&);  // none: the service hasn't told it
 bool is_orb_balance_awaited(App&);
 void draw_orbs_menu(App&, Ui&);

@@ -12,7 +12,7 @@ void show_client_card(Ui&, const Rect& icon, const app::ClientUser&);  // the ba
 
 const char* client_tier(int64_t since, int64_t now);  // Unix seconds
 
-// For all that shows badges.
+// The words on badge cards and in the badge window.
 Colour quiet_colour();
 void draw_badge_title(Ui&, std::string_view, const FontSpec&, Colour, float line_height = 18);  // centred
 

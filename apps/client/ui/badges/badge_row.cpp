@@ -47,7 +47,7 @@ Shown collected(App& app, const Badge& badge, bool is_mine) {
           }};
 }
 
-// In a tooltip, which is dark in every theme.
+// The badge's tooltip, which is dark in every theme.
 void draw_description(Ui& ui, const ProfileBadge& badge, const std::string& icon) {
   constexpr Colour QUIET{219, 222, 225, 255};
   ui.row([&](Ui& ui) {
@@ -62,7 +62,7 @@ void draw_description(Ui& ui, const ProfileBadge& badge, const std::string& icon
   });
 }
 
-// Those of others lead to where one gets them.
+// A badge that the service gave to somebody. Badges of others lead to where one gets them.
 Shown given(App& app, const ProfileBadge& badge, bool is_mine) {
   const std::string icon = fmt::format("{}/badge-icons/{}.png", discord::addresses::MEDIA, badge.icon);
   return {badge.description, icon,
@@ -95,7 +95,7 @@ void draw_client_badge(Ui& ui, const Rect& box, Id id, const app::ClientUser& us
     show_client_card(ui, box, user);
 }
 
-// "+2", with their names.
+// "+2" for the badges that have no room; a tooltip names them.
 void draw_count(Ui& ui, const Rect& box, Id id, std::span<const Shown> others, Colour colour) {
   ui.painter().text(box.center(), CENTER, fmt::format("+{}", others.size()), fonts::plain(14), colour);
   side_tooltip(ui, ui.interact(box, id, Sense::hover()), popout::Side::Above, {}, [&](Ui& ui) {

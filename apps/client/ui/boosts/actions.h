@@ -20,7 +20,7 @@ struct BoostDialog {
   auto kept() { return std::tie(); }
 };
 
-// These outlast the page, so that opening it anew can't spend twice.
+// What is being sent outlasts the page, so that opening the page anew can't spend boosts twice.
 struct PendingRequests {
   bool is_toggling = false, is_applying = false;
 };
@@ -28,7 +28,7 @@ struct PendingRequests {
 void show_dialog(App&, Dialog, Snowflake sku = {});
 void show_level_dialog(App&, size_t index);
 
-// For buttons: each of these acts at the end of the frame.
+// Buttons call these functions, which act at the end of the frame.
 void enable_perk(App&, const BoostCatalogue&, const PowerUp&);  // or tells that the boosts aren't enough
 void disable_perk(App&, const BoostCatalogue&, const PowerUp&);
 void open_perk_settings(App&, Snowflake guild, Snowflake sku);

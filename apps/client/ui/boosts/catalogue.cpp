@@ -100,7 +100,7 @@ uint32_t cost_of_unlocked_perks(const BoostCatalogue& catalogue) {
   return sum;
 }
 
-// Those that end first come first.
+// The levels and perks that are about to end, the soonest first.
 std::vector<std::string_view> ending_titles(const BoostCatalogue& catalogue) {
   std::vector<std::pair<int64_t, std::string_view>> ending;
   for (const auto* list : {&catalogue.levels, &catalogue.perks, &catalogue.badge_packs})

@@ -36,7 +36,7 @@
 namespace ui::chat::new_thread {
 namespace {
 
-// What is written in them is in the channels' drafts.
+// The channels with an open form for a new thread. What is written in the form is in the channel's draft.
 struct OpenForms {
   std::set<Snowflake> channels;
 };

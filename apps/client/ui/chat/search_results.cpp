@@ -109,8 +109,8 @@ void draw_found(App& app, Ui& ui, std::span<const Message> hits) {
   }
 }
 
-// Escape closes the panel from wherever nobody writes, also from a message to which one has jumped. In the search field
-// it does so, too.
+// Escape closes the panel from wherever nobody writes, also from a message to which one has jumped. The search field
+// closes it by itself.
 void close_on_escape(App& app, Context& ctx, const Hits& hits) {
   if (is_typing(ctx) || popout::any_open(ctx) || !ctx.input().consume(Key::Escape)) return;
   const auto focused = ctx.focused();

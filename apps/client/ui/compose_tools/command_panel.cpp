@@ -203,7 +203,7 @@ void draw_option(App& app, Ui& ui, Snowflake channel, size_t place, Wishes& wish
         ui, option_id(place), value, *choices,
         {.width = ui.available_width(), .list_height = 240, .text_size = 15, .placeholder = option.description});
   } else if (option.type == option_type::BOOLEAN) {
-    // One that was never touched isn't sent.
+    // A check box that was never touched isn't sent.
     bool on = value == "true";
     const Response box = check_box(ui, on);
     if (box.changed()) value = on ? "true" : "false";

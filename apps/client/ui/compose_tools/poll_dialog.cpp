@@ -71,13 +71,13 @@ std::string name_of(const routes::NewPoll& poll) {
   return std::string(text::trim(poll.question));
 }
 
-// It was still on its way when its account was left or the program ended.
+// Whether the server has made a poll that was on its way when its account was left or the program ended.
 bool was_made(App& app, Snowflake channel, const drafts::NewPoll& poll) {
   if (!poll.newest_before.value || poll.opening.is_sending()) return false;
   return poll.opening.has_arrived() || app::find_created(app, polls_in(channel), name_of(poll), poll.newest_before);
 }
 
-// Also as long as the newest messages, which tell whether it has arrived, aren't known.
+// A poll counts as being posted until the newest messages are known, which tell whether it has arrived.
 bool is_posting(App& app, Snowflake channel, const drafts::NewPoll& poll) {
   const auto* history = store::history(app.store(), channel);
   return poll.opening.is_sending() || (poll.newest_before.value && !(history && history->is_complete()));

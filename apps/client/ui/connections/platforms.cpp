@@ -81,7 +81,7 @@ constexpr Rule RULES[] = {
     {"letterboxd", "films_in_diary_this_year", "{n} Films Logged This Year"},
 };
 
-// The same without a platform's own rules, for the settings.
+// The counts that the settings show of an account, whatever its platform.
 constexpr Rule LINE_RULES[] = {
     {"", "game_count", "{n} Games"},          {"", "item_count_dota2", "{n} Dota 2 Items"},
     {"", "item_count_tf2", "{n} TF2 Items"},  {"", "statuses_count", "{n} Posts"},

@@ -7,7 +7,7 @@
 
 namespace ui::embeds {
 
-// Its address stands in a spoiler that nobody has clicked open.
+// The embed's address stands in a spoiler of the text that nobody has clicked open.
 bool is_covered(App&, const Message&, const EmbedGroup&);
 
 // Pictures, films and cards of what a message links to or an application says, one below the other.

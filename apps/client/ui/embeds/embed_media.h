@@ -7,7 +7,7 @@
 
 namespace ui::embeds {
 
-// As large as it fits into `largest` and the region.
+// A picture or video, as large as it fits into `largest` and the region.
 void draw_embed_picture(App&, Ui&, const EmbedMedia&, Vec2 largest, float radius);
 void draw_embed_video(App&, Ui&, web::EmbedKey, const Embed&, const MediaPlan&, Vec2 largest, float radius);
 

@@ -21,7 +21,7 @@ struct InlineVideo {
   static constexpr auto lives = app::Lives::Channel;
 };
 
-// None: that one doesn't play.
+// The player, if it plays the video of that address; else null.
 InlineVideo* playing_video(App&, std::string_view address);
 
 void play_video(App&, const std::string& address);  // or pauses it, if it is that one
@@ -29,10 +29,10 @@ void toggle_video_mute(App&);
 void play_in_web_view(App&, web::EmbedKey, std::string address,
                       uint32_t background);  // in its place: one plays at most
 
-// Whole, in the middle of the box. False: there is no picture yet.
+// Paints the whole picture into the middle of the box. False: there is none yet.
 bool paint_video(Ui&, InlineVideo&, const Rect& box, float radius);
 
-// Over the whole window, when that was asked for. Notices also when nobody sees the video any more.
+// Draws the video over the whole window if that was asked for. In every frame, since it also lets go a failed video.
 void draw_full_screen_video(App&, Context&);
 
 }

@@ -13,7 +13,7 @@ void paint_spoiler_label(Painter&, const Rect& hidden, bool hovered);
 bool draw_spoiler_cover(Ui&, Vec2 size, std::string_view address);
 bool draw_spoiler_cover(Ui&, const Response& place, const CornerRadii&, std::string_view address);
 
-// Hides a card that has been drawn there. True: clicked.
+// Covers an embed card that has been drawn already. True: clicked.
 bool draw_card_cover(Ui&, const Rect& card, float radius, Id);
 
 // A dark pill with buttons to play the video here and to open it in the browser. The argument says which of them there

@@ -2,7 +2,7 @@
 
 #include "toolkit/painter.h"
 
-// Drawn, so that one shape serves every size.
+// The player's icons are drawn, so that one shape serves every size.
 namespace ui::embeds {
 
 void paint_play_icon(toolkit::Painter&, toolkit::Vec2 center, float size, toolkit::Colour);

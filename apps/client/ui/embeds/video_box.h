@@ -16,7 +16,7 @@ struct Video {
   float radius = 0;
 };
 
-// Plays in place.
+// A video that plays within its message.
 void draw_video_box(App&, Ui&, const Video&);
 void draw_posted_video(App&, Ui&, const EmbedMedia&, Vec2 size);  // an application's, out of its message
 

@@ -14,7 +14,7 @@ struct ControlledVideo {
   bool empty = false;  // the box shows no picture at all
 };
 
-// Over its box: the button that starts it, or the bar of the one that plays.
+// Draws the button that starts a video into its box, or the bar of the video that plays.
 void draw_video_controls(App&, Ui&, const ControlledVideo&);
 
 }

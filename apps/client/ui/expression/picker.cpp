@@ -90,7 +90,7 @@ void draw_tab(App& app, Ui& ui, const Rect& window, Picker& picker) {
   }
 }
 
-// Its right edge is that of the message box.
+// The picker's window ends at the right where the message box ends.
 Rect window_above(const Rect& message_box, const Rect& screen) {
   constexpr float WIDEST = 498, LOWEST = 280, HIGHEST = 486, ABOVE_BOX = 8;
   const Vec2 anchor{message_box.max.x, message_box.min.y};

@@ -110,7 +110,7 @@ std::optional<size_t> open_section(const SectionGrid& grid, const std::set<uint6
   return {};
 }
 
-// Where an arrow key leads. At the ends it stays.
+// The cell to which an arrow key leads; at the ends of the grid the same one.
 Spot beside(const SectionGrid& grid, const std::set<uint64_t>& folded, Spot from, Key arrow) {
   const auto size = [&](size_t section) { return grid.sections[section].end - grid.sections[section].begin; };
   const size_t columns = grid.columns, column = from.place % columns;

@@ -41,7 +41,7 @@ struct GridCell {
   Id id;
 };
 
-// Only what is in view is drawn.
+// Calls `draw_cell` for the cells in view.
 void draw_sections(Ui&, const Rect& body, const SectionGrid&, FunctionRef<void(Ui&, const GridCell&)> draw_cell);
 float grid_width(const Rect& body);                                    // what the rail and the margins leave
 void scroll_to_section(Context&, const SectionGrid&, size_t section);  // in the next frame

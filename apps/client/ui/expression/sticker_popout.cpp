@@ -40,7 +40,7 @@ struct StickerPopout {
   static constexpr auto lives = app::Lives::Channel;
 };
 
-// The answers belong to the requests they came for.
+// Where a sticker comes from. It points into the answers that app::load keeps.
 struct Origin {
   enum Kind : uint8_t { Loading, Unreadable, Pack, Server } kind = Loading;
   const json::Value* details = nullptr;  // of the pack or the server, as far as the service tells them

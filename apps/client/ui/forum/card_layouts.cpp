@@ -28,7 +28,7 @@ void clipped_to(Ui& ui, const Rect& rect, FunctionRef<void()> paint) {
   ui.set_clip_rect(before);
 }
 
-// Behind the pin and the lock.
+// The post's title, behind the signs of a pinned and of a locked post.
 void paint_title(Ui& ui, Vec2 left, float right, const PostCard& card, float text_size, float mark_size,
                  float mark_room) {
   for (const auto& [is_set, icon] : {std::pair{card.pinned, +icons::PIN}, {card.locked, +icons::PRIVATE_TEXT}}) {
@@ -110,7 +110,7 @@ void paint_fade(Painter& painter, const Rect& panel, float top, Colour fill) {
   painter.rect({{inside.min.x, full}, inside.max}, {.sw = 7, .se = 7}, fill);
 }
 
-// In place of a picture.
+// The beginning of the post's text, in place of a picture.
 void paint_text_panel(Ui& ui, const Rect& panel, const PostCard& card, Colour fill) {
   const Rect page{panel.min + Vec2{12, 12}, panel.max - Vec2{12, 1}};
   ui.painter().rect(panel, INNER_CORNERS, fill, {1, palette::current().border});

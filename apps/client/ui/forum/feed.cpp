@@ -33,7 +33,7 @@ std::vector<Message> read_messages(const json::Value& records) {
   return messages;
 }
 
-// Those that the answer doesn't name have gone, or may not be read.
+// Puts the posts' first messages into the store. Messages that the answer leaves out were deleted, or may not be read.
 void take_first_messages(App& app, std::span<const Snowflake> posts, const json::Value& records, AsOf as_of) {
   store::Store& store = app.store();
   std::vector<Message> messages = read_messages(records);
@@ -70,7 +70,7 @@ void show(Feed& feed, Listing& listing, Listing&& now, const app::Loaded<PostPag
   ++feed.revision;
 }
 
-// Of the gateway, and when I joined the server: what is new begins with a store that lacks archived posts.
+// Differs for each gateway session and each membership: both begin with a store that lacks the archived posts.
 uint64_t session_of(const store::Store& store, Snowflake forum) {
   const store::Member* me = store->me ? store::member(store, store::guild_of(store, forum), store->me->id) : nullptr;
   return std::hash<std::string>()(store->gateway_session_id) ^ (me ? me->joined.value : 0);
@@ -95,7 +95,7 @@ app::Loaded<PostPage> load_posts(App& app, Feed& feed, Listing& listing, size_t 
   return page;
 }
 
-// Debounced: it is asked for once typing pauses.
+// Debounced: the service is asked once typing pauses.
 app::Loaded<PostPage> search_by_name(App& app, Feed& feed) {
   constexpr double PAUSE = 0.3;
   const double pause_left = feed.typed_at + PAUSE - app.ctx().input().time;
@@ -126,7 +126,7 @@ void sort(std::vector<const Channel*>& posts, const Feed& feed) {
   std::ranges::sort(posts, std::greater(), [&](const Channel* post) { return order_of(*post, feed); });
 }
 
-// Once the service has answered, those that the gateway tells of count too.
+// The active posts: those that the service has named, and once it has answered those that the gateway tells of.
 std::vector<const Channel*> active_posts(const store::Store& store, const Feed& feed) {
   std::vector<const Channel*> posts;
   if (!feed.active.is_loaded) return posts;
@@ -143,7 +143,7 @@ std::vector<const Channel*> known_posts(const store::Store& store, std::span<con
   return posts;
 }
 
-// Those that the service has named, and others that were archived since, as far back as its pages reach.
+// The posts that the service has named, and others that were archived since, as far back as its pages reach.
 std::vector<const Channel*> archived_posts(const store::Store& store, const Feed& feed) {
   std::vector<const Channel*> posts = known_posts(store, feed.archived.posts);
   if (!feed.archived.is_loaded) return posts;

@@ -106,7 +106,7 @@ void draw_all_tags(App& app, Ui& ui, const Channel& forum) {
     app.later([](App& app) { app.state<Feed>().chosen_tags.clear(); });
 }
 
-// It ends where its opener ends. False: it was closed.
+// The popout with all tags ends at the right where its opener ends. False: it was closed.
 bool show_tag_popout(App& app, Context& ctx, const Channel& forum, const Rect& opener) {
   constexpr float WIDTH = 370;
   Frame frame = frames::popout(16);

@@ -56,7 +56,7 @@ drafts::NewThread& post_in(App& app, Snowflake forum) {
   return app::draft(app, forum).thread;
 }
 
-// While it is on its way, the form holds the next message.
+// The post that the form shows: while one is on its way, that one, since the draft then holds the next.
 drafts::NewThread& shown_post(App& app, Snowflake forum) {
   drafts::NewThread* sent = app::thread_on_its_way(app, forum);
   return sent ? *sent : post_in(app, forum);
@@ -104,7 +104,7 @@ void drop_post(App& app, Snowflake forum) {
   if (PostBar* bar = bar_of(app, forum)) *bar = {.forum = forum};
 }
 
-// By Escape, which is soon pressed: the next one goes on with it.
+// Escape is soon pressed, so the next post goes on with what was written in this one.
 void put_post_away(App& app, Snowflake forum) {
   drafts::NewThread post = post_in(app, forum);
   post.files = composer::waiting_uploads(app, forum);
@@ -182,7 +182,7 @@ void draw_search_row(App& app, Ui& ui, PostBar& bar, bool may_create) {
   const Rect field{row.min + Vec2{46, 0}, row.max - Vec2{button_width + 12, 0}};
   ui.child({.rect = field, .layout = Layout::row()}, [&](Ui& ui) {
     bool is_entered = false;
-    // What would be typed now isn't in the post any more.
+    // A post that is on its way takes no more words.
     ui.enabled_if(!app::thread_on_its_way(app, bar.forum),
                   [&](Ui& ui) { is_entered = draw_title_field(app, ui, bar, may_create); });
     if (!is_entered || text::trim(title_or_search(app, bar)).empty()) return;
@@ -237,7 +237,7 @@ void draw_attach_button(App& app, Ui& ui, const Channel& forum, const PostBar& b
     label(ui, "Posts here need at least one tag.", fonts::plain(14), palette::current().text_muted);
 }
 
-// From the right edge on.
+// "Post" and "Cancel", from the right edge on.
 void draw_post_buttons(App& app, Ui& ui, const Channel& forum, const PostBar& bar) {
   const ButtonLook post{.enabled = can_post(app, forum), .min_size = {64, ROW}, .bold = false};
   if (button(ui, app::thread_on_its_way(app, forum.id) ? "Posting…" : "Post", post).clicked())

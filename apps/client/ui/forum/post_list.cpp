@@ -23,7 +23,7 @@ namespace {
 
 constexpr float GAP = 16;
 
-// What was asked for; another question has another order.
+// What the list was asked for. Another question gets the posts in an order of its own.
 struct Question {
   Snowflake forum;
   discord::routes::PostFilter filter;
@@ -93,7 +93,7 @@ const Grid& laid_out(App& app, const Channel& forum, float width, bool shows_beg
   return grid;
 }
 
-// What stands below the title.
+// What a screen reader says of a post after its title.
 std::string spoken_details(const PostCard& card) {
   std::string details(card.author_name);
   const auto add = [&](std::string_view part) {

@@ -67,7 +67,7 @@ void dismiss_a_while_after_all_is_done(App& app, Snowflake forum, bool is_all_do
     app.later([=](App& app) { dismiss(app, forum); });
 }
 
-// What somebody with only that role may do there.
+// What somebody who has only that role may do in the forum.
 Permissions role_permissions(const Guild& guild, const Channel& forum, const Role& role) {
   Permissions given = role.permissions;
   if (const auto everyone = std::ranges::find(guild.roles, guild.id, &Role::id); everyone != guild.roles.end())
@@ -161,7 +161,7 @@ void paint_mark(Painter& painter, Vec2 center, const SetupItem& item) {
   }
 }
 
-// As many as fit.
+// Paints as many roles as fit into the room.
 void paint_role_chips(Ui& ui, Rect room, const std::vector<const Role*>& roles) {
   constexpr uint32_t PLAIN = 0xC4C9CE;
   const palette::Palette& colours = palette::current();

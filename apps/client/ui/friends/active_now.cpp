@@ -18,7 +18,7 @@ bool is_friend(const store::Store& store, Snowflake user) {
   return store::relationship_type(store, user) == RelationshipType::Friend;
 }
 
-// Those with the most people first.
+// Voice channels with friends in them, those with the most people first.
 std::vector<VoiceCard> voice_cards(const store::Store& store) {
   std::vector<VoiceCard> cards;
   for (const auto& [channel, people] : store->voice_channel_members) {

@@ -105,7 +105,7 @@ class Row {
     return draw_round_button(ui_, button_center(number), Id::of("friend_btn", id_, number), button).clicked();
   }
 
-  // In place of the buttons.
+  // A spinner in place of the buttons, while the answer to one of them is awaited.
   void draw_waiting() {
     const bool has_two = relation_ == RelationshipType::Incoming || relation_ == RelationshipType::Friend;
     const float shift = has_two ? BUTTON_STEP / 2 : 0;

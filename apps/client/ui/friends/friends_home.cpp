@@ -72,7 +72,7 @@ bool belongs(const store::Store& store, List list, const Relationship& relations
   return false;
 }
 
-// By name; one's own requests after those of others.
+// Lists people by name, and the user's own requests after those of others.
 void list_people(const store::Store& store, Page& page, const std::string& search) {
   const store::Revisions& revisions = store->revisions;
   const std::tuple sources{page.list, search, revisions.relationships, revisions.people, revisions.presences};
@@ -145,7 +145,7 @@ void draw_search(Ui& ui, std::string& search) {
   });
 }
 
-// Where it is noted that the user has read the notice.
+// The file that notes that the user has dismissed the notice about blocked people.
 std::filesystem::path marker() {
   return data_folders::config() / "blocked-notice-dismissed";
 }

@@ -21,7 +21,7 @@ void mark_servers_read(App& app, std::span<const Snowflake> guilds) {
 
   commands::AckMessages read;
   for (const Snowflake channel : unread) {
-    // The open one is also let go, in case it was kept unread by hand.
+    // The open channel may be kept unread by hand, which ends, too.
     if (channel == app::place(app).channel) {
       app::mark_channel_read(app, channel);
       continue;

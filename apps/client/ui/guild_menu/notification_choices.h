@@ -38,7 +38,7 @@ inline Mute mute_for(int64_t seconds) {
           .until = seconds < 1 ? "" : format::timestamp_of(format::now_ms() + seconds * 1000)};
 }
 
-// Turned round when chosen.
+// A menu row with a check mark; choosing it turns the setting round.
 struct Switch {
   const char* name;
   bool (*is_on)(const GuildNotifications&);

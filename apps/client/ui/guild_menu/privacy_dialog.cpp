@@ -13,7 +13,7 @@ struct PrivacySettings {
   std::optional<Snowflake> guild;
 };
 
-// Each is on unless the account's list names the server.
+// A switch of the privacy dialog. It is on unless the account's `list` names the server.
 struct Allowance {
   const char *title, *description, *list;
 };

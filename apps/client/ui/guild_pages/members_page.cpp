@@ -84,7 +84,7 @@ void draw_join_method(Ui& ui, const Rect& cell, const FoundMember& member) {
   write(ui, pill, method.text, fonts::plain(13), colours.text_normal, indent);
 }
 
-// The highest first.
+// The member's roles, the highest first.
 std::vector<const Role*> roles_of(const Guild& guild, const FoundMember& member) {
   std::vector<const Role*> held;
   for (const Role& role : guild.roles)

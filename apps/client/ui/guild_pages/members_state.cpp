@@ -32,7 +32,7 @@ void wait_for_index(Context& ctx, MemberSearch& search, const app::Loaded<FoundM
 
 using Members = std::vector<const FoundMember*>;
 
-// That many members from either end, or what there is of them. More are asked for once those before them are there.
+// The first or last `count` members, or as many of them as are loaded. Each request waits for the one before it.
 Members load_members(App& app, MemberSearch& search, bool from_end, size_t count) {
   constexpr uint32_t AT_ONCE = 250, AT_MOST = 1000;
   const uint32_t sort = from_end ? NEWEST_FIRST + OLDEST_FIRST - search.sort : search.sort;

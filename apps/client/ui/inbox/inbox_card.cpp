@@ -19,7 +19,7 @@
 namespace ui::inbox {
 namespace {
 
-// Pictures and texts stand below those of the channel.
+// Authors' pictures and texts stand below the channel's icon and name.
 constexpr float SIDE = 16, TO_TEXT = SIDE + 40 + 16;
 
 struct Origin {

@@ -45,7 +45,7 @@ struct DroppedFiles {
   size_t place = 0;  // of their field
 };
 
-// Of a user who writes instead of waiting for the form. Their words must not go on in it.
+// A user who writes instead of waiting for the form gets it when they pause: their words must not go on in it.
 struct Deeds {
   uint64_t count = 0;
   double last = 0;  // the input's time
@@ -152,7 +152,7 @@ void browse(App& app, size_t place, const UploadInput& input) {
                     app::while_open<FormDialog>(app, chosen), {several, types_text(input), input.allowed_exts});
 }
 
-// The first upload field with room.
+// Dropped files go to the first upload field with room.
 std::optional<size_t> drop_target(const FormDialog& dialog) {
   if (dialog.opening.is_sending()) return {};
   for (size_t i = 0; i < dialog.fields.size(); ++i) {
@@ -162,7 +162,7 @@ std::optional<size_t> drop_target(const FormDialog& dialog) {
   return {};
 }
 
-// They go to the field that had room when they were let go, however late they come.
+// Dropped files go to the field that had room when they were let go, however late they are read.
 void take_dropped_files(FormDialog& dialog, Context& ctx) {
   if (open_layers::front_window(ctx) == Id::of(FORM))
     if (const auto number = std::exchange(toolkit::dropped(ctx), {}))

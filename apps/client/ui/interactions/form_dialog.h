@@ -10,12 +10,12 @@
 // The form with which an application answers a command or a click.
 namespace ui::interactions {
 
-// In place of the one that is open. To somebody who has gone on since they `asked` it shows when they next pause.
+// Opens a form in place of the open one. To somebody who has gone on since they `asked` it shows when they next pause.
 void open_form(App&, ModalForm, app::Moment asked);
 bool is_form_open(App&);
 void draw_form(App&, Context&);
 
-// True: the form was waiting for that one.
+// Ends the sending of the form with that nonce. False: the form isn't waiting for it.
 bool finish_submission(App&, std::string_view nonce, bool succeeded);
 
 }

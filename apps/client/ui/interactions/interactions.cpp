@@ -39,7 +39,7 @@ const Pending* pending_of(App& app, Snowflake message) {
   return found == pending.end() ? nullptr : &*found;
 }
 
-// Not every answer carries one.
+// The nonce of the interaction that is answered; empty: not every answer carries one.
 std::string nonce_in(json::Reader& dispatch) {
   return std::string(dispatch.get<json::Value>("nonce").text());
 }

@@ -32,7 +32,7 @@ enum class Waiting : uint8_t { No, ForThis, ForAnother };  // of the same messag
 Waiting waiting(App&, Snowflake message, std::string_view custom_id);
 bool has_failed(App&, Snowflake message);
 
-// True: a click or a form was waiting for that one.
+// Ends the interaction with that nonce. False: neither a click nor a form is waiting for it.
 bool finish(App&, std::string_view nonce, bool succeeded);
 
 void interaction_accepted(App&, json::Reader&);

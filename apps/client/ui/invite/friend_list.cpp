@@ -31,7 +31,7 @@ constexpr float ROW_HEIGHT = 48;
 
 using People = std::vector<const User*>;
 
-// Those of the latest conversations first, then the other friends by name.
+// The people of the latest conversations, then the other friends by name.
 People acquaintances(const store::Store& store) {
   People people;
   std::unordered_set<Snowflake> taken;

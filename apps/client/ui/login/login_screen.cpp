@@ -45,7 +45,7 @@ std::string_view notice_text(App& app) {
   return screen.adds_account ? i18n::translate("Sign in to add an account") : "";
 }
 
-// Returns its lower edge.
+// Answers the notice's lower edge.
 float draw_notice(App& app, Ui& ui) {
   constexpr float TO_TEXT = 72, PADDING = 18, LOWEST = 36;
   const Rect all = ui.max_rect();
@@ -62,7 +62,7 @@ float draw_notice(App& app, Ui& ui) {
   return strip.max.y;
 }
 
-// The first one that is still empty; after a refusal none is, and the password is the likeliest to be wrong.
+// The first field that is still empty; after a refusal none is, and the password is the likeliest to be wrong.
 const std::string& field_to_fill(const ServerForm& form) {
   if (form.server.empty()) return form.server;
   if (form.login.empty()) return form.login;

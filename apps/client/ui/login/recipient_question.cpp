@@ -22,7 +22,7 @@ struct Question {
   app::Action confirmed;
 };
 
-// The running session tries again and again to connect.
+// The stranger about whom the user was asked last: the running session tries to connect again and again, and asks once.
 struct AskedAbout {
   std::string stranger;
 };

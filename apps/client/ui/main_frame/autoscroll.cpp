@@ -40,7 +40,7 @@ struct Autoscroll {
   static constexpr auto lives = app::Lives::Program;
 };
 
-// How the interface learns where the pointer is, once it may know again.
+// The event by which the interface learns where the pointer is, once the scrolling has ended.
 Event where_it_is(const Autoscroll& scroll) {
   if (scroll.pointer_gone) return event::PointerGone{};
   return event::PointerMoved{scroll.pointer};
@@ -60,7 +60,7 @@ struct Filter {
     kept.push_back(where_it_is(scroll));
   }
 
-  // Each answers whether the event goes on to the interface.
+  // Each `take` answers whether the event goes on to the interface.
   bool take(const event::PointerMoved& move) {
     if (!scroll.on) return true;
     scroll.pointer = move.pos;
@@ -125,7 +125,7 @@ void ask_who_scrolls(Autoscroll& scroll, Context& ctx) {
   ctx.request_redraw();
 }
 
-// Whoever scrolled took the movement away. False: not known yet, or nothing scrolls here.
+// The area that scrolled has taken the movement out of the input. False: it isn't known yet, or nothing scrolls here.
 bool hear_who_scrolls(Autoscroll& scroll, Context& ctx) {
   const Vec2 left = ctx.input().scroll_delta;
   scroll.answered.x |= left.x == 0;

@@ -91,7 +91,7 @@ void draw(App& app, Context& ctx) {
       ui.spacing() = {0, GAP};
       const auto is_here = [=](const app::Toast& toast) { return toast.stays == stays; };
       for (const app::Toast& toast : toasts | std::views::filter(is_here) | std::views::drop(waiting)) {
-        // It keeps its id when an older one goes, or a screen reader would say it again.
+        // A toast keeps its id when an older one goes, or a screen reader would say it again.
         const Id own = toast.about.value ? toast.about : Id::of(toast.since.time_since_epoch().count());
         ui.scope(own.with("toast"), [&](Ui& ui) { draw_toast(app, ui, toast); });
       }

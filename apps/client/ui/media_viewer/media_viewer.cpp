@@ -91,7 +91,7 @@ void draw_links(App& app, Ui& ui, const Shown& shown) {
   });
 }
 
-// On a slow line the large picture takes its time. Asked for so small, the other is never loaded anew.
+// The small picture stands in while the large one loads. Asked for in the least size, it is never loaded anew.
 void paint_preview(Ui& ui, const Rect& rect, const std::string& address, bool is_all) {
   const TextureLoad load = address.empty() ? NotSupported{} : ui.ctx().load_texture(address, {.pixels = Vec2{1, 1}});
   const auto* texture = std::get_if<Texture>(&load);

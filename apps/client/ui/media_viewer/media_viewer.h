@@ -10,7 +10,7 @@ namespace ui::media_viewer {
 
 struct Shown {
   std::string address;
-  std::string preview{};  // the small picture that was clicked, until that one is there
+  std::string preview{};  // the small picture that was clicked, until the large one is there
   std::string link;       // what "Copy Link" copies
   std::string description{};
   std::string video{};  // an animation, in place of the picture once it plays

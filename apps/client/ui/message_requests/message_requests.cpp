@@ -123,7 +123,7 @@ std::vector<const Channel*> requests(const store::Store& store, bool spam) {
   return found;
 }
 
-// Those with a message since they were last fetched.
+// Fetches the first lines of the requests that have got a message since they were last fetched.
 void fetch_previews(App& app) {
   auto& previews = app.state<Page>().previews;
   std::vector<Snowflake> outdated;

@@ -31,7 +31,7 @@ using Answered = app::Callback<bool>;
 void edit_member(App&, discord::model::Snowflake guild, const routes::Route<json::Value>&, const char* failure,
                  std::string success, Answered = {});
 
-// The same for a kick or a ban.
+// Like `run`, for a kick or a ban.
 void remove_member(App&, const Member&, const routes::Route<>&, const char* failure, std::string success, Answered);
 
 // Who has left or was removed, by anybody. Lists of members take them out.
@@ -43,10 +43,10 @@ void note_membership(App&, const Member&, bool is_member);
 void member_left(App&, json::Reader&, AsOf);  // dispatches
 void member_joined(App&, json::Reader&, AsOf);
 
-// What the service tells of a member now.
+// Puts into the store what the service tells of a member.
 void apply_member(App&, discord::model::Snowflake guild, const json::Value&, AsOf);
 
-// The same from a member search; the member menu then needn't look them up.
+// Like `apply_member`, for what a member search has found: the member menu then needn't look them up.
 void take_found_member(App&, discord::model::Snowflake guild, const json::Value&, AsOf);
 bool note_looked_up(App&, discord::model::Snowflake guild, discord::model::Snowflake user);  // false: was already
 

@@ -33,7 +33,7 @@ void paint_background(Ui& ui, const ShownPerson& shown, const Rect& body, float 
   }
 }
 
-// Only the edges that don't lie on the window's own.
+// Paints the edges of the profile that don't lie on the window's own.
 void paint_edges(Painter& painter, const Rect& body, const FullProfilePlan& plan) {
   const LineStyle line{1, palette::faint(41)};
   const auto [min, max] = body.grown(-0.5f);

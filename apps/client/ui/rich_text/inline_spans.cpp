@@ -81,7 +81,7 @@ class SpoilerCovers {
     if (is_lit) lit_ = spoiler;
   }
 
-  // Once all of them are known.
+  // Paints the covers, once all pieces of their spoilers are known.
   void paint(Painter& painter) const {
     for (const auto& [spoiler, box, slot] : covers_)
       painter.set(slot, {drawcore::shape::RectangleSpec{
@@ -98,7 +98,7 @@ class SpoilerCovers {
   std::optional<uint64_t> lit_;
 };
 
-// Says span by span what stands in the line.
+// Writes a text's spans into a TextLine.
 class SpanWriter {
  public:
   SpanWriter(App& app, Ui& ui, const Message& message, const LineLook& look, float most_width)
@@ -309,7 +309,7 @@ class SpanWriter {
     line_.add_room(margin, edge);
   }
 
-  // Of an icon that stands in the middle beside letters.
+  // The ascent of an icon that stands in the middle beside letters.
   float ascent_in_middle(const FontSpec& sign, const FontSpec& letters) const {
     Context& ctx = ui_.ctx();
     const float top = ascent_ - ctx.fonts().ascent(letters);

@@ -25,7 +25,7 @@ std::string plain_token(const store::Store& store, const Message& message, std::
 
 const User* mentioned_user(const store::Store& store, const Message& message, Snowflake id) {
   if (const User* known = store::user(store, id)) return known;
-  // As they were when it was written.
+  // The message names the people it mentions as they were when it was written.
   const auto mentioned = std::ranges::find(message.mentions, id, &User::id);
   return mentioned == message.mentions.end() ? nullptr : &*mentioned;
 }

@@ -24,7 +24,7 @@ app::MessageCopies* hits(App& app) {
   return hits ? &hits->found.messages : nullptr;
 }
 
-// All channels of a server were searched, or one conversation.
+// The results show in every channel of the server that was searched, or in the one conversation.
 bool is_open(App& app, const Search& search) {
   const app::Place& place = app::place(app);
   if (!search.guild) return place.channel == search.channel;

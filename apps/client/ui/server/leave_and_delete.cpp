@@ -44,7 +44,7 @@ modal::Answer ask(Context& ctx, std::string_view id, const Caption& title, const
 }
 
 void leave(App& app, Snowflake guild) {
-  // Else the call would end as if somebody had thrown them out.
+  // A call in the server is left first, or it would end as if somebody had thrown the user out.
   if (voice_call::is_in_guild(app, guild)) voice_call::leave_voice(app);
   app::send<LeaveDialog>(app, routes::leave_guild(guild),
                          [](App& app, LeaveDialog* dialog, const ApiResult<void>& answer) {

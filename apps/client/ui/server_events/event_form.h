@@ -29,7 +29,7 @@ struct EventForm {
   bool operator==(const EventForm&) const = default;
 };
 
-// Who only manages those of others may not.
+// Whoever may only manage the events of others can't create any.
 bool can_create_events(const store::Store&, Snowflake guild);
 
 // The stage and voice channels that I may see, by position. Good until the store changes.
@@ -39,13 +39,13 @@ std::vector<const Channel*> event_channel_choices(const store::Store&, Snowflake
 bool can_host(const Channel&, EventPlace);
 std::optional<Snowflake> first_channel_for(EventChannels, EventPlace);
 
-// In the first voice channel if there is one, for an hour from a full hour that is 30 to 90 minutes away.
+// In the first voice channel if there is one; begins at a full hour that is 30 to 90 minutes away, and takes an hour.
 EventForm new_event_form(EventChannels, int64_t now_ms);
 
 // The English text of the first thing that keeps the user from leaving the form's step. Null: nothing does.
 const char* validate_event_step(const EventForm&, int64_t now_ms);
 
-// With trimmed texts. A time that doesn't exist is left empty.
+// The event that the form describes, with trimmed texts. A time that doesn't exist is left empty.
 ScheduledEvent planned_event(const EventForm&);
 
 }

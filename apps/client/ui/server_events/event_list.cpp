@@ -42,7 +42,7 @@ ListAnswer draw_header(Ui& ui, bool can_create) {
   return close_button_at(ui, cross, Id::of("events_close"), {.radius = 14}).clicked() ? ListAnswer::Closed : answer;
 }
 
-// At least that high; the body starts below `above`.
+// A notice is at least `height` high, and its body starts `above` below the top.
 void draw_notice(Ui& ui, float height, float above, Body body) {
   Frame{.inner = Margin::xy(16, 0)}.show(ui, [&](Ui& ui) {
     ui.sized({ui.available_width(), height}, Layout::column(Align::Center), [&](Ui& ui) {

@@ -127,7 +127,7 @@ void draw_places(Ui& ui, EventChannels channels, EventForm& form) {
   }
 }
 
-// This step and the next answer whether Enter was pressed in their one-line field.
+// Steps with a one-line field answer whether Enter was pressed in it.
 bool draw_location_step(Ui& ui, const store::Store& store, EventChannels channels, EventForm& form) {
   draw_places(ui, channels, form);
   ui.space(14);

@@ -14,7 +14,7 @@ namespace ui::server_settings {
 std::vector<const Channel*> sorted_channels(const store::Store&, Snowflake guild, std::initializer_list<ChannelType>,
                                             std::optional<Snowflake> chosen = {});
 
-// The same for a select_box, each with its icon and its category. `none`, if given, is the first choice.
+// `sorted_channels` for a select_box, each with its icon and its category. `none`, if given, is the first choice.
 using ChannelChoice = Choice<std::optional<Snowflake>>;
 std::vector<ChannelChoice> channel_choices(const store::Store&, Snowflake guild, std::initializer_list<ChannelType>,
                                            std::optional<Snowflake> chosen, const Caption& none = {});

@@ -5,7 +5,7 @@
 // Where the tabs of a server's settings send the user on.
 namespace ui::server_settings {
 
-// Both are refused while there are unsaved changes.
+// Unsaved changes keep the user from leaving for another page.
 void leave_for_boosts(App&);
 void leave_for_badge_packs(App&);
 

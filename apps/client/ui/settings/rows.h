@@ -16,7 +16,7 @@ template <class T> void preference_row(App&, Ui&, const Caption& title, T& value
 void preference_row(App&, Ui&, const Caption& title, float& value, std::span<const uint32_t> stops,
                     std::string (*text)(uint32_t));
 
-// What the pages are laid out with.
+// The pieces that settings pages are laid out with.
 void card(Ui&, Body);  // with room below it
 void note(Ui&, const Caption&);
 void title_and_note(Ui&, const Caption& title, const Caption& note);

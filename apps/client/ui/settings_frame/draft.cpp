@@ -46,7 +46,7 @@ std::string_view warning_of(const AnyDraft& draft) {
                                  : std::string_view(draft.came_back);
 }
 
-// In a narrow window or a wordy language it takes two smaller lines.
+// In a narrow window or a wordy language the warning takes two smaller lines.
 void paint_warning(Ui& ui, const Rect& room, std::string_view warning, Colour ink) {
   const bool fits = caption_size(ui.painter(), warning, fonts::bold(15)).x < room.width();
   TextJob job{.max_width = std::max(room.width(), 1.f), .max_rows = 2};
@@ -117,8 +117,8 @@ void draw_unsaved_bar(App& app, Ui& ui, const Rect& place) {
                     .line = {1, colours.border},
                     .shadow = {.offset = {0, 6}, .blur = 20, .colour = palette::black(120)}};
   const Rect bar = place.moved({alarmed ? shake(since) : 0, 0});
-  // It covers the rows below it. When leaving was refused it has the focus: the warning is heard, and Tab goes on to
-  // the buttons.
+  // The bar covers the rows below it. When leaving was refused the bar has the focus: the warning is heard, and Tab
+  // goes on to the buttons.
   ui.interact(bar, UNSAVED_BAR, {.click = true, .focusable = ui.ctx().has_focus(UNSAVED_BAR)})
       .describe(WidgetNode::Other, warning_of(*open.draft));
   ui.child({.rect = bar, .id = Id::of("unsaved_bar_contents")}, [&](Ui& ui) {

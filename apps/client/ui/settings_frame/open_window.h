@@ -67,9 +67,9 @@ void select_page(App&, const Page&, std::optional<size_t> section = {});  // not
 void leave_now(App&, const app::Action& then);                            // the same; see leave()
 bool has_unsaved(App&);
 
-// For their page to be opened again: it was left while a draft was being saved, or went with its server, its channel or
-// the account. All that the pages of a server or channel remember waits, and so does each of their forms. Passwords are
-// typed in the user's own settings alone, of which only a draft waits.
+// Drafts and states that wait for their page to be opened again: it was left while a draft was being saved, or went
+// with its server, its channel or the account. All that the pages of a server or channel remember waits, and so does
+// each of their forms. Passwords are typed in the user's own settings alone, of which only a draft waits.
 struct WaitingPages {
   struct Waiting {
     const Window* window;

@@ -53,12 +53,12 @@ struct Entry {
 
 Snowflake target(App&);  // the guild or channel whose settings show
 
-// The one value of that type, made when first asked for and dropped when the window closes.
+// What a page remembers: the one value of that type, made when first asked for and dropped when the window closes.
 template <class State> State& state(App&);
 
-// For whatever shows something else in the place of what is edited: another page, another role, a reload. `then` runs
-// at the end of this pass, or never while there are unsaved changes, whose bar shakes. A save on its way keeps nobody,
-// however long its answer takes.
+// Whatever shows something else in the place of what is edited calls `leave`: another page, another role, a reload.
+// `then` runs at the end of this pass, or never while there are unsaved changes, whose bar shakes. A save on its way
+// keeps nobody, however long its answer takes.
 void leave(App&, app::Action then);
 
 void go_to(App&, std::string_view page_key);

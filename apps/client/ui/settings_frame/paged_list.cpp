@@ -25,7 +25,7 @@ std::vector<size_t> find_rows(std::string_view search, size_t count,
 bool visible_rows(Ui& ui, size_t count, float row_height, FunctionRef<void(Ui&, size_t)> draw_row) {
   const Rect whole = ui.allocate({ui.available_width(), float(count) * row_height}).rect;
   const auto row_at = [&](float y) { return size_t(std::clamp((y - whole.min.y) / row_height, 0.f, float(count))); };
-  // One more at either end, so that Tab finds the row beyond the edge.
+  // One more row at either end is drawn, so that Tab finds the row beyond the edge.
   const size_t first = row_at(ui.clip_rect().min.y - row_height), end = row_at(ui.clip_rect().max.y + 2 * row_height);
   for (size_t row = first; row < end; ++row) {
     const Rect rect =

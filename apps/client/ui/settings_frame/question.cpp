@@ -21,7 +21,7 @@ struct Asked {
   double since = 0;                   // InputState::time
 };
 
-// What is being saved may need no question in a moment.
+// A question about unsaved changes waits a moment for a save that is on its way, and may then be needless.
 bool is_awaited(App& app, Context& ctx, const Asked& asked) {
   constexpr double PATIENCE = 1;
   const double left = asked.since + PATIENCE - ctx.input().time;

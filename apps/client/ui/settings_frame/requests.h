@@ -21,13 +21,13 @@ void session_began(App&);                       // it hasn't told what has chang
 template <class T, class Failure, class Succeeded> void send(App&, const routes::Route<T>&, Failure failure,
                                                              Succeeded succeeded);
 
-// The same from a dialog or another form of a page, whose state is state<Form>(app): see app/forms.h. It closes if its
-// kept() is still what was sent. `succeeded` gets it after the App if it stays, since its user has written on, or null.
+// `send` from a dialog or another form of a page, whose state is state<Form>(app): see app/forms.h. The form closes if
+// its kept() is still what was sent; if its user has written on, `succeeded` gets it after the App, else null.
 template <class Form, class T, class Succeeded>
 void send_form(App&, const routes::Route<T>&, const char* failure, Succeeded succeeded);
 template <class Form, class Callback> auto while_open(App&, Callback picked);  // what is picked for it elsewhere
 
-// For what `succeeded` goes on with: a reload meanwhile ends that, and this tells so.
+// For a save whose `succeeded` sends more: a reload meanwhile ends the save halfway, and then `failure` is told.
 app::Afterwards rest_is_lost(const char* failure);
 
 bool is_sending(App&, const routes::Call&);  // one of that method and path

@@ -52,7 +52,7 @@ std::optional<size_t> best_section(const Page& page, const text::Sought& query) 
   return {};
 }
 
-// To which Enter leads from the search: the page that is called so, else one with such a heading. None: nothing is
+// The page to which Enter leads from the search: one that is called so, else one with such a heading. Null: nothing is
 // found.
 const Page* best_hit(App& app, const text::Sought& query) {
   const auto& open = app.state<OpenWindow>();

@@ -66,7 +66,7 @@ void focus_search(App& app) {
   if (!place.guild && place.page == app::HomePage::Friends) friends::focus_search(app);
 }
 
-// It takes the place of the overlay, which counts as open until a pass has gone by without it.
+// What a shortcut opens takes the place of the overlay, which counts as open until a pass has gone by without it.
 template <void (*toggle)(App&)> void in_place_of_overlay(App& app) {
   if (!is_overlay_open(app)) return toggle(app);
   toggle_overlay(app);

@@ -67,7 +67,7 @@ std::vector<float> column_widths(Ui& ui, std::span<const Keybind> binds, float r
   return widths;
 }
 
-// All cards of a line are as high as its highest.
+// All cards of a line are as high as the highest of them.
 void draw_line(Ui& ui, std::span<const Keybind> binds, std::span<const float> widths) {
   std::vector<GalleyRef> actions;
   float height = 0;

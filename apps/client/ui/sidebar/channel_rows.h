@@ -33,12 +33,12 @@ struct UserLimit {
 
 struct PluginMarks;
 
-// They answer what was done with the row, which the caller has placed.
+// Draws a channel's or thread's row where the caller has placed it, and answers what was done with it.
 Response channel_row(Ui&, const Rect&, Id, const RowState&, const char* icon, const UserLimit& = {},
                      const PluginMarks* = nullptr);
 Response thread_row(Ui&, const Rect&, Id, const RowState&, bool is_last);
 
-// In the middle of the row's end.
+// The count of mentions. `center`: the middle of the row's end.
 void paint_mention_pill(Painter&, Vec2 center, uint32_t count);  // 0: nothing
 
 }

@@ -117,7 +117,7 @@ class LayoutMaker {
     layout_.rows.push_back(row);
   }
 
-  // The first of these.
+  // Adds the first entry; whether it shows depends on those behind it.
   void add_entry(std::span<const store::ChannelTreeEntry> from) {
     const store::ChannelTreeEntry& entry = from.front();
     if (entry.kind == store::ChannelTreeEntry::Category)

@@ -82,7 +82,7 @@ void paint_ghost(Ui& ui, const store::Store& store, const Dragged& item, const R
   paint_initials(ui, tile.center(), initials(guild.name), fonts::medium(16), palette::WHITE);
 }
 
-// Above everything, under the pointer's hand.
+// The dragged server or folder follows the pointer, above everything else.
 void draw_ghost(Ui& ui, const store::Store& store, const Dragged& item, Vec2 pointer) {
   const Area area{.id = Id::of("rail_ghost"),
                   .order = Order::Foreground,

@@ -13,10 +13,10 @@ inline constexpr Vec2 RAIL_PLACE{72, 48};
 inline constexpr float TILE = 40;
 Rect tile_of(const Rect& place);
 
-// Whether the place that comes next is near enough to the visible part to be looked at, or has the keyboard.
+// Whether the rail's next place is near enough to the visible part for its picture to be loaded, or has the keyboard.
 bool is_in_reach(const Ui&, Id place);
 
-// Takes the next place.
+// Takes the rail's next place.
 Response rail_place(Ui&, Id, Sense = Sense::clicks());
 
 struct RailTile {

@@ -24,7 +24,7 @@ struct Play {
   std::optional<Snowflake> player;
 };
 
-// Both by address.
+// Sound files that are loaded, and sounds that wait for theirs, by address.
 struct Downloads {
   std::map<std::string, SoundFile> files;
   size_t bytes = 0;  // of these files

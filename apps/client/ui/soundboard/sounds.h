@@ -18,14 +18,14 @@ namespace ui::soundboard {
 using SoundFile = std::shared_ptr<const std::string>;
 using discord::model::Snowflake;
 
-// Downloads it first, the first time.
+// A sound is downloaded the first time.
 void play_sound(App&, Snowflake sound, float volume, std::optional<Snowflake> player = {});
 void play_file(App&, SoundFile, float volume, std::optional<Snowflake> player = {});  // one that isn't uploaded yet
 
 void sound_fetched(App&, const events::SoundFetched&);
 void update_volumes(App&, toolkit::Context&);  // each frame: of what is playing
 
-// Where they go; a test listens here.
+// Where sounds are played; a test puts itself in its place to listen.
 struct Loudspeaker {
   std::function<void(SoundFile, audio::LiveVolume, media::Owner by)> play = audio::play_soundboard_sound;
   static constexpr auto lives = app::Lives::Program;

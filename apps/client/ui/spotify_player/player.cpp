@@ -14,7 +14,7 @@
 namespace ui::spotify_player {
 namespace {
 
-// Each action is answered by one state, or by a failure.
+// Actions whose answer is awaited. Each is answered by one state, or by a failure.
 struct Asked {
   std::optional<double> at;
   int unanswered = 0;

@@ -29,8 +29,8 @@ struct PendingLink {
 
 struct Links {
   std::optional<PendingLink> pending;
-  std::string confirmed;  // the last one: it isn't asked about again
-  std::string opened;     // likewise the last one
+  std::string confirmed;  // the last address to which the user agreed: it isn't asked about again
+  std::string opened;     // the last address that was opened
   double opened_at = 0;
 };
 

@@ -36,7 +36,7 @@ bool go_to(App& app, std::span<const std::string_view> place) {
   return true;
 }
 
-// As "Share Profile" writes them.
+// The address of a profile, as "Share Profile" writes it.
 bool show_profile(App& app, const text::Url& url, std::string_view id) {
   const auto web = text::parse_url(discord::addresses::WEB);
   const auto known = id_from(id);

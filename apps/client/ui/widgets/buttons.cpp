@@ -59,12 +59,12 @@ FontSpec font_of(const ButtonLook& look) {
   return look.bold ? fonts::bold(look.text_size) : fonts::medium(look.text_size);
 }
 
-// While it waits, too, so that nothing beside it moves.
+// A button is as wide while it waits for its answer, so that nothing beside it moves.
 float contents_width(Ui& ui, const Caption& caption, const ButtonLook& look) {
   return caption_size(ui.painter(), caption.shown(), font_of(look)).x + (*look.icon ? look.icon_room : 0);
 }
 
-// Neutral buttons send nothing. Of a click that is held the caller doesn't hear.
+// Holds a click that would send a form before all is pasted into it. Neutral buttons send nothing.
 Response hold_click(Ui& ui, const Response& response, ButtonKind kind) {
   HeldPress& held = held_press(ui.ctx());
   if (kind == ButtonKind::Neutral || !held.form_waits || !response.clicked()) return response;

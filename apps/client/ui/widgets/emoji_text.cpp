@@ -81,7 +81,7 @@ struct LaidOut {
   std::vector<std::string> emoji;  // for each room in it
 };
 
-// All of it together: words that run from the right go on behind an emoji.
+// Lays the words out together with the emoji: words that run from the right go on behind an emoji.
 LaidOut lay_out(const Painter& painter, std::string_view text, const FontSpec& font) {
   LaidOut line;
   TextJob job{.own_direction = true};
@@ -100,7 +100,7 @@ LaidOut lay_out(const Painter& painter, std::string_view text, const FontSpec& f
 
 }
 
-// In the colour that Painter::text lays out with, so that both share one layout.
+// Measures in the colour with which Painter::text lays out, so that both share one layout.
 Vec2 caption_size(const Painter& painter, std::string_view text, const FontSpec& font) {
   return painter.layout(text, font, drawcore::PLACEHOLDER_COLOUR)->rect.size();
 }

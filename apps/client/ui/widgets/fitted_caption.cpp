@@ -16,7 +16,7 @@ struct List {
   float needed = wanted;  // by the longest caption of this pass
 };
 
-// All lists of one column. What is subordinate, and so wants to be smaller, never becomes the larger one.
+// All lists of one column. A subordinate caption, which wants to be smaller, never becomes larger than the others.
 struct Column {
   std::vector<List> lists;
   uint64_t pass = 0;

@@ -12,7 +12,7 @@
 // whoever consumes first has it.
 namespace ui {
 
-// Outside each of them; what is absent sets no condition. Never true when nobody knows where the pointer is.
+// A press outside of all these places, of which some may be absent. False while nobody knows where the pointer is.
 bool pressed_outside(const toolkit::InputState&, std::initializer_list<std::optional<toolkit::Rect>>);
 bool pressed_outside(const toolkit::InputState&, std::span<const toolkit::Rect>);
 

@@ -25,7 +25,7 @@ struct ListRow {
   LineStyle line{};
 };
 
-// As wide as the region. Paints the fill; the caller then paints into the response's rectangle.
+// A row is as wide as the region. It paints its fill; the caller then paints into the response's rectangle.
 Response list_row(Ui&, const ListRow&);
 
 // The title of a section that a click folds and unfolds.

@@ -16,7 +16,7 @@ namespace {
 
 constexpr float FOOT_ROOM = 120;  // what a dialog needs besides its body, at least
 constexpr float TO_EDGE = 8;
-constexpr float EDGE_ROOM = 64;  // and one without a foot
+constexpr float EDGE_ROOM = 64;  // what a dialog without a foot needs besides its body
 
 // Scroll bars of lists lie in the dialog's margin, since there are switches at the end of their rows.
 constexpr float BESIDE_LISTS = -12;
@@ -115,7 +115,7 @@ void draw_contents(Ui& ui, const Dialog& dialog, Body body) {
       });
     });
     if (!has_close_button(dialog)) return;
-    // It scrolls along, so that nothing comes to lie under it.
+    // The close button scrolls along, so that nothing comes to lie under it.
     const Rect corner = Rect::from_size({whole.max.x - 48, whole.min.y + 8}, {40, 40});
     if (close_button_at(ui, corner, Id::of(dialog.id).with("close"), {.radius = 8}).clicked()) dismiss(ui);
   });
@@ -165,7 +165,7 @@ Answer draw(Context& ctx, Id id, const Dialog& dialog, Body body) {
   if (open_layers::closed_by_escape(ctx, turn)) return Dismissed;
   // After Enter the typing goes on in the field: what it sent may be refused.
   if (focused && !ctx.focused() && ctx.input().key_pressed(Key::Enter)) ctx.request_focus(*focused);
-  // It does no more than the button would.
+  // A confirmation by Enter does no more than the button would.
   if (said == Confirmed && !can_confirm) return Open;
   if (said) return *said;
   if (hears_enter && can_confirm && ctx.input().consume(Key::Enter))

@@ -129,7 +129,7 @@ bool open_layer(Context& ctx, Motions& motions, const layers::VisibleLayer& laye
   return true;
 }
 
-// What was there in the last frame and isn't in this one.
+// Layers that were there in the last frame and aren't in this one begin to fade out.
 void begin_to_close(Context& ctx, Motions& motions) {
   std::erase_if(motions.layers, [&](auto& entry) {
     auto& [layer, motion] = entry;
@@ -157,7 +157,7 @@ void drop_freed_pictures(Context& ctx, std::vector<ClipShape>& shapes) {
   });
 }
 
-// False when it is gone.
+// Draws a layer that fades out. False: it is gone.
 bool close_layer(Context& ctx, const Closing& closed) {
   const Course course = closing(closed.kind, closed.layer.order, fills(closed.rect, ctx.screen_rect()));
   const auto eased = progress(course, closed.since, ctx.input().time);

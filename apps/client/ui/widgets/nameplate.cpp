@@ -70,7 +70,7 @@ void paint_wash(Ui& ui, const Rect& row, const Outline& outline, uint32_t rgb, s
   ui.painter().mesh(std::move(mesh));
 }
 
-// At the row's right end, in its own proportions.
+// The plate's picture stands at the row's right end, in its own proportions.
 void paint_picture(Ui& ui, const Rect& row, const Outline& outline, const Texture& picture, float strength) {
   const float width = row.height() * std::max(picture.size.x, 1.f) / std::max(picture.size.y, 1.f);
   const float left = row.max.x - width;

@@ -31,7 +31,7 @@ struct OpenLayers {
   std::vector<Id> unanswered;  // dialogs that have gone with what was typed in them
 };
 
-// Layers that weren't drawn in the last pass count as closed.
+// The stack of layers. Those that weren't drawn in the last pass count as closed.
 OpenLayers& current(Context& ctx) {
   auto& layers = ctx.data().get_or_insert<OpenLayers>(Id::of("open_layers"));
   const uint64_t pass = ctx.frame_nr();
@@ -47,7 +47,7 @@ OpenLayers& current(Context& ctx) {
   return layers;
 }
 
-// Nobody else may ask for the picture without the layer.
+// A layer that goes asks for the next picture itself, since perhaps nobody else does.
 bool goes(Context& ctx, bool is_unwanted) {
   if (is_unwanted) ctx.request_redraw();
   return is_unwanted;

@@ -39,11 +39,11 @@ void take_press(Context&);
 
 bool is_front(Context&, Id);
 bool any(Context&);                        // also a Window in use, beside which one can still go elsewhere by keys
-bool any_stays(Context&);                  // without that, and what the last Escape has closed, though it was drawn
+bool any_stays(Context&);                  // of the stack alone, without what the last Escape has closed
 std::vector<Rect> popouts(Context&);       // where popouts, menus and lists of choices lie
 std::optional<Id> front_window(Context&);  // takes files that are dropped, or refuses them; none: the chat does
 
-// What a popout draws beside itself, like a submenu. From inside its body.
+// A press on what a popout draws beside itself, like a submenu, doesn't close the popout. Called from inside its body.
 void count_as_inside(Ui&, const Rect&);
 
 // What the body of a popout or dialog says about itself; the layer's id tells which one it is.
@@ -59,11 +59,11 @@ template <class Answer> std::optional<Answer> heard(Context& ctx, Id id) {
   return said && said->pass == ctx.frame_nr() ? std::optional(said->answer) : std::nullopt;
 }
 
-// Its user has closed or sent that dialog. One that goes by itself counts as typed in when it opens again, since what
+// The user has closed or sent that dialog. One that goes by itself counts as typed in when it opens again, since what
 // was typed in it may come back.
 void note_answered(Context&, Id);
 
-// In every pass of a dialog with words that would go with it; and whether there is one.
+// A dialog whose words would be lost with it says `note_words` in every pass; `holds_words` tells whether there is one.
 void note_words(Context&);
 bool holds_words(Context&);
 

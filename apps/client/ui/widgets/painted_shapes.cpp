@@ -160,7 +160,7 @@ void paint_soft_shadow(Painter& painter, Vec2 left, float right, float intensity
   painter.mesh(std::move(mesh));
 }
 
-// Slides up behind the list that scrolls over it, and fades.
+// The banner slides up behind the list that scrolls over it, and fades.
 void paint_scrolling_banner(Ui& ui, const Rect& area, std::string_view address, float scrolled) {
   constexpr float HEIGHT = 130, GONE_AT = 88, LIFT = 90;
   const float opacity = std::clamp(1 - scrolled / GONE_AT, 0.f, 1.f);

@@ -17,11 +17,11 @@ std::string user_avatar_url(const User&, int size, bool moving);
 // None: there is no such emoji.
 std::optional<std::string> emoji_image_url(std::optional<Snowflake> custom, std::string_view name, bool animated);
 
-// Fills the box; what reaches over is cut off equally on both sides.
+// The part of a picture that shows when it fills the box: what reaches over is cut off equally on both sides.
 Rect cover_uv(Vec2 picture, Vec2 box);
 bool paint_image_fit(Ui&, const Rect&, std::string_view address, const CornerRadii& = {});
 
-// Takes clicks. Until the picture is there: its hash as a blurred picture, or a faint box.
+// A picture that takes clicks. Until it is there, its hash shows as a blurred picture, or a faint box.
 Response image_with_placeholder(Ui&, std::string_view address, Vec2 size, float radius,
                                 std::string_view thumbhash = {});
 

@@ -15,7 +15,7 @@ struct TabLook {
   float height = 0, gap = 0;
   float padding = 0;  // left and right of the text
   FontSpec font{};
-  float text_rise = 0;  // above the middle
+  float text_rise = 0;  // by how much the text stands above the middle
   Shades ink{}, fill{};
   Colour selected_ink{}, selected_fill{};
   Shades underline{};

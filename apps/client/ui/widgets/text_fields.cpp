@@ -23,7 +23,7 @@ struct Appearance {
   uint64_t since = 0, seen = 0;
 };
 
-// It takes the keyboard as it appears, but from nobody: unless that has gone with what stood here before, like the
+// A field takes the keyboard as it appears, but from nobody: unless that has gone with what stood here before, like the
 // button that led to this step of a dialog.
 bool finds_keyboard_free(Ui& ui, Id id) {
   auto& appearance = ui.data().get_or_insert<Appearance>(id);
@@ -90,7 +90,7 @@ FieldAnswer text_field(Ui& ui, const TextField& field) {
   if (has_label) ui.space(16);
   const bool submitted =
       field.rows < 2 && had_focus && !composing && response.lost_focus() && ui.input().key_pressed(Key::Enter);
-  // If it is refused, the next one is typed in its place, not behind it.
+  // After a refused password the next one is typed in its place, not behind it.
   if (submitted && field.password) ui.data().set(field.id, TextEditState{CursorRange{0, text::length(field.text)}});
   return {response, response.changed(), submitted};
 }

@@ -15,7 +15,7 @@ enum class Pane : uint8_t { Base, Overlay, Tinted };
 // Panels leave the gradient behind them free; without one they have their own colour.
 Colour panel_fill(const palette::Palette&, Colour plain);
 
-// Nothing without a gradient.
+// Paints nothing under a theme without a gradient.
 void paint_theme_gradient(Context&, Painter&, const Rect&, float radius, Pane);
 
 Colour sample_gradient(const palette::Gradient&, const Rect& spanned, Vec2 at);

@@ -7,7 +7,7 @@
 // Who reacted to a message, and with what.
 namespace ui::chat {
 
-// Begins with that emoji; without one, or when nobody has it any more: with the first.
+// Opens on the tab of that emoji; without one, or when nobody reacts with it any more, on the first tab.
 void open_reactions_list(App&, Snowflake channel, Snowflake message, const ReactionEmoji& = {});
 bool is_reactions_list_open(App&);
 void draw_reactions_list(App&, Context&);  // a frame piece

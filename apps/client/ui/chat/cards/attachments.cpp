@@ -51,7 +51,7 @@ std::string sized(std::string_view address, Vec2 pixels, std::string_view format
                      uint32_t(pixels.y));
 }
 
-// Each is tried again now and then. The chat would jump if it were a picture for that moment.
+// Files that turned out to be no pictures. They stay so while they are loaded once more, or the chat would jump.
 struct NoPictures {
   std::unordered_set<Snowflake> files;
 };

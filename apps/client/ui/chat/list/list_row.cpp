@@ -73,7 +73,7 @@ void draw_unread_line(Ui& ui, const Rect& place) {
   paint_new_marker(ui.painter(), {right, y});
 }
 
-// From the picture down and around a corner to what stands beside it.
+// The line from an avatar up or down and around a corner: to the reply's preview, or to the thread's card.
 std::vector<Vec2> bent_line(Vec2 from, Vec2 to) {
   constexpr float RADIUS = 6;
   const float turn = from.y < to.y ? 1 : -1;
@@ -95,7 +95,7 @@ void draw_thread_line(Ui& ui, const CozyRow& row) {
                         {2, palette::current().interactive_muted});
 }
 
-// Also where I name myself: the row is coloured all the same. Who came and went stands in the mentions of notices.
+// Whether a message mentions the user, also one of their own. In notices the mentions only tell who came and went.
 bool names_me(const store::Store& store, const Message& message) {
   if (!store->me || !format::is_written_by_people(message.type)) return false;
   const auto is_mine = [&](const User& user) { return user.id == store->me->id; };
@@ -142,7 +142,7 @@ void draw_message(App& app, Ui& ui, const ListRow& row) {
   draw_thread_line(ui, draw_cozy_row(app, ui, row.message, look));
 }
 
-// While the pointer is on a toolbar, only its own row is.
+// While the pointer is on a hover toolbar, only the toolbar's own row counts as hovered.
 bool is_hovered(App& app, const Ui& ui, const ListRow& row, const Rect& place) {
   if (row.moving || is_message_menu_open(app)) return false;
   if (const auto owner = toolbar_under_pointer(app, ui)) return *owner == row.message.id;

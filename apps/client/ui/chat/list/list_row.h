@@ -21,7 +21,7 @@ struct ListRow {
 
 Rect draw_list_row(App&, Ui&, const ListRow&);  // answers where the message is, without the day above it
 
-// The same for somebody who hears it.
+// What a screen reader says of the row.
 std::string spoken_row(App&, const ListRow&);
 
 // The message under the pointer; none in the frame after the pointer left it.

@@ -49,7 +49,7 @@ struct ListMemory {
   std::optional<Placeholder> placeholder;
 };
 
-// In whole points. The same wherever the top lies between two points of the screen, or the list would never rest.
+// In whole points, or a list whose top lies between two points of the screen would never rest.
 float height_below(float top, const Ui& ui) {
   constexpr float ROUNDING = 0.01f;
   return std::ceil(ui.cursor().y - top - ROUNDING);
@@ -126,7 +126,7 @@ class MessageList {
     if (first != messages.end()) first_unread_ = first->id;
   }
 
-  // Where messages are missing, since their page failed. With none before it, the head of the list tells of it.
+  // Finds the row behind which messages are missing. A gap before all rows is told by the head of the list.
   void find_gap() {
     if (history_.load_error.empty() || !history_.needs_refresh()) return;
     const auto behind = std::ranges::upper_bound(history_.messages, history_.unbroken_to, {}, &Message::id);
@@ -420,7 +420,7 @@ class MessageList {
     return visible_.min.y < end && end <= visible_.max.y ? std::optional(newest) : std::nullopt;
   }
 
-  // The bar has nothing more to say when the first new message comes into view from above.
+  // The bar of new messages has nothing more to say when the first of them comes into view from above.
   void dismiss_seen_bar() {
     constexpr float BAR = 34;
     if (!app_.state<app::UnreadMarker>().shown || place_.anchor.at_end() || !unread_line_) return;

@@ -11,7 +11,7 @@ using discord::model::Message;
 
 int32_t local_day(std::string_view timestamp);  // counts days; 0: it can't be read
 
-// Written soon after it by the same person: then it needs no header of its own.
+// A message that the same person wrote soon after the previous one needs no header of its own.
 bool continues(const Message&, const Message& previous);
 
 }

@@ -7,7 +7,7 @@
 namespace ui::chat {
 namespace {
 
-// At least so high, as a rule: what was guessed too low is drawn too early, and a screen of full embeds takes long.
+// A row that is guessed too low is drawn before it comes into view, and a screen of full embeds takes long.
 float guessed_height(const Message& message) {
   constexpr float USUAL = 48, LINE = 18, CARD = 40, FIELD = 9;  // three fields may share a row
   constexpr size_t LONG_LINE = 160;

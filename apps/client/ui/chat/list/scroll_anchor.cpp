@@ -19,7 +19,7 @@ bool is_in(const RowHeights& rows, Snowflake message) {
   return row < rows.size() && rows.message(row) == message;
 }
 
-// Into the middle of the view; of a message that is higher, the start.
+// Brings a message into the middle of the view; of one that is higher than the view, the start.
 void jump(App& app, ListPlace& place, const RowHeights& rows, Snowflake message, float view_height) {
   const float height = rows.height(rows.find(message));
   place.anchor.hold(message, std::min(0.f, std::round((height - view_height) / 2)));

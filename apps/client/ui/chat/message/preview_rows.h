@@ -9,6 +9,6 @@ namespace ui::chat {
 
 void draw_pinned_message(App&, Ui&, const Message&);  // in a card, with its attachments and previews
 void draw_mention(App&, Ui&, const Message&);         // attachments are only counted
-void draw_search_hit(App&, Ui&, const Message&);      // the same, smaller
+void draw_search_hit(App&, Ui&, const Message&);      // like a mention, but smaller
 
 }

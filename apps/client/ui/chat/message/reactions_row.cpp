@@ -150,7 +150,7 @@ Rect draw_chip(App& app, Ui& ui, const Message& message, const Reaction& reactio
   return chip.rect;
 }
 
-// Takes no room, so that nothing moves when it comes and goes.
+// "Add Reaction" takes no room in the layout, so that nothing moves when it comes and goes.
 void draw_add_button(App& app, Ui& ui, const Message& message, const Rect& chips, const Rect& last_chip) {
   constexpr float WIDTH = 26, GAP = 4;
   const Rect row = Rect{chips.min, chips.max + Vec2{GAP + WIDTH, 0}}.grown(2);

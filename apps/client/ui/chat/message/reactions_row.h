@@ -8,7 +8,7 @@ namespace ui::chat {
 
 void draw_reactions(App&, Ui&, const Message&);
 
-// Adds or takes back mine.
+// Adds the user's own reaction, or takes it back.
 void react(App&, Snowflake channel, Snowflake message, const ReactionEmoji&);
 
 }

@@ -11,7 +11,7 @@ namespace ui::chat {
 // The line above a reply: whom it answers, and what. Returns its place.
 Rect draw_reply_preview(App&, Ui&, const Message&);
 
-// The same as a sentence.
+// Whom a reply answers, and what, as a screen reader says it.
 std::string spoken_answered(App&, const Message& reply);
 
 }

@@ -25,7 +25,7 @@ std::optional<Snowflake> effect_of(const UserProfile* profile) {
   return {};
 }
 
-// When it began for whom, on one kind of card.
+// When an effect began to play, and over whose profile, on one kind of card.
 struct Clock {
   Snowflake effect, user;
   double since = 0;
@@ -98,7 +98,7 @@ void draw_profile_effect(App& app, Ui& ui, const ShownPerson& shown, const Rect&
     if (!effect->still.empty() && (is_calm || effect->is_still_in_background)) paint(ui, card, effect->still, {}, tint);
     return;
   }
-  // It begins when all of it is there, and anew for somebody else.
+  // An effect begins when all of its pictures are there, and anew for somebody else.
   Clock& clock = ui.data().get_or_insert<Clock>(Id::of("profile_effect_clock", shown.surface));
   const bool ready = is_ready(ui, *effect, card.width() * ui.ctx().pixels_per_point());
   if (!ready || clock.effect != *id || clock.user != shown.id()) clock = {*id, shown.id(), ui.input().time};

@@ -18,7 +18,7 @@ namespace {
 
 using palette::Palette;
 
-// Those of the list that a card shows beside "Playing".
+// Whether a card shows the activity under "Playing".
 bool is_game(const Activity& activity) {
   return activity.type == ActivityType::Playing || activity.type > ActivityType::Competing ||
          activity.type == ActivityType::Custom;
@@ -28,7 +28,7 @@ std::string picture(const Activity& activity, const std::string& key) {
   return key.empty() ? "" : activity_asset_url(activity, key);
 }
 
-// Answers where it is, with its ring.
+// Answers the badge's place, with its ring.
 Rect paint_badge(Ui& ui, const Rect& box, std::string_view address, const Palette& colours) {
   const float radius = 0.35f * box.width() * 0.5f, inward = 0.35f * box.width() * 0.3f;
   const Vec2 center = box.max - Vec2{inward, inward};

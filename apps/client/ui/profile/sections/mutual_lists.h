@@ -10,7 +10,7 @@ namespace ui::profile {
 size_t mutual_friends(const UserProfile&);  // the service may count more than it lists
 std::string count_label(size_t count, const char* none, const char* one, const char* many);
 
-// Once the profile is here.
+// Both need a profile that is loaded.
 void draw_mutual_friends(App&, Ui&, const ShownPerson&);
 void draw_mutual_servers(App&, Ui&, const ShownPerson&);
 

@@ -43,7 +43,7 @@ struct NoteAbout {
   std::string text, session;
 };
 
-// It stays when the service refuses it: what the user typed must not get lost.
+// A refused note stays: what the user typed must not get lost.
 NoteAbout put(App& app, NoteAbout written, AsOf as_of) {
   auto& note = app.state<WrittenNotes>().by_user[written.user];
   if (!store::is_news(app.store(), note.date, as_of)) return written;

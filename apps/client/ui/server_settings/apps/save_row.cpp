@@ -11,7 +11,7 @@ struct LastSeen {
   uint64_t pass = 0;
 };
 
-// It appears with the first letter that is typed, perhaps below the view's end.
+// The row appears with the first letter that is typed, perhaps below the view's end.
 void show_new_row(Ui& ui, const Response& row) {
   if (ui.sizing_pass()) return;
   const uint64_t pass = ui.ctx().frame_nr();

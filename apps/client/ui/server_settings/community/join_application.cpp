@@ -74,7 +74,7 @@ void draw_choices(Ui& ui, std::vector<std::string>& choices) {
   }
 }
 
-// True: it is to be removed.
+// True: the question is to be removed.
 bool draw_question(Ui& ui, Id id, FormQuestion& question) {
   const bool is_removed = draw_question_header(ui, question);
   ui.space(8);

@@ -113,7 +113,7 @@ void draw_server_rules(Ui& ui, AccessState& access, std::string& new_rule) {
     ids.removed(*removed);
   }
   if (rules.size() < MOST_RULES) draw_new_rule_row(ui, new_rule, rules);
-  // Enter leads on to the next one, which must not hear it, too.
+  // Enter in a rule leads on to the next rule, which must not hear the key, too.
   if (written) ui.ctx().request_focus(*written + 1 < rules.size() ? ids[*written + 1] : NEW_RULE);
   if (rules.empty()) draw_example_rules(ui, rules);
 }

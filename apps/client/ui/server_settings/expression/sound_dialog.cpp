@@ -82,7 +82,7 @@ void draw_volume(Ui& ui, float& percent) {
   });
 }
 
-// True: Enter was pressed in one of them.
+// True: Enter was pressed in a field.
 bool draw_fields(Ui& ui, SoundForm& form, CustomEmoji custom) {
   const TextField name{.text = form.name,
                        .id = Id::of("sound_name"),

@@ -96,7 +96,7 @@ void draw_preview(Ui& ui, const Editor& editor) {
   ui.space(16);
 }
 
-// True: Enter was pressed in one of them.
+// True: Enter was pressed in a field.
 bool draw_fields(Ui& ui, StickerForm& form) {
   const TextField name{.text = form.name,
                        .id = Id::of("sticker_name"),

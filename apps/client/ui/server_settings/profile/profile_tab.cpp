@@ -36,12 +36,12 @@ void choose_icon(App& app) {
   });
 }
 
-// What was chosen stays in sight once it is saved: the service's copy would have to come first.
+// The icon that was chosen stays in sight once it is saved: the service's copy would have to be loaded first.
 std::string icon_address(App& app, const std::string& icon) {
   auto& [chosen, preview, replaced, uploaded] = state<ChosenIcon>(app);
   if (icon.starts_with("data:")) {
     uploaded.clear();
-    // After a refused save it comes back into a window that was opened anew.
+    // After a refused save the chosen icon comes back into a window that was opened anew.
     if (!preview) preview.emplace(app.ctx(), text::from_base64(icon.substr(icon.find(',') + 1)).value_or(""));
     return preview->address();
   }

@@ -47,7 +47,7 @@ const std::vector<ActionChoice>& action_choices() {
   return choices;
 }
 
-// True: one of them was changed.
+// True: a filter was changed.
 bool draw_filters(Ui& ui, Tab& tab) {
   constexpr float GAP = 16;
   const SelectLook look{.width = std::min(220.f, (ui.available_width() - GAP) / 2)};

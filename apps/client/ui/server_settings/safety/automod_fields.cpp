@@ -38,7 +38,7 @@ struct Exemptions {
 constexpr Exemptions ROLES{"EXEMPT ROLES", "Add a role", "deleted role", 20};
 constexpr Exemptions CHANNELS{"EXEMPT CHANNELS", "Add a channel", "deleted channel", 50};
 
-// Those of a new rule stay when it gets its id, since its user may write on.
+// The fields' ids don't hold the rule's: a new rule gets its id while its user may write on.
 Id field_id(const char* field) {
   return Id::of("automod_rule", field);
 }
@@ -174,7 +174,7 @@ void draw_exemptions(Ui& ui, const Exemptions& kind, std::vector<Snowflake>& exe
   if (added) exempt.push_back(*added);
 }
 
-// The highest first.
+// The roles that can be exempt, the highest first.
 std::vector<IdChoice> role_choices(const store::Store& store, Snowflake id) {
   std::vector<const Role*> roles;
   if (const Guild* guild = store::guild(store, id))

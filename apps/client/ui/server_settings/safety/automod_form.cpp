@@ -27,7 +27,7 @@ void take_list(std::vector<std::string>& entries, std::string_view typed, std::s
     if (const std::string_view entry = text::trim(piece); !entry.empty()) entries.emplace_back(entry);
 }
 
-// This and take_actions answer what is missing; null: nothing.
+// `take_trigger` and `take_actions` answer what is missing in the form; null: nothing.
 const char* take_trigger(AutoModRule& rule, const AutoModRuleForm& form) {
   take_list(rule.keywords, form.keywords, ", ");
   take_list(rule.patterns, form.patterns, "\n");

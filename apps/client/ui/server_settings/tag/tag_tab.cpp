@@ -143,7 +143,7 @@ void draw_name_box(App& app, Ui& ui, const Rect& box, TagSettings& edited) {
   });
 }
 
-// Beside the box, or below it in a narrow column.
+// The rule stands beside the box, or below it in a narrow column.
 void draw_name_rule(Ui& ui, const Rect& box) {
   const Caption rule = "You may use max. 4 characters, alphabet and numbers.";
   const Colour muted = palette::current().text_muted;

@@ -140,7 +140,7 @@ class Form {
  public:
   Form(App& app, Ui& ui, AccountEdit& edit) : app_(app), ui_(ui), edit_(edit) {}
 
-  // Told with the field or button behind it.
+  // A screen reader says the text with the field or button behind it.
   void text(const Caption& words) {
     label(ui_, words, fonts::plain(14), palette::current().text_normal);
     name_next(ui_, words.shown(), words.shown());
@@ -303,7 +303,7 @@ void draw_editor(App& app, Ui& ui, Editor editor) {
   });
   if (ui.sizing_pass()) return;
   edit.is_new = false;
-  // Its button and what went wrong come into sight, once the page knows its new height.
+  // The editor's button and what went wrong come into sight, once the page knows the editor's new height.
   const Rect shown{top, {ui.max_rect().max.x, ui.cursor().y}};
   if (edit.has_grown) ui.scroll_to(shown);
   edit.has_grown = std::exchange(edit.height, shown.height()) < shown.height();

@@ -55,7 +55,7 @@ void take_answer(App& app, DomainDialog* dialog, const ApiResult<json::Value>& a
   refuse(app, *dialog, detail.empty() ? discord::http::api_error_text(body) : detail);
 }
 
-// The same request in both steps.
+// Both steps of the dialog send the same request.
 void submit(App& app, DomainDialog& dialog) {
   const std::string domain = normalised(dialog.domain);
   if (domain.empty()) return refuse(app, dialog, i18n::translate("This field is required."));

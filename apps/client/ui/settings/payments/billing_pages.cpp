@@ -22,7 +22,7 @@ struct Status {
   Colour Palette::* colour = &Palette::text_muted;
 };
 
-// Both by the service's numbers.
+// The service's numbers for a status are places in these tables.
 constexpr Status PAYMENT_STATUSES[] = {
     {"Pending Payment"},  {}, {"Failed", &Palette::danger_text}, {"Reversed", &Palette::danger_text}, {"Refunded"},
     {"Cancelled Payment"}};
