@@ -21,7 +21,7 @@
 #include "toolkit/context.h"
 #include "ui/chat/list/message_list.h"
 #include "ui/guild_pages/guild_pages.h"
-#include "ui/settings/window.h"
+#include "ui/settings/pages.h"
 #include "ui/settings_frame/window.h"
 
 namespace {

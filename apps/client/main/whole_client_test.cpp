@@ -22,6 +22,7 @@
 #include "text/i18n.h"
 #include "toolkit/testing.h"
 #include "ui/guild_pages/guild_pages.h"
+#include "ui/settings/pages.h"
 #include "ui/settings/window.h"
 #include "ui/settings_frame/window.h"
 

@@ -1,5 +1,3 @@
-#include "ui/channel_settings/overview_tab.h"
-
 #include "app/pages.h"
 #include "app/toasts.h"
 #include "base/json/value.h"
@@ -9,6 +7,7 @@
 #include "store/permissions.h"
 #include "ui/channel_settings/fields.h"
 #include "ui/channel_settings/forum_fields.h"
+#include "ui/channel_settings/tabs.h"
 #include "ui/channel_settings/voice_fields.h"
 #include "ui/channel_settings/window.h"
 #include "ui/server_settings/text_limits.h"

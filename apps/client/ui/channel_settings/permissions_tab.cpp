@@ -1,5 +1,3 @@
-#include "ui/channel_settings/permissions_tab.h"
-
 #include <algorithm>
 #include <tuple>
 
@@ -16,6 +14,7 @@
 #include "ui/channel_settings/overwrite_editor.h"
 #include "ui/channel_settings/overwrite_picker.h"
 #include "ui/channel_settings/permissions_changes.h"
+#include "ui/channel_settings/tabs.h"
 #include "ui/channel_settings/window.h"
 #include "ui/server_settings/role_column.h"
 #include "ui/settings_frame/draft.h"

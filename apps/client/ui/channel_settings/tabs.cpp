@@ -1,8 +1,6 @@
 // clang-format off: one line each, or branches that add some side by side won't merge
-#include "ui/channel_settings/overview_tab.h"
-#include "ui/channel_settings/permissions_tab.h"
-#include "ui/channel_settings/window.h"
-#include "ui/server_settings/members/invites_tab.h"
+#include "ui/channel_settings/tabs.h"
+#include "ui/server_settings/tabs.h"
 
 namespace ui::channel_settings {
 

@@ -11,6 +11,7 @@
 #include "style/palette.h"
 #include "ui/channel_settings/forum_fields.h"
 #include "ui/channel_settings/quick_dialog.h"
+#include "ui/channel_settings/tabs.h"
 #include "ui/server/server_dialogs.h"
 #include "ui/settings_frame/window.h"
 #include "ui/widgets/channel_icon.h"

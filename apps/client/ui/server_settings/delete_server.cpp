@@ -12,6 +12,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/server_settings/rights.h"
+#include "ui/server_settings/tabs.h"
 #include "ui/settings_frame/window.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/modal.h"

@@ -1,25 +1,5 @@
 // clang-format off: one line each, or branches that add some side by side won't merge
-#include "ui/server_settings/apps/integrations_tab.h"
-#include "ui/server_settings/apps/template_tab.h"
-#include "ui/server_settings/community/access_tab.h"
-#include "ui/server_settings/community/community_tab.h"
-#include "ui/server_settings/delete_server.h"
-#include "ui/server_settings/expression/emoji_tab.h"
-#include "ui/server_settings/expression/soundboard_tab.h"
-#include "ui/server_settings/expression/stickers_tab.h"
-#include "ui/server_settings/members/bans_tab.h"
-#include "ui/server_settings/members/invites_tab.h"
-#include "ui/server_settings/members/members_tab.h"
-#include "ui/server_settings/profile/boost_perks_tab.h"
-#include "ui/server_settings/profile/engagement_tab.h"
-#include "ui/server_settings/profile/insights_tab.h"
-#include "ui/server_settings/profile/profile_tab.h"
-#include "ui/server_settings/roles/roles_tab.h"
-#include "ui/server_settings/safety/audit_log_tab.h"
-#include "ui/server_settings/safety/automod_tab.h"
-#include "ui/server_settings/safety/safety_tab.h"
-#include "ui/server_settings/tag/tag_tab.h"
-#include "ui/server_settings/window.h"
+#include "ui/server_settings/tabs.h"
 
 namespace ui::server_settings {
 

@@ -4,6 +4,7 @@
 #include "store/guilds.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "ui/server_settings/tabs.h"
 #include "ui/settings_frame/window.h"
 #include "ui/widgets/label.h"
 

@@ -1,9 +1,8 @@
-#include "ui/settings/about_page.h"
-
 #include "platform/product.h"
 #include "style/accent.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "ui/settings/pages.h"
 #include "ui/settings/updates.h"
 #include "ui/widgets/app_logo.h"
 #include "ui/widgets/icons.h"

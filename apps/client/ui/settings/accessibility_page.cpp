@@ -1,5 +1,3 @@
-#include "ui/settings/accessibility_page.h"
-
 #include <cmath>
 
 #include <fmt/format.h>
@@ -7,6 +5,7 @@
 #include "app/settings/account_document.h"
 #include "local/prefs/appearance.h"
 #include "local/prefs/chat.h"
+#include "ui/settings/pages.h"
 #include "ui/settings/rows.h"
 #include "ui/widgets/icons.h"
 

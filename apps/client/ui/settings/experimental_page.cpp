@@ -1,7 +1,6 @@
-#include "ui/settings/experimental_page.h"
-
 #include "local/prefs/experiments.h"
 #include "ui/request_log/window.h"
+#include "ui/settings/pages.h"
 #include "ui/settings/rows.h"
 #include "ui/settings_frame/window.h"
 #include "ui/widgets/buttons.h"

@@ -1,8 +1,7 @@
-#include "ui/settings/language_page.h"
-
 #include "app/settings/user_settings.h"
 #include "local/prefs/appearance.h"
 #include "text/locales.h"
+#include "ui/settings/pages.h"
 #include "ui/settings/rows.h"
 #include "ui/widgets/icons.h"
 

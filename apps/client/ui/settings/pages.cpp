@@ -1,24 +1,6 @@
 // clang-format off: one line each, or branches that add some side by side won't merge
 #include "ui/process_viewer/process_viewer.h"
-#include "ui/settings/about_page.h"
-#include "ui/settings/accessibility_page.h"
-#include "ui/settings/account/account_page.h"
-#include "ui/settings/account/messaging_page.h"
-#include "ui/settings/account/notifications_page.h"
-#include "ui/settings/account/privacy_page.h"
-#include "ui/settings/account/profiles_page.h"
-#include "ui/settings/appearance/appearance_page.h"
-#include "ui/settings/connections/apps_page.h"
-#include "ui/settings/experimental_page.h"
-#include "ui/settings/language_page.h"
-#include "ui/settings/payments/billing_pages.h"
-#include "ui/settings/payments/boosts_page.h"
-#include "ui/settings/payments/gifts_page.h"
-#include "ui/settings/plugins_page.h"
-#include "ui/settings/system_page.h"
-#include "ui/settings/themes_page.h"
-#include "ui/settings/voice/voice_page.h"
-#include "ui/settings/window.h"
+#include "ui/settings/pages.h"
 
 namespace ui::settings {
 

@@ -1,5 +1,3 @@
-#include "ui/settings/plugins_page.h"
-
 #include <cmath>
 #include <set>
 
@@ -9,6 +7,7 @@
 #include "style/legible.h"
 #include "style/palette.h"
 #include "toolkit/groups.h"
+#include "ui/settings/pages.h"
 #include "ui/settings/rows.h"
 #include "ui/widgets/check_boxes.h"
 #include "ui/widgets/icons.h"

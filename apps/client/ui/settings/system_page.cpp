@@ -1,5 +1,3 @@
-#include "ui/settings/system_page.h"
-
 #include <ranges>
 
 #include "base/text/strings.h"
@@ -8,6 +6,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/settings/keybinds.h"
+#include "ui/settings/pages.h"
 #include "ui/settings/rows.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/key_cap.h"

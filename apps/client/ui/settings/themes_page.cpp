@@ -1,5 +1,3 @@
-#include "ui/settings/themes_page.h"
-
 #include <algorithm>
 
 #include "app/settings/css_theme.h"
@@ -8,6 +6,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "style/theme_fonts.h"
+#include "ui/settings/pages.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"

@@ -9,6 +9,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/quick_switcher/quick_switcher.h"
+#include "ui/settings/pages.h"
 #include "ui/settings_frame/question.h"
 #include "ui/settings_frame/window.h"
 #include "ui/widgets/icons.h"

@@ -1,14 +1,10 @@
 #pragma once
 
-#include <span>
 #include <string_view>
 
 #include "ui/settings_frame/page.h"
 
 namespace ui::settings {
-
-std::span<const settings_frame::Entry> pages();  // the table in pages.cpp
-extern const settings_frame::Page LOG_OUT;
 
 void open(App&, std::string_view page_key = {});  // no key: the page that was shown last
 bool is_open(App&);

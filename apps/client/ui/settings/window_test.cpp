@@ -4,7 +4,8 @@
 
 #include "testing/signed_in.h"
 #include "toolkit/widget_details.h"
-#include "ui/server_settings/window.h"
+#include "ui/server_settings/tabs.h"
+#include "ui/settings/pages.h"
 #include "ui/settings/window.h"
 
 namespace {

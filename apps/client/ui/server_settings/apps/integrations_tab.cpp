@@ -1,5 +1,3 @@
-#include "ui/server_settings/apps/integrations_tab.h"
-
 #include <algorithm>
 
 #include "app/pages.h"
@@ -14,6 +12,7 @@
 #include "ui/server_settings/loaded_lists.h"
 #include "ui/server_settings/rights.h"
 #include "ui/server_settings/row_table.h"
+#include "ui/server_settings/tabs.h"
 #include "ui/settings_frame/paged_list.h"
 #include "ui/settings_frame/question.h"
 #include "ui/settings_frame/requests.h"

@@ -1,5 +1,3 @@
-#include "ui/server_settings/apps/template_tab.h"
-
 #include "app/pages.h"
 #include "base/merged.h"
 #include "discord/routes/guild_templates.h"
@@ -10,6 +8,7 @@
 #include "ui/server_settings/apps/copy_button.h"
 #include "ui/server_settings/apps/save_row.h"
 #include "ui/server_settings/rights.h"
+#include "ui/server_settings/tabs.h"
 #include "ui/server_settings/text_limits.h"
 #include "ui/settings_frame/question.h"
 #include "ui/settings_frame/requests.h"

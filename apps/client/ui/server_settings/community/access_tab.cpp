@@ -1,5 +1,3 @@
-#include "ui/server_settings/community/access_tab.h"
-
 #include <algorithm>
 
 #include "app/pages.h"
@@ -14,6 +12,7 @@
 #include "ui/server_settings/headings.h"
 #include "ui/server_settings/option_cards.h"
 #include "ui/server_settings/rights.h"
+#include "ui/server_settings/tabs.h"
 #include "ui/settings_frame/draft.h"
 #include "ui/settings_frame/requests.h"
 #include "ui/widgets/label.h"

@@ -1,5 +1,3 @@
-#include "ui/server_settings/community/community_tab.h"
-
 #include <algorithm>
 
 #include "base/text/characters.h"
@@ -15,6 +13,7 @@
 #include "ui/server_settings/headings.h"
 #include "ui/server_settings/rights.h"
 #include "ui/server_settings/safety/safety_sections.h"
+#include "ui/server_settings/tabs.h"
 #include "ui/settings_frame/question.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"

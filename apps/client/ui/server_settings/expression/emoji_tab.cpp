@@ -1,5 +1,3 @@
-#include "ui/server_settings/expression/emoji_tab.h"
-
 #include <algorithm>
 #include <span>
 #include <utility>
@@ -14,6 +12,7 @@
 #include "ui/server_settings/expression/slots.h"
 #include "ui/server_settings/loaded_lists.h"
 #include "ui/server_settings/row_table.h"
+#include "ui/server_settings/tabs.h"
 #include "ui/server_settings/text_limits.h"
 #include "ui/settings_frame/paged_list.h"
 #include "ui/settings_frame/question.h"

@@ -1,5 +1,3 @@
-#include "ui/server_settings/expression/soundboard_tab.h"
-
 #include <span>
 
 #include <fmt/format.h>
@@ -12,6 +10,7 @@
 #include "ui/server_settings/expression/sound_dialog.h"
 #include "ui/server_settings/loaded_lists.h"
 #include "ui/server_settings/row_table.h"
+#include "ui/server_settings/tabs.h"
 #include "ui/settings_frame/paged_list.h"
 #include "ui/settings_frame/requests.h"
 #include "ui/soundboard/sounds.h"

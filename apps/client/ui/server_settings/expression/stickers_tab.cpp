@@ -1,5 +1,3 @@
-#include "ui/server_settings/expression/stickers_tab.h"
-
 #include <algorithm>
 #include <span>
 
@@ -10,6 +8,7 @@
 #include "ui/server_settings/expression/sticker_dialog.h"
 #include "ui/server_settings/loaded_lists.h"
 #include "ui/server_settings/row_table.h"
+#include "ui/server_settings/tabs.h"
 #include "ui/settings_frame/paged_list.h"
 #include "ui/settings_frame/requests.h"
 #include "ui/widgets/emoji_text.h"

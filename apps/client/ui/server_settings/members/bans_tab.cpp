@@ -1,5 +1,3 @@
-#include "ui/server_settings/members/bans_tab.h"
-
 #include <optional>
 
 #include "base/text/characters.h"
@@ -7,6 +5,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/server_settings/rights.h"
+#include "ui/server_settings/tabs.h"
 #include "ui/settings_frame/paged_list.h"
 #include "ui/settings_frame/requests.h"
 #include "ui/widgets/avatar.h"

@@ -1,5 +1,3 @@
-#include "ui/server_settings/members/invites_tab.h"
-
 #include <fmt/format.h>
 
 #include "app/pages.h"
@@ -10,6 +8,7 @@
 #include "text/format/durations.h"
 #include "ui/server_settings/rights.h"
 #include "ui/server_settings/row_table.h"
+#include "ui/server_settings/tabs.h"
 #include "ui/settings_frame/paged_list.h"
 #include "ui/settings_frame/requests.h"
 #include "ui/widgets/avatar.h"

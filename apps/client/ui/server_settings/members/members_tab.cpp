@@ -1,5 +1,3 @@
-#include "ui/server_settings/members/members_tab.h"
-
 #include <algorithm>
 #include <map>
 
@@ -12,6 +10,7 @@
 #include "ui/server_settings/members/member_table.h"
 #include "ui/server_settings/members/prune_dialog.h"
 #include "ui/server_settings/rights.h"
+#include "ui/server_settings/tabs.h"
 #include "ui/settings_frame/requests.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/label.h"

@@ -1,5 +1,3 @@
-#include "ui/server_settings/profile/boost_perks_tab.h"
-
 #include <fmt/format.h>
 
 #include "app/pages.h"
@@ -15,6 +13,7 @@
 #include "ui/server_settings/headings.h"
 #include "ui/server_settings/picture_choice.h"
 #include "ui/server_settings/rights.h"
+#include "ui/server_settings/tabs.h"
 #include "ui/server_settings/ways_out.h"
 #include "ui/settings_frame/draft.h"
 #include "ui/settings_frame/requests.h"

@@ -1,5 +1,3 @@
-#include "ui/server_settings/profile/engagement_tab.h"
-
 #include "app/changes.h"
 #include "app/pages.h"
 #include "discord/routes/guild_settings.h"
@@ -8,6 +6,7 @@
 #include "ui/server_settings/channel_choices.h"
 #include "ui/server_settings/guild_record.h"
 #include "ui/server_settings/rights.h"
+#include "ui/server_settings/tabs.h"
 #include "ui/settings_frame/draft.h"
 #include "ui/settings_frame/requests.h"
 #include "ui/widgets/buttons.h"

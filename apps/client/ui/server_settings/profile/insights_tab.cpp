@@ -1,5 +1,3 @@
-#include "ui/server_settings/profile/insights_tab.h"
-
 #include "app/pages.h"
 #include "discord/addresses.h"
 #include "discord/routes/guild_settings.h"
@@ -9,6 +7,7 @@
 #include "text/format/number_texts.h"
 #include "text/format/time_texts.h"
 #include "ui/server_settings/rights.h"
+#include "ui/server_settings/tabs.h"
 #include "ui/server_settings/ways_out.h"
 #include "ui/settings_frame/requests.h"
 #include "ui/widgets/buttons.h"

@@ -1,5 +1,3 @@
-#include "ui/server_settings/profile/profile_tab.h"
-
 #include "base/text/encodings.h"
 #include "media/image_addresses.h"
 #include "media/picture_preview.h"
@@ -8,6 +6,7 @@
 #include "ui/server_settings/guild_record.h"
 #include "ui/server_settings/picture_choice.h"
 #include "ui/server_settings/rights.h"
+#include "ui/server_settings/tabs.h"
 #include "ui/settings_frame/draft.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/buttons.h"

@@ -1,5 +1,3 @@
-#include "ui/server_settings/roles/roles_tab.h"
-
 #include <algorithm>
 #include <tuple>
 
@@ -8,6 +6,7 @@
 #include "ui/server_settings/loaded_lists.h"
 #include "ui/server_settings/rights.h"
 #include "ui/server_settings/roles/roles_state.h"
+#include "ui/server_settings/tabs.h"
 #include "ui/settings_frame/draft.h"
 
 namespace ui::server_settings::roles {

@@ -1,5 +1,3 @@
-#include "ui/server_settings/safety/audit_log_tab.h"
-
 #include <algorithm>
 #include <map>
 
@@ -9,6 +7,7 @@
 #include "ui/server_settings/rights.h"
 #include "ui/server_settings/safety/audit_actions.h"
 #include "ui/server_settings/safety/audit_rows.h"
+#include "ui/server_settings/tabs.h"
 #include "ui/settings_frame/paged_list.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/choices.h"

@@ -1,5 +1,3 @@
-#include "ui/server_settings/safety/automod_tab.h"
-
 #include <algorithm>
 
 #include <fmt/ranges.h>
@@ -15,6 +13,7 @@
 #include "ui/server_settings/rights.h"
 #include "ui/server_settings/safety/automod_fields.h"
 #include "ui/server_settings/safety/safety_sections.h"
+#include "ui/server_settings/tabs.h"
 #include "ui/settings_frame/requests.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/label.h"

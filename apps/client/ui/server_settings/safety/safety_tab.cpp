@@ -1,5 +1,3 @@
-#include "ui/server_settings/safety/safety_tab.h"
-
 #include "app/pages.h"
 #include "app/toasts.h"
 #include "base/text/characters.h"
@@ -14,6 +12,7 @@
 #include "ui/server_settings/option_cards.h"
 #include "ui/server_settings/rights.h"
 #include "ui/server_settings/safety/safety_sections.h"
+#include "ui/server_settings/tabs.h"
 #include "ui/settings_frame/requests.h"
 #include "ui/widgets/error_line.h"
 #include "ui/widgets/label.h"

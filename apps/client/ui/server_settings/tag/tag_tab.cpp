@@ -1,5 +1,3 @@
-#include "ui/server_settings/tag/tag_tab.h"
-
 #include <algorithm>
 
 #include "app/pages.h"
@@ -15,6 +13,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/server_settings/rights.h"
+#include "ui/server_settings/tabs.h"
 #include "ui/server_settings/tag/badge_chooser.h"
 #include "ui/server_settings/ways_out.h"
 #include "ui/server_tag/adopt_dialog.h"

@@ -1,5 +1,3 @@
-#include "ui/settings/account/account_page.h"
-
 #include <fmt/format.h>
 
 #include "app/messages/outgoing_mentions.h"
@@ -11,6 +9,7 @@
 #include "style/palette.h"
 #include "text/format/time_texts.h"
 #include "ui/settings/account/account_editor.h"
+#include "ui/settings/pages.h"
 #include "ui/settings/rows.h"
 #include "ui/settings_frame/requests.h"
 #include "ui/widgets/buttons.h"

@@ -1,5 +1,3 @@
-#include "ui/settings/account/messaging_page.h"
-
 #include <algorithm>
 
 #include "app/people/friend_changes.h"
@@ -7,6 +5,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/groups.h"
+#include "ui/settings/pages.h"
 #include "ui/settings/rows.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/buttons.h"

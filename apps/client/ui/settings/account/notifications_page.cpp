@@ -1,10 +1,9 @@
-#include "ui/settings/account/notifications_page.h"
-
 #include "app/desktop/tray.h"
 #include "app/settings/user_settings.h"
 #include "local/prefs/notifications.h"
 #include "platform/product.h"
 #include "text/i18n.h"
+#include "ui/settings/pages.h"
 #include "ui/settings/rows.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"

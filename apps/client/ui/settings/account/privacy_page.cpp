@@ -1,5 +1,3 @@
-#include "ui/settings/account/privacy_page.h"
-
 #include <array>
 
 #include <fmt/ranges.h>
@@ -11,6 +9,7 @@
 #include "services/registry.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "ui/settings/pages.h"
 #include "ui/settings/rows.h"
 #include "ui/settings_frame/requests.h"
 #include "ui/widgets/buttons.h"

@@ -1,5 +1,3 @@
-#include "ui/settings/account/profiles_page.h"
-
 #include "app/file_choice.h"
 #include "app/people/profiles.h"
 #include "app/toasts.h"
@@ -8,6 +6,7 @@
 #include "discord/routes/own_account.h"
 #include "discord/routes/profiles.h"
 #include "store/users.h"
+#include "ui/settings/pages.h"
 #include "ui/settings_frame/draft.h"
 #include "ui/settings_frame/requests.h"
 #include "ui/widgets/avatar.h"

@@ -1,5 +1,3 @@
-#include "ui/settings/appearance/appearance_page.h"
-
 #include <fmt/format.h>
 
 #include "app/settings/spoiler_mode.h"
@@ -10,6 +8,7 @@
 #include "store/store.h"
 #include "ui/settings/appearance/theme_swatches.h"
 #include "ui/settings/appearance/typing_section.h"
+#include "ui/settings/pages.h"
 #include "ui/settings/rows.h"
 #include "ui/widgets/icons.h"
 

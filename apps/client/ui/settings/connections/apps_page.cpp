@@ -1,5 +1,3 @@
-#include "ui/settings/connections/apps_page.h"
-
 #include <fmt/format.h>
 
 #include "app/pages.h"
@@ -7,6 +5,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/settings/connections/section.h"
+#include "ui/settings/pages.h"
 #include "ui/settings/rows.h"
 #include "ui/settings_frame/requests.h"
 #include "ui/widgets/buttons.h"

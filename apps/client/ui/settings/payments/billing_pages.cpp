@@ -1,10 +1,9 @@
-#include "ui/settings/payments/billing_pages.h"
-
 #include "discord/routes/billing.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/number_texts.h"
 #include "text/format/time_texts.h"
+#include "ui/settings/pages.h"
 #include "ui/settings/rows.h"
 #include "ui/settings_frame/requests.h"
 #include "ui/widgets/icons.h"

@@ -1,5 +1,3 @@
-#include "ui/settings/payments/boosts_page.h"
-
 #include <array>
 #include <cmath>
 
@@ -8,6 +6,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/time_texts.h"
+#include "ui/settings/pages.h"
 #include "ui/settings/rows.h"
 #include "ui/settings_frame/requests.h"
 #include "ui/widgets/fitted_caption.h"

@@ -1,5 +1,3 @@
-#include "ui/settings/payments/gifts_page.h"
-
 #include "app/account/session.h"
 #include "app/pages.h"
 #include "app/toasts.h"
@@ -9,6 +7,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/local_time.h"
+#include "ui/settings/pages.h"
 #include "ui/settings/rows.h"
 #include "ui/settings_frame/requests.h"
 #include "ui/widgets/buttons.h"

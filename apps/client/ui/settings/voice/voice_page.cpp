@@ -1,5 +1,3 @@
-#include "ui/settings/voice/voice_page.h"
-
 #include <algorithm>
 
 #include "app/desktop/open_address.h"
@@ -12,6 +10,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/groups.h"
+#include "ui/settings/pages.h"
 #include "ui/settings/rows.h"
 #include "ui/settings/voice/camera_section.h"
 #include "ui/settings/voice/microphone_row.h"

@@ -1,9 +1,0 @@
-#pragma once
-
-#include "ui/settings_frame/page.h"
-
-namespace ui::server_settings {
-
-extern const settings_frame::Page INVITES_TAB, CHANNEL_INVITES_TAB;
-
-}

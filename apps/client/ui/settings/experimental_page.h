@@ -1,9 +1,0 @@
-#pragma once
-
-#include "ui/settings_frame/page.h"
-
-namespace ui::settings {
-
-extern const settings_frame::Page EXPERIMENTAL_PAGE;
-
-}
