@@ -20,6 +20,14 @@ CardButton button_of(const BoostCatalogue& catalogue, const PowerUp& powerup, bo
   return has_settings ? CardButton::Configure : CardButton::ViewPerks;
 }
 
+std::string perk_status_text(const PerkState& state) {
+  if (state.ends_at)
+    return translate_format("Expires {date}",
+                            {{"date", format::date(*state.ends_at, format::DateLength::DayAndMonth)}});
+  if (!state.is_on()) return {};
+  return std::string(translate(state.kind == PerkState::IncludedInLevel3 ? "Included in Level 3" : "Enabled"));
+}
+
 }
 
 PerkCard powerup_card(const BoostCatalogue& catalogue, const PowerUp& powerup) {
@@ -64,14 +72,6 @@ PerkCard badge_packs_card(const BoostCatalogue& catalogue) {
 std::string cost_label(uint32_t cost, bool or_more) {
   if (or_more) return translate_format(cost == 1 ? "{cost}+ Boost" : "{cost}+ Boosts", {{"cost", cost}});
   return translate_format(cost == 1 ? "{cost} Boost" : "{cost} Boosts", {{"cost", cost}});
-}
-
-std::string perk_status_text(const PerkState& state) {
-  if (state.ends_at)
-    return translate_format("Expires {date}",
-                            {{"date", format::date(*state.ends_at, format::DateLength::DayAndMonth)}});
-  if (!state.is_on()) return {};
-  return std::string(translate(state.kind == PerkState::IncludedInLevel3 ? "Included in Level 3" : "Enabled"));
 }
 
 std::string blocked_reason(const BoostCatalogue& catalogue, const PowerUp& powerup) {

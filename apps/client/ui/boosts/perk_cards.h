@@ -25,7 +25,6 @@ PerkCard powerup_card(const BoostCatalogue&, const PowerUp&);
 PerkCard badge_packs_card(const BoostCatalogue&);
 
 std::string cost_label(uint32_t cost, bool or_more = false);
-std::string perk_status_text(const PerkState&);
 std::string blocked_reason(const BoostCatalogue&, const PowerUp&);  // empty: nothing has to be enabled first
 
 }

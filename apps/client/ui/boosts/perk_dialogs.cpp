@@ -6,7 +6,6 @@
 
 #include "base/text/characters.h"
 #include "base/text/strings.h"
-#include "base/text/utf8.h"
 #include "store/names.h"
 #include "style/fonts.h"
 #include "style/legible.h"

@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "app/forms.h"
-#include "app/keyboard.h"
 #include "app/messages/drafts.h"
 #include "app/messages/new_threads.h"
 #include "app/messages/outgoing_emoji.h"

@@ -1,7 +1,5 @@
 #include "ui/embeds/media_overlays.h"
 
-#include <cmath>
-
 #include "media/media_addresses.h"
 #include "style/fonts.h"
 #include "ui/embeds/player_icons.h"

@@ -5,7 +5,6 @@
 
 #include <fmt/format.h>
 
-#include "base/text/characters.h"
 #include "media/emoji_images.h"
 #include "media/image_addresses.h"
 #include "store/guilds.h"

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <optional>
-#include <utility>
 
 #include "app/messages/chat_orders.h"
 #include "app/messages/outgoing_emoji.h"

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <unordered_map>
-#include <utility>
 
 #include "app/account/session.h"
 #include "app/settings/expression_settings.h"

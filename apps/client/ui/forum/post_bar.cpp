@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "app/keyboard.h"
 #include "app/messages/drafts.h"
 #include "app/messages/new_threads.h"
 #include "app/messages/send_message.h"

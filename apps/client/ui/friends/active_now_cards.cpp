@@ -7,7 +7,6 @@
 
 #include "app/navigation.h"
 #include "app/people/applications.h"
-#include "discord/addresses.h"
 #include "media/image_addresses.h"
 #include "store/channels.h"
 #include "store/guilds.h"

@@ -5,7 +5,6 @@
 
 #include "app/navigation.h"
 #include "base/text/characters.h"
-#include "store/channels.h"
 #include "store/guilds.h"
 #include "store/names.h"
 #include "store/permissions.h"

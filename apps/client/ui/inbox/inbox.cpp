@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <optional>
 #include <span>
-#include <utility>
-#include <vector>
 
 #include "app/messages/message_actions.h"
 #include "app/messages/message_copies.h"

@@ -1,7 +1,5 @@
 #include "ui/inbox/inbox_card.h"
 
-#include <string>
-
 #include "media/image_addresses.h"
 #include "store/channels.h"
 #include "store/guilds.h"
@@ -13,7 +11,6 @@
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
-#include "ui/widgets/remote_image.h"
 #include "ui/widgets/tooltips.h"
 
 namespace ui::inbox {

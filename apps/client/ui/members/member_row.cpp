@@ -1,7 +1,6 @@
 #include "ui/members/member_row.h"
 
 #include <optional>
-#include <string>
 
 #include "local/prefs/applied.h"
 #include "media/image_addresses.h"

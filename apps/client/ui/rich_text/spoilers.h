@@ -1,8 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <set>
-#include <utility>
 
 #include "app/app.h"
 #include "discord/model/snowflake.h"

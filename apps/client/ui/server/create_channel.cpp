@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "app/creations.h"
 #include "app/forms.h"
 #include "app/settings/server_notifications.h"

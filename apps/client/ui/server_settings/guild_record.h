@@ -1,7 +1,5 @@
 #pragma once
 
-#include <functional>
-
 #include "app/pages.h"
 #include "discord/model/guild_settings.h"
 #include "ui/widgets/names.h"

@@ -1,10 +1,8 @@
 #pragma once
 
 #include <algorithm>
-#include <vector>
 
 #include "app/pages.h"
-#include "app/toasts.h"
 
 // Keeping a list of records with ids in step with what the server has just answered.
 namespace ui::server_settings {

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <string_view>
-
 #include "app/app.h"
 #include "app/settings/preferences.h"
 #include "ui/widgets/setting_rows.h"

@@ -1,7 +1,6 @@
 #include "ui/settings_frame/paged_list.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "base/text/characters.h"
 #include "ui/widgets/label.h"

@@ -1,6 +1,5 @@
 #include "ui/sidebar/dm_row.h"
 
-#include <optional>
 #include <string>
 
 #include "app/navigation.h"

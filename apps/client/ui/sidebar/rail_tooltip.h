@@ -1,7 +1,5 @@
 #pragma once
 
-#include <string_view>
-
 #include "app/app.h"
 #include "discord/model/snowflake.h"
 #include "ui/widgets/names.h"

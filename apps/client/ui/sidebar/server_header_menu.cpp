@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <optional>
-#include <vector>
 
 #include "app/navigation.h"
 #include "app/wishes/settings.h"

@@ -11,7 +11,6 @@
 #include "calls/voice_call.h"
 #include "discord/model/lenient.h"
 #include "discord/routes/soundboard.h"
-#include "local/prefs/notifications.h"
 #include "store/members.h"
 #include "store/store.h"
 #include "store/users.h"

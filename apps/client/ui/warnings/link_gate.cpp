@@ -34,6 +34,13 @@ struct Links {
   double opened_at = 0;
 };
 
+// In lower case, as parse_url answers it, and without dots at its end.
+std::optional<std::string> link_host(std::string_view address) {
+  auto host = text::parse_url(address).and_then([](const text::Url& url) { return url.host; });
+  while (host && host->ends_with('.')) host->pop_back();
+  return host;
+}
+
 // Whoever double-clicks a link wants one page.
 bool is_second_half(const Links& links, std::string_view address, double now) {
   constexpr double DOUBLE_CLICK_SECONDS = 0.5;
@@ -76,12 +83,6 @@ void draw_body(Ui& ui, PendingLink& link) {
   check_box(ui, link.trust, i18n::translate_format("Trust {host} links from now on", {{"host", link.host}}));
 }
 
-}
-
-std::optional<std::string> link_host(std::string_view address) {
-  auto host = text::parse_url(address).and_then([](const text::Url& url) { return url.host; });
-  while (host && host->ends_with('.')) host->pop_back();
-  return host;
 }
 
 void check_link(App& app, Context& ctx) {

@@ -26,27 +26,24 @@ Response toggle_switch(Ui& ui, bool& on) {
   return response.hand().describe(WidgetNode::Checkbox, "", on ? "on" : "off");
 }
 
-Response check_box(Ui& ui, bool& on, const Caption& caption, bool enabled) {
+Response check_box(Ui& ui, bool& on, const Caption& caption) {
   constexpr float BOX = 20, GAP = 10, NARROWEST_WORDS = 160;
-  const palette::Palette& colours = palette::current();
   const std::string_view label = caption.shown();
   const float room = std::max(NARROWEST_WORDS, ui.available_width() - BOX - GAP);
   const GalleyRef words = ui.painter().layout(label, fonts::plain(16), drawcore::PLACEHOLDER_COLOUR, room);
   const Vec2 text = label.empty() ? Vec2{} : words->rect.size();
   const Vec2 size{BOX + (label.empty() ? 0 : GAP + text.x), std::max(BOX, text.y)};
-  Response response = ui.allocate(size, enabled ? Sense::clicks() : Sense::hover());
-  if (enabled && response.clicked()) {
+  Response response = ui.allocate(size, Sense::clicks());
+  if (response.clicked()) {
     on = !on;
     response.mark_changed();
   }
   const float middle = response.rect.center().y;
   const Rect box = Rect::from_size({response.rect.min.x, std::round(middle - BOX / 2)}, {BOX, BOX});
-  paint_check_box(ui.painter(), box, on, enabled);
+  paint_check_box(ui.painter(), box, on);
   if (!label.empty())
-    ui.painter().galley({box.max.x + GAP, middle - text.y / 2}, words,
-                        enabled ? colours.header_primary : colours.text_muted);
-  if (enabled) response.hand();
-  return response.describe(WidgetNode::Checkbox, label, on ? "on" : "off");
+    ui.painter().galley({box.max.x + GAP, middle - text.y / 2}, words, palette::current().header_primary);
+  return response.hand().describe(WidgetNode::Checkbox, label, on ? "on" : "off");
 }
 
 void paint_check_box(Painter& painter, Rect box, bool on, bool enabled) {

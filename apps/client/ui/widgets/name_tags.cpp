@@ -1,7 +1,5 @@
 #include "ui/widgets/name_tags.h"
 
-#include <algorithm>
-
 #include "discord/model/flags.h"
 #include "style/fonts.h"
 #include "style/palette.h"

@@ -39,6 +39,11 @@ void paint_gamepad(Painter& painter, Vec2 c, LineStyle line) {
   painter.circle(c + Vec2{2.3f, 0.9f}, 0.7f, line.colour);
 }
 
+void paint_device_icon(Painter& painter, const Rect& box, Device device, Colour colour) {
+  constexpr void (*PAINTERS[])(Painter&, Vec2, LineStyle) = {paint_desktop, paint_phone, paint_globe, paint_gamepad};
+  PAINTERS[size_t(device)](painter, box.center(), {1.3f, colour});
+}
+
 }
 
 std::vector<ClientPlatform> client_platforms(const ClientStatus& status) {
@@ -50,11 +55,6 @@ std::vector<ClientPlatform> client_platforms(const ClientStatus& status) {
   for (const ClientPlatform& platform : all)
     if (!platform.status.empty() && platform.status != "offline") platforms.push_back(platform);
   return platforms;
-}
-
-void paint_device_icon(Painter& painter, const Rect& box, Device device, Colour colour) {
-  constexpr void (*PAINTERS[])(Painter&, Vec2, LineStyle) = {paint_desktop, paint_phone, paint_globe, paint_gamepad};
-  PAINTERS[size_t(device)](painter, box.center(), {1.3f, colour});
 }
 
 float paint_platforms(Ui& ui, Vec2 at, const ClientStatus& status, bool coloured) {

@@ -17,8 +17,6 @@ struct ClientPlatform {
 };
 std::vector<ClientPlatform> client_platforms(const ClientStatus&);  // without those that are offline
 
-void paint_device_icon(Painter&, const Rect&, Device, Colour);
-
 // In the colour of each status, or all muted; a tooltip names them. Answers the width.
 float paint_platforms(Ui&, Vec2 left_center, const ClientStatus&, bool coloured);
 void platforms(Ui&, const ClientStatus&, bool coloured);  // in a row

@@ -35,15 +35,6 @@ Corner make_corner() {
   return points;
 }
 
-Rect on_pixels(const Rect& rect, float pixels_per_point) {
-  const auto snap = [=](Vec2 p) {
-    return Vec2{std::round(p.x * pixels_per_point), std::round(p.y * pixels_per_point)} / pixels_per_point;
-  };
-  return {snap(rect.min), snap(rect.max)};
-}
-
-}
-
 std::vector<Vec2> squircle_outline(const Rect& rect) {
   static const Corner corner = make_corner();
   std::vector<Vec2> points;
@@ -54,6 +45,15 @@ std::vector<Vec2> squircle_outline(const Rect& rect) {
   for (size_t i = 0; i < corner.size(); ++i) add(1 - corner[i].x, 1 - corner[i].y);
   for (size_t i = corner.size(); i-- > 0;) add(corner[i].x, 1 - corner[i].y);
   return points;
+}
+
+Rect on_pixels(const Rect& rect, float pixels_per_point) {
+  const auto snap = [=](Vec2 p) {
+    return Vec2{std::round(p.x * pixels_per_point), std::round(p.y * pixels_per_point)} / pixels_per_point;
+  };
+  return {snap(rect.min), snap(rect.max)};
+}
+
 }
 
 void paint_squircle(Painter& painter, const Rect& rect, Colour colour) {

@@ -1,14 +1,12 @@
 #pragma once
 
 #include <string_view>
-#include <vector>
 
 #include "ui/widgets/names.h"
 
 // A square whose sides run into their corners without a break: the shape of server icons.
 namespace ui {
 
-std::vector<Vec2> squircle_outline(const Rect&);  // clockwise
 void paint_squircle(Painter&, const Rect&, Colour);
 bool paint_squircle_image(Ui&, const Rect&, std::string_view address);  // false: not loaded, nothing painted
 

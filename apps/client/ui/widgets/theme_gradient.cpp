@@ -4,7 +4,6 @@
 #include <cmath>
 #include <numbers>
 #include <optional>
-#include <vector>
 
 #include "drawcore/mesh.h"
 #include "drawcore/paths.h"

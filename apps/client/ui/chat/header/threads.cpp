@@ -1,7 +1,6 @@
 #include "ui/chat/header/threads.h"
 
 #include <optional>
-#include <string>
 
 #include "app/navigation.h"
 #include "local/prefs/applied.h"

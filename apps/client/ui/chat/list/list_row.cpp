@@ -36,6 +36,12 @@ struct Hovered {
   static constexpr auto lives = app::Lives::Channel;
 };
 
+// The message under the pointer; none in the frame after the pointer left it.
+std::optional<Snowflake> hovered_message(App& app) {
+  const Hovered& hovered = app.state<Hovered>();
+  return hovered.pass + 2 >= app.ctx().frame_nr() ? hovered.message : std::nullopt;
+}
+
 // The red end of the "NEW" line, with an arrow to the left.
 void paint_new_marker(Painter& painter, Vec2 right) {
   const GalleyRef text = painter.layout(i18n::translate("NEW"), fonts::bold(10), palette::WHITE);
@@ -157,11 +163,6 @@ void open_menu_on_click(App& app, const Ui& ui, const Message& message, const Re
   });
 }
 
-}
-
-std::optional<Snowflake> hovered_message(App& app) {
-  const Hovered& hovered = app.state<Hovered>();
-  return hovered.pass + 2 >= app.ctx().frame_nr() ? hovered.message : std::nullopt;
 }
 
 Rect draw_list_row(App& app, Ui& ui, const ListRow& row) {

@@ -1,8 +1,6 @@
 #pragma once
 
-#include <optional>
 #include <string>
-#include <string_view>
 
 #include "app/app.h"
 #include "discord/model/message.h"
@@ -23,8 +21,5 @@ Rect draw_list_row(App&, Ui&, const ListRow&);  // answers where the message is,
 
 // What a screen reader says of the row.
 std::string spoken_row(App&, const ListRow&);
-
-// The message under the pointer; none in the frame after the pointer left it.
-std::optional<Snowflake> hovered_message(App&);
 
 }

@@ -4,7 +4,6 @@
 #include "discord/model/message_type.h"
 #include "local/prefs/applied.h"
 #include "store/channels.h"
-#include "store/members.h"
 #include "store/users.h"
 #include "style/colour_math.h"
 #include "style/fonts.h"

@@ -6,7 +6,6 @@
 #include "media/fairness/owner.h"
 #include "store/channels.h"
 #include "store/names.h"
-#include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/chat/cards/attachments.h"
 #include "ui/chat/cards/forwarded_copy.h"

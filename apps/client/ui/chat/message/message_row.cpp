@@ -14,7 +14,6 @@
 #include "ui/chat/notices/system_lines.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/name_tags.h"
-#include "ui/widgets/remote_image.h"
 
 namespace ui::chat {
 namespace {

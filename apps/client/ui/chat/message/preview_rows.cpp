@@ -1,7 +1,5 @@
 #include "ui/chat/message/preview_rows.h"
 
-#include <string>
-
 #include "media/fairness/owner.h"
 #include "store/message_words.h"
 #include "store/users.h"

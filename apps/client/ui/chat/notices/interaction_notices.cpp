@@ -6,7 +6,6 @@
 #include "style/legible.h"
 #include "style/palette.h"
 #include "ui/interactions/interactions.h"
-#include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/link_sentence.h"
 

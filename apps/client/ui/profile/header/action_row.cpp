@@ -9,7 +9,6 @@
 #include "ui/profile/header/profile_banner.h"
 #include "ui/profile/user_menu.h"
 #include "ui/widgets/buttons.h"
-#include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/shades.h"
 

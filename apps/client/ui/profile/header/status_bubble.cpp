@@ -1,7 +1,6 @@
 #include "ui/profile/header/status_bubble.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "app/wishes/people.h"
 #include "store/custom_status.h"

@@ -16,7 +16,6 @@
 #include "ui/widgets/icons.h"
 #include "ui/widgets/name_tags.h"
 #include "ui/widgets/popout.h"
-#include "ui/widgets/remote_image.h"
 #include "ui/widgets/shades.h"
 #include "ui/widgets/tooltips.h"
 

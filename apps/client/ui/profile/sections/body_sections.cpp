@@ -14,7 +14,6 @@
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
-#include "ui/widgets/shades.h"
 
 namespace ui::profile {
 namespace {

@@ -1,9 +1,7 @@
-#include <algorithm>
 #include <span>
 #include <utility>
 
 #include "app/file_choice.h"
-#include "app/toasts.h"
 #include "base/text/strings.h"
 #include "media/image_addresses.h"
 #include "style/fonts.h"

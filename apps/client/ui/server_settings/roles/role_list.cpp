@@ -1,4 +1,3 @@
-
 #include "app/pages.h"
 #include "base/json/value.h"
 #include "base/text/characters.h"

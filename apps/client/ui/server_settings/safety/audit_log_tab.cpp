@@ -2,7 +2,6 @@
 #include <map>
 
 #include "app/pages.h"
-#include "app/toasts.h"
 #include "discord/routes/audit_log.h"
 #include "ui/server_settings/rights.h"
 #include "ui/server_settings/safety/audit_actions.h"

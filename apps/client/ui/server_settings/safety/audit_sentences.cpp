@@ -176,6 +176,10 @@ std::string whole_value_text(const json::Value& value) {
   return names;
 }
 
+std::string audit_value_text(const json::Value& value) {
+  return text::shortened(whole_value_text(value), LONGEST_VALUE);
+}
+
 }
 
 std::string audit_actor_name(const AuditScene& scene) {
@@ -194,10 +198,6 @@ std::vector<AuditSegment> format_audit_entry(const AuditScene& scene) {
   if (audit_action::is_by_automod(scene.entry.action) && !rule.empty())
     segments.insert(segments.end(), {{" ("}, {rule, true}, {")"}});
   return segments;
-}
-
-std::string audit_value_text(const json::Value& value) {
-  return text::shortened(whole_value_text(value), LONGEST_VALUE);
 }
 
 std::string audit_change_text(const AuditChange& change) {

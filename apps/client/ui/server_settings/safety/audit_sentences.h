@@ -26,7 +26,6 @@ struct AuditScene {
 std::string audit_actor_name(const AuditScene&);
 std::vector<AuditSegment> format_audit_entry(const AuditScene&);  // "ana", " banned ", "mallory"
 
-std::string audit_value_text(const json::Value&);
 std::string audit_change_text(const AuditChange&);  // "Name: old → new"
 
 }
