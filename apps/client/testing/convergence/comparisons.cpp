@@ -45,7 +45,7 @@
 #include "ui/chat/new_thread_panel.h"
 #include "ui/profile/sections/note.h"
 #include "ui/soundboard/sound_lists.h"
-#include "ui/widgets/popout.h"
+#include "ui/widgets/open_layers.h"
 
 namespace testing::convergence {
 namespace {
@@ -494,7 +494,7 @@ std::multiset<std::string> settled_texts(SignedIn& client) {
 // The user has begun something in the open channel that a new client wouldn't show.
 bool is_busy(Stage& stage, const Actor& actor) {
   if (voice_call::current(actor.app()) || voice_call::last_call_offer(actor.app()) ||
-      ui::popout::any_open(actor.app().ctx()) || ui::chat::new_thread::is_open(actor.app()) ||
+      ui::open_layers::any(actor.app().ctx()) || ui::chat::new_thread::is_open(actor.app()) ||
       actor.client->screen.painted("No one found with that name."))
     return true;
   const auto open = actor.open_channel();

@@ -8,7 +8,7 @@
 #include "app/messages/drafts.h"
 #include "discord/testing/records.h"
 #include "store/channels.h"
-#include "ui/widgets/popout.h"
+#include "ui/widgets/open_layers.h"
 
 namespace testing::convergence {
 namespace {
@@ -55,7 +55,7 @@ bool has_arrived(const Stage& stage, const std::string& text) {
 bool click_into_message_box(Actor& actor) {
   const auto open = actor.open_channel();
   const auto* box = open ? actor.client->screen.find(app::message_box(actor.app(), *open)) : nullptr;
-  if (!box || ui::popout::any_open(actor.app().ctx())) return false;  // then a click only closes that
+  if (!box || ui::open_layers::any(actor.app().ctx())) return false;  // then a click only closes that
   actor.client->screen.move(box->rect.center());
   actor.client->frame();
   actor.client->screen.press();

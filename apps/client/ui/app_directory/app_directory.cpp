@@ -17,6 +17,7 @@
 #include "ui/widgets/list_rows.h"
 #include "ui/widgets/load_placeholder.h"
 #include "ui/widgets/no_match.h"
+#include "ui/widgets/open_layers.h"
 #include "ui/widgets/popout.h"
 #include "ui/widgets/remote_image.h"
 #include "ui/widgets/text_fields.h"
@@ -179,7 +180,7 @@ void open(App& app, Snowflake guild) {
 void draw(App& app, Context& ctx) {
   auto& directory = app.state<Directory>();
   if (!directory.guild || !store::guild(app.store(), *directory.guild)) return directory.guild.reset();
-  if (directory.selected && popout::is_front(ctx, WINDOW) && ctx.input().consume(Key::Escape))
+  if (directory.selected && open_layers::is_front(ctx, Id::of(WINDOW)) && ctx.input().consume(Key::Escape))
     directory.selected.reset();
 
   // In a small or zoomed window it leaves less of it free.

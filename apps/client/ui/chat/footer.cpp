@@ -19,7 +19,7 @@
 #include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
-#include "ui/widgets/popout.h"
+#include "ui/widgets/open_layers.h"
 #include "ui/widgets/theme_gradient.h"
 
 namespace ui::chat {
@@ -88,7 +88,7 @@ void tell_no_permission(App& app, const Response& notice, const Channel& channel
   notice.describe(WidgetNode::Label, fmt::format("{}: {}", store::channel_display_name(app.store(), channel), why));
   const bool is_asked = std::exchange(app.state<app::ComposerOrders>().focus, false);
   const bool is_free = !ctx.focused() || !ctx.last_response(*ctx.focused());  // also from who was writing here
-  if (is_asked || (is_free && !popout::any_open(ctx))) notice.request_focus();
+  if (is_asked || (is_free && !open_layers::any(ctx))) notice.request_focus();
 }
 
 // Whoever was writing when they lost the right to can take their words elsewhere.

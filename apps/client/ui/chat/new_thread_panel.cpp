@@ -28,7 +28,7 @@
 #include "ui/widgets/focus_at_end.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/input_queries.h"
-#include "ui/widgets/popout.h"
+#include "ui/widgets/open_layers.h"
 #include "ui/widgets/setting_rows.h"
 #include "ui/widgets/text_fields.h"
 
@@ -111,7 +111,7 @@ bool draw_message_box(App& app, Ui& ui, Snowflake channel, bool is_creating) {
     ui.set_min_width(ui.available_width());
     const Response response = rich_text::place_with_tokens(ui, field, app.store(), {.channel_id = channel}).response;
     draw_emoji_button(app, ui, channel, {ui.max_rect().max.x - 10, response.rect.center().y});
-    if (!is_creating && !ui.ctx().focused() && !popout::any_open(ui.ctx())) response.request_focus();
+    if (!is_creating && !ui.ctx().focused() && !open_layers::any(ui.ctx())) response.request_focus();
   });
   composer::draw_completion(app, channel, {ui.ctx(), id, message}, shown.rect);
   return entered && !is_creating && !text::trim(message).empty();
@@ -156,7 +156,7 @@ void draw(App& app, Ui& ui) {
   take_words(app.ctx(), app::thread_message(app, channel), ui.max_rect());
   const DraftField message{ui.ctx(), app::thread_message(app, channel), app::draft(app, channel).thread.message};
   if (ui.ctx().has_focus(message.id)) composer::take_completion_keys(app, message);  // Escape closes the list first
-  const bool closes = draw_title(ui) || (!popout::any_open(ui.ctx()) && ui.input().consume(Key::Escape));
+  const bool closes = draw_title(ui) || (!open_layers::any(ui.ctx()) && ui.input().consume(Key::Escape));
   constexpr float MARGIN = 16;
   const Panel foot{.side = Panel::Bottom,
                    .id = Id::of("new_thread_form"),

@@ -19,7 +19,7 @@
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/load_placeholder.h"
-#include "ui/widgets/popout.h"
+#include "ui/widgets/open_layers.h"
 
 namespace ui::chat {
 namespace {
@@ -112,7 +112,7 @@ void draw_found(App& app, Ui& ui, std::span<const Message> hits) {
 // Escape closes the panel from wherever nobody writes, also from a message to which one has jumped. The search field
 // closes it by itself.
 void close_on_escape(App& app, Context& ctx, const Hits& hits) {
-  if (is_typing(ctx) || popout::any_open(ctx) || !ctx.input().consume(Key::Escape)) return;
+  if (is_typing(ctx) || open_layers::any(ctx) || !ctx.input().consume(Key::Escape)) return;
   const auto focused = ctx.focused();
   if (focused && hits && std::ranges::count(hits->found.messages, *focused, jump_id)) ctx.surrender_focus(*focused);
   app.later(search::close_search);

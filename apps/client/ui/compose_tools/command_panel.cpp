@@ -24,7 +24,7 @@
 #include "ui/widgets/choices.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/label.h"
-#include "ui/widgets/popout.h"
+#include "ui/widgets/open_layers.h"
 #include "ui/widgets/text_fields.h"
 
 namespace ui::compose_tools {
@@ -255,7 +255,7 @@ bool is_command_panel_open(App& app, Snowflake channel) {
 void draw_command_panel(App& app, Ui& ui, Snowflake channel) {
   const PendingCommand& pending = *pending_in(app, channel);
   Context& ctx = ui.ctx();
-  const bool hears_escape = !popout::any_open(ctx) && !ctx.any_popup_open();
+  const bool hears_escape = !open_layers::any(ctx) && !ctx.any_popup_open();
   Wishes wishes{.cancel = hears_escape && ui.input().consume(Key::Escape)};
   take_words(app, pending);
   draw_header(ui, *pending.command, wishes);

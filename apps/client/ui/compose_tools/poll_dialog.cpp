@@ -179,12 +179,10 @@ void draw_answers(App& app, Ui& ui, Snowflake channel, EntryIds& ids, std::vecto
     if (place > 0) ui.space(8);
     if (draw_answer(app, ui, channel, place, ids[place], answers[place])) removed = place;
   }
-  if (removed && answers.size() > FEWEST_ANSWERS) {
-    answers.erase(answers.begin() + ptrdiff_t(*removed));
-    ids.removed(*removed);
-  } else if (removed) {
+  if (removed && answers.size() > FEWEST_ANSWERS)
+    ids.erase(answers, *removed);
+  else if (removed)
     answers[*removed] = {};
-  }
 
   if (answers.size() == MOST_ANSWERS) return;
   ui.space(10);

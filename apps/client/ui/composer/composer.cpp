@@ -34,7 +34,7 @@
 #include "ui/composer/uploads.h"
 #include "ui/widgets/grayscale_text.h"
 #include "ui/widgets/input_queries.h"
-#include "ui/widgets/popout.h"
+#include "ui/widgets/open_layers.h"
 #include "ui/widgets/theme_gradient.h"
 
 namespace ui::composer {
@@ -158,7 +158,7 @@ Rect under_lists(const Rect& whole, const TextEdit::Output& field) {
 
 // The picker lies above everything, so it makes way when the user turns to something else.
 void offer_commands(App& app, Snowflake channel, DraftField field, const Rect& box) {
-  const bool is_in_use = !app.state<Blurred>().by_press && !popout::any_open(field.ctx);
+  const bool is_in_use = !app.state<Blurred>().by_press && !open_layers::any(field.ctx);
   const auto chosen =
       compose_tools::suggest_commands(app, field.ctx, channel, is_in_use ? std::string_view(field.text) : "", box);
   if (!chosen) return;
@@ -182,13 +182,13 @@ void keep_focus(App& app, const DraftField& field, const Rect& whole) {
   const bool is_another_used = ctx.focused() && !ctx.has_focus(field.id);
   const bool comes_back = std::exchange(blurred.is_another_used, is_another_used) && !ctx.focused();
   if (pressed_outside(ctx.input(), {whole, completion_rect(app), compose_tools::command_picker_rect(app)}) &&
-      !popout::any_open(ctx)) {
+      !open_layers::any(ctx)) {
     blurred.by_press = true;
     ctx.surrender_focus(field.id);
   } else if (comes_back || ctx.has_focus(field.id)) {
     blurred.by_press = false;
   }
-  if (ctx.focused() || blurred.by_press || popout::any_open(ctx) || app.state<app::EditorInUse>().message) return;
+  if (ctx.focused() || blurred.by_press || open_layers::any(ctx) || app.state<app::EditorInUse>().message) return;
   ctx.request_focus(field.id);
 }
 

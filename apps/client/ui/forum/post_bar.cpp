@@ -29,7 +29,7 @@
 #include "ui/widgets/icons.h"
 #include "ui/widgets/input_queries.h"
 #include "ui/widgets/label.h"
-#include "ui/widgets/popout.h"
+#include "ui/widgets/open_layers.h"
 
 namespace ui::forum {
 namespace {
@@ -308,7 +308,7 @@ void draw_post_bar(App& app, Ui& ui, const Channel& forum) {
     draw_search_row(app, ui, bar, may_create);
     if (bar.is_writing) draw_composer(app, ui, forum, bar);
   });
-  if (bar.is_writing && !popout::any_open(ui.ctx()) && ui.input().consume(Key::Escape)) later(app, bar, put_post_away);
+  if (bar.is_writing && !open_layers::any(ui.ctx()) && ui.input().consume(Key::Escape)) later(app, bar, put_post_away);
 }
 
 std::string_view searched_name(App& app, Snowflake forum) {

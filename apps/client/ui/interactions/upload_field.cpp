@@ -76,11 +76,6 @@ bool draw_file_chip(Ui& ui, const Rect& rect, Id id, const FileUpload& file, boo
   return icon_button_at(ui, badge, id, icons::DELETE, look).clicked();
 }
 
-void remove_file(const UploadField& field, size_t place) {
-  field.input.files.erase(field.input.files.begin() + ptrdiff_t(place));
-  field.error.clear();
-}
-
 void draw_file_grid(Ui& ui, const UploadField& field) {
   constexpr float ROW = 50, GAP = 8, EDGE = 12;
   const std::vector<FileUpload>& files = field.input.files;
@@ -94,8 +89,8 @@ void draw_file_grid(Ui& ui, const UploadField& field) {
     if (draw_file_chip(ui, Rect::from_size(at, chip), ids[i], files[i], false, field.enabled)) removed = i;
   }
   if (!removed) return;
-  remove_file(field, *removed);
-  ids.removed(*removed);
+  ids.erase(field.input.files, *removed);
+  field.error.clear();
 }
 
 bool draw_drop_zone(Ui& ui, const UploadField& field) {
@@ -166,7 +161,10 @@ bool draw_upload_field(Ui& ui, const UploadField& field) {
   bool wants_to_browse = false;
   if (field.input.max_files == 1 && field.input.files.size() == 1) {
     const Rect chip = ui.allocate({ui.available_width(), 50}).rect;
-    if (draw_file_chip(ui, chip, field.id, field.input.files[0], true, field.enabled)) remove_file(field, 0);
+    if (draw_file_chip(ui, chip, field.id, field.input.files[0], true, field.enabled)) {
+      field.input.files.clear();
+      field.error.clear();
+    }
   } else {
     const Frame zone{.corners = CornerRadii::same(8),
                      .fill = field.is_dragged_over ? colours.bg_floating : palette::black(colours.light ? 10 : 31),

@@ -14,7 +14,6 @@
 #include "ui/widgets/input_queries.h"
 #include "ui/widgets/names.h"
 #include "ui/widgets/open_layers.h"
-#include "ui/widgets/popout.h"
 #include "ui/widgets/text_fields.h"
 #include "web/login_view.h"
 
@@ -72,7 +71,7 @@ const std::string& field_to_fill(const ServerForm& form) {
 // Whenever nothing has the keyboard, a field takes it: on arriving here, after Enter, and after an attempt. What was
 // refused is typed anew, not behind itself.
 bool draw_fields(Ui& ui, ServerForm& form) {
-  const bool is_free = !ui.ctx().focused() && !form.attempt && !pointer_busy(ui.input()) && !popout::any_open(ui.ctx());
+  const bool is_free = !ui.ctx().focused() && !form.attempt && !pointer_busy(ui.input()) && !open_layers::any(ui.ctx());
   const std::string* wanted = is_free ? &field_to_fill(form) : nullptr;
   const auto field = [&](const char* id, const char* label, std::string& text, bool password = false) {
     const auto answer = text_field(ui, {.text = text,

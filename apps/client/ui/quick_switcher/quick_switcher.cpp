@@ -27,6 +27,7 @@
 #include "ui/widgets/label.h"
 #include "ui/widgets/list_rows.h"
 #include "ui/widgets/no_match.h"
+#include "ui/widgets/open_layers.h"
 #include "ui/widgets/popout.h"
 #include "ui/widgets/steady_order.h"
 
@@ -238,7 +239,7 @@ void toggle(App& app) {
   auto& query = app.state<Switcher>().query;
   if (query)
     query.reset();
-  else if (!popout::any_stays(app.ctx()))
+  else if (!open_layers::any_stays(app.ctx()))
     open(app);
 }
 

@@ -14,7 +14,7 @@
 #include "ui/settings_frame/window.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
-#include "ui/widgets/popout.h"
+#include "ui/widgets/open_layers.h"
 
 namespace ui::settings {
 namespace {
@@ -56,7 +56,7 @@ void toggle(App& app) {
   if (is_open(app)) return settings_frame::ask_to_close(app);
   if (quick_switcher::is_open(app))
     quick_switcher::toggle(app);
-  else if (popout::any_stays(app.ctx()))
+  else if (open_layers::any_stays(app.ctx()))
     return;
   open(app);
 }

@@ -20,7 +20,7 @@
 #include "ui/settings/window.h"
 #include "ui/settings_frame/window.h"
 #include "ui/shortcuts/overlay.h"
-#include "ui/widgets/popout.h"
+#include "ui/widgets/open_layers.h"
 
 namespace ui::shortcuts {
 namespace {
@@ -60,7 +60,7 @@ void reload(App& app) {
 }
 
 void focus_search(App& app) {
-  if (popout::any_open(app.ctx())) return settings_frame::focus_search(app);
+  if (open_layers::any(app.ctx())) return settings_frame::focus_search(app);
   const app::Place& place = app::place(app);
   if (place.channel && !place.home) return search::focus_search_bar(app);
   if (!place.guild && place.page == app::HomePage::Friends) friends::focus_search(app);
@@ -153,7 +153,7 @@ void run_global_shortcuts(App& app, Context& ctx) {
     return true;
   });
   for (const Shortcut* shortcut : pressed) {
-    const bool is_refused = shortcut->when == Shortcut::NothingOpen && popout::any_stays(ctx) &&
+    const bool is_refused = shortcut->when == Shortcut::NothingOpen && open_layers::any_stays(ctx) &&
                             !(shortcut->gives_way && shortcut->gives_way(app));
     if (!is_refused) shortcut->run(app);
   }

@@ -12,8 +12,4 @@ toolkit::Id EntryIds::operator[](size_t place) const {
   return list_.with(place < numbers_.given.size() ? numbers_.given[place] : numbers_.next);
 }
 
-void EntryIds::removed(size_t place) {
-  numbers_.given.erase(numbers_.given.begin() + ptrdiff_t(place));
-}
-
 }

@@ -15,7 +15,10 @@ class EntryIds {
   EntryIds(toolkit::Ui&, toolkit::Id list, size_t count);
 
   toolkit::Id operator[](size_t place) const;  // also of the next one that will be added
-  void removed(size_t place);
+  template <class Entries> void erase(Entries& entries, size_t place) {
+    entries.erase(entries.begin() + ptrdiff_t(place));
+    numbers_.given.erase(numbers_.given.begin() + ptrdiff_t(place));
+  }
 
  private:
   struct Numbers {

@@ -4,6 +4,7 @@
 #include "ui/widgets/choices.h"
 #include "ui/widgets/menu.h"
 #include "ui/widgets/modal.h"
+#include "ui/widgets/open_layers.h"
 #include "ui/widgets/text_fields.h"
 
 namespace ui {
@@ -27,7 +28,7 @@ struct Window {
   void draw(Context& ctx) {
     CentralPanel{}.show(ctx, [&](Ui& ui) {
       text_field(ui, {.text = draft, .id = DRAFT, .label = only_heard("Draft")});
-      if (!ctx.focused() && (asks_behind_dialogs || !popout::any_open(ctx))) ctx.request_focus(DRAFT);
+      if (!ctx.focused() && (asks_behind_dialogs || !open_layers::any(ctx))) ctx.request_focus(DRAFT);
       if (button(ui, "More").clicked()) menu_open = true;
     });
     if (menu_open) draw_menu(ctx);

@@ -5,6 +5,7 @@
 #include "ui/widgets/choices.h"
 #include "ui/widgets/menu.h"
 #include "ui/widgets/modal.h"
+#include "ui/widgets/open_layers.h"
 #include "ui/widgets/text_fields.h"
 
 namespace ui {
@@ -56,7 +57,7 @@ TEST_CASE("Escape closes one thing at a time, the front one first") {
   screen.frames(3);
   screen.dialog_open = true;
   screen.frames(3);
-  CHECK(popout::is_front(screen.client.screen.ctx(), "dialog"));
+  CHECK(open_layers::is_front(screen.client.screen.ctx(), Id::of("dialog")));
   screen.click("Red");
   CHECK(screen.client.screen.ctx().any_popup_open());
 
@@ -70,7 +71,7 @@ TEST_CASE("Escape closes one thing at a time, the front one first") {
   screen.escape();
   CHECK_FALSE(screen.popout_open);
   screen.frames(2);
-  CHECK_FALSE(popout::any_open(screen.client.screen.ctx()));
+  CHECK_FALSE(open_layers::any(screen.client.screen.ctx()));
 }
 
 TEST_CASE("a press that closes a list closes nothing behind it") {

@@ -104,16 +104,4 @@ void close(Ui& ui) {
   open_layers::say(ui, Wish::Close);
 }
 
-bool is_front(Context& ctx, std::string_view id) {
-  return open_layers::is_front(ctx, Id::of(id));
-}
-
-bool any_open(Context& ctx) {
-  return open_layers::any(ctx);
-}
-
-bool any_stays(Context& ctx) {
-  return open_layers::any_stays(ctx);
-}
-
 }

@@ -31,7 +31,7 @@
 #include "ui/chat/view_notices.h"
 #include "ui/widgets/grayscale_text.h"
 #include "ui/widgets/input_queries.h"
-#include "ui/widgets/popout.h"
+#include "ui/widgets/open_layers.h"
 
 namespace ui::chat {
 namespace {
@@ -77,7 +77,7 @@ class MessageList {
     show_begun_edit();
     const float height = lead_ + rows_.total() + BELOW_ALL;
     const float end = std::max(0.f, height - view_height_);
-    if (!popout::any_open(ui_.ctx())) place_.scroll_by += float(take_page_steps(ui_.input())) * view_height_ * 0.9f;
+    if (!open_layers::any(ui_.ctx())) place_.scroll_by += float(take_page_steps(ui_.input())) * view_height_ * 0.9f;
     const float top = scrolled(end);
 
     style_scroll_bar();

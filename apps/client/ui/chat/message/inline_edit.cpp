@@ -15,7 +15,7 @@
 #include "ui/chat/actions/confirm_dialog.h"
 #include "ui/composer/completion/completion.h"
 #include "ui/rich_text/inline_tokens.h"
-#include "ui/widgets/popout.h"
+#include "ui/widgets/open_layers.h"
 
 namespace ui::chat {
 namespace {
@@ -80,7 +80,7 @@ void draw_inline_edit(App& app, Ui& ui, const Message& message) {
   const DraftField draft{ui.ctx(), field, typed};
   if (ui.ctx().has_focus(field)) composer::take_completion_keys(app, draft);
   Ending ending = Ending::None;
-  if (is_in_use && ui.input().key_pressed(Key::Escape) && !popout::any_open(ui.ctx())) ending = Ending::Cancelled;
+  if (is_in_use && ui.input().key_pressed(Key::Escape) && !open_layers::any(ui.ctx())) ending = Ending::Cancelled;
   if (ui.ctx().has_focus(field) && ui.input().consume(Key::Enter)) ending = Ending::Saved;
 
   const Frame box{.inner = Margin::xy(12, 8), .corners = CornerRadii::same(8), .fill = palette::current().input_bg};

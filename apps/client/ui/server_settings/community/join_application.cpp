@@ -64,10 +64,7 @@ void draw_choices(Ui& ui, std::vector<std::string>& choices) {
     });
     ui.space(6);
   }
-  if (removed) {
-    choices.erase(choices.begin() + ptrdiff_t(*removed));
-    ids.removed(*removed);
-  }
+  if (removed) ids.erase(choices, *removed);
   if (choices.size() < MOST_CHOICES && text_link(ui, "Add a choice", palette::current().text_link).clicked()) {
     ui.ctx().request_focus(ids[choices.size()]);
     choices.emplace_back();
@@ -105,10 +102,7 @@ void draw_join_application(Ui& ui, std::vector<FormQuestion>& questions) {
     });
     ui.space(8);
   }
-  if (removed) {
-    questions.erase(questions.begin() + ptrdiff_t(*removed));
-    ids.removed(*removed);
-  }
+  if (removed) ids.erase(questions, *removed);
   if (questions.size() < MOST_QUESTIONS && button(ui, "Add a question", {.kind = ButtonKind::Neutral}).clicked()) {
     ui.ctx().request_focus(ids[questions.size()]);
     questions.emplace_back();

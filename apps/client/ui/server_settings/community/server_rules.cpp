@@ -108,10 +108,7 @@ void draw_server_rules(Ui& ui, AccessState& access, std::string& new_rule) {
     });
     ui.space(6);
   }
-  if (removed) {
-    rules.erase(rules.begin() + ptrdiff_t(*removed));
-    ids.removed(*removed);
-  }
+  if (removed) ids.erase(rules, *removed);
   if (rules.size() < MOST_RULES) draw_new_rule_row(ui, new_rule, rules);
   // Enter in a rule leads on to the next rule, which must not hear the key, too.
   if (written) ui.ctx().request_focus(*written + 1 < rules.size() ? ids[*written + 1] : NEW_RULE);
