@@ -119,10 +119,8 @@ MenuItem server_notifications_item(App& app, Snowflake guild) {
                      .mark = menu::Mark::Radio,
                      .on = level.value == current});
   items.emplace_back();
-  for (const Switch& row : SWITCHES) {
-    if (&row == std::end(SWITCHES) - 1) items.emplace_back();
-    items.push_back(switch_item(app, guild, row));
-  }
+  for (const Switch& row : SWITCHES) items.push_back(switch_item(app, guild, row));
+  items.insert(items.end() - 1, MenuItem());  // a separator before "Mobile Push Notifications"
   return {.label = "Notification Settings", .description = level_name(current), .children = std::move(items)};
 }
 

@@ -215,7 +215,8 @@ void open_or_close_list(Context& ctx, Bar& bar, bool is_edited) {
 void look_up_members(App& app, Bar& bar, const Channel& channel, const TypingContext& typing) {
   if (!channel.guild_id || (typing.kind != Filter::From && typing.kind != Filter::Mentions)) return;
   const std::pair query{*channel.guild_id, std::string(without_leading('@', typing.partial))};
-  if (query.second.empty() || query == std::exchange(bar.last_member_query, query)) return;
+  if (query.second.empty() || query == bar.last_member_query) return;
+  bar.last_member_query = query;
   send_command(app.link(), commands::SearchGuildMembers{query.first, query.second});
 }
 

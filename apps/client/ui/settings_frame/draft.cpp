@@ -136,7 +136,8 @@ void draw_unsaved_bar(App& app, Ui& ui, const Rect& place) {
 Id control_in_use(OpenWindow& open, const Ui& page) {
   const Id now[]{page.ctx().focused().value_or(Id{}), last_clicked(page.ctx())};
   for (size_t i = 0; i < std::size(now); ++i) {
-    if (!now[i].value || std::exchange(open.used[i], now[i]) == now[i]) continue;
+    if (!now[i].value || open.used[i] == now[i]) continue;
+    open.used[i] = now[i];
     const auto control = page.ctx().last_response(now[i]);
     if (control && control->layer == page.layer()) open.in_use = now[i];
   }
@@ -150,7 +151,9 @@ void keep_above_bar(App& app, Ui& page, const Rect& bar) {
   auto& open = app.state<OpenWindow>();
   const Id in_use = control_in_use(open, page);
   const Id kept = open.draft && open.draft->is_changed() ? in_use : Id{};
-  if (std::exchange(open.kept_above_bar, kept) == kept || !kept.value) return;
+  if (open.kept_above_bar == kept) return;
+  open.kept_above_bar = kept;
+  if (!kept.value) return;
   const auto control = page.ctx().last_response(kept);
   const bool is_on_bar = kept == UNSAVED_BAR || std::ranges::count(open.bar_buttons, kept) > 0;
   if (!control || is_on_bar || (!control->has_focus() && !control->rect.intersects(page.clip_rect()))) return;

@@ -151,9 +151,10 @@ void draw_entry(App& app, Ui& ui, const Page& page, const text::Sought& query, b
     if (ui.input().consume(Key::ArrowDown)) ui.ctx().request_focus(row.id);
   }
   // A row that was clicked stays under the pointer.
-  if (selected && !ui.sizing_pass() && std::exchange(open.page_in_sight, &page) != &page &&
-      !ui.clip_rect().contains(row.rect))
-    ui.scroll_to(row.rect.grown(0, 40));
+  if (selected && !ui.sizing_pass() && open.page_in_sight != &page) {
+    open.page_in_sight = &page;
+    if (!ui.clip_rect().contains(row.rect)) ui.scroll_to(row.rect.grown(0, 40));
+  }
   for (size_t i = 0; i < page.sections.size(); ++i) {
     if (query.empty() ? !selected : !section_matches_query(page.sections[i], query)) continue;
     if (draw_section_row(ui, page.sections[i], selected && i == open.section).clicked()) select(i);

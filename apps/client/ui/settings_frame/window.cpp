@@ -161,7 +161,8 @@ void draw_sections(App& app, Ui& ui, std::span<const Section> sections, const Re
 
   // What loads later moves the heading that was asked for; the view goes after it until the user takes over.
   const float height = std::round(ui.min_rect().height());
-  if (std::exchange(state<LastPage>(app).height, height) == height || !open.mark_rests) return;
+  const float last_height = std::exchange(state<LastPage>(app).height, height);
+  if (height == last_height || !open.mark_rests) return;
   open.wanted_section = open.section;
   ui.ctx().request_redraw();
 }

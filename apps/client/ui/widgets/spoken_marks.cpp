@@ -20,7 +20,6 @@ std::string spoken_colour(uint32_t rgb) {
     float end;  // in degrees
     const char* dot;
   };
-  constexpr size_t ORANGE = 1;
   constexpr Hue HUES[] = {{15, "🔴"}, {45, "🟠"}, {70, "🟡"}, {165, "🟢"}, {255, "🔵"}, {320, "🟣"}, {361, "🔴"}};
   const float r = float(rgb >> 16 & 255) / 255, g = float(rgb >> 8 & 255) / 255, b = float(rgb & 255) / 255;
   const float most = std::max({r, g, b}), spread = most - std::min({r, g, b});
@@ -29,7 +28,7 @@ std::string spoken_colour(uint32_t rgb) {
     const float sixth = most == r ? (g - b) / spread : most == g ? 2 + (b - r) / spread : 4 + (r - g) / spread;
     const float hue = (sixth < 0 ? sixth + 6 : sixth) * 60;
     const Hue* found = std::ranges::find_if(HUES, [hue](const Hue& each) { return hue < each.end; });
-    dot = found == std::begin(HUES) + ORANGE && most < BROWN ? "🟤" : found->dot;
+    dot = most < BROWN && std::string_view(found->dot) == "🟠" ? "🟤" : found->dot;
   }
   return fmt::format("{} #{:06X}", dot, rgb);
 }

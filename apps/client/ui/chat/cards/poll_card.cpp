@@ -39,8 +39,15 @@ PollAnswerCount count_of(const Poll& poll, uint32_t answer) {
   return {};
 }
 
+// None: the poll doesn't end. 0: it is closed.
+std::optional<int64_t> seconds_left(const Poll& poll) {
+  if (poll.results && poll.results->is_finalized) return 0;
+  const auto end = format::unix_ms_of(poll.expiry);
+  return end ? std::optional(std::max<int64_t>((*end - format::now_ms()) / 1000, 0)) : std::nullopt;
+}
+
 Standing standing_of(const Poll& poll) {
-  Standing standing{.is_closed = poll_time_left(poll) == i18n::translate("Poll closed")};
+  Standing standing{.is_closed = seconds_left(poll) == 0};
   if (!poll.results) return standing;
   for (const PollAnswerCount& count : poll.results->answer_counts) {
     standing.total += count.count;
@@ -254,15 +261,12 @@ void draw_poll(App& app, Ui& ui, const Message& message) {
 
 std::string poll_time_left(const Poll& poll) {
   constexpr int64_t MINUTE = 60, HOUR = 60 * MINUTE, DAY = 24 * HOUR;
-  const auto closed = [] { return std::string(i18n::translate("Poll closed")); };
-  if (poll.results && poll.results->is_finalized) return closed();
-  const auto end = format::unix_ms_of(poll.expiry);
-  if (!end) return {};
-  const int64_t seconds = (*end - format::now_ms()) / 1000;
-  if (seconds <= 0) return closed();
-  if (seconds >= DAY) return i18n::translate_format("{n}d left", {{"n", seconds / DAY}});
-  if (seconds >= HOUR) return i18n::translate_format("{n}h left", {{"n", seconds / HOUR}});
-  return i18n::translate_format("{n}m left", {{"n", std::max<int64_t>(seconds / MINUTE, 1)}});
+  const auto seconds = seconds_left(poll);
+  if (!seconds) return {};
+  if (*seconds == 0) return std::string(i18n::translate("Poll closed"));
+  if (*seconds >= DAY) return i18n::translate_format("{n}d left", {{"n", *seconds / DAY}});
+  if (*seconds >= HOUR) return i18n::translate_format("{n}h left", {{"n", *seconds / HOUR}});
+  return i18n::translate_format("{n}m left", {{"n", std::max<int64_t>(*seconds / MINUTE, 1)}});
 }
 
 std::string spoken_answer(const Poll& poll, const PollAnswer& answer) {

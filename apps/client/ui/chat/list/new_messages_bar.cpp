@@ -112,7 +112,8 @@ void draw_new_messages_bar(App& app, Ui& ui, Snowflake channel, const store::His
   const Rect bar{{list.min.x + 8, list.min.y}, {list.max.x - 16, list.min.y + HEIGHT}};
   const Area area{.id = layer_of_bar(channel).id, .pos = bar.min};
   const std::string text = bar_text(found);
-  if (app::chat_in_sight(app) == channel && !std::exchange(app.state<Told>().is_told, true)) speak(ui.ctx(), text);
+  const bool is_in_sight = app::chat_in_sight(app) == channel;
+  if (is_in_sight && !std::exchange(app.state<Told>().is_told, true)) speak(ui.ctx(), text);
   area.show(ui.ctx(), [&](Ui& ui) { draw_bar(app, ui, channel, bar, text); });
 }
 

@@ -26,12 +26,12 @@ struct FriendButton {
   ButtonKind kind;
   std::optional<bool> adds;  // none: nothing to be done
 };
+constexpr FriendButton ADD_FRIEND{RelationshipType::None, "Add Friend", ButtonKind::Primary, true};
 constexpr FriendButton FRIEND_BUTTONS[] = {
     {RelationshipType::Friend, "Remove Friend", ButtonKind::Neutral, false},
     {RelationshipType::Blocked, "Unblock", ButtonKind::Neutral, false},
     {RelationshipType::Incoming, "Accept", ButtonKind::Primary, true},
     {RelationshipType::Outgoing, "Friend Request Sent", ButtonKind::Primary, {}},
-    {RelationshipType::None, "Add Friend", ButtonKind::Primary, true},
 };
 
 // A second click within this time blocks.
@@ -81,7 +81,7 @@ void draw_common_servers(App& app, Ui& ui, const User& user) {
 
 void draw_friend_button(App& app, Ui& ui, const User& user, RelationshipType relationship) {
   const auto found = std::ranges::find(FRIEND_BUTTONS, relationship, &FriendButton::relationship);
-  const FriendButton& look = found == std::end(FRIEND_BUTTONS) ? std::end(FRIEND_BUTTONS)[-1] : *found;
+  const FriendButton& look = found == std::end(FRIEND_BUTTONS) ? ADD_FRIEND : *found;
   const ButtonLook shape{.kind = look.kind,
                          .enabled = look.adds.has_value(),
                          .busy = app::is_changing_friendship(app, user.id),

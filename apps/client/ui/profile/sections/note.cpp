@@ -122,10 +122,12 @@ void draw_note(App& app, Ui& ui, const ShownPerson& shown) {
                        .colour = shown.colours.text_normal,
                        .hint = Text(i18n::translate("Click to add a note")).colour(shown.colours.text_muted).italics()};
   const Response response = field.show(ui);
-  if (editor.wanted_for && (shown.profile || shown.error) &&
-      std::exchange(editor.wanted_for, std::nullopt) == shown.id()) {
-    response.request_focus();
-    response.scroll_to_me();
+  if (editor.wanted_for && (shown.profile || shown.error)) {
+    if (editor.wanted_for == shown.id()) {
+      response.request_focus();
+      response.scroll_to_me();
+    }
+    editor.wanted_for.reset();
   }
   if (response.has_focus()) {
     if (editor.user && editor.user != shown.id()) finish_editing(app);

@@ -15,7 +15,9 @@ struct LastSeen {
 void show_new_row(Ui& ui, const Response& row) {
   if (ui.sizing_pass()) return;
   const uint64_t pass = ui.ctx().frame_nr();
-  if (std::exchange(ui.data().get_or_insert<LastSeen>(row.id).pass, pass) + 1 < pass) row.scroll_to_me();
+  uint64_t& last_pass = ui.data().get_or_insert<LastSeen>(row.id).pass;
+  if (last_pass + 1 < pass) row.scroll_to_me();
+  last_pass = pass;
 }
 
 }

@@ -133,8 +133,8 @@ void draw_name_box(App& app, Ui& ui, const Rect& box, TagSettings& edited) {
                       .interactive = edited.tag.has_value()};
   ui.child({.rect = Rect{box.min + Vec2{61, 0}, box.max}, .layout = Layout::row()}, [&](Ui& ui) {
     const Response field = edit.show(ui);
-    if (edited.tag && !ui.sizing_pass() && !std::exchange(state<NameField>(app).was_focused, true))
-      field.request_focus();
+    const bool has_appeared = edited.tag && !ui.sizing_pass();
+    if (has_appeared && !std::exchange(state<NameField>(app).was_focused, true)) field.request_focus();
     const Colour line = field.has_focus()                    ? colours.text_link
                         : edited.tag && ui.pointer_over(box) ? palette::faint(112)
                                                              : colours.border;

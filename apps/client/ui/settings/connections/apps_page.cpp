@@ -56,7 +56,8 @@ void deauthorise_control(App& app, Ui& ui, Snowflake id) {
                         .ink = palette::current().danger_text};
   const Response deauthorise = button(ui, pending == id ? "Click again to confirm" : "Deauthorise", look);
   if (pending == id || deauthorise.clicked()) deauthorise.must_be_seen();
-  if (!deauthorise.clicked() || std::exchange(pending, id) != id) return;
+  if (!deauthorise.clicked()) return;
+  if (pending != id) return void(pending = id);
   pending.reset();
   settings_frame::send(app, revoke, "Couldn't deauthorise that app: {e}", [id](App& app) {
     if (auto* tokens = app::find_loaded(app, routes::authorisations()))

@@ -29,7 +29,9 @@ void record(App& app, Ui& ui, Recording& recording) {
   ui.ctx().request_redraw_after(POLL_SECONDS);
   if (is_cancelled) return app.later(stop_recording_shortcut);
   if (key && key != ESCAPE && recording.keys_were_up) recording.key = *key;
-  if (key || !std::exchange(recording.keys_were_up, true) || !recording.key) return;
+  if (key) return;
+  recording.keys_were_up = true;
+  if (!recording.key) return;
   app.state<prefs::VoicePrefs>().ptt_key = std::exchange(recording, {}).key;
   app.later(prefs::save_voice);
 }
