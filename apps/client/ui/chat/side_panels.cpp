@@ -17,8 +17,6 @@ void show(Ui& ui, const char* id, float width, Body body) {
   const Panel panel{.side = Panel::Right,
                     .id = Id::of(id),
                     .size = width,
-                    .min = width,
-                    .max = width,
                     .line = false,
                     .frame = Frame{.fill = panel_fill(palette::current(), palette::current().bg_primary)}};
   panel.show(ui, body);

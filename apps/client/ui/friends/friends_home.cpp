@@ -228,8 +228,6 @@ void draw_friends_home(App& app, Ui& ui) {
     const Panel column{.side = Panel::Right,
                        .id = Id::of("active_now"),
                        .size = ACTIVE_NOW,
-                       .min = ACTIVE_NOW,
-                       .max = ACTIVE_NOW,
                        .line = false,
                        .frame = Frame{.inner = {16, 16, 20, 0}, .fill = ground}};
     column.show(ui, [&](Ui& ui) { draw_active_now(app, ui); });

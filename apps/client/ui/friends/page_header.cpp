@@ -57,8 +57,6 @@ void draw_page_strip(Ui& ui, const char* icon, const Caption& title, Body rest) 
   const Panel strip{.side = Panel::Top,
                     .id = Id::of("friends_header"),
                     .size = HEIGHT,
-                    .min = HEIGHT,
-                    .max = HEIGHT,
                     .frame = Frame{.inner = Margin::xy(16, 0), .fill = panel_fill(colours, colours.bg_primary)}};
   strip.show(ui, [&](Ui& ui) {
     ui.sized({ui.available_width(), HEIGHT}, Layout::row(), [&](Ui& ui) {

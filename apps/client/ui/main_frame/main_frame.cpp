@@ -36,8 +36,6 @@ void draw_rail(App& app, Context& ctx) {
   const Panel rail{.side = Panel::Left,
                    .id = Id::of("guild_bar"),
                    .size = RAIL_WIDTH,
-                   .min = RAIL_WIDTH,
-                   .max = RAIL_WIDTH,
                    .line = false,
                    .frame = filled(palette::current().bg_tertiary)};
   rail.show(ctx, [&](Ui& ui) { sidebar::draw_rail(app, ui); });
@@ -90,8 +88,6 @@ bool draw_right_panel(App& app, Context& ctx, const Rect& sidebar) {
   const Panel panel{.side = Panel::Right,
                     .id = Id::of(search ? "search_panel" : "new_thread"),
                     .size = width,
-                    .min = width,
-                    .max = width,
                     .frame = filled(palette::current().bg_primary)};
   panel.show(ctx, [&](Ui& ui) {
     paint_theme_gradient(ui.ctx(), ui.painter(), ui.max_rect(), 0, Pane::Base);

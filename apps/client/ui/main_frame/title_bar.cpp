@@ -227,8 +227,6 @@ void draw_title_bar(App& app, Context& ctx) {
   const Panel bar{.side = Panel::Top,
                   .id = Id::of("title_bar"),
                   .size = HEIGHT,
-                  .min = HEIGHT,
-                  .max = HEIGHT,
                   .line = false,
                   .frame = Frame{.fill = panel_fill(palette::current(), palette::current().bg_tertiary)}};
   bar.show(ctx, [&](Ui& ui) { draw_strip(app, ui); });

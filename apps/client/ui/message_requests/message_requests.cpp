@@ -156,8 +156,6 @@ void draw_preview_title(App& app, Ui& ui, Page& page, const Channel& channel) {
   const Panel strip{.side = Panel::Top,
                     .id = Id::of("request_preview_title"),
                     .size = HEIGHT,
-                    .min = HEIGHT,
-                    .max = HEIGHT,
                     .frame = Frame{.inner = Margin::xy(16, 0), .fill = panel_fill(colours, colours.bg_primary)}};
   strip.show(ui, [&](Ui& ui) {
     const Rect bar = Rect::from_size(ui.max_rect().min, {ui.available_width(), HEIGHT});
@@ -202,12 +200,8 @@ void draw_preview(App& app, Ui& ui, Page& page, const Channel& channel) {
   constexpr float WIDEST = 462;
   const float width = std::min(ui.available_width() * 0.55f, WIDEST);
   const Colour ground = panel_fill(palette::current(), palette::current().bg_primary);
-  const Panel panel{.side = Panel::Right,
-                    .id = Id::of("request_preview"),
-                    .size = width,
-                    .min = width,
-                    .max = width,
-                    .frame = Frame{.fill = ground}};
+  const Panel panel{
+      .side = Panel::Right, .id = Id::of("request_preview"), .size = width, .frame = Frame{.fill = ground}};
   panel.show(ui, [&](Ui& ui) {
     draw_preview_title(app, ui, page, channel);
     draw_preview_answer(app, ui, channel);

@@ -28,8 +28,7 @@ struct LeftSide {
   void draw(Context& ctx) {
     const auto& colours = palette::current();
     const auto panel = [&](const char* name, float width, Colour fill, auto body) {
-      Panel{.id = Id::of(name), .size = width, .min = width, .max = width, .line = false, .frame = Frame{.fill = fill}}
-          .show(ctx, body);
+      Panel{.id = Id::of(name), .size = width, .line = false, .frame = Frame{.fill = fill}}.show(ctx, body);
     };
     panel("rail", 72, colours.bg_tertiary, [&](Ui& ui) { ui::sidebar::draw_rail(client.app, ui); });
     panel("list", 303, colours.bg_secondary, [&](Ui& ui) { ui::sidebar::draw_channel_sidebar(client.app, ui); });

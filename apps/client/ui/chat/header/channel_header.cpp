@@ -12,8 +12,6 @@ void draw_channel_header(App& app, Ui& ui, const Channel& channel) {
   const Panel strip{.side = Panel::Top,
                     .id = Id::of("channel_header"),
                     .size = HEIGHT,
-                    .min = HEIGHT,
-                    .max = HEIGHT,
                     .frame = Frame{.inner = {.left = 15, .right = 8},
                                    .fill = panel_fill(palette::current(), palette::current().bg_primary)}};
   strip.show(ui, [&](Ui& ui) {
