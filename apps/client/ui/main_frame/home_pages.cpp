@@ -10,9 +10,7 @@
 #include "ui/chat/view_notices.h"
 #include "ui/friends/friends_home.h"
 #include "ui/message_requests/message_requests.h"
-#include "ui/shop/nitro_page.h"
-#include "ui/shop/quests_page.h"
-#include "ui/shop/shop_page.h"
+#include "ui/shop/pages.h"
 #include "ui/widgets/names.h"
 
 namespace ui::main_frame {

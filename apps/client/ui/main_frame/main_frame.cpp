@@ -5,15 +5,24 @@
 
 #include "app/account/session.h"
 #include "app/frame_costs.h"
+#include "app/navigation.h"
 #include "app/settings/preferences.h"
 #include "local/prefs/appearance.h"
+#include "store/channels.h"
+#include "store/names.h"
 #include "style/palette.h"
+#include "toolkit/groups.h"
+#include "ui/call/call_view.h"
+#include "ui/call/dm_call_panel.h"
 #include "ui/call/voice_notice.h"
+#include "ui/chat/channel_view.h"
 #include "ui/chat/new_thread_panel.h"
 #include "ui/chat/search_results.h"
+#include "ui/forum/forum_view.h"
+#include "ui/guild_pages/guild_pages.h"
 #include "ui/login/login_screen.h"
-#include "ui/main_frame/central_area.h"
 #include "ui/main_frame/frame_pieces.h"
+#include "ui/main_frame/home_pages.h"
 #include "ui/sidebar/channel_sidebar.h"
 #include "ui/sidebar/server_rail.h"
 #include "ui/sidebar/user_panel.h"
@@ -94,6 +103,20 @@ bool draw_right_panel(App& app, Context& ctx, const Rect& sidebar) {
     search ? chat::draw_search_results(app, ui, *search) : chat::new_thread::draw(app, ui);
   });
   return leaves_some;
+}
+
+// What one looks at: a channel or a page.
+void draw_central_area(App& app, Ui& ui) {
+  const app::TimedSection timed(app, "chat");
+  paint_theme_gradient(ui.ctx(), ui.painter(), ui.max_rect(), 0, Pane::Base);
+  const app::Place& place = app::place(app);
+  const Channel* channel = place.channel ? store::channel(app.store(), *place.channel) : nullptr;
+  if (!place.guild && (place.home || !place.channel)) return draw_home_page(app, ui);
+  const Landmark landmark(ui, channel ? store::channel_display_name(app.store(), *channel) : "");
+  if (guild_pages::is_shown(app)) return guild_pages::draw_page(app, ui);
+  if (forum::is_shown(app)) return forum::draw_forum_channel(app, ui);
+  if (call::is_shown(app)) return call::draw_call_view(app, ui);
+  chat::draw_channel_view(app, ui, call::draw_dm_call_panel);
 }
 
 // One line around sidebar and central area; its right and bottom edges lie outside the window.

@@ -1,5 +1,3 @@
-#include "ui/shop/nitro_page.h"
-
 #include <algorithm>
 #include <chrono>
 
@@ -9,6 +7,7 @@
 #include "text/format/local_time.h"
 #include "ui/shop/nitro_banner.h"
 #include "ui/shop/page_frame.h"
+#include "ui/shop/pages.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"

@@ -1,5 +1,3 @@
-#include "ui/shop/quests_page.h"
-
 #include <algorithm>
 
 #include "app/home_page_answers.h"
@@ -8,6 +6,7 @@
 #include "text/format/local_time.h"
 #include "ui/friends/page_header.h"
 #include "ui/shop/page_frame.h"
+#include "ui/shop/pages.h"
 #include "ui/shop/quest_card.h"
 #include "ui/shop/quest_texts.h"
 #include "ui/widgets/emoji_text.h"

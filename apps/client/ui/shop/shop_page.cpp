@@ -1,5 +1,3 @@
-#include "ui/shop/shop_page.h"
-
 #include <algorithm>
 
 #include "base/text/characters.h"
@@ -10,6 +8,7 @@
 #include "style/palette.h"
 #include "ui/friends/page_header.h"
 #include "ui/shop/page_frame.h"
+#include "ui/shop/pages.h"
 #include "ui/shop/product_card.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/icons.h"

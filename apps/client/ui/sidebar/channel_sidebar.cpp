@@ -12,13 +12,15 @@
 #include "app/remembered_place.h"
 #include "discord/addresses.h"
 #include "store/guilds.h"
+#include "store/scheduled_events.h"
+#include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/containers.h"
 #include "toolkit/rows.h"
 #include "ui/guild_pages/guild_pages.h"
+#include "ui/server_events/event_wizard.h"
 #include "ui/sidebar/channel_rows.h"
 #include "ui/sidebar/dm_list.h"
-#include "ui/sidebar/events_row.h"
 #include "ui/sidebar/favourites.h"
 #include "ui/sidebar/guild_channel_list.h"
 #include "ui/sidebar/sidebar_header.h"
@@ -128,6 +130,18 @@ void draw_page_rows(App& app, Ui& ui, Snowflake guild) {
   if (has_shop) draw_page_row(app, ui, guild, Shop, "Server Shop", icons::SHOP);
   const Rect gap = ui.allocate({ui.available_width(), 12}).rect;
   ui.painter().segment({gap.min.x + 16, gap.max.y - 0.5f}, {gap.max.x - 16, gap.max.y - 0.5f}, {1, palette::faint(31)});
+}
+
+// Above the channels while the guild has upcoming events; it opens their list.
+void draw_events_row(App& app, Ui& ui, Snowflake guild) {
+  const size_t count = store::upcoming_events(app.store(), guild).size();
+  if (count == 0) return;
+  const Rect rect = ui.allocate({ui.available_width(), channel_row_height()}).rect;
+  const Response row =
+      channel_row(ui, rect, Id::of("events_row"), {.name = i18n::translate("Events")}, icons::CALENDAR);
+  ui.painter().text({rect.max.x - 18, rect.center().y}, RIGHT_CENTER, std::to_string(count), fonts::bold(12),
+                    palette::current().text_muted);
+  if (row.hand().clicked()) app.later([=](App& app) { server_events::open_list(app, guild); });
 }
 
 Id current_row(App& app) {

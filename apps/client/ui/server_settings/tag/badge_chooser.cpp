@@ -4,19 +4,21 @@
 #include <cmath>
 #include <vector>
 
+#include "discord/model/tag_settings.h"
 #include "style/colour_math.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/groups.h"
+#include "toolkit/pickers.h"
 #include "ui/server_settings/ways_out.h"
 #include "ui/server_tag/badge_art.h"
 #include "ui/settings_frame/page.h"
 #include "ui/widgets/buttons.h"
-#include "ui/widgets/colour_picker.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/popout.h"
 #include "ui/widgets/spoken_marks.h"
+#include "ui/widgets/text_fields.h"
 #include "ui/widgets/tooltips.h"
 
 namespace ui::server_settings {
@@ -165,6 +167,29 @@ void draw_locked_packs(App& app, Ui& ui, const std::vector<const BadgePack*>& lo
   draw_boost_banner(app, ui);
   if (draw_fold(ui, ui.allocate({ui.available_width(), 34}).rect, "Hide locked badges", icons::CHEVRON_UP))
     state<Chooser>(app).shows_locked = false;
+}
+
+struct TypedColour {
+  std::string text;
+};
+
+// Saturation and brightness above a strip of hues. True: the user has changed the colour.
+bool colour_picker(Ui& ui, Id id, uint32_t& rgb) {
+  Colour colour = colour_math::from_rgb(rgb);
+  if (!ColourPicker{.colour = colour, .id = id, .square = {ui.available_width(), 110}, .bar_height = 10}.show(ui))
+    return false;
+  rgb = uint32_t(colour.r << 16 | colour.g << 8 | colour.b);
+  return true;
+}
+
+// The text follows the colour, except while it is typed in. True: it names another colour now.
+bool hex_colour_field(Ui& ui, Id id, uint32_t& rgb) {
+  std::string text = ui.ctx().has_focus(id) ? ui.data().get_or(id, TypedColour{}).text : hex_colour(rgb);
+  const FieldAnswer field = text_field(ui, {.text = text, .id = id, .label = only_heard("Custom colour"), .limit = 7});
+  ui.data().set(id, TypedColour{text});
+  const auto typed = field.changed ? parse_hex_colour(text) : std::nullopt;
+  if (typed) rgb = *typed;
+  return typed.has_value();
 }
 
 void draw_colour_column(Ui& ui, const char* name, std::optional<uint32_t>& colour, uint32_t unset) {
