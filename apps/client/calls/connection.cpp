@@ -44,18 +44,18 @@ int64_t ms_since_join(const VoiceCall& call) {
   return (Time::clock::now() - call.joined_at) / 1ms;
 }
 
-// While it is, nobody hears what is sent.
+// While the gateway is away, nobody hears what is sent.
 bool is_gateway_away(App& app) {
   const app::Connection connection = app.state<app::Session>().connection;
   return connection == app::Connection::Connecting || connection == app::Connection::Disconnected;
 }
 
-// Else the gateway has still to tell whether the user was moved or thrown out.
+// The seat is uncertain while the gateway has still to tell whether the user was moved or thrown out.
 bool is_seat_certain(App& app) {
   return !is_gateway_away(app) && !std::holds_alternative<course::SentAway>(app.state<Current>().course.line);
 }
 
-// From now on the reports of the engine's connection are those of an earlier one.
+// What the engine still reports of this connection is ignored from now on.
 void forget_connection(VoiceCall& call) {
   call.attempt = 0;
   call.connected = call.is_cut_off = false;
@@ -74,7 +74,7 @@ void drop_call(App& app) {
   prefs::apply_voice(app);  // the push-to-talk key needs no more polling
 }
 
-// It stays until it has been read or the next call begins: whoever is thrown out may be looking elsewhere.
+// The notice stays until it is closed or the next call begins: whoever is thrown out may be looking elsewhere.
 constexpr auto END_OF_CALL = toolkit::Id::of("end_of_call");
 void tell_of_end(App& app, i18n::Caption why) {
   app::toast_until_closed(app, std::move(why), END_OF_CALL);
@@ -396,7 +396,7 @@ void join_voice(App& app, Snowflake channel) {
   if (is_in(app, channel)) return show_call(app);
   const auto guild = store::guild_of(app.store(), channel);
   if (const char* why = why_no_entry(app.store(), guild, channel)) return app::toast_error(app, why);
-  stop_calling(app);  // the late answer would end this call
+  stop_calling(app);  // else the answer to a call that was asked for before would end this one
 
   if (guild) send_command(app.link(), commands::SubscribeToGuild{*guild});
   const auto [mute, deaf] = app.state<prefs::SelfVoice>();
@@ -483,7 +483,7 @@ void update_call(App& app, toolkit::Context& ctx) {
   if (is_awaited && ends_without_entry(app, course.wish->seat)) return;  // somebody else has taken the last seat
   VoiceCall* call = current(app);
   if (!call) return;
-  // The login page hides it, and nobody could mute or hang up there.
+  // The login page hides the call, and nobody could mute or hang up there.
   if (!app.state<app::Session>().wanted) return leave_with_account(app);
   app::stand_in(app, call->channel);
   ctx.request_redraw_after(1);  // for the call's clock

@@ -43,7 +43,7 @@ class Turn {
   Step finish();
 
  private:
-  bool is_over(Time);  // else that is a time to look again
+  bool is_over(Time);  // if not, the course goes on at that time
   bool is_gateway_away() const { return step_.state.gateway.is_away; }
   bool has_wanted_seat() const { return course::has_wanted_seat(step_.state); }
   void lose_seat();
@@ -202,7 +202,7 @@ bool Turn::take_answer(const Seat& seat, bool is_new) {
   if (!is_new && answered != std::ranges::find(told_.asked, seat.guild, &Seat::guild)) return false;
   if (answered == told_.asked.end())
     return std::ranges::count(told_.strays, seat) || (!seat.channel && !told_.strays.empty());
-  if (is_gateway_away()) return true;  // said while it was: it may not have heard us yet
+  if (is_gateway_away()) return true;  // its word may be older than the question
   const auto is_done = [&](const Seat& earlier) { return earlier.guild == seat.guild; };
   told_.asked.erase(std::remove_if(told_.asked.begin(), answered + 1, is_done), answered + 1);
   return true;
@@ -306,7 +306,7 @@ void Turn::fail(const std::string& reason) {
 }
 
 void Turn::begin_anew() {
-  wish_->failures = 0;  // this one isn't the call's fault
+  wish_->failures = 0;  // a renewed gateway isn't the call's fault
   pause(GATEWAY_RENEWED, now_);
 }
 

@@ -47,7 +47,7 @@ struct Told {
   bool is_elsewhere = false;  // another client of the account has one
   Time at;
   std::optional<VoiceServer> server;  // it is named once, to whoever comes in
-  std::vector<Seat> asked;            // by us since, the oldest first: these words are still to come
+  std::vector<Seat> asked;            // by this client since, the oldest first, and not answered yet
   std::vector<Seat> strays;           // asked on an earlier connection, which may have swallowed them or be late
   Time asked_at;
 };
@@ -72,7 +72,7 @@ struct Connecting {
 struct Connected {
   uint64_t attempt;
   Time since;
-  std::optional<uint64_t> unheard = {};  // the question whether it has told all, as older answers may still come
+  std::optional<uint64_t> unheard = {};  // a question like that of a Pause, as older answers may still come
 };
 struct SentAway {  // by the voice server, also when the account was moved: the gateway will tell which it is
   std::string reason;
@@ -149,7 +149,7 @@ struct HearAll {  // an event::AllHeard answers it, also when that takes too lon
   uint64_t question;
   std::chrono::seconds longest;
 };
-struct KeepSeat {};  // it is certain again, and the gateway may have missed what the user has switched
+struct KeepSeat {};  // the seat is certain again, but the gateway may have missed what was muted
 struct FollowMove {  // somebody has moved the account
   Snowflake channel;
 };

@@ -68,7 +68,7 @@ void follow_started_call(App& app) {
   }
 }
 
-// Once the call in its channel is connected, unless there will be no such call.
+// A video call's camera goes on once the call is connected. The wish ends if there will be no such call.
 void turn_on_awaited_camera(App& app) {
   auto& awaited = app.state<Ringing>().camera_after_connect;
   if (!awaited || awaited == call_asked_for(app) || (is_in(app, *awaited) && !is_connected(app))) return;
