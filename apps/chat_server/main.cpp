@@ -76,7 +76,7 @@ std::optional<Options> read_options(char** arguments) {
   return is_understood ? std::optional(options) : std::nullopt;
 }
 
-// They are muted, since no client sends for them.
+// The listeners are muted, since no client sends for them.
 void seat_listeners(discord::testing::World& world) {
   for (const auto& [name, flag] : {std::pair{"dan", "self_mute"}, {"eve", "self_deaf"}})
     join_voice(world, world.channels.at(discord::testing::LOUNGE), world.person_by_name(name)->id, {},

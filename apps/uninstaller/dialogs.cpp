@@ -15,7 +15,6 @@
 #include "toolkit/containers.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/check_boxes.h"
-#include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 
 namespace setup {

@@ -10,7 +10,6 @@
 #include "base/text/characters.h"
 #include "dialogs.h"
 #include "platform/installation.h"
-#include "platform/product.h"
 #include "removal.h"
 
 namespace uninstall {

@@ -11,7 +11,7 @@ using platform::WebEvent;
 
 constexpr size_t LONGEST_TEXT = 1 << 16;
 
-// It runs first, so what it holds is the engine's own; a page can't forge `location`. The key stands outside
+// This script runs first, so what it holds is the engine's own; a page can't forge `location`. The key stands outside
 // postMessage, since a page can read the source of every function that it reaches.
 constexpr char BRIDGE[] = R"((() => {{
   const handler = window.webkit.messageHandlers.ipc, post = handler.postMessage.bind(handler), key = '{}';

@@ -145,7 +145,8 @@ bool Window::create_context() {
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, major);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, minor);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, profile);
-    if ((context_ = SDL_GL_CreateContext(window_))) return true;
+    context_ = SDL_GL_CreateContext(window_);
+    if (context_) return true;
   }
   return false;
 }

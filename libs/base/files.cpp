@@ -46,7 +46,7 @@ bool is_unreadable(const Path& path) {
 // The new file beside the old one, until it takes that one's place.
 class Unfinished {
  public:
-  // Its name is its own, since others may write the same file now, and tells whose it is.
+  // The new file has a name of its own, since others may write the same file now, and the name tells whose it is.
   explicit Unfinished(const Path& path) : path_(path) {
     static std::atomic<uint32_t> numbers = 0;
     std::error_code ignored;

@@ -46,7 +46,10 @@ bool PathStyle::empty() const {
 
 void Shape::scale_translate(float scale, Vec2 translation) {
   const auto move = [=](Vec2& point) { point = point * scale + translation; };
-  const auto move_rect = [=](Rect& rect) { move(rect.min), move(rect.max); };
+  const auto move_rect = [=](Rect& rect) {
+    move(rect.min);
+    move(rect.max);
+  };
   const auto move_curve = [=](auto& curve) {
     for (Vec2& point : curve.points) move(point);
     curve.outline.width *= scale;
@@ -67,7 +70,8 @@ void Shape::scale_translate(float scale, Vec2 translation) {
                    ellipse.line.width *= scale;
                  },
                  [&](shape::SegmentSpec& segment) {
-                   move(segment.from), move(segment.to);
+                   move(segment.from);
+                   move(segment.to);
                    segment.outline.width *= scale;
                  },
                  [&](shape::PolylineSpec& line) { move_curve(line); },

@@ -99,8 +99,11 @@ class Builder {
 void make_room(DrawList& list, std::span<const Piece> pieces, std::span<const PixelRect> places) {
   size_t vertices = 4 * places.size(), indices = 6 * places.size();  // of the backgrounds
   for (const PixelRect& place : places)
-    for (const Piece& piece : pieces)
-      if (piece.shows_in(place)) vertices += piece.vertex_count, indices += piece.index_count;
+    for (const Piece& piece : pieces) {
+      if (!piece.shows_in(place)) continue;
+      vertices += piece.vertex_count;
+      indices += piece.index_count;
+    }
   list.vertices.reserve(vertices);
   list.indices.reserve(indices);
 }

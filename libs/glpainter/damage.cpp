@@ -158,7 +158,10 @@ void join_places(std::vector<PixelRect>& places) {
     for (size_t i = 0; i < places.size(); ++i)
       for (size_t j = i + 1; j < std::min(places.size(), i + 1 + reach); ++j) {
         const int64_t waste = places[i].united(places[j]).area() - places[i].area() - places[j].area();
-        if (waste < least) least = waste, first = i, second = j;
+        if (waste >= least) continue;
+        least = waste;
+        first = i;
+        second = j;
       }
     places[first] = places[first].united(places[second]);
     places.erase(places.begin() + ptrdiff_t(second));
@@ -169,7 +172,8 @@ void join_places(std::vector<PixelRect>& places) {
       if (places[i].touches(places[j])) {
         places[i] = places[i].united(places[j]);
         places.erase(places.begin() + ptrdiff_t(j));
-        i = 0, j = 1;  // grown, it may touch an earlier one
+        i = 0;  // grown, it may touch an earlier one
+        j = 1;
       } else {
         ++j;
       }

@@ -101,8 +101,9 @@ class Unpacker {
   uint32_t length_of(uint32_t code) const { return code < clear_code() ? 1 : chains_[code].length; }
 
   bool take(uint32_t code, uint8_t*& at, uint8_t* end) {
-    if (code == clear_code()) return forget_chains(), true;
-    if (code == clear_code() + 1) return ended_ = true;
+    ended_ = code == clear_code() + 1;
+    if (code == clear_code()) forget_chains();
+    if (code == clear_code() || ended_) return true;
     if (code > next_ || (code == next_ && previous_ == NONE)) return false;
 
     // The code that is only now being made is the previous chain with its own first number behind it.

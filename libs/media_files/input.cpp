@@ -50,7 +50,7 @@ std::string names_of_sound_decoders() {
   std::string names;
   void* place = nullptr;
   while (const AVCodec* codec = av_codec_iterate(&place))
-    if (codec->type == AVMEDIA_TYPE_AUDIO && av_codec_is_decoder(codec)) (names += codec->name) += ',';
+    if (codec->type == AVMEDIA_TYPE_AUDIO && av_codec_is_decoder(codec)) names.append(codec->name).append(",");
   return names;
 }
 
@@ -151,7 +151,8 @@ Result<void> Input::open(AVMediaType kind, int64_t most_pixels) {
   if (code < 0) return std::unexpected(failure(code));
   format.reset(opened);
   if (has_passed_its_start(opened)) return std::unexpected(base::Error{"the server sends it only as a whole"});
-  if (code = probe_streams(opened, most_pixels); code < 0) return std::unexpected(failure(code));
+  code = probe_streams(opened, most_pixels);
+  if (code < 0) return std::unexpected(failure(code));
 
   const AVCodec* codec = nullptr;
   stream_number = av_find_best_stream(opened, kind, -1, -1, &codec, 0);

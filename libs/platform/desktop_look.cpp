@@ -18,7 +18,7 @@ namespace {
 
 constexpr float PLAIN_DPI = 96;
 
-// Else the desktop scales the window itself, and an X server that runs beside it may end before the program.
+// In a Wayland window the desktop scales by itself, and an X server that runs beside it may end before the program.
 bool has_x11_window() {
   const char* const driver = std::getenv("SDL_VIDEODRIVER");
   return !driver || !std::string_view(driver).starts_with("wayland");
@@ -72,8 +72,8 @@ struct FontPattern {
 
   FontPattern() {
     const std::unique_ptr<FcPattern, void (*)(FcPattern*)> pattern(FcPatternCreate(), FcPatternDestroy);
-    // Its rules alone: the usual configuration would look through all fonts, for half a second after some were
-    // installed.
+    // Only fontconfig's rules are read: its usual configuration would look through all fonts, for half a second after
+    // some were installed.
     const std::unique_ptr<FcConfig, void (*)(FcConfig*)> rules(FcInitLoadConfig(), FcConfigDestroy);
     FcConfigSubstitute(rules.get(), pattern.get(), FcMatchPattern);
     FcConfigSubstitute(rules.get(), pattern.get(), FcMatchFont);

@@ -27,7 +27,7 @@ constexpr std::chrono::seconds LONGEST_THOUGHT{3};  // then keys write as they a
 
 using Attributes = std::map<std::string, sdbus::Variant>;
 
-// It comes with its underlines and colours. A part on a ground of its own is the one that is being converted.
+// IBus sends a text with underlines and colours. A part on a ground of its own is the one that is being converted.
 Composed read_text(const sdbus::Variant& text) try {
   constexpr uint32_t BACKGROUND = 3;
   using Looks = sdbus::Struct<std::string, Attributes, std::vector<sdbus::Variant>>;
@@ -196,7 +196,8 @@ struct Conversation {
       const std::lock_guard lock(mutex);
       if (offered.front()) events.push_back(Answer{is_taken});
       offered.pop_front();
-      if ((goes_on = !offered.empty())) next = offered.front();
+      goes_on = !offered.empty();
+      if (goes_on) next = offered.front();
     }
     heard();
     if (goes_on) send(next);

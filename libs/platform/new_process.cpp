@@ -14,7 +14,7 @@
 namespace platform {
 
 Result<void> start_again() {
-  // Each ends with a zero.
+  // Each argument ends with a zero.
   std::string arguments = files::read("/proc/self/cmdline").value_or("");
   std::vector<char*> list;
   for (size_t at = 0; at < arguments.size(); at += std::strlen(&arguments[at]) + 1) list.push_back(&arguments[at]);

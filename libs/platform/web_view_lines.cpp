@@ -115,14 +115,14 @@ std::optional<WebEvent> read_event(std::string_view line) {
 
 std::optional<std::string> next_line(int socket, std::string& pending) {
   constexpr size_t LONGEST = 1 << 20;
-  size_t end = 0;
-  while ((end = pending.find('\n')) == std::string::npos) {
+  while (!pending.contains('\n')) {
     char bytes[16384];
     const ssize_t count = read(socket, bytes, sizeof bytes);
     if (count < 0 && errno == EINTR) continue;
     if (count <= 0 || pending.size() > LONGEST) return {};
     pending.append(bytes, size_t(count));
   }
+  const size_t end = pending.find('\n');
   std::string line = pending.substr(0, end);
   pending.erase(0, end + 1);
   return line;

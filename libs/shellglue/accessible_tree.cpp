@@ -245,13 +245,13 @@ class Reading {
   }
 
   // What a control is called or explained by isn't told again beside it.
-  static bool belongs_to_neighbour(const Children& children, const WidgetNode* const& text) {
-    constexpr ptrdiff_t FARTHEST = 3;
+  static bool belongs_to_neighbour(const Children& children, size_t place) {
+    constexpr size_t FARTHEST = 3;
+    const WidgetNode* text = children[place];
     if (text->kind != WidgetNode::Label) return false;
-    const auto place = &text - children.data();
-    const auto first = children.begin() + std::max<ptrdiff_t>(place - FARTHEST, 0);
-    const auto last = children.begin() + std::min<ptrdiff_t>(place + FARTHEST + 1, std::ssize(children));
-    return std::any_of(first, last, [&](const WidgetNode* control) {
+    const size_t first = place - std::min(place, FARTHEST);
+    const auto neighbours = std::span(children).subspan(first, std::min(place + FARTHEST + 1, children.size()) - first);
+    return std::ranges::any_of(neighbours, [&](const WidgetNode* control) {
       const auto& [name, caption, hint] = details_of(*control).words;
       return is_control(control->kind) &&
              (control->label == text->label || caption == text->label || hint == text->label);
@@ -283,10 +283,11 @@ class Reading {
     put_lines_in_order(children);
     put_parts_in_order(children);
     std::unordered_map<uint64_t, uint64_t> repeated;
-    for (const WidgetNode* const& widget : children) {
+    for (size_t i = 0; i < children.size(); ++i) {
+      const WidgetNode* widget = children[i];
       const auto place = uint32_t(tree.nodes.size());
       if (widget->kind == WidgetNode::Notice && widget->label.empty()) continue;
-      if (is_decoration(*widget) || belongs_to_neighbour(children, widget)) continue;
+      if (is_decoration(*widget) || belongs_to_neighbour(children, i)) continue;
       Node node = node_of(*widget);
       node.parent = parent;
       if (details_of(*widget).is_painted) node.id = Id{node.id}.with(repeated[node.id]++).value;
@@ -438,7 +439,7 @@ class Reading {
     return text;
   }
 
-  // It is another step of that dialog.
+  // A dialog that is open already has gone on to another step.
   bool has_new_title(const Node& dialog) const {
     const auto& titles = ctx_.data().get_or_insert<Titles>(Id::of("dialog_titles")).of_dialogs;
     const auto known = titles.find(dialog.id);

@@ -252,7 +252,7 @@ void WindowInputState::close_composition() {
   composing_ = false;
 }
 
-// It stays where it stands, and the method begins afresh at the new place.
+// The unsettled text stays where it stands, and the input method begins afresh at the new place.
 void WindowInputState::leave_composition_behind() {
   if (!composing_ || !method_) return;
   close_composition();

@@ -74,7 +74,7 @@ Rect WrittenWords::place_of(const WidgetNode& widget) const {
   return place_in_sight(ctx_, widget.id).value_or(widget.rect);
 }
 
-// It belongs to the smallest control around it, else to its row; but nothing is told twice.
+// A text belongs to the smallest control around it, else to its row; but nothing is told twice.
 void WrittenWords::place(const WidgetNode& text) {
   const std::string words = plain(text.label);
   const bool is_painted = text.details && text.details->is_painted;

@@ -10,7 +10,7 @@ namespace toolkit {
 
 namespace {
 
-// Each from 0 to 1. Kept while the picker is open: grey has no hue of its own.
+// Hue, saturation and value from 0 to 1. Kept while the picker is open: grey has no hue of its own.
 struct Hsv {
   float hue = 0, saturation = 0, value = 0;
   Colour of{};
@@ -65,7 +65,10 @@ void paint_mark(Painter& painter, Vec2 at, float radius, Colour colour) {
 void draw_picker(Ui& ui, Hsv& hsv, Vec2 size, float bar_height) {
   ui.spacing() = {0, 10};
   const Response square = ui.allocate(size, Sense::click_and_drag());
-  if (const auto at = held_at(square)) hsv.saturation = at->x, hsv.value = 1 - at->y;
+  if (const auto at = held_at(square)) {
+    hsv.saturation = at->x;
+    hsv.value = 1 - at->y;
+  }
   paint_field(ui.painter(), square.rect, 16, 16, [&](Vec2 at) { return colour_of(hsv.hue, at.x, 1 - at.y); });
 
   const Response bar = ui.allocate({size.x, bar_height}, Sense::click_and_drag());

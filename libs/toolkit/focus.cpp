@@ -233,7 +233,7 @@ void Focus::press_at(Vec2 pos) {
   const WidgetRecord* widget = state_.before.find(id_);
   if (!widget || widget->covers(pos)) return;
   set({});
-  // Else the page would jump back to where it was scrolled away from.
+  // A widget that was scrolled out of sight doesn't get the focus back: the page would jump there.
   if (widget->rect.intersect(widget->clip).positive()) left_by_press_ = widget->id;
 }
 
@@ -459,7 +459,7 @@ void Focus::release_traps() {
       note_lender(ended.returns_to);
     }
   }
-  // It was not drawn yet when it asked, so nobody knew its layer.
+  // The widget was not drawn yet when it asked for the focus, so nobody knew its layer.
   if (is_below_trap(id_)) {
     traps_.back().returns_to = id_;
     hold(take_lender());

@@ -113,7 +113,7 @@ void read_in_turn(ContextState& state, std::optional<PassPlace>& last, const Pas
   }
 }
 
-bool is_read_last(Panel::Side side) {
+bool is_at_end(Panel::Side side) {
   return side == Panel::Right || side == Panel::Bottom;
 }
 
@@ -132,7 +132,7 @@ Response show_panel(const Panel& panel, Region& parent, Rect& room, Body body) {
   size = std::min(std::clamp(size, panel.min, std::max(panel.min, panel.max)), std::max(0.f, length(room, side)));
   size = parent.snap(size);  // an edge between two pixels would show what lies behind it
 
-  // One that fits its contents may use all the room, and starts where it began the last time.
+  // A panel that fits its contents may use all the room, and starts where it began the last time.
   Rect rect = cut_off(room, side, size);
   if (panel.fit && side == Panel::Top) rect.max.y = room.max.y;
   if (panel.fit && side == Panel::Left) rect.max.x = room.max.x;
@@ -140,8 +140,8 @@ Response show_panel(const Panel& panel, Region& parent, Rect& room, Body body) {
   if (panel.fit) {
     const float fitting = std::clamp(length(response.rect, side), panel.min, std::max(panel.min, panel.max));
     rect = cut_off(room, side, fitting);
-    const bool starts_wrong = side == Panel::Bottom || side == Panel::Right;
-    if (starts_wrong && std::abs(fitting - size) > 0.5f) state.context->request_discard("a panel changed its size");
+    const bool starts_wrong = is_at_end(side) && std::abs(fitting - size) > 0.5f;
+    if (starts_wrong) state.context->request_discard("a panel changed its size");
   }
   response.rect = rect;
   leave_rest(room, side, rect);
@@ -150,9 +150,9 @@ Response show_panel(const Panel& panel, Region& parent, Rect& room, Body body) {
   const Rect edge = inner_edge(rect, side);
   if (panel.line) {
     const LineStyle line = parent.style->visuals.noninteractive.outline;
-    const Vec2 inwards = edge.center() - rect.center();
-    const Vec2 half{inwards.x > 0 ? -0.5f : inwards.x < 0 ? 0.5f : 0, inwards.y > 0 ? -0.5f : inwards.y < 0 ? 0.5f : 0};
-    parent.painter.segment(edge.min + half, edge.max + half, {1, line.colour});
+    const float half = is_at_end(side) ? 0.5f : -0.5f;
+    const Vec2 into_panel = beside(side) ? Vec2{half, 0} : Vec2{0, half};
+    parent.painter.segment(edge.min + into_panel, edge.max + into_panel, {1, line.colour});
   }
   if (panel.resizable) {
     const Rect reach = beside(side) ? edge.grown(REACH_OF_HANDLE, 0) : edge.grown(0, REACH_OF_HANDLE);
@@ -174,7 +174,7 @@ Response Panel::show(Context& ctx, Body body) const {
   Region window = window_region(state, id.with("window"));
   const PassPlace begin = state.place();
   const Response response = show_panel(*this, window, state.panel_room, body);
-  read_in_turn(state, state.last_panels, begin, is_read_last(side));
+  read_in_turn(state, state.last_panels, begin, is_at_end(side));
   return response;
 }
 
@@ -183,7 +183,7 @@ Response Panel::show(Ui& ui, Body body) const {
   Rect room = parent.room();
   const PassPlace begin = parent.state.place();
   const Response response = show_panel(*this, parent, room, body);
-  read_in_turn(parent.state, parent.last_panels, begin, is_read_last(side));
+  read_in_turn(parent.state, parent.last_panels, begin, is_at_end(side));
   parent.use(response.rect);
   parent.max = room;
   parent.cursor = parent.start();

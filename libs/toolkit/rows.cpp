@@ -39,8 +39,9 @@ void Rows::start(Id row, const Rect& room) {
   row_ = row;
   room_ = room;
   ++count_;
-  if (row != list_.current || std::exchange(ui_.data().get_or_insert<Id>(list_.id), row) == row) return;
-  if (!ui_.is_visible(room)) ui_.scroll_to(room, Align::Center);  // it was opened from elsewhere
+  if (row != list_.current) return;
+  const Id current_before = std::exchange(ui_.data().get_or_insert<Id>(list_.id), row);
+  if (current_before != row && !ui_.is_visible(room)) ui_.scroll_to(room, Align::Center);  // opened from elsewhere
 }
 
 void Rows::take(WidgetRecord& widget) {

@@ -16,7 +16,7 @@ struct HeldControl {
   uint64_t pass = 0;
 };
 
-// Of those that scroll with the contents: they are cut off where the view ends.
+// The nearest control that scrolls with the contents: only those are cut off where the view ends.
 const WidgetRecord* control_nearest_to(float y, const PassRecord& picture, LayerId layer, const Rect& view) {
   const auto distance = [y](const WidgetRecord& control) { return std::abs(control.rect.center().y - y); };
   const WidgetRecord* nearest = nullptr;

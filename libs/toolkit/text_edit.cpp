@@ -201,7 +201,7 @@ void Field::move_by_row(bool down, bool selecting) {
   memory_.up_down_x = x;
 }
 
-// Also where a token has only now come about around the cursor.
+// Moves the cursor out of a token, also of one that has only now come about around it.
 void Field::leave_tokens(const CursorRange& from) {
   const bool selects = !selection_.empty();
   const size_t cursor = editor_.outside_tokens(selection_.cursor, from.cursor);

@@ -122,7 +122,7 @@ std::optional<CursorRange> TextEditor::token_around(size_t character) const {
   return found == all.end() ? std::nullopt : std::optional(*found);
 }
 
-// It goes on in its direction. One that came from nowhere takes the nearer end.
+// A cursor goes on in its direction. One that came from nowhere takes the nearer end of the token.
 size_t TextEditor::outside_tokens(size_t character, size_t from) const {
   const auto token = token_around(character);
   if (!token) return character;

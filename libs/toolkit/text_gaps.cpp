@@ -34,10 +34,12 @@ bool TextGaps::follow(std::string_view now, std::optional<size_t> caret) {
   auto back =
       size_t(std::mismatch(text.rbegin(), text.rbegin() + ptrdiff_t(shorter), now.rbegin()).first - text.rbegin());
   // Of equal letters only the caret tells which ones are new.
-  if (caret && back >= now.size() - *caret)
-    back = now.size() - *caret, front = std::min(front, shorter - back);
-  else
+  if (caret && back >= now.size() - *caret) {
+    back = now.size() - *caret;
+    front = std::min(front, shorter - back);
+  } else {
     back = std::min(back, shorter - front);
+  }
   while (goes_on(now, front)) --front;
   while (goes_on(now, now.size() - back)) --back;
 
@@ -45,10 +47,12 @@ bool TextGaps::follow(std::string_view now, std::optional<size_t> caret) {
   const auto behind = [&](size_t place) { return place - text.size() + now.size(); };
   for (TextGap& gap : all) {
     if (gap.to <= front) continue;
-    if (gap.from >= end)
-      gap.from = behind(gap.from), gap.to = behind(gap.to);
-    else
+    if (gap.from >= end) {
+      gap.from = behind(gap.from);
+      gap.to = behind(gap.to);
+    } else {
       gap.from = gap.to = std::min(gap.from, front);  // what was written there since stays
+    }
   }
   text = now;
   return front > 0 || back > 0;

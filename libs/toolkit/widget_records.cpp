@@ -64,7 +64,7 @@ WidgetRecord& PassRecord::find_or_add(Id id, LayerId layer) {
 
 // Radio buttons with nothing between them are a group.
 void PassRecord::add_radio(WidgetRecord& radio, bool is_chosen) {
-  const auto place = widgets.rend() - (&radio - widgets.data());
+  const auto place = widgets.rend() - places.find(radio.id);
   const auto before = std::find_if(place, widgets.rend(), [&](const auto& each) { return each.layer == radio.layer; });
   radio.radios = before != widgets.rend() && before->radios.value ? before->radios : radio.id.with("radios");
   radio.is_chosen = is_chosen;

@@ -89,7 +89,7 @@ void opening_answered(App& app, Snowflake awaited, const ApiResult<json::Value>&
   if (message && place(app).channel == id) jump_to_message(app, id, *message);
 }
 
-// Until there is an answer, since whoever writes there stays. A conversation is made once, however often one asks.
+// The request is repeated until it is answered, since whoever writes there stays. A conversation is made only once.
 void ask_for(App& app, const Channel& channel) {
   const bool is_conversation = channel.type == ChannelType::Dm;
   const auto answered = [id = channel.id](App& app, const ApiResult<json::Value>& answer, AsOf as_of) {

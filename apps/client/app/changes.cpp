@@ -22,7 +22,7 @@ struct Change {
   bool is_taken = false;  // and the gateway is still to tell of it
 };
 
-// Each lies on what the ones before it show.
+// Each change lies on what the earlier ones show.
 struct Changes {
   std::vector<Change> open;  // oldest first
 };
@@ -64,7 +64,10 @@ void change_answered(App& app, uint32_t number, bool is_taken) {
   if (!is_taken) return replace_beneath(app, size_t(change - open.begin()), [&] { open.erase(change); });
   change->is_taken = true;
   for (auto earlier = open.begin(); earlier != change; ++earlier)
-    if (earlier->subject == change->subject) earlier->show = {}, earlier->take_back = {};
+    if (earlier->subject == change->subject) {
+      earlier->show = {};
+      earlier->take_back = {};
+    }
 }
 
 }

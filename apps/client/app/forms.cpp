@@ -25,10 +25,6 @@ struct LeftForms {
   std::vector<LeftWords> all;
 };
 
-bool is_there(const store::Store& store, const About& about) {
-  return store::guild(store, about.place) || store::channel(store, about.place);
-}
-
 template <class Condition> void set_aside(App& app, Condition goes) {
   std::erase_if(app.state<OpenForms>().all, [&](const OpenForm& form) {
     if (!goes(form)) return false;
@@ -72,7 +68,9 @@ bool is_noted(App& app, const char* type) {
 }
 
 void close_gone_forms(App& app, toolkit::Context&) {
-  set_aside(app, [&](const OpenForm& form) { return !is_there(app.store(), form.about); });
+  set_aside(app, [&](const OpenForm& form) {
+    return !store::guild(app.store(), form.about.place) && !store::channel(app.store(), form.about.place);
+  });
 }
 
 void set_forms_aside(App& app) {

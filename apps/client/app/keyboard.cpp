@@ -1,8 +1,6 @@
 #include "app/keyboard.h"
 
-#include "app/account/session.h"
 #include "app/messages/chat_sight.h"
-#include "app/navigation.h"
 #include "toolkit/context.h"
 #include "toolkit/keyboard.h"
 

@@ -21,7 +21,6 @@
 #include "store/guilds.h"
 #include "store/names.h"
 #include "store/permissions.h"
-#include "store/users.h"
 #include "toolkit/text_gaps.h"
 
 namespace app {
@@ -38,12 +37,12 @@ struct Stands {
   std::vector<Stand> all;  // in the last frame
 };
 
-// Until the store has lost them, too.
+// What its user has left or deleted, until the store has lost it, too.
 struct Partings {
   std::set<Snowflake> places;
 };
 
-// Those that show until their user has closed them or is let in again, by what was lost.
+// The notices that show until their user has closed them or is let in again, by what was lost.
 struct Notices {
   std::set<Snowflake> of_words;    // as long as there are any
   std::set<Snowflake> of_servers;  // with words or without
@@ -146,7 +145,7 @@ void see_place(const store::Store& store, Snowflake place, drafts::Draft& draft)
   draft.is_given_up = draft.is_deleted = false;
 }
 
-// By what was lost. Also those of a place that was lost in an earlier run, until their user has closed that notice.
+// Unsent words by what was lost, also in an earlier run, until their user has closed that notice.
 std::map<Snowflake, Loss> lost_words(App& app) {
   const store::Store& store = app.store();
   std::map<Snowflake, Loss> losses;

@@ -25,7 +25,6 @@
 #include "toolkit/covering.h"
 #include "toolkit/keyboard.h"
 #include "toolkit/layers.h"
-#include "toolkit/response.h"
 
 namespace app {
 namespace {

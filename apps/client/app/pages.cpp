@@ -51,7 +51,7 @@ bool is_on_screen(App& app, const Page& page) {
   return page.used_in_pass && app.ctx().frame_nr() <= *page.used_in_pass + 1;
 }
 
-// Whatever their queries. What shows of them is drawn anew.
+// The pages of that path, whatever their queries. Those on the screen are drawn anew.
 std::vector<Page*> pages_of(App& app, const Call& call) {
   std::vector<Page*> found;
   for (auto& [key, page] : app.state<Pages>().by_key) {

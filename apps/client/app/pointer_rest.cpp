@@ -23,11 +23,10 @@ bool comes_to_rest_on(App& app, toolkit::Id thing) {
   if (hovered.thing != thing || hovered.seen + 2 < ctx.frame_nr()) hovered = {.thing = thing, .since = now};
   hovered.seen = ctx.frame_nr();
   if (hovered.has_rested) return false;
-  if (const double left = hovered.since + REST - now; left > 0) {
-    ctx.request_redraw_after(left);
-    return false;
-  }
-  return hovered.has_rested = true;
+  const double left = hovered.since + REST - now;
+  hovered.has_rested = left <= 0;
+  if (!hovered.has_rested) ctx.request_redraw_after(left);
+  return hovered.has_rested;
 }
 
 }

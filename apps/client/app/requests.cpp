@@ -35,7 +35,7 @@ struct Awaited {
   std::map<std::string, Question> by_key;
 };
 
-// What is left of them once their account has gone.
+// What is left of the questions once their account has gone.
 struct LeftQuestion {
   discord::model::AccountId asked;
   Afterwards afterwards;
@@ -45,8 +45,8 @@ struct LeftQuestions {
   static constexpr auto lives = Lives::Program;
 };
 
-// It says how something shall be, so it may be repeated, and its answer stands until the gateway has caught up. What is
-// created isn't told of before it exists.
+// A change says how something shall be, so it may be repeated, and its answer stands until the gateway has caught up.
+// What is created isn't told of before it exists.
 bool is_change(const Call& call) {
   return call.method != Method::Get && call.method != Method::Post;
 }

@@ -1,6 +1,5 @@
 #include "backend/presence_commands.h"
 
-#include "backend/tasks/account_settings.h"
 #include "backend/tasks/spotify_presence.h"
 #include "services/registry.h"
 

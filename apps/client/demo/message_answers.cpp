@@ -5,7 +5,6 @@
 #include "base/json/reader.h"
 #include "demo/message_store.h"
 #include "demo/message_tasks.h"
-#include "discord/model/channel.h"
 #include "text/format/local_time.h"
 
 namespace demo {

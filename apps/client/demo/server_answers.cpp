@@ -5,7 +5,6 @@
 #include "base/json/reader.h"
 #include "demo/data/profiles.h"
 #include "demo/refusals.h"
-#include "discord/model/channel.h"
 #include "discord/model/relationship.h"
 
 namespace demo {

@@ -45,7 +45,7 @@ bool is_selector(char32_t c) {
   return c == 0xFE0E || c == 0xFE0F;
 }
 
-// One picture for an emoji with and without them.
+// An emoji with and without variation selectors has one picture.
 std::string without_selectors(std::string_view emoji) {
   std::string plain;
   while (!emoji.empty())

@@ -38,7 +38,8 @@ class HashReader {
   void read_waves(Waves& waves, float scale) {
     for (int y = 0; y < waves.down; ++y)
       for (int x = y ? 0 : 1; x * waves.down < waves.across * (waves.down - y); ++x, ++next_) {
-        if (next_ / 2 >= bytes_.size()) return void(failed = true);
+        failed |= next_ / 2 >= bytes_.size();
+        if (failed) return;
         waves.strengths.push_back((float(number(next_ * 4, 4)) / 7.5f - 1) * scale);
       }
   }

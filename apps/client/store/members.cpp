@@ -45,13 +45,6 @@ Snowflake member_id(const json::Reader& reader) {
   return user ? user->get<Snowflake>("id") : Snowflake{};
 }
 
-void put_member(const Writer& writer, Snowflake guild, Snowflake id, json::Reader& reader, AsOf as_of) {
-  auto about = part(reader, "user");
-  read_member(writer, writer.index.dates.members[guild][id], reader, writer->members[guild][id]);
-  if (about && !is_me(writer.store(), id)) apply_user_update(writer.store(), *about, as_of);
-  member_changed(writer, guild, id);
-}
-
 }
 
 void forget_members(const Writer& writer, Snowflake guild) {
@@ -126,7 +119,10 @@ void apply_member_update(Store& store, Snowflake guild, json::Reader& reader, As
   const Snowflake id = member_id(reader);
   const Writer writer(store, as_of);
   if (!id.value || (!as_of.is_now() && !writer->guilds.contains(guild))) return;
-  put_member(writer, guild, id, reader, as_of);
+  auto about = part(reader, "user");
+  read_member(writer, writer.index.dates.members[guild][id], reader, writer->members[guild][id]);
+  if (about && !is_me(store, id)) apply_user_update(store, *about, as_of);
+  member_changed(writer, guild, id);
 }
 
 void remove_member(Store& store, Snowflake guild, Snowflake user, AsOf as_of) {

@@ -452,7 +452,7 @@ void answer_first_message(Store& store, Snowflake post, std::optional<Message> m
     *listed = std::move(*message);
     return;
   }
-  if (listed) history->messages.erase(history->messages.begin() + (listed - history->messages.data()));
+  if (listed) std::erase_if(history->messages, [=](const Message& one) { return one.id == post; });
   index.first_messages[post] = std::move(message);
 }
 
@@ -489,9 +489,9 @@ void remove_message(Store& store, Snowflake channel, Snowflake id, AsOf as_of) {
     writer.is_news(writer.index.dates.first_messages[id]);
   }
   HistoryState* history = look_up(writer.index.histories, channel);
-  if (history && history->asked) history->asked->deleted.push_back(id);
-  if (const Message* known = find_message(history, id))
-    history->messages.erase(history->messages.begin() + (known - history->messages.data()));
+  if (!history) return;
+  if (history->asked) history->asked->deleted.push_back(id);
+  std::erase_if(history->messages, [=](const Message& one) { return one.id == id; });
 }
 
 void freeze(HistoryState& history) {
@@ -514,7 +514,10 @@ void freeze_hidden_lists(const Writer& writer, Snowflake guild) {
   for (auto& [id, history] : writer.index.histories) {
     if (guild_of(store, id) != guild) continue;
     const bool shows_older = history.hides_older && allows(store, id, READ_MESSAGE_HISTORY);
-    if (shows_older) history.hides_older = !(history.has_more = true);
+    if (shows_older) {
+      history.hides_older = false;
+      history.has_more = true;
+    }
     if (shows_older || !can_view_channel(store, id)) freeze(history);
   }
 }

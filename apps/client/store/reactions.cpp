@@ -80,7 +80,7 @@ void react(const Writer& writer, Message& message, const ReactionEmoji& emoji, b
     remove_reaction(message, emoji, mine);
 }
 
-// Also for those that wait to be heard again.
+// Takes away reactions, also those whose dispatches wait to be heard again.
 void clear_reactions(const Writer& writer, Message& message, const std::optional<ReactionEmoji>& emoji) {
   std::erase_if(message.reactions,
                 [&](const Reaction& reaction) { return !emoji || same_emoji(reaction.emoji, *emoji); });

@@ -53,7 +53,7 @@ void fail(App& app, std::string_view why) {
   app.ctx().request_redraw();
 }
 
-// It goes into a request's header.
+// The token goes into a request's header.
 bool is_token(std::string_view text) {
   constexpr size_t SHORTEST = 16;
   return text.size() >= SHORTEST && std::ranges::all_of(text, [](char c) { return c > ' ' && c <= '~'; });

@@ -100,7 +100,7 @@ std::optional<ProviderPlayer> apple_music_player(std::string_view link) {
   segments.resize(2);
   const Query query = query_of(*url);
   const auto song = std::ranges::find_if(query, [](const auto& pair) { return pair.first == "i"; });
-  const std::string kind = song != query.end() ? "song" : text::lower(segments[is_storefront(segments[0])]);
+  const std::string kind = song != query.end() ? "song" : text::lower(segments[is_storefront(segments[0]) ? 1 : 0]);
   return ProviderPlayer{fmt::format("https://embed.music.apple.com/{}?theme=dark&i={}", path,
                                     song != query.end() ? text::form_encode(song->second) : ""),
                         kind == "song"          ? SONG

@@ -94,8 +94,7 @@ bool Sought::is_spread_in(std::string_view name) const {
   std::string_view rest = all, wanted = letters_;
   while (!wanted.empty()) {
     const char32_t next = take_character(wanted);
-    char32_t c;
-    while ((c = take_character(rest)) != next)
+    for (char32_t c = take_character(rest); c != next; c = take_character(rest))
       if (c == NO_CHARACTER) return false;
   }
   return true;

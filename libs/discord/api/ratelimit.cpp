@@ -47,14 +47,16 @@ std::string route_key(http::Method method, std::string_view path) {
   std::string key(name_of(method));
   key += ' ';
   std::string_view before;
-  bool own = false;
+  bool names_owner = false;
   for (const std::string_view part : text::split(path.substr(0, path.find('?')), '/')) {
     if (part.empty()) continue;
     key += '/';
-    if (is_id(part) && has_own_limits(before) && !std::exchange(own, true))
+    if (is_id(part) && has_own_limits(before) && !names_owner) {
       key += part;
-    else
+      names_owner = true;
+    } else {
       key += is_id(part) ? ":id" : precedes_free_text(before) ? ":x" : part;
+    }
     before = part;
   }
   return key;
@@ -171,8 +173,11 @@ void RouteLimits::slow_down(const std::string& route, milliseconds time, steady_
 void RouteLimits::slow_mode_changed(std::string_view channel) {
   const auto now = steady_clock::now();
   state_->slow_mode_changes[std::string(channel)] = now;
-  for (const auto& [route, bucket] : state_->routes)
-    if (owner_of(route) == channel && now < std::exchange(bucket->slow_until, {})) bucket->slow_mode_ended.push(true);
+  for (const auto& [route, bucket] : state_->routes) {
+    if (owner_of(route) != channel) continue;
+    if (now < bucket->slow_until) bucket->slow_mode_ended.push(true);
+    bucket->slow_until = {};
+  }
 }
 
 milliseconds HistoryPacer::next_wait(steady_clock::time_point now) {

@@ -134,7 +134,7 @@ milliseconds time_left(Times& times, size_t most, milliseconds window, steady_cl
   return std::chrono::ceil<milliseconds>(times[times.size() - most] + window - now);
 }
 
-// So many at once, and then one at a time.
+// A line takes `at_once` commands, and then one at a time.
 milliseconds wait_for_turn(steady_clock::time_point& next, int at_once, milliseconds between,
                            steady_clock::time_point now) {
   const auto earliest = next - (at_once - 1) * between;

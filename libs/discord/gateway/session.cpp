@@ -357,9 +357,9 @@ net::Task<> Link::keep_beating(Self link, milliseconds interval) {
     // On a slow line the answer to a heartbeat may stand behind a large payload for minutes.
     const uint64_t before = std::exchange(received, link->socket_.bytes_received());
     const bool is_loading = received - before > SIGN_OF_LIFE;
-    if (trouble.empty() && !std::exchange(link->was_heard_, false) && !is_loading)
-      trouble = "Discord doesn't answer any more";
+    if (trouble.empty() && !link->was_heard_ && !is_loading) trouble = "Discord doesn't answer any more";
     if (!trouble.empty()) break;
+    link->was_heard_ = false;
     link->beat();
     left = interval;
   }

@@ -9,7 +9,10 @@ constexpr json::Fields thread_metadata_fields{
     json::field<&ThreadMetadata::locked>("locked"),
     // Nobody shows it, but it has a place where the record comes as a list.
     json::Field<ThreadMetadata>{"create_timestamp",
-                                [](json::Reader& reader, ThreadMetadata&) { return reader.skip(), !reader.failed(); }},
+                                [](json::Reader& reader, ThreadMetadata&) {
+                                  reader.skip();
+                                  return !reader.failed();
+                                }},
 };
 
 constexpr json::Fields forum_tag_fields{

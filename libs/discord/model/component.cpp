@@ -26,7 +26,7 @@ constexpr json::Fields media_item_fields{
     json::field<&MediaItem::spoiler>("spoiler"),
 };
 
-// One that is sent empty shows nothing, while without one the client has words of its own.
+// An empty placeholder shows nothing, while without one the client has words of its own.
 constexpr json::Field<Component> placeholder_field = [] {
   auto field = json::nullable<&Component::placeholder>("placeholder");
   field.read = [](json::Reader& reader, Component& component) {

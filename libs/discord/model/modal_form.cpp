@@ -75,8 +75,10 @@ void add_input(ModalForm& form, const Component& parent, const Value& record) {
     field.input = select_input(component);
   else if (in_label && component.type == component_type::FILE_UPLOAD)
     field.input = upload_input(component, record["file_types"].items());
-  else
-    return void(form.is_readable = false);
+  else {
+    form.is_readable = false;
+    return;
+  }
   form.fields.push_back(std::move(field));
 }
 

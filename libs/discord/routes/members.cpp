@@ -10,7 +10,7 @@ Path member_path(Snowflake guild, Snowflake user) {
   return path("/guilds/{}/members/{}", guild, user);
 }
 
-// They may come back at once, and then aren't thrown out again when the network returns.
+// Who was kicked may come back at once, and then isn't thrown out again when the network returns.
 Route<> for_now(Route<> route) {
   route.is_for_now = true;
   return route;

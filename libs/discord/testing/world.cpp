@@ -45,7 +45,7 @@ void World::tell_all(std::string_view name, const json::Value& data, Snowflake b
     if (id != but) tell(id, name, data);
 }
 
-// Each has the number of a machine in it, unlike those that clients make up for their unsent messages.
+// The server's ids have the number of a machine in them, unlike those that clients make up for unsent messages.
 Snowflake new_id() {
   using namespace std::chrono;
   constexpr uint64_t MACHINE = 1 << 12;

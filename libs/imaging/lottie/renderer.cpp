@@ -149,7 +149,10 @@ Pattern gradient(const Value& item, double time, double opacity, const Matrix& m
 
 Pattern solid(const Value& item, double time, double opacity) {
   std::vector<double> colour = eval_numbers(item["c"], time);
-  if (colour.size() < 4) colour.resize(4, 0), colour[3] = 1;
+  if (colour.size() < 4) {
+    colour.resize(3);
+    colour.push_back(1);
+  }
   for (double& channel : colour) channel = std::clamp(channel, 0., 1.);
   return Pattern(cairo_pattern_create_rgba(colour[0], colour[1], colour[2], std::min(1., opacity * colour[3])));
 }

@@ -67,7 +67,7 @@ std::string title_of(const Connection& x, xcb_window_t window) {
   return {title.begin(), title.end()};
 }
 
-// Those that the window manager names, the topmost first; without one, those on the root.
+// The windows that the window manager names, the topmost first; without one, those on the root.
 std::optional<std::vector<xcb_window_t>> windows_of(const Connection& x) {
   auto windows = property<xcb_window_t>(x, x.root(), "_NET_CLIENT_LIST_STACKING");
   if (windows.empty()) windows = property<xcb_window_t>(x, x.root(), "_NET_CLIENT_LIST");

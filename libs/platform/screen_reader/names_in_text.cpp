@@ -10,7 +10,7 @@ namespace {
 
 using Name = FieldText::Name;
 
-// The same place in the other text. Within a name it is one of its ends.
+// A place in the written text as one in the heard text, or back. Within a name it becomes one of the name's ends.
 size_t carried(const std::vector<Name>& names, size_t place, Span Name::* from, Span Name::* to, bool to_end) {
   size_t carried = place;
   for (const Name& name : names) {

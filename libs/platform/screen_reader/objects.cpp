@@ -12,12 +12,12 @@ namespace {
 
 constexpr uint32_t APPLICATION_ROLE = 75;
 
-struct RoleName {
+struct NumberedName {
   uint32_t number;
   const char* name;
 };
 // In the order of Role.
-constexpr RoleName ROLES[] = {
+constexpr NumberedName ROLES[] = {
     {23, "frame"},          {16, "dialog"},          {41, "popup menu"},    {39, "panel"},         {110, "landmark"},
     {31, "list"},           {32, "list item"},       {83, "heading"},       {29, "label"},         {27, "image"},
     {88, "link"},           {43, "push button"},     {62, "toggle button"}, {7, "check box"},      {44, "radio button"},
@@ -27,23 +27,18 @@ constexpr RoleName ROLES[] = {
 static_assert(std::size(ROLES) == size_t(Role::Status) + 1);
 
 // By number, as far as we use them.
-constexpr std::array STATE_NAMES = [] {
-  std::array<const char*, 44> names{};
-  names[1] = "active", names[4] = "checked", names[5] = "collapsed", names[7] = "editable", names[8] = "enabled";
-  names[9] = "expandable", names[10] = "expanded", names[11] = "focusable", names[12] = "focused", names[16] = "modal";
-  names[17] = "multi-line", names[20] = "pressed", names[22] = "selectable", names[23] = "selected";
-  names[24] = "sensitive", names[25] = "showing", names[26] = "single-line", names[30] = "visible";
-  names[38] = "selectable-text", names[41] = "checkable";
-  return names;
-}();
+constexpr NumberedName STATES[] = {
+    {1, "active"},      {4, "checked"},      {5, "collapsed"},   {7, "editable"},         {8, "enabled"},
+    {9, "expandable"},  {10, "expanded"},    {11, "focusable"},  {12, "focused"},         {16, "modal"},
+    {17, "multi-line"}, {20, "pressed"},     {22, "selectable"}, {23, "selected"},        {24, "sensitive"},
+    {25, "showing"},    {26, "single-line"}, {30, "visible"},    {38, "selectable-text"}, {41, "checkable"},
+};
 
 constexpr uint64_t state(std::string_view name) {
-  for (size_t number = 0; number < STATE_NAMES.size(); ++number)
-    if (STATE_NAMES[number] && STATE_NAMES[number] == name) return uint64_t(1) << number;
+  for (const auto& [number, known] : STATES)
+    if (known == name) return uint64_t(1) << number;
   return 0;
 }
-
-enum CoordinateType : uint32_t { ON_SCREEN, IN_WINDOW, IN_PARENT };
 
 // --- shared steps ---
 
@@ -390,7 +385,8 @@ int answer(Program& program, sd_bus_message* message) {
 }
 
 const char* state_name(int number) {
-  return size_t(number) < STATE_NAMES.size() ? STATE_NAMES[size_t(number)] : nullptr;
+  const auto* found = std::ranges::find(STATES, uint32_t(number), &NumberedName::number);
+  return found == std::end(STATES) ? nullptr : found->name;
 }
 
 uint64_t states_of(const Tree& tree, uint32_t place) {

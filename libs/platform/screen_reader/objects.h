@@ -36,6 +36,9 @@ struct Program {
   std::vector<Gone> gone{};  // but not yet told as defunct
 };
 
+// What the places in a question are counted from.
+enum CoordinateType : uint32_t { ON_SCREEN, IN_WINDOW, IN_PARENT };
+
 // A question to an object. Answers are 1 or a negative error, which the asker is told.
 struct Call {
   Program& program;

@@ -87,7 +87,10 @@ int reply_with_box(const Call& call, Span span, uint32_t type) {
   const Shown shown(*call.node());
   const Tree& tree = call.program.picture.tree();
   Box box = box_of(*shown.text, call.node()->box, span);
-  if (type == 0) box.x += tree.left, box.y += tree.top;
+  if (type == ON_SCREEN) {
+    box.x += tree.left;
+    box.y += tree.top;
+  }
   return sd_bus_reply_method_return(call.message, "iiii", box.x, box.y, box.width, box.height);
 }
 
@@ -111,7 +114,10 @@ int get_place_at(const Call& call) {
   uint32_t type = 0;
   if (sd_bus_message_read(call.message, "iiu", &x, &y, &type) < 0) return -EINVAL;
   const Tree& tree = call.program.picture.tree();
-  if (type == 0) x = int(int64_t(x) - tree.left), y = int(int64_t(y) - tree.top);
+  if (type == ON_SCREEN) {
+    x = int(int64_t(x) - tree.left);
+    y = int(int64_t(y) - tree.top);
+  }
   const Shown shown(*call.node());
   return sd_bus_reply_method_return(call.message, "i", int(place_at(*shown.text, call.node()->box, x, y)));
 }

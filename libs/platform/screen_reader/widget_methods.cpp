@@ -6,8 +6,6 @@
 namespace screen_reader {
 namespace {
 
-enum CoordinateType : uint32_t { ON_SCREEN, IN_WINDOW, IN_PARENT };
-
 // What is added to a place in the window.
 Box origin(const Call& call, uint32_t type) {
   const Tree& tree = call.program.picture.tree();

@@ -40,8 +40,10 @@ bool is_ignored(const PluginContext& context, const Message& message) {
 void keep_history_short(std::vector<discord::model::MessageEdit>& history) {
   constexpr size_t MOST_VERSIONS = 100, MOST_BYTES = 128 << 10;
   size_t bytes = 0, kept = 0;
-  for (; kept < std::min(history.size(), MOST_VERSIONS); ++kept)
-    if ((bytes += history[history.size() - 1 - kept].content.size()) > MOST_BYTES) break;
+  for (; kept < std::min(history.size(), MOST_VERSIONS); ++kept) {
+    bytes += history[history.size() - 1 - kept].content.size();
+    if (bytes > MOST_BYTES) break;
+  }
   history.erase(history.begin(), history.end() - ptrdiff_t(kept));
 }
 

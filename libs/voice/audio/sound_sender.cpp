@@ -36,7 +36,7 @@ void SoundSender::send_nothing(Line& line) {
 
 Result<void> SoundSender::announce(Line& line) {
   if (std::exchange(is_announced_, true)) return {};
-  // It still holds the last moment before the pause, which may have been cut off by muting.
+  // The encoder still holds the last moment before the pause, which may have been cut off by muting.
   if (!encoder_->reset()) return refusal(role_, {"Opus encoder reset failed", "Stream audio encoder reset failed"});
   line.say_speaking(role_ == Role::Stream ? SHARING_SOUND : SPEAKING);
   return {};

@@ -19,7 +19,8 @@ Result<Engine*> load() {
     log::error("talverno::voice", "voice: the engine didn't load: {}", module.error().text);
     return std::unexpected(base::Error{"The voice engine could not be loaded: " + module.error().text});
   }
-  return loaded = (*module)->start(controls(), base::own_log());
+  loaded = (*module)->start(controls(), base::own_log());
+  return loaded;
 }
 
 }

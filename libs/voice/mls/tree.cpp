@@ -66,7 +66,7 @@ std::string Tree::hash(NodeIndex node, std::span<const LeafIndex> without) const
   return mls::hash(encode(PARENT, held, hash(left_of(node), without), hash(right_of(node), without)));
 }
 
-// It covers the other subtree as it was when the node got its key: without those who were added since.
+// A parent hash covers the other subtree as it was when the node got its key: without those who were added since.
 std::string Tree::parent_hash(NodeIndex node, NodeIndex copath) const {
   const ParentNode& held = *parent(node);
   return mls::hash(encode(held.encryption_key, held.parent_hash, hash(copath, held.unmerged_leaves)));

@@ -27,7 +27,7 @@ bool may_be_sealed(std::string_view datagram, size_t clear) {
          (read_u8(datagram, 0) & 0xC0) == VERSION_2;
 }
 
-// Each element fills one word.
+// Each header extension fills one word.
 std::string extensions_of(const Rtp& packet) {
   std::string words;
   if (packet.is_stream_sound) append_u32(words, uint32_t(SPEAKING_ID) << 28 | STREAM_SOUND << 16);

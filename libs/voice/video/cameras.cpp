@@ -20,7 +20,8 @@ std::shared_ptr<PictureSlot> RemoteFrames::add(UserId user) {
   const auto slot = std::make_shared<PictureSlot>(redraw_);
   slot->set_box(WIDTH, HEIGHT);
   const std::lock_guard lock(mutex_);
-  return slots_[user] = slot;
+  slots_[user] = slot;
+  return slot;
 }
 
 void RemoteFrames::remove(UserId user, const PictureSlot& slot) {

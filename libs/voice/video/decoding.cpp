@@ -76,7 +76,7 @@ bool Decoding::try_decoders(const Frame& frame, bool shows, Time now) {
   }
 }
 
-// Its memory, a hundred megabytes for a large video, would stay with this thread until that takes some again.
+// A decoder's memory, a hundred megabytes for a large video, would stay with this thread until that takes some again.
 void Decoding::drop_decoder() {
   if (!decoder_) return;
   decoder_.reset();

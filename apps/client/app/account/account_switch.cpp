@@ -79,13 +79,13 @@ void show_login_form(App& app) {
   app.state<Session>().wanted = false;
 }
 
-// The next saved account takes its place, or the login screen.
+// The next saved account takes the place of the active one, or the login screen.
 void forget_active_account(App& app) {
   auto& session = app.state<Session>();
   const auto account = session.account;
   reset_for_account(app);
   if (account) accounts::forget(saved(app), *account);
-  ++session.number;  // what that one still has to say must not end the next
+  ++session.number;  // what the old session still has to say must not end the next
   session.token.clear();
   app.state<LoginScreen>().adds_account = false;  // there is none to return to
   std::vector<AccountId> others;
@@ -101,7 +101,7 @@ void continue_with(App& app, const AccountId& account, const std::string& token)
   start_session(app, account, token);
 }
 
-// The running session goes on behind it.
+// The running session goes on behind the login screen.
 void open_login_screen(App& app) {
   save_place(app);
   auto& session = app.state<Session>();

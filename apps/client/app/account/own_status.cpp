@@ -23,7 +23,7 @@ namespace settings_proto = discord::settings_proto;
 using routes::StatusChange;
 using Custom = std::optional<CustomStatus>;
 
-// It stays when it can't be saved, since the gateway has told others of it.
+// A status stays when it can't be saved, since the gateway has told others of it.
 StatusChange put(App& app, StatusChange chosen, AsOf as_of) {
   const auto* status = std::get_if<std::string>(&chosen);
   const auto* custom = std::get_if<Custom>(&chosen);
@@ -32,7 +32,7 @@ StatusChange put(App& app, StatusChange chosen, AsOf as_of) {
   return chosen;
 }
 
-// Each holds a status as the account's settings do.
+// Files, each with a status as the account's settings have it.
 constexpr const char *UNSAVED = "status",
                      *UNSAVED_CUSTOM = "custom_status";  // the program may end before they are saved
 constexpr const char* REFUSED = "refused_status";        // the gateway can't read that custom one

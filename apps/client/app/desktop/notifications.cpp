@@ -26,7 +26,6 @@
 #include "text/format/system_messages.h"
 #include "text/i18n.h"
 #include "text/markdown/without_spoilers.h"
-#include "toolkit/context.h"
 
 namespace app {
 namespace {

@@ -12,7 +12,6 @@
 #include "app/messages/history.h"
 #include "app/messages/outbox.h"
 #include "app/messages/removal.h"
-#include "app/toasts.h"
 #include "base/json/reader.h"
 #include "base/log.h"
 #include "discord/model/error_code.h"

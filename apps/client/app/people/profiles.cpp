@@ -9,7 +9,7 @@
 namespace app {
 namespace {
 
-// Of those without a common server, the gateway tells no new name or picture.
+// The gateway tells no new name or picture of people without a common server.
 ApiResult<UserProfile> take_profile(App& app, UserProfile&& profile, AsOf as_of) {
   if (store::user(app.store(), profile.user.id)) store::meet_user(app.store(), profile.user, as_of);
   return std::move(profile);

@@ -16,7 +16,6 @@
 #include "app/settings/theme.h"
 #include "base/json/reader.h"
 #include "base/log.h"
-#include "base/text/encodings.h"
 #include "discord/api/fingerprint.h"
 #include "discord/routes/account.h"
 #include "discord/settings_proto/fields.h"

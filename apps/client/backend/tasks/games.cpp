@@ -5,7 +5,6 @@
 #include "backend/events/games.h"
 #include "base/json/reader.h"
 #include "base/log.h"
-#include "discord/model/lenient.h"
 #include "discord/routes/applications.h"
 
 namespace backend {

@@ -45,7 +45,7 @@ const File FILES[] = {
     {"bytes://demo/animation-3.mp4", carried_demo_animation_3_mp4},
 };
 
-// They lie where the service has them, in each size that a client may ask for.
+// Stickers lie where the service has them, in each size that a client may ask for.
 struct Sticker {
   std::string_view server, path;
   const base::CarriedFile& file;

@@ -33,7 +33,7 @@ struct Block {
   int left = CORNER_WIDTH, top = CORNER_HEIGHT, right = -1, bottom = -1;  // all within it
 };
 
-// Its edges may be blurred.
+// The marker's edges may be blurred.
 std::optional<Block> find_marker(std::span<const uint32_t> corner, uint32_t colour) {
   Block block;
   int count = 0;

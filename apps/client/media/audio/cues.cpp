@@ -101,9 +101,8 @@ std::shared_ptr<Playing> start_playing(std::function<SoundPlayer::Bytes()> read,
     }
     while (true) {
       const auto output = open_chosen_speaker(FORM, "Notification");
-      bool was_heard = output != nullptr;
-      while (was_heard && (was_heard = write_sound(*output, *file, volume, *playing)) && loops) {
-      }
+      bool was_heard = output && write_sound(*output, *file, volume, *playing);
+      while (was_heard && loops) was_heard = write_sound(*output, *file, volume, *playing);
       playing->begins = false;
       if (was_heard) std::this_thread::sleep_for(output->delay());
       if (!loops || playing->is_stopped || !is_sound(*file)) return;

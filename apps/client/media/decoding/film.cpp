@@ -78,7 +78,7 @@ class Film {
 // Each picture takes megabytes. New ones for each would cost more than reading it, since the system clears them first.
 class SpareImages {
  public:
-  // It comes back by itself, on whichever thread, when nobody shows it any more.
+  // The image comes back by itself, on whichever thread, when nobody shows it any more.
   static std::shared_ptr<drawcore::RgbaImage> take(const std::shared_ptr<SpareImages>& spare) {
     const std::lock_guard lock(spare->mutex_);
     auto& images = spare->images_;

@@ -104,7 +104,7 @@ Result<Helper::Decoder> Helper::take_decoder(Module module, size_t memory) {
   return Decoder{*program, module, memory, std::move(*wire), {}};
 }
 
-// One with more memory than usual is made for its file alone.
+// A decoder with more memory than usual is made for its file alone.
 void Helper::give_back(Decoder decoder) {
   const std::lock_guard lock(mutex_);
   constexpr size_t MOST_IDLE = ALL_MEMORY / FIRST_MEMORY;

@@ -47,8 +47,10 @@ struct Workers::State {
     while (true) {
       std::optional<Queue::Turn> turn;
       ++waiting;
-      const bool woken =
-          changed.wait_for(lock, rests == 0 ? 15s : 60s, [&] { return stopped || (turn = queue.next()).has_value(); });
+      const bool woken = changed.wait_for(lock, rests == 0 ? 15s : 60s, [&] {
+        if (!stopped) turn = queue.next();
+        return stopped || turn;
+      });
       --waiting;
       if (stopped) break;
       if (woken) {

@@ -75,7 +75,8 @@ void DecodedImages::keep_within_budget(Clock::time_point now) {
   size_t sum = 0;
   std::erase_if(entries_, [&](const auto& each) {
     const auto* picture = std::get_if<Picture>(&each.second.what);
-    return picture && (sum += (*picture)->pixels.size() * 4) > MOST_BYTES && now - each.second.used >= 1s;
+    if (picture) sum += (*picture)->pixels.size() * 4;
+    return picture && sum > MOST_BYTES && now - each.second.used >= 1s;
   });
 }
 

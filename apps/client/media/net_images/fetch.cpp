@@ -88,7 +88,8 @@ void Fetcher::take(const std::string& address, const std::string& kept_as, stead
     if (download.bytes.size() >= LARGE)
       log::info(TARGET, "images: a {:.1f} MB file ({})", double(download.bytes.size()) / (1 << 20), shortened(address));
     disk_.write(kept_as, download.bytes);
-    if (written_ += download.bytes.size(); written_ > MOST_BEFORE_PRUNING) {
+    written_ += download.bytes.size();
+    if (written_ > MOST_BEFORE_PRUNING) {
       written_ = 0;
       prune_in({}, disk_);
     }

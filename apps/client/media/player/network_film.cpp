@@ -24,7 +24,7 @@ using Clock = std::chrono::steady_clock;
 
 constexpr uint64_t MOST_AHEAD = 16 << 20, KEPT_BEHIND = 4 << 20;
 
-// One of those who read the file.
+// Where one of the file's readers is.
 struct Place {
   uint64_t at = 0;
   bool is_waiting = false;
@@ -111,7 +111,10 @@ struct NetworkFilm::State {
   std::optional<uint64_t> next_connection() {
     std::unique_lock lock(mutex);
     std::optional<uint64_t> needed;
-    changed.wait(lock, [&] { return is_released || (!failure && (needed = needed_place())); });
+    changed.wait(lock, [&] {
+      if (!failure) needed = needed_place();
+      return is_released || needed;
+    });
     if (is_released) return {};
     cut_by.reset();
     begin = next = *needed;

@@ -36,9 +36,13 @@ void encode_colour(const RgbaImage& image, size_t x, size_t y, uint8_t& blue, ui
   for (size_t row = y; row < std::min<size_t>(y + 2, image.height); ++row)
     for (size_t column = x; column < std::min<size_t>(x + 2, image.width); ++column, ++count) {
       const Colour pixel = image.pixels[row * image.width + column];
-      r += pixel.r, g += pixel.g, b += pixel.b;
+      r += pixel.r;
+      g += pixel.g;
+      b += pixel.b;
     }
-  r /= count, g /= count, b /= count;
+  r /= count;
+  g /= count;
+  b /= count;
   blue = to_byte(((128 * b - 85 * g - 43 * r) >> 8) + 128);
   red = to_byte(((128 * r - 107 * g - 21 * b) >> 8) + 128);
 }

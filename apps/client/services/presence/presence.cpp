@@ -53,7 +53,7 @@ bool is_playing(const json::Value& activity) {
   return activity["type"].whole() == PLAYING;
 }
 
-// One can play only one thing: the best told one stays.
+// Others see one game at a time: the best told one stays.
 void keep_one_game(std::vector<json::Value>& activities) {
   if (std::ranges::count_if(activities, is_playing) < 2) return;
   std::ranges::stable_sort(activities, comes_before);

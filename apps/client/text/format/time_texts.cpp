@@ -67,6 +67,10 @@ int days_before(const Moment& m, int64_t now) {
   return today ? int((today->day - m.day).count()) : 0;
 }
 
+std::string since_yesterday(const Moment& m, int days_before) {
+  return translate_format(days_before == 0 ? "Today at {time}" : "Yesterday at {time}", {{"time", clock_text(m)}});
+}
+
 }
 
 std::string time_of_day(std::string_view timestamp) {
@@ -86,49 +90,26 @@ std::string padded_clock_time(uint32_t minutes_after_midnight) {
 std::string message_time(std::string_view timestamp, int64_t now) {
   const auto m = moment_of(timestamp);
   if (!m) return {};
-  const std::string time = clock_text(*m);
-  switch (days_before(*m, now)) {
-  case 0:
-    return time;
-  case 1:
-    return translate_format("Yesterday at {time}", {{"time", time}});
-  default:
-    return m->written(DateLength::Numbers) + ", " + time;
-  }
+  const int days = days_before(*m, now);
+  if (days == 0) return clock_text(*m);
+  return days == 1 ? since_yesterday(*m, days) : m->written(DateLength::Numbers) + ", " + clock_text(*m);
 }
 
 std::string timestamp_label(std::string_view timestamp, int64_t now) {
   const auto m = moment_of(timestamp);
   if (!m) return {};
-  const std::string time = clock_text(*m);
-  switch (days_before(*m, now)) {
-  case 0:
-    return translate_format("Today at {time}", {{"time", time}});
-  case 1:
-    return translate_format("Yesterday at {time}", {{"time", time}});
-  default:
-    return m->written(DateLength::Numbers) + " " + time;
-  }
+  const int days = days_before(*m, now);
+  if (days == 0 || days == 1) return since_yesterday(*m, days);
+  return m->written(DateLength::Numbers) + " " + clock_text(*m);
 }
 
 std::string log_time(int64_t unix_ms, int64_t now) {
   const auto m = moment_at(unix_ms);
   if (!m) return {};
-  const std::string time = clock_text(*m);
-  switch (days_before(*m, now)) {
-  case 0:
-    return translate_format("Today at {time}", {{"time", time}});
-  case 1:
-    return translate_format("Yesterday at {time}", {{"time", time}});
-  case 2:
-  case 3:
-  case 4:
-  case 5:
-  case 6:
-    return translate_format("Last {day} at {time}", {{"day", m->written(DateLength::Weekday)}, {"time", time}});
-  default:
-    return m->written(DateLength::Numbers);
-  }
+  const int days = days_before(*m, now);
+  if (days == 0 || days == 1) return since_yesterday(*m, days);
+  if (days < 0 || days > 6) return m->written(DateLength::Numbers);
+  return translate_format("Last {day} at {time}", {{"day", m->written(DateLength::Weekday)}, {"time", clock_text(*m)}});
 }
 
 std::string event_time(int64_t unix_ms, int64_t now) {

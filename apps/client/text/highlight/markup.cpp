@@ -65,8 +65,7 @@ std::vector<Span> diff_lines(std::string_view code) {
 
 std::vector<Span> markup(std::string_view code) {
   std::vector<Span> spans;
-  size_t at = 0;
-  while ((at = code.find('<', at)) != code.npos) {
+  for (size_t at = code.find('<'); at != code.npos; at = code.find('<', at)) {
     if (code.substr(at).starts_with("<!--")) {
       const size_t end = after(code, "-->", at);
       spans.push_back({at, end, TokenKind::Comment});

@@ -14,7 +14,7 @@ using json::object, json::list, json::Value;
 
 constexpr std::string_view TOTP_CODE = "123456", EMAIL_CODE = "654321";
 
-// Each is good once.
+// Each secret is good once.
 bool uses_up(Value& secret, std::string_view given) {
   const bool matches = !given.empty() && secret.text() == given;
   if (matches) secret = nullptr;
@@ -87,7 +87,8 @@ Answer change_own_record(Call& call) {
 
 Answer change_profile(Call& call) {
   Value& profile = call.me->documents["profile"];
-  return ok(profile = merged(profile, only(call.body, {"bio", "pronouns"})));
+  profile = merged(profile, only(call.body, {"bio", "pronouns"}));
+  return ok(profile);
 }
 
 Answer verify_email_code(Call& call) {

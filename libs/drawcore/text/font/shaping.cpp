@@ -86,7 +86,8 @@ GlyphImage FontFace::cluster_image(std::span<const ShapedGlyph> glyphs) {
     layers.back().image.left += glyph.x;
     layers.back().image.top += glyph.y;
   }
-  return known->second = store(hinted::merge(layers));
+  known->second = store(hinted::merge(layers));
+  return known->second;
 }
 
 }

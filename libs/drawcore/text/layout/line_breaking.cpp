@@ -196,8 +196,9 @@ class RowBreaker {
 
  private:
   bool is_full() {
-    if (galley_.rows.size() < job_.max_rows) return false;
-    return galley_.elided = true;
+    const bool is_full = galley_.rows.size() >= job_.max_rows;
+    galley_.elided |= is_full;
+    return is_full;
   }
 
   // The one space that ends a row may stand over its edge, or the next row would begin with it. It may also be all that
