@@ -13,73 +13,34 @@ bool beside(Panel::Side side) {
   return side == Panel::Left || side == Panel::Right;
 }
 
+bool is_at_end(Panel::Side side) {
+  return side == Panel::Right || side == Panel::Bottom;
+}
+
 float length(const Rect& rect, Panel::Side side) {
   return beside(side) ? rect.width() : rect.height();
 }
 
-Rect cut_off(const Rect& room, Panel::Side side, float size) {
-  Rect rect = room;
-  switch (side) {
-  case Panel::Left:
-    rect.max.x = room.min.x + size;
-    break;
-  case Panel::Right:
-    rect.min.x = room.max.x - size;
-    break;
-  case Panel::Top:
-    rect.max.y = room.min.y + size;
-    break;
-  case Panel::Bottom:
-    rect.min.y = room.max.y - size;
-    break;
-  }
-  return rect;
+// Where the rectangle ends on that side: a panel's outer edge, which lies on the window's.
+float& outer_edge(Rect& rect, Panel::Side side) {
+  Vec2& corner = is_at_end(side) ? rect.max : rect.min;
+  return beside(side) ? corner.x : corner.y;
 }
 
-void leave_rest(Rect& room, Panel::Side side, const Rect& taken) {
-  switch (side) {
-  case Panel::Left:
-    room.min.x = taken.max.x;
-    break;
-  case Panel::Right:
-    room.max.x = taken.min.x;
-    break;
-  case Panel::Top:
-    room.min.y = taken.max.y;
-    break;
-  case Panel::Bottom:
-    room.max.y = taken.min.y;
-    break;
-  }
+// The panel's edge that faces the middle of the window.
+float& inner_edge(Rect& rect, Panel::Side side) {
+  Vec2& corner = is_at_end(side) ? rect.min : rect.max;
+  return beside(side) ? corner.x : corner.y;
 }
 
-// The edge that faces the middle of the window.
-Rect inner_edge(const Rect& rect, Panel::Side side) {
-  switch (side) {
-  case Panel::Left:
-    return {{rect.max.x, rect.min.y}, rect.max};
-  case Panel::Right:
-    return {rect.min, {rect.min.x, rect.max.y}};
-  case Panel::Top:
-    return {{rect.min.x, rect.max.y}, rect.max};
-  case Panel::Bottom:
-    break;
-  }
-  return {rect.min, {rect.max.x, rect.min.y}};
+Rect cut_off(Rect room, Panel::Side side, float size) {
+  inner_edge(room, side) = outer_edge(room, side) + (is_at_end(side) ? -size : size);
+  return room;
 }
 
-float distance_from_outside(const Rect& room, Panel::Side side, Vec2 pos) {
-  switch (side) {
-  case Panel::Left:
-    return pos.x - room.min.x;
-  case Panel::Right:
-    return room.max.x - pos.x;
-  case Panel::Top:
-    return pos.y - room.min.y;
-  case Panel::Bottom:
-    break;
-  }
-  return room.max.y - pos.y;
+float distance_from_outside(Rect room, Panel::Side side, Vec2 pos) {
+  const float inwards = (beside(side) ? pos.x : pos.y) - outer_edge(room, side);
+  return is_at_end(side) ? -inwards : inwards;
 }
 
 // True also in the pass in which the handle was let go.
@@ -113,10 +74,6 @@ void read_in_turn(ContextState& state, std::optional<PassPlace>& last, const Pas
   }
 }
 
-bool is_at_end(Panel::Side side) {
-  return side == Panel::Right || side == Panel::Bottom;
-}
-
 // `room` loses what the panel takes.
 Response show_panel(const Panel& panel, Region& parent, Rect& room, Body body) {
   ContextState& state = parent.state;
@@ -134,8 +91,7 @@ Response show_panel(const Panel& panel, Region& parent, Rect& room, Body body) {
 
   // A panel that fits its contents may use all the room, and starts where it began the last time.
   Rect rect = cut_off(room, side, size);
-  if (panel.fit && side == Panel::Top) rect.max.y = room.max.y;
-  if (panel.fit && side == Panel::Left) rect.max.x = room.max.x;
+  if (panel.fit && !is_at_end(side)) inner_edge(rect, side) = beside(side) ? room.max.x : room.max.y;
   Response response = fill_with_frame(parent, panel.frame, panel.id, rect, panel.fit, beside(side), body);
   if (panel.fit) {
     const float fitting = std::clamp(length(response.rect, side), panel.min, std::max(panel.min, panel.max));
@@ -144,10 +100,11 @@ Response show_panel(const Panel& panel, Region& parent, Rect& room, Body body) {
     if (starts_wrong) state.context->request_discard("a panel changed its size");
   }
   response.rect = rect;
-  leave_rest(room, side, rect);
+  outer_edge(room, side) = inner_edge(rect, side);
   state.store.set(panel.id, PanelState{rect});
 
-  const Rect edge = inner_edge(rect, side);
+  Rect edge = rect;
+  outer_edge(edge, side) = inner_edge(rect, side);
   if (panel.line) {
     const LineStyle line = parent.style->visuals.noninteractive.outline;
     const float half = is_at_end(side) ? 0.5f : -0.5f;

@@ -126,32 +126,20 @@ void Region::take(const Rect& rect) {
   use(rect);
   line_empty = false;
   tallest = std::max(tallest, rect.height());
-  switch (layout.direction) {
-  case Direction::LeftToRight:
-    cursor.x = rect.max.x + style->item_spacing.x;
-    break;
-  case Direction::RightToLeft:
-    cursor.x = rect.min.x - style->item_spacing.x;
-    break;
-  case Direction::TopDown:
+  if (!is_row()) {
     cursor.y = rect.max.y + style->item_spacing.y;
     return;
   }
+  const float gap = style->item_spacing.x;
+  cursor.x = layout.direction == Direction::LeftToRight ? rect.max.x + gap : rect.min.x - gap;
   line = std::max(line, rect.max.y - cursor.y);
 }
 
 void Region::advance(float points) {
-  switch (layout.direction) {
-  case Direction::LeftToRight:
-    cursor.x += points;
-    break;
-  case Direction::RightToLeft:
-    cursor.x -= points;
-    break;
-  case Direction::TopDown:
+  if (is_row())
+    cursor.x += layout.direction == Direction::LeftToRight ? points : -points;
+  else
     cursor.y += points;
-    break;
-  }
   use({cursor, cursor});
 }
 

@@ -115,17 +115,11 @@ std::string log_time(int64_t unix_ms, int64_t now) {
 std::string event_time(int64_t unix_ms, int64_t now) {
   const auto m = moment_at(unix_ms);
   if (!m) return {};
-  const auto day = [&]() -> std::string {
-    switch (days_before(*m, now)) {
-    case 0:
-      return std::string(translate("Today"));
-    case -1:
-      return std::string(translate("Tomorrow"));
-    default:
-      return m->written(DateLength::ShortWithWeekday);
-    }
-  };
-  return translate_format("{day} at {time}", {{"day", day()}, {"time", clock_text(*m)}});
+  const int days = days_before(*m, now);
+  const bool is_near = days == 0 || days == -1;
+  const std::string day =
+      is_near ? std::string(translate(days == 0 ? "Today" : "Tomorrow")) : m->written(DateLength::ShortWithWeekday);
+  return translate_format("{day} at {time}", {{"day", day}, {"time", clock_text(*m)}});
 }
 
 std::string muted_until(std::string_view timestamp, int64_t now) {
@@ -171,14 +165,9 @@ std::string date(int64_t unix_ms, DateLength length) {
 std::string day_label(int64_t unix_ms, int64_t now) {
   const auto m = moment_at(unix_ms);
   if (!m) return {};
-  switch (days_before(*m, now)) {
-  case 0:
-    return std::string(translate("Today"));
-  case 1:
-    return std::string(translate("Yesterday"));
-  default:
-    return m->written(DateLength::Numbers);
-  }
+  const int days = days_before(*m, now);
+  if (days == 0 || days == 1) return std::string(translate(days == 0 ? "Today" : "Yesterday"));
+  return m->written(DateLength::Numbers);
 }
 
 std::optional<year_month_day> local_date_of(std::string_view timestamp) {
