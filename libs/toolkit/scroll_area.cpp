@@ -139,15 +139,8 @@ float scroll_distance(const ScrollTarget& target, float from, float to) {
     if (target.min < from || target.max - target.min > to - from) return target.min - from;
     return std::max(0.f, target.max - to);
   }
-  switch (*target.align) {
-  case Align::Min:
-    return target.min - from;
-  case Align::Center:
-    return (target.min + target.max - from - to) / 2;
-  case Align::Max:
-    break;
-  }
-  return target.max - to;
+  constexpr float SHARES[]{0, 0.5f, 1};  // by Align
+  return std::lerp(target.min - from, target.max - to, SHARES[size_t(*target.align)]);
 }
 
 void Scroll::follow_targets(const std::array<std::optional<ScrollTarget>, 2>& outer, Vec2 outer_by) {
