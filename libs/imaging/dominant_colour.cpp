@@ -13,7 +13,7 @@ constexpr int SIDE = 32;  // 5 bits for each channel
 using Cell = std::array<uint8_t, 3>;
 
 struct Box {
-  Cell low{}, high{};  // both belong to it
+  Cell low{}, high{};  // both within the box
   std::span<Cell> samples;
 
   uint64_t population() const { return samples.size(); }

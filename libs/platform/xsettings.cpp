@@ -53,7 +53,7 @@ Numbers read_numbers(std::string_view property) {
     const uint32_t type = bytes.number(1);
     bytes.take(1);
     std::string name(bytes.padded(bytes.number(2)));
-    bytes.number(4);  // of its last change
+    bytes.number(4);  // the serial number of the setting's last change
     if (type > Colour) break;
     const uint32_t value = type == Colour ? 0 : bytes.number(4);
     if (type == Text) bytes.padded(value);

@@ -86,7 +86,7 @@ struct Titles {
 
 struct LastControl {
   Id layer{};           // of the control that had the focus last
-  double seen_at = -1;  // with it
+  double seen_at = -1;  // when a control last had the focus
   bool is_there = false;
 };
 

@@ -29,7 +29,7 @@ struct Awaited {
 
 struct AwaitedChannels {
   std::map<Snowflake, Awaited> by_id;
-  std::map<Snowflake, Snowflake> own_ids;  // of those that have arrived
+  std::map<Snowflake, Snowflake> own_ids;  // of the channels that have arrived
 };
 
 void await(App& app, Channel channel, std::optional<Snowflake> message = {}) {

@@ -96,7 +96,7 @@ void take_up_first_words(App& app, Snowflake channel) {
     move_draft(app, known->recipients[0].id, channel);
 }
 
-// A list that one walks through with the keyboard keeps it.
+// Whether one walks through a list with the keyboard, which then keeps the focus.
 bool is_list_in_use(const toolkit::Context& ctx) {
   return focused_layer(ctx) == toolkit::PANEL_LAYER && !is_typing(ctx);
 }

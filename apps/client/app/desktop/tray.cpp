@@ -26,8 +26,8 @@ using media::Badge;
 struct Tray {
   std::optional<tray::Tray> icon;
   std::span<const TrayItem> items;
-  tray::Menu labels;  // these two as the desktop has them
-  Badge badge;
+  tray::Menu labels;                                 // that the desktop shows now
+  Badge badge;                                       // that the desktop shows now
   double next_look = 0;                              // at what is unread
   std::optional<discord::model::AccountId> account;  // in the last frame
   static constexpr auto lives = Lives::Program;

@@ -51,7 +51,7 @@ net::Task<Result<std::string>> fetch_theme_css(std::string link, FetchText fetch
   auto css = co_await fetch(raw_link(link));
   if (!css) co_return css;
 
-  std::deque<std::pair<std::string, int>> waiting;  // with its depth
+  std::deque<std::pair<std::string, int>> waiting;  // addresses, and how deep their imports are nested
   const auto queue_imports = [&](std::string_view sheet, int depth) {
     for (std::string& address : plindor::theme::collect_imports(sheet))
       if (!address.contains(WEB_FONT_HOST)) waiting.emplace_back(std::move(address), depth);

@@ -155,7 +155,7 @@ class PictureThread {
   const Source& source_;
   std::shared_ptr<media_files::Source> bytes_;
   std::unique_ptr<decoding::PictureReader> reader_;  // none after a long rest
-  uint64_t seeks_ = 0;                               // those it followed
+  uint64_t seeks_ = 0;                               // that this thread has followed
   uint64_t known_seeks_ = 0;                         // when it began with the next picture
   bool needs_picture_ = true, shown_any_ = false;
   int to_skip_ = 0;  // pictures, since it is late

@@ -235,7 +235,7 @@ class SoundThread {
   std::unique_ptr<sound_output::Output> output_;
   std::optional<media_files::SoundPiece> piece_;  // the next to be heard
   std::optional<Anchor> clock_;
-  uint64_t seeks_ = 0;        // those it followed
+  uint64_t seeks_ = 0;        // that this thread has followed
   uint64_t known_seeks_ = 0;  // when it began with the next piece
   int heard_ = 0;             // pieces since the last break
   bool at_end_ = false;
