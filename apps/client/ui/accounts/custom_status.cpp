@@ -48,7 +48,7 @@ void draw_emoji(App& app, Ui& ui) {
   const auto address =
       status ? emoji_image_url(status->emoji.id, status->emoji.name, status->emoji.animated) : std::nullopt;
   if (address)
-    Image{.uri = *address, .spinner = false}.paint(ui, box);
+    Image{.uri = *address}.paint(ui, box);
   else
     paint_icon(ui.painter(), box.center(), icons::EMOJI, 18, palette::current().interactive_normal);
 }

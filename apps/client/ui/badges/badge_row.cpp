@@ -38,8 +38,7 @@ bool icons_are_ready(Ui& ui, const std::vector<const Badge*>& badges) {
 
 Shown collected(App& app, const Badge& badge, bool is_mine) {
   return {badge_title(badge), icon_url(badge), [&app, &badge, is_mine](Ui& ui, const Rect& box, Id id) {
-            if (const std::string icon = icon_url(badge); !icon.empty())
-              Image{.uri = icon, .spinner = false}.paint(ui, box);
+            if (const std::string icon = icon_url(badge); !icon.empty()) Image{.uri = icon}.paint(ui, box);
             const Response response = ui.interact(box, id, is_mine ? Sense::clicks() : Sense::hover()).hand();
             response.describe(is_mine ? WidgetNode::Button : WidgetNode::Image, badge.name);
             if (response.hovered()) show_badge_card(ui, box, badge);
@@ -52,7 +51,7 @@ void draw_description(Ui& ui, const ProfileBadge& badge, const std::string& icon
   constexpr Colour QUIET{219, 222, 225, 255};
   ui.row([&](Ui& ui) {
     ui.spacing() = {10, 2};
-    Image{.uri = icon, .spinner = false}.paint(ui, ui.allocate({32, 32}).rect);
+    Image{.uri = icon}.paint(ui, ui.allocate({32, 32}).rect);
     const char* title = nitro_title(badge.id);
     if (!title) return void(label(ui, badge.description, fonts::bold(13.5f), palette::WHITE));
     ui.column([&](Ui& ui) {
@@ -67,7 +66,7 @@ Shown given(App& app, const ProfileBadge& badge, bool is_mine) {
   const std::string icon = fmt::format("{}/badge-icons/{}.png", discord::addresses::MEDIA, badge.icon);
   return {badge.description, icon,
           [&app, &badge, icon, is_mine, is_link = is_mine || !badge.link.empty()](Ui& ui, const Rect& box, Id id) {
-            Image{.uri = icon, .spinner = false}.paint(ui, box);
+            Image{.uri = icon}.paint(ui, box);
             const Response response = ui.interact(box, id, is_link ? Sense::clicks() : Sense::hover());
             response.describe(is_link ? WidgetNode::Link : WidgetNode::Image, badge.description);
             if (is_link) response.hand();

@@ -51,7 +51,7 @@ void paint_drawing(Ui& ui, const Rect& rect, const Drawing& drawing, float radiu
   const std::string address(drawing.address);
   if (bool& is_known = ui.data().get_or_insert<bool>(Id::of(drawing.address)); !std::exchange(is_known, true))
     ui.ctx().put_bytes(address, std::string(drawing.file->text()));
-  Image{.uri = address, .corners = CornerRadii::same(radius), .spinner = false}.paint(ui, rect);
+  Image{.uri = address, .corners = CornerRadii::same(radius)}.paint(ui, rect);
 }
 
 // Every size of a drawing is a texture of its own, so widths go in steps.

@@ -40,7 +40,7 @@ EmojiChoice choice_of(const ReactionEmoji& picked) {
 
 bool paint_emoji_choice(Ui& ui, const Rect& rect, const EmojiChoice& emoji) {
   const auto address = emoji.empty() ? std::nullopt : emoji_image_url(emoji.id, emoji.name, false);
-  if (address) Image{.uri = *address, .fit = Image::Inside, .spinner = false}.paint(ui, rect);
+  if (address) Image{.uri = *address, .fit = Image::Inside}.paint(ui, rect);
   return address.has_value();
 }
 

@@ -31,9 +31,9 @@ void paint_application_icon(Ui& ui, Vec2 center, const CommandEntry& entry) {
           ? ""
           : connections::platform_mark(ui.ctx(), entry.connection, colours.light ? Ground::White : Ground::Card);
   if (!mark.empty()) {
-    Image{.uri = mark, .spinner = false}.paint(ui, Rect::around(center, {20, 20}));
+    Image{.uri = mark}.paint(ui, Rect::around(center, {20, 20}));
   } else if (!icon.empty()) {
-    Image{.uri = icon, .corners = CornerRadii::same(12), .spinner = false}.paint(ui, Rect::around(center, {24, 24}));
+    Image{.uri = icon, .corners = CornerRadii::same(12)}.paint(ui, Rect::around(center, {24, 24}));
   } else if (entry.command->record || !entry.connection.empty()) {
     ui.painter().circle(center, 12, colours.accent);
   } else {

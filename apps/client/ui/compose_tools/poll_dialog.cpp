@@ -148,7 +148,7 @@ bool draw_answer(App& app, Ui& ui, Snowflake channel, size_t place, Id id, PollM
   const IconLook add{.glyph = 17, .tooltip = "Add an emoji", .fill = NO_FILL};
   if (icon_button_at(ui, face, id.with("emoji"), picture ? "" : icons::EMOJI, add).clicked())
     app.later([=](App& app) { pick_emoji(app, channel, place, face.max); });
-  if (picture) Image{.uri = *picture, .spinner = false}.paint(ui, face.grown(-2));
+  if (picture) Image{.uri = *picture}.paint(ui, face.grown(-2));
 
   ui.child({.rect = card.grown(-BUTTON - 2 * GAP, 0), .layout = Layout::row(), .id = id.with("row")}, [&](Ui& ui) {
     const std::string_view hint = i18n::translate("Type your answer");

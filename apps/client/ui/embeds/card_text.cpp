@@ -88,8 +88,7 @@ class CardText {
     const Colour colour = palette::current().header_primary;
     if (!icon.empty()) {
       const Rect circle = Rect::from_size(row.rect.min, {ICON, ICON});
-      Image{.uri = media::still_image_url(icon), .corners = CornerRadii::same(ICON / 2), .spinner = false}.paint(
-          ui_, circle);
+      Image{.uri = media::still_image_url(icon), .corners = CornerRadii::same(ICON / 2)}.paint(ui_, circle);
     }
     const float left = row.rect.min.x + indent;
     paint_line(ui_, {left, row.rect.center().y}, author.name, font, colour, row.rect.max.x - left);

@@ -61,7 +61,7 @@ void paint_content(Ui& ui, Vec2 center, const Content& content, Colour colour, f
   float x = center.x - content.width / 2;
   if (!content.emoji.empty()) {
     const Rect box = Rect::from_size({x, center.y - EMOJI / 2}, {EMOJI, EMOJI});
-    Image{.uri = content.emoji, .tint = palette::WHITE.scaled(strength), .spinner = false}.paint(ui, box);
+    Image{.uri = content.emoji, .tint = palette::WHITE.scaled(strength)}.paint(ui, box);
     x += content.label.empty() ? EMOJI : EMOJI + 4;
   }
   if (!content.label.empty())

@@ -128,10 +128,7 @@ class CardBody {
     ui.row([&](Ui& ui) {
       ui.spacing().x = 8;
       if (!footer.icon.empty())
-        Image{.uri = media::still_image_url(footer.icon),
-              .size = {ICON, ICON},
-              .corners = CornerRadii::same(ICON / 2),
-              .spinner = false}
+        Image{.uri = media::still_image_url(footer.icon), .size = {ICON, ICON}, .corners = CornerRadii::same(ICON / 2)}
             .show(ui);
       const Colour colour = palette::current().text_normal;
       const float width = std::ceil(text_width(ui, footer.text, footer_font()));

@@ -27,7 +27,7 @@ bool draw_spoiler_cover(Ui& ui, const Response& cover, const CornerRadii& corner
   cover.hand().describe(WidgetNode::Button, i18n::translate("SPOILER"));
   ui.painter().rect(cover.rect, corners, rich_text::cover_colour(false));
   if (address.contains(SERVICE) && ui.is_visible(cover.rect))
-    Image{.uri = media::spoiler_preview_url(address), .corners = corners, .spinner = false}.paint(ui, cover.rect);
+    Image{.uri = media::spoiler_preview_url(address), .corners = corners}.paint(ui, cover.rect);
   paint_spoiler_label(ui.painter(), cover.rect, is_lit(cover));
   return cover.clicked();
 }

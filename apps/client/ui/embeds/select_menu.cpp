@@ -72,7 +72,7 @@ class SelectMenu {
       float left = rect.min.x + 12;
       const std::string emoji = chosen() ? emoji_picture(chosen()->emoji) : "";
       if (!emoji.empty()) {
-        Image{.uri = emoji, .spinner = false}.paint(ui, Rect::from_size({left, rect.center().y - 11}, {22, 22}));
+        Image{.uri = emoji}.paint(ui, Rect::from_size({left, rect.center().y - 11}, {22, 22}));
         left += 30;
       }
       const Colour colour = chosen() ? colours.text_normal : colours.text_muted;
@@ -123,7 +123,7 @@ class SelectMenu {
 
     float left = rect.min.x + 8;
     if (const std::string emoji = emoji_picture(option.emoji); !emoji.empty()) {
-      Image{.uri = emoji, .spinner = false}.paint(ui, Rect::from_size({left, rect.center().y - 11}, {22, 22}));
+      Image{.uri = emoji}.paint(ui, Rect::from_size({left, rect.center().y - 11}, {22, 22}));
       left += 30;
     }
     Painter text = ui.painter_at({rect.min, {rect.max.x - (option.is_default ? 36 : 8), rect.max.y}});

@@ -41,7 +41,7 @@ bool draw_cell(Ui& ui, const GridCell& cell, const EmojiItem& item, EmojiPicker&
   }
   const float side = std::clamp(cell.rect.width() - 8, 20.f, 40.f);
   const Rect place = Rect::around(cell.rect.center(), {side, side});
-  Image{.uri = picture_of(item.emoji), .size = place.size(), .fit = Image::Inside, .spinner = false}.paint(ui, place);
+  Image{.uri = picture_of(item.emoji), .size = place.size(), .fit = Image::Inside}.paint(ui, place);
   if (item.locked) {
     ui.painter().rect(place, CornerRadii::same(2), palette::black(0x99));
     paint_icon(ui.painter(), place.center(), icons::LOCK, 16, colours.interactive_normal);

@@ -15,7 +15,7 @@ void draw_preview_footer(Ui& ui, const Rect& rect, const Preview& preview) {
   const float middle = rect.center().y;
   float left = rect.min.x + LEFT;
   if (!preview.picture.empty()) {
-    const Image image{.uri = preview.picture, .size = {PICTURE, PICTURE}, .fit = Image::Inside, .spinner = false};
+    const Image image{.uri = preview.picture, .size = {PICTURE, PICTURE}, .fit = Image::Inside};
     image.paint(ui, Rect::around({left + PICTURE / 2, middle}, {PICTURE, PICTURE}));
     left += BEHIND_PICTURE;
   }

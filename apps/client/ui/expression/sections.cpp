@@ -264,8 +264,7 @@ void paint_section_icon(Ui& ui, const Rect& rect, const SectionIcon& icon, Colou
     const Image image{.uri = icon.text,
                       .size = rect.size(),
                       .fit = Image::Inside,
-                      .corners = icon.kind == SectionIcon::Rounded ? corners : CornerRadii{},
-                      .spinner = false};
+                      .corners = icon.kind == SectionIcon::Rounded ? corners : CornerRadii{}};
     image.paint(ui, rect);
     return;
   }

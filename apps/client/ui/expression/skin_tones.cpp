@@ -27,7 +27,7 @@ bool draw_sample(Ui& ui, const Rect& rect, Id id, uint8_t tone, const Caption& n
   const Response button = ui.interact(rect, id, Sense::clicks());
   if (is_lit(button)) ui.painter().rect(rect, CornerRadii::same(4), palette::current().bg_hover);
   const std::string_view sample = tone ? emoji::with_skin_tone(HANDS, tone).value_or(HANDS) : HANDS;
-  Image{.uri = emoji::image_url(sample), .spinner = false}.paint(ui, Rect::around(rect.center(), {SAMPLE, SAMPLE}));
+  Image{.uri = emoji::image_url(sample)}.paint(ui, Rect::around(rect.center(), {SAMPLE, SAMPLE}));
   tooltip(button.hand().describe(WidgetNode::Button, name.shown()), name);
   return button.clicked();
 }

@@ -60,7 +60,7 @@ Rect paint_reaction_chip(Ui& ui, Vec2 at, Align2 side, const Reaction& reaction)
   else
     ui.painter().rect(chip, INNER_CORNERS, palette::faint(31));
   if (const auto picture = emoji_image_url(reaction.emoji.id, reaction.emoji.name, reaction.emoji.animated))
-    Image{.uri = *picture, .spinner = false}.paint(ui, Rect::around({chip.min.x + 16, at.y}, {20, 20}));
+    Image{.uri = *picture}.paint(ui, Rect::around({chip.min.x + 16, at.y}, {20, 20}));
   ui.painter().text({chip.min.x + 33, at.y}, LEFT_CENTER, count, fonts::bold(14), colours.interactive_normal);
   return chip;
 }

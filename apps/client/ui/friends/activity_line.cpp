@@ -72,7 +72,7 @@ void paint_activity_line(Ui& ui, const store::Store& store, Snowflake user, Vec2
     paint_icon(ui.painter(), at + Vec2{7, 0}, line.icon, 13, colour);
     at.x += 18;
   } else if (line.emoji) {
-    Image{.uri = *line.emoji, .spinner = false}.paint(ui, Rect::from_size(at - Vec2{0, EMOJI / 2}, {EMOJI, EMOJI}));
+    Image{.uri = *line.emoji}.paint(ui, Rect::from_size(at - Vec2{0, EMOJI / 2}, {EMOJI, EMOJI}));
     at.x += EMOJI + 4;
   }
   const Rect text = paint_line(ui, at, line.text, font, colour, right - at.x);

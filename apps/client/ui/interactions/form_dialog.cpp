@@ -181,8 +181,8 @@ void draw_head(Ui& ui, const ModalForm& form) {
   const Rect head = ui.allocate({ui.available_width(), 32}).rect;
   float left = head.min.x;
   if (const std::string icon = application_icon_url(form.application); !icon.empty()) {
-    Image{.uri = icon, .corners = CornerRadii::same(12), .spinner = false}.paint(
-        ui, Rect::around({left + 12, head.center().y}, {24, 24}));
+    Image{.uri = icon, .corners = CornerRadii::same(12)}.paint(ui,
+                                                               Rect::around({left + 12, head.center().y}, {24, 24}));
     left += 36;
   }
   paint_line(ui, {left, head.center().y}, form.title.empty() ? i18n::translate("Form") : form.title, fonts::bold(24),

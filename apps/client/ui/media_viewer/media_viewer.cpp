@@ -107,7 +107,11 @@ void draw_fitted(App& app, Context& ctx, Viewer& viewer) {
     name_layer(ui, WidgetDetails::Dialog, i18n::translate("Image"));
     ui.style().visuals.noninteractive.foreground.colour = palette::WHITE;  // the spinners, on black in every theme
     const Vec2 size = picture.fitted.x > 0 ? picture.fitted : Vec2{200, 180};
-    const Image image{.uri = picture.address, .size = size, .corners = CornerRadii::same(6), .sense = Sense::clicks()};
+    const Image image{.uri = picture.address,
+                      .size = size,
+                      .corners = CornerRadii::same(6),
+                      .spinner = true,
+                      .sense = Sense::clicks()};
     Response shown;
     const float width = std::max(size.x, links_width(ui, *viewer.shown));
     ui.sized({width, size.y}, Layout::column(Align::Center), [&](Ui& ui) { shown = image.show(ui); });
@@ -139,7 +143,7 @@ void draw_zoomed(Context& ctx, Viewer& viewer) {
     const Vec2 size = picture.fitted * viewer.zoom;
     const Vec2 pointer = ui.input().pointer.latest_pos.value_or(screen.center()) - screen.min;
     const Vec2 corner{edge(screen.width(), size.x, pointer.x), edge(screen.height(), size.y, pointer.y)};
-    Image{.uri = picture.address, .size = size}.paint(ui, Rect::from_size(screen.min + corner, size));
+    Image{.uri = picture.address, .size = size, .spinner = true}.paint(ui, Rect::from_size(screen.min + corner, size));
     if (all.cursor(CursorShape::ZoomOut).clicked() || open_layers::closed_by_escape(ctx, turn)) viewer.zoom = 0;
   });
   motion::request(ctx, area.layer, {motion::Kind::Off});

@@ -345,11 +345,11 @@ class SpanWriter {
     const float side = look_.emoji_size;
     const float height = side > 1.5f * look_.size ? side : line_height();
     line_.add_room(side, {.line_height = height, .align = Align::Center});
-    line_.end_part(
-        Sense::hover(), [this, side, address = std::move(address), name = std::move(name)](const Placed& at) {
-          Image{.uri = address, .spinner = false}.paint(ui_, Rect::around(at.boxes.front().center(), {side, side}));
-          if (!name.empty()) at.response.tooltip(name);
-        });
+    line_.end_part(Sense::hover(),
+                   [this, side, address = std::move(address), name = std::move(name)](const Placed& at) {
+                     Image{.uri = address}.paint(ui_, Rect::around(at.boxes.front().center(), {side, side}));
+                     if (!name.empty()) at.response.tooltip(name);
+                   });
   }
 
   void pill(Pill pill) {

@@ -94,7 +94,7 @@ TextJob with_room(Ui& ui, std::string_view text, const std::vector<InlineToken>&
 void paint_token(Ui& ui, const InlineToken& token, Vec2 left_middle, const FontSpec& font, bool is_selected) {
   if (token.name.empty()) {
     const Rect place = Rect::from_size(left_middle + Vec2{1, -PICTURE / 2}, {PICTURE, PICTURE});
-    Image{.uri = token.picture, .spinner = false}.paint(ui, place);
+    Image{.uri = token.picture}.paint(ui, place);
     return;
   }
   const GalleyRef name = name_of(ui, token, font);

@@ -113,8 +113,7 @@ Response draw_chip(Ui& ui, const std::string& picture, std::string_view text) {
   const Rect& chip = area.rect;
   ui.painter().rect(chip.grown(-0.5f), CornerRadii::same(13), {}, {1, palette::current().border});
   const Vec2 left{chip.min.x + SIDE, chip.center().y};
-  if (room > 0)
-    Image{.uri = picture, .spinner = false}.paint(ui, Rect::from_size(left - Vec2{0, EMOJI / 2}, {EMOJI, EMOJI}));
+  if (room > 0) Image{.uri = picture}.paint(ui, Rect::from_size(left - Vec2{0, EMOJI / 2}, {EMOJI, EMOJI}));
   ui.painter().text(left + Vec2{room, 0}, LEFT_CENTER, text, font, palette::current().text_normal);
   return area;
 }

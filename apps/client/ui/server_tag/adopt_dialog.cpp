@@ -37,8 +37,7 @@ float paint_large_chip(Ui& ui, Vec2 right_center, const WornTag& tag) {
       Rect::anchored(right_center, {text_width(ui, tag.text, fonts::bold(14)) + badge_room + 18, 28}, RIGHT_CENTER);
   ui.painter().rect(chip, CornerRadii::same(4), palette::faint(31), {1, palette::faint(112)});
   const Vec2 left{chip.min.x + 9, right_center.y};
-  if (badge_room > 0)
-    Image{.uri = tag.badge_url, .spinner = false}.paint(ui, Rect::anchored(left, {16, 16}, LEFT_CENTER));
+  if (badge_room > 0) Image{.uri = tag.badge_url}.paint(ui, Rect::anchored(left, {16, 16}, LEFT_CENTER));
   paint_line(ui, left + Vec2{badge_room, 0}, tag.text, fonts::bold(14), palette::current().interactive_normal);
   return chip.min.x;
 }

@@ -38,8 +38,7 @@ void paint_sample_avatar(Ui& ui, Vec2 corner, int place) {
     ui.ctx().put_bytes(std::string(ADDRESS), std::string(carried_sample_avatars_png.text()));
   const Image avatar{.uri = std::string(ADDRESS),
                      .uv = Rect::from_size({float(place) / 4, 0}, {0.25f, 1}),
-                     .corners = CornerRadii::same(AVATAR / 2),
-                     .spinner = false};
+                     .corners = CornerRadii::same(AVATAR / 2)};
   avatar.paint(ui, Rect::from_size(corner, {AVATAR, AVATAR}));
 }
 

@@ -71,7 +71,7 @@ void paint_own_status(Ui& ui, const store::Store& store, Vec2 at, float width) {
   if (custom)
     if (const auto emoji = emoji_image_url(custom->emoji.id, custom->emoji.name, custom->emoji.animated)) {
       constexpr float EMOJI = 14;
-      Image{.uri = *emoji, .spinner = false}.paint(ui, Rect::from_size({at.x, at.y - EMOJI / 2}, {EMOJI, EMOJI}));
+      Image{.uri = *emoji}.paint(ui, Rect::from_size({at.x, at.y - EMOJI / 2}, {EMOJI, EMOJI}));
       at.x += EMOJI + 4;
       width -= EMOJI + 4;
     }

@@ -59,8 +59,7 @@ Section frequently_used(const SoundUses& counted, std::span<const Section> all) 
 }
 
 void paint_picture(Ui& ui, Vec2 left_center, const std::string& address) {
-  Image{.uri = address, .spinner = false}.paint(
-      ui, Rect::from_size(left_center - Vec2{0, PICTURE / 2}, {PICTURE, PICTURE}));
+  Image{.uri = address}.paint(ui, Rect::from_size(left_center - Vec2{0, PICTURE / 2}, {PICTURE, PICTURE}));
 }
 
 void paint_header(Ui& ui, const Rect& row, const Section& section) {

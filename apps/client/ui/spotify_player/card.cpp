@@ -54,7 +54,7 @@ Response draw_lines(Ui& ui, const Rect& room, std::string_view title, std::strin
 }
 
 void draw_rest(Ui& ui, const Rect& cover, const Rect& room, const Heard& heard) {
-  Image{.uri = connections::platform_mark(ui.ctx(), "spotify"), .spinner = false}.paint(ui, cover.grown(-4));
+  Image{.uri = connections::platform_mark(ui.ctx(), "spotify")}.paint(ui, cover.grown(-4));
   const std::string_view line = heard.error ? std::string_view(*heard.error) : i18n::translate("Nothing is playing");
   const Response lines = draw_lines(ui, room, "Spotify", line, palette::current().text_muted, false);
   if (heard.error) tooltip(lines, *heard.error);

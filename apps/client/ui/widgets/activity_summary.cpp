@@ -102,7 +102,7 @@ void paint_presence_line(Ui& ui, Vec2 at, const ActivitySummary& summary, Colour
   if (summary.activity) write("•", fonts::plain(12), colour);
   if (summary.custom->emoji) {
     const Rect box = Rect::from_size({x, at.y - 7}, {14, 14});
-    if (ui.clip_rect().contains(box)) Image{.uri = *summary.custom->emoji, .spinner = false}.paint(ui, box);
+    if (ui.clip_rect().contains(box)) Image{.uri = *summary.custom->emoji}.paint(ui, box);
     x += 18;
   }
   write(summary.custom->text, fonts::medium(12), colour);

@@ -14,7 +14,7 @@ void paint_app_logo(Ui& ui, const Rect& rect, Colour colour) {
     ui.ctx().put_bytes(std::string(ADDRESS), std::string(carried_logo_png.text()));
     known = true;
   }
-  Image{.uri = std::string(ADDRESS), .tint = colour, .spinner = false}.paint(ui, rect);
+  Image{.uri = std::string(ADDRESS), .tint = colour}.paint(ui, rect);
 }
 
 }

@@ -79,7 +79,7 @@ void paint_avatar(Ui& ui, Rect rect, std::string_view address, std::string_view 
 
 void paint_avatar_decoration(Ui& ui, Rect avatar, const User& user, bool moving) {
   const auto address = media::avatar_decoration_url(user, moving);
-  if (address) Image{.uri = *address, .spinner = false}.paint(ui, avatar.grown(avatar.width() / 10));
+  if (address) Image{.uri = *address}.paint(ui, avatar.grown(avatar.width() / 10));
 }
 
 void paint_server_icon(Ui& ui, Rect rect, std::string_view address, std::string_view name, IconShape shape) {

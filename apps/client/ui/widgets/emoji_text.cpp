@@ -156,8 +156,7 @@ Rect paint_line(Ui& ui, Vec2 at, std::string_view given, const FontSpec& font, C
     if (glyph.character != U'\uFFFC' || next == emoji.end()) continue;
     const std::string& cluster = *next++;
     const Rect box = Rect::from_size({origin.x + glyph.pos.x + EMOJI_GAP, at.y - size / 2}, {size, size});
-    if (ui.clip_rect().grown(EMOJI_GAP).contains(box))
-      Image{.uri = emoji::image_url(cluster), .spinner = false}.paint(ui, box);
+    if (ui.clip_rect().grown(EMOJI_GAP).contains(box)) Image{.uri = emoji::image_url(cluster)}.paint(ui, box);
   }
   return Rect::from_size(at - Vec2{0, size / 2}, {galley->rect.width(), size});
 }

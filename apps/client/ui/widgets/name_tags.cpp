@@ -38,7 +38,7 @@ float paint_server_tag(Ui& ui, Vec2 at, const WornTag& tag) {
   const Rect pill = Rect::from_size({at.x, at.y - 9}, {server_tag_width(ui.painter(), tag), 18});
   ui.painter().rect(pill, CornerRadii::same(4), palette::faint(41));
   const Rect badge = Rect::from_size({at.x + 4, at.y - 6}, {12, 12});
-  if (badge_room > 0 && ui.clip_rect().contains(badge)) Image{.uri = tag.badge_url, .spinner = false}.paint(ui, badge);
+  if (badge_room > 0 && ui.clip_rect().contains(badge)) Image{.uri = tag.badge_url}.paint(ui, badge);
   ui.painter().text({at.x + 4 + badge_room, at.y}, LEFT_CENTER, tag.text, fonts::bold(11),
                     palette::current().header_primary);
   return pill.max.x;

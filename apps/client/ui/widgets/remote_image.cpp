@@ -82,7 +82,7 @@ Response image_with_placeholder(Ui& ui, std::string_view address, Vec2 size, flo
   const CornerRadii corners = CornerRadii::same(radius);
   // The service may tell a photo's shape as it lies in its file, not as its camera was held.
   if (!ui.is_visible(response.rect) || paint_image_fit(ui, response.rect, address, corners)) return response;
-  const Image unready{.uri = std::string(address), .size = size, .corners = corners, .spinner = false};
+  const Image unready{.uri = std::string(address), .size = size, .corners = corners};
   if (unready.paint(ui, response.rect)) return response;
 
   const drawcore::OwnedTexture* blurred = thumbhash.empty() ? nullptr : &placeholder(ui.ctx(), thumbhash);

@@ -10,8 +10,7 @@ void paint_sticker(Ui& ui, const Rect& rect, const StickerPicture& sticker) {
   const Image image{.uri = media::sticker_url(sticker.id, sticker.format, size, sticker.moving),
                     .size = rect.size(),
                     .fit = Image::Inside,
-                    .tint = sticker.tint,
-                    .spinner = false};
+                    .tint = sticker.tint};
   if (image.uri.empty() || !image.paint(ui, rect)) ui.painter().rect(rect, CornerRadii::same(8), palette::faint(10));
 }
 

@@ -71,8 +71,7 @@ class ToolbarButtons {
   void draw(const std::string& emoji) {
     const Response button = next(emoji, "React", emoji);
     const float side = is_lit(button) ? 22 : 20;
-    Image{.uri = emoji::image_url(emoji), .spinner = false}.paint(ui_,
-                                                                  Rect::around(button.rect.center(), {side, side}));
+    Image{.uri = emoji::image_url(emoji)}.paint(ui_, Rect::around(button.rect.center(), {side, side}));
     if (button.clicked())
       app_.later([channel = message_.channel_id, id = message_.id, emoji](App& app) {
         react(app, channel, id, {.name = emoji});

@@ -45,7 +45,7 @@ void draw_quick_reactions(App& app, Ui& ui, Snowflake channel, Snowflake message
       const auto& colours = palette::current();
       ui.painter().rect(cell.rect, CornerRadii::same(8), is_lit(cell) ? colours.bg_hover : colours.bg_secondary);
       const float side = is_lit(cell) ? 26 : 24;
-      Image{.uri = emoji::image_url(emoji), .spinner = false}.paint(ui, Rect::around(cell.rect.center(), {side, side}));
+      Image{.uri = emoji::image_url(emoji)}.paint(ui, Rect::around(cell.rect.center(), {side, side}));
       cell.hand().describe(WidgetNode::Button, emoji);
       if (!cell.clicked()) continue;
       app.later([=](App& app) {

@@ -59,8 +59,7 @@ bool draw_tab(Ui& ui, const Reaction& reaction, bool is_selected) {
                                      .selected_fill = palette::faint(61)});
   const Rect rect = tab.rect;
   const float middle = rect.center().y;
-  const Image image{
-      .uri = reaction_picture(reaction.emoji, 48), .size = {EMOJI, EMOJI}, .fit = Image::Inside, .spinner = false};
+  const Image image{.uri = reaction_picture(reaction.emoji, 48), .size = {EMOJI, EMOJI}, .fit = Image::Inside};
   if (!image.uri.empty()) image.paint(ui, Rect::around({rect.min.x + 28, middle}, image.size));
   const std::string count = std::to_string(reaction.count);
   ui.painter().text({rect.min.x + 46, middle}, LEFT_CENTER, count, fonts::bold(14),

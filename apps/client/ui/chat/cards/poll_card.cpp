@@ -186,8 +186,7 @@ class PollCard {
 
   static void answer_text(Ui& ui, const Rect& row, const PollAnswer& answer, const GalleyRef& text) {
     if (const auto picture = picture_of(answer))
-      Image{.uri = *picture, .spinner = false}.paint(ui,
-                                                     Rect::from_size({row.min.x + 14, row.center().y - 11}, {22, 22}));
+      Image{.uri = *picture}.paint(ui, Rect::from_size({row.min.x + 14, row.center().y - 11}, {22, 22}));
     ui.painter().galley({row.min.x + text_left(answer), row.center().y - text->rect.height() / 2}, text,
                         palette::current().header_primary);
   }

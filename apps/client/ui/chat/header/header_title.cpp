@@ -93,7 +93,7 @@ void draw_activity(App& app, Ui& ui, const User& person) {
   if (summary.activity)
     paint_icon(inside, sign.center(), summary.activity->icon, 14, colours.text_normal);
   else if (summary.custom->emoji && pill.rect.contains(sign))
-    Image{.uri = *summary.custom->emoji, .spinner = false}.paint(ui, sign);
+    Image{.uri = *summary.custom->emoji}.paint(ui, sign);
   paint_line(ui, {pill.rect.min.x + text_from, y}, text, fonts::medium(14), colours.text_normal,
              pill.rect.width() - text_from);
 }

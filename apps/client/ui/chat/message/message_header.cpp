@@ -33,7 +33,7 @@ void draw_role_icon(App& app, Ui& ui, const Message& message) {
   if (!role) return;
   const std::string address =
       role->icon.empty() ? emoji::image_url(role->unicode_emoji) : media::role_icon_url(role->id, role->icon, 64);
-  if (!address.empty()) Image{.uri = address, .size = {20, 20}, .fit = Image::Inside, .spinner = false}.show(ui);
+  if (!address.empty()) Image{.uri = address, .size = {20, 20}, .fit = Image::Inside}.show(ui);
 }
 
 }

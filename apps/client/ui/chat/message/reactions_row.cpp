@@ -110,11 +110,7 @@ void draw_card(App& app, Ui& ui, const Message& message, const Reaction& reactio
       ui.set_width(WIDTH);
       ui.row([&](Ui& ui) {
         ui.spacing().x = 12;
-        Image{.uri = reaction_picture(reaction.emoji, 96),
-              .size = {PICTURE, PICTURE},
-              .fit = Image::Inside,
-              .spinner = false}
-            .show(ui);
+        Image{.uri = reaction_picture(reaction.emoji, 96), .size = {PICTURE, PICTURE}, .fit = Image::Inside}.show(ui);
         const float room = WIDTH - PICTURE - ui.spacing().x;
         ui.label(ui.painter().layout(card_text(app, message, reaction), fonts::medium(14), colours.text_normal, room));
       });
@@ -136,7 +132,7 @@ Rect draw_chip(App& app, Ui& ui, const Message& message, const Reaction& reactio
   const float middle = chip.rect.center().y;
   const Rect emoji = Rect::around({chip.rect.min.x + 17, middle}, {EMOJI, EMOJI});
   const std::string picture = reaction_picture(reaction.emoji, 48);
-  if (!picture.empty()) Image{.uri = picture, .spinner = false}.paint(ui, emoji);
+  if (!picture.empty()) Image{.uri = picture}.paint(ui, emoji);
   const Colour number = count_colour(look, reaction.me);
   ui.painter().galley({emoji.max.x + 6, middle - count->rect.height() / 2}, count, number, number);
 

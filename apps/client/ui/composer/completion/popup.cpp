@@ -54,7 +54,7 @@ float paint_picture(Ui& ui, const Rect& row, const Suggestion& suggestion) {
     return left + 32;
   }
   if (!suggestion.picture.empty()) {
-    Image{.uri = suggestion.picture, .spinner = false}.paint(ui, Rect::around({left + 10, middle}, {20, 20}));
+    Image{.uri = suggestion.picture}.paint(ui, Rect::around({left + 10, middle}, {20, 20}));
     return left + 28;
   }
   if (!*suggestion.icon) return left;

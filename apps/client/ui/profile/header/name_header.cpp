@@ -60,8 +60,7 @@ void draw_server_tag(App& app, Ui& ui, const ShownPerson& shown, const WornTag& 
   const Rect& rect = chip.rect;
   ui.painter().rect(rect.grown(-0.5f), CornerRadii::same(8), palette::faint(31), {1, chip_line(shown)});
   const Vec2 left{rect.min.x + PADDING, rect.center().y};
-  if (badge_room > 0)
-    Image{.uri = tag.badge_url, .spinner = false}.paint(ui, Rect::from_size(left - Vec2{0, BADGE / 2}, {BADGE, BADGE}));
+  if (badge_room > 0) Image{.uri = tag.badge_url}.paint(ui, Rect::from_size(left - Vec2{0, BADGE / 2}, {BADGE, BADGE}));
   ui.painter().text(left + Vec2{badge_room, 0}, LEFT_CENTER, tag.text, font, shown.colours.header_primary);
   const auto guild = server_tag_guild(shown.user);
   if (const Guild* worn = guild ? store::guild(app.store(), *guild) : nullptr) tooltip(chip, Caption(worn->name));

@@ -99,7 +99,7 @@ Words lay_out(Ui& ui, const std::optional<store::StatusLine>& status, Colour col
 void paint_words(Ui& ui, Vec2 at, const Words& words, Colour colour) {
   if (words.emoji) {
     const Vec2 middle = at + Vec2{words.emoji_side, std::max(ROW, words.emoji_side)} / 2;
-    Image{.uri = *words.emoji, .spinner = false}.paint(ui, Rect::around(middle, {words.emoji_side, words.emoji_side}));
+    Image{.uri = *words.emoji}.paint(ui, Rect::around(middle, {words.emoji_side, words.emoji_side}));
   }
   ui.painter().galley(at + Vec2{words.indent, (words.height - words.text->rect.height()) / 2}, words.text, colour);
 }

@@ -33,7 +33,7 @@ Rect paint_badge(Ui& ui, const Rect& box, std::string_view address, const Palett
   const float radius = 0.35f * box.width() * 0.5f, inward = 0.35f * box.width() * 0.3f;
   const Vec2 center = box.max - Vec2{inward, inward};
   ui.painter().circle(center, radius + 2, colours.light ? colours.bg_secondary : colours.bg_floating);
-  Image{.uri = std::string(address), .corners = CornerRadii::same(radius), .spinner = false}.paint(
+  Image{.uri = std::string(address), .corners = CornerRadii::same(radius)}.paint(
       ui, Rect::around(center, {2 * radius, 2 * radius}));
   return Rect::around(center, {2 * radius, 2 * radius}).grown(2);
 }
@@ -52,7 +52,7 @@ void draw_picture(App& app, Ui& ui, const Activity& activity, float side, const 
                colours.interactive_normal);
     return;
   }
-  Image{.uri = large, .corners = CornerRadii::same(6), .spinner = false}.paint(ui, box.rect);
+  Image{.uri = large, .corners = CornerRadii::same(6)}.paint(ui, box.rect);
   const bool is_on_badge = !small.empty() && ui.pointer_over(paint_badge(ui, box.rect, small, colours));
   tooltip(box, Caption(is_on_badge ? assets.small_text : assets.large_text));
 }
@@ -122,7 +122,7 @@ void draw_card(App& app, Ui& ui, const Activity& activity, const ActivityLook& l
     ui.spacing().x = 6;
     draw_line(ui, heading, fonts::bold(12), look.colours.header_secondary);
     if (is_shared_music(activity))
-      Image{.uri = connections::platform_mark(ui.ctx(), "spotify"), .size = {14, 14}, .spinner = false}.show(ui);
+      Image{.uri = connections::platform_mark(ui.ctx(), "spotify"), .size = {14, 14}}.show(ui);
   });
   ui.space(6);
   ui.row([&](Ui& ui) {

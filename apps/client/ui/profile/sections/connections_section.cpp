@@ -24,7 +24,7 @@ constexpr float TILE = 24, TEXT = 32, LINE = 18;
 void draw_tile(Ui& ui, const Rect& tile, const ConnectedAccount& account) {
   ui.painter().rect(tile, CornerRadii::same(8), palette::WHITE, {1, palette::current().border});
   const std::string mark = connections::platform_mark(ui.ctx(), account.type, connections::Ground::White);
-  if (!mark.empty()) Image{.uri = mark, .spinner = false}.paint(ui, Rect::around(tile.center(), {18, 18}));
+  if (!mark.empty()) Image{.uri = mark}.paint(ui, Rect::around(tile.center(), {18, 18}));
   tooltip(ui.interact(tile, Id::of("conn_tile", account.type, account.id), Sense::hover()),
           Caption(connections::platform_name(account.type)));
 }
@@ -52,7 +52,7 @@ void draw_statistics(Ui& ui, const ShownPerson& shown, Vec2 at, const std::vecto
     const bool is_item = !statistic.game.empty();
     if (is_item) {
       const std::string mark = connections::platform_mark(ui.ctx(), statistic.game);
-      Image{.uri = mark, .spinner = false}.paint(ui, Rect::from_size(at - Vec2{0, 9}, {18, 18}));
+      Image{.uri = mark}.paint(ui, Rect::from_size(at - Vec2{0, 9}, {18, 18}));
       at.x += 22;
     }
     if (!statistic.value.empty()) {

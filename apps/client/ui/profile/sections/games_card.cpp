@@ -44,7 +44,7 @@ void draw_tile(App& app, Ui& ui, const ShownPerson& shown, const Rect& tile, Sno
   ui.painter().rect(tile, corners, palette::faint(61));
   const AppInfo* game = app::find_application(app, id);
   const std::string icon = game ? application_icon_url(*game) : "";
-  if (!icon.empty()) Image{.uri = icon, .corners = corners, .spinner = false}.paint(ui, tile);
+  if (!icon.empty()) Image{.uri = icon, .corners = corners}.paint(ui, tile);
   if (game && icon.empty() && shown.surface == Surface::Own)
     paint_icon(ui.painter(), tile.center(), icons::GAME, 14, shown.colours.interactive_normal);
   if (others > 0) {

@@ -43,7 +43,7 @@ void draw_second_line(Ui& ui, const Row& row, const store::StatusLine& status, C
   constexpr float EMOJI = 14;
   Vec2 at = row.text + Vec2{0, 10};
   if (const auto emoji = emoji_image_url(status.emoji.id, status.emoji.name, status.emoji.animated)) {
-    Image{.uri = *emoji, .spinner = false}.paint(ui, Rect::from_size(at - Vec2{0, EMOJI / 2}, {EMOJI, EMOJI}));
+    Image{.uri = *emoji}.paint(ui, Rect::from_size(at - Vec2{0, EMOJI / 2}, {EMOJI, EMOJI}));
     at.x += EMOJI + 4;
   }
   paint_line(ui, at, status.text, fonts::medium(12), colour, row.text.x + row.width - at.x);

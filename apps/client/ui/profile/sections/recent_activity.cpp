@@ -94,7 +94,7 @@ void draw_picture(App& app, Ui& ui, const ShownPerson& shown, const Rect& box, c
   const auto corners = CornerRadii::same(8);
   ui.painter().rect(box, corners, palette::faint(31));
   if (!address.empty())
-    Image{.uri = address, .corners = corners, .spinner = false}.paint(ui, box);
+    Image{.uri = address, .corners = corners}.paint(ui, box);
   else if (!entry.game || game)
     paint_icon(ui.painter(), box.center(), entry.is_music ? icons::LISTENING : icons::PLAYING, 28,
                shown.colours.interactive_normal);

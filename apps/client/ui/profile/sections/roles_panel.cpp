@@ -75,9 +75,7 @@ void draw_pill(App& app, Ui& ui, const ShownPerson& shown, const Role& role, boo
   ui.painter().rect(rect.grown(-0.5f), CornerRadii::same(8), {}, {1, chip_line(shown)});
   ui.painter().circle({rect.min.x + 13, middle}, 6, role_colour(shown, role));
   paint_line(ui, {rect.min.x + LEFT, middle}, role.name, font, shown.colours.text_normal, name);
-  if (icon)
-    Image{.uri = *icon, .spinner = false}.paint(ui,
-                                                Rect::around({rect.min.x + LEFT + name + 10, middle}, {ICON, ICON}));
+  if (icon) Image{.uri = *icon}.paint(ui, Rect::around({rect.min.x + LEFT + name + 10, middle}, {ICON, ICON}));
   if (removable) draw_removal(app, ui, shown, rect, role);
 }
 

@@ -18,7 +18,7 @@ CustomEmoji custom_emoji(App& app) {
 }
 
 void paint_inside(Ui& ui, const Rect& rect, std::string_view address) {
-  Image{.uri = std::string(address), .size = rect.size(), .fit = Image::Inside, .spinner = false}.paint(ui, rect);
+  Image{.uri = std::string(address), .size = rect.size(), .fit = Image::Inside}.paint(ui, rect);
 }
 
 bool emoji_field(Ui& ui, const Caption& caption, std::string& typed, CustomEmoji custom) {

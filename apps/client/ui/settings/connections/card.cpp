@@ -152,7 +152,7 @@ void paint_platform_icon(Ui& ui, const Rect& place, std::string_view type) {
   using ui::connections::Ground;
   const auto& colours = palette::current();
   const std::string mark = ui::connections::platform_mark(ui.ctx(), type, colours.light ? Ground::White : Ground::Card);
-  if (!mark.empty()) return void(Image{.uri = mark, .fit = Image::Inside, .spinner = false}.paint(ui, place));
+  if (!mark.empty()) return void(Image{.uri = mark, .fit = Image::Inside}.paint(ui, place));
   if (type == "domain")
     return paint_icon(ui.painter(), place.center(), icons::LINK, place.height(), colours.header_primary);
   paint_initials(ui, place.center(), text::initials(platform_name(type), 1), fonts::bold(place.height() * 0.8f),
