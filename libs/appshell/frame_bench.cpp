@@ -48,26 +48,25 @@ struct Chat {
   }
 
   void draw_messages(Ui& ui) {
-    ScrollArea{.id = Id::of("messages"), .shrink_x = false, .shrink_y = false, .offset = Vec2{0, offset}}.show(
-        ui, [&](Ui& ui) {
-          for (int i = 0; i < 200; ++i) {
-            const Response r = ui.allocate({ui.available_width(), i % 5 ? 66.f : 150.f}, Sense::hover());
-            if (!ui.is_visible(r.rect)) continue;
-            Painter& painter = ui.painter();
-            const Vec2 at = r.rect.min;
-            painter.image(avatars[i % 8].key(), Rect::from_size(at, {40, 40}), {{0, 0}, {1, 1}}, {255, 255, 255, 255},
-                          CornerRadii::same(20));
-            painter.text(at + Vec2{56, 0}, LEFT_TOP, "Person " + std::to_string(i % 8), {16}, {230, 120, 90, 255});
-            painter.text(at + Vec2{150, 3}, LEFT_TOP, "today at 12:" + std::to_string(10 + i % 50), {12},
-                         {130, 130, 140, 255});
-            painter.galley(at + Vec2{56, 20},
-                           painter.layout(WORDS + std::to_string(i), {16}, {220, 220, 225, 255}, 600), {});
-            if (i % 5) continue;
-            painter.rect(Rect::from_size(at + Vec2{56, 66}, {420, 70}), CornerRadii::same(4), {40, 42, 48, 255},
-                         {1, {60, 62, 70, 255}});
-            painter.text(at + Vec2{70, 80}, LEFT_TOP, "A card with a title, as links have", {16}, {90, 160, 250, 255});
-          }
-        });
+    ScrollArea{.id = Id::of("messages"), .shrink_y = false, .offset = Vec2{0, offset}}.show(ui, [&](Ui& ui) {
+      for (int i = 0; i < 200; ++i) {
+        const Response r = ui.allocate({ui.available_width(), i % 5 ? 66.f : 150.f}, Sense::hover());
+        if (!ui.is_visible(r.rect)) continue;
+        Painter& painter = ui.painter();
+        const Vec2 at = r.rect.min;
+        painter.image(avatars[i % 8].key(), Rect::from_size(at, {40, 40}), {{0, 0}, {1, 1}}, {255, 255, 255, 255},
+                      CornerRadii::same(20));
+        painter.text(at + Vec2{56, 0}, LEFT_TOP, "Person " + std::to_string(i % 8), {16}, {230, 120, 90, 255});
+        painter.text(at + Vec2{150, 3}, LEFT_TOP, "today at 12:" + std::to_string(10 + i % 50), {12},
+                     {130, 130, 140, 255});
+        painter.galley(at + Vec2{56, 20}, painter.layout(WORDS + std::to_string(i), {16}, {220, 220, 225, 255}, 600),
+                       {});
+        if (i % 5) continue;
+        painter.rect(Rect::from_size(at + Vec2{56, 66}, {420, 70}), CornerRadii::same(4), {40, 42, 48, 255},
+                     {1, {60, 62, 70, 255}});
+        painter.text(at + Vec2{70, 80}, LEFT_TOP, "A card with a title, as links have", {16}, {90, 160, 250, 255});
+      }
+    });
   }
 
   void operator()(Context& ctx) {

@@ -213,7 +213,7 @@ TEST_CASE("a list is as high as its rows, and draws those in view and one beyond
         CHECK(ui.allocate({10, 20}).rect.min.y == -22);
       });
       const ScrollArea small{.id = Id::of("small")};
-      CHECK(small.show(ui, [](Ui& ui) { ui.allocate({10, 30}); }).viewport.size() == Vec2{10, 30});
+      CHECK(small.show(ui, [](Ui& ui) { ui.allocate({10, 30}); }).viewport.size() == Vec2{400, 30});
     });
   });
   CHECK(output.content_size.y == 1000 * 22 - 2);
@@ -222,14 +222,14 @@ TEST_CASE("a list is as high as its rows, and draws those in view and one beyond
 
 TEST_CASE("the handle of a scroll bar follows the pointer") {
   Scrolled list;
-  list.harness.move({92, 10});
+  list.harness.move({392, 10});
   list.frames(2);
   list.harness.press();
   list.frames(1);
-  list.harness.move({92, 150});
+  list.harness.move({392, 150});
   list.frames(2);
   CHECK(list.output.offset.y > 800);
-  list.harness.move({92, 400});
+  list.harness.move({392, 400});
   list.harness.release();
   list.frames(2);
   CHECK(list.output.offset.y == 1700);

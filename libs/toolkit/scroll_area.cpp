@@ -265,11 +265,10 @@ void Scroll::draw_bars(const Rect& whole, bool is_over) {
   }
 }
 
-// A finite side that is as small as what it shows, but not smaller than useful.
-float fit_side(float content, float room, float least, bool scrolls, bool shrinks) {
+// All the room, but not less than useful to scroll in. Endless room: as much as the content takes.
+float taken_side(float content, float room, float least, bool scrolls) {
   if (!std::isfinite(room)) return content;
-  const float side = scrolls ? std::max(room, std::min(least, content)) : room;
-  return shrinks ? std::min(content, side) : side;
+  return scrolls ? std::max(room, std::min(least, content)) : room;
 }
 
 }
@@ -292,8 +291,9 @@ ScrollOutput ScrollArea::show_viewport(Ui& ui, FunctionRef<void(Ui&, Rect)> body
   const auto outer_target = std::exchange(state.scroll_target, {});
   const Vec2 outer_by = std::exchange(state.scroll_by, {});
   scroll.draw_content(start, room, body);
-  const Vec2 size{fit_side(scroll.content.x, room.x, min_scrolled.x, horizontal, shrink_x),
-                  fit_side(scroll.content.y, room.y, min_scrolled.y, vertical, shrink_y)};
+  Vec2 size{taken_side(scroll.content.x, room.x, min_scrolled.x, horizontal),
+            taken_side(scroll.content.y, room.y, min_scrolled.y, vertical)};
+  if (shrink_y) size.y = std::min(size.y, scroll.content.y);
   scroll.viewport = Rect::from_size(start, size);
   scroll.follow_end();
   scroll.follow_targets(outer_target, outer_by);

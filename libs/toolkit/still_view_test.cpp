@@ -14,7 +14,7 @@ TEST_CASE("what is in use stays where it is while things come and go above it") 
   const auto draw = [&](Context& ctx) {
     CentralPanel{.frame = Frame{}}.show(ctx, [&](Ui& ui) {
       ui.spacing().y = 0;
-      ScrollArea{.id = Id::of("page"), .shrink_x = false, .shrink_y = false}.show(ui, [&](Ui& ui) {
+      ScrollArea{.id = Id::of("page"), .shrink_y = false}.show(ui, [&](Ui& ui) {
         ui.allocate({100, above});
         ui.interact(ui.allocate({100, 40}).rect, SAVE, Sense::clicks());
         ui.allocate({100, 300});
@@ -48,7 +48,7 @@ TEST_CASE("a choice that shows more below it stays where it is, though the point
   const auto draw = [&](Context& ctx) {
     CentralPanel{.frame = Frame{}}.show(ctx, [&](Ui& ui) {
       ui.spacing().y = 0;
-      ScrollArea{.id = Id::of("page"), .shrink_x = false, .shrink_y = false}.show(ui, [&](Ui& ui) {
+      ScrollArea{.id = Id::of("page"), .shrink_y = false}.show(ui, [&](Ui& ui) {
         ui.allocate({100, 100});
         ui.interact(ui.allocate({100, 40}).rect, CHOICE, Sense::clicks());
         ui.allocate({100, between});

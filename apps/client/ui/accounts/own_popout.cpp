@@ -37,7 +37,6 @@ void draw_contents(App& app, Ui& ui, const profile::ShownPerson& me, OwnPopout& 
     const ScrollArea area{.id = Id::of("own_popout_contents"),
                           .max_size = {WIDTH, most_height},
                           .min_scrolled = {64, most_height},
-                          .shrink_x = false,
                           .bars = ScrollArea::Hidden};  // one would lie on the banner
     area.show(ui, [&](Ui& ui) {
       profile::draw_card(app, ui, me, {.width = WIDTH});

@@ -114,7 +114,7 @@ void draw_start_page(Ui& ui, AddServerState& state) {
   draw_heading(ui, "Create Your Server",
                "Your server is where you and your friends hang out.\nMake yours and start talking.");
   const float height = std::clamp(ui.ctx().screen_rect().height() - AROUND_LIST, 67.f, TALLEST);
-  const ScrollArea list{.id = Id::of("add_server_templates"), .max_size = {1e9f, height}, .shrink_x = false};
+  const ScrollArea list{.id = Id::of("add_server_templates"), .max_size = {1e9f, height}};
   list.show(ui, [&](Ui& ui) { draw_template_list(ui, state); });
   ui.space(16);
   draw_centred(ui, "Have an invite already?", fonts::bold(20), palette::current().header_primary);

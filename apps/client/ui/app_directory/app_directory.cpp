@@ -113,7 +113,7 @@ void draw_list(App& app, Ui& ui, Directory& directory) {
   if (text_field(ui, field).changed) directory.edited_at = ui.input().time;
   search_when_typing_pauses(ui.ctx(), directory);
   ui.space(14);
-  const ScrollArea list{.id = Id::of("app_list", directory.searched), .shrink_x = false, .shrink_y = false};
+  const ScrollArea list{.id = Id::of("app_list", directory.searched), .shrink_y = false};
   list.show(ui, [&](Ui& ui) {
     directory.searched.empty() ? draw_collections(app, ui, directory) : draw_results(app, ui, directory);
   });
@@ -148,7 +148,7 @@ void draw_app_page(App& app, Ui& ui, const Directory& directory) {
   if (draw_app_header(ui, entry, directory.opening.is_sending()))
     app.later([entry, guild = *directory.guild](App& app) { add_app(app, entry, guild); });
   ui.space(16);
-  const ScrollArea page{.id = Id::of("app_page", entry.info.id), .shrink_x = false, .shrink_y = false};
+  const ScrollArea page{.id = Id::of("app_page", entry.info.id), .shrink_y = false};
   page.show(ui, [&](Ui& ui) {
     label(ui, entry.description, fonts::plain(14), palette::current().text_normal);
     ui.space(14);

@@ -82,8 +82,7 @@ void draw_scrolled(Ui& ui, const Rect& room, const char* id, Body body) {
   const Frame padding{.inner = {24, 20, 0, 0}};
   ui.child({.rect = room, .layout = Layout::column()}, [&](Ui& ui) {
     ui.spacing() = {};
-    ScrollArea{.id = Id::of(id), .shrink_x = false, .shrink_y = false}.show(ui,
-                                                                            [&](Ui& ui) { padding.show(ui, body); });
+    ScrollArea{.id = Id::of(id), .shrink_y = false}.show(ui, [&](Ui& ui) { padding.show(ui, body); });
   });
 }
 

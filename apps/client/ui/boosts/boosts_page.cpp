@@ -81,7 +81,7 @@ void draw_failure(Ui& ui, const Answers& answers) {
 }
 
 void draw_scrolled(Ui& ui, Id id, Body body) {
-  ScrollArea{.id = id, .shrink_x = false, .shrink_y = false}.show(ui, body);
+  ScrollArea{.id = id, .shrink_y = false}.show(ui, body);
 }
 
 void draw_activity_heading(Ui& ui) {
@@ -94,8 +94,8 @@ void draw_activity_heading(Ui& ui) {
 void draw_side_column(App& app, Ui& ui, const BoostCatalogue& catalogue, const BoostHistory& history) {
   const Snowflake guild = catalogue.guild.id;
   const float list_room = history.boosters.empty() ? 0 : 120;
-  const ScrollArea overview{
-      .id = Id::of("gp_boosts_side", guild), .max_size = {1e9f, ui.available_height() - list_room}, .shrink_x = false};
+  const ScrollArea overview{.id = Id::of("gp_boosts_side", guild),
+                            .max_size = {1e9f, ui.available_height() - list_room}};
   overview.show(ui, [&](Ui& ui) { draw_boosts_overview(app, ui, catalogue, history); });
   if (history.boosters.empty()) return;
   draw_activity_heading(ui);

@@ -209,8 +209,7 @@ void draw_levels(App& app, Ui& ui, const BoostCatalogue& catalogue) {
                       i);
   };
   if (row_width <= room + 0.5f) return draw_row(ui);
-  const ScrollArea row{
-      .id = Id::of("gp_boost_levels", catalogue.guild.id), .vertical = false, .horizontal = true, .shrink_x = false};
+  const ScrollArea row{.id = Id::of("gp_boost_levels", catalogue.guild.id), .vertical = false, .horizontal = true};
   paint_edge_fades(ui, row.show(ui, draw_row));
 }
 

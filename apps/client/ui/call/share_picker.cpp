@@ -137,7 +137,7 @@ void draw_body(App& app, Ui& ui, GoLiveDialog& dialog) {
     tabs(ui, dialog.tab, TABS, pill_tabs());
     ui.space(10);
   }
-  const ScrollArea list{.id = Id::of("share_sources", dialog.tab), .max_size = {WIDTH, 300}, .shrink_x = false};
+  const ScrollArea list{.id = Id::of("share_sources", dialog.tab), .max_size = {WIDTH, 300}};
   list.show(ui, [&](Ui& ui) { draw_sources(ui, dialog); });
   separator(ui, 14);
   draw_quality(app, ui, dialog);

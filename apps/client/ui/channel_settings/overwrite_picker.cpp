@@ -142,7 +142,7 @@ std::optional<PermissionOverwrite> draw_candidates(const store::Store& store, Ui
   const auto enter_picks = [&](Snowflake id) { return enters_pick && enters_pick->id == id; };
   constexpr float HIGHEST = 280, SEARCH = 110;
   const float height = std::min(HIGHEST, ui.ctx().screen_rect().height() - SEARCH);
-  ScrollArea{.id = Id::of("overwrite_candidates"), .max_size = {1e9f, height}, .shrink_x = false}.show(ui, [&](Ui& ui) {
+  ScrollArea{.id = Id::of("overwrite_candidates"), .max_size = {1e9f, height}}.show(ui, [&](Ui& ui) {
     draw_section(ui, "ROLES", found.roles, [&](Ui& ui, Snowflake id) {
       if (const Role* role = store::role(store, guild, id); role && draw_role(ui, *role, enter_picks(id)))
         picked = {.id = id};

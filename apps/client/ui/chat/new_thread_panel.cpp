@@ -167,7 +167,6 @@ void draw(App& app, Ui& ui) {
   const float height = ui.available().y - MARGIN;
   const ScrollArea room{.max_size = {1e9f, height},
                         .min_scrolled = {64, height},  // else it stays as low as the panel begins
-                        .shrink_x = false,
                         .stick_to_end = true,
                         .animated = false};
   foot.show(ui, [&](Ui& ui) {

@@ -159,7 +159,7 @@ void draw_search_results(App& app, Ui& ui, const Search& search) {
   close_on_escape(app, ui.ctx(), hits);
   offer_focus(app, ui.ctx(), search, hits);
   draw_header(app, ui, search, hits);
-  ScrollArea{.id = Id::of("search_hits", search.number), .shrink_x = false, .shrink_y = false}.show(
+  ScrollArea{.id = Id::of("search_hits", search.number), .shrink_y = false}.show(
       ui, [&](Ui& ui) { Frame{.inner = Margin::same(12)}.show(ui, [&](Ui& ui) { draw_hits(app, ui, hits); }); });
 }
 

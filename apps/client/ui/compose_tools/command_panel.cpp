@@ -222,8 +222,7 @@ void draw_options(App& app, Ui& ui, Snowflake channel, Wishes& wishes) {
   const size_t count = pending_in(app, channel)->values.size();
   if (count == 0) return;
   const float height = ui.ctx().screen_rect().height() * 0.45f;
-  const ScrollArea room{
-      .id = Id::of("command_options"), .max_size = {1e9f, height}, .min_scrolled = {0, height}, .shrink_x = false};
+  const ScrollArea room{.id = Id::of("command_options"), .max_size = {1e9f, height}, .min_scrolled = {0, height}};
   room.show(ui, [&](Ui& ui) {
     for (size_t i = 0; i < count; ++i) {
       ui.space(6);

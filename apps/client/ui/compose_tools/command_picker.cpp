@@ -147,8 +147,7 @@ PickerAnswer draw_command_picker(Context& ctx, const CommandPicker& picker) {
         label(ui, picker.notice, fonts::plain(14), colours.text_muted);
         return;
       }
-      const ScrollArea room{
-          .id = Id::of("command_rows"), .max_size = list.size(), .shrink_x = false, .animated = false};
+      const ScrollArea room{.id = Id::of("command_rows"), .max_size = list.size(), .animated = false};
       room.show(ui, [&](Ui& ui) { answer.clicked = draw_command_list(ui, picker); });
     });
   });

@@ -190,8 +190,7 @@ void draw_uploads(App& app, Ui& ui, Snowflake channel) {
   // Most mice have one wheel, and here it has nothing else to move.
   if (Vec2& wheel = ui.input().scroll_delta; wheel.x == 0 && ui.pointer_over(strip)) std::swap(wheel.x, wheel.y);
   ui.child({.rect = strip}, [&](Ui& ui) {
-    const ScrollArea cards{
-        .id = Id::of("uploads", channel), .vertical = false, .horizontal = true, .shrink_x = false, .shrink_y = false};
+    const ScrollArea cards{.id = Id::of("uploads", channel), .vertical = false, .horizontal = true, .shrink_y = false};
     cards.show(ui, [&](Ui& ui) {
       const Frame margin{.inner = Margin::same(AROUND)};
       margin.show(ui, [&](Ui& ui) {

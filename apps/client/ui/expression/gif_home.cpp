@@ -50,7 +50,7 @@ std::optional<size_t> draw_gif_topics(Ui& ui, const Rect& room, std::span<const 
   const Id id = Id::of("gif_topics");
   std::optional<size_t> clicked;
   ui.child({.rect = room, .id = id}, [&](Ui& ui) {
-    const ScrollArea area{.id = id.with("scroll"), .max_size = room.size(), .shrink_x = false, .shrink_y = false};
+    const ScrollArea area{.id = id.with("scroll"), .max_size = room.size(), .shrink_y = false};
     area.show(ui, [&](Ui& ui) {
       const float width = std::floor((room.width() - GAP) / 2);
       const float rows = std::ceil(float(topics.size()) / 2);

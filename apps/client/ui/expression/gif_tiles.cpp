@@ -93,7 +93,7 @@ void paint_gif(Ui& ui, const Rect& rect, std::string_view source, std::string_vi
 ClickedGif draw_gif_grid(Ui& ui, const Rect& room, const GifGrid& grid) {
   ClickedGif clicked;
   ui.child({.rect = room, .id = grid.id}, [&](Ui& ui) {
-    const ScrollArea area{.id = grid.id.with("scroll"), .max_size = room.size(), .shrink_x = false, .shrink_y = false};
+    const ScrollArea area{.id = grid.id.with("scroll"), .max_size = room.size(), .shrink_y = false};
     area.show_viewport(ui, [&](Ui& ui, Rect visible) {
       const Vec2 origin = ui.cursor();
       const float width = std::floor((room.width() - GAP) / 2);

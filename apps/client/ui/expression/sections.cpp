@@ -83,11 +83,8 @@ void draw_rail(Ui& ui, const Rect& rect, const SectionGrid& grid, GridMemory& me
   ui.painter().rect(rect, {}, recessed_fill());
   ui.child({.rect = rect, .id = id}, [&](Ui& ui) {
     ui.spacing() = {};
-    const ScrollArea area{.id = id.with("scroll"),
-                          .max_size = rect.size(),
-                          .shrink_x = false,
-                          .shrink_y = false,
-                          .bars = ScrollArea::Hidden};
+    const ScrollArea area{
+        .id = id.with("scroll"), .max_size = rect.size(), .shrink_y = false, .bars = ScrollArea::Hidden};
     area.show_viewport(ui, [&](Ui& ui, Rect visible) {
       const size_t count = grid.sections.size();
       const Vec2 origin = ui.allocate({rect.width(), float(count) * RAIL_ROW}).rect.min;
@@ -174,7 +171,6 @@ class Grid {
       ui.spacing() = {};
       const ScrollArea area{.id = id_.with("scroll"),
                             .max_size = rect.size(),
-                            .shrink_x = false,
                             .shrink_y = false,
                             .offset = offset,
                             .content = Vec2{rect.width(), placing_.height}};

@@ -59,7 +59,7 @@ void draw_forum_channel(App& app, Ui& ui) {
   app::chat_drawn(app, forum.id);
   chat::draw_channel_header(app, ui, forum);
   const CentralPanel panel{.frame = Frame{.fill = panel_fill(palette::current(), palette::current().bg_primary)}};
-  const ScrollArea page{.id = Id::of("forum", forum.id), .shrink_x = false, .shrink_y = false};
+  const ScrollArea page{.id = Id::of("forum", forum.id), .shrink_y = false};
   const Frame margin{.inner = {.left = 16, .right = 24, .top = 20, .bottom = 24}};
   panel.show(
       ui, [&](Ui& ui) { page.show(ui, [&](Ui& ui) { margin.show(ui, [&](Ui& ui) { draw_body(app, ui, forum); }); }); });

@@ -92,7 +92,7 @@ void draw_active_now(App& app, Ui& ui) {
   if (voice.empty() && activities.empty()) return void(ui.centered_column(draw_empty));
   const int64_t now = format::now_ms();
   bool counts_seconds = false;
-  ScrollArea{.id = Id::of("active_now_cards"), .shrink_x = false, .shrink_y = false}.show(ui, [&](Ui& ui) {
+  ScrollArea{.id = Id::of("active_now_cards"), .shrink_y = false}.show(ui, [&](Ui& ui) {
     ui.spacing() = {};
     for (const VoiceCard& card : voice) {
       draw_voice_card(app, ui, card);

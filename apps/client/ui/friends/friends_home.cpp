@@ -200,7 +200,7 @@ void draw_list(App& app, Ui& ui, Page& page) {
   if (page.people.empty())
     return draw_empty_page(ui, text::trim(search).empty() ? TEXTS[size_t(page.list)].empty
                                                           : "No one found with that name.");
-  ScrollArea{.id = Id::of("friends_list"), .shrink_x = false, .shrink_y = false}.show(ui, [&](Ui& ui) {
+  ScrollArea{.id = Id::of("friends_list"), .shrink_y = false}.show(ui, [&](Ui& ui) {
     ui.spacing() = {};
     draw_people(app, ui, page.people, page.list);
   });

@@ -133,7 +133,7 @@ void draw_friends(Ui& ui, const store::Store& store, InviteDialog& dialog, const
   constexpr float REST_OF_DIALOG = 360;
   const float most = std::min(target.channel ? 340.f : 488.f, ui.ctx().screen_rect().height() - REST_OF_DIALOG);
   const float height = std::max(48.f, std::min(48 * float(people.size()), most));
-  const ScrollArea list{.id = Id::of("group_invite_list"), .max_size = {1e9f, height}, .shrink_x = false};
+  const ScrollArea list{.id = Id::of("group_invite_list"), .max_size = {1e9f, height}};
   list.show(ui, [&](Ui& ui) {
     ui.spacing() = {};
     for (const User* user : people) draw_friend(ui, store, dialog, *user, target.room);

@@ -87,7 +87,7 @@ void draw_row(App& app, Ui& ui, const Channel& group, const User& user) {
 
 void draw_members_panel(App& app, Ui& ui, const Channel& group) {
   members::paint_panel(ui);
-  const ScrollArea area{.id = Id::of("group_members", group.id), .shrink_x = false, .shrink_y = false};
+  const ScrollArea area{.id = Id::of("group_members", group.id), .shrink_y = false};
   area.show(ui, [&](Ui& ui) {
     ui.spacing().y = 0;
     const auto members = members_of(app.store(), group);

@@ -185,8 +185,7 @@ void draw_notification_settings(App& app, Context& ctx) {
   constexpr float AROUND = 250;
   const float height = ctx.screen_rect().height();
   const ScrollArea room{.id = Id::of("server_notifications_room"),
-                        .max_size = {1e9f, std::min(height * 0.6f, height - AROUND)},
-                        .shrink_x = false};
+                        .max_size = {1e9f, std::min(height * 0.6f, height - AROUND)}};
   const auto answer =
       modal::show(ctx, look, [&](Ui& ui) { room.show(ui, [&](Ui& ui) { Content(app, ui, *guild).draw(); }); });
   if (answer != modal::Open) shown.reset();

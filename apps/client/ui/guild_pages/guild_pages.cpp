@@ -36,7 +36,7 @@ Rect draw_page_header(Ui& ui, const char* icon, const Caption& title) {
 }
 
 void draw_scrolled(Ui& ui, const char* id, Body body) {
-  ScrollArea{.id = Id::of(id), .shrink_x = false, .shrink_y = false}.show(ui, body);
+  ScrollArea{.id = Id::of(id), .shrink_y = false}.show(ui, body);
 }
 
 }

@@ -110,7 +110,7 @@ void draw(App& app, Context& ctx) {
   const bool open = popout::show(ctx, place, [&](Ui& ui) {
     ui.spacing() = {};
     draw_title(ui);
-    const ScrollArea area{.id = Id::of("inbox_list"), .max_size = {1e9f, MOST_HEIGHT}, .shrink_x = false};
+    const ScrollArea area{.id = Id::of("inbox_list"), .max_size = {1e9f, MOST_HEIGHT}};
     area.show(ui, [&](Ui& ui) {
       Frame{.inner = {.left = 16, .right = 16, .top = 16}}.show(ui, [&](Ui& ui) { draw_contents(app, ui); });
     });

@@ -287,10 +287,8 @@ void draw_body(App& app, Ui& ui, FormDialog& dialog) {
     return;
   }
   const float height = std::max(ui.ctx().screen_rect().height() - 240, 160.f);
-  const ScrollArea room{.id = Id::of("bot_modal_fields", dialog.number),
-                        .max_size = {1e9f, height},
-                        .min_scrolled = {0, height},
-                        .shrink_x = false};
+  const ScrollArea room{
+      .id = Id::of("bot_modal_fields", dialog.number), .max_size = {1e9f, height}, .min_scrolled = {0, height}};
   room.show(ui, [&](Ui& ui) { draw_fields(app, ui, dialog); });
 }
 

@@ -98,10 +98,8 @@ void draw_select_field(Ui& ui, const SelectField& field) {
   if (!field.is_open) return;
   ui.space(4);
   const Frame frame{.corners = CornerRadii::same(8), .fill = colours.bg_floating, .line = {1, colours.border}};
-  const ScrollArea list{.id = field.id.with("options"),
-                        .max_size = {1e9f, HIGHEST_LIST},
-                        .min_scrolled = {0, HIGHEST_LIST},
-                        .shrink_x = false};
+  const ScrollArea list{
+      .id = field.id.with("options"), .max_size = {1e9f, HIGHEST_LIST}, .min_scrolled = {0, HIGHEST_LIST}};
   const Response shown = frame.show(ui, [&](Ui& ui) { list.show(ui, [&](Ui& ui) { draw_options(ui, field); }); });
   if (is_toggled) shown.scroll_to_me();
 }

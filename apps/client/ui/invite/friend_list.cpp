@@ -109,7 +109,7 @@ void draw_friend_list(App& app, Ui& ui, FriendList& list, const app::OfferedInvi
                       std::optional<Snowflake> guild) {
   constexpr float AROUND_LIST = 400, LOWEST = 120, TALLEST = 419;
   const float height = std::clamp(ui.ctx().screen_rect().height() - AROUND_LIST, LOWEST, TALLEST);
-  const ScrollArea area{.id = Id::of("invite_friends"), .max_size = {1e9f, height}, .shrink_x = false};
+  const ScrollArea area{.id = Id::of("invite_friends"), .max_size = {1e9f, height}};
   area.show(ui, [&](Ui& ui) {
     ui.space(12);
     if (fold_row(ui, Id::of("invite_fold"), guild ? "Invite to Server" : "Invite", list.expanded).clicked())

@@ -158,7 +158,7 @@ void draw_card(App& app, Ui& ui, float top) {
                     .line = {1, palette::current().border}};
   float used = 0;
   ui.child({.rect = place, .layout = Layout::column()}, [&](Ui& ui) {
-    ScrollArea{.id = card.with("scroll"), .shrink_x = false, .shrink_y = false}.show(ui, [&](Ui& ui) {
+    ScrollArea{.id = card.with("scroll"), .shrink_y = false}.show(ui, [&](Ui& ui) {
       ui.spacing() = {};
       ui.space(std::max(EDGE, (place.height() - height) / 2));
       used = frame.show(ui, [&](Ui& ui) { draw_form(app, ui, form); }).rect.height();

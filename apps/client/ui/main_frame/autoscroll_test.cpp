@@ -29,7 +29,7 @@ struct Screen {
     client.screen.frame([&](Context& ctx) {
       autoscroll::step(client.app, ctx);
       CentralPanel{}.show(ctx, [&](Ui& ui) {
-        const ScrollArea area{.id = Id::of("list"), .shrink_x = false, .shrink_y = false};
+        const ScrollArea area{.id = Id::of("list"), .shrink_y = false};
         offset = area.show(ui, [&](Ui& ui) { ui.allocate({100, length}); }).offset.y;
       });
       autoscroll::finish_frame(client.app, ctx);

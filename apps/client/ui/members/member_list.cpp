@@ -142,7 +142,7 @@ void draw_member_list(App& app, Ui& ui) {
     ui.centered_column([](Ui& ui) { ui.spinner(); });
     return;
   }
-  const ScrollArea area{.id = Id::of("members", *channel), .shrink_x = false, .shrink_y = false};
+  const ScrollArea area{.id = Id::of("members", *channel), .shrink_y = false};
   area.show(ui, [&](Ui& ui) {
     ui.spacing().y = 0;
     Rows rows(

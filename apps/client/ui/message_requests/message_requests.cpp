@@ -144,7 +144,7 @@ void draw_list(App& app, Ui& ui, Page& page) {
       fonts::plain(14), palette::current().text_muted);
   if (channels.empty())
     return friends::draw_empty_page(ui, page.spam ? "No spam here. Nice." : "There are no pending message requests.");
-  ScrollArea{.id = Id::of("message_requests"), .shrink_x = false, .shrink_y = false}.show(ui, [&](Ui& ui) {
+  ScrollArea{.id = Id::of("message_requests"), .shrink_y = false}.show(ui, [&](Ui& ui) {
     ui.spacing() = {};
     for (const Channel* channel : channels) draw_request(app, ui, page, *channel);
   });

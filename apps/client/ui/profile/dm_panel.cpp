@@ -33,8 +33,7 @@ void draw_dm_panel(App& app, Ui& ui, const User& user) {
   const Rect body{card.min, {card.max.x, card.max.y - FOOT}};
   ui.child({.rect = body}, [&](Ui& ui) {
     ui.spacing() = {};
-    const ScrollArea area{
-        .id = Id::of("dm_profile", shown.id()), .max_size = body.size(), .shrink_x = false, .shrink_y = false};
+    const ScrollArea area{.id = Id::of("dm_profile", shown.id()), .max_size = body.size(), .shrink_y = false};
     area.show(ui, [&](Ui& ui) { draw_card(app, ui, shown, {.width = card.width(), .inset = BORDER}); });
   });
   draw_profile_effect(app, ui, shown, card.grown(-BORDER));

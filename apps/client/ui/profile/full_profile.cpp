@@ -49,10 +49,8 @@ void paint_edges(Painter& painter, const Rect& body, const FullProfilePlan& plan
 void draw_card_column(App& app, Ui& ui, const ShownPerson& shown, const Rect& column, float below) {
   constexpr float RADIUS = 16;
   ui.child({.rect = column}, [&](Ui& ui) {
-    const ScrollArea area{.id = Id::of("full_profile_card", shown.id()),
-                          .max_size = column.size(),
-                          .shrink_x = false,
-                          .bars = ScrollArea::Hidden};
+    const ScrollArea area{
+        .id = Id::of("full_profile_card", shown.id()), .max_size = column.size(), .bars = ScrollArea::Hidden};
     area.show(ui, [&](Ui& ui) {
       ui.spacing() = {};
       const size_t behind = ui.painter().reserve();
@@ -128,7 +126,6 @@ void draw_full_profile_body(App& app, Ui& ui, const ShownPerson& shown, const Fu
   ui.child({.rect = contents}, [&](Ui& ui) {
     const ScrollArea area{.id = Id::of("full_profile_tab", shown.id(), section.value_or(Section::Activity)),
                           .max_size = contents.size(),
-                          .shrink_x = false,
                           .shrink_y = false};
     area.show(ui, [&](Ui& ui) { draw_section(app, ui, shown, section.value_or(Section::Activity)); });
   });

@@ -35,8 +35,7 @@ Margin margin_of(Surface surface, float inset) {
 
 void draw_scrolled_body(App& app, Ui& ui, const ShownPerson& shown, float inset) {
   const float most_height = std::max(120.f, ui.ctx().screen_rect().height() - 246 - 2 * inset);
-  const ScrollArea area{
-      .id = Id::of("profile_popout_body", shown.id()), .max_size = {1e9f, most_height}, .shrink_x = false};
+  const ScrollArea area{.id = Id::of("profile_popout_body", shown.id()), .max_size = {1e9f, most_height}};
   area.show(ui, [&](Ui& ui) { draw_body(app, ui, shown); });
 }
 

@@ -216,7 +216,7 @@ const Row* draw_panel(Ui& ui, std::string& query, const std::vector<Row>& rows) 
   const bool is_picked = ui.input().key_pressed(Key::Enter) && !is_among_rows && !rows.empty();
   const Row* picked = is_picked ? &rows.front() : nullptr;
   const float height = std::clamp(ui.ctx().screen_rect().height() - REST_OF_PANEL, LOWEST, TALLEST);
-  const ScrollArea list{.id = Id::of("switcher_list"), .max_size = {1e9f, height}, .shrink_x = false};
+  const ScrollArea list{.id = Id::of("switcher_list"), .max_size = {1e9f, height}};
   list.show(ui, [&](Ui& ui) {
     ui.spacing() = {};
     for (const Row& row : rows)

@@ -112,7 +112,7 @@ std::optional<std::string> draw_request_list(Ui& ui, const Filter& filter, const
     return {};
   }
   std::optional<std::string> wanted;
-  const ScrollArea area{.id = Id::of("request_log"), .min_scrolled = {ROW, ROW}, .shrink_x = false, .shrink_y = false};
+  const ScrollArea area{.id = Id::of("request_log"), .min_scrolled = {ROW, ROW}, .shrink_y = false};
   area.show_rows(ui, ROW, shown.size(), [&](Ui& ui, size_t first, size_t end) {
     for (size_t i = first; i < end; ++i)
       if (draw_row(ui, *shown[i])) wanted = shown[i]->address;

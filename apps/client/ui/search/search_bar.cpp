@@ -130,7 +130,6 @@ void paint_suggestion(Ui& ui, const Rect& row, const Suggestion& suggestion) {
 
 // Answers the row that was clicked.
 std::optional<size_t> draw_rows(Ui& ui, OpenList& list, const std::vector<Suggestion>& suggestions) {
-  ui.set_width(338);
   ui.spacing().y = 4;
   if (suggestions.front().filter)
     ui.painter().text(ui.allocate({ui.available_width(), 25}).rect.min + Vec2{8, 15}, LEFT_CENTER,
@@ -167,7 +166,7 @@ std::optional<size_t> draw_list(Context& ctx, const Rect& field, OpenList& list,
   std::optional<size_t> clicked;
   const float room = ctx.screen_rect().max.y - area.pos->y - frame.inner.top - frame.inner.bottom - 8;
   const auto rows = [&](Ui& ui) {
-    ScrollArea{.id = area.id.with("rows"), .max_size = {1e9f, room}}.show(
+    ScrollArea{.id = area.id.with("rows"), .max_size = {338, room}}.show(
         ui, [&](Ui& ui) { clicked = draw_rows(ui, list, suggestions); });
   };
   list.rect = area.show(ctx, [&](Ui& ui) { frame.show(ui, rows); }).rect;

@@ -96,8 +96,7 @@ ListAnswer draw_event_list(App& app, Ui& ui, Snowflake guild) {
   ListAnswer answer = draw_header(ui, can_create_events(store, guild));
   const auto upcoming = app::load(app, routes::scheduled_events(guild));
   const ScrollArea room{.id = Id::of("events_list", guild),
-                        .max_size = {1e9f, ui.ctx().screen_rect().height() - BESIDE_LIST},
-                        .shrink_x = false};
+                        .max_size = {1e9f, ui.ctx().screen_rect().height() - BESIDE_LIST}};
   room.show(ui, [&](Ui& ui) {
     if (upcoming.error)
       draw_failure(ui, *upcoming.error, *upcoming.again);

@@ -252,8 +252,7 @@ WizardAnswer draw_wizard(App& app, Ui& ui, Snowflake guild, EventForm& form, boo
   draw_step_bars(ui, form.step);
   bool is_submitted = false;
   const ScrollArea room{.id = Id::of("event_step", std::to_underlying(form.step)),
-                        .max_size = {1e9f, ui.ctx().screen_rect().height() - BESIDE_STEP},
-                        .shrink_x = false};
+                        .max_size = {1e9f, ui.ctx().screen_rect().height() - BESIDE_STEP}};
   room.show(ui, [&](Ui& ui) {
     Frame{.inner = {MARGIN, MARGIN, 8, 4}}.show(
         ui, [&](Ui& ui) { is_submitted = draw_step(app, ui, guild, channels, form); });

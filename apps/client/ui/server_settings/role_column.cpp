@@ -45,7 +45,7 @@ std::optional<Snowflake> draw_beside_column(Ui& ui, const RoleColumn& column, Bo
   std::optional<Snowflake> clicked;
   ui.child({.rect = place_in_view(ui, width), .layout = Layout::column(), .id = ui.id().with("column")}, [&](Ui& ui) {
     column_head(ui);
-    ScrollArea{.id = ui.id().with("entries"), .shrink_x = false}.show(ui, [&](Ui& ui) {
+    ScrollArea{.id = ui.id().with("entries")}.show(ui, [&](Ui& ui) {
       settings_frame::visible_rows(ui, column.entries.size(), ROW, [&](Ui& ui, size_t row) {
         const ColumnEntry& entry = column.entries[row];
         if (draw_entry(ui, entry, entry.id == column.selected)) clicked = entry.id;

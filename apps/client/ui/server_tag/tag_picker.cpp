@@ -134,7 +134,7 @@ void draw(App& app, Context& ctx) {
     ui.spacing().y = 0;
     label(ui, "Server Tag", fonts::plain(12), palette::current().header_secondary);
     ui.space(6);
-    const ScrollArea area{.id = Id::of("server_tags"), .max_size = {WIDTH, MOST_HEIGHT}, .shrink_x = false};
+    const ScrollArea area{.id = Id::of("server_tags"), .max_size = {WIDTH, MOST_HEIGHT}};
     area.show(ui, [&](Ui& ui) { draw_list(app, ui); });
   });
   if (!stays) picker.button.reset();

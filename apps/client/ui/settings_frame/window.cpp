@@ -208,14 +208,14 @@ void draw_contents(App& app, Ui& ui, const Geometry& at) {
   ui.allocate_rect(at.window, {.click = true});  // no click falls through
   is_card ? paint_card(app, ui, at) : paint_sheet(ui, at);
 
-  ScrollArea sidebar{.id = Id::of("settings_sidebar", is_card), .shrink_x = false, .shrink_y = false};
+  ScrollArea sidebar{.id = Id::of("settings_sidebar", is_card), .shrink_y = false};
   if (!open.page_in_sight) sidebar.offset = Vec2{};  // not where the last window left it
   draw_column(ui, sidebar, {at.sidebar, at.sidebar_indent, at.sidebar_width, at.sidebar_margin, at.sidebar_margin},
               [&](Ui& ui) { draw_sidebar(app, ui); });
 
   const bool uses_pointer = ui.input().scroll_delta != Vec2{} || ui.input().pointer.any_pressed();
   if ((uses_pointer && ui.pointer_over(at.content)) || ui.input().key_pressed(Key::Tab)) open.mark_rests = false;
-  ScrollArea page{.id = Id::of("settings_page"), .shrink_x = false, .shrink_y = false};
+  ScrollArea page{.id = Id::of("settings_page"), .shrink_y = false};
   if (!ui.sizing_pass() && std::exchange(open.scrolls_to_top, false)) page.offset = Vec2{};
   const Rect bar = Rect::from_size({at.column_left - 10, at.window.max.y - 72}, {at.column_width + 20, 52});
   draw_column(ui, page, {at.content, at.column_left - at.content.min.x, at.column_width, at.above_page, BELOW_PAGE},

@@ -21,7 +21,7 @@ void draw_page(Ui& ui, const Page& page, Body header, Body contents) {
   ui.painter().rect(ui.max_rect(), {}, ground);
   friends::draw_page_strip(ui, page.icon, page.title, header);
   CentralPanel{.frame = Frame{}}.show(ui, [&](Ui& ui) {
-    const ScrollArea area{.id = Id::of("home_page", page.title), .shrink_x = false, .shrink_y = false};
+    const ScrollArea area{.id = Id::of("home_page", page.title), .shrink_y = false};
     area.show(ui, [&](Ui& ui) {
       Frame{.inner = Margin::xy(page.margin, 0)}.show(ui, [&](Ui& ui) {
         ui.spacing() = {};

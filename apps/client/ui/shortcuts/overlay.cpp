@@ -138,8 +138,7 @@ float draw_header(App& app, Ui& ui) {
 void draw_body(App& app, Ui& ui) {
   ui.spacing() = {};
   const float height = std::max(0.8f * ui.ctx().screen_rect().height() - draw_header(app, ui), 120.f);
-  const ScrollArea list{
-      .id = Id::of("shortcut_list"), .max_size = {1e9f, height}, .min_scrolled = {64, height}, .shrink_x = false};
+  const ScrollArea list{.id = Id::of("shortcut_list"), .max_size = {1e9f, height}, .min_scrolled = {64, height}};
   list.show(ui, [&](Ui& ui) {
     if (const int pages = take_page_steps(ui.input())) ui.scroll_by({0, -float(pages) * height});
     ui.spacing() = {};

@@ -189,7 +189,7 @@ void draw_channel_sidebar(App& app, Ui& ui) {
   ui.child({.rect = room, .layout = Layout::column()}, [&](Ui& ui) {
     ui.spacing() = {};
     const bool by_hand = ui.pointer_over(room) && ui.input().scroll_delta.y != 0;
-    ScrollArea area{.id = list, .max_size = {1e9f, std::max(room.height(), 0.f)}, .shrink_x = false, .shrink_y = false};
+    ScrollArea area{.id = list, .max_size = {1e9f, std::max(room.height(), 0.f)}, .shrink_y = false};
     if (const auto to = where_to_return(app, view); to && !by_hand) area.offset = Vec2{0, *to};
     const ScrollOutput shown = area.show(ui, [&](Ui& ui) { draw_list(app, ui, view, name); });
     remember_scrolling(app, ui, view, shown.offset.y, by_hand);

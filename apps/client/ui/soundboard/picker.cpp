@@ -111,7 +111,7 @@ void draw_picker(App& app, Context& ctx) {
     draw_header(ui, picker);
     if (picker.shows_volume) draw_volume(app, ui);
     ui.space(8);
-    ScrollArea{.id = Id::of("soundboard_sounds"), .shrink_x = false, .shrink_y = false}.show(
+    ScrollArea{.id = Id::of("soundboard_sounds"), .shrink_y = false}.show(
         ui, [&](Ui& ui) { draw_sounds(app, ui, picker); });
   });
   if (!stays) picker.button.reset();

@@ -57,7 +57,7 @@ bool is_between(Vec2 from, Vec2 pointer, const Rect& submenu) {
 
 // Each time it opens, it begins at its top.
 void show_rows(Ui& ui, Id id, float room, Body draw) {
-  ScrollArea rows{.id = id.with("rows"), .max_size = {1e9f, room}, .shrink_x = false};
+  ScrollArea rows{.id = id.with("rows"), .max_size = {1e9f, room}};
   if (!ui.ctx().layer_visible({Order::Foreground, id}, false, true)) rows.offset = Vec2{};
   frames::keep_scroll_bar(ui);
   rows.show(ui, draw);

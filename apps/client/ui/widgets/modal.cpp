@@ -100,7 +100,7 @@ void draw_contents(Ui& ui, const Dialog& dialog, Body body) {
   ui.spacing() = {};
   ui.set_width(std::min(dialog.width, ui.ctx().screen_rect().width() - 2 * TO_EDGE));
   const float around = dialog.foot == Foot::None ? EDGE_ROOM : FOOT_ROOM;
-  const ScrollArea room{.max_size = {1e9f, ui.ctx().screen_rect().height() - around}, .shrink_x = false};
+  const ScrollArea room{.max_size = {1e9f, ui.ctx().screen_rect().height() - around}};
   frames::keep_scroll_bar(ui);
   room.show(ui, [&](Ui& ui) {
     const Rect whole = ui.max_rect();

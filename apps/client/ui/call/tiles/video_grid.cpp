@@ -87,7 +87,7 @@ float draw_tiles(App& app, Ui& ui, const Rect& area, std::span<const CallTile> t
     draw_rows(app, ui, area.center() - Vec2{0, height / 2}, tiles, grid);
     return area.center().y + height / 2;
   }
-  const ScrollArea list{.id = Id::of("call_tiles"), .min_scrolled = {}, .shrink_x = false, .shrink_y = false};
+  const ScrollArea list{.id = Id::of("call_tiles"), .min_scrolled = {}, .shrink_y = false};
   ui.child({.rect = area}, [&](Ui& ui) {
     list.show(ui, [&](Ui& ui) {
       const Rect all = ui.allocate({ui.available_width(), height}).rect;

@@ -60,8 +60,7 @@ void draw_preview(App& app, Ui& ui, const Message& message) {
   constexpr float HIGHEST = 240;
   const Frame box{.inner = Margin::xy(0, 10), .corners = CornerRadii::same(3), .fill = palette::current().bg_tertiary};
   box.show(ui, [&](Ui& ui) {
-    const ScrollArea area{
-        .id = Id::of("confirm_preview"), .max_size = {ui.available_width(), HIGHEST}, .shrink_x = false};
+    const ScrollArea area{.id = Id::of("confirm_preview"), .max_size = {ui.available_width(), HIGHEST}};
     const RowLook look{.body = {.colour = palette::current().text_normal, .is_preview = true}};
     area.show(ui, [&](Ui& ui) { draw_cozy_row(app, ui, message, look); });
   });

@@ -116,7 +116,7 @@ void draw_columns(App& app, Ui& ui, const Rect& room, const Message& message, si
   const Rect tabs{room.min, {room.min.x + TABS, room.max.y}}, people{{tabs.max.x + 1, room.min.y}, room.max};
   const auto scrolled = [&](const Rect& rect, Id id, Body body) {
     ui.child({.rect = rect, .id = id}, [&](Ui& ui) {
-      const ScrollArea area{.id = id.with("scroll"), .max_size = rect.size(), .shrink_x = false, .shrink_y = false};
+      const ScrollArea area{.id = id.with("scroll"), .max_size = rect.size(), .shrink_y = false};
       area.show(ui, [&](Ui& ui) {
         ui.spacing() = {};
         body(ui);

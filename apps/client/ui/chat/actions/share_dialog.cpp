@@ -150,7 +150,7 @@ void draw_targets(Ui& ui, const store::Store& store, ShareDialog& dialog) {
   constexpr float HIGHEST = 300;
   update_targets(store, dialog);
   if (dialog.found.empty()) return void(no_match(ui, "No results found."));
-  const ScrollArea list{.id = Id::of("share_targets"), .max_size = {1e9f, HIGHEST}, .shrink_x = false};
+  const ScrollArea list{.id = Id::of("share_targets"), .max_size = {1e9f, HIGHEST}};
   list.show(ui, [&](Ui& ui) {
     ui.spacing() = {};
     Rows rows(ui, {.id = Id::of("targets"),

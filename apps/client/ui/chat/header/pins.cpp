@@ -183,7 +183,7 @@ void draw(App& app, Context& ctx) {
   const bool open = popout::show(ctx, place, [&](Ui& ui) {
     ui.spacing() = {};
     draw_title(ui);
-    const ScrollArea area{.id = Id::of("pins", *popout.channel), .max_size = {WIDTH, most_height}, .shrink_x = false};
+    const ScrollArea area{.id = Id::of("pins", *popout.channel), .max_size = {WIDTH, most_height}};
     area.show(ui, [&](Ui& ui) { draw_contents(app, ui, popout); });
   });
   if (!open) popout = {};

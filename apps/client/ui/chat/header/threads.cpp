@@ -106,7 +106,7 @@ void draw(App& app, Context& ctx) {
   const bool open = popout::show(ctx, place, [&](Ui& ui) {
     ui.spacing().y = 0;
     draw_title(app, ui, *popout.channel);
-    ScrollArea{.max_size = {WIDTH, MOST_HEIGHT}, .shrink_x = false}.show(ui, [&](Ui& ui) {
+    ScrollArea{.max_size = {WIDTH, MOST_HEIGHT}}.show(ui, [&](Ui& ui) {
       Frame{.inner = Margin::same(12)}.show(ui, [&](Ui& ui) { draw_threads(app, ui, *popout.channel); });
     });
   });

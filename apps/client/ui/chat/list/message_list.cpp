@@ -82,7 +82,6 @@ class MessageList {
 
     style_scroll_bar();
     const ScrollArea area{.id = Id::of("messages", channel_.id),
-                          .shrink_x = false,
                           .shrink_y = false,
                           .animated = false,
                           .offset = Vec2{0, top},

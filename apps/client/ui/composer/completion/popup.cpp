@@ -118,11 +118,8 @@ PopupAnswer draw_popup(Context& ctx, const Popup& popup) {
     frame.show(ui, [&](Ui& ui) {
       ui.spacing() = {};
       ui.set_width(rect.width());
-      const ScrollArea room{.id = Id::of("completion_rows"),
-                            .max_size = rect.size(),
-                            .min_scrolled = {0, height},
-                            .shrink_x = false,
-                            .animated = false};
+      const ScrollArea room{
+          .id = Id::of("completion_rows"), .max_size = rect.size(), .min_scrolled = {0, height}, .animated = false};
       room.show(ui, [&](Ui& ui) { draw_rows(ui, popup, answer.clicked); });
     });
   });

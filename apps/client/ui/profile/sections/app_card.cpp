@@ -90,8 +90,7 @@ void draw_app_card(App& app, Ui& ui, const ShownPerson& shown, std::optional<Sec
     const float line = ui.cursor().y - 4;
     ui.painter().segment({body.min.x, line}, {body.max.x, line}, {1, palette::current().border});
     const ScrollArea area{.id = Id::of("app_card_tab", shown.id(), *section),
-                          .max_size = {body.width(), body.max.y - ui.cursor().y},
-                          .shrink_x = false};
+                          .max_size = {body.width(), body.max.y - ui.cursor().y}};
     area.show(ui, [&](Ui& ui) {
       ui.spacing().y = 0;
       if (shown.is_loading()) return draw_loading(ui, 20);

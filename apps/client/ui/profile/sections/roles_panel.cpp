@@ -128,7 +128,7 @@ void draw_add_list(App& app, Ui& ui, const ShownPerson& shown, const std::vector
   ui.space(4);
   frame.show(ui, [&](Ui& ui) {
     ui.set_min_width(ui.available_width());
-    const ScrollArea area{.id = flag("addable_roles", shown), .max_size = {1e9f, MOST_HEIGHT}, .shrink_x = false};
+    const ScrollArea area{.id = flag("addable_roles", shown), .max_size = {1e9f, MOST_HEIGHT}};
     area.show(ui, [&](Ui& ui) {
       ui.spacing().y = 0;
       draw_addable(app, ui, shown, roles);
