@@ -51,8 +51,8 @@ void draw_motion(App& app, Ui& ui) {
   preference_row(app, ui, "Reduced motion", appearance.reduced_motion, {}, !appearance.reduced_motion_sync);
   preference_row(app, ui, "Use my desktop's motion setting", appearance.reduced_motion_sync);
   preference_row(app, ui, "Opening animations", appearance.open_animations, "Of menus, popouts and dialogs.");
-  account_row(app, ui, "Play GIFs in the picker", "gif_auto_play", true);
-  account_row(app, ui, "Play animated emoji", "animate_emoji", true);
+  account_row(app, ui, "Play GIFs in the picker", "gif_auto_play");
+  account_row(app, ui, "Play animated emoji", "animate_emoji");
   auto stickers = app.state<prefs::Chat>().animate_stickers;
   if (select_row(ui, Id::of("animate_stickers"), "Stickers", stickers, STICKER_MOTIONS))
     app.later([stickers](App& app) { app::write_setting(app, "animate_stickers", int(stickers)); });

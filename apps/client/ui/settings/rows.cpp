@@ -54,8 +54,8 @@ bool hides_personal_data(App& app) {
   return mode.streamer_mode && mode.streamer_hide_personal;
 }
 
-void account_row(App& app, Ui& ui, const Caption& title, const char* key, bool by_default, const Caption& description) {
-  bool on = app::read_bool_setting(app, key, by_default);
+void account_row(App& app, Ui& ui, const Caption& title, const char* key, const Caption& description) {
+  bool on = app::read_bool_setting(app, key, true);
   if (toggle_row(ui, title, on, description)) app.later([key, on](App& app) { app::write_setting(app, key, on); });
 }
 

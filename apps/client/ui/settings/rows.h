@@ -21,8 +21,8 @@ void title_and_note(Ui&, const Caption& title, const Caption& note);
 
 bool hides_personal_data(App&);  // Streamer Mode
 
-// A switch that is saved at the service, under that key of the account's settings document.
-void account_row(App&, Ui&, const Caption& title, const char* key, bool by_default, const Caption& description = {});
+// A switch that is saved at the service, under that key of the account's settings document, and on by default.
+void account_row(App&, Ui&, const Caption& title, const char* key, const Caption& description = {});
 
 template <class T> void preference_row(App& app, Ui& ui, const Caption& title, T& value, Choices<T> choices) {
   if (select_row<T>(ui, Id::of("preference", title.shown()), title, value, choices)) app.later(prefs::save);

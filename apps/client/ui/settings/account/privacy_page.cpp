@@ -34,8 +34,7 @@ struct DataRequest {
 };
 
 void draw_activity(App& app, Ui& ui) {
-  account_row(app, ui, "Share my activity", "show_current_game", true,
-              "Others see the music and the programs that you use.");
+  account_row(app, ui, "Share my activity", "show_current_game", "Others see the music and the programs that you use.");
   if (const auto labels = app::rich_presence_labels(app); !labels.empty()) {
     description(
         ui, i18n::translate_format("Rich Presence now: {names}", {{"names", fmt::to_string(fmt::join(labels, ", "))}}));

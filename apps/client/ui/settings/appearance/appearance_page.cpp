@@ -64,8 +64,8 @@ void draw_messages(App& app, Ui& ui) {
   preference_row(app, ui, "Avatars in compact messages", chat.compact_avatars, {}, chat.compact);
   preference_row(app, ui, "Text size", chat.chat_font_size, TEXT_SIZES, pixels);
   preference_row(app, ui, "Space between groups", chat.group_spacing, GROUP_SPACINGS, pixels);
-  account_row(app, ui, "Show embeds", "render_embeds", true, "Previews of the links in messages.");
-  account_row(app, ui, "Show reactions", "render_reactions", true);
+  account_row(app, ui, "Show embeds", "render_embeds", "Previews of the links in messages.");
+  account_row(app, ui, "Show reactions", "render_reactions");
   if (auto mode = app.state<SpoilerMode>();
       select_row(ui, Id::of("spoiler_mode"), "Show spoilers", mode, SPOILER_MODES))
     app.later([mode](App& app) { app::set_spoiler_mode(app, mode); });

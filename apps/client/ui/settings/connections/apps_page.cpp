@@ -82,7 +82,7 @@ void authorised_app_card(App& app, Ui& ui, const Authorisation& token) {
 void draw_connections(App& app, Ui& ui) {
   connections::draw_section(app, ui);
   ui.space(24);
-  account_row(app, ui, "Detect accounts on this computer", "detect_platform_accounts", true);
+  account_row(app, ui, "Detect accounts on this computer", "detect_platform_accounts");
 }
 
 void draw_authorised_apps(App& app, Ui& ui) {
