@@ -20,6 +20,7 @@
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/open_layers.h"
+#include "ui/widgets/popout.h"
 #include "ui/widgets/theme_gradient.h"
 
 namespace ui::chat {
@@ -51,11 +52,7 @@ void draw_official_notice(App&, Ui& ui, const Channel&) {
 }
 
 void draw_message_request(App& app, Ui& ui, const Channel& channel) {
-  const Frame card{.inner = Margin::same(12),
-                   .corners = CornerRadii::same(8),
-                   .fill = palette::black(31),
-                   .line = {1, palette::faint(51)}};
-  card.show(ui, [&](Ui& ui) {
+  frames::sunken(Margin::same(12)).show(ui, [&](Ui& ui) {
     ui.row([&](Ui& ui) {
       const auto answer = [&](bool accept) {
         app.later([id = channel.id, accept](App& app) { app::answer_message_request(app, id, accept); });

@@ -15,6 +15,7 @@
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/list_rows.h"
+#include "ui/widgets/popout.h"
 #include "ui/widgets/shades.h"
 #include "ui/widgets/tooltips.h"
 
@@ -32,11 +33,7 @@ void draw_name_row(App& app, Ui& ui, std::string& name) {
   take_words(app.ctx(), FIELD);
   const Caption send_request = "Send Friend Request";
   const float button_room = caption_size(ui.painter(), send_request.shown(), fonts::bold(14)).x + 48;
-  const Frame box{.inner = {12, 8, 8, 8},
-                  .corners = CornerRadii::same(8),
-                  .fill = palette::black(31),
-                  .line = {1, palette::faint(51)}};
-  box.show(ui, [&](Ui& ui) {
+  frames::sunken({12, 8, 8, 8}).show(ui, [&](Ui& ui) {
     ui.row([&](Ui& ui) {
       const std::string_view hint = i18n::translate("Enter a username");
       const Response field = TextEdit{.text = name,

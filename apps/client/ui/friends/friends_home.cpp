@@ -26,6 +26,7 @@
 #include "ui/widgets/focus_at_end.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
+#include "ui/widgets/popout.h"
 #include "ui/widgets/theme_gradient.h"
 
 namespace ui::friends {
@@ -120,11 +121,7 @@ Id search_id() {
 
 void draw_search(Ui& ui, std::string& search) {
   const auto& colours = palette::current();
-  const Frame box{.inner = Margin::xy(12, 8),
-                  .corners = CornerRadii::same(8),
-                  .fill = palette::black(31),
-                  .line = {1, palette::faint(51)}};
-  box.show(ui, [&](Ui& ui) {
+  frames::sunken(Margin::xy(12, 8)).show(ui, [&](Ui& ui) {
     ui.row([&](Ui& ui) {
       ui.spacing().x = 4;
       paint_icon(ui.painter(), ui.allocate({18, 22}).rect.center(), icons::SEARCH, 15, colours.text_muted);

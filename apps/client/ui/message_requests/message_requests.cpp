@@ -27,6 +27,7 @@
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
 #include "ui/widgets/name_tags.h"
+#include "ui/widgets/popout.h"
 #include "ui/widgets/theme_gradient.h"
 
 namespace ui::message_requests {
@@ -177,11 +178,7 @@ void draw_preview_answer(App& app, Ui& ui, const Channel& channel) {
                     .fit = true,
                     .frame = Frame{.inner = {16, 16, 4, 16}}};
   strip.show(ui, [&](Ui& ui) {
-    const Frame box{.inner = Margin::same(12),
-                    .corners = CornerRadii::same(8),
-                    .fill = palette::black(31),
-                    .line = {1, palette::faint(51)}};
-    box.show(ui, [&](Ui& ui) {
+    frames::sunken(Margin::same(12)).show(ui, [&](Ui& ui) {
       ui.set_min_width(ui.available_width());
       label(ui, "Accept the request to send a message, view attachments and use links.", fonts::plain(15),
             palette::current().text_muted);

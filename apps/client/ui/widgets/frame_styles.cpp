@@ -30,6 +30,11 @@ Frame dialog(float margin) {
   return frame;
 }
 
+Frame sunken(Margin margin) {
+  return {
+      .inner = margin, .corners = CornerRadii::same(8), .fill = palette::black(31), .line = {1, palette::faint(51)}};
+}
+
 void keep_scroll_bar(Ui& ui) {
   toolkit::ScrollStyle& look = ui.style().scroll;
   look.foreground_colour = true;
