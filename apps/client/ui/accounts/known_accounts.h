@@ -15,7 +15,7 @@ struct KnownAccount {
   std::string server{};  // as people write it; empty while all are at the same one
 };
 
-// Those saved on this machine; in the demo, who is signed in.
+// The accounts saved on this machine; in the demo, the one that is signed in.
 std::vector<KnownAccount> known_accounts(App&);
 bool is_active(App&, const discord::model::AccountId&);
 

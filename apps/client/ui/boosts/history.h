@@ -20,7 +20,7 @@ struct Booster {
 
 struct BoostHistory {
   std::vector<Booster> boosters;   // the newest first
-  uint32_t persistent_boosts = 0;  // those without an end
+  uint32_t persistent_boosts = 0;  // boosts without an end
   bool current_user_boosting = false;
 };
 

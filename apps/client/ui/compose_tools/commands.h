@@ -26,7 +26,7 @@ using CommandEntries = std::vector<CommandEntry>;
 using Playlists = std::optional<discord::http::ApiResult<json::Value>>;
 
 CommandEntries connection_commands(const json::Value& connections, const Playlists&);
-void add_commands(CommandEntries&, const CommandIndex&);  // those that aren't there yet
+void add_commands(CommandEntries&, const CommandIndex&);  // leaves out commands that the entries have already
 void add_builtin_commands(CommandEntries&);
 
 bool command_matches_query(const CommandEntry&, std::string_view query);  // in lower case, without the slash

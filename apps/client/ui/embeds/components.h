@@ -12,6 +12,6 @@ namespace ui::embeds {
 // Buttons, lists, texts and pictures that an application built into its message.
 void draw_components(App&, Ui&, const Message&);
 
-std::vector<std::string_view> texts_in_sight(App&, const Message&);  // those of them that no cover hides
+std::vector<std::string_view> texts_in_sight(App&, const Message&);  // the texts that no spoiler hides
 
 }

@@ -24,7 +24,7 @@ struct StickerSections {
 
 // The stickers of all servers, those of `guild` first. Made anew when something of it has changed.
 const StickerSections& sticker_sections(App&, std::optional<Snowflake> guild, std::string_view search);
-void forget_sticker_sections(App&);       // they are kept by their number, so a renamed or replaced one would stay
+void forget_sticker_sections(App&);       // else a sticker that was renamed or replaced would stay as it was
 void note_sticker_used(App&, Snowflake);  // and saves
 
 }

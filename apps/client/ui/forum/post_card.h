@@ -35,7 +35,7 @@ struct CardOptions {
 
 PostCard post_card(const store::Store&, const Feed&, const Channel& forum, const Channel& post, const CardOptions&);
 
-std::vector<const ForumTag*> tags_of(const Channel& forum, const Channel& post);  // those that the forum still has
+std::vector<const ForumTag*> tags_of(const Channel& forum, const Channel& post);  // tags that the forum still has
 
 // The forum's default reaction, used or not; else the most used one.
 std::optional<Reaction> featured_reaction(const Channel& forum, const Message& starter);

@@ -6,7 +6,7 @@
 namespace ui::login {
 
 void log_in_by_page(App&);    // the service's page gives a login, which goes to the server in the form
-void ask_about_server(App&);  // it is another user's, so the form's login was held back
+void ask_about_server(App&);  // before the form's login goes to a server that another user runs
 void draw_recipient_question(App&, toolkit::Context&);
 
 }

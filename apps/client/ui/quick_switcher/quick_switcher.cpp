@@ -126,7 +126,7 @@ class Search {
 
   const store::Store& store_;
   const text::Sought query_;
-  std::vector<Row> rows_, of_kind_;  // the latter match by what they are alone, and come last
+  std::vector<Row> rows_, of_kind_;  // of_kind_: rows that match by their kind alone, like "Server", and come last
 };
 
 RowKey key_of(const Row& row) {

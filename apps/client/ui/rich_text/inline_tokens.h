@@ -17,7 +17,7 @@ struct InlineToken {
   size_t first = 0, count = 0;  // characters
   std::string_view letters;     // in the text
   std::string picture;          // of an emoji: its address
-  std::string name;             // else of whom or what is mentioned: "@Ben"
+  std::string name;             // of who or what is mentioned: "@Ben"; empty for an emoji
   size_t end() const { return first + count; }
 };
 

@@ -11,7 +11,7 @@ using PaintTag = FunctionRef<void(Vec2 left_center)>;
 // A made-up conversation in which one of four people wears a tag.
 void paint_chat_preview(Ui&, const Rect&, PaintTag);
 
-// One of its messages without the avatar, which `row` leaves room for. Answers the place of the tag.
+// A message as in that conversation, but without its avatar, which `row` leaves room for. Answers the place of the tag.
 Vec2 paint_preview_message(Ui&, const Rect& row, std::string_view name, Colour name_colour, const char* text);
 
 }

@@ -79,7 +79,7 @@ template <class Item> class PagedList : ListPaging {
     ui.ctx().request_redraw();
   }
 
-  void forget(App& app) {  // it is loaded anew, and the search stays
+  void forget(App& app) {  // the list is loaded anew, and the search stays
     app::forget(app, kind_.page(target(app), {}));
     pages_ = 1;
   }

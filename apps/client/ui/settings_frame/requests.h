@@ -12,7 +12,7 @@ namespace ui::settings_frame {
 template <class T> app::Loaded<T> load(App&, const routes::Route<T>&);
 uint64_t note_load(App&, const routes::Call&);  // the version with which a page's own app::load does the same
 void server_changed(App&, Snowflake guild);     // as the gateway tells
-void session_began(App&);                       // it hasn't told what has changed before
+void session_began(App&);                       // the gateway doesn't tell what changed before its session
 
 // A refusal becomes a toast: `failure` with the error in its "{e}"; an app::Refused in its place finds
 // its own words. `succeeded` is called as (App&, T, AsOf), of which it may leave out each but the first. If the window

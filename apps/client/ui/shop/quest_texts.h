@@ -13,7 +13,7 @@ using discord::commerce::Quest;
 
 enum class QuestTab : uint8_t { Available, Claimed };
 
-// Those in progress first, then those not begun, then the completed ones.
+// Quests in progress come first, then new ones, then completed ones.
 std::vector<const Quest*> listed_quests(const std::vector<Quest>&, QuestTab, int64_t now_ms);
 
 struct RewardTexts {

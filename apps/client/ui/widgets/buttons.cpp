@@ -42,7 +42,7 @@ ButtonColours colours_of(ButtonKind kind) {
   return {{{36, 128, 70, 255}, {26, 99, 52, 255}}, palette::WHITE};
 }
 
-// One that waits for its answer keeps the keyboard: for what comes in its place, or for another try.
+// A button that waits for an answer keeps the focus: for what comes in its place, or for another try.
 Sense sense_of(const ButtonLook& look) {
   return !look.enabled ? Sense::hover() : look.busy ? Sense{.focusable = true} : Sense::clicks();
 }
