@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "app/account/own_status.h"
+#include "app/awaited_channels.h"
 #include "app/messages/message_requests.h"
 #include "app/people/friend_changes.h"
 #include "app/requests.h"
@@ -100,8 +101,11 @@ std::string closes_a_conversation(Stage&, Actor& actor, Dice& dice) {
   const auto conversations = store::conversations(actor.store());
   if (conversations.empty()) return "";
   const Snowflake channel = dice.one_of(conversations);
-  app::request(actor.app(), routes::close_conversation(channel, dice.once_in(2)), "Couldn't close: {e}");
   if (actor.open_channel() == channel) actor.may_be_moved = true;
+  if (store::channel(actor.store(), channel)->type == discord::model::ChannelType::GroupDm)
+    app::request(actor.app(), routes::close_conversation(channel, dice.once_in(2)), "Couldn't close: {e}");
+  else
+    app::close_conversation(actor.app(), channel);
   return fmt::format("closes or leaves the conversation {}", channel.value);
 }
 
