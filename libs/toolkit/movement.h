@@ -12,7 +12,8 @@
 // Frames on demand. What moves by the clock alone, a sticker or the caret, goes on between two frames: no pass runs for
 // it, and all else on the screen stays as the last frame left it. What a pass asks for here holds until the next pass.
 //
-// Nothing moves for nobody: a window may be left open for days.
+// Nothing moves for nobody, since a window may be left open for days: paint_moving() rests while is_watched() says no,
+// and whoever calls keep_moving() asks that themselves.
 namespace toolkit {
 
 bool is_left_alone(const Context&);          // nobody has touched the window for minutes

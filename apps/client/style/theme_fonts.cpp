@@ -110,7 +110,7 @@ void publish(toolkit::Context& ctx, const Resolution& text, const Resolution& co
 }
 
 void load_theme_fonts(toolkit::Context ctx, const ThemeFontNames& names, const std::filesystem::path& own_folder) {
-  pthread_setname_np(pthread_self(), "theme-font");
+  pthread_setname_np(pthread_self(), "talverno-font");
   const std::vector<Face> installed = system_fonts::installed_faces(own_folder);
   const Resolution text = resolve(installed, names.text, TEXT), code = resolve(installed, names.code, CODE);
   const std::lock_guard lock(lookup.mutex);

@@ -80,7 +80,7 @@ bool wait_for_next_check(Shared& shared, Clock::time_point& deadline) {
 }
 
 void run_check_loop(std::shared_ptr<Shared> shared, UpdateRun run) {
-  pthread_setname_np(pthread_self(), "updater");
+  pthread_setname_np(pthread_self(), "talverno-update");
   remove_abandoned_downloads();
   run.tell = [&](UpdateState state) { shared->exchange(std::move(state)); };
   auto deadline = Clock::now() + run.site.first_check_after;
