@@ -137,7 +137,7 @@ class Client : public appshell::Application {
 
   // A minimised window has no size; the interface keeps the one it had.
   void filter_raw_input(Context&, toolkit::RawInput& input) override {
-    ui::autoscroll::filter_input(app, input);
+    ui::main_frame::autoscroll::filter_input(app, input);
     if (app::is_window_hidden(app)) input.focused = false;
     if (input.window.minimized.value_or(false) || app::is_window_hidden(app)) {
       if (last_screen_) input.screen_rect = last_screen_;

@@ -10,7 +10,7 @@
 #include "calls/dispatches.h"
 #include "calls/golive/streams.h"
 #include "store/channels.h"
-#include "store/guild_notifications.h"
+#include "store/notification_settings.h"
 #include "store/guilds.h"
 #include "store/members.h"
 #include "store/messages.h"
@@ -39,7 +39,7 @@ constexpr DispatchHandler DISPATCH_HANDLERS[] = {
     {"CALL_UPDATE", voice_call::call_changed},
     {"CHANNEL_CREATE", app::channel_changed, TELLS_STATE},
     {"CHANNEL_DELETE", app::channel_deleted},
-    {"CHANNEL_PINS_UPDATE", ui::pins::pins_changed},
+    {"CHANNEL_PINS_UPDATE", ui::chat::pins::pins_changed},
     {"CHANNEL_RECIPIENT_ADD", store::apply_recipient_change},
     {"CHANNEL_RECIPIENT_REMOVE", store::apply_recipient_change},
     {"CHANNEL_UPDATE", app::channel_changed, TELLS_STATE},

@@ -22,7 +22,7 @@
 #include "app/settings/account_document.h"
 #include "app/settings/expression_settings.h"
 #include "app/settings/preferences.h"
-#include "app/settings/server_notifications.h"
+#include "app/settings/notification_settings.h"
 #include "app/settings/theme.h"
 #include "calls/camera.h"
 #include "calls/connection.h"
@@ -106,7 +106,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     follow_language,
     app::follow_system_theme,
     move_pictures_while_watched,
-    ui::autoscroll::step,
+    ui::main_frame::autoscroll::step,
     ui::composer::hold_presses,
     ui::main_frame::draw_title_bar,
     ui::main_frame::draw_main_frame,
@@ -118,7 +118,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     web::run_player,
     app::note_chat_in_sight,
     ui::profile::save_abandoned_note,
-    ui::autoscroll::finish_frame,
+    ui::main_frame::autoscroll::finish_frame,
     move_layers,
     app::schedule_next_frame,
     app::finish_pass,

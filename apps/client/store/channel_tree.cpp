@@ -5,8 +5,8 @@
 
 #include "discord/model/flags.h"
 #include "store/channels.h"
-#include "store/guild_notifications.h"
 #include "store/names.h"
+#include "store/notification_settings.h"
 #include "store/permissions.h"
 #include "store/read_states.h"
 #include "store/writer.h"

@@ -2,9 +2,9 @@
 
 #include "store/channels.h"
 #include "store/date.h"
-#include "store/guild_notifications.h"
 #include "store/guilds.h"
 #include "store/members.h"
+#include "store/notification_settings.h"
 #include "store/relationships.h"
 #include "store/roles.h"
 

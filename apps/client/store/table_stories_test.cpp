@@ -4,10 +4,10 @@
 
 #include "store/channels.h"
 #include "store/date.h"
-#include "store/guild_notifications.h"
 #include "store/guilds.h"
 #include "store/members.h"
 #include "store/names.h"
+#include "store/notification_settings.h"
 #include "store/relationships.h"
 #include "store/stories_test.h"
 #include "store/users.h"

@@ -4,9 +4,9 @@
 #include "store/apply_ready.h"
 #include "store/channel_tree.h"
 #include "store/channels.h"
-#include "store/guild_notifications.h"
 #include "store/guilds.h"
 #include "store/names.h"
+#include "store/notification_settings.h"
 #include "store/read_states.h"
 #include "text/format/local_time.h"
 

@@ -11,7 +11,7 @@
 #include "app/messages/drafts.h"
 #include "app/messages/message_actions.h"
 #include "app/people/friend_changes.h"
-#include "app/settings/server_notifications.h"
+#include "app/settings/notification_settings.h"
 #include "app/wishes/settings.h"
 #include "discord/routes/channels.h"
 #include "main/frame_steps.h"

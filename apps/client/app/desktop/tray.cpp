@@ -12,7 +12,7 @@
 #include "media/program_icon.h"
 #include "platform/tray/tray.h"
 #include "store/channels.h"
-#include "store/guild_notifications.h"
+#include "store/notification_settings.h"
 #include "store/read_states.h"
 #include "text/i18n.h"
 #include "toolkit/context.h"

@@ -12,7 +12,7 @@
 #include "app/messages/read_marks.h"
 #include "app/messages/send_message.h"
 #include "app/people/friend_changes.h"
-#include "app/settings/server_notifications.h"
+#include "app/settings/notification_settings.h"
 #include "discord/testing/furniture.h"
 #include "store/channel_tree.h"
 #include "store/channels.h"

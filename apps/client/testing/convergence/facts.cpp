@@ -7,9 +7,9 @@
 
 #include "store/channel_tree.h"
 #include "store/channels.h"
-#include "store/guild_notifications.h"
 #include "store/members.h"
 #include "store/names.h"
+#include "store/notification_settings.h"
 #include "store/permissions.h"
 #include "store/read_states.h"
 #include "store/scheduled_events.h"

@@ -7,14 +7,14 @@
 #include "app/messages/drafts.h"
 #include "app/messages/outbox.h"
 #include "app/navigation.h"
-#include "app/settings/server_notifications.h"
+#include "app/settings/notification_settings.h"
 #include "app/settings/spoiler_mode.h"
 #include "app/settings/user_settings.h"
 #include "backend/commands/session.h"
 #include "backend/link.h"
 #include "discord/settings_proto/settings.h"
-#include "store/guild_notifications.h"
 #include "store/messages.h"
+#include "store/notification_settings.h"
 #include "testing/convergence/lost_line.h"
 
 // What was begun goes on after a reload or a change of account, in its order, and its refusal is told.

@@ -4,7 +4,7 @@
 
 #include "discord/model/type_numbers.h"
 #include "discord/routes/notification_settings.h"
-#include "store/guild_notifications.h"
+#include "store/notification_settings.h"
 #include "text/format/local_time.h"
 #include "ui/widgets/names.h"
 

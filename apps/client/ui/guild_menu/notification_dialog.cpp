@@ -1,10 +1,10 @@
 #include <algorithm>
 #include <vector>
 
-#include "app/settings/server_notifications.h"
+#include "app/settings/notification_settings.h"
 #include "store/channels.h"
-#include "store/guild_notifications.h"
 #include "store/guilds.h"
+#include "store/notification_settings.h"
 #include "store/permissions.h"
 #include "style/fonts.h"
 #include "style/palette.h"

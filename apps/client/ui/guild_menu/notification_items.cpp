@@ -4,12 +4,12 @@
 #include <iterator>
 #include <map>
 
-#include "app/settings/server_notifications.h"
+#include "app/settings/notification_settings.h"
 #include "discord/model/flags.h"
 #include "discord/model/type_numbers.h"
 #include "store/channels.h"
-#include "store/guild_notifications.h"
 #include "store/guilds.h"
+#include "store/notification_settings.h"
 #include "store/permissions.h"
 #include "text/format/time_texts.h"
 #include "ui/guild_menu/notification_choices.h"

@@ -9,7 +9,7 @@
 #include "calls/hotkey.h"
 #include "toolkit/context.h"
 
-namespace ui::autoscroll {
+namespace ui::main_frame::autoscroll {
 namespace {
 
 using namespace toolkit;

@@ -1,6 +1,6 @@
 #include "app/creations.h"
 #include "app/forms.h"
-#include "app/settings/server_notifications.h"
+#include "app/settings/notification_settings.h"
 #include "app/toasts.h"
 #include "base/json/reader.h"
 #include "base/text/characters.h"

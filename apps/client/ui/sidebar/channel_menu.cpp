@@ -6,7 +6,7 @@
 #include <fmt/format.h>
 
 #include "app/messages/read_marks.h"
-#include "app/settings/server_notifications.h"
+#include "app/settings/notification_settings.h"
 #include "app/wishes/channel_settings.h"
 #include "discord/api/server.h"
 #include "store/channels.h"
@@ -19,7 +19,7 @@
 #include "ui/sidebar/channel_order.h"
 #include "ui/widgets/icons.h"
 
-namespace ui::channel_menu {
+namespace ui::sidebar::channel_menu {
 namespace {
 
 using context_menu::copy_item, context_menu::MenuItem, context_menu::MenuItems;

@@ -5,7 +5,7 @@
 #include "toolkit/types.h"
 
 // What a right click on a server's channel or category opens.
-namespace ui::channel_menu {
+namespace ui::sidebar::channel_menu {
 
 void open(App&, discord::model::Snowflake channel, toolkit::Vec2 at);
 

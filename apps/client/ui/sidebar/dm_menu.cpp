@@ -11,7 +11,7 @@
 #include "discord/model/flags.h"
 #include "discord/routes/notification_settings.h"
 #include "store/channels.h"
-#include "store/guild_notifications.h"
+#include "store/notification_settings.h"
 #include "store/read_states.h"
 #include "ui/context_menu/context_menu.h"
 #include "ui/friends/nickname_dialog.h"

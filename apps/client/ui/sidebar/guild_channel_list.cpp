@@ -8,14 +8,14 @@
 #include <vector>
 
 #include "app/navigation.h"
-#include "app/settings/server_notifications.h"
+#include "app/settings/notification_settings.h"
 #include "app/wishes/channel_settings.h"
 #include "calls/connection.h"
 #include "local/prefs/applied.h"
 #include "store/channel_tree.h"
 #include "store/channels.h"
-#include "store/guild_notifications.h"
 #include "store/names.h"
+#include "store/notification_settings.h"
 #include "store/permissions.h"
 #include "store/read_states.h"
 #include "store/voice_states.h"

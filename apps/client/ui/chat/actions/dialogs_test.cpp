@@ -91,7 +91,7 @@ TEST_CASE("what is unpinned leaves the open list before the service answers") {
   chat::ask_to_pin(window.client.app, GENERAL, OLD_PIN, false);
   window.frames();
   window.click("Remove it please!");
-  CHECK(pins::is_open(window.client.app));
+  CHECK(chat::pins::is_open(window.client.app));
   CHECK_FALSE(window.shows("of old"));
 }
 
@@ -108,7 +108,7 @@ TEST_CASE("Tab leads to a pin's buttons, which show only then") {
   window.frames();
   window.client.screen.key(Key::Enter);
   window.frames();
-  CHECK_FALSE(pins::is_open(window.client.app));
+  CHECK_FALSE(chat::pins::is_open(window.client.app));
 }
 
 TEST_CASE("friends are added from a conversation's header, as long as it is there") {

@@ -2,7 +2,7 @@
 
 #include "calls/camera.h"
 #include "calls/ringing.h"
-#include "store/guild_notifications.h"
+#include "store/notification_settings.h"
 #include "style/palette.h"
 #include "ui/chat/header/notification_menu.h"
 #include "ui/chat/header/pins.h"

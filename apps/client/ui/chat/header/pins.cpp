@@ -22,7 +22,7 @@
 #include "ui/widgets/load_placeholder.h"
 #include "ui/widgets/popout.h"
 
-namespace ui::pins {
+namespace ui::chat::pins {
 namespace {
 
 constexpr float WIDTH = 420;

@@ -9,7 +9,7 @@ class Reader;
 }
 
 // The pinned messages of a channel, below their button in the header.
-namespace ui::pins {
+namespace ui::chat::pins {
 
 void note_button(App&, const toolkit::Rect&);  // in every frame, by the header
 void open(App&, discord::model::Snowflake channel);

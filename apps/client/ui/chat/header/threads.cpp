@@ -17,7 +17,7 @@
 #include "ui/widgets/list_rows.h"
 #include "ui/widgets/popout.h"
 
-namespace ui::threads {
+namespace ui::chat::threads {
 namespace {
 
 constexpr float WIDTH = 440;

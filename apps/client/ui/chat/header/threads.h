@@ -5,7 +5,7 @@
 #include "toolkit/types.h"
 
 // The list of a channel's threads, below its button in the header.
-namespace ui::threads {
+namespace ui::chat::threads {
 
 void toggle(App&, discord::model::Snowflake channel, const toolkit::Rect& button);
 bool is_open(App&);

@@ -1,8 +1,8 @@
 #include <doctest/doctest.h>
 
-#include "app/settings/server_notifications.h"
+#include "app/settings/notification_settings.h"
 #include "base/json/reader.h"
-#include "store/guild_notifications.h"
+#include "store/notification_settings.h"
 #include "testing/signed_in.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "store/guild_notifications.h"
+#include "store/notification_settings.h"
 
 #include <algorithm>
 

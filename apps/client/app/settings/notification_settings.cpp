@@ -1,4 +1,4 @@
-#include "app/settings/server_notifications.h"
+#include "app/settings/notification_settings.h"
 
 #include <map>
 #include <utility>
@@ -11,7 +11,7 @@
 #include "discord/model/flags.h"
 #include "discord/model/type_numbers.h"
 #include "store/channels.h"
-#include "store/guild_notifications.h"
+#include "store/notification_settings.h"
 #include "toolkit/context.h"
 
 namespace app {
