@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <ranges>
 #include <regex>
 
 #include <fmt/format.h>
@@ -332,15 +333,11 @@ void paints_what_it_knows(Stage& stage, const Actor& actor) {
   const auto open = chat(stage, actor);
   const store::HistoryState* history = open ? store::history(actor.store(), *open) : nullptr;
   if (history && history->loaded() && !history->is_scrolled_up) {
-    const size_t size = history->messages.size();
-    const bool is_tall = std::ranges::any_of(std::span(history->messages).last(std::min<size_t>(size, 2)),
-                                             [](const store::Message& one) {
-                                               return one.poll || !one.attachments.empty() || !one.embeds.empty() ||
-                                                      !one.message_snapshots.empty() || one.referenced_message;
-                                             });
-    const size_t in_sight = app::draft(actor.app(), *open).files.empty() && !is_tall ? 2 : 1;
-    for (size_t i = size - std::min(size, in_sight); i < size; ++i) {
-      const store::Message& message = history->messages[i];
+    int room = app::draft(actor.app(), *open).files.empty() ? 2 : 1;  // of so many plain messages
+    for (const store::Message& message : history->messages | std::views::reverse) {
+      const bool is_tall = message.poll || !message.attachments.empty() || !message.embeds.empty() ||
+                           !message.message_snapshots.empty() || message.referenced_message;
+      if ((room -= is_tall ? 2 : 1) < 0) break;
       const bool is_plain = !app::open_edit(actor.app(), *open, message.id) && message.type == 0 &&
                             message.content.find_first_of("<*\n") == std::string::npos;
       const auto relation = store::relationship_type(actor.store(), message.author.id);
