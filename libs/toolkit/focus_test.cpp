@@ -26,6 +26,7 @@ struct Form {
         for (const Id id : {NAME, SAVE, CANCEL}) {
           if (id == hidden) continue;
           const Response response = ui.interact(Rect::from_size({0, y}, {100, 20}), id, Sense::clicks());
+          if (id == to_be_seen) response.must_be_seen();
           clicked[id] += response.clicked();
           gained[id] += response.gained_focus();
           lost[id] += response.lost_focus();
@@ -42,7 +43,7 @@ struct Form {
 
   Harness harness;
   std::function<void(Context&)> before_widgets;
-  Id hidden;
+  Id hidden, to_be_seen;
   Key watched = Key::Enter;
   int heard = 0;  // presses of that key
   std::map<Id, int> clicked, gained, lost;
@@ -366,6 +367,14 @@ TEST_CASE("Enter and Escape pressed twice answer nothing that came after the fir
          form.harness.ctx().request_focus(CANCEL);
        }},
       {"the other field was there to see", Key::Enter, 2, go_on, 0.6},
+      {"it asks a question in its own place", Key::Enter, 1, [](Form& form) { form.to_be_seen = NAME; }},
+      {"it had to be seen before it was pressed, and needn't any more", Key::Enter, 2,
+       [](Form& form) { form.to_be_seen = {}; }, 0.2,
+       [](Form& form) {
+         form.to_be_seen = NAME;
+         form.frame();
+         form.harness.advance(1);
+       }},
       {"the first press was meant for it, too", Key::Enter, 2, [](Form&) {}, 0.1, go_on},
       {"something was typed there", Key::Enter, 2,
        [](Form& form) {

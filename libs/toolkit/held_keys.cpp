@@ -24,6 +24,11 @@ bool begins_anew(const Event& event) {
          std::holds_alternative<event::PointerPress>(event);
 }
 
+// A button that must be seen only by now does something else than before, such as answer what it has asked.
+bool is_same_control(const HeldKeys::Place& now, const HeldKeys::Place& then) {
+  return now.focused == then.focused && (!now.must_be_seen || then.must_be_seen);
+}
+
 // The key would answer something else than at its last press and in the picture that its user has seen. Enter that took
 // a name from a list above a field sends at the next press: the field had the keyboard all the time. For Escape, what
 // it closed may have opened since that picture.
@@ -33,9 +38,9 @@ bool has_moved(Key key, const HeldKeys::Place& now, const std::optional<HeldKeys
   if (key == Key::Escape)
     return std::ranges::any_of(sight.since(last_seen),
                                [&](const Picture& each) { return each.keys.front != now.front; });
-  if (now.focused.value && pressed_at && now.focused == pressed_at->focused) return false;
+  if (now.focused.value && pressed_at && is_same_control(now, *pressed_at)) return false;
   const HeldKeys::Place& seen = sight.shown(last_seen).keys;
-  return (key == Key::Enter || key == Key::Space) && (now.focused.value ? now.focused != seen.focused : now != seen);
+  return (key == Key::Enter || key == Key::Space) && (now.focused.value ? !is_same_control(now, seen) : now != seen);
 }
 
 }

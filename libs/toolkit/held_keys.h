@@ -18,6 +18,7 @@ class HeldKeys {
   // What has the keyboard, and what lies in front.
   struct Place {
     Id focused, front;
+    bool must_be_seen = false;  // what has the keyboard: see Response
     bool operator==(const Place&) const = default;
   };
 

@@ -15,14 +15,13 @@ drawcore::AlphaImage white_texel() {
   return {.width = 1, .height = 1, .texels = {255}};
 }
 
-// By the last picture: what has the keyboard must still be there. It counts as another control once it must be seen, as
-// a button does that asks in its own place. Notices and hints above the rest hear no key.
+// By the last picture: what has the keyboard must still be there. Notices and hints above the rest hear no key.
 HeldKeys::Place place_of_keys(ContextState& state) {
   const auto front =
       std::ranges::find(state.now.areas, Order::Foreground, [](const auto& area) { return area.first.order; });
   const WidgetRecord* focused = state.now.find(state.focus.id());
-  const Id control = !focused ? Id{} : focused->must_be_seen ? focused->id.with("must be seen") : focused->id;
-  return {control, front == state.now.areas.end() ? Id{} : front->first.id};
+  return {focused ? focused->id : Id{}, front == state.now.areas.end() ? Id{} : front->first.id,
+          focused && focused->must_be_seen};
 }
 
 }
