@@ -4,6 +4,7 @@
 #include "app/member_requests.h"
 #include "app/messages/message_copies.h"
 #include "app/messages/outbox.h"
+#include "app/messages/read_marks.h"
 #include "app/messages/removal.h"
 #include "app/settings/plugins.h"
 #include "base/json/reader.h"
@@ -52,15 +53,14 @@ void message_created(App& app, json::Reader& data) {
   const bool is_mention = store::counts_as_mention(store, message);
   const bool is_for_all = !(message.flags & discord::model::message_flag::ONLY_FOR_ME);
   store::clear_typing(store, channel, author, AsOf::now());
-  if (store::is_me(store, author)) message_arrived(app, channel, message.nonce, message);
+  if (store::is_me(store, author)) {
+    message_arrived(app, channel, message.nonce, message);
+    own_message_told(app, message);
+  }
   if (id == channel) store::apply_first_message(store, message, AsOf::now());
   store::apply_message_create(store, std::move(message));
   if (is_for_all) store::set_last_message(store, channel, id, AsOf::now());
-
-  if (store::is_me(store, author))
-    store::mark_read_to(store, channel, id, AsOf::now());
-  else if (is_mention)
-    store::add_mention(store, channel, id, AsOf::now());
+  if (is_mention) store::add_mention(store, channel, id, AsOf::now());
 }
 
 void message_updated(App& app, json::Reader& data) {

@@ -9,6 +9,7 @@
 #include "app/awaited_channels.h"
 #include "app/messages/chat_sight.h"
 #include "app/messages/drafts.h"
+#include "app/messages/read_marks.h"
 #include "app/navigation.h"
 #include "app/requests.h"
 #include "app/toasts.h"
@@ -166,6 +167,7 @@ void message_arrived(App& app, Snowflake channel, std::string_view nonce, const 
     if (!sent) return;
     send_command(app.link(), commands::WithdrawMessage{.nonce = std::string(nonce), .has_arrived = true});
     if (!sent->once_arrived.empty()) toast(app, sent->once_arrived);
+    if (&there == &draft(app, place)) await_own_message(app, nonce);
     const std::string text = sent->message.content;
     const bool is_too_late = is_known && sent->is_corrected && text::trim(text) != text::trim(message.content);
     there.sent.erase(there.sent.begin() + (sent - there.sent.data()));

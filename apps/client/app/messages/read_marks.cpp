@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <chrono>
 #include <limits>
+#include <set>
+#include <string>
 #include <unordered_map>
 #include <utility>
 
@@ -53,6 +55,7 @@ struct UntoldMarks {
     steady_clock::time_point at;
   };
   std::unordered_map<Snowflake, Mark> by_channel;
+  std::set<std::string> own_messages;  // by nonce, sent from here
 };
 
 void await_mark(App& app, Snowflake channel, Snowflake message, bool is_unread) {
@@ -152,6 +155,23 @@ void mark_unread_from(App& app, Snowflake channel, Snowflake message) {
   store::set_last_read(app.store(), channel, below);
   await_mark(app, channel, read_to, true);
   send_command(app.link(), commands::MarkUnread{channel, read_to});
+}
+
+void await_own_message(App& app, std::string_view nonce) {
+  app.state<UntoldMarks>().own_messages.emplace(nonce);
+}
+
+void own_message_told(App& app, const discord::model::Message& message) {
+  const Snowflake id = message.channel_id;
+  const store::Channel* channel = store::channel(app.store(), id);
+  const bool is_from_here = app.state<UntoldMarks>().own_messages.erase(message.nonce);
+  if (is_from_here && place(app).channel != id && store::channel_unread(app.store(), id) &&
+      channel->last_message_id > discord::model::id_from(message.nonce)) {
+    const Snowflake read_to = std::max(store::read_up_to(app.store(), *channel), id);
+    await_mark(app, id, read_to, true);
+    send_command(app.link(), commands::MarkUnread{id, read_to, store::mention_count(app.store(), id)});
+  }
+  if (!is_overtaken(app, id, message.id)) store::mark_read_to(app.store(), id, message.id, store::AsOf::now());
 }
 
 void read_state_told(App& app, json::Reader& told) {

@@ -218,3 +218,31 @@ TEST_CASE_FIXTURE(Missed, "who may not read what was written before keeps what c
   CHECK(ben.shows(START));
   CHECK_FALSE(ben.shows(BARRED));
 }
+
+TEST_CASE_FIXTURE(Missed, "a question that came while a message of one's own waited for the line stays unread") {
+  pass(3s);
+  server.weather = [](const discord::testing::Seen&) { return discord::testing::Fate::LostRequest; };
+  be_cut_off(5);
+  server.settle();
+  app::send_message(ana.app, GENERAL, "I'm in the train");
+  app::send_message(ana.app, GENERAL, "and it stands");
+  app::go_to_channel(ana.app, RECIPES);
+  touch();
+  const std::string me = to_string(server.person("ana").id);
+  write(("when do you arrive, <@" + me + ">?").c_str());
+  SUBCASE("the session is resumed") {}
+  SUBCASE("the session is lost") {
+    server.gateway.forget();
+  }
+  pass(30s);
+  server.weather = {};
+  pass(60s);
+  CHECK(server.channel(GENERAL).messages.back()["content"].text() == "and it stands");
+  CHECK(is_unread());
+  CHECK(store::mention_count(ana.app.store(), GENERAL) == 1);
+  CHECK(server.person("ana").mentions[GENERAL] == 1);
+  app::go_to_channel(ana.app, GENERAL);
+  touch();
+  CHECK_FALSE(is_unread());
+  CHECK(server.person("ana").mentions[GENERAL] == 0);
+}
