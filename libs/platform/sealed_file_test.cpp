@@ -48,7 +48,8 @@ bool eventually(const std::function<bool()>& condition) {
 }
 
 TEST_CASE("a locked keyring hides secrets and sealed files, costs none of them, and brings them back") {
-  const secret_store::Entry login{"login", "here"}, other{"login", "there"}, late{"login", "late"};
+  const secret_store::Entry login{"login", "here"}, other{"login", "there"}, late{"login", "late"},
+      gone{"login", "gone"};
   const files::Path file = std::filesystem::temp_directory_path() / ("talverno-sealed-" + std::to_string(getpid()));
   Desktop desktop;
   desktop.start_keyring(true);
@@ -72,7 +73,9 @@ TEST_CASE("a locked keyring hides secrets and sealed files, costs none of them, 
   CHECK_FALSE(sealed_file::write(file, "new"));
   CHECK_FALSE(sealed_file::is_unlocked());
   CHECK(files::read(file) == written);
-  secret_store::keep(late, "late token", [](const auto& kept) { CHECK_FALSE(kept); });
+  for (const auto& entry : {late, gone})
+    secret_store::keep(entry, entry.server + " token", [](const auto& kept) { CHECK_FALSE(kept); });
+  secret_store::forget(gone);
   secret_store::forget(login);
   CHECK(secret_store::wait_until_done().error() == Unfound::Locked);
 
@@ -90,6 +93,7 @@ TEST_CASE("a locked keyring hides secrets and sealed files, costs none of them, 
   CHECK(secret_store::find(late, Ask::Nobody).error() == Unfound::NoBus);  // this program no longer has it itself
   desktop.start_keyring(true);
   CHECK(eventually([&] { return secret_store::find(late, Ask::Nobody) == "late token"; }));
+  CHECK(secret_store::find(gone, Ask::Nobody).error() == Unfound::None);
 }
 
 TEST_CASE("a keyring that can't run is started once, however often secrets are looked for") {
