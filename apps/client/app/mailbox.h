@@ -13,7 +13,7 @@ Mailbox mailbox(App&);
 
 void run_in_thread(App&, const char* name, std::function<void(const Mailbox&)> work);  // nobody waits for it
 
-// Its action runs whatever account is signed in by then, as what belongs to a draft needs it.
+// For drafts, and pictures that are copied or saved: its action runs whatever account is signed in by then.
 void run_for_anybody(App&, const char* name, std::function<void(const Mailbox&)> work);
 
 void open_mail(App&, toolkit::Context&);  // each frame

@@ -79,7 +79,7 @@ void show_login_form(App& app) {
   app.state<Session>().wanted = false;
 }
 
-// The next saved account takes the place of the active one, or the login screen.
+// The next saved account takes the place of the active one. Without any, the login screen does.
 void forget_active_account(App& app) {
   auto& session = app.state<Session>();
   const auto account = session.account;

@@ -17,7 +17,8 @@ namespace app {
 
 using discord::model::OutgoingMessage, discord::model::Snowflake;
 
-// Shows the message at once, as a copy that gives way to the service's own. A text for `once_arrived` is told then.
+// Shows the message at once, as a copy that gives way to the service's own. `once_arrived` is told when the
+// service has it.
 void post(App&, OutgoingMessage, std::string once_arrived = {});
 
 void post_again(App&, OutgoingMessage);  // after a refusal, with the same nonce

@@ -27,7 +27,7 @@ bool send_message(App&, Snowflake channel, std::string text, std::vector<FileUpl
 // Opens the direct messages with somebody, and sends the text there, if any.
 void message_user(App&, Snowflake user, toolkit::TextGaps text = {});
 
-// Sends it there without leaving what is open. `once_arrived` is told then.
+// Sends it there without leaving what is open. `once_arrived` is told when the service has it.
 void message_user_in_passing(App&, Snowflake user, std::string text, std::string once_arrived = {});
 
 void send_held_messages(App&, toolkit::Context&);             // in every frame: what has waited and is complete by now
