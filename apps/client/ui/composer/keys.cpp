@@ -62,7 +62,9 @@ void send(App& app, Snowflake channel) {
     message.files = take_uploads(app, channel);
     message.reply = std::exchange(draft.reply, {});
   }
-  app::send_message(app, channel, std::move(message));
+  // It is in the queue at once, for a paste that fails in this frame, and leaves once the messages are drawn.
+  draft.held.push_back(std::move(message));
+  app.later([](App& app) { app::send_held_messages(app, app.ctx()); });
 }
 
 void draw_too_long_notice(App& app, Context& ctx) {

@@ -8,7 +8,7 @@ namespace ui::composer {
 
 using discord::model::Snowflake;
 
-// An action. The text leaves the message box, unless there is nothing to send or too much.
+// The text leaves the message box, unless there is nothing to send or too much.
 void send(App&, Snowflake channel);
 void draw_too_long_notice(App&, toolkit::Context&);  // a frame piece: after such a send
 

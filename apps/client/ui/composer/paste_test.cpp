@@ -154,6 +154,15 @@ TEST_CASE_FIXTURE(SlowPaste, "a slow paste: its message waits for it, and those 
   CHECK_FALSE(dan.shows("what you pasted is there"));
 }
 
+TEST_CASE_FIXTURE(SlowPaste, "a slow paste: Enter in the frame that hears that it never comes sends nothing") {
+  dan.type("look: ");
+  paste(1);
+  dan.screen.event(event::KeyPress{.key = Key::Enter, .physical = {}, .pressed = true, .modifiers = {}});
+  event(Arrival{1, {}});
+  CHECK(sent().empty());
+  CHECK(draft(GENERAL) == "look: ");
+}
+
 TEST_CASE_FIXTURE(SlowPaste, "a slow paste: it comes behind a name that was completed meanwhile") {
   dan.type("hi @ev");
   paste(1);
