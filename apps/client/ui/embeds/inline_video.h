@@ -32,7 +32,7 @@ void play_in_web_view(App&, web::EmbedKey, std::string address,
 // Paints the whole picture into the middle of the box. False: there is none yet.
 bool paint_video(Ui&, InlineVideo&, const Rect& box, float radius);
 
-// Draws the video over the whole window if that was asked for. In every frame, since it also lets go a failed video.
+// Draws the video over the whole window if that was asked for. In every frame, since it also lets go of a failed video.
 void draw_full_screen_video(App&, Context&);
 
 }

@@ -38,7 +38,7 @@ inline Mute mute_for(int64_t seconds) {
           .until = seconds < 1 ? "" : format::timestamp_of(format::now_ms() + seconds * 1000)};
 }
 
-// A menu row with a check mark; choosing it turns the setting round.
+// A setting that is on or off: a check mark in menus, a switch in the dialog.
 struct Switch {
   const char* name;
   bool (*is_on)(const GuildNotifications&);
