@@ -28,7 +28,7 @@ constexpr std::string_view MENU = "account_menu";
 
 struct State {
   bool open = false;
-  std::optional<AccountId> menu_of;  // while it is open
+  std::optional<AccountId> menu_of;  // the account whose menu was opened last
 };
 
 void log_out(App& app, const AccountId& account) {
