@@ -432,6 +432,7 @@ void leave_ended_call(App& app) {
 }
 
 void leave_at_exit(App& app) {
+  stop_calling(app);  // else that call would begin while the program waits for its last messages
   camera::stop_camera_test(app);
   feed(app, course::event::Leave{});
   drop_call(app);

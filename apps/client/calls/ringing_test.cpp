@@ -55,7 +55,12 @@ TEST_CASE("ringing: a call that waits for the service's leave can be dropped") {
   start_call(me.app, WITH_PEBBLE);
   CHECK_FALSE(me.has_sent<commands::HttpRequest>());
   CHECK(call_asked_for(me.app) == WITH_PEBBLE);
-  leave_voice(me.app);
+  SUBCASE("by leaving") {
+    leave_voice(me.app);
+  }
+  SUBCASE("as the program ends") {
+    leave_at_exit(me.app);
+  }
   me.receive(events::RequestDone{asked, object({{"ringable", true}})});
   CHECK_FALSE(current(me.app));
 }
