@@ -59,7 +59,8 @@ net::Task<ApiResult<std::string>> keep_sending(TaskContext session, Marks marks,
     answer = co_await session->api.execute(std::move(request));
     if (answer || !answer.error().is_temporary()) break;
     turn.reset();
-    co_await repetition.pause(answer.error());
+    // A mark is repeated without an end, so a service that answers with errors is asked less and less often.
+    co_await repetition.pause(answer.error(), std::chrono::seconds(answer.error().status == 0 ? 4 : 60));
   }
   const json::Value told = json::parse(answer.value_or("")).value_or(json::Value());
   if (told["token"].kind() == json::Kind::Text) all.token = told["token"].text();

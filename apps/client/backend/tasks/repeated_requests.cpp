@@ -54,12 +54,11 @@ net::Task<bool> Repetition::follows(ApiError error) {
   co_return true;
 }
 
-net::Task<> Repetition::pause(ApiError error) {
-  constexpr std::chrono::milliseconds LONGEST_PAUSE = 4s;
+net::Task<> Repetition::pause(ApiError error, std::chrono::milliseconds longest) {
   constexpr int SECONDS_BETWEEN_TRIES_OFFLINE = 15;
   if (error.status == 0) session_->gateway.check();  // it may not have noticed yet that the line is away
   co_await net::sleep(pause_);
-  pause_ = std::min(2 * pause_, LONGEST_PAUSE);
+  pause_ = std::min(2 * pause_, longest);
   if (error.status == 0 && !*session_->is_connected) tries_ = 1;
   for (int waited = 0; waited < SECONDS_BETWEEN_TRIES_OFFLINE; ++waited) {
     if (*session_->is_connected || session_->is_over) break;

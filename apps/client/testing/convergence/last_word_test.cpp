@@ -179,3 +179,18 @@ TEST_CASE_FIXTURE(LastWord, "strangers' requests are asked about one after the o
   CHECK(with(dan) == RelationshipType::Friend);
   CHECK(with(finn) == RelationshipType::Friend);
 }
+
+TEST_CASE_FIXTURE(LastWord, "a mark is repeated less and less often while the service has trouble") {
+  post(RECIPES);
+  server.settle();
+  size_t asked = 0;
+  server.weather = [&](const Seen& seen) {
+    asked += seen.path.ends_with("/ack-bulk");
+    return Fate::Fine;
+  };
+  server.fault("/read-states/ack-bulk", {.status = 503, .times = 1000});
+  ui::guild_menu::mark_servers_read(ana.app, std::array{KITCHEN});
+  pass(300s);
+  CHECK(asked > 5);
+  CHECK(asked < 20);
+}
