@@ -334,11 +334,11 @@ void mark_read(Call& call, Snowflake channel, Snowflake message) {
   const auto is_left = [&](const json::Value& one) {
     return id_of(one["id"]) > message && mentioned.has(mention(one));
   };
-  // Whoever marks by hand says how many mentions are left, so that none of those messages takes one away again.
-  const auto by_hand = call.body["mention_count"].whole();
-  if (by_hand)
+  // Whoever marks by hand says how many mentions are left. If not all, none of these messages takes one away again.
+  const uint64_t left = std::ranges::count_if(marked->second.messages, is_left);
+  const uint64_t mentions = call.body["mention_count"].whole().value_or(left);
+  if (mentions != left)
     for (const json::Value& one : marked->second.messages) mentioned.remove(mention(one));
-  const uint64_t mentions = by_hand.value_or(std::ranges::count_if(marked->second.messages, is_left));
   call.me->last_read[channel] = message;
   call.me->mentions[channel] = mentions;
   call.world.tell(call.me->id, "MESSAGE_ACK",
