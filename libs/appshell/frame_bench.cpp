@@ -32,9 +32,6 @@ struct Chat {
       drawcore::RgbaImage image{64, 64, std::vector<Colour>(64 * 64, {uint8_t(30 * i), 120, 200, 255})};
       avatars[i] = ctx.make_texture("avatar", std::move(image));
     }
-    Style style;
-    style.visuals = Visuals();
-    ctx.set_style(style);
   }
 
   void draw_side(Ui& ui, int first) const {

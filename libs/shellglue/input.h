@@ -81,7 +81,7 @@ class WindowInputState {
   std::optional<double> pointer_time_;  // of the mouse event that SDL reports next; none: nobody says
   RevealedPlace revealed_;
   bool has_acted_ = false;    // the user, in the last frame
-  bool has_pressed_ = false;  // the user a button, in the last frame
+  bool has_pressed_ = false;  // the user has pressed a button in the last frame
   size_t behind_press_ = 0;   // events that had arrived when the button was pressed
   float window_scale_ = 1;
   std::optional<toolkit::Vec2> pointer_;

@@ -17,8 +17,8 @@ struct Region {
   Id next_widget_id() { return id.with('w', widgets++); }
 
   Rect room() const;  // for a nested region that comes next
-  Rect room_for(
-      Id);  // room() for this region; a wrapping row starts a new line when that region was too wide for this one
+  // As room(), for this region: a wrapping row starts a new line when that was too wide for the rest of the last one.
+  Rect room_for(Id);
   void take_region(const Rect&);
   float offset_in_line(Id);    // of a region on the middle line of a row, by its last height
   Rect next_rect(Vec2 size);   // where an item of that size goes; a wrapping row starts a new line when it must

@@ -34,8 +34,8 @@ class Sight {
   void expect(double until) { expected_until_ = std::max(expected_until_, until); }
 
   const Picture& shown(double time) const;
-  std::ranges::subrange<std::deque<Picture>::const_iterator>
-  since(double time) const;  // the picture shown at that time, and all after it
+  // The picture that was shown at that time, and all after it.
+  std::ranges::subrange<std::deque<Picture>::const_iterator> since(double time) const;
   const Picture& meant(double time, double seconds_ago = SECONDS_TO_REACT) const;
 
  private:
