@@ -10,6 +10,7 @@
 
 namespace discord::model {
 
+// Who has banned them only the audit log tells.
 struct Ban {
   std::optional<User> user;  // none: it couldn't be read
   std::string reason;

@@ -6,7 +6,8 @@
 #include "app/app.h"
 #include "discord/model/snowflake.h"
 
-// The icon in the desktop's panel, with its menu and the badge for what is unread.
+// The icon in the desktop's panel, with its menu and the badge for what is unread; and the notifications, which end
+// once they are read, deleted or of another account.
 namespace app {
 
 struct TrayItem {

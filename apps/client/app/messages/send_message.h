@@ -10,7 +10,7 @@
 #include "discord/model/snowflake.h"
 #include "local/drafts.h"
 
-// Sending. Every message goes through the queue of its channel, `held` of its draft: there it waits for what is still
+// Sending. What is written goes through the queue of its channel, `held` of its draft: there it waits for what is still
 // to be pasted into it, and for those before it. Then it leaves through the outbox.
 namespace app {
 

@@ -8,7 +8,7 @@
 
 #include "media/fairness/owner.h"
 
-// Files from the network, by one thread of its own.
+// Files from the network, by one thread of its own. Turns go round among the owners (fairness/fair_queue.h).
 namespace net_images {
 
 struct Download {

@@ -114,7 +114,7 @@ void draw_chat(App& app, Ui& ui, const Channel& channel) {
   const Frame filled{.fill = panel_fill(palette::current(), palette::current().bg_primary)};
   app::load_messages(app, channel.id);
   chat::copy_selected_messages(app, ui.ctx(), channel.id);
-  Panel{.side = Panel::Top, .id = Id::of("call_chat_title"), .size = 44, .min = 44, .max = 44, .frame = filled}.show(
+  Panel{.side = Panel::Top, .id = Id::of("call_chat_title"), .size = 44, .frame = filled}.show(
       ui, [&](Ui& ui) { draw_chat_title(app, ui, channel); });
   chat::draw_footer(app, ui, channel);
   CentralPanel{.frame = filled}.show(ui, [&](Ui& ui) { chat::draw_message_list(app, ui, channel); });

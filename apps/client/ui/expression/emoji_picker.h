@@ -7,6 +7,7 @@
 #include "discord/model/emoji.h"
 #include "ui/expression/places.h"
 
+// The emoji's part of a picker. picker.cpp and emoji_popout.cpp open it, and keep what is searched for.
 namespace ui::expression {
 
 struct PickedEmoji {

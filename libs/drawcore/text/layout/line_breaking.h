@@ -4,6 +4,7 @@
 
 #include "drawcore/text/layout/layout.h"
 
+// Where the lines of a paragraph break.
 namespace drawcore::text::text_layout {
 
 float wrap_width(const TextJob&);
