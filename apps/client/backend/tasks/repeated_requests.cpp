@@ -12,9 +12,10 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// "/channels/1" of "/channels/1/permissions/2", which a save of the whole channel may change, too.
+// "/channels/1" of "/channels/1/permissions/2" and of "/channels/1/recipients/2": a save of the whole channel may
+// change the permissions, too, and nobody joins a conversation that is closed already.
 std::string record_of(std::string_view path) {
-  return std::string(path.substr(0, std::min(path.find('?'), path.find("/permissions/"))));
+  return std::string(path.substr(0, std::min({path.find('?'), path.find("/permissions/"), path.find("/recipients/")})));
 }
 
 // Null: the service has none, as it says itself. What can't be read is no answer, since a save over it would delete

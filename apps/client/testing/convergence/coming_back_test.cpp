@@ -1,11 +1,14 @@
 #include <doctest/doctest.h>
 
 #include "app/account/account_switch.h"
+#include "app/awaited_channels.h"
+#include "app/messages/message_requests.h"
 #include "app/navigation.h"
 #include "app/people/friend_changes.h"
 #include "app/requests.h"
 #include "discord/routes/channels.h"
 #include "discord/testing/edits.h"
+#include "discord/testing/records.h"
 #include "store/channels.h"
 #include "store/read_states.h"
 #include "testing/convergence/lost_line.h"
@@ -55,6 +58,20 @@ TEST_CASE_FIXTURE(Back, "a conversation that was closed while the gateway was aw
   app::reload_account(ana.app);
   pass(10s);
   REQUIRE_FALSE(ana.app.store()->guilds.empty());
+  CHECK_FALSE(store::channel(ana.app.store(), conversation));
+}
+
+TEST_CASE_FIXTURE(Back, "a conversation that is closed right after its message request was accepted stays closed") {
+  server.weather = [](const Seen& request) {
+    return request.path.ends_with("/recipients/@me") ? Fate::LateRequest : Fate::Fine;
+  };
+  app::answer_message_request(ana.app, conversation, true);
+  app::close_conversation(ana.app, conversation);
+  server.settle();
+  server.weather = {};
+  server.release();
+  pass(5s);
+  CHECK(is_closed_for(server.channel(conversation), server.person("ana").id));
   CHECK_FALSE(store::channel(ana.app.store(), conversation));
 }
 
