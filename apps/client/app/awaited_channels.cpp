@@ -130,8 +130,9 @@ void close_conversation(App& app, Snowflake channel) {
     if (failed(app, answer, "Couldn't close the conversation: {e}"))
       store::put_message_request(app.store(), gone, gone.is_message_request, undo);
   };
-  // Sent once: repeated later, it would hide what the other one has written meanwhile.
-  request(app, routes::close_conversation(channel), answered);
+  auto closing = routes::close_conversation(channel);
+  closing.is_for_now = true;  // much later it would hide what the other one has written meanwhile
+  request(app, closing, answered);
   remove_channel(app, channel, AsOf::mine());
 }
 

@@ -75,6 +75,19 @@ TEST_CASE_FIXTURE(Back, "a conversation that is closed right after its message r
   CHECK_FALSE(store::channel(ana.app.store(), conversation));
 }
 
+TEST_CASE_FIXTURE(Back, "a conversation that is closed without a line shows what was written there meanwhile") {
+  server.weather = [](const Seen&) { return Fate::LostRequest; };
+  be_cut_off(8);
+  app::close_conversation(ana.app, conversation);
+  pass(30s);
+  write(conversation);
+  pass(30s);
+  server.weather = {};
+  pass(20s);
+  CHECK(store::channel(ana.app.store(), conversation));
+  CHECK(store::unread_mention_count(ana.app.store()) == 2);
+}
+
 TEST_CASE_FIXTURE(Back, "a mention that the gateway tells again after a resume counts once") {
   const uint32_t before = store::unread_mention_count(ana.app.store());
   write(conversation);
