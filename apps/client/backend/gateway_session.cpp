@@ -49,6 +49,7 @@ class Reporter : public std::enable_shared_from_this<Reporter> {
     if (const auto* replaced = std::get_if<gateway::TokenReplaced>(&report)) session_->api.set_token(replaced->token);
     if (std::holds_alternative<gateway::Connecting>(report)) {
       session_->api.set_gateway_away(true);
+      session_->is_voice_told = false;  // what was said last may have been lost with the line
       forget_answered_marks(session_);
       net::renew_connections();
     }

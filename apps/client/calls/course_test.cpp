@@ -196,7 +196,7 @@ class Round {
   void lose_gateway() {
     if (!is_connected_) return;
     note("the gateway is away");
-    is_connected_ = false;
+    is_connected_ = knows_flags_ = false;
     away_since_ = now_;
     feed(gateway());
     later(milliseconds(below(4000)), [this] { reconnect(); });

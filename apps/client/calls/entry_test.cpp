@@ -9,6 +9,7 @@
 #include "discord/testing/furniture.h"
 #include "discord/testing/voice_states.h"
 #include "testing/made_calls.h"
+#include "testing/made_clock.h"
 
 using namespace discord::testing;
 using json::object;
@@ -117,4 +118,17 @@ TEST_CASE("whoever goes on with the phone while this computer has no line isn't 
   CHECK((seat->session == "phone") == has_phone);
   CHECK(seat->flags["self_mute"].truth() != has_phone);
   CHECK(bool(voice_call::current(ana.app)) != has_phone);
+}
+
+TEST_CASE("whoever mutes themselves as the line ends is shown as muted once it is back") {
+  testing::MadeClock clock;
+  testing::Server server;
+  testing::MadeCalls calls{server};
+  testing::SignedIn ana{server, "ana"};
+  voice_call::join_voice(ana.app, LOUNGE);
+  server.settle();
+  voice_call::toggle_mute(ana.app);
+  clock.pass(std::chrono::minutes(5));  // in which the computer sleeps
+  server.settle();
+  CHECK(voice_state_of(server.world, server.person("ana").id)->flags["self_mute"].truth());
 }

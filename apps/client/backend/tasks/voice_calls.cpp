@@ -25,14 +25,15 @@ Opened no_camera(std::string why) {
 
 void tell_voice_state(NetworkSide& side) {
   if (!side.voice.state) return;
-  side.voice.is_told = *side.session->is_connected;
-  if (side.voice.is_told) side.session->gateway.send(voice_state_payload(*side.voice.state, side.voice.has_camera));
+  side.session->is_voice_told = *side.session->is_connected;
+  if (side.session->is_voice_told)
+    side.session->gateway.send(voice_state_payload(*side.voice.state, side.voice.has_camera));
 }
 
 // Flags and camera are told with the channel. After a loss of the network that would take the seat back from where the
 // user or a moderator has moved it since, so the gateway hears of them once the interface has found the seat again.
 void tell_change(NetworkSide& side) {
-  if (side.voice.is_told) tell_voice_state(side);
+  if (side.session->is_voice_told) tell_voice_state(side);
 }
 
 // Who is shown as muted sends nothing, whether or not the server would pass it on.
@@ -123,8 +124,8 @@ void follow_voice_state(NetworkSide& side, commands::FollowVoiceState&& told) {
   side.voice.server_muted = told.server_muted;
   side.voice.server_deafened = told.server_deafened;
   apply_settings(side.voice);
-  side.voice.is_told &= told.is_certain;
-  if (told.is_certain && !side.voice.is_told) tell_voice_state(side);
+  side.session->is_voice_told &= told.is_certain;
+  if (told.is_certain && !side.session->is_voice_told) tell_voice_state(side);
 }
 
 void start_voice_call(NetworkSide& side, commands::StartVoiceCall&& start) {
@@ -147,7 +148,7 @@ void start_voice_call(NetworkSide& side, commands::StartVoiceCall&& start) {
 
 void stop_voice_call(NetworkSide& side, commands::StopVoiceCall&&) {
   take_camera_away(side);
-  side.voice.is_told = false;
+  side.session->is_voice_told = false;
   side.voice.call.reset();
 }
 

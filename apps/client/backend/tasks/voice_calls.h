@@ -19,7 +19,6 @@ struct VoiceSide {
   std::unique_ptr<voice::VoiceCall> call;
   voice::Redraw redraw;
   bool has_camera = false;
-  bool is_told = false;                // the gateway knows flags and camera
   std::shared_ptr<void> camera_start;  // held while a camera is being opened; one that opens without it is too late
 };
 
