@@ -128,6 +128,7 @@ void post(App& app, OutgoingMessage message, std::string once_arrived) {
   const Snowflake channel = message.channel_id = own_id(app, message.channel_id);
   auto& sent = draft(app, channel).sent.emplace_back(std::move(message));
   sent.once_arrived = std::move(once_arrived);
+  await_own_message(app, channel, sent.message.nonce);
   show(app, sent);
   if (awaited_channel(app, channel))
     sent.state = SentMessage::Waits;
@@ -167,7 +168,6 @@ void message_arrived(App& app, Snowflake channel, std::string_view nonce, const 
     if (!sent) return;
     send_command(app.link(), commands::WithdrawMessage{.nonce = std::string(nonce), .has_arrived = true});
     if (!sent->once_arrived.empty()) toast(app, sent->once_arrived);
-    if (&there == &draft(app, place)) await_own_message(app, nonce);
     const std::string text = sent->message.content;
     const bool is_too_late = is_known && sent->is_corrected && text::trim(text) != text::trim(message.content);
     there.sent.erase(there.sent.begin() + (sent - there.sent.data()));

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <limits>
-#include <set>
+#include <map>
 #include <string>
 #include <unordered_map>
 #include <utility>
@@ -31,7 +31,7 @@ constexpr auto BETWEEN_ACKNOWLEDGEMENTS = 1500ms;
 
 struct KeptUnread {
   bool by_hand = false;
-  bool is_told = false;  // by the gateway: the hand may have been on another device
+  bool is_told = false;  // by the gateway: the hand was on another device
   static constexpr auto lives = Lives::Channel;
 };
 
@@ -55,7 +55,7 @@ struct UntoldMarks {
     steady_clock::time_point at;
   };
   std::unordered_map<Snowflake, Mark> by_channel;
-  std::set<std::string> own_messages;  // by nonce, sent from here
+  std::map<std::string, Snowflake> newest_before;  // of each message sent from here, by nonce
 };
 
 void await_mark(App& app, Snowflake channel, Snowflake message, bool is_unread) {
@@ -72,6 +72,13 @@ bool is_overtaken(App& app, Snowflake channel, Snowflake message) {
   if (is_older && steady_clock::now() - mine.at < LONGEST) return true;
   marks.erase(found);
   return false;
+}
+
+// The gateway tells of this program's marks, too.
+bool is_from_here(App& app, Snowflake channel, Snowflake message) {
+  const auto& marks = app.state<UntoldMarks>().by_channel;
+  const auto mine = marks.find(channel);
+  return mine != marks.end() && mine->second.message == message;
 }
 
 // Whatever the service makes of a mark, it isn't sent for ever.
@@ -123,7 +130,7 @@ std::optional<Snowflake> open_channel_read_to(App& app) {
 
 void read_states_arrived(App& app, std::optional<Snowflake> read_before) {
   const bool are_first = !std::exchange(app.state<ReadStates>().have_arrived, true);
-  app.state<UntoldMarks>() = {};
+  app.state<UntoldMarks>().by_channel.clear();
   const auto read_to = open_channel_read_to(app);
   drop_line_read_elsewhere(app, read_before);
   if (are_first || !read_to || read_to >= read_before) return;
@@ -157,33 +164,36 @@ void mark_unread_from(App& app, Snowflake channel, Snowflake message) {
   send_command(app.link(), commands::MarkUnread{channel, read_to});
 }
 
-void await_own_message(App& app, std::string_view nonce) {
-  app.state<UntoldMarks>().own_messages.emplace(nonce);
+void await_own_message(App& app, Snowflake channel, const std::string& nonce) {
+  if (const store::Channel* known = store::channel(app.store(), channel))
+    app.state<UntoldMarks>().newest_before[nonce] = known->last_message_id.value_or(channel);
 }
 
 void own_message_told(App& app, const discord::model::Message& message) {
+  store::Store& store = app.store();
   const Snowflake id = message.channel_id;
-  const store::Channel* channel = store::channel(app.store(), id);
-  const bool is_from_here = app.state<UntoldMarks>().own_messages.erase(message.nonce);
-  if (is_from_here && place(app).channel != id && store::channel_unread(app.store(), id) &&
-      channel->last_message_id > discord::model::id_from(message.nonce)) {
-    const Snowflake read_to = std::max(store::read_up_to(app.store(), *channel), id);
-    await_mark(app, id, read_to, true);
-    send_command(app.link(), commands::MarkUnread{id, read_to, store::mention_count(app.store(), id)});
-  }
-  if (!is_overtaken(app, id, message.id)) store::mark_read_to(app.store(), id, message.id, store::AsOf::now());
+  const auto newest_before = app.state<UntoldMarks>().newest_before.extract(message.nonce);
+  if (is_overtaken(app, id, message.id)) return;
+  if (newest_before) store::mark_read_to(store, id, newest_before.mapped(), store::AsOf::now());
+  const store::Channel* channel = store::channel(store, id);
+  const bool has_missed_some = newest_before && place(app).channel != id && store::channel_unread(store, id) &&
+                               channel->last_message_id < message.id;
+  if (!has_missed_some) return store::mark_read_to(store, id, message.id, store::AsOf::now());
+  const Snowflake read_to = store::read_up_to(store, *channel);
+  await_mark(app, id, read_to, true);
+  send_command(app.link(), commands::MarkUnread{id, read_to, store::mention_count(store, id)});
 }
 
 void read_state_told(App& app, json::Reader& told) {
-  const auto channel = told.get<Snowflake>("channel_id");
-  const bool by_hand = told.get<bool>("manual");
-  if (is_overtaken(app, channel, told.get<Snowflake>("message_id"))) return;
+  const auto channel = told.get<Snowflake>("channel_id"), message = told.get<Snowflake>("message_id");
+  const bool by_hand_elsewhere = told.get<bool>("manual") && !is_from_here(app, channel, message);
+  if (is_overtaken(app, channel, message)) return;
   const auto read_before = open_channel_read_to(app);
   store::apply_message_ack(app.store(), told, store::AsOf::now());
   if (place(app).channel != channel) return;
   drop_line_read_elsewhere(app, read_before);
   auto& kept = app.state<KeptUnread>();
-  kept.is_told = by_hand && store::channel_unread(app.store(), channel);
+  kept.is_told = by_hand_elsewhere && store::channel_unread(app.store(), channel);
   if (kept.is_told && !kept.by_hand) show_unread_marker(app, channel);
 }
 

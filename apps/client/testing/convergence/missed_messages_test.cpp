@@ -2,12 +2,14 @@
 
 #include "app/account/session.h"
 #include "app/messages/message_actions.h"
+#include "app/messages/outbox.h"
 #include "app/messages/send_message.h"
 #include "app/wishes/settings.h"
 #include "discord/testing/edits.h"
 #include "store/messages.h"
 #include "store/read_states.h"
 #include "testing/convergence/lost_line.h"
+#include "text/format/local_time.h"
 
 // Messages that the user hasn't seen, whatever the line or a window does, aren't marked as read.
 namespace {
@@ -224,12 +226,18 @@ TEST_CASE_FIXTURE(Missed, "a question that came while a message of one's own wai
   server.weather = [](const discord::testing::Seen&) { return discord::testing::Fate::LostRequest; };
   be_cut_off(5);
   server.settle();
+  const std::string question = "when do you arrive, <@" + to_string(server.person("ana").id) + ">?";
+  bool is_earlier = false;
+  SUBCASE("it was written later") {}
+  SUBCASE("it was written earlier, and not heard") {
+    is_earlier = true;
+  }
+  if (is_earlier) write(question.c_str());
   app::send_message(ana.app, GENERAL, "I'm in the train");
   app::send_message(ana.app, GENERAL, "and it stands");
   app::go_to_channel(ana.app, RECIPES);
   touch();
-  const std::string me = to_string(server.person("ana").id);
-  write(("when do you arrive, <@" + me + ">?").c_str());
+  if (!is_earlier) write(question.c_str());
   SUBCASE("the session is resumed") {}
   SUBCASE("the session is lost") {
     server.gateway.forget();
@@ -245,4 +253,57 @@ TEST_CASE_FIXTURE(Missed, "a question that came while a message of one's own wai
   touch();
   CHECK_FALSE(is_unread());
   CHECK(server.person("ana").mentions[GENERAL] == 0);
+}
+
+TEST_CASE_FIXTURE(Missed,
+                  "whoever is answered from another channel counts as read, though this machine's clock is slow") {
+  app::go_to_channel(ana.app, RECIPES);
+  write("is there soup?");
+  pass(3s);
+  REQUIRE(is_unread());
+  const auto a_minute_ago = discord::model::snowflake_at(format::now_ms() - 60000);
+  app::post(ana.app, {.channel_id = GENERAL, .content = "yes", .nonce = to_string(a_minute_ago)});
+  pass(3s);
+  CHECK(server.channel(GENERAL).messages.back()["content"].text() == "yes");
+  CHECK_FALSE(is_unread());
+}
+
+TEST_CASE_FIXTURE(Missed, "what stays unread below a late message of one's own is read once its channel shows again") {
+  using discord::testing::Fate;
+  pass(3s);
+  std::string_view late = "/messages";
+  server.weather = [&](const discord::testing::Seen& one) {
+    return one.path.ends_with(late) ? Fate::LateRequest : Fate::Fine;
+  };
+  app::send_message(ana.app, GENERAL, "yes");
+  app::go_to_channel(ana.app, RECIPES);
+  touch();
+  write("is there soup?");
+  late = "/ack";
+  server.release();
+  pass(1s);
+  CHECK(server.channel(GENERAL).messages.back()["content"].text() == "yes");
+  CHECK(is_unread());
+  ana.screen.event(toolkit::event::WindowFocus{false});
+  app::go_to_channel(ana.app, GENERAL);
+  server.weather = {};
+  server.release();
+  pass(3s);
+  ana.screen.event(toolkit::event::WindowFocus{true});
+  touch();
+  CHECK_FALSE(is_unread());
+}
+
+TEST_CASE_FIXTURE(Missed, "a message of one's own is no news, though the record of its channel names it first") {
+  app::go_to_channel(ana.app, RECIPES);
+  pass(3s);
+  server.weather = [](const discord::testing::Seen&) { return discord::testing::Fate::LateAnswer; };
+  const auto nonce = to_string(app::make_nonce());
+  discord::testing::Channel& general = server.channel(GENERAL);
+  const auto message = keep_message(server.world, general, server.person("ana"), json::object({{"nonce", nonce}}));
+  app::post(ana.app, {.channel_id = GENERAL, .content = "soup", .nonce = nonce});
+  server.world.tell_channel(general, "CHANNEL_UPDATE", general.record);
+  server.world.tell_channel(general, "MESSAGE_CREATE", message);
+  server.settle();
+  CHECK_FALSE(is_unread());
 }
