@@ -13,7 +13,8 @@ class Repetition {
   // As long as nobody knows whether the service took it, for as long as there is no connection. False: it has refused,
   // or failed too often.
   net::Task<bool> follows(discord::http::ApiError);
-  // Until the next try, which the connection's return brings forward. Each pause is longer than the one before.
+  // Until the next try, which the connection's return brings forward. Each pause is twice as long as the last, up to
+  // `longest`.
   net::Task<> pause(discord::http::ApiError, std::chrono::milliseconds longest = std::chrono::seconds(4));
 
  private:
