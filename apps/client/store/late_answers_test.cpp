@@ -95,4 +95,19 @@ TEST_CASE_FIXTURE(Account, "what has gone while I was changing it stays gone, th
   CHECK_FALSE(guild_muted(store, GUILD));
 }
 
+TEST_CASE_FIXTURE(Account, "whoever has left a server isn't brought back by what was told or asked before") {
+  constexpr const char* OLD = R"({"user": {"id": "30"}, "nick": "b"})";
+  const AsOf asked = AsOf::asked(store);
+  const uint32_t renaming = begin_change(store);
+  apply(put_member, R"({"user": {"id": "30"}, "nick": "c"})", AsOf::mine());
+  hear(store, [&](AsOf as_of) { apply(put_member, OLD, as_of); });
+  remove_member(store, GUILD, USER, AsOf::now());
+  end_change(store, renaming);
+  CHECK_FALSE(member(store, GUILD, USER));
+  apply(put_member, OLD, asked);
+  CHECK_FALSE(member(store, GUILD, USER));
+  apply(put_member, OLD);  // they have joined again
+  CHECK(member(store, GUILD, USER));
+}
+
 }

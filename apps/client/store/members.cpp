@@ -119,8 +119,10 @@ void apply_member_update(Store& store, Snowflake guild, json::Reader& reader, As
   const Snowflake id = member_id(reader);
   const Writer writer(store, as_of);
   if (!id.value || (!as_of.is_now() && !writer->guilds.contains(guild))) return;
+  MemberDates& dates = writer.index.dates.members[guild][id];
+  if (!member(store, guild, id) && !writer.index.dates.is_older(dates.joined, as_of)) return;  // has left since
   auto about = part(reader, "user");
-  read_member(writer, writer.index.dates.members[guild][id], reader, writer->members[guild][id]);
+  read_member(writer, dates, reader, writer->members[guild][id]);
   if (about && !is_me(store, id)) apply_user_update(store, *about, as_of);
   member_changed(writer, guild, id);
 }
@@ -129,7 +131,8 @@ void remove_member(Store& store, Snowflake guild, Snowflake user, AsOf as_of) {
   const Writer writer(store, as_of);
   auto* members = look_up(writer->members, guild);
   if (!members || (writer->me && writer->me->id == user) || !members->erase(user)) return;
-  writer.index.dates.members[guild].erase(user);
+  MemberDates& dates = writer.index.dates.members[guild][user] = {};
+  writer.is_last_word(dates.joined);
   member_changed(writer, guild, user);
 }
 
