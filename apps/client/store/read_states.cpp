@@ -192,7 +192,6 @@ void add_mention(Store& store, Snowflake channel, Snowflake message, AsOf as_of)
   read_state_changed(writer, store, channel);
 }
 
-// Every message of a conversation counts as a mention.
 bool drop_mention(Store& store, Snowflake channel, Snowflake id, AsOf as_of) {
   const Writer writer(store, as_of);
   ReadState* state = look_up(writer->read_states, channel);
@@ -201,7 +200,7 @@ bool drop_mention(Store& store, Snowflake channel, Snowflake id, AsOf as_of) {
   if (!std::erase(heard, id)) {
     if (heard.size() >= state->mention_count) return true;  // it is none of those that count
     const Message* known = message(store, channel, id);
-    if (known ? known->deleted || !names_me(store, *known) : guild_of(store, channel).has_value()) return known;
+    if (!known || known->deleted || !names_me(store, *known)) return known;
   }
   --state->mention_count;
   read_state_changed(writer, store, channel);

@@ -88,6 +88,21 @@ TEST_CASE_FIXTURE(Back, "a conversation that is closed without a line shows what
   CHECK(store::unread_mention_count(ana.app.store()) == 2);
 }
 
+TEST_CASE_FIXTURE(Back, "a message of one's own that another device deletes takes no unread one off the badge") {
+  const std::string messages = "/channels/" + to_string(conversation) + "/messages";
+  const json::Value own = server.ask("ana", "POST", messages, json::object({{"content", "leek"}})).body["id"];
+  write(conversation);
+  const json::Value first = server.channel(conversation).messages.front()["id"];
+  server.ask("ana", "POST", messages + "/" + std::string(first.text()) + "/ack", json::object({{"manual", true}}));
+  server.gateway.forget();
+  server.gateway.drop({});
+  pass(10s);
+  REQUIRE(store::mention_count(ana.app.store(), conversation) == 1);
+  server.ask("ana", "DELETE", messages + "/" + std::string(own.text()));
+  pass(3s);
+  CHECK(store::mention_count(ana.app.store(), conversation) == 1);
+}
+
 TEST_CASE_FIXTURE(Back, "a mention that the gateway tells again after a resume counts once") {
   const uint32_t before = store::unread_mention_count(ana.app.store());
   write(conversation);
