@@ -62,23 +62,11 @@ void await_mark(App& app, Snowflake channel, Snowflake message, bool is_unread) 
   app.state<UntoldMarks>().by_channel[channel] = {message, is_unread, steady_clock::now()};
 }
 
-bool is_overtaken(App& app, Snowflake channel, Snowflake message) {
+const UntoldMarks::Mark* untold_mark(App& app, Snowflake channel) {
   constexpr auto LONGEST = 20s;
-  auto& marks = app.state<UntoldMarks>().by_channel;
-  const auto found = marks.find(channel);
-  if (found == marks.end()) return false;
-  const auto& mine = found->second;
-  const bool is_older = message < mine.message || (mine.is_unread && message != mine.message);
-  if (is_older && steady_clock::now() - mine.at < LONGEST) return true;
-  marks.erase(found);
-  return false;
-}
-
-// The gateway tells of this program's marks, too.
-bool is_from_here(App& app, Snowflake channel, Snowflake message) {
   const auto& marks = app.state<UntoldMarks>().by_channel;
-  const auto mine = marks.find(channel);
-  return mine != marks.end() && mine->second.message == message;
+  const auto found = marks.find(channel);
+  return found != marks.end() && steady_clock::now() - found->second.at < LONGEST ? &found->second : nullptr;
 }
 
 // Whatever the service makes of a mark, it isn't sent for ever.
@@ -173,7 +161,7 @@ void own_message_told(App& app, const discord::model::Message& message) {
   store::Store& store = app.store();
   const Snowflake id = message.channel_id;
   const auto newest_before = app.state<UntoldMarks>().newest_before.extract(message.nonce);
-  if (is_overtaken(app, id, message.id)) return;
+  if (const auto* mine = untold_mark(app, id); mine && mine->is_unread) return;
   if (newest_before) store::mark_read_to(store, id, newest_before.mapped(), store::AsOf::now());
   const store::Channel* channel = store::channel(store, id);
   const bool has_missed_some = newest_before && place(app).channel != id && store::channel_unread(store, id) &&
@@ -186,8 +174,10 @@ void own_message_told(App& app, const discord::model::Message& message) {
 
 void read_state_told(App& app, json::Reader& told) {
   const auto channel = told.get<Snowflake>("channel_id"), message = told.get<Snowflake>("message_id");
-  const bool by_hand_elsewhere = told.get<bool>("manual") && !is_from_here(app, channel, message);
-  if (is_overtaken(app, channel, message)) return;
+  const auto* mine = untold_mark(app, channel);
+  const bool is_mine = mine && message == mine->message, by_hand_elsewhere = told.get<bool>("manual") && !is_mine;
+  if (mine && !is_mine && (mine->is_unread || message < mine->message)) return;
+  app.state<UntoldMarks>().by_channel.erase(channel);
   const auto read_before = open_channel_read_to(app);
   store::apply_message_ack(app.store(), told, store::AsOf::now());
   if (place(app).channel != channel) return;

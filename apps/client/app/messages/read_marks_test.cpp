@@ -2,6 +2,7 @@
 
 #include "app/account/session.h"
 #include "app/messages/read_marks.h"
+#include "app/messages/send_message.h"
 #include "app/navigation.h"
 #include "discord/testing/edits.h"
 #include "store/read_states.h"
@@ -61,6 +62,13 @@ TEST_CASE_FIXTURE(testing::LostLine, "what the gateway tells before it hears of 
   server.settle();
   read_elsewhere(first);
   CHECK_FALSE(is_unread());
+  SUBCASE("nor after a message of one's own") {
+    app::send_message(ana.app, RECIPES, "soup");
+    server.settle();
+    read_elsewhere(first);
+    CHECK_FALSE(is_unread());
+    return;
+  }
   SUBCASE("but what another device has read on from there counts") {
     const json::Value next = post();
     server.settle();
