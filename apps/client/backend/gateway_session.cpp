@@ -76,6 +76,7 @@ class Reporter : public std::enable_shared_from_this<Reporter> {
         is_reading_ = true;
         return net::spawn(read(shared_from_this(), std::move(dispatch->data)));
       }
+      if (dispatch && dispatch->name == "MESSAGE_ACK") read_mark_told(session_, dispatch->data);
       const Redraw redraw = dispatch ? redraw_for(dispatch->name) : Redraw::Now;
       session_->events.send(events::Gateway{std::move(report)}, redraw);
     }

@@ -99,6 +99,14 @@ void put_read_marks(const TaskContext& session, store::Store& account) {
       store::mark_read_to(account, channel, mark.message, store::AsOf::before_everything());
 }
 
+void read_mark_told(const TaskContext& session, std::string_view text) {
+  const json::Value told = json::parse(text).value_or(json::Value());
+  const auto message = discord::model::id_from(told["message_id"]);
+  std::erase_if(session->account->state<ReadMarks>().last, [&](const auto& entry) {
+    return discord::model::id_from(told["channel_id"]) == entry.first && message == entry.second.message;
+  });
+}
+
 void forget_answered_marks(const TaskContext& session) {
   std::erase_if(session->account->state<ReadMarks>().last, [](const auto& entry) { return entry.second.is_answered; });
 }

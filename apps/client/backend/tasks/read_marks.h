@@ -14,5 +14,6 @@ net::Task<> mark_unread_task(TaskContext, commands::MarkUnread);
 
 void put_read_marks(const TaskContext&, store::Store&);  // READY may have been made before the service took them
 void forget_answered_marks(const TaskContext&);          // the next READY knows of those
+void read_mark_told(const TaskContext&, std::string_view message_ack);  // what another device has said since counts
 
 }

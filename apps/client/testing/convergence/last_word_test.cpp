@@ -116,6 +116,30 @@ TEST_CASE_FIXTURE(LastWord, "a mark that is on its way outlasts a reload and a c
   CHECK(server.person("ana").last_read[RECIPES] < newest);
 }
 
+TEST_CASE_FIXTURE(LastWord, "what another device marks as unread stays so, though an older mark has no answer yet") {
+  const Snowflake newest = post(RECIPES);
+  server.settle();
+  Fate fate = Fate::LateAnswer;
+  bool reloads = false;
+  SUBCASE("at a reload") {
+    reloads = true;
+  }
+  SUBCASE("and would be repeated") {
+    fate = Fate::LostAnswer;
+  }
+  server.weather = [=](const Seen& one) { return one.path.ends_with("/ack") ? fate : Fate::Fine; };
+  app::mark_channel_read(ana.app, RECIPES);
+  server.settle();
+  REQUIRE(server.person("ana").last_read[RECIPES] == newest);
+  server.weather = {};
+  server.ask("ana", "POST", "/channels/112/messages/112/ack", json::object({{"manual", true}}));
+  server.settle();
+  if (reloads) app::reload_account(ana.app);
+  pass(20s);
+  CHECK(store::channel_unread(ana.app.store(), RECIPES));
+  CHECK(server.person("ana").last_read[RECIPES] < newest);
+}
+
 TEST_CASE_FIXTURE(LastWord, "a mark that was made on a dead line arrives once the line is back") {
   const Snowflake newest = post(RECIPES);
   server.settle();
