@@ -93,6 +93,24 @@ TEST_CASE_FIXTURE(Unsent, "unsent: its answer was lost, and much was written sin
   CHECK(sent().empty());
 }
 
+TEST_CASE_FIXTURE(Unsent, "unsent: whoever is kicked before its answer comes finds it there once when they are back") {
+  const Snowflake me = server.person("ana").id;
+  server.weather = [](const Seen& one) { return one.path == MESSAGES ? Fate::LostAnswer : Fate::Fine; };
+  be_cut_off(2);
+  server.gateway.forget();
+  app::send_message(ana.app, GENERAL, "good night");
+  server.settle();
+  remove_member(server.world, server.guild(KITCHEN), me);
+  line_returns();
+  pass(60s);
+  REQUIRE(sent().size() == 1);  // nobody can tell any more whether it arrived
+  add_member(server.world, server.guild(KITCHEN), me);
+  pass(20s);
+  CHECK(there("good night") == 1);
+  CHECK(sent().empty());
+  CHECK_FALSE(ana.shows("Your messages to general weren't sent."));
+}
+
 TEST_CASE_FIXTURE(Unsent, "unsent: it stands there once, also when the first request arrives after its repetition") {
   json::Value late;
   server.weather = [&](const Seen& one) {

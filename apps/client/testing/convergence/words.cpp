@@ -16,7 +16,8 @@ namespace {
 using discord::testing::id_of;
 using Places = std::set<std::string>;
 
-// Of an edit and its message only one counts.
+// Of an edit and its message only one counts. Whoever can't see a channel any more needn't know what arrived there: the
+// answer may have been lost, and then its words are still theirs.
 Places places_of(Stage& stage, const Actor& actor, const std::string& word) {
   Places places;
   const auto add = [&](Snowflake channel, const char* what, Snowflake message = {}) {
@@ -24,7 +25,8 @@ Places places_of(Stage& stage, const Actor& actor, const std::string& word) {
   };
   for (const auto& [id, channel] : stage.world().channels)
     for (const json::Value& message : channel.messages)
-      if (message["content"].text().contains(word)) add(id, "message", id_of(message["id"]));
+      if (message["content"].text().contains(word) && stage.sees(actor.id, id))
+        add(id, "message", id_of(message["id"]));
   app::for_each_draft(actor.app(), [&](Snowflake channel, const app::Draft& draft) {
     if (draft.text.contains(word)) add(channel, "message box");
     for (const auto& [message, edit] : draft.edits)
