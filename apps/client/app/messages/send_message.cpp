@@ -57,7 +57,7 @@ bool send_now(App& app, Snowflake channel, const HeldMessage& held) {
 void leave_queue(App& app, Snowflake channel, HeldMessage message) {
   std::string& text = message.written.text;
   text = std::string(text::trim(text));
-  if (text.empty() && message.files.empty()) return;
+  if (text.empty() && message.files.empty()) return give_back_draft(app, channel, std::move(message));
   const bool is_too_long = utf16_length(text) > length_limit(app);
   if (is_too_long) toast_error(app, "Your message is too long.");
   const bool has_left = !is_too_long && (message.send_at ? schedule_message(app, channel, text, message.send_at)

@@ -37,7 +37,8 @@ bool complete_message(App& app, const Arrival& arrival) {
     for (drafts::HeldMessage& held : draft.held) {
       if (!held.written.fill(arrival.number, arrival.content ? arrival.content->text : "", held.written.text)) continue;
       if (arrival.content) {
-        attach(app, held.files, arrival.content->files);
+        const auto& files = arrival.content->files;  // a scheduled message takes none: they wait for the next one
+        held.send_at ? attach(app, channel, files) : attach(app, held.files, files);
         app.ctx().request_redraw();  // it may leave now
       } else {
         app::take_back(app, channel, held);

@@ -9,6 +9,7 @@
 #include "discord/testing/edits.h"
 #include "store/users.h"
 #include "testing/signed_in.h"
+#include "text/format/local_time.h"
 #include "toolkit/dropped.h"
 #include "ui/composer/composer_test.h"
 #include "ui/composer/uploads.h"
@@ -152,6 +153,29 @@ TEST_CASE_FIXTURE(SlowPaste, "a slow paste: its message waits for it, and those 
     CHECK(sent() == Texts{"eggs and milk", "next", "a picked GIF"});
   }
   CHECK_FALSE(dan.shows("what you pasted is there"));
+}
+
+TEST_CASE_FIXTURE(SlowPaste, "a slow paste: a picture that comes for a scheduled message waits for the next one") {
+  constexpr const char* SCHEDULED = "/users/@me/scheduled-messages";
+  server.fault(SCHEDULED, {.status = 204});
+  app::Draft& box = app::draft(dan.app, GENERAL);
+  box.send_at = format::now_ms() + 3'600'000;
+  paste(1);
+  SUBCASE("beside a text") {
+    dan.type("soup at seven");
+    dan.key(Key::Enter);
+    event(Arrival{1, Paste{.files = {PICTURE}}});
+    CHECK(server.seen(SCHEDULED).size() == 1);
+    CHECK_FALSE(box.send_at);
+  }
+  SUBCASE("alone, and then nothing is scheduled yet") {
+    dan.key(Key::Enter);
+    event(Arrival{1, Paste{.files = {PICTURE}}});
+    CHECK(server.seen(SCHEDULED).empty());
+    CHECK(box.send_at);
+  }
+  CHECK(box.text.empty());
+  CHECK(dan.shows("image.png"));
 }
 
 TEST_CASE_FIXTURE(SlowPaste, "a slow paste: Enter in the frame that hears that it never comes sends nothing") {
