@@ -1,3 +1,4 @@
+#include <atomic>
 #include <cstdlib>
 #include <functional>
 #include <optional>
@@ -73,9 +74,6 @@ TEST_CASE("a locked keyring hides secrets and sealed files, costs none of them, 
   CHECK_FALSE(sealed_file::write(file, "new"));
   CHECK_FALSE(sealed_file::is_unlocked());
   CHECK(files::read(file) == written);
-  for (const auto& entry : {late, gone})
-    secret_store::keep(entry, entry.server + " token", [](const auto& kept) { CHECK_FALSE(kept); });
-  secret_store::forget(gone);
   secret_store::forget(login);
   CHECK(secret_store::wait_until_done().error() == Unfound::Locked);
 
@@ -88,6 +86,17 @@ TEST_CASE("a locked keyring hides secrets and sealed files, costs none of them, 
   CHECK(secret_store::wait_until_done());
   CHECK(secret_store::find(login).error() == Unfound::None);
   files::remove_tree(file);
+
+  desktop.end_keyring();
+  desktop.start_keyring(false);  // once more, late in the run
+  static std::atomic<int> refused, kept;
+  for (const auto& entry : {late, gone})
+    secret_store::keep(entry, entry.server + " token", [](const auto& outcome) { ++(outcome ? kept : refused); });
+  CHECK(eventually([] { return refused == 2; }));
+  secret_store::forget(gone);
+  desktop.end_keyring();
+  desktop.start_keyring(true);
+  CHECK(eventually([] { return kept == 1; }));
 
   desktop.end_keyring();
   CHECK(secret_store::find(late, Ask::Nobody).error() == Unfound::NoBus);  // this program no longer has it itself

@@ -1,5 +1,6 @@
 #include "platform/secret_store.h"
 
+#include <chrono>
 #include <deque>
 #include <future>
 #include <map>
@@ -40,10 +41,6 @@ class Desk {
     const auto& servers = secrets_[entry.name];
     const auto known = servers.find(entry.server);
     return known == servers.end() ? std::nullopt : std::optional(known->second);
-  }
-  auto remembered() {
-    const std::scoped_lock held(lock_);
-    return secrets_;
   }
   std::vector<std::string> remembered_servers(const std::string& name) {
     const std::scoped_lock held(lock_);
@@ -110,11 +107,22 @@ Result<void, Unfound>& outcome() {
   return outcome;
 }
 
-// The desktop's secrets are open, so it takes what it refused while they were locked.
-void keep_remembered(const SecretsModule& secrets) {
-  for (const auto& [name, servers] : desk().remembered())
-    for (const auto& [server, secret] : servers)
-      if (const Entry entry{name, server}; secrets.store(entry, secret, Ask::Nobody)) desk().release(entry, secret);
+// A locked keyring may open later, so what was refused is offered again, without a question, until it is taken.
+void offer(const Entry& entry, const std::string& secret, const Answer& answer, Ask ask) {
+  constexpr std::chrono::seconds PAUSE{4};
+  desk().ask([=] {
+    if (desk().remembered(entry) != secret) return;  // forgotten, or replaced by a newer one
+    const auto secrets = desktop();
+    const Result<void, Refusal> kept =
+        secrets ? (*secrets)->store(entry, secret, ask) : std::unexpected(Refusal{secrets.error()});
+    if (kept) desk().release(entry, secret);
+    if (answer && (kept || ask == Ask::User)) answer(kept);
+    if (kept || !secrets) return;
+    std::thread([=] {
+      std::this_thread::sleep_for(PAUSE);
+      offer(entry, secret, answer, Ask::Nobody);
+    }).detach();
+  });
 }
 
 void clear(const std::string& name, const std::optional<std::string>& server) {
@@ -127,15 +135,9 @@ void clear(const std::string& name, const std::optional<std::string>& server) {
 
 }
 
-void keep(const Entry& entry, const std::string& secret, Answer answer) {
+void keep(const Entry& entry, const std::string& secret, const Answer& answer) {
   desk().remember(entry, secret);
-  desk().ask([=] {
-    const auto secrets = desktop();
-    const Result<void, Refusal> kept =
-        secrets ? (*secrets)->store(entry, secret, Ask::User) : std::unexpected(Refusal{secrets.error()});
-    if (kept) desk().release(entry, secret);
-    if (answer) answer(kept);
-  });
+  offer(entry, secret, answer, Ask::User);
 }
 
 void forget(const Entry& entry) {
@@ -168,10 +170,9 @@ Result<void, Unfound> wait_until_done() {
 Result<std::string, Unfound> find_key(const Entry& entry, const std::string& fresh) {
   const auto find_or_keep = [&](const SecretsModule& secrets) -> Result<std::string, Unfound> {
     auto known = secrets.look_up(entry, Ask::Nobody);
-    if (!known && known.error() != Unfound::None) return known;
-    if (!known && !secrets.store(entry, fresh, Ask::Nobody)) return std::unexpected(Unfound::Refused);
-    keep_remembered(secrets);
-    return known.value_or(fresh);
+    if (known || known.error() != Unfound::None) return known;
+    if (!secrets.store(entry, fresh, Ask::Nobody)) return std::unexpected(Unfound::Refused);
+    return fresh;
   };
   return ask_desktop<Result<std::string, Unfound>>(find_or_keep, std::unexpected(Unfound::NoBus));
 }

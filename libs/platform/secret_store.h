@@ -16,8 +16,7 @@ struct Entry {
   std::string server{};
 };
 
-// A new secret lasts for this run only, unless find_key() finds the desktop's secrets open by then; an old one is still
-// there.
+// A new secret lasts for this run only, unless the desktop takes it by then; an old one is still there.
 struct Refusal : base::Error {
   std::string missing_package{};  // of Debian, which would keep secrets; empty: none is missing
 };
@@ -29,8 +28,8 @@ enum class Unfound : uint8_t { None, Locked, Refused, NoBus };  // NoBus: nobody
 enum class Ask : uint8_t { User, Nobody };
 
 // These return at once and are done in this order. The desktop may first ask the user.
-using Answer = std::function<void(const Result<void, Refusal>&)>;  // on another thread
-void keep(const Entry&, const std::string& secret, Answer = {});
+using Answer = std::function<void(const Result<void, Refusal>&)>;  // on another thread; again if it is taken later
+void keep(const Entry&, const std::string& secret, const Answer& = {});
 void forget(const Entry&);
 void forget_everywhere(const std::string& name);  // whatever server it is for
 

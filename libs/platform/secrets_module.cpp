@@ -111,7 +111,7 @@ Result<void, Refusal> store(const Entry& entry, const std::string& secret, Ask a
   const std::string label = std::string(product::NAME) + ": " + entry.name;
   const SessionBus bus;
   Problem problem;
-  if (ask == Ask::Nobody && !is_open()) return std::unexpected(Refusal{{"it is locked"}});
+  if (ask == Ask::Nobody && !(may_call(bus, ask) && is_open())) return std::unexpected(Refusal{{"it is locked"}});
   if (secret_password_store_sync(&SCHEMA, SECRET_COLLECTION_DEFAULT, label.c_str(), secret.c_str(), nullptr,
                                  &problem.error, "service", product::SECRETS, "user", entry.name.c_str(), "server",
                                  entry.server.c_str(), nullptr))
