@@ -164,9 +164,8 @@ void start_session(NetworkSide& side, commands::StartSession&& start) {
 }
 
 void keep_login(NetworkSide& side, commands::KeepLogin&& login) {
-  accounts::keep_login(login.account, login.token, [events = side.events](const secret_store::Refusal& refusal) {
-    events.send(events::LoginNotKept{refusal.missing_package});
-  });
+  accounts::keep_login(login.account, login.token,
+                       [events = side.events](const auto& outcome) { events.send(events::LoginKept{outcome}); });
 }
 
 void find_login(NetworkSide& side, commands::FindLogin&& asked) {

@@ -146,13 +146,12 @@ void forget(Saved& saved, const AccountId& id) {
   save(saved);
 }
 
-void keep_login(const AccountId& id, const std::string& token,
-                std::function<void(const secret_store::Refusal&)> refused) {
-  secret_store::keep(entry(id), token, [refused = std::move(refused)](const Result<void, secret_store::Refusal>& kept) {
-    if (kept) return;
-    log::warn("talverno::accounts", "accounts: couldn't keep the login in the OS credential store: {}",
-              kept.error().text);
-    refused(kept.error());
+void keep_login(const AccountId& id, const std::string& token, secret_store::Answer answer) {
+  secret_store::keep(entry(id), token, [answer = std::move(answer)](const Result<void, secret_store::Refusal>& kept) {
+    if (!kept)
+      log::warn("talverno::accounts", "accounts: couldn't keep the login in the OS credential store: {}",
+                kept.error().text);
+    answer(kept);
   });
 }
 

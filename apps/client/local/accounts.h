@@ -1,7 +1,6 @@
 #pragma once
 
 #include <filesystem>
-#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -44,8 +43,7 @@ void activate(Saved&, const AccountId&);  // adds it when it is new
 void refresh(Saved&, const AccountId&, const discord::model::User&);
 void forget(Saved&, const AccountId&);  // with its login and its files, but for drafts: only who logs out deletes them
 
-// Returns at once. `refused` is called on another thread when the desktop doesn't take the login now.
-void keep_login(const AccountId&, const std::string& token, std::function<void(const secret_store::Refusal&)> refused);
+void keep_login(const AccountId&, const std::string& token, secret_store::Answer);  // returns at once
 Result<std::string, secret_store::Unfound> login(const AccountId&,
                                                  secret_store::Ask = secret_store::Ask::User);  // waits
 

@@ -39,7 +39,7 @@ constexpr EventHandler EVENT_HANDLERS[] = {
     on<app::saved_login_read>,
     on<app::login_replaced>,
     on<app::login_found>,
-    on<app::login_not_kept>,
+    on<app::login_kept>,
     on<app::snapshot_read>,
     on<app::ready_read>,
     on<app::user_settings>,

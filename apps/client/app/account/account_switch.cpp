@@ -256,13 +256,15 @@ void login_found(App& app, const events::LoginFound& login) {
   }
 }
 
-void login_not_kept(App& app, const events::LoginNotKept& told) {
+void login_kept(App& app, const events::LoginKept& told) {
+  constexpr toolkit::Id NOTICE = toolkit::Id::of("login_not_kept");
+  if (told.outcome) return close_toast(app, NOTICE);
   std::string text(i18n::translate(
       "Talvern couldn't save your login in the system's credential store, so you'll have to log in again next time."));
-  if (!told.missing_package.empty())
+  if (const std::string& package = told.outcome.error().missing_package; !package.empty())
     text += ' ' + i18n::translate_format("Install the package {package}, and the next login will be saved.",
-                                         {{"package", told.missing_package}});
-  toast_until_closed(app, text, toolkit::Id::of("login_not_kept"));
+                                         {{"package", package}});
+  toast_until_closed(app, text, NOTICE);
 }
 
 }

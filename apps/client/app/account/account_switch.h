@@ -35,6 +35,6 @@ std::string_view why_no_login(secret_store::Unfound);
 
 // What the desktop answered.
 void login_found(App&, const events::LoginFound&);
-void login_not_kept(App&, const events::LoginNotKept&);
+void login_kept(App&, const events::LoginKept&);
 
 }

@@ -129,10 +129,11 @@ TEST_CASE("a toast is said once, also when an older one goes") {
   CHECK(drawn_as("Created.") == before);
 }
 
-TEST_CASE("a login that isn't kept is told until the user has closed it, with the package that would keep it") {
+TEST_CASE("a login that isn't kept is told until it is or the user closes that, with the package that would keep it") {
   using namespace std::chrono_literals;
   testing::Client client;
-  for (int i = 0; i < 2; ++i) client.receive(backend::events::LoginNotKept{"gnome-keyring"});
+  const backend::events::LoginKept refusal{std::unexpected(secret_store::Refusal{{}, "gnome-keyring"})};
+  for (int i = 0; i < 2; ++i) client.receive(refusal);
   app::toast(client.app, "Link copied.");
   for (app::Toast& toast : client.app.state<app::Toasts>().list) toast.since -= 1h;
   app::toast(client.app, "Created.");
@@ -144,7 +145,12 @@ TEST_CASE("a login that isn't kept is told until the user has closed it, with th
   CHECK(texts.back().text == "Created.");
   CHECK(texts.back().rect.max.y < texts.front().rect.min.y);
 
-  client.screen.click("Close", [&](toolkit::Context& ctx) { ui::main_frame::toast_stack::draw(client.app, ctx); });
+  SUBCASE("closed") {
+    client.screen.click("Close", [&](toolkit::Context& ctx) { ui::main_frame::toast_stack::draw(client.app, ctx); });
+  }
+  SUBCASE("kept once the keyring is open") {
+    client.receive(backend::events::LoginKept{});
+  }
   draw(client);
   CHECK(!client.screen.painted("gnome-keyring"));
   CHECK(client.screen.painted("Created."));
