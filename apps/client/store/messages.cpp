@@ -475,9 +475,15 @@ Message* edit_message(Store& store, Snowflake channel, Snowflake id, AsOf as_of)
   return known;
 }
 
+bool is_news_of_message(Store& store, Snowflake id, AsOf as_of) {
+  return is_news(store, Writer(store, as_of).index.dates.messages[id], as_of);
+}
+
 void replace_message(Store& store, Message message, AsOf as_of) {
-  Message* known = find_message(Writer(store, as_of).index, message.channel_id, message.id);
+  const Writer writer(store, as_of);
+  Message* known = find_message(writer.index, message.channel_id, message.id);
   if (!known) return;
+  writer.is_last_word(writer.index.dates.messages[message.id]);
   message.revision = known->revision + 1;
   *known = std::move(message);
 }

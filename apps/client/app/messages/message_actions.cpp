@@ -65,26 +65,18 @@ OwnReaction put_reaction(App& app, OwnReaction own, AsOf as_of) {
   return own;
 }
 
-struct Pin {
+// The pin or the embeds of a message. MESSAGE_UPDATE tells of them, too.
+template <auto FIELD> struct Field {
   Snowflake channel, message;
-  bool is_pinned = false;
+  std::remove_cvref_t<decltype(Message().*FIELD)> value = {};
 };
 
-Pin put_pin(App& app, Pin pin, AsOf as_of) {
-  if (Message* message = store::edit_message(app.store(), pin.channel, pin.message, as_of))
-    std::swap(message->pinned, pin.is_pinned);
-  return pin;
-}
-
-struct ShownEmbeds {
-  Snowflake channel, message;
-  std::vector<discord::model::Embed> embeds = {};
-};
-
-ShownEmbeds put_embeds(App& app, ShownEmbeds shown, AsOf as_of) {
-  if (Message* message = store::edit_message(app.store(), shown.channel, shown.message, as_of))
-    std::swap(message->embeds, shown.embeds);
-  return shown;
+template <auto FIELD> Field<FIELD> put_own(App& app, Field<FIELD> own, AsOf as_of) {
+  Message* message = store::edit_message(app.store(), own.channel, own.message, as_of);
+  if (!message) return own;
+  if (!store::is_news_of_message(app.store(), own.message, as_of)) own.value = message->*FIELD;
+  std::swap(message->*FIELD, own.value);
+  return own;
 }
 
 void send_deletion(App& app, Snowflake channel, Snowflake message) {
@@ -231,7 +223,7 @@ void pin_message(App& app, Snowflake channel, Snowflake id, bool pinned) {
     reload(app, routes::pins(channel));
     reload(app, routes::legacy_pins(channel));
   };
-  change(app, routes::set_pinned(channel, id, pinned), Pin{channel, id, pinned}, put_pin, refused);
+  change(app, routes::set_pinned(channel, id, pinned), Field<&Message::pinned>{channel, id, pinned}, put_own, refused);
 }
 
 bool next_click_suppresses(App& app, Snowflake message) {
@@ -251,7 +243,7 @@ void suppress_embeds(App& app, Snowflake channel, Snowflake id, bool at_once) {
   asked = {};
   const Message* message = store::message(app.store(), channel, id);
   const uint64_t flags = (message ? message->flags : 0) | discord::model::message_flag::EMBEDS_HIDDEN;
-  change(app, routes::set_message_flags(channel, id, flags), ShownEmbeds{channel, id}, put_embeds,
+  change(app, routes::set_message_flags(channel, id, flags), Field<&Message::embeds>{channel, id}, put_own,
          "Couldn't edit message: {e}");
 }
 

@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 #include <fmt/format.h>
 
+#include "app/changes.h"
 #include "app/dispatches/messages.h"
 #include "app/messages/chat_orders.h"
 #include "app/messages/drafts.h"
@@ -14,6 +15,7 @@
 #include "backend/commands/relationships.h"
 #include "backend/commands/requests.h"
 #include "backend/events/requests.h"
+#include "backend/events/session.h"
 #include "base/json/reader.h"
 #include "discord/routes/reactions.h"
 #include "store/messages.h"
@@ -113,6 +115,23 @@ TEST_CASE("a newer edit stays though a slow gateway tells of earlier states afte
   CHECK(newest(client.app, DEV).content == "second");
   tell(app::message_updated, client.app, state("slip", R"("2027-01-01T12:00:01+00:00")"));
   CHECK(newest(client.app, DEV).content == "second");
+}
+
+TEST_CASE("what others make of a message after I pinned it and removed its embeds stays when a page is read") {
+  testing::Client client;
+  client.open_channel(DEV);
+  const auto& message = newest(client.app, DEV);
+  app::pin_message(client.app, DEV, message.id, true);
+  app::suppress_embeds(client.app, DEV, message.id, true);
+  const std::string update =
+      fmt::format(R"({{"id": "{}", "channel_id": "{}", "pinned": false, "embeds": [{{"title": "soup"}}]}})",
+                  message.id.value, DEV.value);
+  client.receive(backend::events::Gateway{discord::gateway::Dispatch{"MESSAGE_UPDATE", update}});
+  for (int pages = 0; pages < 2; ++pages) {
+    app::replace_beneath_changes(client.app, [] {});
+    CHECK_FALSE(message.pinned);
+    CHECK(message.embeds.size() == 1);
+  }
 }
 
 TEST_CASE("a vote that the service refuses is taken back") {
