@@ -45,8 +45,8 @@ Route<> change_status(const StatusChange& change) {
     const auto settings = settings_proto::decode_user_settings(settings_proto::encode_fields(now));
     std::string status = settings && !settings->status.empty() ? settings->status : "online";
     std::optional<CustomStatus> custom = settings ? settings->custom_status : std::nullopt;
-    if (const auto* chosen = std::get_if<std::string>(&change))
-      status = *chosen;
+    if (const auto* chosen = std::get_if<ChosenStatus>(&change))
+      status = chosen->over(status);
     else
       custom = std::get<std::optional<CustomStatus>>(change);
     auto changed = settings_proto::status_update(now, status, custom);

@@ -22,7 +22,12 @@ Route<json::Value> change_settings_record(SettingsRecord record, std::string_vie
 // and can be sent only whole, so this gives those fields that it changes.
 using SettingsChange = std::function<settings_proto::Fields(const settings_proto::Fields& now)>;
 Route<> change_account_record(SettingsChange);
-using StatusChange = std::variant<std::string, std::optional<CustomStatus>>;  // the status, or the custom one
+struct ChosenStatus {
+  std::string name;
+  bool may_unhide = false;  // else whoever has become invisible meanwhile, on another device, stays so
+  std::string over(const std::string& now) const { return now == "invisible" && !may_unhide ? now : name; }
+};
+using StatusChange = std::variant<ChosenStatus, std::optional<CustomStatus>>;
 Route<> change_status(const StatusChange&);
 
 Route<json::Value> account_settings();  // the older form of the settings, as JSON

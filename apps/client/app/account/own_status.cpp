@@ -7,6 +7,7 @@
 #include "backend/link.h"
 #include "base/files.h"
 #include "discord/routes/account.h"
+#include "discord/settings_proto/fields.h"
 #include "discord/settings_proto/settings.h"
 #include "local/data_folders.h"
 #include "store/custom_status.h"
@@ -20,14 +21,14 @@ namespace {
 
 namespace settings_proto = discord::settings_proto;
 
-using routes::StatusChange;
+using routes::ChosenStatus, routes::StatusChange;
 using Custom = std::optional<CustomStatus>;
 
 // A status stays when it can't be saved, since the gateway has told others of it.
 StatusChange put(App& app, StatusChange chosen, AsOf as_of) {
-  const auto* status = std::get_if<std::string>(&chosen);
+  const auto* status = std::get_if<ChosenStatus>(&chosen);
   const auto* custom = std::get_if<Custom>(&chosen);
-  store::set_own_status(app.store(), status ? *status : app.store()->own_status,
+  store::set_own_status(app.store(), status ? status->over(app.store()->own_status) : app.store()->own_status,
                         custom ? *custom : app.store()->own_custom_status, as_of);
   return chosen;
 }
@@ -35,6 +36,7 @@ StatusChange put(App& app, StatusChange chosen, AsOf as_of) {
 // Files, each with a status as the account's settings have it.
 constexpr const char *UNSAVED = "status",
                      *UNSAVED_CUSTOM = "custom_status";  // the program may end before they are saved
+constexpr const char* UNHIDES = "unhiding_status";       // the unsaved one, if it may end "invisible"
 constexpr const char* REFUSED = "refused_status";        // the gateway can't read that custom one
 
 files::Path file_of(App& app, const char* name) {
@@ -53,10 +55,11 @@ std::optional<settings_proto::UserSettings> unsaved(App& app, const char* name) 
 }
 
 void save(App& app, const StatusChange& chosen) {
-  const auto* status = std::get_if<std::string>(&chosen);
+  const auto* status = std::get_if<ChosenStatus>(&chosen);
   const files::Path file = file_of(app, status ? UNSAVED : UNSAVED_CUSTOM);
-  const std::string text = status ? as_text(*status, {}) : as_text("", std::get<Custom>(chosen));
+  const std::string text = status ? as_text(status->name, {}) : as_text("", std::get<Custom>(chosen));
   if (!file.empty()) files::keep(file, text);
+  if (!file.empty() && status) files::keep(file_of(app, UNHIDES), status->may_unhide ? text : "");
   const auto answered = [=](App& app, const ApiError* refusal) {
     if (files::read(file) == text) files::keep(file, "");
     if (refusal) toast_failure(app, "Couldn't save your status: {e}", *refusal);
@@ -90,7 +93,10 @@ std::string_view shown_status(App& app, Snowflake user) {
 }
 
 void set_status(App& app, std::string_view status) {
-  save(app, std::string(status));
+  const auto told =
+      settings_proto::decode_user_settings(settings_proto::encode_fields(app.state<AccountSettings>().fields));
+  const bool knows_hidden = own_status(app) == "invisible" || (told && told->status == "invisible");
+  save(app, ChosenStatus{std::string(status), knows_hidden});
 }
 
 void set_custom_status(App& app, std::optional<CustomStatus> custom) {
@@ -108,7 +114,8 @@ void tell_status(App& app) {
 }
 
 void tell_status_anew(App& app) {
-  if (const auto chosen = unsaved(app, UNSAVED)) save(app, chosen->status);
+  if (const auto chosen = unsaved(app, UNSAVED))
+    save(app, ChosenStatus{chosen->status, unsaved(app, UNHIDES).has_value()});
   if (const auto chosen = unsaved(app, UNSAVED_CUSTOM)) save(app, chosen->custom_status);
   tell_status(app);
 }

@@ -38,7 +38,7 @@ std::string moves_a_server(Stage& stage, Actor& actor, Dice& dice) {
 }
 
 std::string chooses_a_status(Stage& stage, Actor& actor, Dice& dice) {
-  const char* status = dice.one_of(std::array{"online", "idle", "dnd"});
+  const char* status = dice.one_of(std::array{"online", "idle", "dnd", "invisible"});
   save_settings(stage, actor, *settings_proto::status_update(settings_of(stage, actor), status, {}));
   return fmt::format("chooses the status {}", status);
 }
