@@ -103,7 +103,9 @@ void read_mark_told(const TaskContext& session, std::string_view text) {
   const json::Value told = json::parse(text).value_or(json::Value());
   const auto message = discord::model::id_from(told["message_id"]);
   std::erase_if(session->account->state<ReadMarks>().last, [&](const auto& entry) {
-    return discord::model::id_from(told["channel_id"]) == entry.first && message == entry.second.message;
+    const auto& [channel, mark] = entry;
+    return discord::model::id_from(told["channel_id"]) == channel && message == mark.message &&
+           told["manual"].truth() == mark.mentions.has_value();
   });
 }
 

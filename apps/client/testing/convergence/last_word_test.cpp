@@ -140,6 +140,26 @@ TEST_CASE_FIXTURE(LastWord, "what another device marks as unread stays so, thoug
   CHECK(server.person("ana").last_read[RECIPES] < newest);
 }
 
+TEST_CASE_FIXTURE(LastWord,
+                  "what is marked as unread stays so, though the gateway tells late that all above it was read") {
+  app::open_channel(ana.app, RECIPES);
+  const Snowflake above = post(RECIPES);
+  pass(3s);
+  server.weather = [](const Seen& one) { return one.path.ends_with("/ack") ? Fate::LateAnswer : Fate::Fine; };
+  const Snowflake newest = post(RECIPES);
+  pass(2s);
+  REQUIRE(server.person("ana").last_read[RECIPES] == newest);
+  app::mark_unread_from(ana.app, RECIPES, newest);
+  server.world.tell(server.person("ana").id, "MESSAGE_ACK",
+                    json::object({{"channel_id", RECIPES}, {"message_id", above}, {"mention_count", 0}}));
+  server.settle();
+  server.weather = {};
+  server.release();
+  pass(20s);
+  CHECK(server.person("ana").last_read[RECIPES] == above);
+  CHECK(store::channel_unread(ana.app.store(), RECIPES));
+}
+
 TEST_CASE_FIXTURE(LastWord, "a mark that was made on a dead line arrives once the line is back") {
   const Snowflake newest = post(RECIPES);
   server.settle();
