@@ -391,9 +391,9 @@ class MessageList {
     // New rows may turn out lower than they were guessed, and then the end lies above what was asked for.
     asked = std::min(asked, std::max(0.f, shown.content_size.y - shown.viewport.height()));
     const bool moved_by_hand = std::abs(shown.offset.y - asked) > 0.01f;
-    // Autoscroll leaves the end by less than a point in a frame.
+    // Autoscroll leaves the end by less than a point in a frame. What is pasted into the last message moves it on.
     const bool leaves_end = shown.offset.y < asked - 0.01f;
-    const bool shows_end = !leaves_end && shown.offset.y + view_height_ >= drawn_height_ - 2;
+    const bool shows_end = !leaves_end && (anchor.at_end() || shown.offset.y + view_height_ >= drawn_height_ - 2);
     if (moved_by_hand) {
       place_.restore.reset();
       place_.scrolled_at = ui_.input().time;

@@ -385,6 +385,22 @@ TEST_CASE("inline editing: what is typed arrives though the message was scrolled
   CHECK(app::open_edit(client.app, CHANNEL, mine.id)->text == "message 1100?");  // not at the old cursor
 }
 
+TEST_CASE("inline editing: the list stays at its end, however much is pasted into its last message") {
+  List list;
+  Client& client = list.client;
+  Message mine = page(1100).front();
+  mine.author = *client.app.store()->me;
+  store::apply_message_create(client.app.store(), mine);
+  app::start_edit(client.app, CHANNEL, mine.id);
+  list.frames(3);
+  client.screen.type("\none\ntwo\nthree\nfour\nfive");
+  list.frames(3);
+  client.screen.key(Key::Enter);
+  store::apply_message_create(client.app.store(), page(1101).front());
+  list.frames(3);
+  CHECK(list.place_of("message 1101"));
+}
+
 TEST_CASE("inline editing: a message above the view comes into it") {
   for (const uint64_t above : {1004, 1038}) {
     CAPTURE(above);
