@@ -90,8 +90,6 @@ struct HeldMessage {
   toolkit::TextGaps written;
   std::vector<FileUpload> files;
   ReplyTarget reply;
-  std::optional<discord::model::StickerItem> sticker{};
-  std::optional<discord::model::OutgoingReference> forwarded{};
   int64_t send_at = 0;         // as in the draft
   std::string once_arrived{};  // as in the message on its way
 };

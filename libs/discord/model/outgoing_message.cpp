@@ -6,7 +6,6 @@ namespace discord::model {
 
 json::Value to_json(const OutgoingMessage& message) {
   json::Value body = json::object({{"content", message.content}, {"nonce", message.nonce}, {"tts", message.tts}});
-  if (message.sticker) body.set("sticker_ids", json::list({message.sticker->id}));
   if (message.flags) body.set("flags", message.flags);
   if (const auto& reference = message.message_reference) {
     json::Value pointed = json::object({{"message_id", reference->message_id}, {"channel_id", reference->channel_id}});

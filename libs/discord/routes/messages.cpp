@@ -34,6 +34,13 @@ Route<json::Value> send_message(const OutgoingMessage& message) {
   return {Post, path("/channels/{}/messages", message.channel_id), to_json(message)};
 }
 
+Route<> send_sticker(const OutgoingMessage& message, Snowflake sticker) {
+  Value body = to_json(message);
+  body.remove("tts");
+  body.set("sticker_ids", list({sticker}));
+  return {Post, path("/channels/{}/messages", message.channel_id), std::move(body)};
+}
+
 Route<> schedule_message(const OutgoingMessage& message, std::string_view timestamp) {
   return {Post, path("/users/@me/scheduled-messages"),
           object({{"channel_id", message.channel_id},

@@ -17,7 +17,8 @@ Route<FoundMessages> search_messages(std::optional<Snowflake> guild, Snowflake c
 Route<MessageList> pins(Snowflake channel);
 Route<MessageList> legacy_pins(Snowflake channel);  // for servers that don't know the route above
 
-Route<json::Value> send_message(const OutgoingMessage& message);               // without its files
+Route<json::Value> send_message(const OutgoingMessage& message);  // without its files
+Route<> send_sticker(const OutgoingMessage& message, Snowflake sticker);
 Route<> schedule_message(const OutgoingMessage&, std::string_view timestamp);  // its text and flags alone
 Route<> wave(Snowflake channel);
 Route<> typing(Snowflake channel);

@@ -78,7 +78,6 @@ Message shown_copy(const store::Store& store, const SentMessage& sent) {
     }
   }
   copy.type = copy.referenced_message ? message_type::REPLY : message_type::PLAIN;
-  if (message.sticker) copy.sticker_items = {*message.sticker};
   copy.failed = sent.state == SentMessage::Failed;
   copy.pending = !copy.failed;
   if (copy.pending)

@@ -40,9 +40,7 @@ bool send_now(App& app, Snowflake channel, const HeldMessage& held) {
   OutgoingMessage message{.channel_id = channel,
                           .content = as_sent(app, channel, held.written.text),
                           .nonce = to_string(make_nonce()),
-                          .message_reference = held.forwarded,
-                          .attachments = held.files,
-                          .sticker = held.sticker};
+                          .attachments = held.files};
   if (const auto& reply = held.reply; reply.message) {
     message.message_reference = {store::guild_of(app.store(), channel), *reply.message, channel};
     if (!reply.mention) message.allowed_mentions.emplace();
@@ -59,8 +57,7 @@ bool send_now(App& app, Snowflake channel, const HeldMessage& held) {
 void leave_queue(App& app, Snowflake channel, HeldMessage message) {
   std::string& text = message.written.text;
   text = std::string(text::trim(text));
-  if (text.empty() && message.files.empty() && !message.sticker && !message.forwarded)
-    return give_back_draft(app, channel, std::move(message));
+  if (text.empty() && message.files.empty()) return give_back_draft(app, channel, std::move(message));
   const bool is_too_long = utf16_length(text) > length_limit(app);
   if (is_too_long) toast_error(app, "Your message is too long.");
   const bool has_left = !is_too_long && (message.send_at ? schedule_message(app, channel, text, message.send_at)

@@ -7,12 +7,10 @@
 #include "app/navigation.h"
 #include "app/toasts.h"
 #include "discord/testing/edits.h"
-#include "store/messages.h"
 #include "store/users.h"
 #include "testing/signed_in.h"
 #include "text/format/local_time.h"
 #include "toolkit/dropped.h"
-#include "ui/chat/actions/share_dialog.h"
 #include "ui/composer/composer_test.h"
 #include "ui/composer/uploads.h"
 #include "ui/profile/popout_host.h"
@@ -155,24 +153,6 @@ TEST_CASE_FIXTURE(SlowPaste, "a slow paste: its message waits for it, and those 
     CHECK(sent() == Texts{"eggs and milk", "next", "a picked GIF"});
   }
   CHECK_FALSE(dan.shows("what you pasted is there"));
-}
-
-TEST_CASE_FIXTURE(SlowPaste, "a slow paste: stickers and forwarded messages wait behind it, too") {
-  paste(1);
-  dan.key(Key::Enter);
-  dan.click("Open sticker picker");
-  dan.click("Fresh Loaf");
-  chat::share_dialog::forward(dan.app, GENERAL, store::history(dan.app.store(), GENERAL)->messages.back().id);
-  dan.click("#general");
-  dan.click("Add an optional message…");
-  dan.type("look");
-  dan.click("Send");
-  CHECK(sent().empty());
-  arrive(1, "leeks");
-  CHECK(sent() == Texts{"leeks", "", "", "look"});
-  const auto& messages = server.channel(GENERAL).messages;
-  CHECK(messages[before + 1].has("sticker_items"));
-  CHECK(messages[before + 2].has("message_snapshots"));
 }
 
 TEST_CASE_FIXTURE(SlowPaste, "a slow paste: a picture that comes for a scheduled message waits for the next one") {

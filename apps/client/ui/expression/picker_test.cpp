@@ -129,11 +129,11 @@ TEST_CASE("without Nitro only the server's own stickers can be sent") {
   window.click("Open sticker picker");
   window.client.forget_sent();
   window.click("dance");
-  CHECK_FALSE(window.client.has_sent<commands::SendMessage>());
+  CHECK_FALSE(window.client.has_sent<commands::HttpRequest>());
   window.click("wave");
-  const auto sent = window.client.sent<commands::SendMessage>().message;
-  CHECK(sent.channel_id == CHANNEL);
-  CHECK(sent.sticker->id == Snowflake{71});
+  const auto request = window.client.sent<commands::HttpRequest>();
+  CHECK(request.path == "/channels/12/messages");
+  CHECK((*request.body)["sticker_ids"].items()[0].text() == "71");
 }
 
 TEST_CASE("a sticker arrives, and is the first to be offered again") {
@@ -145,12 +145,10 @@ TEST_CASE("a sticker arrives, and is the first to be offered again") {
   reply.message = store::history(dan.app.store(), discord::testing::GENERAL)->messages.back().id;
   server.fault("/channels/111/messages", {.status = 403, .method = "POST"});
   dan.click("Fresh Loaf");
-  CHECK_FALSE(reply.message);
-  dan.right_click("Failed to send. Right-click to delete.");
-  dan.click("Edit Message");
   CHECK(reply.message);  // a refusal leaves it
   dan.click("Open sticker picker");
   dan.click("Fresh Loaf");
+  CHECK_FALSE(reply.message);
   const auto* history = store::history(ben.app.store(), discord::testing::GENERAL);
   REQUIRE(history->messages.back().sticker_items.size() == 1);
   dan.click("Open sticker picker");

@@ -6,7 +6,10 @@
 #include "app/messages/drafts.h"
 #include "app/messages/outgoing_emoji.h"
 #include "app/messages/send_message.h"
+#include "app/requests.h"
+#include "app/toasts.h"
 #include "base/text/characters.h"
+#include "discord/routes/messages.h"
 #include "local/prefs/applied.h"
 #include "media/image_addresses.h"
 #include "store/guilds.h"
@@ -36,11 +39,19 @@ struct Rights {
   bool allow(const StickerEntry& sticker) const { return anywhere || guild == sticker.guild; }
 };
 
-void send_sticker(App& app, Snowflake channel, const StickerEntry& sticker) {
-  app::send_message(app, channel,
-                    {.reply = std::exchange(app::draft(app, channel).reply, {}),
-                     .sticker = {{sticker.id, sticker.name, sticker.format}}});
-  note_sticker_used(app, sticker.id);
+void send_sticker(App& app, Snowflake channel, Snowflake sticker) {
+  OutgoingMessage message{.channel_id = channel, .nonce = to_string(app::make_nonce())};
+  const auto reply = std::exchange(app::draft(app, channel).reply, {});
+  if (reply.message) {
+    message.message_reference = {.message_id = *reply.message, .channel_id = channel};
+    if (!reply.mention) message.allowed_mentions = {.parse = {"users", "roles", "everyone"}};
+  }
+  app::request(app, routes::send_sticker(message, sticker), [=](App& app, const ApiResult<void>& answer) {
+    if (!app::failed(app, answer, "Couldn't send the sticker: {error}")) return;
+    if (auto& now = app::draft(app, channel).reply; !now.message) now = reply;
+  });
+  note_sticker_used(app, sticker);
+  app::go_to_newest(app);
   close_picker(app);
 }
 
@@ -101,20 +112,20 @@ void draw_stickers(App& app, Ui& ui, const Places& places, Snowflake channel) {
   const StickerSections& stickers = sticker_sections(app, rights.guild, picker.search);
   const bool has_query = !text::trim(picker.search).empty();
 
-  std::optional<StickerEntry> picked;
+  std::optional<Snowflake> picked;
   if (stickers.items.empty()) {
     draw_nothing(ui, places.body, has_query);
   } else {
     draw_sections(ui, places.body, {Id::of("sticker_picker"), stickers.sections, COLUMNS},
                   [&](Ui& ui, const GridCell& cell) {
                     const StickerEntry& sticker = stickers.items[cell.entry];
-                    if (draw_cell(ui, cell, sticker, !rights.allow(sticker), picker)) picked = sticker;
+                    if (draw_cell(ui, cell, sticker, !rights.allow(sticker), picker)) picked = sticker.id;
                   });
   }
   if (search.submitted && has_query) {
     const auto first =
         std::ranges::find_if(stickers.items, [&](const StickerEntry& sticker) { return rights.allow(sticker); });
-    if (first != stickers.items.end()) picked = *first;
+    if (first != stickers.items.end()) picked = first->id;
   }
   draw_footer(app, ui, places.footer, stickers, rights, picker);
   if (picked) app.later([channel, sticker = *picked](App& app) { send_sticker(app, channel, sticker); });

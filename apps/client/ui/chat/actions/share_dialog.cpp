@@ -7,7 +7,9 @@
 
 #include <fmt/format.h>
 
+#include "app/messages/outbox.h"
 #include "app/messages/send_message.h"
+#include "app/settings/plugins.h"
 #include "base/text/characters.h"
 #include "base/text/shorten.h"
 #include "base/text/sought.h"
@@ -205,13 +207,16 @@ void share(App& app, const ShareDialog& dialog) {
   const store::Store& store = app.store();
   const Channel* target = store::channel(store, *dialog.target);
   const std::string name = target ? title_of(store, *target) : std::string(i18n::translate("channel"));
-  drafts::HeldMessage shared{.written = {dialog.link},
-                             .once_arrived = i18n::translate_format("Forwarded to {name}", {{"name", name}})};
+  OutgoingMessage shared{.channel_id = *dialog.target, .content = dialog.link, .nonce = to_string(app::make_nonce())};
   if (dialog.message)
-    shared.forwarded = {store::guild_of(store, dialog.channel), *dialog.message, dialog.channel,
-                        reference_type::FORWARD};
-  app::send_message(app, *dialog.target, std::move(shared));
-  app::send_message(app, *dialog.target, {.written = {dialog.note}});
+    shared.message_reference = {store::guild_of(store, dialog.channel), *dialog.message, dialog.channel,
+                                reference_type::FORWARD};
+  app::post(app, std::move(shared), i18n::translate_format("Forwarded to {name}", {{"name", name}}));
+
+  OutgoingMessage note{.channel_id = *dialog.target, .content = std::string(text::trim(dialog.note))};
+  if (note.content.empty() || !run_before_send_hooks(app::plugin_host(app), note)) return;
+  note.nonce = to_string(app::make_nonce());
+  app::post(app, std::move(note));
 }
 
 }
