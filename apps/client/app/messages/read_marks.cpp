@@ -55,7 +55,12 @@ struct UntoldMarks {
     steady_clock::time_point at;
   };
   std::unordered_map<Snowflake, Mark> by_channel;
-  std::map<std::string, Snowflake> newest_before;  // of each message sent from here, by nonce
+};
+
+// The newest message that was known when one was sent from here, by its nonce. It may arrive after a reload.
+struct NewestBefore {
+  std::map<std::string, Snowflake> by_nonce;
+  static constexpr auto lives = Lives::Program;
 };
 
 void await_mark(App& app, Snowflake channel, Snowflake message, bool is_unread) {
@@ -154,13 +159,13 @@ void mark_unread_from(App& app, Snowflake channel, Snowflake message) {
 
 void await_own_message(App& app, Snowflake channel, const std::string& nonce) {
   if (const store::Channel* known = store::channel(app.store(), channel))
-    app.state<UntoldMarks>().newest_before[nonce] = known->last_message_id.value_or(channel);
+    app.state<NewestBefore>().by_nonce[nonce] = known->last_message_id.value_or(channel);
 }
 
 void own_message_told(App& app, const discord::model::Message& message) {
   store::Store& store = app.store();
   const Snowflake id = message.channel_id;
-  const auto newest_before = app.state<UntoldMarks>().newest_before.extract(message.nonce);
+  const auto newest_before = app.state<NewestBefore>().by_nonce.extract(message.nonce);
   if (const auto* mine = untold_mark(app, id); mine && mine->is_unread) return;
   if (newest_before) store::mark_read_to(store, id, newest_before.mapped(), store::AsOf::now());
   const store::Channel* channel = store::channel(store, id);

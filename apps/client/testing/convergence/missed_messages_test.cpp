@@ -242,6 +242,9 @@ TEST_CASE_FIXTURE(Missed, "a question that came while a message of one's own wai
   SUBCASE("the session is lost") {
     server.gateway.forget();
   }
+  SUBCASE("the account is reloaded") {
+    app::reload_account(ana.app);
+  }
   pass(30s);
   server.weather = {};
   pass(60s);
