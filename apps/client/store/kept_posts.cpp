@@ -29,4 +29,8 @@ void put_back_posts(Store& store, std::vector<KeptPost> posts) {
   }
 }
 
+bool is_told_of(const Store& store, Snowflake post) {
+  return Writer::index_of(store).dates.channels.contains(post);
+}
+
 }

@@ -15,5 +15,6 @@ struct KeptPost {
 };
 std::vector<KeptPost> posts_of(const Store&, Snowflake forum);  // none if it is another channel
 void put_back_posts(Store&, std::vector<KeptPost>);
+bool is_told_of(const Store&, Snowflake post);  // in this session; one that was only put back may have gone
 
 }

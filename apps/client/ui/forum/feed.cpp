@@ -11,6 +11,7 @@
 #include "discord/model/flags.h"
 #include "store/active_threads.h"
 #include "store/channels.h"
+#include "store/kept_posts.h"
 #include "store/members.h"
 #include "store/messages.h"
 #include "store/permissions.h"
@@ -150,7 +151,8 @@ std::vector<const Channel*> archived_posts(const store::Store& store, const Feed
   const Snowflake end = feed.archived.has_more && !posts.empty() ? order_of(*posts.back(), feed) : Snowflake{};
   for (const Snowflake id : store::threads_of(store, feed.forum)) {
     const Channel* post = store::channel(store, id);
-    const bool is_meant = is_archived(*post) && end < order_of(*post, feed) && has_tags(*post, feed.filter);
+    const bool is_new = is_archived(*post) && store::is_told_of(store, id);
+    const bool is_meant = is_new && end < order_of(*post, feed) && has_tags(*post, feed.filter);
     if (is_meant && !std::ranges::count(feed.archived.posts, id)) posts.push_back(post);
   }
   sort(posts, feed);

@@ -133,7 +133,7 @@ TEST_CASE_FIXTURE(Forum, "who was away from the server finds a forum's archived 
   CHECK(listed(ben) == before);
 }
 
-TEST_CASE("a forum's posts stay while a new session asks for them") {
+TEST_CASE("a forum's posts stay while a new session asks for them, and those that were deleted go then") {
   using discord::testing::Fate, discord::testing::Seen;
   ::testing::MadeClock clock;
   Forum forum;
@@ -142,6 +142,7 @@ TEST_CASE("a forum's posts stay while a new session asks for them") {
   const Names before = Forum::listed(ben);
   forum.server.gateway.forget();
   forum.server.gateway.drop({});
+  remove_channel(forum.server.world, forum.server.channel(ben.app.state<forum::Feed>().archived.posts.at(0)));
   forum.server.weather = [](const Seen& seen) {
     return seen.path.starts_with(SEARCH) ? Fate::LateRequest : Fate::Fine;
   };
@@ -153,7 +154,7 @@ TEST_CASE("a forum's posts stay while a new session asks for them") {
   }
   forum.server.weather = {};
   forum.server.release();
-  CHECK(Forum::listed(ben) == before);
+  CHECK(Forum::listed(ben) == Names{RULES, LOAF, CAKE});
 }
 
 TEST_CASE_FIXTURE(Forum, "a post counts the replies that arrive") {
