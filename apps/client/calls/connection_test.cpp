@@ -320,6 +320,24 @@ TEST_CASE("call: who went on with another device while the network was away isn'
   CHECK(is_connected(me.app));
 }
 
+TEST_CASE("call: whoever has changed the channel in haste isn't brought back after they have left it otherwise") {
+  Caller me;
+  join_voice(me.app, WITH_PEBBLE);
+  join_voice(me.app, HANGOUT);
+  for (const auto& channel : {std::optional(WITH_PEBBLE), std::optional<Snowflake>()})
+    me.hear_state(ME, channel, object({{"guild_id", nullptr}}));
+  me.get_through();
+  me.forget_sent();
+  SUBCASE("with the phone") {
+    me.hear_state(ME, HANGOUT, object({{"session_id", "phone"}}));
+  }
+  SUBCASE("by a moderator") {
+    me.hear_state(ME, {});
+  }
+  CHECK_FALSE(current(me.app));
+  CHECK_FALSE(me.has_sent<commands::UpdateVoiceState>());
+}
+
 TEST_CASE("call: a join that arrives after the leave of a rejoin counts as the rejoin") {
   Patient me;
   me.connect();

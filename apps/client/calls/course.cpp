@@ -54,7 +54,7 @@ class Turn {
   Seat seat_in(Guild) const;
   void put_seat(const Seat&);
   std::optional<Seat> last_asked(Guild) const;
-  bool take_answer(const Seat&, bool is_new);  // false: we haven't asked for it
+  bool take_answer(const Seat&);  // false: we haven't asked for it
   void hear_of_another(const event::SeatTold&);
   void removed();
   void moved(const Seat&);
@@ -119,7 +119,10 @@ void Turn::ask(Seat seat) {
 
 void Turn::hear(const event::Join& join) {
   drop_line();
-  wish_ = Wish{.seat = join.seat, .is_hasty = !told_.asked.empty() || !told_.strays.empty()};
+  wish_ = Wish{.seat = join.seat};
+  // Whoever returns to a seat may hear an earlier word of it, which looks like the answer.
+  if (has_wanted_seat() || std::ranges::count(told_.asked, join.seat))
+    std::ranges::copy(told_.asked, std::back_inserter(told_.strays));
   line_ = Pause{.reason = "the gateway was away", .until = now_};
 }
 
@@ -159,13 +162,13 @@ void Turn::hear(const event::SeatTold& word) {
   const std::string& ours = step_.state.gateway.session;
   if (!word.session.empty() && !ours.empty() && word.session != ours) return hear_of_another(word);
   told_.at = now_;
-  const bool is_new = seat_in(word.seat.guild) != word.seat, is_answer = take_answer(word.seat, is_new);
+  const bool is_new = seat_in(word.seat.guild) != word.seat;
+  const bool is_answer = is_new && take_answer(word.seat);  // told twice, it answers nothing more
   put_seat(word.seat);
   if (word.seat.channel) told_.is_elsewhere = false;
   if (!wish_ || word.seat.guild != wish_->seat.guild) return;
   if (has_wanted_seat()) {
-    if (!is_answer || wish_->is_hasty || last_asked(word.seat.guild)) return;
-    wish_->was_granted = true;
+    if (is_answer && !last_asked(word.seat.guild)) wish_->was_granted = true;
   } else if (is_answer || !wish_->was_granted) {
     lose_seat();
   } else if (is_new) {
@@ -196,10 +199,8 @@ void Turn::lose_seat() {
   step_.deeds.push_back(deed::Disconnect{});
 }
 
-bool Turn::take_answer(const Seat& seat, bool is_new) {
+bool Turn::take_answer(const Seat& seat) {
   const auto answered = std::ranges::find(told_.asked, seat);
-  // Told twice, it doesn't answer what was asked after something else.
-  if (!is_new && answered != std::ranges::find(told_.asked, seat.guild, &Seat::guild)) return false;
   if (answered == told_.asked.end())
     return std::ranges::count(told_.strays, seat) || (!seat.channel && !told_.strays.empty());
   if (is_gateway_away()) return true;  // its word may be older than the question
@@ -250,7 +251,6 @@ void Turn::hear(const event::AllHeard& answer) {
   told_.asked.clear();
   told_.strays.clear();
   wish_->was_granted = true;
-  wish_->is_hasty = false;
 }
 
 // What the engine reports
@@ -383,7 +383,7 @@ void Turn::go_on(const Connecting& connecting) {
 }
 
 void Turn::go_on(const Connected& connected) {
-  const bool is_settled = wish_->was_granted && !wish_->is_hasty && told_.asked.empty() && told_.strays.empty();
+  const bool is_settled = wish_->was_granted && told_.asked.empty() && told_.strays.empty();
   if (!is_settled && !connected.unheard && is_over(connected.since + LEAVE_PATIENCE))
     std::get<Connected>(line_).unheard = hear_all(ANSWERS_PATIENCE);
   if (wish_->failures > 0 && is_over(connected.since + STABLE_AFTER)) wish_->failures = 0;

@@ -32,7 +32,6 @@ struct VoiceServer {
 struct Wish {
   Seat seat;
   bool was_granted = false;    // until then, all that the gateway tells is older than the wish
-  bool is_hasty = false;       // what was asked before had no answer yet: the answers can't be told apart
   bool was_connected = false;  // who was in the call is brought back as long as they stay
   bool is_moving = false;      // somebody has moved the account, and no server was named since
   size_t failures = 0;         // since the call last stood for a while
@@ -48,7 +47,7 @@ struct Told {
   Time at;
   std::optional<VoiceServer> server;  // it is named once, to whoever comes in
   std::vector<Seat> asked;            // by this client since, the oldest first, and not answered yet
-  std::vector<Seat> strays;           // asked on an earlier connection, which may have swallowed them or be late
+  std::vector<Seat> strays;           // asked on an earlier connection or for an earlier call: swallowed, or late
   Time asked_at;
 };
 

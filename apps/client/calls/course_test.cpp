@@ -103,6 +103,7 @@ class Round {
     if (!is_connected_) fault_ = "asks a gateway that is away";
     carry_out(deed::CheckGateway{});  // as each such command does
     asks_for_ = ask.seat;
+    has_asked_ = true;
     tell_service();
   }
   void carry_out(const deed::Connect& start) {
@@ -321,8 +322,8 @@ class Round {
 
   // What others do is the account's last word only if the client had nothing under way.
   bool is_settled() const {
-    return state_.wish && state_.wish->was_granted && state_.told.asked.empty() && state_.told.strays.empty() &&
-           owner_ == session_ && state_.wish->seat == seat_ && words_.empty() && asked_.use_count() == 1;
+    return state_.wish && has_asked_ && state_.told.asked.empty() && state_.told.strays.empty() && owner_ == session_ &&
+           state_.wish->seat == seat_ && words_.empty() && asked_.use_count() == 1;
   }
 
   void user_joins(const Seat& seat) {
@@ -333,6 +334,7 @@ class Round {
     if (std::ranges::count(words_, seat, &Word::seat)) expected_.reset();
     others_were_last_ = false;
     woken_at_.reset();
+    has_asked_ = false;
     engine_ = {};
     feed(event::Join{seat});
   }
@@ -403,6 +405,7 @@ class Round {
   State state_;
   std::optional<Time> wake_at_;
   Seat asks_for_;
+  bool has_asked_ = false;        // since the user joined
   bool knows_flags_ = false;      // the service
   std::optional<Seat> expected_;  // none: it was anybody's race
   bool others_were_last_ = false;
