@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "app/account/session.h"
 #include "app/frame.h"
@@ -18,6 +19,7 @@
 #include "store/message_rights.h"
 #include "store/messages.h"
 #include "store/permissions.h"
+#include "store/read_states.h"
 #include "toolkit/context.h"
 
 namespace app {
@@ -45,6 +47,11 @@ struct Pause {
 struct Pauses {
   std::unordered_map<Snowflake, Pause> by_channel;
   static constexpr auto lives = Lives::Channel;
+};
+
+// Whose list couldn't be read. Their badges may wait for it.
+struct FailedLists {
+  std::unordered_set<Snowflake> channels;
 };
 
 bool is_pausing(App& app, Snowflake channel) {
@@ -146,6 +153,7 @@ void history_failed(App& app, Snowflake channel, const PageQuestion& question, c
   store::history_failed(app.store(), channel, question, can_wait ? "" : error);
   if (store::history(app.store(), channel)->load_error.empty()) return;  // or nobody waited for it any more
 
+  app.state<FailedLists>().channels.insert(channel);
   Pause& pause = app.state<Pauses>().by_channel[channel];
   pause.length = has_failed_before ? std::clamp(2 * pause.length, FIRST_PAUSE, LONGEST_PAUSE) : FIRST_PAUSE;
   pause.end = steady_clock::now() + pause.length;
@@ -158,8 +166,12 @@ void load_open_channel(App& app, toolkit::Context&) {
   const auto channel = place(app).channel;
   const store::Channel* record = channel ? store::channel(app.store(), *channel) : nullptr;
   if (record && holds_messages(record->type)) load_messages(app, *channel);
-  // A badge may wait for the list of another channel.
-  for (const auto& [failed, pause] : app.state<Pauses>().by_channel) load_messages(app, failed);
+  auto& failed = app.state<FailedLists>().channels;
+  std::erase_if(failed, [&](Snowflake id) {
+    const store::HistoryState* list = store::history(app.store(), id);
+    return !list || list->load_error.empty() || !store::mention_count(app.store(), id);
+  });
+  for (const Snowflake id : failed) load_messages(app, id);
 }
 
 }

@@ -152,7 +152,10 @@ TEST_CASE_FIXTURE(Mentioned, "a mention that came while nobody heard it leaves t
   mention();
   CHECK(count() == 4);
   server.fault("/channels/112/messages", {.status = 503, .method = "GET", .times = 1});
-  CHECK(remove(first) == 3);
+  server.ask("ben", "DELETE", "/channels/112/messages/" + first);
+  pass(1s);
+  app::open_channel(ana.app, Snowflake{211});  // while its list is waited for
+  CHECK(count() == 3);
   CHECK(errors() == 0);
   server.gateway.hold(true);
   remove(second);
