@@ -16,7 +16,7 @@ struct Mark {
   Snowflake channel, message;
   std::optional<uint32_t> mentions{};  // set by hand: from here on all is unread again
   uint64_t number = 0;
-  bool is_answered = false;
+  bool is_sent = false, is_answered = false;
 };
 using Marks = std::vector<Mark>;
 
@@ -34,9 +34,9 @@ routes::Call call_for(ReadMarks& all, const Marks& marks, bool in_bulk) {
     for (const Mark& mark : marks) read.push_back({mark.channel, mark.message});
     return routes::ack_bulk(read);
   }
-  const auto& [channel, message, mentions, number, is_answered] = marks.front();
-  if (mentions) return routes::mark_unread(channel, message, *mentions);
-  return routes::ack(channel, message, std::exchange(all.token, {}));
+  const Mark& mark = marks.front();
+  if (mark.mentions) return routes::mark_unread(mark.channel, mark.message, *mark.mentions);
+  return routes::ack(mark.channel, mark.message, std::exchange(all.token, {}));
 }
 
 net::Task<ApiResult<std::string>> keep_sending(TaskContext session, Marks marks, bool in_bulk = false) {
@@ -54,6 +54,7 @@ net::Task<ApiResult<std::string>> keep_sending(TaskContext session, Marks marks,
     auto turn = co_await all.turn.take();
     std::erase_if(marks, is_outdated);
     if (marks.empty()) co_return "";
+    for (const Mark& mark : marks) all.last[mark.channel].is_sent = true;
     discord::http::Request request = discord::http::request_of(call_for(all, marks, in_bulk));
     request.time_limit = std::chrono::seconds(10);  // the marks made after it wait for it
     answer = co_await session->api.execute(std::move(request));
@@ -99,13 +100,13 @@ void put_read_marks(const TaskContext& session, store::Store& account) {
       store::mark_read_to(account, channel, mark.message, store::AsOf::before_everything());
 }
 
+// What is told while a mark still waits for its turn is an earlier one, though it may name the same message.
 void read_mark_told(const TaskContext& session, std::string_view text) {
   const json::Value told = json::parse(text).value_or(json::Value());
   const auto message = discord::model::id_from(told["message_id"]);
   std::erase_if(session->account->state<ReadMarks>().last, [&](const auto& entry) {
     const auto& [channel, mark] = entry;
-    return discord::model::id_from(told["channel_id"]) == channel && message == mark.message &&
-           told["manual"].truth() == mark.mentions.has_value();
+    return discord::model::id_from(told["channel_id"]) == channel && message == mark.message && mark.is_sent;
   });
 }
 

@@ -160,6 +160,26 @@ TEST_CASE_FIXTURE(LastWord,
   CHECK(store::channel_unread(ana.app.store(), RECIPES));
 }
 
+TEST_CASE_FIXTURE(LastWord, "what is read again after it was marked as unread stays so, though the gateway is late") {
+  const Snowflake newest = post(RECIPES);
+  server.settle();
+  app::mark_channel_read(ana.app, RECIPES);
+  server.settle();
+  server.weather = [](const Seen& one) { return one.path.ends_with("/ack") ? Fate::LateAnswer : Fate::Fine; };
+  app::mark_unread_from(ana.app, RECIPES, newest);
+  server.settle();
+  REQUIRE(server.person("ana").last_read[RECIPES] < newest);
+  app::mark_channel_read(ana.app, RECIPES);
+  server.world.tell(server.person("ana").id, "MESSAGE_ACK",
+                    json::object({{"channel_id", RECIPES}, {"message_id", newest}}));
+  server.settle();
+  server.weather = {};
+  server.release();
+  pass(20s);
+  CHECK(server.person("ana").last_read[RECIPES] == newest);
+  CHECK_FALSE(store::channel_unread(ana.app.store(), RECIPES));
+}
+
 TEST_CASE_FIXTURE(LastWord, "a mark that was made on a dead line arrives once the line is back") {
   const Snowflake newest = post(RECIPES);
   server.settle();
