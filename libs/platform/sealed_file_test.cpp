@@ -5,6 +5,7 @@
 #include <thread>
 
 #include <doctest/doctest.h>
+#include <malloc.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -74,6 +75,9 @@ TEST_CASE("a locked keyring hides secrets and sealed files, costs none of them, 
   CHECK_FALSE(sealed_file::write(file, "new"));
   CHECK_FALSE(sealed_file::is_unlocked());
   CHECK(files::read(file) == written);
+  const size_t used = mallinfo2().uordblks;
+  for (int looks = 0; looks < 200; ++looks) CHECK_FALSE(secret_store::find(login, Ask::Nobody));
+  CHECK(mallinfo2().uordblks < used + 100'000);  // the keyring may stay locked for days
   secret_store::forget(login);
   CHECK(secret_store::wait_until_done().error() == Unfound::Locked);
 

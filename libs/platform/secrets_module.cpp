@@ -37,10 +37,12 @@ struct SessionBus {
   SessionBus() {
     if (connection) g_dbus_connection_set_exit_on_close(connection, false);
   }
-  // A keyring that is started anew would never be found: libsecret notices only in a loop of GLib's.
+  // A keyring that is started anew would never be found: libsecret notices only in a loop of GLib's. That also frees
+  // what has listened to the bus.
   ~SessionBus() {
     secret_service_disconnect();
     g_clear_object(&connection);
+    while (g_main_context_pending(nullptr)) g_main_context_iteration(nullptr, false);
   }
   GDBusConnection* connection = g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, nullptr);
 };
