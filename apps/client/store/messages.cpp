@@ -483,7 +483,8 @@ void replace_message(Store& store, Message message, AsOf as_of) {
   const Writer writer(store, as_of);
   Message* known = find_message(writer.index, message.channel_id, message.id);
   if (!known) return;
-  writer.is_last_word(writer.index.dates.messages[message.id]);
+  if (message.pinned != known->pinned || message.embeds.size() != known->embeds.size())  // an update needn't tell them
+    writer.is_last_word(writer.index.dates.messages[message.id]);
   message.revision = known->revision + 1;
   *known = std::move(message);
 }

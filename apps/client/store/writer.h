@@ -60,7 +60,7 @@ struct Dates {
   ById<Date> roles, channels, users;
   ById<Date> relationships;   // by user
   ById<Date> first_messages;  // of posts, by post
-  ById<Date> messages;        // by the last MESSAGE_UPDATE
+  ById<Date> messages;        // when a MESSAGE_UPDATE last changed the pin or embeds
   ById<Date> notifications;   // my settings, by guild
   // My reactions by message and emoji, and my votes.
   ById<std::map<std::string, Date>> marks;

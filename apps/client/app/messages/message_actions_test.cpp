@@ -134,6 +134,22 @@ TEST_CASE("what others make of a message after I pinned it and removed its embed
   }
 }
 
+TEST_CASE("embeds that the service doesn't remove come back, also after an edit that tells nothing of them") {
+  testing::Client client;
+  client.open_channel(DEV);
+  const auto& message = newest(client.app, DEV);
+  store::edit_message(client.app.store(), DEV, message.id, store::AsOf::now())->embeds.emplace_back().title = "soup";
+  app::suppress_embeds(client.app, DEV, message.id, true);
+  CHECK(message.embeds.empty());
+  const std::string update =
+      fmt::format(R"({{"id": "{}", "channel_id": "{}", "content": "leek"}})", message.id.value, DEV.value);
+  client.receive(backend::events::Gateway{discord::gateway::Dispatch{"MESSAGE_UPDATE", update}});
+  CHECK(message.content == "leek");
+  client.receive(
+      app::events::RequestDone{client.sent<commands::HttpRequest>().key, std::unexpected(base::Error{"closed"})});
+  CHECK(message.embeds.size() == 1);
+}
+
 TEST_CASE("a vote that the service refuses is taken back") {
   testing::Client client;
   client.open_channel(DEV);
