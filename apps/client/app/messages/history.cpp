@@ -169,7 +169,7 @@ void load_open_channel(App& app, toolkit::Context&) {
   auto& failed = app.state<FailedLists>().channels;
   std::erase_if(failed, [&](Snowflake id) {
     const store::HistoryState* list = store::history(app.store(), id);
-    return !list || list->load_error.empty() || !store::mention_count(app.store(), id);
+    return !list || list->load_error.empty() || !store::channel_mention_count(app.store(), id);
   });
   for (const Snowflake id : failed) load_messages(app, id);
 }

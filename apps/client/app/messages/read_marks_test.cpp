@@ -183,3 +183,23 @@ TEST_CASE_FIXTURE(Mentioned,
   pass(60s);
   CHECK(count() == 1);
 }
+
+TEST_CASE_FIXTURE(testing::LostLine, "a channel that was hidden isn't asked for its list any more") {
+  const testing::SignedIn ben{server, "ben"};
+  const std::string messages = "/channels/112/messages";
+  server.gateway.forget();
+  const json::Value text = json::object({{"content", "<@" + to_string(server.person("ben").id) + "> leek"}});
+  for (int i = 0; i < 2; ++i) post_message(server.world, server.channel(RECIPES), server.person("ana"), text);
+  pass(30s);
+  server.fault(messages, {.status = 503, .method = "GET", .times = 1});
+  const json::Value newest = server.channel(RECIPES).messages.back()["id"];
+  server.ask("ana", "DELETE", messages + "/" + std::string(newest.text()));
+  pass(1s, 100ms);
+  const auto hidden = json::object({{"id", KITCHEN}, {"type", 0}, {"allow", "0"}, {"deny", "1024"}});
+  change_channel(server.world, server.channel(RECIPES),
+                 json::object({{"permission_overwrites", json::list({hidden})}}));
+  pass(5s);
+  const size_t before = server.seen(messages).size();
+  pass(120s);
+  CHECK(server.seen(messages).size() == before);
+}
