@@ -106,7 +106,8 @@ void read_mark_told(const TaskContext& session, std::string_view text) {
   const auto message = discord::model::id_from(told["message_id"]);
   std::erase_if(session->account->state<ReadMarks>().last, [&](const auto& entry) {
     const auto& [channel, mark] = entry;
-    return discord::model::id_from(told["channel_id"]) == channel && message == mark.message && mark.is_sent;
+    return discord::model::id_from(told["channel_id"]) == channel && message == mark.message && mark.is_sent &&
+           told["manual"].truth() == mark.mentions.has_value();
   });
 }
 

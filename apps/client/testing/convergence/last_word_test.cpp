@@ -149,7 +149,13 @@ TEST_CASE_FIXTURE(LastWord,
   const Snowflake newest = post(RECIPES);
   pass(2s);
   REQUIRE(server.person("ana").last_read[RECIPES] == newest);
+  SUBCASE("before that mark is sent") {}
+  SUBCASE("after its request was lost") {
+    server.weather = [](const Seen&) { return Fate::LostRequest; };
+    server.release();
+  }
   app::mark_unread_from(ana.app, RECIPES, newest);
+  server.settle();
   server.world.tell(server.person("ana").id, "MESSAGE_ACK",
                     json::object({{"channel_id", RECIPES}, {"message_id", above}, {"mention_count", 0}}));
   server.settle();
