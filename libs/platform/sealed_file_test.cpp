@@ -10,6 +10,7 @@
 #include <unistd.h>
 
 #include "base/files.h"
+#include "platform/bus.h"
 #include "platform/capture/testing/daemon.h"
 #include "platform/sealed_file.h"
 #include "platform/secret_store.h"
@@ -120,4 +121,29 @@ TEST_CASE("a keyring that can't run is started once, however often secrets are l
   for (int looks = 0; looks < 3; ++looks) CHECK_FALSE(secret_store::find({"login"}, Ask::Nobody));
   CHECK(files::read(starts).value_or("").size() <= 1);
   files::remove_tree(folder);
+}
+
+TEST_CASE("a desktop that refuses a login though its secrets are open isn't asked again: it may have asked its user") {
+  const sdbus::ObjectPath open("/org/freedesktop/secrets/aliases/default");
+  static std::atomic<int> asked;
+  Desktop desktop;
+  const auto bus = sdbus::createSessionBusConnection(bus::Name("org.freedesktop.secrets"));
+  const auto root = sdbus::createObject(*bus, sdbus::ObjectPath("/org/freedesktop/secrets"));
+  const auto secrets = sdbus::createObject(*bus, open);
+  bus::Interface service(*root, "org.freedesktop.Secret.Service");
+  service.method("OpenSession", [](const std::string& cipher, const sdbus::Variant&) {
+    if (cipher != "plain") throw sdbus::Error("org.freedesktop.DBus.Error.NotSupported", "");
+    ++asked;
+    return std::tuple(sdbus::Variant(""), sdbus::ObjectPath("/session"));
+  });
+  service.method("ReadAlias", [=](const std::string&) { return open; });
+  service.publish();
+  bus::Interface collection(*secrets, "org.freedesktop.Secret.Collection");  // it takes nothing
+  collection.property("Locked", [] { return false; });
+  collection.publish();
+  bus->enterEventLoopAsync();
+  secret_store::keep({"login"}, "token");
+  std::this_thread::sleep_for(std::chrono::seconds(5));
+  CHECK(asked == 1);
+  bus->leaveEventLoop();
 }

@@ -114,10 +114,10 @@ void offer(const Entry& entry, const std::string& secret, const Answer& answer, 
     if (desk().remembered(entry) != secret) return;  // forgotten, or replaced by a newer one
     const auto secrets = desktop();
     const Result<void, Refusal> kept =
-        secrets ? (*secrets)->store(entry, secret, ask) : std::unexpected(Refusal{secrets.error()});
+        secrets ? (*secrets)->store(entry, secret, ask) : std::unexpected(Refusal{secrets.error(), {}, true});
     if (kept) desk().release(entry, secret);
     if (answer && (kept || ask == Ask::User)) answer(kept);
-    if (kept || !secrets) return;
+    if (kept || kept.error().is_final) return;
     std::thread([=] {
       std::this_thread::sleep_for(PAUSE);
       offer(entry, secret, answer, Ask::Nobody);

@@ -19,6 +19,7 @@ struct Entry {
 // A new secret lasts for this run only, unless the desktop takes it by then; an old one is still there.
 struct Refusal : base::Error {
   std::string missing_package{};  // of Debian, which would keep secrets; empty: none is missing
+  bool is_final = false;          // the secrets were open, so their user may have said no
 };
 
 // Why a secret isn't here. Only None says that there is none; behind the others it may lie, and be found later.

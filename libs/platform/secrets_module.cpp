@@ -118,8 +118,10 @@ Result<void, Refusal> store(const Entry& entry, const std::string& secret, Ask a
                                  &problem.error, "service", product::SECRETS, "user", entry.name.c_str(), "server",
                                  entry.server.c_str(), nullptr))
     return {};
+  const bool is_missing = nobody_answers(problem.error);
   return std::unexpected(Refusal{{problem.error ? problem.error->message : "the desktop refused it"},
-                                 nobody_answers(problem.error) ? "gnome-keyring" : ""});
+                                 is_missing ? "gnome-keyring" : "",
+                                 !is_missing && is_open()});
 }
 
 Result<std::string, Unfound> look_up(const Entry& entry, Ask ask) {
