@@ -114,8 +114,10 @@ AnyLoaded load_any(App& app, const Call& call, const char* type, uint64_t versio
   if (page.again && page.has_failed)  // so "Try Again" means the whole list
     for (Page* other : pages_of(app, call)) other->again |= other->has_failed;
   if (page.used_in_pass != app.ctx().frame_nr()) {  // whoever comes first in a pass asks for all
-    const bool is_reopened_after_failure = page.has_failed && !is_on_screen(app, page);
-    page.again |= std::exchange(page.version, version) != version || is_reopened_after_failure;
+    constexpr double PAUSE = 10;  // nobody sees that an answer is old, so that one is renewed without "Try Again"
+    const bool is_due = !page.has_error() && app.ctx().input().time > page.paid_until + PAUSE;
+    const bool is_tried_again = page.has_failed && (is_due || !is_on_screen(app, page));
+    page.again |= std::exchange(page.version, version) != version || is_tried_again;
     if (page.again && !page.is_asked && !rests(app, page)) ask(app, call, key, page, take);
   }
   page.used_in_pass = app.ctx().frame_nr();

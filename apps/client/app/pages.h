@@ -10,8 +10,8 @@ template <class T> using Loaded = base::Loaded<T, ApiError>;
 // For pages, called in every frame that shows them: the first call asks, later ones find the answer. It asks anew when
 // `version` differs from the last call's, and after a failure when the page is opened again or the gateway returns;
 // once a second if that never ends. Where two places show one page, the first in a frame decides. Meanwhile what was
-// there stays, and so it does when nobody can be reached. An answer that nobody has asked for in five minutes is
-// dropped. What is returned is good until the next frame.
+// there stays. So it does when nobody can be reached, which is tried again every few seconds. An answer that nobody has
+// asked for in five minutes is dropped. What is returned is good until the next frame.
 template <class T> Loaded<T> load(App&, const routes::Route<T>&, uint64_t version = 0);
 
 // Loads an answer that goes to the store, or of which the page keeps something else: `take` makes that of each answer

@@ -202,7 +202,7 @@ TEST_CASE_FIXTURE(Requests, "a page's error keeps status and code, and stays unt
   CHECK_FALSE(asked().empty());
 }
 
-TEST_CASE_FIXTURE(Requests, "a page keeps what it shows when a rate limit ends its next request") {
+TEST_CASE_FIXTURE(Requests, "a page keeps what it shows when its next request fails, and tries again by itself") {
   show();
   answer(asked(), one_ban("rude"));
   app::reload(app, routes::bans(GUILD));
@@ -210,6 +210,11 @@ TEST_CASE_FIXTURE(Requests, "a page keeps what it shows when a rate limit ends i
   answer(asked(), std::unexpected(app::ApiError({"You are being rate limited."}, 429)));
   REQUIRE(show());
   CHECK(show()->front().reason == "rude");
+  CHECK(asked().empty());
+  screen.advance(15);
+  show();
+  answer(asked(), one_ban("sorry"));
+  CHECK(show()->front().reason == "sorry");
 }
 
 TEST_CASE_FIXTURE(Requests, "a page that nobody has looked at for minutes is dropped") {

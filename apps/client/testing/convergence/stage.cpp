@@ -200,8 +200,8 @@ void Stage::come_to_rest() {
     }
     if (round == MOST_ROUNDS) return;
   }
-  for (int i = 0; i < 2; ++i) {  // the highlight after a jump ends
-    for (const auto& actor : actors) actor->client->screen.advance(3);
+  for (int i = 0; i < 2; ++i) {  // the highlight after a jump ends, and pages that couldn't be renewed are asked for
+    for (const auto& actor : actors) actor->client->screen.advance(8);
     server.settle();
   }
   forget_what_has_gone();
