@@ -95,8 +95,10 @@ void ask_for(App& app, const Channel& channel) {
   const auto answered = [id = channel.id](App& app, const ApiResult<json::Value>& answer, AsOf as_of) {
     opening_answered(app, id, answer, as_of);
   };
+  // Its answer counts more than that the same conversation was closed before.
+  const auto change = is_conversation ? std::optional(store::begin_change(app.store())) : std::nullopt;
   send(app, is_conversation ? routes::open_conversation({channel.id}) : routes::channel(channel.id),
-       answer_key(app, answered), Tries::UntilAnswered);
+       answer_key(app, answered, {}, change), Tries::UntilAnswered);
 }
 
 }

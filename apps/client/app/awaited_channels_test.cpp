@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "app/account/own_status.h"
 #include "app/awaited_channels.h"
 #include "app/desktop/leaving.h"
 #include "app/messages/drafts.h"
@@ -14,7 +15,8 @@
 namespace {
 
 using discord::model::Snowflake;
-using discord::testing::Fault, discord::testing::GENERAL, discord::testing::KITCHEN, discord::testing::RECIPES;
+using discord::testing::Fate, discord::testing::Fault, discord::testing::GENERAL, discord::testing::KITCHEN,
+    discord::testing::RECIPES;
 using json::list, json::object;
 using namespace std::chrono_literals;
 
@@ -106,4 +108,32 @@ TEST_CASE_FIXTURE(testing::LostLine, "whoever writes to somebody new goes on whi
   CHECK(errors() == 0);
   CHECK(store::direct_message_with(ana.app.store(), eve)->id == app::place(ana.app).channel);
   CHECK(app::draft(ana.app, *app::place(ana.app).channel).text == "Soup or salad?");
+}
+
+TEST_CASE_FIXTURE(testing::LostLine, "a conversation that is closed and opened again at once stays") {
+  const Snowflake eve = server.person("eve").id;
+  const auto write = [&] {
+    ana.app.later([=](app::App& app) { app::message_user(app, eve); });
+    ana.frame();
+    pass(1s);
+  };
+  write();
+  const Snowflake conversation = *app::place(ana.app).channel;
+  const char* slow = "DELETE";
+  SUBCASE("while its end is on its way") {}
+  SUBCASE("while another change is, and the gateway is late") {
+    slow = "PATCH";
+    server.gateway.hold(true);
+  }
+  server.weather = [=](const auto& seen) { return seen.method == slow ? Fate::LostRequest : Fate::Fine; };
+  app::set_status(ana.app, "dnd");
+  app::close_conversation(ana.app, conversation);
+  write();
+  server.weather = {};
+  server.gateway.hold(false);
+  server.release();
+  pass(20s);
+  CHECK(server.seen("/users/@me/channels").size() <= 3);
+  CHECK(app::place(ana.app).channel == conversation);
+  CHECK(store::channel(ana.app.store(), conversation));
 }

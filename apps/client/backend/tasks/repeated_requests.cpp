@@ -82,10 +82,13 @@ net::Task<ApiResult<std::string>> carry_out(TaskContext session, Request request
   const bool loses_nothing = only_asks || tries == commands::Tries::InAnyRun;  // by quitting
   const Errand errand = loses_nothing ? Errand() : session->events.errand();
   auto& changing = session->account->changing;
-  const std::string record = record_of(request.path), source = rebase ? rebase->path : record;
+  const std::string record = record_of(request.path);
+  const bool opens_or_closes = request.path.ends_with("/@me/channels") || request.path.contains("?silent=");
+  const std::string source = rebase ? rebase->path : opens_or_closes ? "conversations" : record;
   ++session->account->changes[record];
   const auto turn = co_await changing[record].take();
-  // A channel that copies its category's permissions also waits for those.
+  // A channel that copies its category's permissions also waits for those. Who opens a conversation again waits until
+  // it is closed.
   const auto source_turn = source == record ? nullptr : co_await changing[source].take();
   Repetition repetition(session);
   ApiResult<std::string> answer = discord::http::failed("couldn't reach Discord (no answer)");
