@@ -49,8 +49,8 @@ struct Pauses {
   static constexpr auto lives = Lives::Channel;
 };
 
-// Whose list couldn't be read. Their badges may wait for it.
-struct FailedLists {
+// Whose badges wait for their lists, whatever channel shows.
+struct ListsForBadges {
   std::unordered_set<Snowflake> channels;
 };
 
@@ -111,6 +111,10 @@ void load_messages(App& app, Snowflake channel) {
   send_command(app.link(), commands::FetchMessages{channel, store::ask_for_missing(app.store(), channel)});
 }
 
+void load_for_badge(App& app, Snowflake channel) {
+  app.state<ListsForBadges>().channels.insert(channel);
+}
+
 Snowflake newest_message(const store::HistoryState& history) {
   const auto newest = std::ranges::find_if(history.messages.rbegin(), history.messages.rend(), store::is_live);
   return newest == history.messages.rend() ? Snowflake{} : newest->id;
@@ -153,7 +157,6 @@ void history_failed(App& app, Snowflake channel, const PageQuestion& question, c
   store::history_failed(app.store(), channel, question, can_wait ? "" : error);
   if (store::history(app.store(), channel)->load_error.empty()) return;  // or nobody waited for it any more
 
-  app.state<FailedLists>().channels.insert(channel);
   Pause& pause = app.state<Pauses>().by_channel[channel];
   pause.length = has_failed_before ? std::clamp(2 * pause.length, FIRST_PAUSE, LONGEST_PAUSE) : FIRST_PAUSE;
   pause.end = steady_clock::now() + pause.length;
@@ -166,12 +169,12 @@ void load_open_channel(App& app, toolkit::Context&) {
   const auto channel = place(app).channel;
   const store::Channel* record = channel ? store::channel(app.store(), *channel) : nullptr;
   if (record && holds_messages(record->type)) load_messages(app, *channel);
-  auto& failed = app.state<FailedLists>().channels;
-  std::erase_if(failed, [&](Snowflake id) {
+  auto& awaited = app.state<ListsForBadges>().channels;
+  std::erase_if(awaited, [&](Snowflake id) {
     const store::HistoryState* list = store::history(app.store(), id);
-    return !list || list->load_error.empty() || !store::channel_mention_count(app.store(), id);
+    return (list && list->is_complete()) || !store::channel_mention_count(app.store(), id);
   });
-  for (const Snowflake id : failed) load_messages(app, id);
+  for (const Snowflake id : awaited) load_messages(app, id);
 }
 
 }

@@ -18,6 +18,9 @@ discord::model::Snowflake newest_message(const store::HistoryState&);
 // Whether load_older_messages would ask now. Who draws the list's beginning asks in every frame.
 bool can_load_older(const store::HistoryState&);
 
+// Counts the channel's mentions anew once its list is there.
+void load_for_badge(App&, discord::model::Snowflake channel);
+
 // A page is in the store: goes on with what waited for it.
 void history_arrived(App&, discord::model::Snowflake channel);
 

@@ -164,6 +164,22 @@ TEST_CASE_FIXTURE(Mentioned, "a mention that came while nobody heard it leaves t
   CHECK(count() == 1);
 }
 
+TEST_CASE_FIXTURE(Mentioned, "a mention that is deleted leaves the badge, though another one is edited meanwhile") {
+  pass(1s);
+  server.gateway.forget();
+  const std::string first = mention(), second = mention();
+  pass(30s);
+  const std::string messages = "/channels/112/messages";
+  server.weather = [&](const Seen& one) { return one.path.starts_with(messages) ? Fate::LateAnswer : Fate::Fine; };
+  server.ask("ben", "DELETE", messages + "/" + first);
+  pass(1s);
+  server.ask("ben", "PATCH", messages + "/" + second, json::object({{"content", "leek"}}));
+  pass(1s);
+  server.weather = {};
+  server.release();
+  CHECK(count() == 1);
+}
+
 TEST_CASE_FIXTURE(Mentioned,
                   "a mention from while the session was lost has its badge, though an older mark is under way") {
   mention();

@@ -2,6 +2,7 @@
 
 #include "app/desktop/tray.h"
 #include "app/messages/drafts.h"
+#include "app/messages/history.h"
 #include "app/messages/message_copies.h"
 #include "app/navigation.h"
 #include "app/people/member_list_subscription.h"
@@ -20,7 +21,7 @@ void remove_message(App& app, Snowflake channel, Snowflake message) {
   end_deletion(app, message);
   remove_copies(app, message);
   end_notification_of(app, message);
-  if (!store::drop_mention(app.store(), channel, message, AsOf::now())) load_messages(app, channel);
+  if (!store::drop_mention(app.store(), channel, message, AsOf::now())) load_for_badge(app, channel);
   store::Message* gone = store::edit_message(app.store(), channel, message, AsOf::now());
   if (!gone)
     return store::remove_message(app.store(), channel, message, AsOf::now());  // it may be in a page on its way
