@@ -426,9 +426,11 @@ Value remove_messages(World& world, Channel& channel, const std::function<bool(c
       const auto read = person.last_read.find(channel.id);
       const bool is_read = read != person.last_read.end() && id_of(message["id"]) <= read->second;
       if (unread == person.mentions.end() || !unread->second || is_read) continue;
-      // Whoever can't see the channel isn't told, and goes on counting.
-      if (!permissions_in(world, channel, id).has(VIEW_CHANNEL)) continue;
-      unread->second -= channel.documents["mentioned"].has(std::string(message["id"].text()) + to_string(id));
+      if (!channel.documents["mentioned"].has(std::string(message["id"].text()) + to_string(id))) continue;
+      if (permissions_in(world, channel, id).has(VIEW_CHANNEL))
+        --unread->second;
+      else  // who isn't told goes on counting
+        channel.documents["deleted unseen"].set(to_string(id), true);
     }
     return true;
   });

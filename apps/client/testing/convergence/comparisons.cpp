@@ -71,13 +71,14 @@ void stays_signed_in(Stage& stage, const Actor& actor) {
 }
 
 // After a deletion mentions are counted anew only where one page of messages holds all that are unread. Whoever came
-// into a group isn't told whether a message that they never saw was there before them.
+// into a group isn't told whether a message that they never saw was there before them. What was deleted while the
+// channel was hidden is counted by the service alone.
 bool counts_deleted_mention(Stage& stage, const Actor& actor, const std::string& fact) {
   constexpr std::string_view MENTIONS = "mentions ";
   constexpr int PAGE = 50;
   if (!fact.starts_with(MENTIONS)) return false;
-  const discord::testing::Channel& channel =
-      stage.server.channel(*discord::model::id_from(fact.substr(MENTIONS.size())));
+  discord::testing::Channel& channel = stage.server.channel(*discord::model::id_from(fact.substr(MENTIONS.size())));
+  if (channel.documents["deleted unseen"].has(to_string(actor.id))) return true;
   const auto& last_read = stage.server.person(actor.name).last_read;
   const auto read = last_read.find(channel.id);
   const Snowflake read_to = read == last_read.end() ? Snowflake{} : read->second;
