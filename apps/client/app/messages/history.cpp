@@ -112,6 +112,7 @@ void load_messages(App& app, Snowflake channel) {
 }
 
 void load_for_badge(App& app, Snowflake channel) {
+  load_messages(app, channel);  // of a closed conversation, too
   app.state<ListsForBadges>().channels.insert(channel);
 }
 

@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "app/account/session.h"
+#include "app/awaited_channels.h"
 #include "app/messages/read_marks.h"
 #include "app/messages/send_message.h"
 #include "app/navigation.h"
@@ -218,4 +219,24 @@ TEST_CASE_FIXTURE(testing::LostLine, "a channel that was hidden isn't asked for 
   const size_t before = server.seen(messages).size();
   pass(120s);
   CHECK(server.seen(messages).size() == before);
+}
+
+TEST_CASE_FIXTURE(testing::LostLine, "what was deleted in a closed conversation isn't counted when that comes back") {
+  const json::Value people = json::list({to_string(server.person("ana").id)});
+  server.gateway.forget();
+  const json::Value opened =
+      server.ask("ben", "POST", "/users/@me/channels", json::object({{"recipients", people}})).body;
+  const std::string messages = "/channels/" + std::string(opened["id"].text()) + "/messages";
+  const json::Value soup = json::object({{"content", "soup"}});
+  const json::Value first = server.ask("ben", "POST", messages, soup).body;
+  pass(30s);
+  const Snowflake conversation = *discord::model::id_from(opened["id"]);
+  REQUIRE(store::mention_count(ana.app.store(), conversation) == 1);
+  app::close_conversation(ana.app, conversation);
+  pass(3s);
+  server.ask("ben", "DELETE", messages + "/" + std::string(first["id"].text()));
+  pass(3s);
+  server.ask("ben", "POST", messages, soup);
+  pass(3s);
+  CHECK(store::mention_count(ana.app.store(), conversation) == 1);
 }
