@@ -173,7 +173,7 @@ void load_open_channel(App& app, toolkit::Context&) {
   auto& awaited = app.state<ListsForBadges>().channels;
   std::erase_if(awaited, [&](Snowflake id) {
     const store::HistoryState* list = store::history(app.store(), id);
-    return (list && list->is_complete()) || !store::channel_mention_count(app.store(), id);
+    return !list || list->is_complete() || !store::channel_mention_count(app.store(), id);
   });
   for (const Snowflake id : awaited) load_messages(app, id);
 }

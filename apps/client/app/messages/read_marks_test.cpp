@@ -240,3 +240,21 @@ TEST_CASE_FIXTURE(testing::LostLine, "what was deleted in a closed conversation 
   pass(3s);
   CHECK(store::mention_count(ana.app.store(), conversation) == 1);
 }
+
+TEST_CASE_FIXTURE(testing::LostLine,
+                  "badges that wait for more lists than are kept don't ask for them without a pause") {
+  const json::Value shelf = json::object({{"name", "shelf"}, {"type", 0}});
+  const json::Value text = json::object({{"content", "<@" + to_string(server.person("ana").id) + "> leek"}});
+  std::vector<std::string> mentions;
+  server.gateway.forget();
+  for (int i = 0; i < 50; ++i) {
+    const json::Value channel = server.ask("ana", "POST", "/guilds/100/channels", shelf).body;
+    const std::string messages = "/channels/" + std::string(channel["id"].text()) + "/messages";
+    mentions.push_back(messages + "/" + std::string(server.ask("ben", "POST", messages, text).body["id"].text()));
+  }
+  pass(30s);
+  server.fault("/channels/", {.status = 503, .method = "GET", .times = 10'000});
+  for (const std::string& mention : mentions) server.ask("ben", "DELETE", mention);
+  pass(60s);
+  CHECK(server.seen("/channels/").size() < 500);
+}
