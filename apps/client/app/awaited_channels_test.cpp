@@ -137,3 +137,28 @@ TEST_CASE_FIXTURE(testing::LostLine, "a conversation that is closed and opened a
   CHECK(app::place(ana.app).channel == conversation);
   CHECK(store::channel(ana.app.store(), conversation));
 }
+
+TEST_CASE_FIXTURE(testing::LostLine, "a conversation is closed while another request is lost") {
+  std::vector<Snowflake> conversations;
+  for (const char* name : {"dan", "eve"}) {
+    const json::Value people = list({to_string(server.person(name).id)});
+    const json::Value opened = server.ask("ana", "POST", "/users/@me/channels", object({{"recipients", people}})).body;
+    conversations.push_back(*discord::model::id_from(opened["id"]));
+  }
+  pass(5s);
+  const auto lose = [&](const std::string& path) {
+    server.weather = [=](const auto& seen) { return seen.path.starts_with(path) ? Fate::LostRequest : Fate::Fine; };
+  };
+  SUBCASE("that closes another one") {
+    lose("/channels/" + to_string(conversations[0]));
+    app::close_conversation(ana.app, conversations[0]);
+  }
+  SUBCASE("that opens another one") {
+    lose("/users/@me/channels");
+    ana.app.later([=, cleo = server.person("cleo").id](app::App& app) { app::message_user(app, cleo); });
+    ana.frame();
+  }
+  app::close_conversation(ana.app, conversations[1]);
+  pass(60s);
+  CHECK_FALSE(store::channel(ana.app.store(), conversations[1]));
+}
