@@ -6,7 +6,9 @@
 #include "app/messages/drafts.h"
 #include "app/messages/send_message.h"
 #include "app/navigation.h"
+#include "app/requests.h"
 #include "discord/model/flags.h"
+#include "discord/routes/channels.h"
 #include "discord/testing/edits.h"
 #include "store/channels.h"
 #include "testing/convergence/lost_line.h"
@@ -161,4 +163,17 @@ TEST_CASE_FIXTURE(testing::LostLine, "a conversation is closed while another req
   app::close_conversation(ana.app, conversations[1]);
   pass(60s);
   CHECK_FALSE(store::channel(ana.app.store(), conversations[1]));
+}
+
+TEST_CASE_FIXTURE(testing::LostLine, "a conversation opens at once while a group can't be left") {
+  const Snowflake cleo = server.person("cleo").id;
+  const json::Value people = list({to_string(server.person("dan").id), to_string(server.person("eve").id)});
+  const json::Value group = server.ask("ana", "POST", "/users/@me/channels", object({{"recipients", people}})).body;
+  pass(5s);
+  server.weather = [](const auto& seen) { return seen.method == "DELETE" ? Fate::LateRequest : Fate::Fine; };
+  app::request(ana.app, discord::routes::close_conversation(*discord::model::id_from(group["id"])), nullptr, nullptr);
+  ana.app.later([=](app::App& app) { app::message_user(app, cleo); });
+  ana.frame();
+  pass(3s);
+  CHECK(store::direct_message_with(ana.app.store(), cleo));
 }
