@@ -1,6 +1,7 @@
 #include "app/awaited_channels.h"
 
 #include <map>
+#include <set>
 #include <utility>
 
 #include "app/messages/drafts.h"
@@ -30,6 +31,11 @@ struct Awaited {
 struct AwaitedChannels {
   std::map<Snowflake, Awaited> by_id;
   std::map<Snowflake, Snowflake> own_ids;  // of the channels that have arrived
+};
+
+// Whose conversations are being closed. They open again only afterwards, or the end would come last.
+struct Closings {
+  std::set<Snowflake> people;
 };
 
 void await(App& app, Channel channel, std::optional<Snowflake> message = {}) {
@@ -121,16 +127,21 @@ Snowflake conversation_with(App& app, Snowflake user) {
   const auto known = app.store()->users.find(user);
   const bool is_known = known != app.store()->users.end();
   await(app, {.id = user, .type = ChannelType::Dm, .recipients = {is_known ? known->second : User{.id = user}}});
-  ask_for(app, *awaited_channel(app, user));
+  if (!app.state<Closings>().people.contains(user)) ask_for(app, *awaited_channel(app, user));
   return user;
 }
 
 void close_conversation(App& app, Snowflake channel) {
   const Channel* known = store::channel(app.store(), channel);
   if (!known) return;
-  const auto answered = [gone = *known, undo = AsOf::taken_back(app.store())](App& app, const ApiResult<void>& answer) {
+  const Snowflake person = known->recipients.empty() ? Snowflake{} : known->recipients[0].id;
+  app.state<Closings>().people.insert(person);
+  const AsOf undo = AsOf::taken_back(app.store());
+  const auto answered = [=, gone = *known](App& app, const ApiResult<void>& answer) {
     if (failed(app, answer, "Couldn't close the conversation: {e}"))
       store::put_message_request(app.store(), gone, gone.is_message_request, undo);
+    app.state<Closings>().people.erase(person);
+    if (const Channel* again = awaited_channel(app, person)) ask_for(app, *again);
   };
   auto closing = routes::close_conversation(channel);
   closing.is_for_now = true;  // much later it would hide what the other one has written meanwhile

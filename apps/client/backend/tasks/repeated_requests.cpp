@@ -82,16 +82,11 @@ net::Task<ApiResult<std::string>> carry_out(TaskContext session, Request request
   const bool loses_nothing = only_asks || tries == commands::Tries::InAnyRun;  // by quitting
   const Errand errand = loses_nothing ? Errand() : session->events.errand();
   auto& changing = session->account->changing;
-  const std::string record = record_of(request.path);
-  const std::string source = rebase ? rebase->path : tries == commands::Tries::ForNow ? request.path : record;
+  const std::string record = record_of(request.path), source = rebase ? rebase->path : record;
   ++session->account->changes[record];
   const auto turn = co_await changing[record].take();
   // A channel that copies its category's permissions also waits for those.
   const auto source_turn = source == record ? nullptr : co_await changing[source].take();
-  // Who opens a conversation again waits until it is closed. Leaving a group may take minutes, and has no such turn.
-  if (request.path.ends_with("/@me/channels"))
-    for (auto& [path, closing] : changing)
-      if (path.contains("?silent=")) co_await closing.take();
   Repetition repetition(session);
   ApiResult<std::string> answer = discord::http::failed("couldn't reach Discord (no answer)");
   while (tries != commands::Tries::ForNow || std::chrono::steady_clock::now() - asked < MOMENT) {
