@@ -1,7 +1,6 @@
 #include "app/awaited_channels.h"
 
 #include <map>
-#include <set>
 #include <utility>
 
 #include "app/messages/drafts.h"
@@ -31,11 +30,6 @@ struct Awaited {
 struct AwaitedChannels {
   std::map<Snowflake, Awaited> by_id;
   std::map<Snowflake, Snowflake> own_ids;  // of the channels that have arrived
-};
-
-// Whose conversations are being closed. They open again only afterwards, or the end would come last.
-struct Closings {
-  std::set<Snowflake> people;
 };
 
 void await(App& app, Channel channel, std::optional<Snowflake> message = {}) {
@@ -103,8 +97,9 @@ void ask_for(App& app, const Channel& channel) {
   };
   // Its answer counts more than that the same conversation was closed before.
   const auto change = is_conversation ? std::optional(store::begin_change(app.store())) : std::nullopt;
-  send(app, is_conversation ? routes::open_conversation({channel.id}) : routes::channel(channel.id),
-       answer_key(app, answered, {}, change), Tries::UntilAnswered);
+  auto call = is_conversation ? routes::open_conversation({channel.id}) : routes::channel(channel.id);
+  call.record = conversation_record(channel);
+  send(app, call, answer_key(app, answered, {}, change), Tries::UntilAnswered);
 }
 
 }
@@ -121,29 +116,29 @@ Snowflake own_id(App& app, Snowflake channel) {
   return found == ids.end() ? channel : found->second;
 }
 
+std::string conversation_record(const Channel& conversation) {
+  return conversation.recipients.empty() ? std::string() : to_string(conversation.recipients[0].id);
+}
+
 Snowflake conversation_with(App& app, Snowflake user) {
   if (const Channel* known = store::direct_message_with(app.store(), user)) return known->id;
   if (awaited_channel(app, user)) return user;
   const auto known = app.store()->users.find(user);
   const bool is_known = known != app.store()->users.end();
   await(app, {.id = user, .type = ChannelType::Dm, .recipients = {is_known ? known->second : User{.id = user}}});
-  if (!app.state<Closings>().people.contains(user)) ask_for(app, *awaited_channel(app, user));
+  ask_for(app, *awaited_channel(app, user));
   return user;
 }
 
 void close_conversation(App& app, Snowflake channel) {
   const Channel* known = store::channel(app.store(), channel);
   if (!known) return;
-  const Snowflake person = known->recipients.empty() ? Snowflake{} : known->recipients[0].id;
-  app.state<Closings>().people.insert(person);
-  const AsOf undo = AsOf::taken_back(app.store());
-  const auto answered = [=, gone = *known](App& app, const ApiResult<void>& answer) {
+  const auto answered = [gone = *known, undo = AsOf::taken_back(app.store())](App& app, const ApiResult<void>& answer) {
     if (failed(app, answer, "Couldn't close the conversation: {e}"))
       store::put_message_request(app.store(), gone, gone.is_message_request, undo);
-    app.state<Closings>().people.erase(person);
-    if (const Channel* again = awaited_channel(app, person)) ask_for(app, *again);
   };
   auto closing = routes::close_conversation(channel);
+  closing.record = conversation_record(*known);
   closing.is_for_now = true;  // much later it would hide what the other one has written meanwhile
   request(app, closing, answered);
   remove_channel(app, channel, AsOf::mine());

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 
 #include "app/app.h"
 #include "discord/model/channel.h"
@@ -19,6 +20,10 @@ const Channel* awaited_channel(App&, Snowflake);  // null: it isn't one
 Snowflake own_id(App&, Snowflake channel);
 
 Snowflake conversation_with(App&, Snowflake user);  // asks the service for it if there is none
+
+// The record of the calls that open, accept and close a conversation, so that the last one counts. It is named by the
+// other one's id, since nobody knows the conversation's own before it opens.
+std::string conversation_record(const Channel&);
 
 void close_conversation(App&, Snowflake channel);  // it goes at once, and comes back with the next message
 

@@ -122,14 +122,25 @@ TEST_CASE_FIXTURE(testing::LostLine, "a conversation that is closed and opened a
   write();
   const Snowflake conversation = *app::place(ana.app).channel;
   const char* slow = "DELETE";
+  Fate fate = Fate::LostRequest;
+  bool is_reloaded = false;
   SUBCASE("while its end is on its way") {}
+  SUBCASE("while its end is repeated, and after a reload") {
+    fate = Fate::LostAnswer;
+    is_reloaded = true;
+  }
   SUBCASE("while another change is, and the gateway is late") {
     slow = "PATCH";
     server.gateway.hold(true);
   }
-  server.weather = [=](const auto& seen) { return seen.method == slow ? Fate::LostRequest : Fate::Fine; };
+  server.weather = [=](const auto& seen) { return seen.method == slow ? fate : Fate::Fine; };
   app::set_status(ana.app, "dnd");
   app::close_conversation(ana.app, conversation);
+  if (is_reloaded) {
+    pass(1s);
+    app::reload_account(ana.app);
+    pass(1s);
+  }
   write();
   server.weather = {};
   server.gateway.hold(false);

@@ -25,7 +25,8 @@ commands::HttpRequest command_for(const Call& call, std::string key) {
           .body = call.body ? std::optional(*call.body) : std::nullopt,
           .reason = call.reason,
           .context = call.context,
-          .rebase = call.rebase};
+          .rebase = call.rebase,
+          .record = call.record};
 }
 
 }

@@ -37,6 +37,7 @@ struct Call {
   std::string reason;                       // for the server's audit log; empty: none
   std::string context;                      // where the user did it: "User Profile"; empty: not told
   std::shared_ptr<const Rebase> rebase;     // null: `body` is sent as it is
+  std::string record;                       // changes of one record go in their order; empty: the path names it
   bool is_for_now = false;                  // whoever it concerns may undo it, so it isn't repeated for minutes
   Result<std::shared_ptr<void>> (*read_answer)(const json::Value&) = nullptr;  // null: the answer is of no interest
 };

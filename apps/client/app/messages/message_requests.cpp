@@ -1,5 +1,6 @@
 #include "app/messages/message_requests.h"
 
+#include "app/awaited_channels.h"
 #include "app/changes.h"
 #include "app/messages/removal.h"
 #include "app/navigation.h"
@@ -33,8 +34,9 @@ void answer_message_request(App& app, Snowflake channel, bool accept) {
   if (!known) return;
   const MessageRequest answered{accept ? MessageRequest::Accepted : MessageRequest::Declined, *known};
   const bool was_open = place(app).channel == channel;
-  change(app, routes::answer_message_request(channel, accept), answered, put,
-         "Couldn't answer the message request: {e}");
+  auto call = routes::answer_message_request(channel, accept);
+  call.record = conversation_record(*known);
+  change(app, call, answered, put, "Couldn't answer the message request: {e}");
   if (accept)
     open_channel(app, channel);
   else if (was_open)

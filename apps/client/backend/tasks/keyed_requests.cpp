@@ -76,12 +76,13 @@ void tell_new_login(const SessionState& session, const Value& answer) {
 }
 
 net::Task<> http_request_task(TaskContext session, commands::HttpRequest command) {
-  std::string key = command.key;
+  std::string key = command.key, record = command.record;
   const commands::Tries tries = command.tries;
   const auto rebase = command.rebase;
   Request request = build_request(session, std::move(command));
-  const auto text = tries == commands::Tries::One ? co_await session->api.execute(std::move(request))
-                                                  : co_await carry_out(session, std::move(request), tries, rebase);
+  const auto text = tries == commands::Tries::One
+                        ? co_await session->api.execute(std::move(request))
+                        : co_await carry_out(session, std::move(request), tries, rebase, std::move(record));
   answer(*session, key, discord::http::read_answer<Value>(text));
 }
 

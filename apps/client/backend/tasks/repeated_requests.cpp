@@ -74,7 +74,7 @@ net::Task<> catch_up(TaskContext session, std::chrono::seconds longest) {
 }
 
 net::Task<ApiResult<std::string>> carry_out(TaskContext session, Request request, commands::Tries tries,
-                                            std::shared_ptr<const routes::Rebase> rebase) {
+                                            std::shared_ptr<const routes::Rebase> rebase, std::string record) {
   constexpr std::chrono::seconds MOMENT = 10s;
   request.time_limit = 10s;
   const auto asked = std::chrono::steady_clock::now();
@@ -82,7 +82,8 @@ net::Task<ApiResult<std::string>> carry_out(TaskContext session, Request request
   const bool loses_nothing = only_asks || tries == commands::Tries::InAnyRun;  // by quitting
   const Errand errand = loses_nothing ? Errand() : session->events.errand();
   auto& changing = session->account->changing;
-  const std::string record = record_of(request.path), source = rebase ? rebase->path : record;
+  if (record.empty()) record = record_of(request.path);
+  const std::string source = rebase ? rebase->path : record;
   ++session->account->changes[record];
   const auto turn = co_await changing[record].take();
   // A channel that copies its category's permissions also waits for those.

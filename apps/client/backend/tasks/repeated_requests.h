@@ -32,6 +32,6 @@ net::Task<> catch_up(TaskContext, std::chrono::seconds longest);
 // order. Deleting what somebody else has deleted meanwhile succeeds.
 net::Task<ApiResult<std::string>> carry_out(TaskContext, discord::http::Request,
                                             commands::Tries = commands::Tries::UntilAnswered,
-                                            std::shared_ptr<const routes::Rebase> = {});
+                                            std::shared_ptr<const routes::Rebase> = {}, std::string record = {});
 
 }
