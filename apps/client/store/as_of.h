@@ -18,6 +18,9 @@ class AsOf {
   static AsOf taken(Store&, uint32_t change);                    // the service has answered such a change
   static AsOf taken_back(const Store&);                          // noted before such a change, for its undo
 
+  // For other people whom this names: a change of mine doesn't change them, so its answer counts like any other one.
+  AsOf of_others() const { return kind_ == Kind::Mine || kind_ == Kind::Taken ? AsOf(Kind::Asked, moment_) : *this; }
+
   bool is_now() const { return kind_ == Kind::Now; }
   bool is_heard_again() const { return kind_ == Kind::Again; }
   bool is_before_everything() const { return kind_ == Kind::Before; }

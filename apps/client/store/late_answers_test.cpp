@@ -5,8 +5,10 @@
 #include "store/guilds.h"
 #include "store/members.h"
 #include "store/notification_settings.h"
+#include "store/presences.h"
 #include "store/relationships.h"
 #include "store/roles.h"
+#include "store/users.h"
 
 namespace store {
 namespace {
@@ -93,6 +95,23 @@ TEST_CASE_FIXTURE(Account, "what has gone while I was changing it stays gone, th
   apply_guild_delete(store, GUILD, AsOf::now());
   show_again(store, muting, mute);
   CHECK_FALSE(guild_muted(store, GUILD));
+}
+
+TEST_CASE_FIXTURE(Account, "a new name counts at once, though the answer to a change of mine has just named its user") {
+  void (*apply_answer)(Store&, json::Reader&, AsOf) = put_channel;
+  const char* answer = R"({"id": "11", "type": 1, "recipients": [{"id": "30", "username": "old"}]})";
+  SUBCASE("as whom I write to") {}
+  SUBCASE("as a member") {
+    apply_answer = put_member;
+    answer = R"({"user": {"id": "30", "username": "old"}, "nick": "b"})";
+  }
+  const uint32_t change = begin_change(store);
+  apply(apply_answer, answer, AsOf::taken(store, change));
+  CHECK(user(store, USER)->username == "old");
+  apply(apply_presence, R"({"user": {"id": "30", "username": "new"}, "status": "online"})");
+  CHECK(user(store, USER)->username == "new");
+  apply(apply_answer, answer, AsOf::taken(store, change));
+  CHECK(user(store, USER)->username == "new");
 }
 
 TEST_CASE_FIXTURE(Account, "whoever has left a server isn't brought back by what was told or asked before") {

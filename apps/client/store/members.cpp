@@ -123,7 +123,7 @@ void apply_member_update(Store& store, Snowflake guild, json::Reader& reader, As
   if (!member(store, guild, id) && !writer.index.dates.is_older(dates.joined, as_of)) return;  // has left since
   auto about = part(reader, "user");
   read_member(writer, dates, reader, writer->members[guild][id]);
-  if (about && !is_me(store, id)) apply_user_update(store, *about, as_of);
+  if (about && !is_me(store, id)) apply_user_update(store, *about, as_of.of_others());
   member_changed(writer, guild, id);
 }
 

@@ -62,7 +62,7 @@ const User& author(const Store& store, const Message& message) {
 
 void meet_user(Store& store, const User& told, AsOf as_of) {
   if (told.username.empty()) return;
-  const Writer writer(store, as_of);
+  const Writer writer(store, as_of.of_others());
   const User* known = look_up(writer->users, told.id);
   if (known && (as_of.is_before_everything() || is_me(store, told.id))) return;  // I am told of myself in full
   if (!writer.is_news(writer.index.dates.users[told.id]) && known) return;
