@@ -59,6 +59,8 @@ TEST_CASE("a locked keyring hides secrets and sealed files, costs none of them, 
   const pid_t last_run = fork();
   if (!last_run) {
     secret_store::keep(login, "token");
+    secret_store::forget(login);
+    secret_store::keep(login, "token");
     const bool is_written = sealed_file::write(file, "words");
     _exit(secret_store::wait_until_done() && is_written ? 0 : 1);
   }

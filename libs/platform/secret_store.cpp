@@ -111,7 +111,7 @@ Result<void, Unfound>& outcome() {
 void offer(const Entry& entry, const std::string& secret, const Answer& answer, Ask ask) {
   constexpr std::chrono::seconds PAUSE{4};
   desk().ask([=] {
-    if (desk().remembered(entry) != secret) return;  // forgotten, or replaced by a newer one
+    if (ask == Ask::Nobody && desk().remembered(entry) != secret) return;  // forgotten since, or replaced
     const auto secrets = desktop();
     const Result<void, Refusal> kept =
         secrets ? (*secrets)->store(entry, secret, ask) : std::unexpected(Refusal{secrets.error(), {}, true});
