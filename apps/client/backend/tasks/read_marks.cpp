@@ -39,6 +39,11 @@ routes::Call call_for(ReadMarks& all, const Marks& marks, bool in_bulk) {
   return routes::ack(mark.channel, mark.message, std::exchange(all.token, {}));
 }
 
+// Reading marks the newest message, so who names a newer one has read on since, on another device.
+bool is_outrun(const Mark& mark, std::optional<Snowflake> told) {
+  return !mark.mentions && told > mark.message;
+}
+
 net::Task<ApiResult<std::string>> keep_sending(TaskContext session, Marks marks, bool in_bulk = false) {
   auto& all = session->account->state<ReadMarks>();
   for (Mark& mark : marks) {
@@ -93,7 +98,12 @@ net::Task<> mark_unread_task(TaskContext session, commands::MarkUnread unread) {
 }
 
 void put_read_marks(const TaskContext& session, store::Store& account) {
-  for (const auto& [channel, mark] : session->account->state<ReadMarks>().last)
+  auto& last = session->account->state<ReadMarks>().last;
+  std::erase_if(last, [&](const auto& entry) {
+    const auto state = account->read_states.find(entry.first);
+    return state != account->read_states.end() && is_outrun(entry.second, state->second.last_message_id);
+  });
+  for (const auto& [channel, mark] : last)
     if (mark.mentions)
       store::set_last_read(account, channel, mark.message);
     else
@@ -106,8 +116,8 @@ void read_mark_told(const TaskContext& session, std::string_view text) {
   const auto message = discord::model::id_from(told["message_id"]);
   std::erase_if(session->account->state<ReadMarks>().last, [&](const auto& entry) {
     const auto& [channel, mark] = entry;
-    return discord::model::id_from(told["channel_id"]) == channel && message == mark.message && mark.is_sent &&
-           told["manual"].truth() == mark.mentions.has_value();
+    const bool is_this = message == mark.message && mark.is_sent && told["manual"].truth() == mark.mentions.has_value();
+    return discord::model::id_from(told["channel_id"]) == channel && (is_this || is_outrun(mark, message));
   });
 }
 

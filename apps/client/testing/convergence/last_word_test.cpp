@@ -186,6 +186,25 @@ TEST_CASE_FIXTURE(LastWord, "what is read again after it was marked as unread st
   CHECK_FALSE(store::channel_unread(ana.app.store(), RECIPES));
 }
 
+TEST_CASE_FIXTURE(LastWord, "what another device has read stays so, though an older mark is repeated") {
+  post(RECIPES);
+  server.settle();
+  server.weather = [](const Seen& one) { return one.path.ends_with("/ack") ? Fate::LostRequest : Fate::Fine; };
+  app::mark_channel_read(ana.app, RECIPES);
+  server.settle();
+  SUBCASE("with the gateway there") {}
+  SUBCASE("while the session was lost") {
+    server.gateway.forget();
+  }
+  server.weather = {};
+  const Snowflake newest = post(RECIPES);
+  server.ask("ana", "POST", "/channels/112/messages/" + to_string(newest) + "/ack", json::object({}));
+  server.settle();
+  pass(20s);
+  CHECK(server.person("ana").last_read[RECIPES] == newest);
+  CHECK_FALSE(store::channel_unread(ana.app.store(), RECIPES));
+}
+
 TEST_CASE_FIXTURE(LastWord, "a mark that was made on a dead line arrives once the line is back") {
   const Snowflake newest = post(RECIPES);
   server.settle();
