@@ -44,7 +44,6 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<change_friend_task<commands::AcceptFriendRequest>>,
     on<change_friend_task<commands::FriendCaptchaAnswer>>,
     on<send_invite_task>,
-    on<load_message_request_previews_task>,
     on<send_friend_request_task>,
     on<member_list_subscription>,
     on<guild_subscription>,

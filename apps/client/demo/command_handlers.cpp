@@ -58,7 +58,6 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     ignored<commands::MarkUnread>,
     ignored<commands::FriendCaptchaAnswer>,
     ignored<commands::SubscribeToGuild>,
-    ignored<commands::FetchMessageRequestData>,
     ignored<commands::FetchGameCovers>,
     ignored<commands::RequestGuildMembers>,
     ignored<commands::RequestSoundboardSounds>,

@@ -5,7 +5,8 @@
 
 namespace client {
 
-// An open page about a server was loaded by HTTP, and asks anew when the gateway tells of a change.
+// An open page about a server, or that of message requests, was loaded by HTTP, and asks anew when the gateway tells of
+// a change.
 void reload_changed_pages(app::App&, const discord::gateway::Dispatch&);
 
 }

@@ -21,7 +21,6 @@
 #include "main/event_lines.h"
 #include "ui/friends/add_friend.h"
 #include "ui/friends/stranger_dialog.h"
-#include "ui/message_requests/message_requests.h"
 #include "app/settings/css_theme.h"
 #include "app/sounds.h"
 #include "ui/login/captcha_prompt.h"
@@ -56,7 +55,6 @@ constexpr EventHandler EVENT_HANDLERS[] = {
     on<app::friend_request_sent>,
     on<app::friend_change_done>,
     on<ui::friends::request_by_name_sent>,
-    on<ui::message_requests::previews_loaded>,
     on<ui::friends::ask_about_stranger>,
     on<ui::login::message_wants_captcha>,
     on<ui::login::friend_wants_captcha>,

@@ -5,7 +5,6 @@
 
 namespace backend {
 
-net::Task<> load_message_request_previews_task(TaskContext, commands::FetchMessageRequestData);
 net::Task<> send_friend_request_task(TaskContext, commands::SendFriendRequestByName);
 
 }

@@ -14,7 +14,6 @@
 #include "toolkit/containers.h"
 #include "ui/main_frame/frame_pieces.h"
 #include "ui/main_frame/home_pages.h"
-#include "ui/message_requests/message_requests.h"
 
 namespace {
 
@@ -143,12 +142,14 @@ TEST_CASE("friends: a name typed while another is on its way takes its place") {
 
 TEST_CASE("a stranger's message shows beside the list and is answered there") {
   Home home;
-  ui::message_requests::open_message_requests(home.client.app);
-  CHECK(home.client.sent<commands::FetchMessageRequestData>().channels == std::vector{Snowflake{34}});
+  app::open_home_page(home.client.app, app::HomePage::MessageRequests);
   home.frames();
   CHECK(home.shows("Sent you a message"));
+  const json::Value said =
+      json::object({{"id", "1"}, {"author", json::object({{"id", "2"}})}, {"content", "hey <@1001> ||boo||\nmore"}});
   home.client.receive(
-      backend::events::MessageRequestPreviews{{{Snowflake{34}, {.content = "hey <@1001> ||boo||\nmore"}}}});
+      backend::events::RequestDone{home.client.sent<commands::HttpRequest>().key,
+                                   json::list({json::object({{"channel_id", "34"}, {"message_preview", said}})})});
   home.frames();
   CHECK(home.shows("hey @Pebble [SPOILER]"));
   home.click("Decline");

@@ -4,13 +4,12 @@
 #include <optional>
 #include <string>
 #include <unordered_map>
-#include <utility>
 
 #include "app/messages/message_requests.h"
 #include "app/navigation.h"
-#include "backend/commands/relationships.h"
-#include "backend/link.h"
-#include "discord/model/snowflake.h"
+#include "app/pages.h"
+#include "base/json/reader.h"
+#include "discord/routes/channels.h"
 #include "store/channels.h"
 #include "store/names.h"
 #include "style/accent.h"
@@ -33,15 +32,10 @@
 namespace ui::message_requests {
 namespace {
 
-struct Preview {
-  std::optional<Snowflake> asked_for;  // the last message when it was fetched
-  std::string first_line;              // empty: not known
-};
-
 struct Page {
   bool spam = false;
-  std::optional<Snowflake> open;  // whose messages show beside the list
-  std::unordered_map<Snowflake, Preview> previews;
+  std::optional<Snowflake> open;                        // whose messages show beside the list
+  std::unordered_map<Snowflake, std::string> previews;  // first lines of the last messages
 };
 
 const User& requester(const Channel& channel) {
@@ -104,7 +98,7 @@ void draw_request(App& app, Ui& ui, Page& page, const Channel& channel) {
 
   const Rect avatar = friends::paint_person(ui, rect, requester(channel), lit);
   const float right = rect.max.x - 10, middle = rect.center().y;
-  draw_texts(ui, channel, {{avatar.max.x + 12, rect.min.y}, {right - 192, rect.max.y}}, page.previews[id].first_line);
+  draw_texts(ui, channel, {{avatar.max.x + 12, rect.min.y}, {right - 192, rect.max.y}}, page.previews[id]);
 
   const Rect accept{{right - 100, middle - 16}, {right, middle + 16}},
       decline{{right - 184, middle - 16}, {right - 108, middle + 16}};
@@ -124,15 +118,32 @@ std::vector<const Channel*> requests(const store::Store& store, bool spam) {
   return found;
 }
 
-// Fetches the first lines of the requests that have got a message since they were last fetched.
-void fetch_previews(App& app) {
+// One that the answer leaves out has no message any more.
+void take_previews(App& app, const std::vector<Snowflake>& channels, const json::Value& answer) {
   auto& previews = app.state<Page>().previews;
-  std::vector<Snowflake> outdated;
-  for (const Snowflake id : store::message_requests(app.store())) {
-    const Snowflake last = store::channel(app.store(), id)->last_message_id.value_or(Snowflake{});
-    if (std::exchange(previews[id].asked_for, last) != last) outdated.push_back(id);
+  for (const Snowflake id : channels) previews.erase(id);
+  for (const json::Value& preview : answer.items()) {
+    const auto id = id_from(preview["channel_id"]);
+    json::Reader reader = json::lenient(preview["message_preview"]);
+    Message message;
+    if (id && read_leniently(reader, message)) previews[*id] = rich_text::preview_line(app, message);
   }
-  if (!outdated.empty()) send_command(app.link(), commands::FetchMessageRequestData{std::move(outdated)});
+}
+
+void load_previews(App& app) {
+  constexpr size_t AT_ONCE = 25;
+  const auto requests = store::message_requests(app.store());
+  std::vector<Snowflake> all(requests.begin(), requests.end());
+  std::ranges::sort(all);  // so that a new message leaves the pages as they are
+  for (size_t at = 0; at < all.size(); at += AT_ONCE) {
+    const std::vector channels(all.begin() + at, all.begin() + std::min(at + AT_ONCE, all.size()));
+    const auto take = [channels](App& app, json::Value&& answer, AsOf) -> ApiResult<bool> {
+      take_previews(app, channels, answer);
+      return true;
+    };
+    const auto page = app::load(app, routes::message_request_previews(channels), take);
+    if (!page && !page.error) return;
+  }
 }
 
 void draw_list(App& app, Ui& ui, Page& page) {
@@ -219,6 +230,7 @@ void draw_header(App& app, Ui& ui, Page& page) {
 
 void draw_message_requests(App& app, Ui& ui) {
   auto& page = app.state<Page>();
+  load_previews(app);
   draw_header(app, ui, page);
   const Channel* open = page.open ? store::channel(app.store(), *page.open) : nullptr;
   if (open && open->is_message_request) draw_preview(app, ui, page, *open);
@@ -231,23 +243,11 @@ uint32_t count_message_requests(const store::Store& store) {
   return uint32_t(requests(store, false).size());
 }
 
-void open_message_requests(App& app) {
-  app::open_home_page(app, app::HomePage::MessageRequests);
-  std::erase_if(app.state<Page>().previews, [](const auto& entry) { return entry.second.first_line.empty(); });
-  fetch_previews(app);
-}
-
 void load_open_request(App& app, toolkit::Context&) {
   const app::Place& place = app::place(app);
   if (!place.home || place.page != app::HomePage::MessageRequests) return;
-  fetch_previews(app);
   const auto open = app.state<Page>().open;
   if (open && store::channel(app.store(), *open)) app::load_messages(app, *open);
-}
-
-void previews_loaded(App& app, const events::MessageRequestPreviews& event) {
-  for (const auto& preview : event.previews)
-    app.state<Page>().previews[preview.channel].first_line = rich_text::preview_line(app, preview.message);
 }
 
 }

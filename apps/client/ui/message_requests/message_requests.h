@@ -1,7 +1,6 @@
 #pragma once
 
 #include "app/app.h"
-#include "backend/events/relationships.h"
 
 namespace toolkit {
 class Context;
@@ -14,8 +13,6 @@ namespace ui::message_requests {
 void draw_message_requests(App&, toolkit::Ui&);
 
 uint32_t count_message_requests(const store::Store&);  // without spam
-void open_message_requests(App&);
-void load_open_request(App&, toolkit::Context&);  // a frame step: the messages that show beside the list
-void previews_loaded(App&, const events::MessageRequestPreviews&);
+void load_open_request(App&, toolkit::Context&);       // a frame step: the messages that show beside the list
 
 }

@@ -69,7 +69,8 @@ void draw_home_entries(App& app, Ui& ui) {
                            .label = "Message Requests",
                            .count = message_requests::count_message_requests(app.store()),
                            .selected = place.home && place.page == app::HomePage::MessageRequests};
-  if (draw_home_entry(ui, requests).clicked()) app.later(message_requests::open_message_requests);
+  if (draw_home_entry(ui, requests).clicked())
+    app.later([](App& app) { app::open_home_page(app, app::HomePage::MessageRequests); });
 
   for (const auto& [icon, label, page] : SHOP_PAGES)
     if (draw_home_entry(ui, {.icon = icon, .label = label, .selected = place.home && place.page == page}).clicked())
