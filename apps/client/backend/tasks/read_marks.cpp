@@ -65,8 +65,11 @@ net::Task<ApiResult<std::string>> keep_sending(TaskContext session, Marks marks,
     answer = co_await session->api.execute(std::move(request));
     if (answer || !answer.error().is_temporary()) break;
     turn.reset();
-    // A mark is repeated without an end, so a service that answers with errors is asked less and less often.
-    co_await repetition.pause(answer.error(), std::chrono::seconds(answer.error().status == 0 ? 4 : 60));
+    // A mark is repeated without an end, so a service that answers with errors is asked less and less often. Without
+    // the gateway nobody knows whether another device has read on.
+    do {
+      co_await repetition.pause(answer.error(), std::chrono::seconds(answer.error().status == 0 ? 4 : 60));
+    } while (!*session->is_connected && !session->is_over);
   }
   const json::Value told = json::parse(answer.value_or("")).value_or(json::Value());
   if (told["token"].kind() == json::Kind::Text) all.token = told["token"].text();

@@ -196,11 +196,14 @@ TEST_CASE_FIXTURE(LastWord, "what another device has read stays so, though an ol
   SUBCASE("while the session was lost") {
     server.gateway.forget();
   }
+  SUBCASE("before the gateway is there again") {
+    be_cut_off(9);
+  }
   server.weather = {};
   const Snowflake newest = post(RECIPES);
   server.ask("ana", "POST", "/channels/112/messages/" + to_string(newest) + "/ack", json::object({}));
   server.settle();
-  pass(20s);
+  pass(120s);
   CHECK(server.person("ana").last_read[RECIPES] == newest);
   CHECK_FALSE(store::channel_unread(ana.app.store(), RECIPES));
 }
