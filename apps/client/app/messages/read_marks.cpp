@@ -86,17 +86,19 @@ void acknowledge(App& app, Snowflake channel, int most_times) {
   send_command(app.link(), commands::AckMessage{channel, *message});
 }
 
-// A forum has no messages to load: what is new in it are its posts.
-bool is_newest_in_sight(App& app, Snowflake id) {
-  if (const store::Channel* channel = store::channel(app.store(), id); channel && is_forum(channel->type)) return true;
-  const store::HistoryState* history = store::history(app.store(), id);
-  return history && history->is_complete() && chat_seen_to(app) >= newest_message(*history);
-}
-
 // By messages that couldn't be sent, which stand below all others.
 bool is_newest_pushed_out(App& app, Snowflake channel) {
   const store::HistoryState* history = store::history(app.store(), channel);
   return history && !history->is_scrolled_up && !chat_seen_to(app);
+}
+
+// A forum has no messages to load: what is new in it are its posts.
+bool is_newest_in_sight(App& app, Snowflake id) {
+  if (const store::Channel* channel = store::channel(app.store(), id); channel && is_forum(channel->type)) return true;
+  const store::HistoryState* history = store::history(app.store(), id);
+  // All that came since may be deleted, and what was read before needn't show again.
+  const auto seen_to = is_newest_pushed_out(app, id) ? open_channel_read_to(app) : chat_seen_to(app);
+  return history && history->is_complete() && seen_to >= newest_message(*history);
 }
 
 // Whoever reads here keeps the line.

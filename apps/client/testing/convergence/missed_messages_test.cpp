@@ -116,6 +116,19 @@ TEST_CASE_FIXTURE(Missed, "a message that failed ones push out of sight is new u
   CHECK_FALSE(is_unread());
 }
 
+TEST_CASE_FIXTURE(Missed, "what was deleted behind messages that failed leaves nothing unread") {
+  server.fault("/channels/111/messages", {.status = 403, .method = "POST", .times = 6});
+  for (int i = 0; i < 6; ++i) app::send_message(ana.app, GENERAL, "salt\nflour\nwater\nyeast\noil");
+  touch();
+  write("smoke!");
+  touch();
+  REQUIRE(is_unread());
+  const std::string message(server.channel(GENERAL).messages.back()["id"].text());
+  server.ask("ben", "DELETE", "/channels/111/messages/" + message);
+  touch();
+  CHECK_FALSE(is_unread());
+}
+
 TEST_CASE_FIXTURE(Missed, "what comes while nobody is there is new until its user touches something") {
   pass(3s);
   touch();
