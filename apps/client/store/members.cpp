@@ -103,6 +103,7 @@ std::vector<Snowflake> missing_members_in(const Store& store, Snowflake guild, s
   };
   for (const Message& message : messages) {
     if (!message.member && !message.webhook_id) look_at(message.author);
+    if (const auto& answered = message.referenced_message; answered && !answered->webhook_id) look_at(answered->author);
     std::ranges::for_each(message.mentions, look_at);
   }
   std::ranges::sort(missing);

@@ -165,9 +165,10 @@ TEST_CASE("members are asked for once, and only where a message lacks them") {
   Message bot{.id = {2}, .author = {.id = {6}, .username = "f", .bot = true}};
   Message unknown{.id = {3}, .author = {.id = {8}}}, other{.id = {4}, .author = {.id = {7}}};
   unknown.mentions = {{.id = {9}}, bot.author};
+  known.referenced_message = std::make_shared<Message>(Message{.author = {.id = {10}}});
   const std::vector messages{known, bot, unknown, other, unknown};
   const std::vector<Snowflake> missing = missing_members_in(store, GUILD, messages);
-  CHECK(missing == std::vector<Snowflake>{{7}, {8}, {9}});
+  CHECK(missing == std::vector<Snowflake>{{7}, {8}, {9}, {10}});
   note_members_requested(store, GUILD, missing);
   CHECK(missing_members_in(store, GUILD, messages).empty());
 }
