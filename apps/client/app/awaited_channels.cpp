@@ -1,5 +1,6 @@
 #include "app/awaited_channels.h"
 
+#include <algorithm>
 #include <map>
 #include <utility>
 
@@ -14,6 +15,7 @@
 #include "store/channels.h"
 #include "store/messages.h"
 #include "store/permissions.h"
+#include "store/read_states.h"
 #include "store/users.h"
 
 namespace app {
@@ -102,6 +104,14 @@ void ask_for(App& app, const Channel& channel) {
   send(app, call, answer_key(app, answered, {}, change), Tries::UntilAnswered);
 }
 
+void ask_for_conversation(App& app, Snowflake user) {
+  if (awaited_channel(app, user)) return;
+  const auto known = app.store()->users.find(user);
+  const bool is_known = known != app.store()->users.end();
+  await(app, {.id = user, .type = ChannelType::Dm, .recipients = {is_known ? known->second : User{.id = user}}});
+  ask_for(app, *awaited_channel(app, user));
+}
+
 }
 
 const Channel* awaited_channel(App& app, Snowflake id) {
@@ -122,24 +132,25 @@ std::string conversation_record(const Channel& conversation) {
 
 Snowflake conversation_with(App& app, Snowflake user) {
   if (const Channel* known = store::direct_message_with(app.store(), user)) return known->id;
-  if (awaited_channel(app, user)) return user;
-  const auto known = app.store()->users.find(user);
-  const bool is_known = known != app.store()->users.end();
-  await(app, {.id = user, .type = ChannelType::Dm, .recipients = {is_known ? known->second : User{.id = user}}});
-  ask_for(app, *awaited_channel(app, user));
+  ask_for_conversation(app, user);
   return user;
 }
 
 void close_conversation(App& app, Snowflake channel) {
   const Channel* known = store::channel(app.store(), channel);
   if (!known) return;
-  const auto answered = [gone = *known, undo = AsOf::taken_back(app.store())](App& app, const ApiResult<void>& answer) {
+  const auto answered = [gone = *known, undo = AsOf::taken_back(app.store())](App& app,
+                                                                              const ApiResult<json::Value>& answer) {
     if (failed(app, answer, "Couldn't close the conversation: {e}"))
-      store::put_message_request(app.store(), gone, gone.is_message_request, undo);
+      return store::put_message_request(app.store(), gone, gone.is_message_request, undo);
+    // The next message may have reached the service before the end did, which the gateway may not have told yet.
+    const Snowflake seen = std::max(gone.last_message_id.value_or(Snowflake{}), store::read_up_to(app.store(), gone));
+    const bool has_next = discord::model::id_from((*answer)["last_message_id"]) > seen;
+    if (has_next && !gone.recipients.empty()) ask_for_conversation(app, gone.recipients[0].id);
   };
   auto closing = routes::close_conversation(channel);
   closing.record = conversation_record(*known);
-  closing.is_for_now = true;  // much later it would hide what the other one has written meanwhile
+  closing.is_for_now = true;  // much later somebody may be writing there again
   request(app, closing, answered);
   remove_channel(app, channel, AsOf::mine());
 }

@@ -11,6 +11,7 @@
 #include "discord/routes/channels.h"
 #include "discord/testing/edits.h"
 #include "store/channels.h"
+#include "store/read_states.h"
 #include "testing/convergence/lost_line.h"
 #include "testing/signed_in.h"
 
@@ -187,4 +188,40 @@ TEST_CASE_FIXTURE(testing::LostLine, "a conversation opens at once while a group
   ana.frame();
   pass(3s);
   CHECK(store::direct_message_with(ana.app.store(), cleo));
+}
+
+TEST_CASE_FIXTURE(testing::LostLine, "a question that comes while its conversation is being closed brings it back") {
+  const json::Value people = list({to_string(server.person("cleo").id)});
+  const json::Value opened = server.ask("ana", "POST", "/users/@me/channels", object({{"recipients", people}})).body;
+  const Snowflake conversation = *discord::model::id_from(opened["id"]);
+  const auto write = [&](const char* name) {
+    const std::string path = "/channels/" + to_string(conversation) + "/messages";
+    server.ask(name, "POST", path, object({{"content", "Are you coming?"}}));
+  };
+  write("cleo");  // it is closed with a badge
+  pass(5s);
+  bool is_asked = true;
+  Fate fate = Fate::LateRequest;
+  SUBCASE("before its end") {}
+  SUBCASE("before its end is repeated, and the gateway is late") {
+    fate = Fate::LostAnswer;
+  }
+  SUBCASE("but my own words don't") {
+    is_asked = false;
+  }
+  server.weather = [=](const auto& seen) { return seen.method == "DELETE" ? fate : Fate::Fine; };
+  app::close_conversation(ana.app, conversation);
+  pass(100ms, 100ms);
+  write(is_asked ? "cleo" : "ana");
+  pass(100ms, 100ms);
+  server.weather = {};
+  server.gateway.hold(fate == Fate::LostAnswer);
+  for (int second = 0; second < 5; ++second) {
+    server.release();
+    pass(1s);
+  }
+  server.gateway.hold(false);
+  pass(5s);
+  CHECK(bool(store::channel(ana.app.store(), conversation)) == is_asked);
+  CHECK(store::unread_mention_count(ana.app.store()) == (is_asked ? 2 : 0));
 }

@@ -90,7 +90,7 @@ Route<json::Value> open_conversation(const std::vector<Snowflake>& recipients) {
   return {Post, path("/users/@me/channels"), object({{"recipients", recipients}})};
 }
 
-Route<> close_conversation(Snowflake channel, bool silent) {
+Route<json::Value> close_conversation(Snowflake channel, bool silent) {
   return {Delete, path("/channels/{}?silent={}", channel, silent)};
 }
 

@@ -33,7 +33,7 @@ Route<json::Value> create_thread(Snowflake channel, std::string_view name, bool 
 // A DM with one person, a new group with several.
 Route<json::Value> open_conversation(const std::vector<Snowflake>& recipients);
 
-Route<> close_conversation(Snowflake channel, bool silent = false);  // silent: the group isn't told
+Route<json::Value> close_conversation(Snowflake channel, bool silent = false);  // silent: the group isn't told
 Route<> add_recipient(Snowflake group, Snowflake user);
 Route<> answer_message_request(Snowflake channel, bool accept);
 Route<json::Value> message_request_previews(const std::vector<Snowflake>& channels);

@@ -29,7 +29,7 @@ void leave(App& app) {
   const Snowflake group = *dialog.group;
   log::info("talverno::ui::group_dm", "group dm: leaving {} (silent={})", group.value, dialog.silent);
   app::send<LeaveDialog>(app, routes::close_conversation(group, dialog.silent),
-                         [=](App& app, LeaveDialog*, const ApiResult<void>& answer, AsOf as_of) {
+                         [=](App& app, LeaveDialog*, const ApiResult<json::Value>& answer, AsOf as_of) {
                            if (!app::failed(app, answer, "Couldn't leave the group: {e}"))
                              app::remove_channel(app, group, as_of);
                          });
