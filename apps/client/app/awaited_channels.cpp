@@ -139,14 +139,12 @@ Snowflake conversation_with(App& app, Snowflake user) {
 void close_conversation(App& app, Snowflake channel) {
   const Channel* known = store::channel(app.store(), channel);
   if (!known) return;
-  const auto answered = [gone = *known, undo = AsOf::taken_back(app.store())](App& app,
-                                                                              const ApiResult<json::Value>& answer) {
-    if (failed(app, answer, "Couldn't close the conversation: {e}"))
-      return store::put_message_request(app.store(), gone, gone.is_message_request, undo);
+  const auto answered = [gone = *known](App& app, const ApiResult<json::Value>& answer) {
+    const bool is_there = failed(app, answer, "Couldn't close the conversation: {e}");
     // The next message may have reached the service before the end did, which the gateway may not have told yet.
     const Snowflake seen = std::max(gone.last_message_id.value_or(Snowflake{}), store::read_up_to(app.store(), gone));
-    const bool has_next = discord::model::id_from((*answer)["last_message_id"]) > seen;
-    if (has_next && !gone.recipients.empty()) ask_for_conversation(app, gone.recipients[0].id);
+    const bool has_next = answer && discord::model::id_from((*answer)["last_message_id"]) > seen;
+    if ((is_there || has_next) && !gone.recipients.empty()) ask_for_conversation(app, gone.recipients[0].id);
   };
   auto closing = routes::close_conversation(channel);
   closing.record = conversation_record(*known);

@@ -206,6 +206,9 @@ TEST_CASE_FIXTURE(testing::LostLine, "a question that comes while its conversati
   SUBCASE("before its end is repeated, and the gateway is late") {
     fate = Fate::LostAnswer;
   }
+  SUBCASE("and it can't be closed") {
+    fate = Fate::Refused;
+  }
   SUBCASE("but my own words don't") {
     is_asked = false;
   }
@@ -213,7 +216,7 @@ TEST_CASE_FIXTURE(testing::LostLine, "a question that comes while its conversati
   app::close_conversation(ana.app, conversation);
   pass(100ms, 100ms);
   write(is_asked ? "cleo" : "ana");
-  pass(100ms, 100ms);
+  pass(fate == Fate::Refused ? 15s : 100ms, 100ms);
   server.weather = {};
   server.gateway.hold(fate == Fate::LostAnswer);
   for (int second = 0; second < 5; ++second) {
