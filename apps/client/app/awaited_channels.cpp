@@ -139,8 +139,10 @@ Snowflake conversation_with(App& app, Snowflake user) {
 void close_conversation(App& app, Snowflake channel) {
   const Channel* known = store::channel(app.store(), channel);
   if (!known) return;
-  const auto answered = [gone = *known](App& app, const ApiResult<json::Value>& answer) {
+  const AsOf undo = AsOf::taken_back(app.store());
+  const auto answered = [gone = *known, undo](App& app, const ApiResult<json::Value>& answer) {
     const bool is_there = failed(app, answer, "Couldn't close the conversation: {e}");
+    if (is_there) store::put_message_request(app.store(), gone, gone.is_message_request, undo);
     // The next message may have reached the service before the end did, which the gateway may not have told yet.
     const Snowflake seen = std::max(gone.last_message_id.value_or(Snowflake{}), store::read_up_to(app.store(), gone));
     const bool has_next = answer && discord::model::id_from((*answer)["last_message_id"]) > seen;

@@ -228,3 +228,14 @@ TEST_CASE_FIXTURE(testing::LostLine, "a question that comes while its conversati
   CHECK(bool(store::channel(ana.app.store(), conversation)) == is_asked);
   CHECK(store::unread_mention_count(ana.app.store()) == (is_asked ? 2 : 0));
 }
+
+TEST_CASE_FIXTURE(testing::LostLine,
+                  "a conversation that can't be closed is there again, though nobody can be reached") {
+  const json::Value people = list({to_string(server.person("cleo").id)});
+  const json::Value opened = server.ask("ana", "POST", "/users/@me/channels", object({{"recipients", people}})).body;
+  pass(5s);
+  server.weather = [](const auto&) { return Fate::LostRequest; };
+  app::close_conversation(ana.app, *discord::model::id_from(opened["id"]));
+  pass(60s);
+  CHECK(store::direct_message_with(ana.app.store(), server.person("cleo").id));
+}
