@@ -74,15 +74,16 @@ void give_up(App& app, Snowflake id) {
 void ask_for(App&, const Channel&);
 
 void opening_answered(App& app, Snowflake awaited, const ApiResult<json::Value>& answer, AsOf as_of) {
+  const json::Value record = answer.value_or(json::Value());
+  json::Reader reader = json::lenient(record);
+  const auto id = reader.get<Snowflake>("id");
+  const bool is_known = answer && store::apply_channel_update(app.store(), reader, as_of);
   const auto& all = app.state<AwaitedChannels>().by_id;
   const auto found = all.find(awaited);
   if (found == all.end()) return;
   const char* failure =
       found->second.channel.type == ChannelType::Dm ? "Couldn't open DM: {e}" : "Couldn't open the thread: {e}";
   if (failed(app, answer, failure)) return give_up(app, awaited);
-  json::Reader reader = json::lenient(*answer);
-  const auto id = reader.get<Snowflake>("id");
-  const bool is_known = store::apply_channel_update(app.store(), reader, as_of).has_value();
   if (id.value && !store::channel(app.store(), id)) return ask_for(app, found->second.channel);  // it has gone since
   // The right to see it may have gone while the answer was on its way.
   if (!is_known || !store::allows(app.store(), id, discord::model::VIEW_CHANNEL)) return give_up(app, awaited);
@@ -102,14 +103,6 @@ void ask_for(App& app, const Channel& channel) {
   auto call = is_conversation ? routes::open_conversation({channel.id}) : routes::channel(channel.id);
   call.record = conversation_record(channel);
   send(app, call, answer_key(app, answered, {}, change), Tries::UntilAnswered);
-}
-
-void ask_for_conversation(App& app, Snowflake user) {
-  if (awaited_channel(app, user)) return;
-  const auto known = app.store()->users.find(user);
-  const bool is_known = known != app.store()->users.end();
-  await(app, {.id = user, .type = ChannelType::Dm, .recipients = {is_known ? known->second : User{.id = user}}});
-  ask_for(app, *awaited_channel(app, user));
 }
 
 }
@@ -132,7 +125,11 @@ std::string conversation_record(const Channel& conversation) {
 
 Snowflake conversation_with(App& app, Snowflake user) {
   if (const Channel* known = store::direct_message_with(app.store(), user)) return known->id;
-  ask_for_conversation(app, user);
+  if (awaited_channel(app, user)) return user;
+  const auto known = app.store()->users.find(user);
+  const bool is_known = known != app.store()->users.end();
+  await(app, {.id = user, .type = ChannelType::Dm, .recipients = {is_known ? known->second : User{.id = user}}});
+  ask_for(app, *awaited_channel(app, user));
   return user;
 }
 
@@ -143,10 +140,12 @@ void close_conversation(App& app, Snowflake channel) {
   const auto answered = [gone = *known, undo](App& app, const ApiResult<json::Value>& answer) {
     const bool is_there = failed(app, answer, "Couldn't close the conversation: {e}");
     if (is_there) store::put_message_request(app.store(), gone, gone.is_message_request, undo);
-    // The next message may have reached the service before the end did, which the gateway may not have told yet.
+    // The next message may have reached the service before the end did. Then the gateway told of it while the
+    // conversation was gone here, or is still to tell.
     const Snowflake seen = std::max(gone.last_message_id.value_or(Snowflake{}), store::read_up_to(app.store(), gone));
     const bool has_next = answer && discord::model::id_from((*answer)["last_message_id"]) > seen;
-    if ((is_there || has_next) && !gone.recipients.empty()) ask_for_conversation(app, gone.recipients[0].id);
+    if ((is_there || has_next) && !gone.recipients.empty())
+      ask_for(app, {.id = gone.recipients[0].id, .type = ChannelType::Dm, .recipients = gone.recipients});
   };
   auto closing = routes::close_conversation(channel);
   closing.record = conversation_record(*known);

@@ -236,6 +236,11 @@ TEST_CASE_FIXTURE(testing::LostLine,
   pass(5s);
   server.weather = [](const auto&) { return Fate::LostRequest; };
   app::close_conversation(ana.app, *discord::model::id_from(opened["id"]));
-  pass(60s);
+  pass(15s);
   CHECK(store::direct_message_with(ana.app.store(), server.person("cleo").id));
+  app::close_conversation(ana.app, *discord::model::id_from(opened["id"]));
+  pass(2s);
+  server.weather = {};
+  pass(60s);
+  CHECK_FALSE(store::direct_message_with(ana.app.store(), server.person("cleo").id));
 }
