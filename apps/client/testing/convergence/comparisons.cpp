@@ -23,7 +23,6 @@
 #include "base/text/strings.h"
 #include "calls/last_call.h"
 #include "calls/voice_call.h"
-#include "discord/model/message_type.h"
 #include "discord/routes/profiles.h"
 #include "discord/settings_proto/settings.h"
 #include "discord/testing/records.h"
@@ -78,16 +77,12 @@ bool counts_deleted_mention(Stage& stage, const Actor& actor, const std::string&
   constexpr int PAGE = 50;
   if (!fact.starts_with(MENTIONS)) return false;
   discord::testing::Channel& channel = stage.server.channel(*discord::model::id_from(fact.substr(MENTIONS.size())));
-  if (channel.documents["deleted unseen"].has(to_string(actor.id))) return true;
+  for (const char* why : {"deleted unseen", "came later"})
+    if (channel.documents[why].has(to_string(actor.id))) return true;
   const auto& last_read = stage.server.person(actor.name).last_read;
   const auto read = last_read.find(channel.id);
   const Snowflake read_to = read == last_read.end() ? Snowflake{} : read->second;
-  const auto lets_in = [&](const Value& one) {
-    return one["type"].whole() == discord::model::message_type::RECIPIENT_ADDED &&
-           std::ranges::any_of(one["mentions"].items(), [&](const Value& who) { return id_of(who["id"]) == actor.id; });
-  };
-  return std::ranges::any_of(channel.messages, lets_in) ||
-         std::ranges::count_if(channel.messages, [=](const Value& one) { return id_of(one["id"]) > read_to; }) >= PAGE;
+  return std::ranges::count_if(channel.messages, [=](const Value& one) { return id_of(one["id"]) > read_to; }) >= PAGE;
 }
 
 // A client that has gone through the whole round must know what one knows that signs in now. Messages are compared

@@ -53,6 +53,7 @@ Answer add_recipient(Call& call) {
   for (const Snowflake person : group.people)
     call.world.tell(person, "CHANNEL_RECIPIENT_ADD", object({{"channel_id", group.id}, {"user", user_record(added)}}));
   group.people.push_back(added.id);
+  group.documents["came later"].set(to_string(added.id), true);
   call.world.tell(added.id, "CHANNEL_CREATE", conversation_record(call.world, group, added.id));
   post_message(
       call.world, group, *call.me,
