@@ -145,8 +145,7 @@ void find_dan_registered(Server& server, SignedIn& client) {
 
 void spam(Server&, SignedIn& client) {
   for (uint64_t channel = 1; channel <= 6; ++channel)
-    discord::spam_guard::check(discord::http::Method::Post, "/spam", Snowflake{channel},
-                               "buy my wonderful bread today");
+    discord::spam_guard::check("/spam", Snowflake{channel}, "buy my wonderful bread today");
   client.frame();  // settling drops the warnings that no frame has taken
 }
 

@@ -170,7 +170,7 @@ net::Task<ApiResult<std::optional<net::HttpAnswer>>> send_once(Sending& sending,
     co_return failed(fmt::format("{} ({})", what, answer.error().text));
   }
   reqlog::finish(row, uint16_t(answer->status), answer->body.size());
-  spam_guard::note_answer(answer->status);
+  spam_guard::note_answer(sending.method, sending.path, answer->status);
   if (sending.client->on_answer) sending.client->on_answer();
   sending.client->limits.learn(sending.route, answer->headers);
   if (answer->status != 429) co_return std::move(*answer);
@@ -225,7 +225,7 @@ std::optional<model::Snowflake> channel_of(std::string_view path) {
 net::Task<ApiResult<net::HttpAnswer>> send_json(std::shared_ptr<ClientState> client, Request request) {
   if (!is_route(request.path)) co_return failed(fmt::format("not a route: {}", request.path));
   const auto content = request.body ? (*request.body)["content"].text() : std::string_view();
-  const milliseconds hold = spam_guard::check(request.method, request.path, channel_of(request.path), content);
+  const milliseconds hold = spam_guard::check(request.path, channel_of(request.path), content);
   Sending sending{.client = std::move(client),
                   .method = request.method,
                   .path = std::move(request.path),
@@ -271,7 +271,7 @@ bool is_media_type(std::string_view type) {
 net::Task<ApiResult<json::Value>> post_form(std::shared_ptr<ClientState> client, std::string path, Form form) {
   if (!is_route(path)) co_return failed(fmt::format("not a route: {}", path));
   if (!is_media_type(form.content_type)) co_return failed(fmt::format("not a type of files: {}", form.content_type));
-  spam_guard::check(Method::Post, path);
+  spam_guard::check(path);
   Sending sending{.client = std::move(client),
                   .method = Method::Post,
                   .path = std::move(path),

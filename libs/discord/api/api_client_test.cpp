@@ -354,10 +354,23 @@ TEST_CASE("older pages come at a reader's pace") {
 TEST_CASE("the same text to many places gives one warning") {
   spam_guard::take_warnings();
   for (uint64_t channel = 1; channel <= 6; ++channel)
-    spam_guard::check(Method::Post, "/users/1/x", model::Snowflake{channel}, "buy my wonderful thing today");
+    spam_guard::check("/users/1/x", model::Snowflake{channel}, "buy my wonderful thing today");
   const auto warnings = spam_guard::take_warnings();
   REQUIRE(warnings.size() == 1);
   CHECK(warnings[0].title == "You're sending the same message to many places");
+}
+
+TEST_CASE_FIXTURE(Fixture, "spam warnings count what the service has heard, not what is repeated on a dead line") {
+  spam_guard::forget();
+  spam_guard::take_warnings();
+  server.fault("/users/@me/channels", {.kind = Fault::Cut, .times = 100});
+  for (const std::string path : {"/users/@me/channels", "/users/@me/relationships"}) {
+    const auto main = [&]() -> net::Task<> {
+      for (int i = 0; i < 10; ++i) co_await api.execute({.method = Method::Post, .path = path});
+    };
+    net::run_loop(main());
+    CHECK(spam_guard::take_warnings().empty() == path.ends_with("channels"));
+  }
 }
 
 TEST_CASE("the request log keeps no tokens") {

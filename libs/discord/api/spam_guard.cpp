@@ -108,23 +108,22 @@ milliseconds hold_back(Guard& guard, steady_clock::time_point now) {
 
 }
 
-milliseconds check(http::Method method, std::string_view path, std::optional<Snowflake> channel,
-                   std::string_view content) {
+milliseconds check(std::string_view path, std::optional<Snowflake> channel, std::string_view content) {
   constexpr size_t SHORTEST_COPY = 20;
   const auto now = steady_clock::now();
   Guard& guard = the_guard();
   const std::lock_guard lock(guard.mutex);
-  if (const auto category = category_of(method, path)) count(guard, *category, now);
   if (channel && content.size() >= SHORTEST_COPY)
     count_copies(guard, {now, std::hash<std::string_view>()(content), *channel});
   return path.ends_with("/attachments") ? 0ms : hold_back(guard, now);
 }
 
-void note_answer(int status) {
-  if (status != 401 && status != 403 && status != 429) return;
+void note_answer(http::Method method, std::string_view path, int status) {
+  const auto now = steady_clock::now();
   Guard& guard = the_guard();
   const std::lock_guard lock(guard.mutex);
-  count(guard, Category::Refusals, steady_clock::now());
+  if (status == 401 || status == 403 || status == 429) count(guard, Category::Refusals, now);
+  if (const auto category = category_of(method, path); category && status != 429) count(guard, *category, now);
 }
 
 void forget() {

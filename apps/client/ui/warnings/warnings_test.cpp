@@ -133,8 +133,7 @@ TEST_CASE("a spam warning comes again after 'Got it', but not once it is silence
     spam_guard::forget();
     spam_guard::take_warnings();
     for (uint64_t channel = 1; channel <= 6; ++channel)
-      spam_guard::check(discord::http::Method::Post, "/users/1/x", spam_guard::Snowflake{channel},
-                        "buy my wonderful thing today");
+      spam_guard::check("/users/1/x", spam_guard::Snowflake{channel}, "buy my wonderful thing today");
     window.frames();
     return window.shows("Got it");
   };
