@@ -339,6 +339,8 @@ void remove_channel(Store& store, Snowflake id, AsOf as_of) {
   const Writer writer(store, as_of);
   if (!writer.is_last_word(writer.index.dates.channels[id])) return;
   const Channel* known = channel(store, id);
+  // Its threads may have been told of after it had gone here.
+  if (const auto threads = threads_of(store, id); !known && !threads.empty()) known = channel(store, threads[0]);
   if (!known) return;
   const Channel gone{.id = id, .guild_id = known->guild_id};
   erase_channel(writer, id);

@@ -114,6 +114,14 @@ TEST_CASE_FIXTURE(Account, "a new name counts at once, though the answer to a ch
   CHECK(user(store, USER)->username == "new");
 }
 
+TEST_CASE_FIXTURE(Account, "a thread goes with its channel, also if an answer said earlier that the channel has gone") {
+  remove_channel(store, {10}, AsOf::asked(store));
+  apply(put_channel, R"({"id": "11", "type": 11, "guild_id": "1", "parent_id": "10", "name": "a"})");
+  CHECK(channel(store, {11}));
+  remove_channel(store, {10}, AsOf::now());
+  CHECK_FALSE(channel(store, {11}));
+}
+
 TEST_CASE_FIXTURE(Account, "whoever has left a server isn't brought back by what was told or asked before") {
   constexpr const char* OLD = R"({"user": {"id": "30"}, "nick": "b"})";
   const AsOf asked = AsOf::asked(store);
