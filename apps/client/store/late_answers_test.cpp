@@ -137,4 +137,21 @@ TEST_CASE_FIXTURE(Account, "whoever has left a server isn't brought back by what
   CHECK(member(store, GUILD, USER));
 }
 
+TEST_CASE_FIXTURE(Account, "a deleted role isn't given back by what was told or asked before") {
+  constexpr const char* OLD = R"({"user": {"id": "30"}, "roles": ["20", "21"]})";
+  SUBCASE("told") {
+    const uint32_t change = begin_change(store);
+    apply(put_member, OLD, AsOf::taken(store, change));
+    hear(store, [&](AsOf as_of) { apply(put_member, OLD, as_of); });
+    remove_role(store, GUILD, ROLE, AsOf::now());
+    end_change(store, change);
+  }
+  SUBCASE("asked") {
+    const AsOf asked = AsOf::asked(store);
+    remove_role(store, GUILD, ROLE, AsOf::now());
+    apply(put_member, OLD, asked);
+  }
+  CHECK(member(store, GUILD, USER)->roles == std::vector<Snowflake>{{21}});
+}
+
 }

@@ -25,11 +25,12 @@ int64_t moment_in(json::Reader& reader) {
 }
 
 void read_member(const Writer& writer, MemberDates& dates, json::Reader& reader, Member& member) {
+  const auto is_deleted = [&](Snowflake role) { return writer.index.dates.roles[role].anew > 0; };
   for (json::Members field(reader); field.next();) {
     if (field.key == "nick" && writer.is_news(dates.nick))
       take(reader, member.nick);
-    else if (field.key == "roles" && writer.is_news(dates.roles))
-      take(reader, member.roles);
+    else if (field.key == "roles" && writer.is_news(dates.roles) && take(reader, member.roles))
+      std::erase_if(member.roles, is_deleted);
     else if (field.key == "display_name_styles" && writer.is_news(dates.styles))
       take(reader, member.display_name_styles);
     else if (field.key == "communication_disabled_until" && writer.is_news(dates.timeout))
