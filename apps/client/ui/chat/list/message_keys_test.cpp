@@ -111,3 +111,15 @@ TEST_CASE_FIXTURE(Chat, "whoever has gone to the last message by key is told of 
   CHECK(is_bar_shown());
   CHECK(ana.shows("step 45"));
 }
+
+TEST_CASE_FIXTURE(Chat, "what is new in a conversation that was never read isn't older than the conversation") {
+  const json::Value people = json::object({{"recipients", json::list({server.person("ana").id})}});
+  const Snowflake id = furniture::id_of(server.ask("ben", "POST", "/users/@me/channels", people).body["id"]);
+  for (int i = 0; i < 200; ++i)
+    post_message(server.world, server.channel(id), server.person("ben"), json::object({{"content", "step"}}));
+  ana.settle();
+  ana.app.later([=](app::App& app) { app::open_channel(app, id); });
+  ana.settle();
+  CHECK(ana.shows("+ new messages since"));
+  CHECK_FALSE(ana.shows("2015"));
+}

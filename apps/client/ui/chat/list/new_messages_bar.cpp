@@ -36,8 +36,9 @@ struct Told {
   static constexpr auto lives = app::Lives::Channel;
 };
 
-NewMessages count_new(App& app, const store::HistoryState& history, const app::UnreadMarker& marker) {
-  NewMessages found{.since = *marker.read_to};
+NewMessages count_new(App& app, Snowflake channel, const store::HistoryState& history,
+                      const app::UnreadMarker& marker) {
+  NewMessages found{.since = std::max(*marker.read_to, channel)};  // none is older than the channel
   const auto& messages = history.messages;
   const auto first = std::ranges::upper_bound(messages, *marker.read_to, {}, &Message::id);
   const auto end = marker.missed_to
@@ -107,7 +108,7 @@ bool counts_as_new(App& app, const Message& message) {
 void draw_new_messages_bar(App& app, Ui& ui, Snowflake channel, const store::HistoryState& history, const Rect& list) {
   const auto& marker = app.state<app::UnreadMarker>();
   if (!marker.shown || !marker.read_to || history.messages.empty()) return;
-  const NewMessages found = count_new(app, history, marker);
+  const NewMessages found = count_new(app, channel, history, marker);
   if (found.count == 0) return;
   const Rect bar{{list.min.x + 8, list.min.y}, {list.max.x - 16, list.min.y + HEIGHT}};
   const Area area{.id = layer_of_bar(channel).id, .pos = bar.min};
