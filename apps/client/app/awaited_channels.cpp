@@ -10,6 +10,7 @@
 #include "app/navigation.h"
 #include "app/sending.h"
 #include "app/toasts.h"
+#include "backend/link.h"
 #include "base/json/reader.h"
 #include "discord/routes/channels.h"
 #include "store/channels.h"
@@ -138,14 +139,22 @@ void close_conversation(App& app, Snowflake channel) {
   if (!known) return;
   const AsOf undo = AsOf::taken_back(app.store());
   const auto answered = [gone = *known, undo](App& app, const ApiResult<json::Value>& answer) {
-    const bool is_there = failed(app, answer, "Couldn't close the conversation: {e}");
-    if (is_there) store::put_message_request(app.store(), gone, gone.is_message_request, undo);
-    // The next message may have reached the service before the end did. Then the gateway told of it while the
-    // conversation was gone here, or is still to tell.
-    const Snowflake seen = std::max(gone.last_message_id.value_or(Snowflake{}), store::read_up_to(app.store(), gone));
-    const bool has_next = answer && discord::model::id_from((*answer)["last_message_id"]) > seen;
-    if ((is_there || has_next) && !gone.recipients.empty())
-      ask_for(app, {.id = gone.recipients[0].id, .type = ChannelType::Dm, .recipients = gone.recipients});
+    const auto open_again = [gone](App& app) {
+      if (!gone.recipients.empty())
+        ask_for(app, {.id = gone.recipients[0].id, .type = ChannelType::Dm, .recipients = gone.recipients});
+    };
+    if (failed(app, answer, "Couldn't close the conversation: {e}")) {
+      store::put_message_request(app.store(), gone, gone.is_message_request, undo);
+      return open_again(app);
+    }
+    constexpr std::chrono::seconds LONGEST{20};
+    // The next message may have reached the service before the end did. Then the gateway tells of it while the
+    // conversation is gone here. A message of mine counts as read once it is told.
+    const auto caught_up = [=, newest = discord::model::id_from((*answer)["last_message_id"])](App& app, auto&&) {
+      const Snowflake read_to = store::read_up_to(app.store(), gone);
+      if (newest > std::max(gone.last_message_id.value_or(Snowflake{}), read_to)) open_again(app);
+    };
+    send_command(app.link(), commands::CatchUp{answer_key(app, caught_up), LONGEST});
   };
   auto closing = routes::close_conversation(channel);
   closing.record = conversation_record(*known);

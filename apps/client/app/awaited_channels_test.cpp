@@ -212,13 +212,17 @@ TEST_CASE_FIXTURE(testing::LostLine, "a question that comes while its conversati
   SUBCASE("but my own words don't") {
     is_asked = false;
   }
+  SUBCASE("nor do they when the gateway is late") {
+    is_asked = false;
+    fate = Fate::LostAnswer;
+  }
   server.weather = [=](const auto& seen) { return seen.method == "DELETE" ? fate : Fate::Fine; };
   app::close_conversation(ana.app, conversation);
   pass(100ms, 100ms);
+  server.gateway.hold(fate == Fate::LostAnswer);
   write(is_asked ? "cleo" : "ana");
   pass(fate == Fate::Refused ? 15s : 100ms, 100ms);
   server.weather = {};
-  server.gateway.hold(fate == Fate::LostAnswer);
   for (int second = 0; second < 5; ++second) {
     server.release();
     pass(1s);
