@@ -360,16 +360,17 @@ TEST_CASE("the same text to many places gives one warning") {
   CHECK(warnings[0].title == "You're sending the same message to many places");
 }
 
-TEST_CASE_FIXTURE(Fixture, "spam warnings count what the service has heard, not what is repeated on a dead line") {
+TEST_CASE_FIXTURE(Fixture, "spam warnings count what the service has heard, not what is repeated in an outage") {
   spam_guard::forget();
   spam_guard::take_warnings();
   server.fault("/users/@me/channels", {.kind = Fault::Cut, .times = 100});
-  for (const std::string path : {"/users/@me/channels", "/users/@me/relationships"}) {
+  server.fault("/invites/soup", {.status = 502, .times = 100});
+  for (const std::string path : {"/users/@me/channels", "/invites/soup", "/users/@me/relationships"}) {
     const auto main = [&]() -> net::Task<> {
       for (int i = 0; i < 10; ++i) co_await api.execute({.method = Method::Post, .path = path});
     };
     net::run_loop(main());
-    CHECK(spam_guard::take_warnings().empty() == path.ends_with("channels"));
+    CHECK(spam_guard::take_warnings().empty() == !path.ends_with("relationships"));
   }
 }
 

@@ -123,7 +123,8 @@ void note_answer(http::Method method, std::string_view path, int status) {
   Guard& guard = the_guard();
   const std::lock_guard lock(guard.mutex);
   if (status == 401 || status == 403 || status == 429) count(guard, Category::Refusals, now);
-  if (const auto category = category_of(method, path); category && status != 429) count(guard, *category, now);
+  if (const auto category = category_of(method, path); category && status < 500 && status != 429)
+    count(guard, *category, now);
 }
 
 void forget() {
