@@ -234,6 +234,35 @@ TEST_CASE_FIXTURE(testing::LostLine, "a question that comes while its conversati
 }
 
 TEST_CASE_FIXTURE(testing::LostLine,
+                  "a question that crosses my last words before I close the conversation is unread") {
+  const json::Value people = list({to_string(server.person("cleo").id)});
+  const json::Value opened = server.ask("ana", "POST", "/users/@me/channels", object({{"recipients", people}})).body;
+  const Snowflake conversation = *discord::model::id_from(opened["id"]);
+  const std::string path = "/channels/" + to_string(conversation) + "/messages";
+  bool is_asked = true;
+  SUBCASE("asked") {}
+  SUBCASE("not asked") {
+    is_asked = false;
+  }
+  server.ask("cleo", "POST", path, object({{"content", "Hi"}}));
+  pass(5s);
+  server.weather = [](const auto& seen) {
+    return seen.method == "DELETE" ? Fate::LostRequest : seen.method == "POST" ? Fate::LateRequest : Fate::Fine;
+  };
+  app::send_message(ana.app, conversation, "bye");
+  app::close_conversation(ana.app, conversation);
+  pass(100ms, 100ms);
+  if (is_asked) server.ask("cleo", "POST", path, object({{"content", "Shall I bring wine?"}}));
+  pass(100ms, 100ms);
+  server.release();
+  pass(100ms, 100ms);
+  server.weather = {};
+  pass(30s);
+  CHECK(bool(store::channel(ana.app.store(), conversation)) == is_asked);
+  CHECK(store::unread_mention_count(ana.app.store()) == is_asked);
+}
+
+TEST_CASE_FIXTURE(testing::LostLine,
                   "a conversation that can't be closed is there again, though nobody can be reached") {
   const json::Value people = list({to_string(server.person("cleo").id)});
   const json::Value opened = server.ask("ana", "POST", "/users/@me/channels", object({{"recipients", people}})).body;
