@@ -239,27 +239,65 @@ TEST_CASE_FIXTURE(testing::LostLine,
   const json::Value opened = server.ask("ana", "POST", "/users/@me/channels", object({{"recipients", people}})).body;
   const Snowflake conversation = *discord::model::id_from(opened["id"]);
   const std::string path = "/channels/" + to_string(conversation) + "/messages";
-  bool is_asked = true;
+  bool is_asked = true, has_answered = false;
+  int last_words = 1;
   SUBCASE("asked") {}
+  SUBCASE("asked, after two of them") {
+    last_words = 2;
+  }
   SUBCASE("not asked") {
     is_asked = false;
+  }
+  SUBCASE("not asked, but answered before I closed it") {
+    is_asked = false;
+    has_answered = true;
   }
   server.ask("cleo", "POST", path, object({{"content", "Hi"}}));
   pass(5s);
   server.weather = [](const auto& seen) {
     return seen.method == "DELETE" ? Fate::LostRequest : seen.method == "POST" ? Fate::LateRequest : Fate::Fine;
   };
-  app::send_message(ana.app, conversation, "bye");
+  for (int i = 0; i < last_words; ++i) app::send_message(ana.app, conversation, "bye");
+  pass(100ms, 100ms);
+  if (has_answered) server.ask("cleo", "POST", path, object({{"content", "ok, bye"}}));
+  pass(100ms, 100ms);
   app::close_conversation(ana.app, conversation);
   pass(100ms, 100ms);
   if (is_asked) server.ask("cleo", "POST", path, object({{"content", "Shall I bring wine?"}}));
   pass(100ms, 100ms);
-  server.release();
-  pass(100ms, 100ms);
+  for (int i = 0; i < last_words; ++i) {
+    server.release();
+    pass(500ms, 100ms);
+  }
   server.weather = {};
   pass(30s);
   CHECK(bool(store::channel(ana.app.store(), conversation)) == is_asked);
   CHECK(store::unread_mention_count(ana.app.store()) == is_asked);
+}
+
+TEST_CASE_FIXTURE(testing::LostLine, "my last words are said before I leave") {
+  std::vector<std::string> people{to_string(server.person("cleo").id)};
+  SUBCASE("a conversation") {}
+  SUBCASE("a group") {
+    people.push_back(to_string(server.person("dan").id));
+  }
+  const json::Value opened = server.ask("ana", "POST", "/users/@me/channels", object({{"recipients", people}})).body;
+  const Snowflake place = *discord::model::id_from(opened["id"]);
+  pass(5s);
+  server.weather = [](const auto& seen) { return seen.method == "POST" ? Fate::LateRequest : Fate::Fine; };
+  app::send_message(ana.app, place, "I must go.");
+  app::send_message(ana.app, place, "Bye!");
+  pass(100ms, 100ms);
+  app::close_conversation(ana.app, place);
+  for (int second = 0; second < 3; ++second) {
+    pass(1s);
+    server.release();
+  }
+  server.weather = {};
+  pass(20s);
+  REQUIRE(server.channel(place).messages.size() >= 2);
+  CHECK(server.channel(place).messages[1]["content"].text() == "Bye!");
+  CHECK_FALSE(store::channel(ana.app.store(), place));
 }
 
 TEST_CASE_FIXTURE(testing::LostLine,

@@ -156,7 +156,8 @@ std::optional<Snowflake> mark_channel_read(Store& store, Snowflake id) {
 void mark_read_to(Store& store, Snowflake id, Snowflake message, AsOf as_of) {
   const Writer writer(store, as_of);
   ReadState& state = read_mark(writer, id);
-  state.last_message_id = std::max(state.last_message_id, std::optional(message));
+  if (state.last_message_id >= message) return;
+  state.last_message_id = message;
   read_mentions(writer, id, message);
   read_state_changed(writer, store, id);
 }

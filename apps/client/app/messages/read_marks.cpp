@@ -171,12 +171,12 @@ void own_message_told(App& app, const discord::model::Message& message) {
   if (const auto* mine = untold_mark(app, id); mine && mine->is_unread) return;
   if (newest_before) store::mark_read_to(store, id, newest_before.mapped(), store::AsOf::now());
   const store::Channel* channel = store::channel(store, id);
-  // Of a conversation that has just been closed only the mentions are counted.
-  const bool is_unread = channel ? store::channel_unread(store, id) && channel->last_message_id < message.id
-                                 : store::mention_count(store, id) > 0;
+  // Of a conversation that has just been closed, or opened again, only the mentions are known.
+  const bool is_unread = store::mention_count(store, id) > 0 ||
+                         (store::channel_unread(store, id) && channel->last_message_id < message.id);
   const bool has_missed_some = newest_before && place(app).channel != id && is_unread;
   if (!has_missed_some) return store::mark_read_to(store, id, message.id, store::AsOf::now());
-  const Snowflake read_to = channel ? store::read_up_to(store, *channel) : newest_before.mapped();
+  const Snowflake read_to = store::read_up_to(store, channel ? *channel : store::Channel{.id = id});
   await_mark(app, id, read_to, true);
   send_command(app.link(), commands::MarkUnread{id, read_to, store::mention_count(store, id)});
 }

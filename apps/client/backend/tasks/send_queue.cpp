@@ -3,6 +3,7 @@
 #include <map>
 
 #include "backend/tasks/send_message.h"
+#include "discord/routes/channels.h"
 
 namespace backend {
 namespace {
@@ -22,13 +23,13 @@ struct Sending {
 }
 
 net::Task<> run_send_queue(SendQueue queue) {
-  std::map<Snowflake, net::Turn> channels;
   std::map<std::string, Sending> sending;  // by nonce
   while (true) {
     SendJob job = co_await queue.pop();
     if (auto* send = std::get_if<commands::SendMessage>(&job.what)) {
       const auto message = std::make_shared<Outgoing>(Outgoing{std::move(send->message)});
-      auto task = net::start(send_in_turn(queue, channels[message->channel_id], job.session, message));
+      const std::string record = routes::channel(message->channel_id).path + "/messages";
+      auto task = net::start(send_in_turn(queue, job.session->account->changing[record], job.session, message));
       sending[message->nonce] = {message, std::move(task)};
     } else if (const auto* corrected = std::get_if<commands::CorrectMessage>(&job.what)) {
       const auto known = sending.find(corrected->nonce);
