@@ -2,12 +2,14 @@
 
 #include "app/changes.h"
 #include "app/messages/message_requests.h"
+#include "app/messages/send_message.h"
 #include "app/toasts.h"
 #include "backend/commands/requests.h"
 #include "backend/events/requests.h"
 #include "backend/events/session.h"
 #include "backend/read_account.h"
 #include "discord/routes/bans.h"
+#include "discord/routes/channel_settings.h"
 #include "discord/routes/members.h"
 #include "discord/testing/voice_states.h"
 #include "store/channels.h"
@@ -122,4 +124,16 @@ TEST_CASE_FIXTURE(testing::LostLine, "who disconnects somebody from voice does s
   server.weather = nullptr;
   pass(90s);
   CHECK(is_in_voice());
+}
+
+TEST_CASE_FIXTURE(testing::LostLine, "permissions in a channel are removed at once, though my message there is late") {
+  using namespace discord::testing;
+  server.weather = [](const Seen& seen) { return seen.method == "POST" ? Fate::LateRequest : Fate::Fine; };
+  app::send_message(ana.app, GENERAL, "Nobody else shall hear this.");
+  server.settle();
+  discord::routes::Call removal = discord::routes::any_set_overwrite(GENERAL, server.person("dan").id);
+  removal.method = discord::http::Method::Delete;
+  app::request(ana.app, removal);
+  server.settle();
+  CHECK(server.seen("/channels/111/permissions/").size() == 1);
 }

@@ -90,7 +90,7 @@ net::Task<ApiResult<std::string>> carry_out(TaskContext session, Request request
   const auto source_turn = source == record ? nullptr : co_await changing[source].take();
   // Whoever leaves a channel says their last words first, unless those take long.
   if (request.method == Method::Delete)
-    co_await net::within(5s, changing[record_of(request.path) + "/messages"].take());
+    co_await net::within(5s, changing[request.path.substr(0, request.path.find('?')) + "/messages"].take());
   Repetition repetition(session);
   ApiResult<std::string> answer = discord::http::failed("couldn't reach Discord (no answer)");
   while (tries != commands::Tries::ForNow || std::chrono::steady_clock::now() - asked < MOMENT) {
