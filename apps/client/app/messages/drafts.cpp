@@ -183,7 +183,7 @@ std::optional<DraftOfField> draft_of_field(App& app, toolkit::Id field) {
       if (field == box.with(THREAD_NAME)) return found(DraftOfField::ThreadName, draft.thread.name);
       if (field == box.with(THREAD_MESSAGE)) return found(DraftOfField::ThreadMessage, draft.thread.message);
       for (auto& [message, edit] : draft.edits)
-        if (field == edit_field(message)) return found(DraftOfField::Edit, edit.text);
+        if (edit.is_open && field == edit_field(message)) return found(DraftOfField::Edit, edit.text);
     }
   return {};
 }

@@ -235,6 +235,21 @@ TEST_CASE_FIXTURE(SlowPaste,
   CHECK(draft(GENERAL).starts_with("next"));
 }
 
+TEST_CASE_FIXTURE(SlowPaste, "a slow paste: Escape drops it, also while an earlier edit is being saved") {
+  dan.type("soup");
+  dan.key(Key::Enter);
+  server.fault("/channels/111/messages", {.kind = discord::testing::Fault::Stall, .method = "PATCH"});
+  dan.key(Key::ArrowUp);
+  dan.type("!");
+  dan.key(Key::Enter);
+  dan.key(Key::ArrowUp);
+  paste(1);
+  dan.key(Key::Escape);
+  arrive(1, "leeks");
+  dan.key(Key::ArrowUp);
+  CHECK(app::draft(dan.app, GENERAL).edits.begin()->second.text == "soup!");
+}
+
 TEST_CASE_FIXTURE(SlowPaste, "a slow paste: Enter in a search field waits for it, and a closed field takes nothing") {
   const auto open_switcher = [&] { dan.key(Key::K, {.ctrl = true, .command = true}); };
   open_switcher();
