@@ -277,20 +277,30 @@ TEST_CASE_FIXTURE(testing::LostLine,
 
 TEST_CASE_FIXTURE(testing::LostLine, "my last words are said before I leave") {
   std::vector<std::string> people{to_string(server.person("cleo").id)};
+  std::vector<app::FileUpload> files;
+  std::chrono::seconds lateness = 3s;
   SUBCASE("a conversation") {}
   SUBCASE("a group") {
     people.push_back(to_string(server.person("dan").id));
+    lateness = 9s;
+    SUBCASE("with a file") {
+      files = {{"map.txt", std::make_shared<const std::string>("Turn left.")}};
+    }
+    SUBCASE("with text alone") {}
   }
   const json::Value opened = server.ask("ana", "POST", "/users/@me/channels", object({{"recipients", people}})).body;
   const Snowflake place = *discord::model::id_from(opened["id"]);
   pass(5s);
   server.weather = [](const auto& seen) { return seen.method == "POST" ? Fate::LateRequest : Fate::Fine; };
   app::send_message(ana.app, place, "I must go.");
-  app::send_message(ana.app, place, "Bye!");
+  app::send_message(ana.app, place, "Bye!", files);
   pass(100ms, 100ms);
-  app::close_conversation(ana.app, place);
-  for (int second = 0; second < 3; ++second) {
-    pass(1s);
+  if (people.size() == 1)
+    app::close_conversation(ana.app, place);
+  else
+    app::request(ana.app, discord::routes::close_conversation(place));
+  for (int late = 0; late < 3; ++late) {
+    pass(lateness);
     server.release();
   }
   server.weather = {};

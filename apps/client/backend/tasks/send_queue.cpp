@@ -8,9 +8,9 @@
 namespace backend {
 namespace {
 
-net::Task<> send_in_turn(SendQueue queue, net::Turn channel, TaskContext session,
+net::Task<> send_in_turn(SendQueue queue, net::Turn place, TaskContext session,
                          std::shared_ptr<const Outgoing> message) {
-  const auto turn = message->attachments.empty() ? co_await channel.take() : nullptr;
+  const auto turn = co_await place.take();
   co_await send_message(session, message);
   queue.push({session, commands::WithdrawMessage{message->nonce}});  // there is nothing left to end
 }
@@ -28,7 +28,8 @@ net::Task<> run_send_queue(SendQueue queue) {
     SendJob job = co_await queue.pop();
     if (auto* send = std::get_if<commands::SendMessage>(&job.what)) {
       const auto message = std::make_shared<Outgoing>(Outgoing{std::move(send->message)});
-      const std::string record = routes::channel(message->channel_id).path + "/messages";
+      std::string record = routes::channel(message->channel_id).path + "/messages";
+      if (!message->attachments.empty()) record += "/" + message->nonce;  // files hold up no other message
       auto task = net::start(send_in_turn(queue, job.session->account->changing[record], job.session, message));
       sending[message->nonce] = {message, std::move(task)};
     } else if (const auto* corrected = std::get_if<commands::CorrectMessage>(&job.what)) {
