@@ -254,8 +254,8 @@ TEST_CASE_FIXTURE(testing::LostLine,
   }
   server.ask("cleo", "POST", path, object({{"content", "Hi"}}));
   pass(5s);
-  server.weather = [](const auto& seen) {
-    return seen.method == "DELETE" ? Fate::LostRequest : seen.method == "POST" ? Fate::LateRequest : Fate::Fine;
+  server.weather = [&](const auto& seen) {
+    return seen.method == "DELETE" ? Fate::LostRequest : seen.path == path ? Fate::LateRequest : Fate::Fine;
   };
   for (int i = 0; i < last_words; ++i) app::send_message(ana.app, conversation, "bye");
   pass(100ms, 100ms);
