@@ -428,6 +428,10 @@ TEST_CASE("the number of mentions that the service tells stands until all of the
   CHECK(mention_count(store, TALK) == 2);
   CHECK(told(R"({"channel_id": "20", "message_id": "7"})") == 1);
   CHECK(told(R"({"channel_id": "20", "message_id": "7", "mention_count": 0})") == 0);
+  for (const uint64_t id : {9, 10, 11}) add_mention(store, TALK, {id}, AsOf::now());
+  CHECK(told(R"({"channel_id": "20", "message_id": "9", "mention_count": 2})") == 2);  // as they are known here
+  mark_read_to(store, TALK, {10}, AsOf::now());
+  CHECK(mention_count(store, TALK) == 1);
 }
 
 TEST_CASE("a channel that comes back counts its mentions anew") {

@@ -229,10 +229,9 @@ void apply_message_ack(Store& store, json::Reader& reader, AsOf as_of) {
   if (!channel.value || !message.value) return;
   const Writer writer(store, as_of);
   read_mark(writer, channel).last_message_id = message;
-  if (const auto count = reader.get<std::optional<uint32_t>>("mention_count"))
-    tell_mentions(writer, channel, *count);
-  else
-    read_mentions(writer, channel, message);
+  read_mentions(writer, channel, message);
+  const auto count = reader.get<std::optional<uint32_t>>("mention_count");
+  if (count && count != mention_count(store, channel)) tell_mentions(writer, channel, *count);
   read_state_changed(writer, store, channel);
 }
 
