@@ -166,6 +166,7 @@ void message_arrived(App& app, Snowflake channel, std::string_view nonce, const 
   for_each_draft(app, [&](Snowflake place, Draft& there) {
     const SentMessage* sent = find_sent(there, nonce);
     if (!sent) return;
+    if (is_known && sent->state == SentMessage::Failed) own_message_found(app, message);
     send_command(app.link(), commands::WithdrawMessage{.nonce = std::string(nonce), .has_arrived = true});
     if (!sent->once_arrived.empty()) toast(app, sent->once_arrived);
     const std::string text = sent->message.content;

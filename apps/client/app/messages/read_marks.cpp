@@ -181,6 +181,19 @@ void own_message_told(App& app, const discord::model::Message& message) {
   send_command(app.link(), commands::MarkUnread{id, read_to, store::mention_count(store, id)});
 }
 
+void own_message_found(App& app, const discord::model::Message& mine) {
+  const store::Store& store = app.store();
+  const Snowflake id = mine.channel_id, written = discord::model::id_from(mine.nonce).value_or(mine.id);
+  app.state<NewestBefore>().by_nonce.try_emplace(mine.nonce, written);
+  const store::Channel* channel = store::channel(store, id);
+  const store::HistoryState* history = store::history(store, id);
+  if (!channel || !history || place(app).channel == id || store::read_up_to(store, *channel) != mine.id) return;
+  const auto missed = std::ranges::count_if(history->messages, [&](const store::Message& one) {
+    return one.id > written && one.id < mine.id && store::counts_as_mention(store, one);
+  });
+  if (missed) send_command(app.link(), commands::MarkUnread{id, written, uint32_t(missed)});
+}
+
 void read_state_told(App& app, json::Reader& told) {
   const auto channel = told.get<Snowflake>("channel_id"), message = told.get<Snowflake>("message_id");
   const auto* mine = untold_mark(app, channel);

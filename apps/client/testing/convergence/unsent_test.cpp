@@ -12,6 +12,7 @@
 #include "base/json/parse.h"
 #include "discord/testing/edits.h"
 #include "store/messages.h"
+#include "store/read_states.h"
 #include "testing/convergence/lost_line.h"
 #include "text/format/local_time.h"
 
@@ -301,6 +302,47 @@ TEST_CASE_FIXTURE(NextStart, "unsent: a deletion without a line happens at the n
     CHECK(ben->shows("two"));
   }
   CHECK(drafts_of(*ben) == drafts::NOTHING);
+}
+
+TEST_CASE_FIXTURE(NextStart, "unsent: a question that crosses my last words before the program ends is unread") {
+  const json::Value people = json::list({to_string(server.person("cleo").id)});
+  const json::Value opened =
+      server.ask("ben", "POST", "/users/@me/channels", json::object({{"recipients", people}})).body;
+  const Snowflake place = *discord::model::id_from(opened["id"]);
+  const std::string path = fmt::format("/channels/{}/messages", place.value);
+  const auto say = [&](const char* text) { server.ask("cleo", "POST", path, json::object({{"content", text}})); };
+  bool is_asked = true, is_late = false;
+  SUBCASE("") {}
+  SUBCASE("also if they arrive after the next start") {
+    is_late = true;
+  }
+  SUBCASE("not asked") {
+    is_asked = false;
+  }
+  say("Good night");
+  app::open_channel(ben->app, place);
+  pass(5s);
+  json::Value late;
+  server.weather = [&](const Seen& one) {
+    if (one.method == "POST" && one.path == path) late = json::parse(one.body).value();
+    return one.method == "POST" ? Fate::LostRequest : Fate::Fine;
+  };
+  app::send_message(ben->app, place, "Bye!");
+  pass(100ms, 100ms);
+  const std::string drafts = drafts_of(*ben);
+  ben.reset();
+  server.weather = {};
+  if (is_asked) say("Who has the key?");
+  if (!is_late) server.ask("ben", "POST", path, late);
+  pass(5s);
+  ben = std::make_unique<testing::SignedIn>(server, "ben");
+  app::open_channel(ben->app, GENERAL);
+  hand_on_drafts(drafts, *ben);
+  if (is_late) server.ask("ben", "POST", path, late);
+  pass(5s);
+  CHECK(server.channel(place).messages.back()["content"].text() == "Bye!");
+  CHECK(store::unread_mention_count(ben->app.store()) == is_asked);
+  CHECK(server.person("ben").mentions[place] == is_asked);
 }
 
 TEST_CASE_FIXTURE(NextStart, "unsent: the next start names the channel of a correction that wasn't saved") {
