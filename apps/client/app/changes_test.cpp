@@ -10,6 +10,7 @@
 #include "backend/read_account.h"
 #include "discord/routes/bans.h"
 #include "discord/routes/channel_settings.h"
+#include "discord/routes/channels.h"
 #include "discord/routes/members.h"
 #include "discord/testing/voice_states.h"
 #include "store/channels.h"
@@ -126,7 +127,8 @@ TEST_CASE_FIXTURE(testing::LostLine, "who disconnects somebody from voice does s
   CHECK(is_in_voice());
 }
 
-TEST_CASE_FIXTURE(testing::LostLine, "permissions in a channel are removed at once, though my message there is late") {
+TEST_CASE_FIXTURE(testing::LostLine,
+                  "a channel loses permissions and is deleted at once, though my message there is late") {
   using namespace discord::testing;
   server.weather = [](const Seen& seen) { return seen.method == "POST" ? Fate::LateRequest : Fate::Fine; };
   app::send_message(ana.app, GENERAL, "Nobody else shall hear this.");
@@ -134,6 +136,8 @@ TEST_CASE_FIXTURE(testing::LostLine, "permissions in a channel are removed at on
   discord::routes::Call removal = discord::routes::any_set_overwrite(GENERAL, server.person("dan").id);
   removal.method = discord::http::Method::Delete;
   app::request(ana.app, removal);
+  app::request(ana.app, discord::routes::delete_channel(GENERAL));
   server.settle();
   CHECK(server.seen("/channels/111/permissions/").size() == 1);
+  CHECK(server.seen("/channels/111").back().path == "/channels/111");
 }

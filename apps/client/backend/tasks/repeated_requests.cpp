@@ -46,9 +46,8 @@ net::Task<ApiResult<std::string>> save(TaskContext session, Request request,
   co_return std::unexpected(ApiError({"another client changed the settings at the same time"}, 409));
 }
 
-// Whoever leaves a channel says their last words there first, files included.
-net::Task<bool> last_words(TaskContext session, std::string channel) {
-  const std::string messages = channel.substr(0, channel.find('?')) + "/messages";
+// Whoever leaves a conversation says their last words there first, files included.
+net::Task<bool> last_words(TaskContext session, std::string messages) {
   auto& changing = session->account->changing;
   for (auto at = changing.lower_bound(messages); at != changing.end() && at->first.starts_with(messages); ++at)
     co_await at->second.take();
@@ -97,8 +96,9 @@ net::Task<ApiResult<std::string>> carry_out(TaskContext session, Request request
   const auto turn = co_await changing[record].take();
   // A channel that copies its category's permissions also waits for those.
   const auto source_turn = source == record ? nullptr : co_await changing[source].take();
-  if (request.method == Method::Delete)
-    co_await net::within(tries == commands::Tries::ForNow ? 8s : 10min, last_words(session, request.path));
+  if (const size_t end = request.path.find("?silent="); end != std::string::npos)
+    co_await net::within(tries == commands::Tries::ForNow ? 8s : 10min,
+                         last_words(session, request.path.substr(0, end) + "/messages"));
   Repetition repetition(session);
   ApiResult<std::string> answer = discord::http::failed("couldn't reach Discord (no answer)");
   while (tries != commands::Tries::ForNow || std::chrono::steady_clock::now() - asked < MOMENT) {
