@@ -71,7 +71,7 @@ void stays_signed_in(Stage& stage, const Actor& actor) {
 
 // After a deletion mentions are counted anew only where one page of messages holds all that are unread. Whoever came
 // into a group isn't told whether a message that they never saw was there before them. What was deleted while the
-// channel was hidden is counted by the service alone.
+// channel was hidden is counted by the service alone, as is what somebody wrote before they were blocked.
 bool counts_deleted_mention(Stage& stage, const Actor& actor, const std::string& fact) {
   constexpr std::string_view MENTIONS = "mentions ";
   constexpr int PAGE = 50;
@@ -82,7 +82,13 @@ bool counts_deleted_mention(Stage& stage, const Actor& actor, const std::string&
   const auto& last_read = stage.server.person(actor.name).last_read;
   const auto read = last_read.find(channel.id);
   const Snowflake read_to = read == last_read.end() ? Snowflake{} : read->second;
-  return std::ranges::count_if(channel.messages, [=](const Value& one) { return id_of(one["id"]) > read_to; }) >= PAGE;
+  const auto is_blocked = [&](const Value& message) {
+    const auto type = store::relationship_type(actor.store(), id_of(message["author"]["id"]));
+    return type == discord::model::RelationshipType::Blocked;
+  };
+  const auto unread = std::views::filter([=](const Value& one) { return id_of(one["id"]) > read_to; });
+  return std::ranges::distance(channel.messages | unread) >= PAGE ||
+         std::ranges::any_of(channel.messages | unread, is_blocked);
 }
 
 // A client that has gone through the whole round must know what one knows that signs in now. Messages are compared
