@@ -59,7 +59,10 @@ struct UntoldMarks {
 
 // The newest message that was known when one was sent from here, by its nonce. It may arrive after a reload.
 struct NewestBefore {
-  std::map<std::string, Snowflake> by_nonce;
+  struct InChannel {
+    Snowflake channel, message;
+  };
+  std::map<std::string, InChannel> by_nonce;
   static constexpr auto lives = Lives::Program;
 };
 
@@ -126,6 +129,9 @@ std::optional<Snowflake> open_channel_read_to(App& app) {
 void read_states_arrived(App& app, std::optional<Snowflake> read_before) {
   const bool are_first = !std::exchange(app.state<ReadStates>().have_arrived, true);
   app.state<UntoldMarks>().by_channel.clear();
+  for (const auto& [nonce, before] : app.state<NewestBefore>().by_nonce)
+    if (const auto* channel = store::channel(app.store(), before.channel))
+      if (store::read_up_to(app.store(), *channel) > before.message) load_messages(app, before.channel);
   const auto read_to = open_channel_read_to(app);
   drop_line_read_elsewhere(app, read_before);
   if (are_first || !read_to || read_to >= read_before) return;
@@ -161,7 +167,12 @@ void mark_unread_from(App& app, Snowflake channel, Snowflake message) {
 
 void await_own_message(App& app, Snowflake channel, const std::string& nonce) {
   if (const store::Channel* known = store::channel(app.store(), channel))
-    app.state<NewestBefore>().by_nonce[nonce] = known->last_message_id.value_or(channel);
+    app.state<NewestBefore>().by_nonce[nonce] = {channel, known->last_message_id.value_or(channel)};
+}
+
+void await_message_of_last_run(App& app, Snowflake channel, const std::string& nonce) {
+  const auto written = discord::model::id_from(nonce);
+  if (written) app.state<NewestBefore>().by_nonce.try_emplace(nonce, channel, *written);
 }
 
 void own_message_told(App& app, const discord::model::Message& message) {
@@ -169,7 +180,7 @@ void own_message_told(App& app, const discord::model::Message& message) {
   const Snowflake id = message.channel_id;
   const auto newest_before = app.state<NewestBefore>().by_nonce.extract(message.nonce);
   if (const auto* mine = untold_mark(app, id); mine && mine->is_unread) return;
-  if (newest_before) store::mark_read_to(store, id, newest_before.mapped(), store::AsOf::now());
+  if (newest_before) store::mark_read_to(store, id, newest_before.mapped().message, store::AsOf::now());
   const store::Channel* channel = store::channel(store, id);
   // Of a conversation that has just been closed, or opened again, only the mentions are known.
   const bool is_unread = store::mention_count(store, id) > 0 ||
@@ -183,15 +194,18 @@ void own_message_told(App& app, const discord::model::Message& message) {
 
 void own_message_found(App& app, const discord::model::Message& mine) {
   const store::Store& store = app.store();
-  const Snowflake id = mine.channel_id, written = discord::model::id_from(mine.nonce).value_or(mine.id);
-  app.state<NewestBefore>().by_nonce.try_emplace(mine.nonce, written);
-  const store::Channel* channel = store::channel(store, id);
-  const store::HistoryState* history = store::history(store, id);
-  if (!channel || !history || place(app).channel == id || store::read_up_to(store, *channel) != mine.id) return;
-  const auto missed = std::ranges::count_if(history->messages, [&](const store::Message& one) {
-    return one.id > written && one.id < mine.id && store::counts_as_mention(store, one);
+  auto& all = app.state<NewestBefore>().by_nonce;
+  const auto before = all.find(mine.nonce);
+  const store::Channel* channel = store::channel(store, mine.channel_id);
+  if (before == all.end() || !channel) return;
+  const Snowflake read_to = store::read_up_to(store, *channel), newest = before->second.message;
+  if (read_to < mine.id) return;  // the gateway will tell it
+  const auto missed = std::ranges::count_if(store::history(store, channel->id)->messages, [&](const auto& one) {
+    return one.id > newest && one.id < mine.id && store::counts_as_mention(store, one);
   });
-  if (missed) send_command(app.link(), commands::MarkUnread{id, written, uint32_t(missed)});
+  if (missed && read_to == mine.id && place(app).channel != channel->id)
+    send_command(app.link(), commands::MarkUnread{channel->id, newest, uint32_t(missed)});
+  all.erase(before);
 }
 
 void read_state_told(App& app, json::Reader& told) {

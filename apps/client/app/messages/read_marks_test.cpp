@@ -258,3 +258,37 @@ TEST_CASE_FIXTURE(testing::LostLine,
   pass(60s);
   CHECK(server.seen("/channels/").size() < 500);
 }
+
+TEST_CASE_FIXTURE(testing::LostLine, "a question that crosses my message while the session is lost is unread") {
+  const json::Value people = json::list({to_string(server.person("cleo").id)});
+  const json::Value opened =
+      server.ask("ana", "POST", "/users/@me/channels", json::object({{"recipients", people}})).body;
+  const Snowflake place = *discord::model::id_from(opened["id"]);
+  const std::string path = "/channels/" + to_string(place) + "/messages";
+  const auto ask = [&](const char* text) { server.ask("cleo", "POST", path, json::object({{"content", text}})); };
+  bool is_asked = true;
+  Fate fate = Fate::LateRequest;
+  SUBCASE("") {}
+  SUBCASE("also if my message is repeated before the gateway is back") {
+    fate = Fate::LostRequest;
+  }
+  SUBCASE("not asked") {
+    is_asked = false;
+  }
+  ask("Hi");
+  app::open_channel(ana.app, place);
+  pass(5s);
+  server.weather = [=](const auto& seen) { return seen.method == "POST" ? fate : Fate::Fine; };
+  app::send_message(ana.app, place, "See you at seven");
+  pass(100ms, 100ms);
+  app::open_channel(ana.app, GENERAL);
+  server.gateway.forget();
+  be_cut_off(6);
+  if (is_asked) ask("Shall I bring wine?");
+  server.weather = {};
+  server.release();
+  pass(120s);
+  CHECK(server.channel(place).messages.back()["content"].text() == "See you at seven");
+  CHECK(store::unread_mention_count(ana.app.store()) == is_asked);
+  CHECK(server.person("ana").mentions[place] == is_asked);
+}
