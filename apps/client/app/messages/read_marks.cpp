@@ -17,8 +17,10 @@
 #include "backend/link.h"
 #include "base/json/reader.h"
 #include "store/channels.h"
+#include "store/message_rights.h"
 #include "store/messages.h"
 #include "store/read_states.h"
+#include "store/users.h"
 #include "toolkit/context.h"
 
 namespace app {
@@ -200,11 +202,15 @@ void own_message_found(App& app, const discord::model::Message& mine) {
   if (before == all.end() || !channel) return;
   const Snowflake read_to = store::read_up_to(store, *channel), newest = before->second.message;
   if (read_to < mine.id) return;  // the gateway will tell it
-  const auto missed = std::ranges::count_if(store::history(store, channel->id)->messages, [&](const auto& one) {
-    return one.id > newest && one.id < mine.id && store::counts_as_mention(store, one);
-  });
-  if (missed && read_to == mine.id && place(app).channel != channel->id)
-    send_command(app.link(), commands::MarkUnread{channel->id, newest, uint32_t(missed)});
+  bool is_any_missed = false;
+  uint32_t mentions = 0;
+  for (const store::Message& one : store::history(store, channel->id)->messages) {
+    if (one.id <= newest || one.id >= mine.id || !store::is_live(one) || store::is_me(store, one.author.id)) continue;
+    is_any_missed = true;
+    mentions += store::counts_as_mention(store, one);
+  }
+  if (is_any_missed && read_to == mine.id && place(app).channel != channel->id)
+    send_command(app.link(), commands::MarkUnread{channel->id, newest, mentions});
   all.erase(before);
 }
 

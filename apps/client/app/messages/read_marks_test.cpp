@@ -263,14 +263,18 @@ TEST_CASE_FIXTURE(testing::LostLine, "a question that crosses my message while t
   const json::Value people = json::list({to_string(server.person("cleo").id)});
   const json::Value opened =
       server.ask("ana", "POST", "/users/@me/channels", json::object({{"recipients", people}})).body;
-  const Snowflake place = *discord::model::id_from(opened["id"]);
-  const std::string path = "/channels/" + to_string(place) + "/messages";
-  const auto ask = [&](const char* text) { server.ask("cleo", "POST", path, json::object({{"content", text}})); };
+  Snowflake place = *discord::model::id_from(opened["id"]);
+  const auto ask = [&](const char* text) {
+    server.ask("cleo", "POST", "/channels/" + to_string(place) + "/messages", json::object({{"content", text}}));
+  };
   bool is_asked = true;
   Fate fate = Fate::LateRequest;
   SUBCASE("") {}
   SUBCASE("also if my message is repeated before the gateway is back") {
     fate = Fate::LostRequest;
+  }
+  SUBCASE("also in a server, where it names nobody") {
+    place = RECIPES;
   }
   SUBCASE("not asked") {
     is_asked = false;
@@ -289,6 +293,7 @@ TEST_CASE_FIXTURE(testing::LostLine, "a question that crosses my message while t
   server.release();
   pass(120s);
   CHECK(server.channel(place).messages.back()["content"].text() == "See you at seven");
-  CHECK(store::unread_mention_count(ana.app.store()) == is_asked);
-  CHECK(server.person("ana").mentions[place] == is_asked);
+  CHECK(store::channel_unread(ana.app.store(), place) == is_asked);
+  CHECK(store::unread_mention_count(ana.app.store()) == (is_asked && place != RECIPES));
+  CHECK(server.person("ana").mentions[place] == (is_asked && place != RECIPES));
 }
