@@ -290,7 +290,7 @@ void edit_saved(App& app, Snowflake message) {
     const auto edit = draft.edits.find(message);
     if (edit == draft.edits.end() || !edit->second.unanswered || --edit->second.unanswered > 0) return;
     edit->second.original = std::exchange(edit->second.saved, {});
-    if (!edit->second.is_open) draft.edits.erase(edit);
+    if (!edit->second.is_open && edit->second.gaps.empty()) draft.edits.erase(edit);
   });
 }
 
@@ -324,7 +324,9 @@ void rescue_edit(App& app, const store::Message& deleted) {
     edit->second.is_orphan = true;
     return;
   }
-  if (edit->second.text != deleted.content) give_back_draft(app, deleted.channel_id, edit->second.text);
+  auto left = toolkit::take_text(app.ctx(), edit_field(deleted.id), edit->second.text);
+  if (left.text != deleted.content || !left.all.empty())
+    give_back_draft(app, deleted.channel_id, {.written = std::move(left)});
   end_edit(app, deleted.channel_id, deleted.id);
 }
 

@@ -235,7 +235,7 @@ TEST_CASE_FIXTURE(SlowPaste,
   CHECK(draft(GENERAL).starts_with("next"));
 }
 
-TEST_CASE_FIXTURE(SlowPaste, "a slow paste: Escape drops it, also while an earlier edit is being saved") {
+TEST_CASE_FIXTURE(SlowPaste, "a slow paste: only Escape drops it while an earlier edit is being saved") {
   dan.type("soup");
   dan.key(Key::Enter);
   server.fault("/channels/111/messages", {.kind = discord::testing::Fault::Stall, .method = "PATCH"});
@@ -244,10 +244,26 @@ TEST_CASE_FIXTURE(SlowPaste, "a slow paste: Escape drops it, also while an earli
   dan.key(Key::Enter);
   dan.key(Key::ArrowUp);
   paste(1);
-  dan.key(Key::Escape);
-  arrive(1, "leeks");
-  dan.key(Key::ArrowUp);
-  CHECK(app::draft(dan.app, GENERAL).edits.begin()->second.text == "soup!");
+  SUBCASE("Escape") {
+    dan.key(Key::Escape);
+    arrive(1, "leeks");
+    dan.key(Key::ArrowUp);
+    CHECK(app::draft(dan.app, GENERAL).edits.begin()->second.text == "soup!");
+  }
+  SUBCASE("Enter, and the earlier one is saved first") {
+    dan.key(Key::Enter);
+    server.release();
+    dan.settle();
+    arrive(1, "leeks");
+    CHECK(sent() == Texts{"soup!leeks"});
+  }
+  SUBCASE("somebody deletes the message") {
+    const json::Value& message = server.channel(GENERAL).messages.back();
+    server.ask("ana", "DELETE", "/channels/111/messages/" + std::string(message["id"].text()));
+    dan.settle();
+    arrive(1, "leeks");
+    CHECK(draft(GENERAL) == "soup!leeks");
+  }
 }
 
 TEST_CASE_FIXTURE(SlowPaste, "a slow paste: Enter in a search field waits for it, and a closed field takes nothing") {
