@@ -310,6 +310,27 @@ TEST_CASE_FIXTURE(testing::LostLine, "my last words are said before I leave") {
   CHECK_FALSE(store::channel(ana.app.store(), place));
 }
 
+TEST_CASE_FIXTURE(testing::LostLine, "whoever leaves a group is told which of their last words it didn't get") {
+  const json::Value people = list({to_string(server.person("cleo").id), to_string(server.person("dan").id)});
+  const json::Value opened = server.ask("ana", "POST", "/users/@me/channels", object({{"recipients", people}})).body;
+  const Snowflake group = *discord::model::id_from(opened["id"]);
+  pass(5s);
+  server.weather = [](const auto& seen) { return seen.method == "PUT" ? Fate::LateRequest : Fate::Fine; };
+  app::send_message(ana.app, group, "Bye!", {{"map.txt", std::make_shared<const std::string>("Turn left.")}});
+  pass(1s);
+  app::request(ana.app, discord::routes::close_conversation(group));
+  pass(50s);
+  CHECK(store::channel(ana.app.store(), group));
+  pass(20s);
+  CHECK_FALSE(store::channel(ana.app.store(), group));
+  server.weather = {};
+  server.release();
+  pass(60s);
+  const auto& toasts = ana.app.state<app::Toasts>().list;
+  REQUIRE(toasts.size() == 1);
+  CHECK(toasts[0].words == "Bye!\nmap.txt");
+}
+
 TEST_CASE_FIXTURE(testing::LostLine,
                   "a conversation that can't be closed is there again, though nobody can be reached") {
   const json::Value people = list({to_string(server.person("cleo").id)});

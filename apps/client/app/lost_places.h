@@ -11,7 +11,7 @@ struct Call;
 // Notices of loss. Whoever stands in a server, a channel or a thread that is taken from them is told in one line where
 // it went. What they were writing in such a place, open or not, is in that notice, which comes back at every start
 // until they have closed it or are let in again. Nobody is told of what they have left or deleted themselves, as far as
-// this client knows, nor of an outage, which ends by itself.
+// this client knows, unless a message of theirs didn't get there, nor of an outage, which ends by itself.
 namespace app {
 
 // Beside the open view: its settings or its call are open. To be said in every frame.

@@ -346,8 +346,12 @@ void rescue_edits(App& app, Snowflake channel) {
 }
 
 std::string written_words(App& app, Snowflake channel) {
+  const Draft& written = draft(app, channel);
+  std::vector<drafts::UnsentText> lines = drafts::texts_in(written);
+  for (const SentMessage& sent : written.sent)
+    for (const drafts::FileUpload& file : sent.message.attachments) lines.push_back({file.name});
   std::string words;
-  for (const auto& [text, is_on_its_way] : drafts::texts_in(draft(app, channel)))
+  for (const auto& [text, is_on_its_way] : lines)
     if (!text.empty()) words.append(words.empty() ? "" : "\n").append(text);
   return words;
 }

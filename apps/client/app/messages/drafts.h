@@ -76,7 +76,7 @@ bool end_deletion(App&, Snowflake message);  // the service has answered; false:
 void rescue_edit(App&, const discord::model::Message& deleted);
 void rescue_edits(App&, Snowflake channel);  // of messages that the loaded history doesn't hold any more
 
-// All that was written for a channel and hasn't arrived there, line by line.
+// All that was written for a channel and hasn't arrived there, line by line, with the names of files that were sent.
 std::string written_words(App&, Snowflake channel);
 
 // Edits without a word of their own end when one leaves a channel.

@@ -48,9 +48,8 @@ net::Task<ApiResult<std::string>> save(TaskContext session, Request request,
 
 // Whoever leaves a conversation says their last words there first, files included.
 net::Task<bool> last_words(TaskContext session, std::string messages) {
-  auto& changing = session->account->changing;
-  for (auto at = changing.lower_bound(messages); at != changing.end() && at->first.starts_with(messages); ++at)
-    co_await at->second.take();
+  for (auto& [record, turn] : session->account->changing)  // which only ever grows
+    if (record.starts_with(messages)) co_await turn.take();
   co_return true;
 }
 
@@ -96,9 +95,9 @@ net::Task<ApiResult<std::string>> carry_out(TaskContext session, Request request
   const auto turn = co_await changing[record].take();
   // A channel that copies its category's permissions also waits for those.
   const auto source_turn = source == record ? nullptr : co_await changing[source].take();
-  if (const size_t end = request.path.find("?silent="); end != std::string::npos)
-    co_await net::within(tries == commands::Tries::ForNow ? 8s : 10min,
-                         last_words(session, request.path.substr(0, end) + "/messages"));
+  if (request.path.contains("?silent="))
+    co_await net::within(tries == commands::Tries::ForNow ? 8s : 60s,
+                         last_words(session, record_of(request.path) + "/messages"));
   Repetition repetition(session);
   ApiResult<std::string> answer = discord::http::failed("couldn't reach Discord (no answer)");
   while (tries != commands::Tries::ForNow || std::chrono::steady_clock::now() - asked < MOMENT) {
