@@ -4,6 +4,7 @@
 #include <chrono>
 #include <limits>
 #include <map>
+#include <ranges>
 #include <string>
 #include <unordered_map>
 #include <utility>
@@ -68,8 +69,11 @@ struct NewestBefore {
   static constexpr auto lives = Lives::Program;
 };
 
-void await_mark(App& app, Snowflake channel, Snowflake message, bool is_unread) {
-  app.state<UntoldMarks>().by_channel[channel] = {message, is_unread, steady_clock::now()};
+// With a number of mentions, what follows that message is unread again.
+void send_mark(App& app, Snowflake channel, Snowflake message, std::optional<uint32_t> mentions = {}) {
+  app.state<UntoldMarks>().by_channel[channel] = {message, mentions.has_value(), steady_clock::now()};
+  if (mentions) return send_command(app.link(), commands::MarkUnread{channel, message, *mentions});
+  send_command(app.link(), commands::AckMessage{channel, message});
 }
 
 const UntoldMarks::Mark* untold_mark(App& app, Snowflake channel) {
@@ -87,8 +91,7 @@ void acknowledge(App& app, Snowflake channel, int most_times) {
   if (last.message != message) last.times = 0;
   if (last.times >= most_times) return;
   last = {steady_clock::now(), message, last.times + 1};
-  await_mark(app, channel, *message, false);
-  send_command(app.link(), commands::AckMessage{channel, *message});
+  send_mark(app, channel, *message);
 }
 
 // By messages that couldn't be sent, which stand below all others.
@@ -161,10 +164,8 @@ void mark_unread_from(App& app, Snowflake channel, Snowflake message) {
     app.state<KeptUnread>().by_hand = true;
     app.state<UnreadMarker>() = {below, true};
   }
-  const Snowflake read_to = message_before(app.store(), channel, message);
   store::set_last_read(app.store(), channel, below);
-  await_mark(app, channel, read_to, true);
-  send_command(app.link(), commands::MarkUnread{channel, read_to});
+  send_mark(app, channel, message_before(app.store(), channel, message), 0);
 }
 
 void await_own_message(App& app, Snowflake channel, const std::string& nonce) {
@@ -177,41 +178,38 @@ void await_message_of_last_run(App& app, Snowflake channel, const std::string& n
   if (written) app.state<NewestBefore>().by_nonce.try_emplace(nonce, channel, *written);
 }
 
-void own_message_told(App& app, const discord::model::Message& message) {
+void own_message_told(App& app, const discord::model::Message& mine) {
   store::Store& store = app.store();
-  const Snowflake id = message.channel_id;
-  const auto newest_before = app.state<NewestBefore>().by_nonce.extract(message.nonce);
-  if (const auto* mine = untold_mark(app, id); mine && mine->is_unread) return;
-  if (newest_before) store::mark_read_to(store, id, newest_before.mapped().message, store::AsOf::now());
+  const Snowflake id = mine.channel_id;
+  const auto before = app.state<NewestBefore>().by_nonce.extract(mine.nonce);
+  if (const auto* mark = untold_mark(app, id); mark && mark->is_unread) return;
+  if (before) store::mark_read_to(store, id, std::min(before.mapped().message, mine.id), store::AsOf::now());
   const store::Channel* channel = store::channel(store, id);
   // Of a conversation that has just been closed, or opened again, only the mentions are known.
-  const bool is_unread = store::mention_count(store, id) > 0 ||
-                         (store::channel_unread(store, id) && channel->last_message_id < message.id);
-  const bool has_missed_some = newest_before && place(app).channel != id && is_unread;
-  if (!has_missed_some) return store::mark_read_to(store, id, message.id, store::AsOf::now());
-  const Snowflake read_to = store::read_up_to(store, channel ? *channel : store::Channel{.id = id});
-  await_mark(app, id, read_to, true);
-  send_command(app.link(), commands::MarkUnread{id, read_to, store::mention_count(store, id)});
+  const bool is_unread =
+      store::mention_count(store, id) > 0 || (store::channel_unread(store, id) && channel->last_message_id < mine.id);
+  if (before && place(app).channel != id && is_unread) {
+    const Snowflake read_to = store::read_up_to(store, channel ? *channel : store::Channel{.id = id});
+    return send_mark(app, id, read_to, store::mention_count(store, id));
+  }
+  store::mark_read_to(store, id, mine.id, store::AsOf::now());
 }
 
 void own_message_found(App& app, const discord::model::Message& mine) {
   const store::Store& store = app.store();
-  auto& all = app.state<NewestBefore>().by_nonce;
-  const auto before = all.find(mine.nonce);
   const store::Channel* channel = store::channel(store, mine.channel_id);
-  if (before == all.end() || !channel) return;
-  const Snowflake read_to = store::read_up_to(store, *channel), newest = before->second.message;
+  auto& all = app.state<NewestBefore>().by_nonce;
+  if (!channel || !all.contains(mine.nonce)) return;
+  const Snowflake read_to = store::read_up_to(store, *channel);
   if (read_to < mine.id) return;  // the gateway will tell it
-  bool is_any_missed = false;
-  uint32_t mentions = 0;
-  for (const store::Message& one : store::history(store, channel->id)->messages) {
-    if (one.id <= newest || one.id >= mine.id || !store::is_live(one) || store::is_me(store, one.author.id)) continue;
-    is_any_missed = true;
-    mentions += store::counts_as_mention(store, one);
-  }
-  if (is_any_missed && read_to == mine.id && place(app).channel != channel->id)
-    send_command(app.link(), commands::MarkUnread{channel->id, newest, mentions});
-  all.erase(before);
+  const Snowflake newest_before = all.extract(mine.nonce).mapped().message;
+  if (read_to > mine.id || place(app).channel == channel->id) return;
+  auto missed = store::history(store, channel->id)->messages | std::views::filter([&](const store::Message& one) {
+                  return one.id > newest_before && store::is_live(one) && !store::is_me(store, one.author.id);
+                });
+  const auto mentions =
+      std::ranges::count_if(missed, [&](const store::Message& one) { return store::counts_as_mention(store, one); });
+  if (!missed.empty() && missed.front().id < mine.id) send_mark(app, channel->id, newest_before, uint32_t(mentions));
 }
 
 void read_state_told(App& app, json::Reader& told) {
@@ -220,6 +218,8 @@ void read_state_told(App& app, json::Reader& told) {
   const bool is_mine = mine && message == mine->message, by_hand_elsewhere = told.get<bool>("manual") && !is_mine;
   if (mine && !is_mine && (mine->is_unread || message < mine->message)) return;
   app.state<UntoldMarks>().by_channel.erase(channel);
+  for (auto& [nonce, before] : app.state<NewestBefore>().by_nonce)
+    if (before.channel == channel) before.message = std::max(before.message, message);
   const auto read_before = open_channel_read_to(app);
   store::apply_message_ack(app.store(), told, store::AsOf::now());
   if (place(app).channel != channel) return;

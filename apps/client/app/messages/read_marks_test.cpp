@@ -267,7 +267,8 @@ TEST_CASE_FIXTURE(testing::LostLine, "a question that crosses my message while t
   const auto ask = [&](const char* text) {
     server.ask("cleo", "POST", "/channels/" + to_string(place) + "/messages", json::object({{"content", text}}));
   };
-  bool is_asked = true;
+  uint32_t questions = 1;
+  bool are_read = false;
   Fate fate = Fate::LateRequest;
   SUBCASE("") {}
   SUBCASE("also if my message is repeated before the gateway is back") {
@@ -276,24 +277,39 @@ TEST_CASE_FIXTURE(testing::LostLine, "a question that crosses my message while t
   SUBCASE("also in a server, where it names nobody") {
     place = RECIPES;
   }
+  SUBCASE("and so is one that follows it") {
+    questions = 2;
+  }
+  SUBCASE("not if I read it while my message was on its way") {
+    are_read = true;
+  }
   SUBCASE("not asked") {
-    is_asked = false;
+    questions = 0;
   }
   ask("Hi");
   app::open_channel(ana.app, place);
   pass(5s);
-  server.weather = [=](const auto& seen) { return seen.method == "POST" ? fate : Fate::Fine; };
+  server.weather = [=](const auto& seen) {
+    return seen.method == "POST" && seen.path.ends_with("/messages") ? fate : Fate::Fine;
+  };
   app::send_message(ana.app, place, "See you at seven");
   pass(100ms, 100ms);
+  if (are_read) {
+    ask("Shall I bring wine?");
+    pass(5s);
+  }
   app::open_channel(ana.app, GENERAL);
   server.gateway.forget();
   be_cut_off(6);
-  if (is_asked) ask("Shall I bring wine?");
+  if (questions && !are_read) ask("Shall I bring wine?");
   server.weather = {};
   server.release();
+  pass(1s);
+  if (questions == 2) ask("Red or white?");
   pass(120s);
-  CHECK(server.channel(place).messages.back()["content"].text() == "See you at seven");
-  CHECK(store::channel_unread(ana.app.store(), place) == is_asked);
-  CHECK(store::unread_mention_count(ana.app.store()) == (is_asked && place != RECIPES));
-  CHECK(server.person("ana").mentions[place] == (is_asked && place != RECIPES));
+  CHECK(server.channel(place).messages.rbegin()[questions == 2]["content"].text() == "See you at seven");
+  const uint32_t unread = are_read ? 0 : questions;
+  CHECK(store::channel_unread(ana.app.store(), place) == (unread > 0));
+  CHECK(store::unread_mention_count(ana.app.store()) == (place == RECIPES ? 0 : unread));
+  CHECK(server.person("ana").mentions[place] == (place == RECIPES ? 0 : unread));
 }
