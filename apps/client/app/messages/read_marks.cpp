@@ -182,7 +182,8 @@ void own_message_told(App& app, const discord::model::Message& mine) {
   store::Store& store = app.store();
   const Snowflake id = mine.channel_id;
   const auto before = app.state<NewestBefore>().by_nonce.extract(mine.nonce);
-  if (const auto* mark = untold_mark(app, id); mark && mark->is_unread) return;
+  const auto* mark = untold_mark(app, id);
+  if (mark && mark->is_unread) return;
   if (before) store::mark_read_to(store, id, std::min(before.mapped().message, mine.id), store::AsOf::now());
   const store::Channel* channel = store::channel(store, id);
   // Of a conversation that has just been closed, or opened again, only the mentions are known.
@@ -193,6 +194,7 @@ void own_message_told(App& app, const discord::model::Message& mine) {
     return send_mark(app, id, read_to, store::mention_count(store, id));
   }
   store::mark_read_to(store, id, mine.id, store::AsOf::now());
+  if (mark && mark->message < mine.id) send_mark(app, id, mine.id);  // the older one may reach the service after it
 }
 
 void own_message_found(App& app, const discord::model::Message& mine) {

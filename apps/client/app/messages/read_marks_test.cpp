@@ -6,6 +6,7 @@
 #include "app/messages/send_message.h"
 #include "app/navigation.h"
 #include "discord/testing/edits.h"
+#include "store/channels.h"
 #include "store/read_states.h"
 #include "testing/convergence/lost_line.h"
 
@@ -312,4 +313,32 @@ TEST_CASE_FIXTURE(testing::LostLine, "a question that crosses my message while t
   CHECK(store::channel_unread(ana.app.store(), place) == (unread > 0));
   CHECK(store::unread_mention_count(ana.app.store()) == (place == RECIPES ? 0 : unread));
   CHECK(server.person("ana").mentions[place] == (place == RECIPES ? 0 : unread));
+}
+
+TEST_CASE_FIXTURE(testing::LostLine,
+                  "my answer is the last message I read, though the mark of an earlier one is late") {
+  const json::Value people = json::list({to_string(server.person("cleo").id)});
+  const json::Value opened =
+      server.ask("ana", "POST", "/users/@me/channels", json::object({{"recipients", people}})).body;
+  const Snowflake conversation = *discord::model::id_from(opened["id"]);
+  app::open_channel(ana.app, conversation);
+  pass(5s);
+  server.weather = [](const auto& seen) { return seen.method == "POST" ? Fate::LateRequest : Fate::Fine; };
+  app::send_message(ana.app, conversation, "Bye!");
+  server.settle();
+  server.ask("cleo", "POST", "/channels/" + to_string(conversation) + "/messages", json::object({{"content", "Bye"}}));
+  pass(1s);
+  app::open_channel(ana.app, GENERAL);
+  REQUIRE(server.held_back() == 2);
+  bool is_closed = false;
+  SUBCASE("") {}
+  SUBCASE("nor does it bring back a conversation that I closed") {
+    is_closed = true;
+    app::close_conversation(ana.app, conversation);
+  }
+  server.weather = {};
+  server.release();
+  pass(30s);
+  CHECK_FALSE(store::channel_unread(ana.app.store(), conversation));
+  CHECK(bool(store::direct_message_with(ana.app.store(), server.person("cleo").id)) != is_closed);
 }
