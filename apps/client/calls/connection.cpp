@@ -120,14 +120,14 @@ bool sits_in_call(App& app) {
 }
 
 // Where the user sits as long as no other channel has let them in.
-std::optional<Snowflake> entered_channel(const VoiceCall* call) {
+std::optional<course::Seat> entered_seat(const VoiceCall* call) {
   if (!call) return {};
-  return call->first_connected_at ? call->channel : call->left;
+  return call->first_connected_at ? course::Seat{call->guild, call->channel} : call->left;
 }
 
 // The new call takes the place of the one there is.
 void begin_call(App& app, std::optional<Snowflake> guild, Snowflake channel) {
-  const auto left = entered_channel(current(app));
+  const auto left = entered_seat(current(app));
   drop_call(app);  // the new seat replaces the old one, so nothing is said of leaving it
   app::close_toast(app, END_OF_CALL);
   app.state<Current>().call.emplace(VoiceCall{.guild = guild,
@@ -142,10 +142,9 @@ void begin_call(App& app, std::optional<Snowflake> guild, Snowflake channel) {
 // From a call that can't be entered, to the one that was left for it.
 void return_to_left_call(App& app) {
   const auto left = current(app)->left;
-  const auto guild = left ? store::guild_of(app.store(), *left) : std::nullopt;
-  if (!left || why_no_entry(app.store(), guild, *left)) return leave_voice(app);
+  if (!left || why_no_entry(app.store(), left->guild, *left->channel)) return leave_voice(app);
   feed(app, course::event::Leave{});  // only who comes in anew is sent to a voice server
-  begin_call(app, guild, *left);
+  begin_call(app, left->guild, *left->channel);
 }
 
 // The service doesn't answer a join that can't be: the call ends here, and says why.

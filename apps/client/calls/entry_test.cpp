@@ -56,6 +56,19 @@ TEST_CASE("whoever clicks a voice channel just as somebody else takes its last s
   CHECK((voice_call::is_in(ben.app, LOUNGE) && voice_call::is_connected(ben.app)));
 }
 
+TEST_CASE("whoever is kicked from a server while they change the voice channel there is in no call any more") {
+  testing::Server server;
+  testing::MadeCalls calls{server};
+  testing::SignedIn ben{server, "ben"};
+  const Channel& booth = add_channel(server.world, server.guild(KITCHEN), object({{"name", "Booth"}, {"type", 2}}));
+  voice_call::join_voice(ben.app, LOUNGE);
+  server.settle();
+  voice_call::join_voice(ben.app, booth.id);
+  remove_member(server.world, server.guild(KITCHEN), server.person("ben").id);
+  server.settle();
+  CHECK_FALSE(voice_call::current(ben.app));
+}
+
 TEST_CASE("whoever accepts a call that ends while the gateway loses its session isn't left alone in a new one") {
   testing::Server server;
   testing::MadeCalls calls{server};

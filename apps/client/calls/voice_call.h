@@ -66,7 +66,7 @@ struct VoiceCall {
   bool lacks_microphone = false, lacks_speaker = false;
   store::VoiceFlags heeded;             // how the user sat when they and the engine were last told
   std::optional<Snowflake> moved_from;  // by somebody else
-  std::optional<Snowflake> left;        // the channel that was left for this one, until this one is entered
+  std::optional<course::Seat> left;     // for this call, until it is entered
 };
 
 struct Current {
