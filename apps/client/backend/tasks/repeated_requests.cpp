@@ -95,8 +95,8 @@ net::Task<ApiResult<std::string>> carry_out(TaskContext session, Request request
   const auto turn = co_await changing[record].take();
   // A channel that copies its category's permissions also waits for those.
   const auto source_turn = source == record ? nullptr : co_await changing[source].take();
-  if (request.path.contains("?silent="))
-    co_await net::within(tries == commands::Tries::ForNow ? 8s : 60s,
+  if (request.path.contains("?silent="))  // routes::close_conversation
+    co_await net::within(tries == commands::Tries::ForNow ? MOMENT - 2s : 60s,
                          last_words(session, record_of(request.path) + "/messages"));
   Repetition repetition(session);
   ApiResult<std::string> answer = discord::http::failed("couldn't reach Discord (no answer)");
