@@ -60,13 +60,13 @@ struct UntoldMarks {
   std::unordered_map<Snowflake, Mark> by_channel;
 };
 
-// The newest message that was known when one was sent from here, by its nonce. It may arrive after a reload.
+// For each message that was sent from here, by its nonce: the newest one known then, or read since.
 struct NewestBefore {
   struct InChannel {
     Snowflake channel, message;
   };
   std::map<std::string, InChannel> by_nonce;
-  static constexpr auto lives = Lives::Program;
+  static constexpr auto lives = Lives::Program;  // it may arrive after a reload
 };
 
 // With a number of mentions, what follows that message is unread again.
@@ -201,9 +201,8 @@ void own_message_found(App& app, const discord::model::Message& mine) {
   const store::Store& store = app.store();
   const store::Channel* channel = store::channel(store, mine.channel_id);
   auto& all = app.state<NewestBefore>().by_nonce;
-  if (!channel || !all.contains(mine.nonce)) return;
-  const Snowflake read_to = store::read_up_to(store, *channel);
-  if (read_to < mine.id) return;  // the gateway will tell it
+  const Snowflake read_to = channel ? store::read_up_to(store, *channel) : Snowflake{};
+  if (read_to < mine.id || !all.contains(mine.nonce)) return;  // the gateway will tell it, or it isn't from here
   const Snowflake newest_before = all.extract(mine.nonce).mapped().message;
   if (read_to > mine.id || place(app).channel == channel->id) return;
   auto missed = store::history(store, channel->id)->messages | std::views::filter([&](const store::Message& one) {
