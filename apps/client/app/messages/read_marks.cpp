@@ -69,8 +69,14 @@ struct NewestBefore {
   static constexpr auto lives = Lives::Program;  // it may arrive after a reload
 };
 
+void note_read(App& app, Snowflake channel, Snowflake message) {
+  for (auto& [nonce, before] : app.state<NewestBefore>().by_nonce)
+    if (before.channel == channel) before.message = std::max(before.message, message);
+}
+
 // With a number of mentions, what follows that message is unread again.
 void send_mark(App& app, Snowflake channel, Snowflake message, std::optional<uint32_t> mentions = {}) {
+  note_read(app, channel, message);
   app.state<UntoldMarks>().by_channel[channel] = {message, mentions.has_value(), steady_clock::now()};
   if (mentions) return send_command(app.link(), commands::MarkUnread{channel, message, *mentions});
   send_command(app.link(), commands::AckMessage{channel, message});
@@ -202,7 +208,9 @@ void own_message_found(App& app, const discord::model::Message& mine) {
   const store::Channel* channel = store::channel(store, mine.channel_id);
   auto& all = app.state<NewestBefore>().by_nonce;
   const Snowflake read_to = channel ? store::read_up_to(store, *channel) : Snowflake{};
-  if (read_to < mine.id || !all.contains(mine.nonce)) return;  // the gateway will tell it, or it isn't from here
+  if (read_to < mine.id) return;  // the gateway will tell it
+  // Whoever has answered on another device has read what stands above the answer.
+  if (!all.contains(mine.nonce)) return note_read(app, mine.channel_id, mine.id);
   const Snowflake newest_before = all.extract(mine.nonce).mapped().message;
   if (read_to > mine.id || place(app).channel == channel->id) return;
   auto missed = store::history(store, channel->id)->messages | std::views::filter([&](const store::Message& one) {
@@ -219,8 +227,7 @@ void read_state_told(App& app, json::Reader& told) {
   const bool is_mine = mine && message == mine->message, by_hand_elsewhere = told.get<bool>("manual") && !is_mine;
   if (mine && !is_mine && (mine->is_unread || message < mine->message)) return;
   app.state<UntoldMarks>().by_channel.erase(channel);
-  for (auto& [nonce, before] : app.state<NewestBefore>().by_nonce)
-    if (before.channel == channel) before.message = std::max(before.message, message);
+  note_read(app, channel, message);
   const auto read_before = open_channel_read_to(app);
   store::apply_message_ack(app.store(), told, store::AsOf::now());
   if (place(app).channel != channel) return;

@@ -269,7 +269,7 @@ TEST_CASE_FIXTURE(testing::LostLine, "a question that crosses my message while t
     server.ask("cleo", "POST", "/channels/" + to_string(place) + "/messages", json::object({{"content", text}}));
   };
   uint32_t questions = 1;
-  bool are_read = false;
+  bool are_read = false, are_answered = false;
   Fate fate = Fate::LateRequest;
   SUBCASE("") {}
   SUBCASE("also if my message is repeated before the gateway is back") {
@@ -284,6 +284,9 @@ TEST_CASE_FIXTURE(testing::LostLine, "a question that crosses my message while t
   SUBCASE("not if I read it while my message was on its way") {
     are_read = true;
   }
+  SUBCASE("not if I answered it on another device") {
+    are_answered = true;
+  }
   SUBCASE("not asked") {
     questions = 0;
   }
@@ -291,6 +294,7 @@ TEST_CASE_FIXTURE(testing::LostLine, "a question that crosses my message while t
   app::open_channel(ana.app, place);
   pass(5s);
   server.weather = [=](const auto& seen) {
+    if (seen.path.ends_with("/ack")) return Fate::LostRequest;
     return seen.method == "POST" && seen.path.ends_with("/messages") ? fate : Fate::Fine;
   };
   app::send_message(ana.app, place, "See you at seven");
@@ -303,13 +307,15 @@ TEST_CASE_FIXTURE(testing::LostLine, "a question that crosses my message while t
   server.gateway.forget();
   be_cut_off(6);
   if (questions && !are_read) ask("Shall I bring wine?");
+  if (are_answered)
+    server.ask("ana", "POST", "/channels/" + to_string(place) + "/messages", json::object({{"content", "Yes"}}));
   server.weather = {};
   server.release();
   pass(1s);
   if (questions == 2) ask("Red or white?");
   pass(120s);
   CHECK(server.channel(place).messages.rbegin()[questions == 2]["content"].text() == "See you at seven");
-  const uint32_t unread = are_read ? 0 : questions;
+  const uint32_t unread = are_read || are_answered ? 0 : questions;
   CHECK(store::channel_unread(ana.app.store(), place) == (unread > 0));
   CHECK(store::unread_mention_count(ana.app.store()) == (place == RECIPES ? 0 : unread));
   CHECK(server.person("ana").mentions[place] == (place == RECIPES ? 0 : unread));
