@@ -239,7 +239,7 @@ TEST_CASE_FIXTURE(testing::LostLine,
   const json::Value opened = server.ask("ana", "POST", "/users/@me/channels", object({{"recipients", people}})).body;
   const Snowflake conversation = *discord::model::id_from(opened["id"]);
   const std::string path = "/channels/" + to_string(conversation) + "/messages";
-  bool is_asked = true, has_answered = false;
+  bool is_asked = true, has_answered = false, is_gateway_late = false;
   int last_words = 1;
   SUBCASE("asked") {}
   SUBCASE("asked, after two of them") {
@@ -251,6 +251,10 @@ TEST_CASE_FIXTURE(testing::LostLine,
   SUBCASE("not asked, but answered before I closed it") {
     is_asked = false;
     has_answered = true;
+    SUBCASE("") {}
+    SUBCASE("while the gateway was late") {
+      is_gateway_late = true;
+    }
   }
   server.ask("cleo", "POST", path, object({{"content", "Hi"}}));
   pass(5s);
@@ -261,6 +265,11 @@ TEST_CASE_FIXTURE(testing::LostLine,
   pass(100ms, 100ms);
   if (has_answered) server.ask("cleo", "POST", path, object({{"content", "ok, bye"}}));
   pass(100ms, 100ms);
+  server.gateway.hold(is_gateway_late);
+  for (int i = 0; is_gateway_late && i < 2; ++i) {  // my words, and their answer
+    server.release();
+    pass(100ms, 100ms);
+  }
   app::close_conversation(ana.app, conversation);
   pass(100ms, 100ms);
   if (is_asked) server.ask("cleo", "POST", path, object({{"content", "Shall I bring wine?"}}));
@@ -270,6 +279,7 @@ TEST_CASE_FIXTURE(testing::LostLine,
     pass(500ms, 100ms);
   }
   server.weather = {};
+  server.gateway.hold(false);
   pass(30s);
   CHECK(bool(store::channel(ana.app.store(), conversation)) == is_asked);
   CHECK(store::unread_mention_count(ana.app.store()) == is_asked);

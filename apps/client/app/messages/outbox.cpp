@@ -98,6 +98,7 @@ void note_slow_mode(App& app, Snowflake channel) {
 void send(App& app, SentMessage& sent) {
   sent.state = SentMessage::IsOnItsWay;
   note_slow_mode(app, sent.message.channel_id);
+  await_own_message(app, sent.message.channel_id, sent.message.nonce);
   send_command(app.link(), commands::SendMessage{sent.message});
 }
 
@@ -128,7 +129,6 @@ void post(App& app, OutgoingMessage message, std::string once_arrived) {
   const Snowflake channel = message.channel_id = own_id(app, message.channel_id);
   auto& sent = draft(app, channel).sent.emplace_back(std::move(message));
   sent.once_arrived = std::move(once_arrived);
-  await_own_message(app, channel, sent.message.nonce);
   show(app, sent);
   if (awaited_channel(app, channel))
     sent.state = SentMessage::Waits;

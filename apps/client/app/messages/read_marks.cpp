@@ -69,11 +69,6 @@ struct NewestBefore {
   static constexpr auto lives = Lives::Program;  // it may arrive after a reload
 };
 
-void note_read(App& app, Snowflake channel, Snowflake message) {
-  for (auto& [nonce, before] : app.state<NewestBefore>().by_nonce)
-    if (before.channel == channel) before.message = std::max(before.message, message);
-}
-
 // With a number of mentions, what follows that message is unread again.
 void send_mark(App& app, Snowflake channel, Snowflake message, std::optional<uint32_t> mentions = {}) {
   note_read(app, channel, message);
@@ -177,6 +172,11 @@ void mark_unread_from(App& app, Snowflake channel, Snowflake message) {
 void await_own_message(App& app, Snowflake channel, const std::string& nonce) {
   if (const store::Channel* known = store::channel(app.store(), channel))
     app.state<NewestBefore>().by_nonce[nonce] = {channel, known->last_message_id.value_or(channel)};
+}
+
+void note_read(App& app, Snowflake channel, Snowflake message) {
+  for (auto& [nonce, before] : app.state<NewestBefore>().by_nonce)
+    if (before.channel == channel) before.message = std::max(before.message, message);
 }
 
 void await_message_of_last_run(App& app, Snowflake channel, const std::string& nonce) {
