@@ -195,7 +195,7 @@ void own_message_told(App& app, const discord::model::Message& mine) {
   // Of a conversation that has just been closed, or opened again, only the mentions are known.
   const bool is_unread =
       store::mention_count(store, id) > 0 || (store::channel_unread(store, id) && channel->last_message_id < mine.id);
-  if (before && place(app).channel != id && is_unread) {
+  if (before && chat_looked_at(app) != id && is_unread) {
     const Snowflake read_to = store::read_up_to(store, channel ? *channel : store::Channel{.id = id});
     return send_mark(app, id, read_to, store::mention_count(store, id));
   }
@@ -226,10 +226,13 @@ void read_state_told(App& app, json::Reader& told) {
   const auto* mine = untold_mark(app, channel);
   const bool is_mine = mine && message == mine->message, by_hand_elsewhere = told.get<bool>("manual") && !is_mine;
   if (mine && !is_mine && (mine->is_unread || message < mine->message)) return;
+  const uint32_t mentions = is_mine && mine->is_unread ? store::mention_count(app.store(), channel) : 0;
   app.state<UntoldMarks>().by_channel.erase(channel);
   note_read(app, channel, message);
   const auto read_before = open_channel_read_to(app);
   store::apply_message_ack(app.store(), told, store::AsOf::now());
+  // The number in my mark has taken away what came while it was on its way.
+  if (mentions > store::mention_count(app.store(), channel)) send_mark(app, channel, message, mentions);
   if (place(app).channel != channel) return;
   drop_line_read_elsewhere(app, read_before);
   auto& kept = app.state<KeptUnread>();

@@ -348,3 +348,55 @@ TEST_CASE_FIXTURE(testing::LostLine,
   CHECK_FALSE(store::channel_unread(ana.app.store(), conversation));
   CHECK(bool(store::direct_message_with(ana.app.store(), server.person("cleo").id)) != is_closed);
 }
+
+TEST_CASE_FIXTURE(testing::LostLine, "a question that crosses my message stays unread if I look at another program") {
+  const json::Value people = json::list({to_string(server.person("cleo").id)});
+  const json::Value opened =
+      server.ask("ana", "POST", "/users/@me/channels", json::object({{"recipients", people}})).body;
+  const Snowflake place = *discord::model::id_from(opened["id"]);
+  app::open_channel(ana.app, place);
+  pass(5s);
+  server.weather = [](const auto& seen) { return seen.method == "POST" ? Fate::LateRequest : Fate::Fine; };
+  app::send_message(ana.app, place, "Bye");
+  pass(100ms, 100ms);
+  ana.screen.event(toolkit::event::WindowFocus{false});
+  const json::Value question = json::object({{"content", "Can you call me?"}});
+  server.ask("cleo", "POST", "/channels/" + to_string(place) + "/messages", question);
+  pass(1s);
+  server.weather = {};
+  server.release();
+  pass(30s);
+  CHECK(server.channel(place).messages.size() == 2);
+  CHECK(store::mention_count(ana.app.store(), place) == 1);
+  CHECK(server.person("ana").mentions[place] == 1);
+}
+
+TEST_CASE_FIXTURE(testing::LostLine, "a question that crosses a mark as unread has its badge") {
+  const auto ask = [&](const std::string& text) {
+    return server.ask("ben", "POST", "/channels/112/messages", json::object({{"content", text}})).body["id"];
+  };
+  const Snowflake first = *discord::model::id_from(ask("Hi"));
+  app::open_channel(ana.app, RECIPES);
+  pass(5s);
+  server.weather = [](const auto& seen) { return seen.method == "POST" ? Fate::LateRequest : Fate::Fine; };
+  SUBCASE("by hand") {
+    app::mark_unread_from(ana.app, RECIPES, first);
+    app::open_channel(ana.app, GENERAL);
+  }
+  SUBCASE("after a message of mine that crossed another one") {
+    app::send_message(ana.app, RECIPES, "Bye");
+    app::open_channel(ana.app, GENERAL);
+    pass(100ms, 100ms);
+    ask("Wait");
+    server.release();
+  }
+  pass(100ms, 100ms);
+  CHECK(server.held_back() == 1);
+  ask("<@" + to_string(server.person("ana").id) + "> can you call me?");
+  pass(100ms, 100ms);
+  server.weather = {};
+  server.release();
+  pass(30s);
+  CHECK(store::mention_count(ana.app.store(), RECIPES) == 1);
+  CHECK(server.person("ana").mentions[RECIPES] == 1);
+}
