@@ -171,7 +171,7 @@ void mark_unread_from(App& app, Snowflake channel, Snowflake message) {
 
 void await_own_message(App& app, Snowflake channel, const std::string& nonce) {
   if (const store::Channel* known = store::channel(app.store(), channel))
-    app.state<NewestBefore>().by_nonce[nonce] = {channel, known->last_message_id.value_or(channel)};
+    app.state<NewestBefore>().by_nonce.try_emplace(nonce, channel, known->last_message_id.value_or(channel));
 }
 
 void note_read(App& app, Snowflake channel, Snowflake message) {
