@@ -56,6 +56,7 @@ struct UntoldMarks {
     Snowflake message;
     bool is_unread = false;  // what follows it, by hand
     steady_clock::time_point at;
+    uint32_t mentions_known = 0;
   };
   std::unordered_map<Snowflake, Mark> by_channel;
 };
@@ -72,7 +73,8 @@ struct NewestBefore {
 // With a number of mentions, what follows that message is unread again.
 void send_mark(App& app, Snowflake channel, Snowflake message, std::optional<uint32_t> mentions = {}) {
   note_read(app, channel, message);
-  app.state<UntoldMarks>().by_channel[channel] = {message, mentions.has_value(), steady_clock::now()};
+  const uint32_t known = store::mention_count(app.store(), channel);
+  app.state<UntoldMarks>().by_channel[channel] = {message, mentions.has_value(), steady_clock::now(), known};
   if (mentions) return send_command(app.link(), commands::MarkUnread{channel, message, *mentions});
   send_command(app.link(), commands::AckMessage{channel, message});
 }
@@ -170,8 +172,11 @@ void mark_unread_from(App& app, Snowflake channel, Snowflake message) {
 }
 
 void await_own_message(App& app, Snowflake channel, const std::string& nonce) {
-  if (const store::Channel* known = store::channel(app.store(), channel))
-    app.state<NewestBefore>().by_nonce.try_emplace(nonce, channel, known->last_message_id.value_or(channel));
+  const store::Channel* known = store::channel(app.store(), channel);
+  if (!known) return;
+  // Whoever forwards something there needn't have looked.
+  const auto newest = place(app).channel == channel ? known->last_message_id : store::read_up_to(app.store(), *known);
+  app.state<NewestBefore>().by_nonce.try_emplace(nonce, channel, std::max(newest.value_or(channel), channel));
 }
 
 void note_read(App& app, Snowflake channel, Snowflake message) {
@@ -226,13 +231,14 @@ void read_state_told(App& app, json::Reader& told) {
   const auto* mine = untold_mark(app, channel);
   const bool is_mine = mine && message == mine->message, by_hand_elsewhere = told.get<bool>("manual") && !is_mine;
   if (mine && !is_mine && (mine->is_unread || message < mine->message)) return;
-  const uint32_t mentions = is_mine && mine->is_unread ? store::mention_count(app.store(), channel) : 0;
+  // The number in my mark takes away what came while it was on its way.
+  const uint32_t mentions = store::mention_count(app.store(), channel);
+  const uint32_t lost = is_mine && mine->is_unread ? mentions - std::min(mentions, mine->mentions_known) : 0;
   app.state<UntoldMarks>().by_channel.erase(channel);
   note_read(app, channel, message);
   const auto read_before = open_channel_read_to(app);
   store::apply_message_ack(app.store(), told, store::AsOf::now());
-  // The number in my mark has taken away what came while it was on its way.
-  if (mentions > store::mention_count(app.store(), channel)) send_mark(app, channel, message, mentions);
+  if (lost) send_mark(app, channel, message, store::mention_count(app.store(), channel) + lost);
   if (place(app).channel != channel) return;
   drop_line_read_elsewhere(app, read_before);
   auto& kept = app.state<KeptUnread>();

@@ -9,7 +9,6 @@
 #include "store/messages.h"
 #include "store/read_states.h"
 #include "testing/convergence/lost_line.h"
-#include "text/format/local_time.h"
 
 // Messages that the user hasn't seen, whatever the line or a window does, aren't marked as read.
 namespace {
@@ -271,17 +270,15 @@ TEST_CASE_FIXTURE(Missed, "a question that came while a message of one's own wai
   CHECK(server.person("ana").mentions[GENERAL] == 0);
 }
 
-TEST_CASE_FIXTURE(Missed,
-                  "whoever is answered from another channel counts as read, though this machine's clock is slow") {
+TEST_CASE_FIXTURE(Missed, "a question stays unread if one sends something there from another channel") {
   app::go_to_channel(ana.app, RECIPES);
   write("is there soup?");
   pass(3s);
   REQUIRE(is_unread());
-  const auto a_minute_ago = discord::model::snowflake_at(format::now_ms() - 60000);
-  app::post(ana.app, {.channel_id = GENERAL, .content = "yes", .nonce = to_string(a_minute_ago)});
+  app::send_message(ana.app, GENERAL, "Look at this");
   pass(3s);
-  CHECK(server.channel(GENERAL).messages.back()["content"].text() == "yes");
-  CHECK_FALSE(is_unread());
+  CHECK(server.channel(GENERAL).messages.back()["content"].text() == "Look at this");
+  CHECK(is_unread());
 }
 
 TEST_CASE_FIXTURE(Missed, "what stays unread below a late message of one's own is read once its channel shows again") {
