@@ -229,7 +229,9 @@ void own_message_found(App& app, const discord::model::Message& mine) {
 void read_state_told(App& app, json::Reader& told) {
   const auto channel = told.get<Snowflake>("channel_id"), message = told.get<Snowflake>("message_id");
   const auto* mine = untold_mark(app, channel);
-  const bool is_mine = mine && message == mine->message, by_hand_elsewhere = told.get<bool>("manual") && !is_mine;
+  const bool by_hand = told.get<bool>("manual");
+  const bool is_mine = mine && message == mine->message && by_hand == mine->is_unread;
+  const bool by_hand_elsewhere = by_hand && !is_mine;
   if (mine && !is_mine && (mine->is_unread || message < mine->message)) return;
   // The number in my mark takes away what came while it was on its way.
   const uint32_t mentions = store::mention_count(app.store(), channel);
