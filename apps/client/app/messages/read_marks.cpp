@@ -174,8 +174,10 @@ void mark_unread_from(App& app, Snowflake channel, Snowflake message) {
 void await_own_message(App& app, Snowflake channel, const std::string& nonce) {
   const store::Channel* known = store::channel(app.store(), channel);
   if (!known) return;
-  // Whoever forwards something there needn't have looked.
-  const auto newest = place(app).channel == channel ? known->last_message_id : store::read_up_to(app.store(), *known);
+  // Whoever writes there reads on, but whoever forwards something there needn't have looked.
+  const bool is_open = place(app).channel == channel;
+  const auto newest = is_open ? known->last_message_id : store::read_up_to(app.store(), *known);
+  if (is_open) app.state<KeptUnread>() = {};
   app.state<NewestBefore>().by_nonce.try_emplace(nonce, channel, std::max(newest.value_or(channel), channel));
 }
 

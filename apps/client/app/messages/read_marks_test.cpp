@@ -400,3 +400,26 @@ TEST_CASE_FIXTURE(testing::LostLine, "a question that crosses a mark as unread h
   CHECK(store::mention_count(ana.app.store(), RECIPES) == 1);
   CHECK(server.person("ana").mentions[RECIPES] == 1);
 }
+
+TEST_CASE_FIXTURE(testing::LostLine, "whoever writes in a channel that was marked unread reads there again") {
+  const auto post = [&] {
+    const json::Value text = json::object({{"content", "leek"}});
+    return post_message(server.world, server.channel(RECIPES), server.person("ben"), text)["id"];
+  };
+  app::open_channel(ana.app, RECIPES);
+  const json::Value message = post();
+  pass(3s);
+  SUBCASE("here") {
+    app::mark_unread_from(ana.app, RECIPES, *discord::model::id_from(message));
+  }
+  SUBCASE("on another device") {
+    server.ask("ana", "POST", "/channels/112/messages/112/ack", json::object({{"manual", true}}));
+  }
+  pass(3s);
+  REQUIRE(store::channel_unread(ana.app.store(), RECIPES));
+  app::send_message(ana.app, RECIPES, "soup");
+  pass(3s);
+  post();
+  pass(3s);
+  CHECK_FALSE(store::channel_unread(ana.app.store(), RECIPES));
+}
