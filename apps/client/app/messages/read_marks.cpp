@@ -56,7 +56,6 @@ struct UntoldMarks {
     Snowflake message;
     bool is_unread = false;  // what follows it, by hand
     steady_clock::time_point at;
-    uint32_t mentions_known = 0;
   };
   std::unordered_map<Snowflake, Mark> by_channel;
 };
@@ -73,8 +72,7 @@ struct NewestBefore {
 // With a number of mentions, what follows that message is unread again.
 void send_mark(App& app, Snowflake channel, Snowflake message, std::optional<uint32_t> mentions = {}) {
   note_read(app, channel, message);
-  const uint32_t known = store::mention_count(app.store(), channel);
-  app.state<UntoldMarks>().by_channel[channel] = {message, mentions.has_value(), steady_clock::now(), known};
+  app.state<UntoldMarks>().by_channel[channel] = {message, mentions.has_value(), steady_clock::now()};
   if (mentions) return send_command(app.link(), commands::MarkUnread{channel, message, *mentions});
   send_command(app.link(), commands::AckMessage{channel, message});
 }
@@ -231,18 +229,12 @@ void own_message_found(App& app, const discord::model::Message& mine) {
 void read_state_told(App& app, json::Reader& told) {
   const auto channel = told.get<Snowflake>("channel_id"), message = told.get<Snowflake>("message_id");
   const auto* mine = untold_mark(app, channel);
-  const bool by_hand = told.get<bool>("manual");
-  const bool is_mine = mine && message == mine->message && by_hand == mine->is_unread;
-  const bool by_hand_elsewhere = by_hand && !is_mine;
+  const bool is_mine = mine && message == mine->message, by_hand_elsewhere = told.get<bool>("manual") && !is_mine;
   if (mine && !is_mine && (mine->is_unread || message < mine->message)) return;
-  // The number in my mark takes away what came while it was on its way.
-  const uint32_t mentions = store::mention_count(app.store(), channel);
-  const uint32_t lost = is_mine && mine->is_unread ? mentions - std::min(mentions, mine->mentions_known) : 0;
   app.state<UntoldMarks>().by_channel.erase(channel);
   note_read(app, channel, message);
   const auto read_before = open_channel_read_to(app);
   store::apply_message_ack(app.store(), told, store::AsOf::now());
-  if (lost) send_mark(app, channel, message, store::mention_count(app.store(), channel) + lost);
   if (place(app).channel != channel) return;
   drop_line_read_elsewhere(app, read_before);
   auto& kept = app.state<KeptUnread>();

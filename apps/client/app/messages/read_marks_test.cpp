@@ -371,36 +371,6 @@ TEST_CASE_FIXTURE(testing::LostLine, "a question that crosses my message stays u
   CHECK(server.person("ana").mentions[place] == 1);
 }
 
-TEST_CASE_FIXTURE(testing::LostLine, "a question that crosses a mark as unread has its badge") {
-  const auto ask = [&](const std::string& text) {
-    return server.ask("ben", "POST", "/channels/112/messages", json::object({{"content", text}})).body["id"];
-  };
-  const Snowflake first = *discord::model::id_from(ask("Hi"));
-  app::open_channel(ana.app, RECIPES);
-  pass(5s);
-  server.weather = [](const auto& seen) { return seen.method == "POST" ? Fate::LateRequest : Fate::Fine; };
-  SUBCASE("by hand") {
-    app::mark_unread_from(ana.app, RECIPES, first);
-    app::open_channel(ana.app, GENERAL);
-  }
-  SUBCASE("after a message of mine that crossed another one") {
-    app::send_message(ana.app, RECIPES, "Bye");
-    app::open_channel(ana.app, GENERAL);
-    pass(100ms, 100ms);
-    ask("Wait");
-    server.release();
-  }
-  pass(100ms, 100ms);
-  CHECK(server.held_back() == 1);
-  ask("<@" + to_string(server.person("ana").id) + "> can you call me?");
-  pass(100ms, 100ms);
-  server.weather = {};
-  server.release();
-  pass(30s);
-  CHECK(store::mention_count(ana.app.store(), RECIPES) == 1);
-  CHECK(server.person("ana").mentions[RECIPES] == 1);
-}
-
 TEST_CASE_FIXTURE(testing::LostLine, "whoever writes in a channel that was marked unread reads there again") {
   const auto post = [&] {
     const json::Value text = json::object({{"content", "leek"}});
