@@ -33,6 +33,15 @@ TEST_CASE_FIXTURE(testing::LostLine,
   SUBCASE("while both are connected") {
     read_elsewhere(first, true);
   }
+  SUBCASE("behind another program, until one turns to it") {
+    ana.screen.event(toolkit::event::WindowFocus{false});
+    read_elsewhere(first, true);
+    CHECK(is_unread());
+    ana.screen.event(toolkit::event::WindowFocus{true});
+    pass(5s);
+    CHECK_FALSE(is_unread());
+    return;
+  }
   SUBCASE("while this one's session is lost") {
     server.gateway.forget();
     be_cut_off(2);
