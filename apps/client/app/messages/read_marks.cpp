@@ -238,7 +238,7 @@ void read_state_told(App& app, json::Reader& told) {
   if (place(app).channel != channel) return;
   drop_line_read_elsewhere(app, read_before);
   auto& kept = app.state<KeptUnread>();
-  kept.is_told = by_hand_elsewhere && chat_looked_at(app) && store::channel_unread(app.store(), channel);
+  kept.is_told = by_hand_elsewhere && store::channel_unread(app.store(), channel);
   if (kept.is_told && !kept.by_hand) show_unread_marker(app, channel);
 }
 

@@ -33,14 +33,11 @@ TEST_CASE_FIXTURE(testing::LostLine,
   SUBCASE("while both are connected") {
     read_elsewhere(first, true);
   }
-  SUBCASE("behind another program, until one turns to it") {
+  SUBCASE("behind another program, also once one turns to it") {
     ana.screen.event(toolkit::event::WindowFocus{false});
     read_elsewhere(first, true);
-    CHECK(is_unread());
     ana.screen.event(toolkit::event::WindowFocus{true});
     pass(5s);
-    CHECK_FALSE(is_unread());
-    return;
   }
   SUBCASE("while this one's session is lost") {
     server.gateway.forget();
