@@ -60,7 +60,8 @@ struct UntoldMarks {
   std::unordered_map<Snowflake, Mark> by_channel;
 };
 
-// For each message that was sent from here, by its nonce: the newest one known then, or read since.
+// For each message that was sent from here, by its nonce: the newest one known then, or read since. Where the channel
+// wasn't open, it is the newest one read.
 struct NewestBefore {
   struct InChannel {
     Snowflake channel, message;
