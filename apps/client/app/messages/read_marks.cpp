@@ -219,6 +219,8 @@ void own_message_found(App& app, const discord::model::Message& mine) {
   if (!all.contains(mine.nonce)) return note_read(app, mine.channel_id, mine.id);
   const Snowflake newest_before = all.extract(mine.nonce).mapped().message;
   if (read_to > mine.id || place(app).channel == channel->id) return;
+  // Nobody tells whether another device has read on meanwhile. A question that is unread once more does less harm than
+  // one that is missed.
   auto missed = store::history(store, channel->id)->messages | std::views::filter([&](const store::Message& one) {
                   return one.id > newest_before && store::is_live(one) && !store::is_me(store, one.author.id);
                 });
