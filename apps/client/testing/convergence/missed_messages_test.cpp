@@ -101,7 +101,12 @@ TEST_CASE_FIXTURE(Missed, "a message behind the settings stays unread until they
 
 TEST_CASE_FIXTURE(Missed, "a message that failed ones push out of sight is new until it was there") {
   server.fault("/channels/111/messages", {.status = 403, .method = "POST", .times = 6});
-  for (int i = 0; i < 6; ++i) app::send_message(ana.app, GENERAL, "salt\nflour\nwater\nyeast\noil");
+  const char* text = "salt\nflour\nwater\nyeast\noil";
+  SUBCASE("all of it") {}
+  SUBCASE("but for its lower edge") {
+    text = "salt\nflour\nwater";
+  }
+  for (int i = 0; i < 6; ++i) app::send_message(ana.app, GENERAL, text);
   touch();
   CHECK_FALSE(ana.shows("new message"));
   write("smoke!");

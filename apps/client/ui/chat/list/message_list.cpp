@@ -37,6 +37,7 @@ namespace ui::chat {
 namespace {
 
 constexpr float ABOVE_ALL = 8, BELOW_ALL = 23;
+constexpr float BAR = 34;    // of new messages, which covers the top of the view
 constexpr float NEAR = 600;  // of the view: rows are measured and older history is loaded before one sees them
 constexpr double COMES_TO_REST = 0.1;      // seconds after the last bit of scrolling
 constexpr uint64_t HIDDEN = ~uint64_t(0);  // the look of a row that a plug-in leaves out
@@ -416,12 +417,11 @@ class MessageList {
     const Snowflake newest = app::newest_message(history_);
     const size_t row = rows_.find(newest);
     const float end = newest.value ? rows_start_ + rows_.top(row) + rows_.height(row) : visible_.max.y;
-    return visible_.min.y < end && end <= visible_.max.y ? std::optional(newest) : std::nullopt;
+    return visible_.min.y + BAR < end && end <= visible_.max.y ? std::optional(newest) : std::nullopt;
   }
 
   // The bar of new messages has nothing more to say when the first of them comes into view from above.
   void dismiss_seen_bar() {
-    constexpr float BAR = 34;
     if (!app_.state<app::UnreadMarker>().shown || place_.anchor.at_end() || !unread_line_) return;
     if (*unread_line_ >= visible_.min.y + BAR && *unread_line_ < visible_.max.y)
       app_.later([](App& app) { app.state<app::UnreadMarker>().shown = false; });
