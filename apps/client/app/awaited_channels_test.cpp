@@ -341,6 +341,19 @@ TEST_CASE_FIXTURE(testing::LostLine, "whoever leaves a group is told which of th
   CHECK(toasts[0].words == "Bye!\nmap.txt");
 }
 
+TEST_CASE_FIXTURE(testing::LostLine, "whoever leaves a group twice, as it is still there, isn't told that they can't") {
+  const json::Value people = list({to_string(server.person("cleo").id), to_string(server.person("dan").id)});
+  const json::Value opened = server.ask("ana", "POST", "/users/@me/channels", object({{"recipients", people}})).body;
+  const Snowflake group = *discord::model::id_from(opened["id"]);
+  app::open_channel(ana.app, group);
+  server.settle();
+  for (const bool silent : {false, true})
+    app::request(ana.app, discord::routes::close_conversation(group, silent), "Couldn't leave the group: {e}");
+  server.settle();
+  CHECK_FALSE(store::channel(ana.app.store(), group));
+  CHECK(ana.app.state<app::Toasts>().list.empty());
+}
+
 TEST_CASE_FIXTURE(testing::LostLine,
                   "a conversation that can't be closed is there again, though nobody can be reached") {
   const json::Value people = list({to_string(server.person("cleo").id)});

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/json/parse.h"
+#include "discord/model/error_code.h"
 #include "discord/routes/gone.h"
 
 namespace backend {
@@ -95,7 +96,8 @@ net::Task<ApiResult<std::string>> carry_out(TaskContext session, Request request
   const auto turn = co_await changing[record].take();
   // A channel that copies its category's permissions also waits for those.
   const auto source_turn = source == record ? nullptr : co_await changing[source].take();
-  if (request.path.contains("?silent="))  // routes::close_conversation
+  const bool leaves = request.path.contains("?silent=");  // routes::close_conversation
+  if (leaves)
     co_await net::within(tries == commands::Tries::ForNow ? MOMENT - 2s : 60s,
                          last_words(session, record_of(request.path) + "/messages"));
   Repetition repetition(session);
@@ -103,7 +105,8 @@ net::Task<ApiResult<std::string>> carry_out(TaskContext session, Request request
   while (tries != commands::Tries::ForNow || std::chrono::steady_clock::now() - asked < MOMENT) {
     answer = rebase ? co_await save(session, request, rebase) : co_await session->api.execute(request);
     if (answer) co_return answer;
-    if (request.method == Method::Delete && is_gone(answer.error())) co_return "null";
+    const bool has_left = leaves && answer.error().code == discord::model::error_code::MISSING_ACCESS;
+    if (has_left || (request.method == Method::Delete && is_gone(answer.error()))) co_return "null";
     if (!co_await repetition.follows(answer.error()) || tries == commands::Tries::OneAndPause) break;
   }
   co_return answer;
