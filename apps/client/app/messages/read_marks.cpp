@@ -218,7 +218,7 @@ void own_message_found(App& app, const discord::model::Message& mine) {
   // Whoever has answered on another device has read what stands above the answer.
   if (!all.contains(mine.nonce)) return note_read(app, mine.channel_id, mine.id);
   const Snowflake newest_before = all.extract(mine.nonce).mapped().message;
-  if (read_to > mine.id || place(app).channel == channel->id) return;
+  if (read_to > mine.id || chat_looked_at(app) == channel->id) return;
   // Nobody tells whether another device has read on meanwhile. A question that is unread once more does less harm than
   // one that is missed.
   auto missed = store::history(store, channel->id)->messages | std::views::filter([&](const store::Message& one) {

@@ -355,26 +355,45 @@ TEST_CASE_FIXTURE(testing::LostLine,
   CHECK(bool(store::direct_message_with(ana.app.store(), server.person("cleo").id)) != is_closed);
 }
 
-TEST_CASE_FIXTURE(testing::LostLine, "a question that crosses my message stays unread if I look at another program") {
+TEST_CASE_FIXTURE(testing::LostLine,
+                  "a question that crosses my message is unread until I look, if I look at another program") {
   const json::Value people = json::list({to_string(server.person("cleo").id)});
   const json::Value opened =
       server.ask("ana", "POST", "/users/@me/channels", json::object({{"recipients", people}})).body;
   const Snowflake place = *discord::model::id_from(opened["id"]);
+  const auto hear = [&](const char* text) {
+    server.ask("cleo", "POST", "/channels/" + to_string(place) + "/messages", json::object({{"content", text}}));
+    pass(1s);
+  };
   app::open_channel(ana.app, place);
   pass(5s);
   server.weather = [](const auto& seen) { return seen.method == "POST" ? Fate::LateRequest : Fate::Fine; };
+  bool is_session_lost = false;
+  SUBCASE("") {}
+  SUBCASE("also if the session is lost") {
+    is_session_lost = true;
+  }
   app::send_message(ana.app, place, "Bye");
   pass(100ms, 100ms);
   ana.screen.event(toolkit::event::WindowFocus{false});
-  const json::Value question = json::object({{"content", "Can you call me?"}});
-  server.ask("cleo", "POST", "/channels/" + to_string(place) + "/messages", question);
-  pass(1s);
+  if (is_session_lost) {
+    server.gateway.forget();
+    be_cut_off(3);
+  }
+  hear("Can you call me?");
   server.weather = {};
-  server.release();
+  while (server.held_back()) {
+    server.release(server.held_back() - 1);
+    server.settle();
+  }
   pass(30s);
-  CHECK(server.channel(place).messages.size() == 2);
+  CHECK(server.channel(place).messages.back()["content"].text() == "Bye");
   CHECK(store::mention_count(ana.app.store(), place) == 1);
   CHECK(server.person("ana").mentions[place] == 1);
+  ana.screen.event(toolkit::event::WindowFocus{true});
+  ana.key(toolkit::Key::ArrowRight);
+  pass(5s);
+  CHECK(server.person("ana").mentions[place] == 0);
 }
 
 TEST_CASE_FIXTURE(testing::LostLine, "whoever writes in a channel that was marked unread reads there again") {
