@@ -54,7 +54,7 @@ struct LastAcknowledged {
 struct UntoldMarks {
   struct Mark {
     Snowflake message;
-    bool is_unread = false;  // what follows it, by hand
+    bool is_unread = false;  // what follows it, which the service calls "manual"
     steady_clock::time_point at;
   };
   std::unordered_map<Snowflake, Mark> by_channel;
@@ -232,7 +232,8 @@ void own_message_found(App& app, const discord::model::Message& mine) {
 void read_state_told(App& app, json::Reader& told) {
   const auto channel = told.get<Snowflake>("channel_id"), message = told.get<Snowflake>("message_id");
   const auto* mine = untold_mark(app, channel);
-  const bool is_mine = mine && message == mine->message, by_hand_elsewhere = told.get<bool>("manual") && !is_mine;
+  const bool by_hand = told.get<bool>("manual");
+  const bool is_mine = mine && message == mine->message && by_hand == mine->is_unread;
   if (mine && !is_mine && (mine->is_unread || message < mine->message)) return;
   app.state<UntoldMarks>().by_channel.erase(channel);
   note_read(app, channel, message);
@@ -241,7 +242,7 @@ void read_state_told(App& app, json::Reader& told) {
   if (place(app).channel != channel) return;
   drop_line_read_elsewhere(app, read_before);
   auto& kept = app.state<KeptUnread>();
-  kept.is_told = by_hand_elsewhere && store::channel_unread(app.store(), channel);
+  kept.is_told = by_hand && !is_mine && store::channel_unread(app.store(), channel);
   if (kept.is_told && !kept.by_hand) show_unread_marker(app, channel);
 }
 

@@ -373,6 +373,9 @@ TEST_CASE_FIXTURE(testing::LostLine,
   SUBCASE("also if the session is lost") {
     is_session_lost = true;
   }
+  SUBCASE("also if the mark of an earlier message is later than mine") {
+    hear("Hi");
+  }
   app::send_message(ana.app, place, "Bye");
   pass(100ms, 100ms);
   ana.screen.event(toolkit::event::WindowFocus{false});
