@@ -186,7 +186,7 @@ void note_read(App& app, Snowflake channel, Snowflake message) {
 }
 
 void await_message_of_last_run(App& app, Snowflake channel, const std::string& nonce) {
-  const auto written = discord::model::id_from(nonce);
+  const auto written = discord::model::id_from(nonce);  // a nonce tells when, as an id does
   if (written) app.state<NewestBefore>().by_nonce.try_emplace(nonce, channel, *written);
 }
 
@@ -196,6 +196,7 @@ void own_message_told(App& app, const discord::model::Message& mine) {
   const auto before = app.state<NewestBefore>().by_nonce.extract(mine.nonce);
   const auto* mark = untold_mark(app, id);
   if (mark && mark->is_unread) return;
+  // If this computer's clock is fast, a message of the last run seems to be written later than it arrived.
   if (before) store::mark_read_to(store, id, std::min(before.mapped().message, mine.id), store::AsOf::now());
   const store::Channel* channel = store::channel(store, id);
   // Of a conversation that has just been closed, or opened again, only the mentions are known.
