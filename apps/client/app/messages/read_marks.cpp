@@ -227,7 +227,9 @@ void own_message_found(App& app, const discord::model::Message& mine) {
                 });
   const auto mentions =
       std::ranges::count_if(missed, [&](const store::Message& one) { return store::counts_as_mention(store, one); });
-  if (!missed.empty() && missed.front().id < mine.id) send_mark(app, channel->id, newest_before, uint32_t(mentions));
+  if (missed.empty() || missed.front().id > mine.id) return;
+  store::set_last_read(app.store(), channel->id, newest_before);
+  send_mark(app, channel->id, newest_before, uint32_t(mentions));
 }
 
 void read_state_told(App& app, json::Reader& told) {

@@ -155,6 +155,18 @@ TEST_CASE_FIXTURE(Missed, "what comes while nobody is there is new until its use
     server.gateway.forget();
     write("smoke!");
   }
+  SUBCASE("and their own late message stands below it") {
+    server.weather = [](const discord::testing::Seen& one) {
+      return one.method == "POST" ? discord::testing::Fate::LateRequest : discord::testing::Fate::Fine;
+    };
+    app::send_message(ana.app, GENERAL, "back in a minute");
+    server.settle();
+    server.gateway.forget();
+    be_cut_off(1);
+    write("smoke!");
+    server.weather = {};
+    server.release();
+  }
   SUBCASE("the machine slept") {
     server.gateway.forget();
     clock.pass(1h);
