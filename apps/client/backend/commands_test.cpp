@@ -119,3 +119,17 @@ TEST_CASE_FIXTURE(Network, "commands: a message of an account is sent by it, tho
   CHECK(login(seen[1]) == login(seen[0]));
   CHECK(login(seen[1]) != ben);
 }
+
+TEST_CASE_FIXTURE(Network, "the interface hears of no connection before it has the account") {
+  send(commands::StartSession{.token = server.add_user("ben", "ben"), .session = 2, .server = server.address()});
+  bool has_account = false;
+  for (int i = 0; i < 10'000 && !has_account; ++i) {
+    const auto event = link->take(2);
+    if (!event) std::this_thread::sleep_for(1ms);
+    if (!event) continue;
+    has_account = event->key() == &base::type_key<events::Ready>;
+    if (event->key() != &base::type_key<events::Gateway>) continue;
+    CHECK_FALSE(std::holds_alternative<discord::gateway::Connected>(event->look<events::Gateway>().report));
+  }
+  CHECK(has_account);
+}

@@ -87,7 +87,6 @@ class Reporter : public std::enable_shared_from_this<Reporter> {
     co_await net::run_blocking([&] { ready = read_ready(text); });
     if (self->session_->is_over) co_return;
     put_read_marks(self->session_, *ready.account);
-    self->session_->events.send(events::Gateway{gateway::Connected{}});
     self->session_->events.send(std::move(ready));
     net::spawn(keep_snapshot(self->session_->api.server(), std::move(text)));
     self->is_reading_ = false;

@@ -36,7 +36,6 @@ net::Task<> start_session(WorldRef world, uint64_t session) {
   if (!world->is_lively) show_last_time(*world);
   co_await pause(world, 300ms);
   world->events.send(backend::events::UserSettings{build_user_settings()});
-  world->events.send(Gateway{gateway::Connected{}});
   world->events.send(backend::read_ready(to_text(build_ready_payload())));
   if (!std::exchange(world->is_lively, true) && world->haste != AT_ONCE) net::spawn(message_generator_task(world));
 }

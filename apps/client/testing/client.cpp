@@ -73,7 +73,6 @@ Client::Client() : recorder_(std::make_unique<Recorder>()), app(screen.ctx(), re
   app.state<app::Session>().demo = true;
   app::start_session(app, {}, "demo");
   receive(backend::events::UserSettings{demo::build_user_settings()});
-  receive(backend::events::Gateway{discord::gateway::Connected{}});
   receive(backend::read_ready(to_text(demo::build_ready_payload())));
   forget_sent();
 }

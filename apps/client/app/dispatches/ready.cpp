@@ -5,6 +5,7 @@
 #include "app/account/session.h"
 #include "app/awaited_channels.h"
 #include "app/changes.h"
+#include "app/events/session_events.h"
 #include "app/memory_trims.h"
 #include "app/messages/read_marks.h"
 #include "app/navigation.h"
@@ -54,6 +55,8 @@ void share_own_user(App& app) {
 }
 
 void ready_read(App& app, backend::events::Ready&& ready) {
+  // No frame may come between the two: it would take what was known before for all there is.
+  connection_changed(app, discord::gateway::Connected{});
   log::info("talverno::app", "gateway: READY received ({} ms after start), loading account data", millis_since_start());
   const auto thread = thread_on_show(app);
   const auto parent = thread ? thread->parent_id : place(app).channel;
