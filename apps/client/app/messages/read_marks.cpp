@@ -229,6 +229,7 @@ void own_message_found(App& app, const discord::model::Message& mine) {
       std::ranges::count_if(missed, [&](const store::Message& one) { return store::counts_as_mention(store, one); });
   if (missed.empty() || missed.front().id > mine.id) return;
   store::set_last_read(app.store(), channel->id, newest_before);
+  if (place(app).channel == channel->id) show_unread_marker(app, channel->id);
   send_mark(app, channel->id, newest_before, uint32_t(mentions));
 }
 

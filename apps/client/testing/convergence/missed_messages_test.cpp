@@ -181,6 +181,25 @@ TEST_CASE_FIXTURE(Missed, "what comes while nobody is there is new until its use
   CHECK(ana.shows("1 new message since"));
 }
 
+TEST_CASE_FIXTURE(Missed, "what was missed above one's own late message is called new, as is what follows it") {
+  pass(3s);
+  touch();
+  server.weather = [](const discord::testing::Seen& one) {
+    return one.method == "POST" ? discord::testing::Fate::LateRequest : discord::testing::Fate::Fine;
+  };
+  app::send_message(ana.app, GENERAL, "back in a minute");
+  server.settle();
+  server.gateway.forget();
+  be_cut_off(1);
+  write("smoke!");
+  server.weather = {};
+  server.release();
+  server.settle();
+  write("fire!");
+  pass(30s);
+  CHECK(ana.shows("2 new messages since"));
+}
+
 TEST_CASE_FIXTURE(Missed, "what is read on another device meanwhile isn't called new") {
   pass(2min);
   write("smoke!");
