@@ -20,6 +20,18 @@ struct Missed : testing::LostLine {
   void write(const char* text) {
     post_message(server.world, server.channel(GENERAL), server.person("ben"), json::object({{"content", text}}));
   }
+  void miss_above_own_message(const char* text) {
+    server.weather = [](const discord::testing::Seen& one) {
+      return one.method == "POST" ? discord::testing::Fate::LateRequest : discord::testing::Fate::Fine;
+    };
+    app::send_message(ana.app, GENERAL, "back in a minute");
+    server.settle();
+    server.gateway.forget();
+    be_cut_off(1);
+    write(text);
+    server.weather = {};
+    server.release();
+  }
   bool is_unread() { return store::channel_unread(ana.app.store(), GENERAL); }
   void touch() {
     ana.key(toolkit::Key::ArrowRight);
@@ -156,16 +168,7 @@ TEST_CASE_FIXTURE(Missed, "what comes while nobody is there is new until its use
     write("smoke!");
   }
   SUBCASE("and their own late message stands below it") {
-    server.weather = [](const discord::testing::Seen& one) {
-      return one.method == "POST" ? discord::testing::Fate::LateRequest : discord::testing::Fate::Fine;
-    };
-    app::send_message(ana.app, GENERAL, "back in a minute");
-    server.settle();
-    server.gateway.forget();
-    be_cut_off(1);
-    write("smoke!");
-    server.weather = {};
-    server.release();
+    miss_above_own_message("smoke!");
   }
   SUBCASE("the machine slept") {
     server.gateway.forget();
@@ -184,16 +187,7 @@ TEST_CASE_FIXTURE(Missed, "what comes while nobody is there is new until its use
 TEST_CASE_FIXTURE(Missed, "what was missed above one's own late message is called new, as is what follows it") {
   pass(3s);
   touch();
-  server.weather = [](const discord::testing::Seen& one) {
-    return one.method == "POST" ? discord::testing::Fate::LateRequest : discord::testing::Fate::Fine;
-  };
-  app::send_message(ana.app, GENERAL, "back in a minute");
-  server.settle();
-  server.gateway.forget();
-  be_cut_off(1);
-  write("smoke!");
-  server.weather = {};
-  server.release();
+  miss_above_own_message("smoke!");
   server.settle();
   write("fire!");
   pass(30s);
