@@ -8,6 +8,7 @@
 #include "app/account/session.h"
 #include "app/awaited_channels.h"
 #include "app/messages/outbox.h"
+#include "app/messages/read_marks.h"
 #include "app/navigation.h"
 #include "app/toasts.h"
 #include "base/text/characters.h"
@@ -97,6 +98,7 @@ void merge(App& app, toolkit::Id box, Draft& into, Draft&& other) {
   into.deletions.merge(other.deletions);
   append(into.held, other.held);
   append(into.sent, other.sent);
+  into.newest_before.merge(other.newest_before);
   append(into.scheduled, other.scheduled);
   if (into.thread.empty()) into.thread = std::move(other.thread);
   append(into.put_away, other.put_away);
@@ -367,7 +369,7 @@ void tidy_draft(App& app, Snowflake channel) {
   const toolkit::Id fields[]{message_box(app, channel), thread_name(app, channel), thread_message(app, channel)};
   const bool awaits_any = std::ranges::any_of(fields, [&](toolkit::Id field) { return awaits_paste(app, field); });
   if (drafts::texts_in(draft).empty() && draft.edits.empty() && draft.deletions.empty() && draft.files.empty() &&
-      !draft.reply.message && !draft.send_at && !awaits_any)
+      draft.newest_before.empty() && !draft.reply.message && !draft.send_at && !awaits_any)
     drafts.erase(place);
 }
 
@@ -418,6 +420,7 @@ void drafts_read(App& app, const AccountId& id, std::string text) {
   owner.in_file = std::move(text);
   if (&owner != &account(app)) return;
   for (const auto& [channel, draft] : owner.drafts) find_arrived(app, channel);
+  look_above_own_messages(app);
   if (const auto open = place(app).channel) show_sent(app, *open);
 }
 

@@ -166,7 +166,6 @@ void message_arrived(App& app, Snowflake channel, std::string_view nonce, const 
   for_each_draft(app, [&](Snowflake place, Draft& there) {
     const SentMessage* sent = find_sent(there, nonce);
     if (!sent) return;
-    if (sent->state == SentMessage::Failed) await_message_of_last_run(app, channel, sent->message.nonce);
     send_command(app.link(), commands::WithdrawMessage{.nonce = std::string(nonce), .has_arrived = true});
     if (!sent->once_arrived.empty()) toast(app, sent->once_arrived);
     const std::string text = sent->message.content;
@@ -184,10 +183,9 @@ void find_arrived(App& app, Snowflake channel) {
   const store::HistoryState* history = store::history(app.store(), channel);
   if (!history) return;
   for (const Message& message : history->messages)
-    if (!message.pending && !message.failed && store::is_me(app.store(), message.author.id)) {
+    if (!message.pending && !message.failed && store::is_me(app.store(), message.author.id))
       message_arrived(app, channel, message.nonce, message);
-      own_message_found(app, message);
-    }
+  own_messages_found(app, channel);
 }
 
 bool message_refused(App& app, std::string_view nonce) {
@@ -197,6 +195,7 @@ bool message_refused(App& app, std::string_view nonce) {
     if (!sent) return;
     is_known = true;
     sent->state = SentMessage::Failed;
+    draft.newest_before.erase(sent->message.nonce);
     take_in_edit(app, draft, sent->message);
   });
   return is_known;

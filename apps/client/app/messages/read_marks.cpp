@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <chrono>
 #include <limits>
-#include <map>
 #include <ranges>
 #include <string>
 #include <unordered_map>
@@ -12,6 +11,7 @@
 #include "app/account/session.h"
 #include "app/frame.h"
 #include "app/messages/chat_sight.h"
+#include "app/messages/drafts.h"
 #include "app/messages/history.h"
 #include "app/navigation.h"
 #include "backend/commands/messages.h"
@@ -60,19 +60,9 @@ struct UntoldMarks {
   std::unordered_map<Snowflake, Mark> by_channel;
 };
 
-// For each message that was sent from here, by its nonce: the newest one known then, or read since. Where the channel
-// wasn't open, it is the newest one read.
-struct NewestBefore {
-  struct InChannel {
-    Snowflake channel, message;
-  };
-  std::map<std::string, InChannel> by_nonce;
-  static constexpr auto lives = Lives::Program;  // it may arrive after a reload
-};
-
 // With a number of mentions, what follows that message is unread again.
 void send_mark(App& app, Snowflake channel, Snowflake message, std::optional<uint32_t> mentions = {}) {
-  note_read(app, channel, message);
+  if (!mentions) note_read(app, channel, message);
   app.state<UntoldMarks>().by_channel[channel] = {message, mentions.has_value(), steady_clock::now()};
   if (mentions) return send_command(app.link(), commands::MarkUnread{channel, message, *mentions});
   send_command(app.link(), commands::AckMessage{channel, message});
@@ -116,6 +106,16 @@ void drop_line_read_elsewhere(App& app, std::optional<Snowflake> read_before) {
   if (!chat_looked_at(app) && open_channel_read_to(app) > read_before) app.state<UnreadMarker>() = {};
 }
 
+// A message of one's own has arrived there, and the gateway couldn't tell what came before it.
+bool has_to_look_above(App& app, Snowflake id) {
+  const store::Channel* channel = store::channel(app.store(), id);
+  const auto written = own_drafts(app).find(id);
+  if (!channel || written == own_drafts(app).end()) return false;
+  const Snowflake read_to = store::read_up_to(app.store(), *channel);
+  return std::ranges::any_of(written->second.newest_before | std::views::values,
+                             [=](Snowflake before) { return before < read_to; });
+}
+
 // The newest loaded message before that one; it may not be loaded, then any id below does.
 Snowflake message_before(const store::Store& store, Snowflake channel, Snowflake message) {
   const Snowflake below{message.value ? message.value - 1 : 0};
@@ -136,9 +136,9 @@ std::optional<Snowflake> open_channel_read_to(App& app) {
 void read_states_arrived(App& app, std::optional<Snowflake> read_before) {
   const bool are_first = !std::exchange(app.state<ReadStates>().have_arrived, true);
   app.state<UntoldMarks>().by_channel.clear();
-  for (const auto& [nonce, before] : app.state<NewestBefore>().by_nonce)
-    if (const auto* channel = store::channel(app.store(), before.channel))
-      if (store::read_up_to(app.store(), *channel) > before.message) load_messages(app, before.channel);
+  look_above_own_messages(app);
+  for (auto& [id, draft] : own_drafts(app))  // of the last run, and deleted before it arrived
+    if (are_first && draft.sent.empty() && !has_to_look_above(app, id)) draft.newest_before.clear();
   const auto read_to = open_channel_read_to(app);
   drop_line_read_elsewhere(app, read_before);
   if (are_first || !read_to || read_to >= read_before) return;
@@ -174,30 +174,34 @@ void await_own_message(App& app, Snowflake channel, const std::string& nonce) {
   const store::Channel* known = store::channel(app.store(), channel);
   if (!known) return;
   // Whoever writes there reads on, but whoever forwards something there needn't have looked.
-  const bool is_open = place(app).channel == channel;
-  const auto newest = is_open ? known->last_message_id : store::read_up_to(app.store(), *known);
-  if (is_open) app.state<KeptUnread>() = {};
-  app.state<NewestBefore>().by_nonce.try_emplace(nonce, channel, std::max(newest.value_or(channel), channel));
+  Snowflake newest = std::max(store::read_up_to(app.store(), *known), channel);
+  if (place(app).channel == channel) {
+    newest = std::max(newest, known->last_message_id.value_or(channel));
+    app.state<KeptUnread>() = {};
+  }
+  note_read(app, channel, newest);
+  draft(app, channel).newest_before.try_emplace(nonce, newest);
 }
 
 void note_read(App& app, Snowflake channel, Snowflake message) {
-  for (auto& [nonce, before] : app.state<NewestBefore>().by_nonce)
-    if (before.channel == channel) before.message = std::max(before.message, message);
+  if (const auto place = own_drafts(app).find(channel); place != own_drafts(app).end())
+    for (Snowflake& before : place->second.newest_before | std::views::values) before = std::max(before, message);
 }
 
-void await_message_of_last_run(App& app, Snowflake channel, const std::string& nonce) {
-  const auto written = discord::model::id_from(nonce);  // a nonce tells when, as an id does
-  if (written) app.state<NewestBefore>().by_nonce.try_emplace(nonce, channel, *written);
+void look_above_own_messages(App& app) {
+  if (!app.state<ReadStates>().have_arrived) return;
+  for (const auto& [channel, draft] : own_drafts(app))
+    if (has_to_look_above(app, channel)) load_messages(app, channel);
 }
 
 void own_message_told(App& app, const discord::model::Message& mine) {
   store::Store& store = app.store();
   const Snowflake id = mine.channel_id;
-  const auto before = app.state<NewestBefore>().by_nonce.extract(mine.nonce);
+  auto& all = draft(app, id).newest_before;
+  auto before = all.extract(mine.nonce);
   const auto* mark = untold_mark(app, id);
   if (mark && mark->is_unread) return;
-  // If this computer's clock is fast, a message of the last run seems to be written later than it arrived.
-  if (before) store::mark_read_to(store, id, std::min(before.mapped().message, mine.id), store::AsOf::now());
+  if (before) store::mark_read_to(store, id, before.mapped(), store::AsOf::now());
   const store::Channel* channel = store::channel(store, id);
   // Of a conversation that has just been closed, or opened again, only the mentions are known.
   const bool is_unread =
@@ -206,31 +210,39 @@ void own_message_told(App& app, const discord::model::Message& mine) {
     const Snowflake read_to = store::read_up_to(store, channel ? *channel : store::Channel{.id = id});
     return send_mark(app, id, read_to, store::mention_count(store, id));
   }
+  if (has_to_look_above(app, id))
+    all.insert(std::move(before));  // its list tells what came before the earlier one
+  else
+    note_read(app, id, mine.id);
   store::mark_read_to(store, id, mine.id, store::AsOf::now());
   if (mark && mark->message < mine.id) send_mark(app, id, mine.id);  // the older one may reach the service after it
 }
 
-void own_message_found(App& app, const discord::model::Message& mine) {
+void own_messages_found(App& app, Snowflake id) {
   const store::Store& store = app.store();
-  const store::Channel* channel = store::channel(store, mine.channel_id);
-  auto& all = app.state<NewestBefore>().by_nonce;
-  const Snowflake read_to = channel ? store::read_up_to(store, *channel) : Snowflake{};
-  if (read_to < mine.id) return;  // the gateway will tell it
-  // Whoever has answered on another device has read what stands above the answer.
-  if (!all.contains(mine.nonce)) return note_read(app, mine.channel_id, mine.id);
-  const Snowflake newest_before = all.extract(mine.nonce).mapped().message;
-  if (read_to > mine.id || chat_looked_at(app) == channel->id) return;
-  // Nobody tells whether another device has read on meanwhile. A question that is unread once more does less harm than
-  // one that is missed.
-  auto missed = store::history(store, channel->id)->messages | std::views::filter([&](const store::Message& one) {
+  const store::HistoryState& history = *store::history(store, id);
+  if (!has_to_look_above(app, id) || !history.is_complete()) return;
+  auto& all = draft(app, id).newest_before;
+  const Snowflake read_to = store::read_up_to(store, *store::channel(store, id));
+  const store::Message* last = store::message(store, id, read_to);
+  const auto known = last ? all.find(last->nonce) : all.end();
+  // Whoever has answered on another device has read what stands above the answer. Nobody tells whether it was only read
+  // there. A question that is unread once more does less harm than one that is missed.
+  Snowflake newest_before = known == all.end() || chat_looked_at(app) == id ? read_to : known->second;
+  for (const store::Message& one : history.messages)
+    if (one.id <= read_to && store::is_live(one) && store::is_me(store, one.author.id) && !all.erase(one.nonce))
+      newest_before = std::max(newest_before, one.id);
+  auto missed = history.messages | std::views::filter([&](const store::Message& one) {
                   return one.id > newest_before && store::is_live(one) && !store::is_me(store, one.author.id);
                 });
   const auto mentions =
       std::ranges::count_if(missed, [&](const store::Message& one) { return store::counts_as_mention(store, one); });
-  if (missed.empty() || missed.front().id > mine.id) return;
-  store::set_last_read(app.store(), channel->id, newest_before);
-  if (place(app).channel == channel->id) show_unread_marker(app, channel->id);
-  send_mark(app, channel->id, newest_before, uint32_t(mentions));
+  const bool is_any = !missed.empty() && missed.front().id <= read_to;
+  note_read(app, id, is_any ? newest_before : read_to);
+  if (!is_any) return;
+  store::set_last_read(app.store(), id, newest_before);
+  if (place(app).channel == id) show_unread_marker(app, id);
+  send_mark(app, id, newest_before, uint32_t(mentions));
 }
 
 void read_state_told(App& app, json::Reader& told) {

@@ -194,6 +194,35 @@ TEST_CASE_FIXTURE(Missed, "what was missed above one's own late message is calle
   CHECK(ana.shows("2 new messages since"));
 }
 
+TEST_CASE_FIXTURE(Missed,
+                  "what was missed above one's own late message is new, though the gateway tells the next one first") {
+  using discord::testing::Fate;
+  pass(3s);
+  touch();
+  bool is_first = true;
+  server.weather = [&](const discord::testing::Seen& one) {
+    if (one.method != "POST") return Fate::Fine;
+    return std::exchange(is_first, false) ? Fate::LateRequest : Fate::LostRequest;
+  };
+  app::send_message(ana.app, GENERAL, "back in a minute");
+  server.settle();
+  app::send_message(ana.app, GENERAL, "or two");
+  server.settle();
+  server.gateway.forget();
+  be_cut_off(1);
+  write("smoke!");
+  server.release();
+  server.fault("/channels/111/messages", {.status = 503, .method = "GET"});
+  do pass(100ms, 100ms);
+  while (ana.app.state<app::Session>().connection != app::Connection::Connected);
+  server.weather = {};
+  pass(30s);
+  CHECK(ana.shows("or two"));
+  CHECK(is_unread());
+  touch();
+  CHECK_FALSE(is_unread());
+}
+
 TEST_CASE_FIXTURE(Missed, "what is read on another device meanwhile isn't called new") {
   pass(2min);
   write("smoke!");

@@ -311,8 +311,11 @@ TEST_CASE_FIXTURE(NextStart, "unsent: a question that crosses my last words befo
   const Snowflake place = *discord::model::id_from(opened["id"]);
   const std::string path = fmt::format("/channels/{}/messages", place.value);
   const auto say = [&](const char* text) { server.ask("cleo", "POST", path, json::object({{"content", text}})); };
-  bool is_asked = true, is_late = false;
+  bool is_asked = true, is_late = false, is_answered = false;
   SUBCASE("") {}
+  SUBCASE("also if they have their answer, and the gateway told nothing") {
+    is_answered = true;
+  }
   SUBCASE("also if they arrive after the next start") {
     is_late = true;
   }
@@ -324,16 +327,22 @@ TEST_CASE_FIXTURE(NextStart, "unsent: a question that crosses my last words befo
   pass(5s);
   json::Value late;
   server.weather = [&](const Seen& one) {
-    if (one.method == "POST" && one.path == path) late = json::parse(one.body).value();
-    return one.method == "POST" ? Fate::LostRequest : Fate::Fine;
+    if (one.method != "POST") return Fate::Fine;
+    if (one.path == path) late = json::parse(one.body).value();
+    return is_answered ? Fate::LateRequest : Fate::LostRequest;
   };
   app::send_message(ben->app, place, "Bye!");
   pass(100ms, 100ms);
+  server.gateway.forget();
+  be_cut_off(2);  // and ana
+  if (is_asked) say("Who has the key?");
+  server.release();
+  pass(100ms, 100ms);
+  CHECK(app::draft(ben->app, place).sent.empty() == is_answered);
   const std::string drafts = drafts_of(*ben);
   ben.reset();
   server.weather = {};
-  if (is_asked) say("Who has the key?");
-  if (!is_late) server.ask("ben", "POST", path, late);
+  if (!is_late && !is_answered) server.ask("ben", "POST", path, late);
   pass(5s);
   ben = std::make_unique<testing::SignedIn>(server, "ben");
   app::open_channel(ben->app, GENERAL);
