@@ -137,8 +137,6 @@ void read_states_arrived(App& app, std::optional<Snowflake> read_before) {
   const bool are_first = !std::exchange(app.state<ReadStates>().have_arrived, true);
   app.state<UntoldMarks>().by_channel.clear();
   look_above_own_messages(app);
-  for (auto& [id, draft] : own_drafts(app))  // of the last run, and deleted before it arrived
-    if (are_first && draft.sent.empty() && !has_to_look_above(app, id)) draft.newest_before.clear();
   const auto read_to = open_channel_read_to(app);
   drop_line_read_elsewhere(app, read_before);
   if (are_first || !read_to || read_to >= read_before) return;

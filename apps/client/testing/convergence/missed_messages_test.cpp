@@ -1,11 +1,15 @@
 #include <doctest/doctest.h>
 
 #include "app/account/session.h"
+#include "app/events/session_events.h"
+#include "app/messages/drafts.h"
 #include "app/messages/message_actions.h"
 #include "app/messages/outbox.h"
 #include "app/messages/send_message.h"
 #include "app/wishes/settings.h"
+#include "backend/read_account.h"
 #include "discord/testing/edits.h"
+#include "discord/testing/records.h"
 #include "store/messages.h"
 #include "store/read_states.h"
 #include "testing/convergence/lost_line.h"
@@ -221,6 +225,26 @@ TEST_CASE_FIXTURE(Missed,
   CHECK(is_unread());
   touch();
   CHECK_FALSE(is_unread());
+}
+
+TEST_CASE_FIXTURE(Missed, "what was missed before a start is new, though one writes there while it still connects") {
+  pass(3s);
+  const std::string last_time = to_text(discord::testing::ready(server.world, server.person("ana"), ""));
+  write("smoke!");
+  server.gateway.hold(true);
+  app::reload_account(ana.app);
+  app::snapshot_read(ana.app, backend::read_snapshot(last_time));
+  server.settle();
+  app::send_message(ana.app, GENERAL, "on my way");
+  server.settle();
+  ana.screen.event(toolkit::event::WindowFocus{false});
+  server.release();
+  pass(3s);
+  CHECK(app::draft(ana.app, GENERAL).sent.empty());
+  CHECK(ana.app.state<app::Session>().connection == app::Connection::Connecting);
+  server.gateway.hold(false);
+  pass(10s);
+  CHECK(is_unread());
 }
 
 TEST_CASE_FIXTURE(Missed, "what is read on another device meanwhile isn't called new") {
