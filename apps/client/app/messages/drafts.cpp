@@ -8,7 +8,6 @@
 #include "app/account/session.h"
 #include "app/awaited_channels.h"
 #include "app/messages/outbox.h"
-#include "app/messages/read_marks.h"
 #include "app/navigation.h"
 #include "app/toasts.h"
 #include "base/text/characters.h"
@@ -420,7 +419,6 @@ void drafts_read(App& app, const AccountId& id, std::string text) {
   owner.in_file = std::move(text);
   if (&owner != &account(app)) return;
   for (const auto& [channel, draft] : owner.drafts) find_arrived(app, channel);
-  look_above_own_messages(app);
   if (const auto open = place(app).channel) show_sent(app, *open);
 }
 

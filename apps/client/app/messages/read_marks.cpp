@@ -20,6 +20,7 @@
 #include "store/channels.h"
 #include "store/message_rights.h"
 #include "store/messages.h"
+#include "store/permissions.h"
 #include "store/read_states.h"
 #include "store/users.h"
 #include "toolkit/context.h"
@@ -110,7 +111,7 @@ void drop_line_read_elsewhere(App& app, std::optional<Snowflake> read_before) {
 bool has_to_look_above(App& app, Snowflake id) {
   const store::Channel* channel = store::channel(app.store(), id);
   const auto written = own_drafts(app).find(id);
-  if (!channel || written == own_drafts(app).end()) return false;
+  if (written == own_drafts(app).end() || !store::can_view_channel(app.store(), id)) return false;
   const Snowflake read_to = store::read_up_to(app.store(), *channel);
   return std::ranges::any_of(written->second.newest_before | std::views::values,
                              [=](Snowflake before) { return before < read_to; });
@@ -136,7 +137,6 @@ std::optional<Snowflake> open_channel_read_to(App& app) {
 void read_states_arrived(App& app, std::optional<Snowflake> read_before) {
   const bool are_first = !std::exchange(app.state<ReadStates>().have_arrived, true);
   app.state<UntoldMarks>().by_channel.clear();
-  look_above_own_messages(app);
   const auto read_to = open_channel_read_to(app);
   drop_line_read_elsewhere(app, read_before);
   if (are_first || !read_to || read_to >= read_before) return;
@@ -175,9 +175,9 @@ void await_own_message(App& app, Snowflake channel, const std::string& nonce) {
   Snowflake newest = std::max(store::read_up_to(app.store(), *known), channel);
   if (place(app).channel == channel) {
     newest = std::max(newest, known->last_message_id.value_or(channel));
+    note_read(app, channel, newest);
     app.state<KeptUnread>() = {};
   }
-  note_read(app, channel, newest);
   draft(app, channel).newest_before.try_emplace(nonce, newest);
 }
 
@@ -186,7 +186,7 @@ void note_read(App& app, Snowflake channel, Snowflake message) {
     for (Snowflake& before : place->second.newest_before | std::views::values) before = std::max(before, message);
 }
 
-void look_above_own_messages(App& app) {
+void look_above_own_messages(App& app, toolkit::Context&) {
   if (!app.state<ReadStates>().have_arrived) return;
   for (const auto& [channel, draft] : own_drafts(app))
     if (has_to_look_above(app, channel)) load_messages(app, channel);

@@ -344,6 +344,7 @@ TEST_CASE_FIXTURE(NextStart, "unsent: a question that crosses my last words befo
   server.weather = {};
   if (!is_late && !is_answered) server.ask("ben", "POST", path, late);
   pass(5s);
+  server.fault(path, {.status = 503, .method = "GET"});  // once
   ben = std::make_unique<testing::SignedIn>(server, "ben");
   app::open_channel(ben->app, GENERAL);
   hand_on_drafts(drafts, *ben);
