@@ -222,6 +222,8 @@ void own_messages_found(App& app, Snowflake id) {
   if (!has_to_look_above(app, id) || !history.is_complete()) return;
   auto& all = draft(app, id).newest_before;
   const Snowflake read_to = store::read_up_to(store, *store::channel(store, id));
+  if (history.has_more && (history.messages.empty() || history.messages.front().id > read_to))
+    return;  // an older page tells
   const store::Message* last = store::message(store, id, read_to);
   const auto known = last ? all.find(last->nonce) : all.end();
   // Whoever has answered on another device has read what stands above the answer. Nobody tells whether it was only read

@@ -193,9 +193,14 @@ TEST_CASE_FIXTURE(Missed, "what was missed above one's own late message is calle
   touch();
   miss_above_own_message("smoke!");
   server.settle();
-  write("fire!");
+  int count = 1;
+  SUBCASE("") {}
+  SUBCASE("though it fills more than a page") {
+    count = 60;
+  }
+  for (int i = 0; i < count; ++i) write("fire!");
   pass(30s);
-  CHECK(ana.shows("2 new messages since"));
+  CHECK(ana.shows(fmt::format("{} new messages since", count + 1)));
 }
 
 TEST_CASE_FIXTURE(Missed,
