@@ -228,7 +228,7 @@ void own_messages_found(App& app, Snowflake id) {
   const auto known = last ? all.find(last->nonce) : all.end();
   // Whoever has answered on another device has read what stands above the answer. Nobody tells whether it was only read
   // there. A question that is unread once more does less harm than one that is missed.
-  Snowflake newest_before = known == all.end() || chat_looked_at(app) == id ? read_to : known->second;
+  Snowflake newest_before = known == all.end() ? read_to : known->second;
   for (const store::Message& one : history.messages)
     if (one.id <= read_to && store::is_live(one) && store::is_me(store, one.author.id) && !all.erase(one.nonce))
       newest_before = std::max(newest_before, one.id);

@@ -311,8 +311,11 @@ TEST_CASE_FIXTURE(NextStart, "unsent: a question that crosses my last words befo
   const Snowflake place = *discord::model::id_from(opened["id"]);
   const std::string path = fmt::format("/channels/{}/messages", place.value);
   const auto say = [&](const char* text) { server.ask("cleo", "POST", path, json::object({{"content", text}})); };
-  bool is_asked = true, is_late = false, is_answered = false;
+  bool is_asked = true, is_late = false, is_answered = false, opens_there = false;
   SUBCASE("") {}
+  SUBCASE("and stands below the line, if the next start opens that conversation") {
+    is_answered = opens_there = true;
+  }
   SUBCASE("also if they have their answer, and the gateway told nothing") {
     is_answered = true;
   }
@@ -346,10 +349,12 @@ TEST_CASE_FIXTURE(NextStart, "unsent: a question that crosses my last words befo
   pass(5s);
   server.fault(path, {.status = 503, .method = "GET"});  // once
   ben = std::make_unique<testing::SignedIn>(server, "ben");
-  app::open_channel(ben->app, GENERAL);
+  app::open_channel(ben->app, opens_there ? place : GENERAL);
   hand_on_drafts(drafts, *ben);
   if (is_late) server.ask("ben", "POST", path, late);
   pass(5s);
+  CHECK(ben->shows("1 new message since") == opens_there);
+  if (opens_there) return;
   CHECK(server.channel(place).messages.back()["content"].text() == "Bye!");
   CHECK(store::unread_mention_count(ben->app.store()) == is_asked);
   CHECK(server.person("ben").mentions[place] == is_asked);
