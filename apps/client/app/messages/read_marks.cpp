@@ -63,8 +63,7 @@ struct UntoldMarks {
 
 // With a number of mentions, what follows that message is unread again.
 void send_mark(App& app, Snowflake channel, Snowflake message, std::optional<uint32_t> mentions = {}) {
-  if (!mentions) note_read(app, channel, message);
-  app.state<UntoldMarks>().by_channel[channel] = {message, mentions.has_value(), steady_clock::now()};
+  note_mark(app, channel, message, mentions.has_value());
   if (mentions) return send_command(app.link(), commands::MarkUnread{channel, message, *mentions});
   send_command(app.link(), commands::AckMessage{channel, message});
 }
@@ -179,6 +178,11 @@ void await_own_message(App& app, Snowflake channel, const std::string& nonce) {
     app.state<KeptUnread>() = {};
   }
   draft(app, channel).newest_before.try_emplace(nonce, newest);
+}
+
+void note_mark(App& app, Snowflake channel, Snowflake message, bool is_unread) {
+  if (!is_unread) note_read(app, channel, message);
+  app.state<UntoldMarks>().by_channel[channel] = {message, is_unread, steady_clock::now()};
 }
 
 void note_read(App& app, Snowflake channel, Snowflake message) {

@@ -186,6 +186,20 @@ TEST_CASE_FIXTURE(LastWord, "what is read again after it was marked as unread st
   CHECK_FALSE(store::channel_unread(ana.app.store(), RECIPES));
 }
 
+TEST_CASE_FIXTURE(LastWord, "what is read with its whole server stays so, though it has just been marked as unread") {
+  const Snowflake newest = post(RECIPES);
+  server.settle();
+  server.weather = [](const Seen& one) { return one.path.ends_with("/ack") ? Fate::LostRequest : Fate::Fine; };
+  app::mark_unread_from(ana.app, RECIPES, newest);
+  server.settle();
+  server.weather = {};
+  ui::guild_menu::mark_servers_read(ana.app, std::array{KITCHEN});
+  server.settle();
+  post_message(server.world, server.channel(RECIPES), server.person("ana"), json::object({{"content", "leek"}}));
+  pass(20s);
+  CHECK_FALSE(store::channel_unread(ana.app.store(), RECIPES));
+}
+
 TEST_CASE_FIXTURE(LastWord, "what another device has read stays so, though an older mark is repeated") {
   post(RECIPES);
   server.settle();

@@ -28,7 +28,7 @@ void mark_servers_read(App& app, std::span<const Snowflake> guilds) {
     }
     const auto message = store::mark_channel_read(app.store(), channel);
     if (!message) continue;
-    app::note_read(app, channel, *message);
+    app::note_mark(app, channel, *message);
     read.marks.push_back({channel, *message});
     if (read.marks.size() == discord::routes::MOST_READ_MARKS) send_command(app.link(), std::exchange(read, {}));
   }
