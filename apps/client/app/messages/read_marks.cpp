@@ -221,13 +221,16 @@ void own_message_told(App& app, const discord::model::Message& mine) {
 }
 
 void own_messages_found(App& app, Snowflake id) {
+  constexpr size_t ENOUGH = 200;
   const store::Store& store = app.store();
   const store::HistoryState& history = *store::history(store, id);
   if (!has_to_look_above(app, id) || !history.is_complete()) return;
   auto& all = draft(app, id).newest_before;
   const Snowflake read_to = store::read_up_to(store, *store::channel(store, id));
-  if (history.has_more && (history.messages.empty() || history.messages.front().id > read_to))
-    return;  // an older page tells
+  const bool holds_all =
+      !history.has_more ||
+      (!history.messages.empty() && history.messages.front().id <= std::ranges::min(all | std::views::values));
+  if (!holds_all && history.messages.size() < ENOUGH) return load_older_messages(app, id);
   const store::Message* last = store::message(store, id, read_to);
   const auto known = last ? all.find(last->nonce) : all.end();
   // Whoever has answered on another device has read what stands above the answer. Nobody tells whether it was only read

@@ -198,6 +198,9 @@ TEST_CASE_FIXTURE(Missed, "what was missed above one's own late message is calle
   SUBCASE("though it fills more than a page") {
     count = 60;
   }
+  SUBCASE("though a page ends between both") {
+    count = 49;
+  }
   for (int i = 0; i < count; ++i) write("fire!");
   pass(30s);
   CHECK(ana.shows(fmt::format("{} new messages since", count + 1)));
