@@ -209,6 +209,7 @@ void own_message_told(App& app, const discord::model::Message& mine) {
   const bool is_unread =
       store::mention_count(store, id) > 0 || (store::channel_unread(store, id) && channel->last_message_id < mine.id);
   if (before && chat_looked_at(app) != id && is_unread) {
+    if (!all.empty()) all[mine.nonce] = mine.id;  // else the next one's list takes it for another device's answer
     const Snowflake read_to = store::read_up_to(store, channel ? *channel : store::Channel{.id = id});
     return send_mark(app, id, read_to, store::mention_count(store, id));
   }

@@ -360,6 +360,42 @@ TEST_CASE_FIXTURE(NextStart, "unsent: a question that crosses my last words befo
   CHECK(server.person("ben").mentions[place] == is_asked);
 }
 
+TEST_CASE_FIXTURE(NextStart, "unsent: a question above my first message stays unread, whoever hears of the second") {
+  pass(3s);
+  json::Value second;
+  server.weather = [&](const Seen& one) {
+    if (one.method != "POST" || one.path != MESSAGES) return Fate::Fine;
+    second = json::parse(one.body).value();
+    return Fate::LateRequest;
+  };
+  app::send_message(ben->app, GENERAL, "back in a minute");
+  app::send_message(ben->app, GENERAL, "or two");
+  server.settle();
+  app::open_channel(ben->app, RECIPES);
+  post_message(server.world, server.channel(GENERAL), server.person("dan"), json::object({{"content", "smoke!"}}));
+  server.settle();
+  server.release();
+  pass(1s);
+  CHECK(store::channel_unread(ben->app.store(), GENERAL));
+  SUBCASE("the session is lost") {
+    server.gateway.forget();
+    be_cut_off(1);
+    server.release();
+  }
+  SUBCASE("the program ends") {
+    const std::string drafts = drafts_of(*ben);
+    ben.reset();
+    server.ask("ben", "POST", MESSAGES, second);
+    server.weather = {};
+    ben = std::make_unique<testing::SignedIn>(server, "ben");
+    app::open_channel(ben->app, RECIPES);
+    hand_on_drafts(drafts, *ben);
+  }
+  pass(10s);
+  CHECK(there("or two") == 1);
+  CHECK(store::channel_unread(ben->app.store(), GENERAL));
+}
+
 TEST_CASE_FIXTURE(NextStart, "unsent: the next start names the channel of a correction that wasn't saved") {
   constexpr const char* NOTICE = "Your messages to general weren't sent.";
   const auto correct = [&] {
