@@ -32,6 +32,8 @@ using std::chrono::steady_clock;
 using namespace std::chrono_literals;
 
 constexpr auto BETWEEN_ACKNOWLEDGEMENTS = 1500ms;
+// In Draft::newest_before, for a message that the gateway has told while others are still on their way.
+constexpr Snowflake TOLD{std::numeric_limits<uint64_t>::max()};
 
 struct KeptUnread {
   bool by_hand = false;
@@ -106,7 +108,7 @@ void drop_line_read_elsewhere(App& app, std::optional<Snowflake> read_before) {
   if (!chat_looked_at(app) && open_channel_read_to(app) > read_before) app.state<UnreadMarker>() = {};
 }
 
-// A message of one's own has arrived there, and the gateway couldn't tell what came before it.
+// The read mark has moved while the gateway couldn't tell why: a message of one's own may have arrived there.
 bool has_to_look_above(App& app, Snowflake id) {
   const store::Channel* channel = store::channel(app.store(), id);
   const auto written = own_drafts(app).find(id);
@@ -201,6 +203,7 @@ void own_message_told(App& app, const discord::model::Message& mine) {
   const Snowflake id = mine.channel_id;
   auto& all = draft(app, id).newest_before;
   auto before = all.extract(mine.nonce);
+  if (!all.empty() && std::ranges::min(all | std::views::values) == TOLD) all.clear();
   const auto* mark = untold_mark(app, id);
   if (mark && mark->is_unread) return;
   if (before) store::mark_read_to(store, id, before.mapped(), store::AsOf::now());
@@ -209,7 +212,7 @@ void own_message_told(App& app, const discord::model::Message& mine) {
   const bool is_unread =
       store::mention_count(store, id) > 0 || (store::channel_unread(store, id) && channel->last_message_id < mine.id);
   if (before && chat_looked_at(app) != id && is_unread) {
-    if (!all.empty()) all[mine.nonce] = mine.id;  // else the next one's list takes it for another device's answer
+    if (!all.empty()) all[mine.nonce] = TOLD;  // else the next one's list takes it for another device's answer
     const Snowflake read_to = store::read_up_to(store, channel ? *channel : store::Channel{.id = id});
     return send_mark(app, id, read_to, store::mention_count(store, id));
   }

@@ -342,6 +342,7 @@ TEST_CASE_FIXTURE(NextStart, "unsent: a question that crosses my last words befo
   server.release();
   pass(100ms, 100ms);
   CHECK(app::draft(ben->app, place).sent.empty() == is_answered);
+  app::open_channel(ben->app, GENERAL);
   const std::string drafts = drafts_of(*ben);
   ben.reset();
   server.weather = {};
@@ -377,6 +378,9 @@ TEST_CASE_FIXTURE(NextStart, "unsent: a question above my first message stays un
   server.release();
   pass(1s);
   CHECK(store::channel_unread(ben->app.store(), GENERAL));
+  SUBCASE("the gateway tells it") {
+    server.release();
+  }
   SUBCASE("the session is lost") {
     server.gateway.forget();
     be_cut_off(1);
@@ -394,6 +398,7 @@ TEST_CASE_FIXTURE(NextStart, "unsent: a question above my first message stays un
   pass(10s);
   CHECK(there("or two") == 1);
   CHECK(store::channel_unread(ben->app.store(), GENERAL));
+  CHECK(drafts_of(*ben) == drafts::NOTHING);
 }
 
 TEST_CASE_FIXTURE(NextStart, "unsent: the next start names the channel of a correction that wasn't saved") {
