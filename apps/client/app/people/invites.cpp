@@ -1,5 +1,6 @@
 #include "app/people/invites.h"
 
+#include "app/messages/read_marks.h"
 #include "app/messages/send_message.h"
 #include "app/requests.h"
 #include "app/toasts.h"
@@ -38,11 +39,13 @@ void create_invite(App& app, Snowflake channel, const LinkSettings& settings,
 
 void send_link(App& app, Snowflake user, const std::string& link) {
   const discord::model::Channel* conversation = store::direct_message_with(app.store(), user);
+  const std::string nonce = to_string(make_nonce());
+  if (conversation) await_own_message(app, conversation->id, nonce);  // what they have asked there stays unread
   send_command(app.link(),
                commands::SendInvite{.user = user,
                                     .channel = conversation ? std::optional(conversation->id) : std::nullopt,
                                     .content = link,
-                                    .nonce = to_string(make_nonce()),
+                                    .nonce = nonce,
                                     .errand = app.link().errand()});
 }
 

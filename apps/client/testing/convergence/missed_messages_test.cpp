@@ -6,6 +6,7 @@
 #include "app/messages/message_actions.h"
 #include "app/messages/outbox.h"
 #include "app/messages/send_message.h"
+#include "app/people/invites.h"
 #include "app/wishes/settings.h"
 #include "backend/read_account.h"
 #include "discord/testing/edits.h"
@@ -370,6 +371,21 @@ TEST_CASE_FIXTURE(Missed, "a question stays unread if one sends something there 
   pass(3s);
   CHECK(server.channel(GENERAL).messages.back()["content"].text() == "Look at this");
   CHECK(is_unread());
+}
+
+TEST_CASE_FIXTURE(Missed, "a friend's question stays unread if one invites them to a server") {
+  const json::Value people = json::list({to_string(server.person("ana").id)});
+  const json::Value opened =
+      server.ask("finn", "POST", "/users/@me/channels", json::object({{"recipients", people}})).body;
+  const auto conversation = *discord::model::id_from(opened["id"]);
+  server.ask("finn", "POST", "/channels/" + to_string(conversation) + "/messages",
+             json::object({{"content", "When do we meet?"}}));
+  server.settle();
+  app::invite_user(ana.app, KITCHEN, server.person("finn").id);
+  pass(3s);
+  CHECK(server.channel(conversation).messages.size() == 2);
+  CHECK(store::mention_count(ana.app.store(), conversation) == 1);
+  CHECK(server.person("ana").mentions[conversation] == 1);
 }
 
 TEST_CASE_FIXTURE(Missed, "what stays unread below a late message of one's own is read once its channel shows again") {
