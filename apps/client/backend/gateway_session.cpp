@@ -55,7 +55,7 @@ class Reporter : public std::enable_shared_from_this<Reporter> {
     }
     if (std::holds_alternative<gateway::Disconnected>(report)) *session_->is_connected = false;
     if (std::holds_alternative<gateway::Connected>(report)) {
-      *session_->is_connected = true;
+      *session_->is_connected = session_->is_ready = true;
       session_->api.set_gateway_away(false);
       if (std::exchange(is_ready_next_, false)) return;  // the interface hears of both at once
     }

@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "backend/tasks/repeated_requests.h"
 #include "backend/tasks/send_message.h"
 #include "discord/routes/channels.h"
 
@@ -11,6 +12,9 @@ namespace {
 net::Task<> send_in_turn(SendQueue queue, net::Turn place, TaskContext session,
                          std::shared_ptr<const Outgoing> message) {
   const auto turn = co_await place.take();
+  // The service takes all above a message for read, so READY first tells what was read until then.
+  if (!session->is_ready) co_await catch_up(session, std::chrono::seconds(10));
+  session->is_ready = true;
   co_await send_message(session, message);
   queue.push({session, commands::WithdrawMessage{message->nonce}});  // there is nothing left to end
 }

@@ -247,6 +247,7 @@ TEST_CASE_FIXTURE(Missed, "what was missed before a start is new, though one wri
   app::send_message(ana.app, GENERAL, "on my way");
   server.settle();
   ana.screen.event(toolkit::event::WindowFocus{false});
+  pass(12s);  // it waits for READY at first
   server.release();
   pass(3s);
   CHECK(app::draft(ana.app, GENERAL).sent.empty());
@@ -254,6 +255,27 @@ TEST_CASE_FIXTURE(Missed, "what was missed before a start is new, though one wri
   server.gateway.hold(false);
   pass(10s);
   CHECK(is_unread());
+}
+
+TEST_CASE_FIXTURE(Missed, "what was read before a start isn't new, though one writes there while it still connects") {
+  pass(3s);
+  const std::string last_time = to_text(discord::testing::ready(server.world, server.person("ana"), ""));
+  write("smoke!");
+  pass(3s);
+  touch();
+  REQUIRE_FALSE(is_unread());
+  server.gateway.hold(true);
+  app::reload_account(ana.app);
+  app::snapshot_read(ana.app, backend::read_snapshot(last_time));
+  app::send_message(ana.app, GENERAL, "good morning");
+  server.settle();
+  ana.screen.event(toolkit::event::WindowFocus{false});
+  server.release();
+  pass(3s);
+  server.gateway.hold(false);
+  pass(10s);
+  CHECK(app::draft(ana.app, GENERAL).sent.empty());
+  CHECK_FALSE(is_unread());
 }
 
 TEST_CASE_FIXTURE(Missed, "what is read on another device meanwhile isn't called new") {
