@@ -176,6 +176,10 @@ void await_own_message(App& app, Snowflake channel, const std::string& nonce) {
   Snowflake newest = std::max(store::read_up_to(app.store(), *known), channel);
   if (place(app).channel == channel) {
     newest = std::max(newest, known->last_message_id.value_or(channel));
+    // While the gateway is away, only the list knows the question that is answered.
+    if (const store::HistoryState* history = store::history(app.store(), channel))
+      for (const store::Message& one : history->messages)
+        if (store::is_live(one) && !store::is_me(app.store(), one.author.id)) newest = std::max(newest, one.id);
     note_read(app, channel, newest);
     app.state<KeptUnread>() = {};
   }

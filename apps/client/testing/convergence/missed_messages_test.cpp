@@ -6,6 +6,7 @@
 #include "app/messages/message_actions.h"
 #include "app/messages/outbox.h"
 #include "app/messages/send_message.h"
+#include "app/navigation.h"
 #include "app/people/invites.h"
 #include "app/wishes/settings.h"
 #include "backend/read_account.h"
@@ -276,6 +277,23 @@ TEST_CASE_FIXTURE(Missed, "what was read before a start isn't new, though one wr
   pass(10s);
   CHECK(app::draft(ana.app, GENERAL).sent.empty());
   CHECK_FALSE(is_unread());
+}
+
+TEST_CASE_FIXTURE(Missed, "a question stays read that is answered before the gateway has connected") {
+  pass(3s);
+  server.gateway.forget();
+  be_cut_off(4);
+  post_message(server.world, server.channel(RECIPES), server.person("ben"), json::object({{"content", "salt?"}}));
+  app::open_channel(ana.app, RECIPES);
+  touch();
+  REQUIRE(ana.app.state<app::Session>().connection != app::Connection::Connected);
+  REQUIRE(ana.shows("salt?"));
+  app::send_message(ana.app, RECIPES, "a little");
+  server.settle();
+  app::open_channel(ana.app, GENERAL);
+  pass(40s);
+  CHECK(ana.app.state<app::Session>().connection == app::Connection::Connected);
+  CHECK_FALSE(store::channel_unread(ana.app.store(), RECIPES));
 }
 
 TEST_CASE_FIXTURE(Missed, "what is read on another device meanwhile isn't called new") {
