@@ -52,7 +52,7 @@ struct Reported {
   }
   void operator()(const gateway::Disconnected& disconnected) const {
     log::warn(LOG, "gateway: disconnected: {}", disconnected.reason);
-    connection_lost(app);
+    may_have_missed(app);
     become(Connection::Disconnected, disconnected.reason);
   }
   void operator()(const gateway::Fatal& fatal) const {

@@ -72,7 +72,7 @@ std::optional<Snowflake> chat_looked_at(App& app) {
   return app.ctx().input().focused && is_user_there(app) ? chat_in_sight(app) : std::nullopt;
 }
 
-void connection_lost(App& app) {
+void may_have_missed(App& app) {
   app.state<Missed>().may_come = true;
 }
 

@@ -23,7 +23,7 @@ bool is_view_covered(App&);  // by a window or a viewer, whatever the view is
 // And the window has the keyboard, and its user is there: they have touched something not long ago, and since what they
 // had missed without a line shows.
 std::optional<Snowflake> chat_looked_at(App&);
-void connection_lost(App&);
+void may_have_missed(App&);
 
 // The messages of a voice channel stand in a panel beside its call.
 struct CallChat {

@@ -256,7 +256,10 @@ void own_messages_found(App& app, Snowflake id) {
   note_read(app, id, is_any ? newest_before : read_to);
   if (!is_any) return;
   store::set_last_read(app.store(), id, newest_before);
-  if (place(app).channel == id) show_unread_marker(app, id);
+  if (place(app).channel == id) {
+    may_have_missed(app);  // the newest page showed as read while older ones were on their way
+    show_unread_marker(app, id);
+  }
   send_mark(app, id, newest_before, uint32_t(mentions));
 }
 

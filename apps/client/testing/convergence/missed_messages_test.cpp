@@ -26,7 +26,7 @@ struct Missed : testing::LostLine {
   void write(const char* text) {
     post_message(server.world, server.channel(GENERAL), server.person("ben"), json::object({{"content", text}}));
   }
-  void miss_above_own_message(const char* text) {
+  void miss_above_own_message(const char* text, int times = 1) {
     server.weather = [](const discord::testing::Seen& one) {
       return one.method == "POST" ? discord::testing::Fate::LateRequest : discord::testing::Fate::Fine;
     };
@@ -34,7 +34,7 @@ struct Missed : testing::LostLine {
     server.settle();
     server.gateway.forget();
     be_cut_off(1);
-    write(text);
+    for (int i = 0; i < times; ++i) write(text);
     server.weather = {};
     server.release();
   }
@@ -206,6 +206,23 @@ TEST_CASE_FIXTURE(Missed, "what was missed above one's own late message is calle
   for (int i = 0; i < count; ++i) write("fire!");
   pass(30s);
   CHECK(ana.shows(fmt::format("{} new messages since", count + 1)));
+}
+
+TEST_CASE_FIXTURE(Missed, "what was missed above one's own late message stays unread, though it fills two slow pages") {
+  pass(3s);
+  touch();
+  miss_above_own_message("smoke!", 60);
+  server.weather = [](const discord::testing::Seen& one) {
+    return one.path.contains("before=") ? discord::testing::Fate::LateAnswer : discord::testing::Fate::Fine;
+  };
+  pass(10s);
+  server.weather = {};
+  server.release();
+  pass(10s);
+  CHECK(ana.shows("60 new messages since"));
+  CHECK(is_unread());
+  touch();
+  CHECK_FALSE(is_unread());
 }
 
 TEST_CASE_FIXTURE(Missed,
