@@ -134,7 +134,7 @@ TEST_CASE("a desktop that refuses a login though its secrets are open isn't aske
   const auto secrets = sdbus::createObject(*bus, open);
   bus::Interface service(*root, "org.freedesktop.Secret.Service");
   service.method("OpenSession", [](const std::string& cipher, const sdbus::Variant&) {
-    if (cipher != "plain") throw sdbus::Error("org.freedesktop.DBus.Error.NotSupported", "");
+    if (cipher != "plain") throw sdbus::createError(EOPNOTSUPP, "");
     ++asked;
     return std::tuple(sdbus::Variant(""), sdbus::ObjectPath("/session"));
   });
