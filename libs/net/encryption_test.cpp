@@ -5,54 +5,21 @@
 #include <doctest/doctest.h>
 #include <fmt/format.h>
 #include <netinet/in.h>
-#include <openssl/pem.h>
 #include <openssl/ssl.h>
-#include <openssl/x509v3.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
 #include "net/connection.h"
 #include "net/http_client.h"
 #include "net/runtime.h"
+#include "net/testing/certificate.h"
 
 namespace {
-
-template <auto Free> struct Freed {
-  void operator()(auto* thing) const { Free(thing); }
-};
-using Key = std::unique_ptr<EVP_PKEY, Freed<EVP_PKEY_free>>;
-using Certificate = std::unique_ptr<X509, Freed<X509_free>>;
-
-Certificate make_certificate(EVP_PKEY* key, const char* host) {
-  Certificate certificate(X509_new());
-  X509_set_version(certificate.get(), X509_VERSION_3);
-  ASN1_INTEGER_set(X509_get_serialNumber(certificate.get()), 1);
-  X509_gmtime_adj(X509_getm_notBefore(certificate.get()), -60);
-  X509_gmtime_adj(X509_getm_notAfter(certificate.get()), 3600);
-  X509_NAME* const name = X509_get_subject_name(certificate.get());
-  X509_NAME_add_entry_by_txt(name, "CN", MBSTRING_ASC, reinterpret_cast<const unsigned char*>(host), -1, -1, 0);
-  X509_set_issuer_name(certificate.get(), name);
-  X509_set_pubkey(certificate.get(), key);
-  X509_EXTENSION* const names =
-      X509V3_EXT_conf_nid(nullptr, nullptr, NID_subject_alt_name, fmt::format("DNS:{}", host).c_str());
-  X509_add_ext(certificate.get(), names, -1);
-  X509_EXTENSION_free(names);
-  X509_sign(certificate.get(), key, EVP_sha256());
-  return certificate;
-}
 
 // Answers every encrypted connection's first bytes with the same text.
 class EncryptedServer {
  public:
   EncryptedServer() {
-    const Key key(EVP_EC_gen("P-256"));
-    const Certificate certificate = make_certificate(key.get(), "localhost");
-    SSL_CTX_use_PrivateKey(context_.get(), key.get());
-    SSL_CTX_use_certificate(context_.get(), certificate.get());
-    FILE* const file = std::fopen(certificate_file.c_str(), "w");
-    PEM_write_X509(file, certificate.get());
-    std::fclose(file);
-
     sockaddr_in place{.sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
     socklen_t size = sizeof place;
     ::bind(listener_, reinterpret_cast<sockaddr*>(&place), size);
@@ -75,7 +42,7 @@ class EncryptedServer {
  private:
   void serve() {
     for (int socket; (socket = ::accept(listener_, nullptr, nullptr)) >= 0; ::close(socket)) {
-      const std::unique_ptr<SSL, Freed<SSL_free>> connection(SSL_new(context_.get()));
+      const std::unique_ptr<SSL, void (*)(SSL*)> connection(SSL_new(context_.get()), SSL_free);
       SSL_set_fd(connection.get(), socket);
       char received[4096];
       if (SSL_accept(connection.get()) != 1 || SSL_read(connection.get(), received, sizeof received) <= 0) continue;
@@ -85,7 +52,8 @@ class EncryptedServer {
     }
   }
 
-  std::unique_ptr<SSL_CTX, Freed<SSL_CTX_free>> context_{SSL_CTX_new(TLS_server_method())};
+  static constexpr std::string_view HOSTS[] = {"localhost"};
+  std::shared_ptr<SSL_CTX> context_ = net::testing::identity_of(HOSTS, certificate_file);
   int listener_ = ::socket(AF_INET, SOCK_STREAM, 0);
   std::thread thread_;
 };

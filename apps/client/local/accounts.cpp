@@ -199,4 +199,8 @@ void save_server(const std::filesystem::path& file, std::string_view address) {
   if (!file.empty()) files::keep(file, std::string(address));
 }
 
+bool is_server_saved(const Saved& saved) {
+  return !saved.file.empty() && files::read(server_file(saved)).has_value();
+}
+
 }

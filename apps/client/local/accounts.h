@@ -59,5 +59,6 @@ std::string fingerprint(std::string_view token);         // tells logins apart i
 // The address the last login went to; the default one before the first. Beside accounts.json.
 std::string load_server(const std::filesystem::path& file);
 void save_server(const std::filesystem::path& file, std::string_view address);
+bool is_server_saved(const Saved&);
 
 }

@@ -43,6 +43,8 @@ std::optional<std::string> normalised(std::string_view typed) {
   auto url = text::parse_url(address);
   if (!url || address.contains('@') || url->query || url->fragment) return {};
   if (url->scheme == "http" && !is_near(*url->host)) return {};
+  // Whatever page of the service somebody has copied the address from.
+  if (('.' + *url->host).ends_with(fmt::format(".{}", addresses::WEB_HOST))) return std::string(addresses::WEB);
   if (is_bare && text::is_loopback(*url->host)) url->scheme = "http";  // a server on this machine has no certificate
   address = to_string(*url);
   while (address.ends_with('/')) address.pop_back();
@@ -65,14 +67,11 @@ std::string api_url(std::string_view base, std::string_view path) {
   return fmt::format("{}/api/v9{}", base, path);
 }
 
-std::string gateway_url() {
-  // http becomes ws, https wss
-  return fmt::format("ws{}/gateway?v=9&encoding=json&compress=zlib-stream", base_url().substr(4));
-}
-
 std::string media_url(std::string_view address) {
+  const std::string base = base_url();
   for (const std::string_view host : {addresses::MEDIA, addresses::MEDIA_PROXY})
-    if (address.starts_with(host)) return fmt::format("{}/cdn{}", base_url(), address.substr(host.size()));
+    if (address.starts_with(host) && !is_service_itself(base))
+      return fmt::format("{}/cdn{}", base, address.substr(host.size()));
   return std::string(address);
 }
 

@@ -21,6 +21,9 @@ TEST_CASE("a login goes in the clear only to this machine, and to its own networ
       {"http://172.32.0.1", ""},
       {"http://127.0.0.1.example.org", ""},
       {"http://localhost@example.org", ""},
+      {"discord.com", "https://discord.com"},
+      {"https://canary.discord.com/channels/1/12", "https://discord.com"},
+      {"https://notdiscord.com", "https://notdiscord.com"},
   };
   for (const auto& [typed, stored] : CASES) {
     CAPTURE(typed);
@@ -29,9 +32,10 @@ TEST_CASE("a login goes in the clear only to this machine, and to its own networ
     CHECK(server::base_url() == (stored.empty() ? server::DEFAULT_ADDRESS : stored));
   }
   server::set_base_url("https://chat.example.org");
-  CHECK(server::gateway_url().starts_with("wss://chat.example.org/gateway?"));
   CHECK(server::media_url("https://cdn.discordapp.com/icons/1/a.png") == "https://chat.example.org/cdn/icons/1/a.png");
   CHECK(server::media_url("https://example.org/a.png") == "https://example.org/a.png");
+  server::set_base_url("discord.com");
+  CHECK(server::media_url("https://cdn.discordapp.com/icons/1/a.png") == "https://cdn.discordapp.com/icons/1/a.png");
   server::set_base_url(before);
 }
 

@@ -9,9 +9,9 @@
 
 #include "base/json/reader.h"
 #include "base/log.h"
-#include "discord/addresses.h"
 #include "discord/api/fingerprint.h"
 #include "discord/api/server.h"
+#include "discord/gateway/address.h"
 #include "discord/gateway/protocol.h"
 #include "net/websocket.h"
 
@@ -68,7 +68,7 @@ std::string payload(int op, json::Value d) {
 }
 
 struct SessionState {
-  std::string address;  // a login never follows a change of server
+  std::shared_ptr<Addresses> addresses;
   std::string token;
   json::Value presence;
   std::array<Outgoing, LINES> lines;
@@ -287,16 +287,18 @@ bool Link::dispatch(const Envelope& envelope, std::string& payload) {
 }
 
 bool Link::take_ready(std::string_view ready) {
-  std::string session_id, token, settings;
+  std::string session_id, resume_address, token, settings;
   json::Reader reader(ready);
   for (json::Members member(reader); member.next();) {
     if (reader.next() != json::Kind::Text) continue;
     if (member.key == "session_id") read(reader, session_id);
+    if (member.key == "resume_gateway_url") read(reader, resume_address);
     if (member.key == "auth_token") read(reader, token);
     if (member.key == "user_settings_proto") read(reader, settings);
   }
   if (!reader.finish()) return false;
   state_->session_id = std::move(session_id);
+  take_resume_address(*state_->addresses, resume_address);
   if (!token.empty()) {
     state_->token = token;
     start_.report(TokenReplaced{std::move(token)});
@@ -443,12 +445,6 @@ net::Task<> Link::serve_waiting(Self link) {
   }
 }
 
-net::Headers headers() {
-  return {{"User-Agent", fingerprint::user_agent()},
-          {"Accept-Language", fingerprint::accept_language()},
-          {"Origin", std::string(addresses::WEB)}};
-}
-
 struct Course {
   Ending ending;
   bool was_connected = false;
@@ -473,11 +469,11 @@ void take_refusal_of_presence(SessionState& state, const Start& start) {
 
 net::Task<Course> connect_once(State state, const Start& start) {
   constexpr uint16_t UNREADABLE = 4002;
-  const auto socket = co_await net::within(start.time_to_connect, net::open_websocket(state->address, headers()));
-  if (!socket) co_return Course{{.reason = "couldn't reach Discord (no answer)"}};
-  if (!*socket) co_return Course{{.reason = fmt::format("couldn't reach Discord ({})", socket->error().text)}};
+  const bool resumes = !state->session_id.empty();
+  const auto socket = co_await open_connection(state->addresses, resumes, start.time_to_connect);
+  if (!socket) co_return Course{{.reason = socket.error().text}};
   const auto opened = steady_clock::now();
-  const auto link = std::make_shared<Link>(state, start, **socket);
+  const auto link = std::make_shared<Link>(state, start, *socket);
   const std::shared_ptr<void> stop(nullptr, [&](void*) { link->stop(); });  // also when the session ends here
   Ending ending = co_await link->talk();
   if (ending.code == UNREADABLE && link->is_presence_unheard()) take_refusal_of_presence(*state, start);
@@ -534,7 +530,7 @@ net::Task<> keep_connected(State state, Start start) {
 
 net::Task<> run_session(State state, Start start) {
   if (state->has_ended) co_return;
-  state->address = server::gateway_url();
+  state->addresses = std::make_shared<Addresses>(server::base_url());
   state->token = std::move(start.token);
   state->presence = std::move(start.presence);
   // A report may be on its way at the moment of the end.

@@ -25,6 +25,10 @@ Route<> change_record(std::function<std::string(const Fields& now)> change) {
 
 }
 
+Route<json::Value> gateway_address() {
+  return {Get, path("/gateway")};
+}
+
 Route<json::Value> settings_record(SettingsRecord record) {
   return {Get, path("/users/@me/settings-proto/{}", int(record))};
 }

@@ -10,6 +10,8 @@
 
 namespace discord::routes {
 
+Route<json::Value> gateway_address();  // {"url"}, of the service; needs no login
+
 // The account's two protobuf records of settings, by the service's numbers.
 enum class SettingsRecord : uint8_t { Account = 1, Frecency = 2 };
 

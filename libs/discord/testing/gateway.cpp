@@ -5,6 +5,7 @@
 #include "base/json/parse.h"
 #include "base/text/strings.h"
 #include "discord/gateway/protocol.h"
+#include "discord/testing/hosts.h"
 #include "discord/testing/member_list.h"
 #include "discord/testing/records.h"
 #include "discord/testing/routes.h"
@@ -163,7 +164,7 @@ void Gateway::hear(Session& session, int op, const json::Value& d) {
     if (subject->hear) subject->hear(world_, world_.people.at(session.person), session.id, op, d);
 }
 
-net::Task<> Gateway::talk(net::WebSocket socket, bool compressed) {
+net::Task<> Gateway::talk(net::WebSocket socket, bool compressed, std::string host) {
   constexpr uint16_t GOODBYE = 1000, REFUSED = 4004, NOT_SIGNED_IN = 4003, NOT_JSON = 4002;
   const auto line = std::make_shared<Line>(socket, compressed ? std::make_unique<Deflater>() : nullptr);
   line->send(OP_HELLO, json::object({{"heartbeat_interval", heartbeat_interval.count()}}));
@@ -188,10 +189,10 @@ net::Task<> Gateway::talk(net::WebSocket socket, bool compressed) {
       ++line->heartbeats;
       if (!holds_) line->answer_heartbeats();
     } else if (op == OP_IDENTIFY) {
-      session = identify(d, line);
+      session = host == RESUMING_HOST ? nullptr : identify(d, line);
       if (!session) socket.close(REFUSED);
     } else if (op == OP_RESUME) {
-      session = resume(d, line);
+      session = host == GATEWAY_HOST ? nullptr : resume(d, line);
       if (!session) line->send(OP_INVALID_SESSION, false);
     } else if (session) {
       hear(*session, op, d);

@@ -19,7 +19,7 @@ namespace discord::testing {
 class Gateway {
  public:
   explicit Gateway(World&);
-  net::Task<> talk(net::WebSocket, bool compressed);  // until the client goes
+  net::Task<> talk(net::WebSocket, bool compressed, std::string host = {});  // until the client goes
   void tell(Snowflake person, std::string_view name, const json::Value& data);
   bool is_held() const { return holds_; }
   void hold(bool);                          // dispatches wait here, as on a slow line, until it ends

@@ -5,6 +5,7 @@
 #include "base/files.h"
 #include "base/json/parse.h"
 #include "discord/testing/furniture.h"
+#include "discord/testing/hosts.h"
 
 namespace discord::testing {
 namespace {
@@ -22,10 +23,12 @@ std::string multipart_body(const std::vector<net::FormPart>& form) {
   return body + fmt::format("--{}--\r\n", BOUNDARY);
 }
 
-Seen as_seen(const net::HttpRequest& request) {
-  const size_t path = request.url.find('/', std::string_view("https://").size());
-  Seen seen{request.method, without_api_prefix(path == std::string::npos ? "/" : request.url.substr(path)),
+Seen as_seen(const World& world, const net::HttpRequest& request) {
+  const size_t host = request.url.find("//") + 2, path = std::min(request.url.find('/', host), request.url.size());
+  Seen seen{request.method, path == request.url.size() ? "/" : request.url.substr(path),
             request.body ? *request.body : "", request.headers};
+  seen.headers.push_back({"Host", request.url.substr(host, path - host)});
+  seen.path = path_at(world, seen.headers.back().value, std::move(seen.path));
   if (!request.file.empty()) seen.body = files::read(request.file).value_or("");
   if (!request.form.empty()) {
     seen.body = multipart_body(request.form);
@@ -71,7 +74,7 @@ net::StandIn LocalServer::stand_in() {
 }
 
 net::Task<Result<net::HttpAnswer, net::HttpError>> LocalServer::answer_request(net::HttpRequest request) {
-  const Seen seen = as_seen(request);
+  const Seen seen = as_seen(world, request);
   const Fate fate = weather ? weather(seen) : Fate::Fine;
   if (fate == Fate::LateRequest) co_await held_back_.emplace_back().pop();
   if (fate == Fate::LostRequest) co_return std::unexpected(net::HttpError{{"the connection was cut"}});

@@ -1,6 +1,9 @@
 #include "discord/testing/message_parts.h"
 
+#include <fmt/format.h>
+
 #include "discord/testing/call.h"
+#include "discord/testing/hosts.h"
 #include "discord/testing/media_size.h"
 
 namespace discord::testing {
@@ -10,7 +13,7 @@ json::Value attachment_records(const World& world, const json::Value& uploaded) 
   for (const json::Value& sent : uploaded.items()) {
     const std::string path(sent["uploaded_filename"].text());
     const auto file = world.files.find(path);
-    const std::string url = world.address + "/cdn/" + path;
+    const std::string url = fmt::format("{}/{}", media_address(world), path);
     json::Value record = json::object({{"id", new_id()},
                                        {"filename", sent["filename"]},
                                        {"size", file == world.files.end() ? 0 : file->second.size()},

@@ -3,7 +3,10 @@
 #include <algorithm>
 #include <cctype>
 
+#include <fmt/format.h>
+
 #include "discord/testing/collection.h"
+#include "discord/testing/hosts.h"
 #include "discord/testing/routes.h"
 #include "discord/testing/voice_states.h"
 
@@ -155,6 +158,7 @@ json::Value ready(World& world, const Person& me, std::string_view session) {
       json::object({{"v", 9},
                     {"user", user_record(me)},
                     {"session_id", session},
+                    {"resume_gateway_url", fmt::format("wss://{}", RESUMING_HOST)},
                     {"guilds", std::move(guilds)},
                     {"private_channels", std::move(conversations)},
                     {"users", std::move(users)},

@@ -7,6 +7,7 @@
 
 #include "base/json/parse.h"
 #include "discord/testing/furniture.h"
+#include "discord/testing/hosts.h"
 #include "discord/testing/routes.h"
 
 namespace discord::testing {
@@ -76,7 +77,6 @@ net::Task<std::optional<Seen>> read_request(net::Connection connection, std::str
   Seen request{head->first_line.substr(0, first), head->first_line.substr(first + 1, second - first - 1),
                received.substr(0, size), std::move(head->headers)};
   received.erase(0, size);
-  request.path = without_api_prefix(std::move(request.path));
   co_return request;
 }
 
@@ -107,11 +107,14 @@ std::vector<Seen> Service::seen(std::string_view path_prefix) const {
 net::Task<> Service::serve(net::Connection connection) {
   std::string received;
   while (auto request = co_await read_request(connection, received)) {
+    const std::string host(net::find_header(request->headers, "host").value_or(""));
+    request->path = path_at(world, host, std::move(request->path));
     const auto fault = receive(*request);
     if (fault && !is_error_answer(fault)) connection = behind(*fault, connection);
-    if (request->path.starts_with("/gateway") && !is_error_answer(fault)) {
+    if (net::find_header(request->headers, "upgrade") && request->path.starts_with("/gateway") &&
+        !is_error_answer(fault)) {
       const bool compressed = request->path.contains("compress=zlib-stream");
-      co_await gateway.talk(accept_websocket(connection, request->headers, std::move(received)), compressed);
+      co_await gateway.talk(accept_websocket(connection, request->headers, std::move(received)), compressed, host);
       co_return;
     }
     const Answer answer = respond(*request, fault);
@@ -131,18 +134,13 @@ std::optional<Fault> Service::receive(const Seen& request) {
 
 Answer Service::respond(const Seen& request, const std::optional<Fault>& fault) {
   if (is_error_answer(fault)) return failure(*fault);
+  if (request.path.empty()) return error(421, "Misdirected Request");
   Answer answer = testing::answer(world, request);
   if (request.method != "GET") gateway.update_member_lists();
   const bool is_strange = gateway.sloppiness != Sloppiness{} || gateway.mutate;
   if (is_strange && answer.status < 300 && answer.type == "application/json")
     if (const auto body = json::parse(answer.body)) answer.body = to_text(gateway.as_sent(*body));
   return answer;
-}
-
-std::string without_api_prefix(std::string path) {
-  constexpr std::string_view API = "/api/v9";
-  if (path.starts_with(API)) path.erase(0, API.size());
-  return path;
 }
 
 }

@@ -37,6 +37,4 @@ class Service {
   std::vector<Seen> seen_;
 };
 
-std::string without_api_prefix(std::string path);
-
 }

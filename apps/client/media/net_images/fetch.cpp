@@ -18,12 +18,6 @@ using std::chrono::steady_clock;
 constexpr size_t LARGE = 4 << 20, MOST_BEFORE_PRUNING = 64 << 20;
 constexpr std::string_view TARGET = "talverno::net_images";
 
-// What goes through the server is its own answer, and no other server's.
-std::string name_on_disk(const std::string& address) {
-  using namespace discord::server;
-  return is_service_itself(base_url()) ? address : media_url(address);
-}
-
 // A full cache takes seconds to prune.
 void prune_in(std::chrono::seconds delay, const DiskCache& disk) {
   std::thread([=] {
@@ -59,15 +53,16 @@ Fetcher::Fetcher(std::shared_ptr<BytesCache> cache, const std::filesystem::path&
 
 void Fetcher::fetch(std::string address, media::Owner owner, std::function<void()> redraw) {
   downloads_.post([this, address = std::move(address), owner, redraw = std::move(redraw)] {
-    const std::string kept_as = name_on_disk(address);
-    if (auto bytes = disk_.read(kept_as)) {
+    // Also its name on the disk: what goes through the server is its own answer, and no other server's.
+    const std::string from = discord::server::media_url(address);
+    if (auto bytes = disk_.read(from)) {
       cache_->answer(address, toolkit::Bytes{std::make_shared<const std::string>(std::move(*bytes)), ""});
       return redraw();
     }
-    const std::string from = discord::server::media_url(address);
     const auto done = [=, this, started = steady_clock::now()](Download download) {
-      if (name_on_disk(address) != kept_as) return fetch(address, owner, redraw);  // the server has changed meanwhile
-      take(address, kept_as, started, std::move(download));
+      if (discord::server::media_url(address) != from)
+        return fetch(address, owner, redraw);  // the server has changed meanwhile
+      take(address, from, started, std::move(download));
       redraw();
     };
     const auto is_awaited = [cache = cache_, address] { return cache->keep_if_awaited(address); };

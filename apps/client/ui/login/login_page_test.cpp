@@ -7,6 +7,9 @@
 #include "app/account/account_switch.h"
 #include "app/account/session.h"
 #include "app/toasts.h"
+#include "discord/api/server.h"
+#include "local/accounts.h"
+#include "local/data_folders.h"
 #include "local/prefs/privacy.h"
 #include "net/strangers.h"
 #include "testing/clicks.h"
@@ -58,6 +61,35 @@ TEST_CASE_FIXTURE(AtLogin, "login page: a server on another machine is named bef
   CHECK(pages.last().place.value().covers.size() == 1);
   testing::click_last(client, "Close");
   CHECK(pages.last().place.value().covers.empty());
+}
+
+TEST_CASE_FIXTURE(AtLogin, "login page: who has chosen no server of their own logs in to Discord itself") {
+  server.world.address = "https://discord.com";
+  auto& form = client.app.state<ui::login::ServerForm>();
+  SUBCASE("after the installation") {
+    ask_for_page("http://127.0.0.1:8787");
+  }
+  SUBCASE("instead of a server that one has used") {
+    std::string address = "https://chat.example";
+    SUBCASE("") {}
+    SUBCASE("which was proposed to everybody") {
+      address = discord::server::DEFAULT_ADDRESS;
+      client.app.state<accounts::Saved>().file = data_folders::config() / "accounts.json";
+      accounts::save_server(data_folders::config() / "server", address);
+    }
+    ask_for_page(address);
+    CHECK(pages.opened() == 0);
+    client.click("Log in to Discord itself");
+  }
+  SUBCASE("also by name and password, which aren't always enough there") {
+    form = {.server = "discord.com", .login = "ben", .password = "ben"};
+    client.click("Log In");
+    CHECK_FALSE(form.attempt);
+  }
+  REQUIRE(pages.opened() == 1);
+  pages.last().post(pages.last().capability() + server.person("ben").token);
+  CHECK(client.shows("general"));
+  CHECK(session.account == discord::model::AccountId{"https://discord.com", server.person("ben").id});
 }
 
 TEST_CASE_FIXTURE(AtLogin, "login: another user who holds the port of this machine is named, and let in once allowed") {

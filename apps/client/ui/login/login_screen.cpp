@@ -3,6 +3,7 @@
 #include "app/account/account_switch.h"
 #include "app/account/session.h"
 #include "base/log.h"
+#include "discord/api/server.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/containers.h"
@@ -136,7 +137,10 @@ void draw_form(App& app, Ui& ui, ServerForm& form) {
                    .clicked();
   ui.space(12);
   draw_other_ways(app, ui, form);
-  if (submitted) submit(form, ui.ctx());
+  if (!submitted) return;
+  // The service may want more than a password: a code, or a look at one's e-mail.
+  const bool is_for_service = discord::server::is_service_itself(discord::server::normalised(form.server).value_or(""));
+  is_for_service ? app.later(log_in_by_page) : submit(form, ui.ctx());
 }
 
 void draw_card(App& app, Ui& ui, float top) {

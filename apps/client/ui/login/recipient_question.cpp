@@ -8,10 +8,13 @@
 #include "backend/link.h"
 #include "base/text/url.h"
 #include "discord/api/server.h"
+#include "local/accounts.h"
 #include "local/prefs/privacy.h"
 #include "net/strangers.h"
 #include "ui/login/server_form.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/modal.h"
+#include "web/addresses.h"
 #include "web/login_view.h"
 
 namespace ui::login {
@@ -19,7 +22,7 @@ namespace {
 
 struct Question {
   std::string recipient, text;  // empty: closed
-  app::Action confirmed;
+  app::Action confirmed, at_service{};
 };
 
 // The stranger about whom the user was asked last: the running session tries to connect again and again, and asks once.
@@ -57,20 +60,25 @@ void meet(App& app, const net::Stranger& stranger, Whose login) {
 
 void log_in_by_page(App& app) {
   auto& form = app.state<ServerForm>();
+  form.error.clear();
+  const auto open_for = [](std::string server) { return [=](App& app) { web::open_login_page(app, server); }; };
+  const auto at_service = open_for(app.state<web::Sites>().service);
+  // What the form proposes to everybody is nobody's choice, unless somebody has logged in there before.
+  const bool is_proposal = form.server.empty() || form.server == discord::server::DEFAULT_ADDRESS;
+  if (is_proposal && !accounts::is_server_saved(app.state<accounts::Saved>())) return at_service(app);
   if (const char* problem = address_problem(form.server)) {
     form.error = i18n::translate(problem);
     return;
   }
-  form.error.clear();
   const std::string server = *discord::server::normalised(form.server), host = *text::parse_url(server)->host;
-  const auto open = [server](App& app) { web::open_login_page(app, server); };
-  if (text::is_loopback(host)) return open(app);
+  const auto open = open_for(server);
+  if ((text::is_loopback(host) && !is_proposal) || discord::server::is_service_itself(server)) return open(app);
   app.state<Question>() = {
       host,
       i18n::translate_format("After you log in on Discord's page, your login is sent to {host}. Whoever runs that "
                              "server can then read your messages and use your account as you.",
                              {{"host", host}}),
-      open};
+      open, at_service};
 }
 
 void ask_about_server(App& app) {
@@ -88,7 +96,11 @@ void draw_recipient_question(App& app, Context& ctx) {
       .confirm = "Continue",
       .kind = ButtonKind::Danger,
       .subtitle = question.text};
-  const auto answer = modal::show(ctx, look, [](Ui&) {});
+  const auto answer = modal::show(ctx, look, [&](Ui& ui) {
+    if (!question.at_service || !text_link(ui, "Log in to Discord itself").clicked()) return;
+    app.later(question.at_service);
+    modal::dismiss(ui);
+  });
   if (answer == modal::Confirmed) app.later(question.confirmed);
   if (answer != modal::Open) question = {};
 }

@@ -1,3 +1,6 @@
+#include <fmt/format.h>
+
+#include "discord/testing/hosts.h"
 #include "discord/testing/routes.h"
 
 namespace discord::testing {
@@ -26,11 +29,16 @@ Answer log_out(Call&) {
   return done();
 }
 
+Answer gateway_address(Call&) {
+  return ok(json::object({{"url", fmt::format("wss://{}", GATEWAY_HOST)}}));
+}
+
 // clang-format off
 constexpr Route ROUTES[] = {
     {"POST", "/auth/login", log_in, true},
     {"POST", "/auth/register", sign_up, true},
     {"POST", "/auth/logout", log_out},
+    {"GET", "/gateway", gateway_address, true},
 };
 // clang-format on
 

@@ -1,5 +1,6 @@
 #include "discord/gateway/protocol.h"
 #include "discord/model/channel.h"
+#include "discord/testing/hosts.h"
 #include "discord/testing/routes.h"
 #include "discord/testing/streams.h"
 #include "discord/testing/voice_states.h"
@@ -42,7 +43,7 @@ Answer stop_ringing(Call& call) {
 }
 
 Answer stream_preview(Call& call) {
-  return ok(json::object({{"url", fmt::format("{}/cdn/streams/{}.png", call.world.address, call.parts[0])}}));
+  return ok(json::object({{"url", fmt::format("{}/streams/{}.png", media_address(call.world), call.parts[0])}}));
 }
 
 // Who sits on a stage is invited to speak or sent to the audience, or asks to speak.

@@ -5,6 +5,7 @@
 
 #include "base/text/encodings.h"
 #include "base/text/strings.h"
+#include "discord/testing/hosts.h"
 #include "discord/testing/routes.h"
 
 namespace discord::testing {
@@ -16,7 +17,7 @@ Answer upload_slots(Call& call) {
     const std::string path =
         fmt::format("attachments/{}/{}", text::random_hex(8), text::percent_encode(file["filename"].text()));
     slots.push(json::object(
-        {{"id", file["id"]}, {"upload_url", call.world.address + "/upload/" + path}, {"upload_filename", path}}));
+        {{"id", file["id"]}, {"upload_url", upload_address(call.world) + "/" + path}, {"upload_filename", path}}));
   }
   return ok(json::object({{"attachments", std::move(slots)}}));
 }

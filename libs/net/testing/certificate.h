@@ -1,0 +1,16 @@
+#pragma once
+
+#include <memory>
+#include <span>
+#include <string>
+#include <string_view>
+
+struct ssl_ctx_st;
+
+namespace net::testing {
+
+// With which a server answers encrypted connections as one of these hosts. Whoever trusts the certificate that is
+// written into the file believes it.
+std::shared_ptr<ssl_ctx_st> identity_of(std::span<const std::string_view> hosts, const std::string& certificate_file);
+
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <string_view>
+
+namespace net::testing {
+
+// Hosts of the Internet under their own names, encrypted, for this process alone: its environment names them a proxy
+// and a certificate. Behind all of them stands one server of this machine, which tells them apart by the "Host" header.
+class NamedHosts {
+ public:
+  NamedHosts(std::span<const std::string_view> names, uint16_t port_behind);
+  ~NamedHosts();
+
+ private:
+  std::unique_ptr<struct Proxy> proxy_;
+};
+
+}
