@@ -10,6 +10,7 @@ std::optional<Answer> captcha_demand(const Call& call, std::string_view pattern)
                                           "POST /users/@me/relationships",
                                           "POST /invites/:",
                                           "POST /guilds",
+                                          "POST /users/@me/channels",
                                           "POST /auth/login",
                                           "POST /auth/register"};
   constexpr char RQTOKEN[] = "test-rqtoken", SESSION[] = "test-session";

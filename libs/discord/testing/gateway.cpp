@@ -71,6 +71,7 @@ struct Gateway::Session {
   size_t greeted = 0;                                // with the last READY or RESUMED, which are never told again
   std::shared_ptr<Line> line{};                      // null while the client is away
   std::map<Snowflake, Subscription> member_lists{};  // by guild
+  std::map<Snowflake, std::chrono::steady_clock::time_point> answered_members{};
 };
 
 Gateway::Gateway(World& world) : world_(world) {}
@@ -145,6 +146,14 @@ void Gateway::hear(Session& session, int op, const json::Value& d) {
   if (op == OP_MEMBERS) {
     const json::Value& asked = d["guild_id"];
     const auto guild = world_.guilds.find(id_of(asked.items().empty() ? asked : asked.items()[0]));
+    const auto now = std::chrono::steady_clock::now();
+    auto& last = session.answered_members[id_of(asked)];
+    if (const std::chrono::duration<double> left = last + between_member_requests - now; left.count() > 0) {
+      const json::Value meta = json::object({{"guild_id", asked}});
+      return send(session, "RATE_LIMITED",
+                  json::object({{"opcode", op}, {"retry_after", left.count()}, {"meta", meta}}));
+    }
+    last = now;
     if (guild != world_.guilds.end() && guild->second.members.contains(session.person))
       send(session, "GUILD_MEMBERS_CHUNK", member_chunk(world_, guild->second, d));
   }

@@ -28,7 +28,8 @@ class Gateway {
   void forget();                            // the sessions too
 
   std::chrono::milliseconds heartbeat_interval{41'250};
-  size_t told_again = 0;  // so many of what a client has already, when it resumes
+  std::chrono::seconds between_member_requests{0};  // for each server; the service: 30
+  size_t told_again = 0;                            // so many of what a client has already, when it resumes
   Sloppiness sloppiness;
   std::function<json::Value(const json::Value&)> mutate;  // if set: every dispatch, and every answer to a request
 
