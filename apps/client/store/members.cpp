@@ -37,6 +37,8 @@ void read_member(const Writer& writer, MemberDates& dates, json::Reader& reader,
       member.timed_out_until = moment_in(reader) / 1000;
     else if (field.key == "joined_at" && writer.is_news(dates.joined))
       member.joined = snowflake_at(moment_in(reader));
+    else if (field.key == "pending" && writer.is_news(dates.pending))
+      take(reader, member.is_pending);
   }
 }
 

@@ -46,7 +46,7 @@ struct GuildDates {
   Date record, roles, emojis, stickers;
 };
 struct MemberDates {
-  Date nick, roles, styles, timeout, joined;
+  Date nick, roles, styles, timeout, joined, pending;
 };
 struct VoiceDates {
   Date mute, deaf;  // what a moderator imposes
