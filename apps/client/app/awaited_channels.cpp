@@ -138,7 +138,6 @@ Snowflake conversation_with(App& app, Snowflake user) {
 void close_conversation(App& app, Snowflake channel) {
   const Channel* known = store::channel(app.store(), channel);
   if (!known) return;
-  note_read(app, channel, known->last_message_id.value_or(channel));
   const AsOf undo = AsOf::taken_back(app.store());
   const auto answered = [gone = *known, undo](App& app, const ApiResult<json::Value>& answer) {
     const auto open_again = [gone](App& app) {

@@ -257,6 +257,7 @@ TEST_CASE_FIXTURE(testing::LostLine,
     }
   }
   server.ask("cleo", "POST", path, object({{"content", "Hi"}}));
+  app::open_channel(ana.app, conversation);
   pass(5s);
   server.weather = [&](const auto& seen) {
     return seen.method == "DELETE" ? Fate::LostRequest : seen.path == path ? Fate::LateRequest : Fate::Fine;

@@ -9,7 +9,6 @@ namespace app {
 using discord::model::Snowflake;
 
 void load_open_channel(App&, toolkit::Context&);          // its messages, when they are missing or out of date
-void look_above_own_messages(App&, toolkit::Context&);    // for questions that the gateway couldn't tell of
 void show_unread_in_background(App&, toolkit::Context&);  // the "NEW" line, for what comes while nobody looks
 void acknowledge_open_channel(App&, toolkit::Context&);   // while one looks at its newest message
 void note_chat_in_sight(App&, toolkit::Context&);         // once all is drawn

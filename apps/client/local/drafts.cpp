@@ -182,13 +182,6 @@ void read_sent(Draft& draft, Written&& line) {
   if (!line.mention) sent.message.allowed_mentions.emplace();
 }
 
-void write_newest_before(const Draft& draft, std::vector<Written>& lines) {
-  for (const auto& [nonce, message] : draft.newest_before) lines.push_back({.message = message, .nonce = nonce});
-}
-void read_newest_before(Draft& draft, Written&& line) {
-  if (line.message) draft.newest_before[std::move(line.nonce)] = *line.message;
-}
-
 void write_files(const Draft& draft, std::vector<Written>& lines) {
   if (std::string files = names_of_files(draft); !files.empty()) lines.push_back({.text = std::move(files)});
 }
@@ -227,7 +220,6 @@ constexpr Kind KINDS[] = {
     {"begun", write_begun, read_put_away},
     {"poll", write_poll, read_poll},
     {"sent", write_sent, read_sent},
-    {"newest_before", write_newest_before, read_newest_before},
     {"files", write_files, read_files},
     {"place", write_place, read_place},  // after all that is there
 };

@@ -118,8 +118,6 @@ struct Draft {
   std::map<Snowflake, Deletion> deletions;
   std::vector<HeldMessage> held;  // the queue: the first waits for something pasted, the others for it
   std::vector<SentMessage> sent;
-  // For each message that has left and isn't told yet, by its nonce: the newest one known then, or read since.
-  std::map<std::string, Snowflake> newest_before;
   std::vector<ScheduledText> scheduled;
   NewThread thread;
   std::vector<NewThread> put_away;  // closed by Escape, or sent: app/messages/new_threads.h

@@ -80,7 +80,6 @@ constexpr FrameStep FRAME_STEPS[] = {
     app::follow_account_document,
     app::keep_drafts,
     app::load_open_channel,
-    app::look_above_own_messages,
     app::follow_slow_mode,
     app::tell_unsent,
     app::find_made_threads,

@@ -97,7 +97,6 @@ void merge(App& app, toolkit::Id box, Draft& into, Draft&& other) {
   into.deletions.merge(other.deletions);
   append(into.held, other.held);
   append(into.sent, other.sent);
-  into.newest_before.merge(other.newest_before);
   append(into.scheduled, other.scheduled);
   if (into.thread.empty()) into.thread = std::move(other.thread);
   append(into.put_away, other.put_away);
@@ -368,7 +367,7 @@ void tidy_draft(App& app, Snowflake channel) {
   const toolkit::Id fields[]{message_box(app, channel), thread_name(app, channel), thread_message(app, channel)};
   const bool awaits_any = std::ranges::any_of(fields, [&](toolkit::Id field) { return awaits_paste(app, field); });
   if (drafts::texts_in(draft).empty() && draft.edits.empty() && draft.deletions.empty() && draft.files.empty() &&
-      draft.newest_before.empty() && !draft.reply.message && !draft.send_at && !awaits_any)
+      !draft.reply.message && !draft.send_at && !awaits_any)
     drafts.erase(place);
 }
 

@@ -185,7 +185,6 @@ void find_arrived(App& app, Snowflake channel) {
   for (const Message& message : history->messages)
     if (!message.pending && !message.failed && store::is_me(app.store(), message.author.id))
       message_arrived(app, channel, message.nonce, message);
-  own_messages_found(app, channel);
 }
 
 bool message_refused(App& app, std::string_view nonce) {
@@ -195,7 +194,6 @@ bool message_refused(App& app, std::string_view nonce) {
     if (!sent) return;
     is_known = true;
     sent->state = SentMessage::Failed;
-    draft.newest_before.erase(sent->message.nonce);
     take_in_edit(app, draft, sent->message);
   });
   return is_known;

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <limits>
-#include <ranges>
+#include <set>
 #include <string>
 #include <unordered_map>
 #include <utility>
@@ -11,7 +11,6 @@
 #include "app/account/session.h"
 #include "app/frame.h"
 #include "app/messages/chat_sight.h"
-#include "app/messages/drafts.h"
 #include "app/messages/history.h"
 #include "app/navigation.h"
 #include "backend/commands/messages.h"
@@ -32,8 +31,6 @@ using std::chrono::steady_clock;
 using namespace std::chrono_literals;
 
 constexpr auto BETWEEN_ACKNOWLEDGEMENTS = 1500ms;
-// In Draft::newest_before, for a message that the gateway has told while others are still on their way.
-constexpr Snowflake TOLD{std::numeric_limits<uint64_t>::max()};
 
 struct KeptUnread {
   bool by_hand = false;
@@ -61,6 +58,11 @@ struct UntoldMarks {
     steady_clock::time_point at;
   };
   std::unordered_map<Snowflake, Mark> by_channel;
+};
+
+// The messages that the gateway is still to tell of.
+struct SentFromHere {
+  std::set<std::string> nonces;
 };
 
 // With a number of mentions, what follows that message is unread again.
@@ -106,16 +108,6 @@ bool is_newest_in_sight(App& app, Snowflake id) {
 // Whoever reads here keeps the line.
 void drop_line_read_elsewhere(App& app, std::optional<Snowflake> read_before) {
   if (!chat_looked_at(app) && open_channel_read_to(app) > read_before) app.state<UnreadMarker>() = {};
-}
-
-// The read mark has moved while the gateway couldn't tell why: a message of one's own may have arrived there.
-bool has_to_look_above(App& app, Snowflake id) {
-  const store::Channel* channel = store::channel(app.store(), id);
-  const auto written = own_drafts(app).find(id);
-  if (written == own_drafts(app).end() || !store::can_view_channel(app.store(), id)) return false;
-  const Snowflake read_to = store::read_up_to(app.store(), *channel);
-  return std::ranges::any_of(written->second.newest_before | std::views::values,
-                             [=](Snowflake before) { return before < read_to; });
 }
 
 // The newest loaded message before that one; it may not be loaded, then any id below does.
@@ -170,97 +162,33 @@ void mark_unread_from(App& app, Snowflake channel, Snowflake message) {
 }
 
 void await_own_message(App& app, Snowflake channel, const std::string& nonce) {
+  app.state<SentFromHere>().nonces.insert(nonce);
+  if (place(app).channel != channel) return;  // whoever forwards something there needn't have looked
+  app.state<KeptUnread>() = {};
   const store::Channel* known = store::channel(app.store(), channel);
-  if (!known) return;
-  // Whoever writes there reads on, but whoever forwards something there needn't have looked.
-  Snowflake newest = std::max(store::read_up_to(app.store(), *known), channel);
-  if (place(app).channel == channel) {
-    newest = std::max(newest, known->last_message_id.value_or(channel));
-    // While the gateway is away, only the list knows the question that is answered.
-    if (const store::HistoryState* history = store::history(app.store(), channel))
-      for (const store::Message& one : history->messages)
-        if (store::is_live(one) && !store::is_me(app.store(), one.author.id)) newest = std::max(newest, one.id);
-    note_read(app, channel, newest);
-    app.state<KeptUnread>() = {};
-  }
-  draft(app, channel).newest_before.try_emplace(nonce, newest);
-}
-
-void note_mark(App& app, Snowflake channel, Snowflake message, bool is_unread) {
-  if (!is_unread) note_read(app, channel, message);
-  app.state<UntoldMarks>().by_channel[channel] = {message, is_unread, steady_clock::now()};
-}
-
-void note_read(App& app, Snowflake channel, Snowflake message) {
-  if (const auto place = own_drafts(app).find(channel); place != own_drafts(app).end())
-    for (Snowflake& before : place->second.newest_before | std::views::values) before = std::max(before, message);
-}
-
-void look_above_own_messages(App& app, toolkit::Context&) {
-  if (!app.state<ReadStates>().have_arrived) return;
-  for (const auto& [channel, draft] : own_drafts(app))
-    if (has_to_look_above(app, channel)) load_messages(app, channel);
+  if (known && known->last_message_id)
+    store::mark_read_to(app.store(), channel, *known->last_message_id, store::AsOf::mine());
 }
 
 void own_message_told(App& app, const discord::model::Message& mine) {
   store::Store& store = app.store();
   const Snowflake id = mine.channel_id;
-  auto& all = draft(app, id).newest_before;
-  auto before = all.extract(mine.nonce);
-  if (!all.empty() && std::ranges::min(all | std::views::values) == TOLD) all.clear();
+  const bool is_from_here = app.state<SentFromHere>().nonces.erase(mine.nonce) > 0;
   const auto* mark = untold_mark(app, id);
   if (mark && mark->is_unread) return;
-  if (before) store::mark_read_to(store, id, before.mapped(), store::AsOf::now());
   const store::Channel* channel = store::channel(store, id);
-  // Of a conversation that has just been closed, or opened again, only the mentions are known.
   const bool is_unread =
       store::mention_count(store, id) > 0 || (store::channel_unread(store, id) && channel->last_message_id < mine.id);
-  if (before && chat_looked_at(app) != id && is_unread) {
-    if (!all.empty()) all[mine.nonce] = TOLD;  // else the next one's list takes it for another device's answer
+  if (is_from_here && is_unread && chat_looked_at(app) != id) {
     const Snowflake read_to = store::read_up_to(store, channel ? *channel : store::Channel{.id = id});
     return send_mark(app, id, read_to, store::mention_count(store, id));
   }
-  if (has_to_look_above(app, id))
-    all.insert(std::move(before));  // its list tells what came before the earlier one
-  else
-    note_read(app, id, mine.id);
   store::mark_read_to(store, id, mine.id, store::AsOf::now());
   if (mark && mark->message < mine.id) send_mark(app, id, mine.id);  // the older one may reach the service after it
 }
 
-void own_messages_found(App& app, Snowflake id) {
-  constexpr size_t ENOUGH = 200;
-  const store::Store& store = app.store();
-  const store::HistoryState& history = *store::history(store, id);
-  if (!has_to_look_above(app, id) || !history.is_complete()) return;
-  auto& all = draft(app, id).newest_before;
-  const Snowflake read_to = store::read_up_to(store, *store::channel(store, id));
-  const bool holds_all =
-      !history.has_more ||
-      (!history.messages.empty() && history.messages.front().id <= std::ranges::min(all | std::views::values));
-  if (!holds_all && history.messages.size() < ENOUGH) return load_older_messages(app, id);
-  const store::Message* last = store::message(store, id, read_to);
-  const auto known = last ? all.find(last->nonce) : all.end();
-  // Whoever has answered on another device has read what stands above the answer. Nobody tells whether it was only read
-  // there. A question that is unread once more does less harm than one that is missed.
-  Snowflake newest_before = known == all.end() ? read_to : known->second;
-  for (const store::Message& one : history.messages)
-    if (one.id <= read_to && store::is_live(one) && store::is_me(store, one.author.id) && !all.erase(one.nonce))
-      newest_before = std::max(newest_before, one.id);
-  auto missed = history.messages | std::views::filter([&](const store::Message& one) {
-                  return one.id > newest_before && store::is_live(one) && !store::is_me(store, one.author.id);
-                });
-  const auto mentions =
-      std::ranges::count_if(missed, [&](const store::Message& one) { return store::counts_as_mention(store, one); });
-  const bool is_any = !missed.empty() && missed.front().id <= read_to;
-  note_read(app, id, is_any ? newest_before : read_to);
-  if (!is_any) return;
-  store::set_last_read(app.store(), id, newest_before);
-  if (place(app).channel == id) {
-    may_have_missed(app);  // the newest page showed as read while older ones were on their way
-    show_unread_marker(app, id);
-  }
-  send_mark(app, id, newest_before, uint32_t(mentions));
+void note_mark(App& app, Snowflake channel, Snowflake message, bool is_unread) {
+  app.state<UntoldMarks>().by_channel[channel] = {message, is_unread, steady_clock::now()};
 }
 
 void read_state_told(App& app, json::Reader& told) {
@@ -270,7 +198,6 @@ void read_state_told(App& app, json::Reader& told) {
   const bool is_mine = mine && message == mine->message && by_hand == mine->is_unread;
   if (mine && !is_mine && (mine->is_unread || message < mine->message)) return;
   app.state<UntoldMarks>().by_channel.erase(channel);
-  note_read(app, channel, message);
   const auto read_before = open_channel_read_to(app);
   store::apply_message_ack(app.store(), told, store::AsOf::now());
   if (place(app).channel != channel) return;

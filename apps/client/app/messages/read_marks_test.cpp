@@ -266,67 +266,6 @@ TEST_CASE_FIXTURE(testing::LostLine,
   CHECK(server.seen("/channels/").size() < 500);
 }
 
-TEST_CASE_FIXTURE(testing::LostLine, "a question that crosses my message while the session is lost is unread") {
-  const json::Value people = json::list({to_string(server.person("cleo").id)});
-  const json::Value opened =
-      server.ask("ana", "POST", "/users/@me/channels", json::object({{"recipients", people}})).body;
-  Snowflake place = *discord::model::id_from(opened["id"]);
-  const auto ask = [&](const char* text) {
-    server.ask("cleo", "POST", "/channels/" + to_string(place) + "/messages", json::object({{"content", text}}));
-  };
-  uint32_t questions = 1;
-  bool are_read = false, are_answered = false;
-  Fate fate = Fate::LateRequest;
-  SUBCASE("") {}
-  SUBCASE("also if my message is repeated before the gateway is back") {
-    fate = Fate::LostRequest;
-  }
-  SUBCASE("also in a server, where it names nobody") {
-    place = RECIPES;
-  }
-  SUBCASE("and so is one that follows it") {
-    questions = 2;
-  }
-  SUBCASE("not if I read it while my message was on its way") {
-    are_read = true;
-  }
-  SUBCASE("not if I answered it on another device") {
-    are_answered = true;
-  }
-  SUBCASE("not asked") {
-    questions = 0;
-  }
-  ask("Hi");
-  app::open_channel(ana.app, place);
-  pass(5s);
-  server.weather = [=](const auto& seen) {
-    if (seen.path.ends_with("/ack")) return Fate::LostRequest;
-    return seen.method == "POST" && seen.path.ends_with("/messages") ? fate : Fate::Fine;
-  };
-  app::send_message(ana.app, place, "See you at seven");
-  pass(100ms, 100ms);
-  if (are_read) {
-    ask("Shall I bring wine?");
-    pass(5s);
-  }
-  app::open_channel(ana.app, GENERAL);
-  server.gateway.forget();
-  be_cut_off(6);
-  if (questions && !are_read) ask("Shall I bring wine?");
-  if (are_answered)
-    server.ask("ana", "POST", "/channels/" + to_string(place) + "/messages", json::object({{"content", "Yes"}}));
-  server.weather = {};
-  server.release();
-  pass(1s);
-  if (questions == 2) ask("Red or white?");
-  pass(120s);
-  CHECK(server.channel(place).messages.rbegin()[questions == 2]["content"].text() == "See you at seven");
-  const uint32_t unread = are_read || are_answered ? 0 : questions;
-  CHECK(store::channel_unread(ana.app.store(), place) == (unread > 0));
-  CHECK(store::unread_mention_count(ana.app.store()) == (place == RECIPES ? 0 : unread));
-  CHECK(server.person("ana").mentions[place] == (place == RECIPES ? 0 : unread));
-}
-
 TEST_CASE_FIXTURE(testing::LostLine,
                   "my answer is the last message I read, though the mark of an earlier one is late") {
   const json::Value people = json::list({to_string(server.person("cleo").id)});
@@ -368,21 +307,13 @@ TEST_CASE_FIXTURE(testing::LostLine,
   app::open_channel(ana.app, place);
   pass(5s);
   server.weather = [](const auto& seen) { return seen.method == "POST" ? Fate::LateRequest : Fate::Fine; };
-  bool is_session_lost = false;
   SUBCASE("") {}
-  SUBCASE("also if the session is lost") {
-    is_session_lost = true;
-  }
   SUBCASE("also if the mark of an earlier message is later than mine") {
     hear("Hi");
   }
   app::send_message(ana.app, place, "Bye");
   pass(100ms, 100ms);
   ana.screen.event(toolkit::event::WindowFocus{false});
-  if (is_session_lost) {
-    server.gateway.forget();
-    be_cut_off(3);
-  }
   hear("Can you call me?");
   server.weather = {};
   while (server.held_back()) {

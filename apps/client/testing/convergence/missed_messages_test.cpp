@@ -26,18 +26,6 @@ struct Missed : testing::LostLine {
   void write(const char* text) {
     post_message(server.world, server.channel(GENERAL), server.person("ben"), json::object({{"content", text}}));
   }
-  void miss_above_own_message(const char* text, int times = 1) {
-    server.weather = [](const discord::testing::Seen& one) {
-      return one.method == "POST" ? discord::testing::Fate::LateRequest : discord::testing::Fate::Fine;
-    };
-    app::send_message(ana.app, GENERAL, "back in a minute");
-    server.settle();
-    server.gateway.forget();
-    be_cut_off(1);
-    for (int i = 0; i < times; ++i) write(text);
-    server.weather = {};
-    server.release();
-  }
   bool is_unread() { return store::channel_unread(ana.app.store(), GENERAL); }
   void touch() {
     ana.key(toolkit::Key::ArrowRight);
@@ -173,9 +161,6 @@ TEST_CASE_FIXTURE(Missed, "what comes while nobody is there is new until its use
     server.gateway.forget();
     write("smoke!");
   }
-  SUBCASE("and their own late message stands below it") {
-    miss_above_own_message("smoke!");
-  }
   SUBCASE("the machine slept") {
     server.gateway.forget();
     clock.pass(1h);
@@ -188,70 +173,6 @@ TEST_CASE_FIXTURE(Missed, "what comes while nobody is there is new until its use
   touch();
   CHECK_FALSE(is_unread());
   CHECK(ana.shows("1 new message since"));
-}
-
-TEST_CASE_FIXTURE(Missed, "what was missed above one's own late message is called new, as is what follows it") {
-  pass(3s);
-  touch();
-  miss_above_own_message("smoke!");
-  server.settle();
-  int count = 1;
-  SUBCASE("") {}
-  SUBCASE("though it fills more than a page") {
-    count = 60;
-  }
-  SUBCASE("though a page ends between both") {
-    count = 49;
-  }
-  for (int i = 0; i < count; ++i) write("fire!");
-  pass(30s);
-  CHECK(ana.shows(fmt::format("{} new messages since", count + 1)));
-}
-
-TEST_CASE_FIXTURE(Missed, "what was missed above one's own late message stays unread, though it fills two slow pages") {
-  pass(3s);
-  touch();
-  miss_above_own_message("smoke!", 60);
-  server.weather = [](const discord::testing::Seen& one) {
-    return one.path.contains("before=") ? discord::testing::Fate::LateAnswer : discord::testing::Fate::Fine;
-  };
-  pass(10s);
-  server.weather = {};
-  server.release();
-  pass(10s);
-  CHECK(ana.shows("60 new messages since"));
-  CHECK(is_unread());
-  touch();
-  CHECK_FALSE(is_unread());
-}
-
-TEST_CASE_FIXTURE(Missed,
-                  "what was missed above one's own late message is new, though the gateway tells the next one first") {
-  using discord::testing::Fate;
-  pass(3s);
-  touch();
-  bool is_first = true;
-  server.weather = [&](const discord::testing::Seen& one) {
-    if (one.method != "POST") return Fate::Fine;
-    return std::exchange(is_first, false) ? Fate::LateRequest : Fate::LostRequest;
-  };
-  app::send_message(ana.app, GENERAL, "back in a minute");
-  server.settle();
-  app::send_message(ana.app, GENERAL, "or two");
-  server.settle();
-  server.gateway.forget();
-  be_cut_off(1);
-  write("smoke!");
-  server.release();
-  server.fault("/channels/111/messages", {.status = 503, .method = "GET"});
-  do pass(100ms, 100ms);
-  while (ana.app.state<app::Session>().connection != app::Connection::Connected);
-  server.weather = {};
-  pass(30s);
-  CHECK(ana.shows("or two"));
-  CHECK(is_unread());
-  touch();
-  CHECK_FALSE(is_unread());
 }
 
 TEST_CASE_FIXTURE(Missed, "what was missed before a start is new, though one writes there while it still connects") {
@@ -402,9 +323,6 @@ TEST_CASE_FIXTURE(Missed, "a question that came while a message of one's own wai
   SUBCASE("the session is resumed") {}
   SUBCASE("the session is lost") {
     server.gateway.forget();
-  }
-  SUBCASE("the account is reloaded") {
-    app::reload_account(ana.app);
   }
   pass(30s);
   server.weather = {};

@@ -304,70 +304,10 @@ TEST_CASE_FIXTURE(NextStart, "unsent: a deletion without a line happens at the n
   CHECK(drafts_of(*ben) == drafts::NOTHING);
 }
 
-TEST_CASE_FIXTURE(NextStart, "unsent: a question that crosses my last words before the program ends is unread") {
-  const json::Value people = json::list({to_string(server.person("cleo").id)});
-  const json::Value opened =
-      server.ask("ben", "POST", "/users/@me/channels", json::object({{"recipients", people}})).body;
-  const Snowflake place = *discord::model::id_from(opened["id"]);
-  const std::string path = fmt::format("/channels/{}/messages", place.value);
-  const auto say = [&](const char* text) { server.ask("cleo", "POST", path, json::object({{"content", text}})); };
-  bool is_asked = true, is_late = false, is_answered = false, opens_there = false;
-  SUBCASE("") {}
-  SUBCASE("and stands below the line, if the next start opens that conversation") {
-    is_answered = opens_there = true;
-  }
-  SUBCASE("also if they have their answer, and the gateway told nothing") {
-    is_answered = true;
-  }
-  SUBCASE("also if they arrive after the next start") {
-    is_late = true;
-  }
-  SUBCASE("not asked") {
-    is_asked = false;
-  }
-  say("Good night");
-  app::open_channel(ben->app, place);
-  pass(5s);
-  json::Value late;
-  server.weather = [&](const Seen& one) {
-    if (one.method != "POST") return Fate::Fine;
-    if (one.path == path) late = json::parse(one.body).value();
-    return is_answered ? Fate::LateRequest : Fate::LostRequest;
-  };
-  app::send_message(ben->app, place, "Bye!");
-  pass(100ms, 100ms);
-  server.gateway.forget();
-  be_cut_off(2);  // and ana
-  if (is_asked) say("Who has the key?");
-  server.release();
-  pass(100ms, 100ms);
-  CHECK(app::draft(ben->app, place).sent.empty() == is_answered);
-  app::open_channel(ben->app, GENERAL);
-  const std::string drafts = drafts_of(*ben);
-  ben.reset();
-  server.weather = {};
-  if (!is_late && !is_answered) server.ask("ben", "POST", path, late);
-  pass(5s);
-  server.fault(path, {.status = 503, .method = "GET"});  // once
-  ben = std::make_unique<testing::SignedIn>(server, "ben");
-  app::open_channel(ben->app, opens_there ? place : GENERAL);
-  hand_on_drafts(drafts, *ben);
-  if (is_late) server.ask("ben", "POST", path, late);
-  pass(5s);
-  CHECK(ben->shows("1 new message since") == opens_there);
-  if (opens_there) return;
-  CHECK(server.channel(place).messages.back()["content"].text() == "Bye!");
-  CHECK(store::unread_mention_count(ben->app.store()) == is_asked);
-  CHECK(server.person("ben").mentions[place] == is_asked);
-}
-
-TEST_CASE_FIXTURE(NextStart, "unsent: a question above my first message stays unread, whoever hears of the second") {
+TEST_CASE_FIXTURE(NextStart, "unsent: a question above my first message stays unread, as I write a second") {
   pass(3s);
-  json::Value second;
   server.weather = [&](const Seen& one) {
-    if (one.method != "POST" || one.path != MESSAGES) return Fate::Fine;
-    second = json::parse(one.body).value();
-    return Fate::LateRequest;
+    return one.method == "POST" && one.path == MESSAGES ? Fate::LateRequest : Fate::Fine;
   };
   app::send_message(ben->app, GENERAL, "back in a minute");
   app::send_message(ben->app, GENERAL, "or two");
@@ -378,23 +318,7 @@ TEST_CASE_FIXTURE(NextStart, "unsent: a question above my first message stays un
   server.release();
   pass(1s);
   CHECK(store::channel_unread(ben->app.store(), GENERAL));
-  SUBCASE("the gateway tells it") {
-    server.release();
-  }
-  SUBCASE("the session is lost") {
-    server.gateway.forget();
-    be_cut_off(1);
-    server.release();
-  }
-  SUBCASE("the program ends") {
-    const std::string drafts = drafts_of(*ben);
-    ben.reset();
-    server.ask("ben", "POST", MESSAGES, second);
-    server.weather = {};
-    ben = std::make_unique<testing::SignedIn>(server, "ben");
-    app::open_channel(ben->app, RECIPES);
-    hand_on_drafts(drafts, *ben);
-  }
+  server.release();
   pass(10s);
   CHECK(there("or two") == 1);
   CHECK(store::channel_unread(ben->app.store(), GENERAL));
