@@ -1,9 +1,14 @@
 #pragma once
 
 #include <span>
+#include <string_view>
 
 #include "app/app.h"
 #include "discord/model/message.h"
+
+namespace json {
+class Reader;
+}
 
 namespace app {
 
@@ -14,5 +19,11 @@ void request_members(App&, Snowflake guild, std::span<const Snowflake> users);
 
 // Of those who wrote these messages or are mentioned there, as far as they aren't known.
 void request_people_in(App&, Snowflake channel, std::span<const Message>);
+
+// For what is being typed: asks once typing pauses. Who is found comes into the store.
+void search_members(App&, Snowflake guild, std::string_view name);
+
+void members_refused(App&, json::Reader&);      // a dispatch: they were asked for too often
+void look_up_members(App&, toolkit::Context&);  // in every frame
 
 }

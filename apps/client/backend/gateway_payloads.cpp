@@ -48,9 +48,11 @@ Value member_request(const commands::RequestGuildMembers& request) {
 
 Value member_search(const commands::SearchGuildMembers& search) {
   constexpr int MOST_FOUND = 25;
-  return payload(
-      OP_MEMBERS,
-      object({{"guild_id", search.guild}, {"query", search.query}, {"limit", MOST_FOUND}, {"presences", true}}));
+  return payload(OP_MEMBERS, object({{"guild_id", search.guild},
+                                     {"query", search.query},
+                                     {"limit", MOST_FOUND},
+                                     {"presences", true},
+                                     {"nonce", search.query}}));  // a refusal names it
 }
 
 Value sounds_request(const commands::RequestSoundboardSounds& request) {

@@ -4,6 +4,7 @@
 #include "app/dispatches/messages.h"
 #include "app/dispatches/ready.h"
 #include "app/dispatches/store_dispatches.h"
+#include "app/member_requests.h"
 #include "app/messages/read_marks.h"
 #include "app/people/invites.h"
 #include "app/settings/user_settings.h"
@@ -83,6 +84,7 @@ constexpr DispatchHandler DISPATCH_HANDLERS[] = {
     {"MESSAGE_UPDATE", app::message_updated},
     {"PASSIVE_UPDATE_V2", store::apply_passive_update, TELLS_STATE},
     {"PRESENCE_UPDATE", app::presence_changed},
+    {"RATE_LIMITED", app::members_refused},
     {"READY_SUPPLEMENTAL", voice_call::all_told},
     {"RELATIONSHIP_ADD", store::apply_relationship, TELLS_STATE},
     {"RELATIONSHIP_REMOVE", store::remove_relationship},

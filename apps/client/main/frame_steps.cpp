@@ -10,6 +10,7 @@
 #include "app/keyboard.h"
 #include "app/lost_places.h"
 #include "app/mailbox.h"
+#include "app/member_requests.h"
 #include "app/messages/drafts.h"
 #include "app/messages/new_threads.h"
 #include "app/messages/message_actions.h"
@@ -80,6 +81,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     app::follow_account_document,
     app::keep_drafts,
     app::load_open_channel,
+    app::look_up_members,
     app::follow_slow_mode,
     app::tell_unsent,
     app::find_made_threads,

@@ -119,6 +119,14 @@ void note_members_requested(Store& store, Snowflake guild, std::span<const Snowf
   for (const Snowflake user : users) writer->requested_members.emplace(guild, user);
 }
 
+std::vector<Snowflake> unanswered_members(const Store& store, Snowflake guild) {
+  const auto* told = look_up(Writer::index_of(store).dates.members, guild);
+  std::vector<Snowflake> unanswered;
+  for (const auto& [place, user] : store->requested_members)
+    if (place == guild && !(told && told->contains(user))) unanswered.push_back(user);
+  return unanswered;
+}
+
 void apply_member_update(Store& store, Snowflake guild, json::Reader& reader, AsOf as_of) {
   const Snowflake id = member_id(reader);
   const Writer writer(store, as_of);
@@ -133,11 +141,11 @@ void apply_member_update(Store& store, Snowflake guild, json::Reader& reader, As
 
 void remove_member(Store& store, Snowflake guild, Snowflake user, AsOf as_of) {
   const Writer writer(store, as_of);
-  auto* members = look_up(writer->members, guild);
-  if (!members || (writer->me && writer->me->id == user) || !members->erase(user)) return;
+  if (writer->me && writer->me->id == user) return;
   MemberDates& dates = writer.index.dates.members[guild][user] = {};
   writer.is_last_word(dates.joined);
-  member_changed(writer, guild, user);
+  auto* members = look_up(writer->members, guild);
+  if (members && members->erase(user)) member_changed(writer, guild, user);
 }
 
 void update_member(Store& store, Snowflake guild, Snowflake user, const PartialMember& fresh, AsOf as_of) {

@@ -149,7 +149,7 @@ void Gateway::hear(Session& session, int op, const json::Value& d) {
     const auto now = std::chrono::steady_clock::now();
     auto& last = session.answered_members[id_of(asked)];
     if (const std::chrono::duration<double> left = last + between_member_requests - now; left.count() > 0) {
-      const json::Value meta = json::object({{"guild_id", asked}});
+      const json::Value meta = json::object({{"guild_id", asked}, {"nonce", d["nonce"]}});
       return send(session, "RATE_LIMITED",
                   json::object({{"opcode", op}, {"retry_after", left.count()}, {"meta", meta}}));
     }

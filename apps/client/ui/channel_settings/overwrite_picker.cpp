@@ -3,8 +3,7 @@
 #include <algorithm>
 #include <tuple>
 
-#include "backend/commands/servers.h"
-#include "backend/link.h"
+#include "app/member_requests.h"
 #include "base/text/characters.h"
 #include "base/text/sought.h"
 #include "store/guilds.h"
@@ -165,7 +164,7 @@ std::optional<PermissionOverwrite> draw_body(App& app, Ui& ui, const Channel& ch
                                             .limit = 100,
                                             .takes_focus = true});
   const std::string query(text::trim(picker.search));
-  if (field.changed && !query.empty()) send_command(app.link(), commands::SearchGuildMembers{*channel.guild_id, query});
+  if (field.changed && !query.empty()) app::search_members(app, *channel.guild_id, query);
 
   find_candidates(app.store(), channel, picker);
   const Candidates& found = picker.found;

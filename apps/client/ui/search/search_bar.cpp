@@ -3,9 +3,8 @@
 #include <algorithm>
 #include <map>
 
+#include "app/member_requests.h"
 #include "app/navigation.h"
-#include "backend/commands/servers.h"
-#include "backend/link.h"
 #include "base/text/characters.h"
 #include "store/channels.h"
 #include "store/guilds.h"
@@ -41,7 +40,6 @@ struct Bar {
   std::optional<OpenList> list;
   bool is_written_in = false;
   bool list_waits = false;  // after Tab or a search: it stays shut until it is wanted, or it would take the next Tab
-  std::pair<Snowflake, std::string> last_member_query;  // guild and name
 };
 
 struct Bars {
@@ -211,12 +209,9 @@ void open_or_close_list(Context& ctx, Bar& bar, bool is_edited) {
 }
 
 // A large server has told us of only some of its members.
-void look_up_members(App& app, Bar& bar, const Channel& channel, const TypingContext& typing) {
+void look_up_members(App& app, const Channel& channel, const TypingContext& typing) {
   if (!channel.guild_id || (typing.kind != Filter::From && typing.kind != Filter::Mentions)) return;
-  const std::pair query{*channel.guild_id, std::string(without_leading('@', typing.partial))};
-  if (query.second.empty() || query == bar.last_member_query) return;
-  bar.last_member_query = query;
-  send_command(app.link(), commands::SearchGuildMembers{query.first, query.second});
+  app::search_members(app, *channel.guild_id, without_leading('@', typing.partial));
 }
 
 void accept(Context& ctx, Bar& bar, const Suggestion& chosen) {
@@ -238,7 +233,7 @@ void suggest(App& app, Bar& bar, const Channel& channel, const Rect& field, std:
              bool is_edited) {
   OpenList& list = *bar.list;
   const TypingContext typing = token_at_end(bar.query);
-  look_up_members(app, bar, channel, typing);
+  look_up_members(app, channel, typing);
   const auto suggestions = find_suggestions(app.store(), channel, typing, list.with_more_filters);
   list.count = suggestions.size();
   if (list.highlight >= list.count) list.highlight.reset();

@@ -2,10 +2,9 @@
 
 #include <utility>
 
+#include "app/member_requests.h"
 #include "app/messages/outgoing_emoji.h"
 #include "app/messages/outgoing_mentions.h"
-#include "backend/commands/servers.h"
-#include "backend/link.h"
 #include "base/text/characters.h"
 #include "local/prefs/chat.h"
 #include "store/channels.h"
@@ -30,20 +29,6 @@ struct Completion {
   uint64_t drawn = 0;  // in which frame: its field may have gone since
   static constexpr auto lives = app::Lives::Channel;
 };
-
-// Its answer comes through the store, and with it more suggestions.
-struct MemberSearch {
-  Snowflake guild;
-  std::string text;
-};
-
-void search_members(App& app, Snowflake channel, const Query& query) {
-  const auto guild = store::guild_of(app.store(), channel);
-  auto& last = app.state<MemberSearch>();
-  if (query.trigger != '@' || query.text.empty() || !guild || (last.guild == *guild && last.text == query.text)) return;
-  last = {*guild, query.text};
-  send_command(app.link(), commands::SearchGuildMembers{*guild, query.text});
-}
 
 void insert(App& app, const Query& query, const Suggestion& chosen, std::string_view text, DraftField field) {
   const bool space_follows = field.between(query.cursor, query.cursor + 1) == " ";
@@ -103,7 +88,8 @@ void draw_completion(App& app, Snowflake channel, DraftField field, const Rect& 
   if (!query || completion.dismissed != query->start) completion.dismissed.reset();
   if (!query || completion.dismissed) return;
 
-  search_members(app, channel, *query);
+  if (const auto guild = store::guild_of(app.store(), channel); guild && query->trigger == '@')
+    app::search_members(app, *guild, query->text);
   const auto suggestions = find_suggestions(app.store(), channel, *query, app.state<prefs::Chat>().skin_tone);
   if (suggestions.empty()) return;
   const auto count = ptrdiff_t(suggestions.size());
