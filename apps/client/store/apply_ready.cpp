@@ -252,7 +252,7 @@ void apply_ready_supplemental(Store& store, json::Reader& reader, AsOf as_of) {
   if (const auto presences = part(reader, "merged_presences")) {
     if (auto of_guilds = part(*presences, "guilds"); of_guilds && of_guilds->next() == json::Kind::List)
       for (json::Items guild(*of_guilds); guild.next();)
-        for_each(*of_guilds, [&](json::Reader& presence) { apply_presence(store, presence, as_of); });
+        for_each(*of_guilds, [&](json::Reader& presence) { apply_guild_presence(store, presence, as_of); });
     for_each(part(*presences, "friends"), [&](json::Reader& presence) { apply_presence(store, presence, as_of); });
   }
 

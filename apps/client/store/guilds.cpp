@@ -151,7 +151,7 @@ Snowflake put_guild(Store& store, json::Reader& reader, AsOf as_of) {
   for_each(parts.threads, [&](json::Reader& thread) { put_thread(writer, id, thread); });
   for_each(parts.members, [&](json::Reader& member) { apply_member_update(store, id, member, as_of); });
   for_each(parts.voice_states, [&](json::Reader& state) { apply_voice_state(store, id, state, as_of); });
-  for_each(parts.presences, [&](json::Reader& presence) { apply_presence(store, presence, as_of); });
+  for_each(parts.presences, [&](json::Reader& presence) { apply_guild_presence(store, presence, as_of); });
   writer.index.upcoming_events.erase(id);
   for_each(parts.events, [&](json::Reader& event) { put_scheduled_event(writer, id, event); });
   if (Member* me = joined_ms && writer->me ? look_up(writer->members[id], writer->me->id) : nullptr)

@@ -79,7 +79,7 @@ class ListChange {
                         .premium_since = listed->get<std::string>("premium_since")};
     if (auto presence = part(*listed, "presence"); presence && presence->next() == json::Kind::Object) {
       member.presence = read_presence(*presence);
-      put_presence(writer_.store(), member.user.id, member.presence, writer_.as_of());
+      put_guild_presence(writer_.store(), member.user.id, member.presence, writer_.as_of());
     }
     apply_member_update(writer_.store(), guild_, *listed, writer_.as_of());
     return member;

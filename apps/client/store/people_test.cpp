@@ -250,6 +250,20 @@ TEST_CASE("presences: one activity that can't be read costs only itself") {
   CHECK(activities(store, {1}).size() == 2);
 }
 
+TEST_CASE("a friend's game shows though they hide it in a server, and a member's as their server tells") {
+  Store store = signed_in();
+  for (const char* user : {"2", "3"}) {
+    const auto presence = [&](std::string_view of, std::string_view games) {
+      apply(store, apply_presence,
+            fmt::format(R"({{{}"user": {{"id": "{}"}}, "status": "online", "activities": [{}]}})", of, user, games));
+    };
+    presence("", R"({"type": 0, "name": "Chess"})");
+    presence(R"("guild_id": "10", )", "");
+  }
+  CHECK(activities(store, ANA).size() == 1);
+  CHECK(activities(store, BEN).empty());
+}
+
 TEST_CASE("a new session starts with nothing but this machine's words and colours") {
   Store store = signed_in();
   set_words(store, "Namenlos", "Jemand");

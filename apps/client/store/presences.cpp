@@ -3,6 +3,7 @@
 #include "base/json/reader.h"
 #include "base/log.h"
 #include "store/payload.h"
+#include "store/relationships.h"
 #include "store/users.h"
 #include "store/writer.h"
 
@@ -25,6 +26,22 @@ void add_activities(std::vector<Activity>& activities, std::optional<json::Reade
   }
 }
 
+void put_told_presence(Store& store, const json::Reader& reader, AsOf as_of, decltype(put_presence)* put) {
+  auto id = reader.get<Snowflake>("user_id");
+  if (auto about = part(reader, "user")) {
+    if (!id.value) id = about->get<Snowflake>("id");
+    // Most presences carry only the id.
+    if (!is_me(store, id) && part(*about, "username")) apply_user_update(store, *about, as_of);
+  }
+  UserPresence fresh = read_presence(reader);
+  // Some servers send only what has changed.
+  if (const UserPresence* known = presence(store, id); known && reader.get<std::string>("status").empty()) {
+    fresh.status = known->status;
+    fresh.client_status = known->client_status;
+  }
+  put(store, id, std::move(fresh), as_of);
+}
+
 }
 
 UserPresence read_presence(const json::Reader& reader) {
@@ -40,6 +57,11 @@ void put_presence(Store& store, Snowflake user, UserPresence presence, AsOf as_o
   const Writer writer(store, as_of);
   writer->presences[user] = std::move(presence);
   ++writer->revisions.presences;
+}
+
+void put_guild_presence(Store& store, Snowflake user, UserPresence presence, AsOf as_of) {
+  const bool is_friend = relationship_type(store, user) == RelationshipType::Friend;
+  if (!is_friend || !store->presences.contains(user)) put_presence(store, user, std::move(presence), as_of);
 }
 
 const UserPresence* presence(const Store& store, Snowflake user) {
@@ -70,19 +92,12 @@ std::string_view status_with_mobile(const Store& store, Snowflake user) {
 }
 
 void apply_presence(Store& store, json::Reader& reader, AsOf as_of) {
-  auto id = reader.get<Snowflake>("user_id");
-  if (auto about = part(reader, "user")) {
-    if (!id.value) id = about->get<Snowflake>("id");
-    // Most presences carry only the id.
-    if (!is_me(store, id) && part(*about, "username")) apply_user_update(store, *about, as_of);
-  }
-  UserPresence fresh = read_presence(reader);
-  // Some servers send only what has changed.
-  if (const UserPresence* known = presence(store, id); known && reader.get<std::string>("status").empty()) {
-    fresh.status = known->status;
-    fresh.client_status = known->client_status;
-  }
-  put_presence(store, id, std::move(fresh), as_of);
+  const bool is_of_guild = reader.get<Snowflake>("guild_id").value;
+  put_told_presence(store, reader, as_of, is_of_guild ? put_guild_presence : put_presence);
+}
+
+void apply_guild_presence(Store& store, json::Reader& reader, AsOf as_of) {
+  put_told_presence(store, reader, as_of, put_guild_presence);
 }
 
 void apply_sessions_replace(Store& store, json::Reader& reader, AsOf as_of) {

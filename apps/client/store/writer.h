@@ -190,6 +190,8 @@ void order_guilds(const Writer&);
 
 UserPresence read_presence(const json::Reader&);
 void put_presence(Store&, Snowflake user, UserPresence, AsOf);
+// Not a friend's: they may hide their game in a guild, and are told of by themselves, too.
+void put_guild_presence(Store&, Snowflake user, UserPresence, AsOf);
 
 // Recipients come as users or as ids. Those that came as ids become the users we know, once those are there.
 void read_recipient_ids(const json::Reader& payload, Channel&);

@@ -11,6 +11,7 @@
 #include "store/guilds.h"
 #include "store/members.h"
 #include "store/messages.h"
+#include "store/payload.h"
 #include "store/presences.h"
 
 namespace app {
@@ -57,6 +58,8 @@ void members_arrived(App& app, json::Reader& data) {
   const auto guild = data.get<Snowflake>("guild_id");
   for (const Snowflake gone : data.get<std::vector<Snowflake>>("not_found"))
     store::remove_member(app.store(), guild, gone, AsOf::now());
+  store::for_each(store::part(data, "presences"),
+                  [&](json::Reader& presence) { store::apply_guild_presence(app.store(), presence, AsOf::now()); });
   if (!guild.value || !data.enter("members") || data.next() != json::Kind::List) return;
   for (json::Items item(data); item.next();) {
     json::Reader member = data;  // one that can't be read doesn't end the others
