@@ -49,13 +49,19 @@ std::optional<Permissions> without_timeout(const Store& store, Snowflake id) {
   return bits;
 }
 
-bool is_kept_from_acting(const Store& store, Snowflake guild, Permissions mine) {
+bool is_timed_out(const Store& store, Snowflake guild, Permissions mine) {
   return mine != Permissions::all() && store->me && is_timed_out(store, guild, store->me->id);
+}
+
+bool is_pending(const Store& store, Snowflake guild, Permissions mine) {
+  const Member* me = my_member(store, guild);
+  return mine != Permissions::all() && me && me->is_pending;
 }
 
 Permissions with_timeout(const Store& store, Snowflake guild, Permissions mine) {
   constexpr uint64_t LOOKING_ON = 1ull << VIEW_CHANNEL | 1ull << READ_MESSAGE_HISTORY;
-  return is_kept_from_acting(store, guild, mine) ? Permissions{mine.bits & LOOKING_ON} : mine;
+  const bool may_act = !is_timed_out(store, guild, mine) && !is_pending(store, guild, mine);
+  return may_act ? mine : Permissions{mine.bits & LOOKING_ON};
 }
 
 // Threads have no overwrites of their own.
@@ -120,8 +126,14 @@ bool can_create_channels(const Store& store, Snowflake guild, std::optional<Snow
 std::optional<int64_t> my_timeout_end(const Store& store, Snowflake id) {
   const auto guild = guild_of(store, id);
   const auto mine = without_timeout(store, id);
-  if (!guild || !mine || !is_kept_from_acting(store, *guild, *mine)) return {};
+  if (!guild || !mine || !is_timed_out(store, *guild, *mine)) return {};
   return my_member(store, *guild)->timed_out_until;
+}
+
+bool must_accept_rules(const Store& store, Snowflake id) {
+  const auto guild = guild_of(store, id);
+  const auto mine = without_timeout(store, id);
+  return guild && mine && is_pending(store, *guild, *mine);
 }
 
 // Asked for each row of each frame, and no timeout hides a channel.

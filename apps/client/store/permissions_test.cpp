@@ -131,6 +131,22 @@ TEST_CASE("who is timed out only looks on until it ends, unless they are an admi
   CHECK_FALSE(my_timeout_end(store, CHANNEL));
 }
 
+TEST_CASE("who hasn't accepted the rules yet only looks on") {
+  Store store = guild_with("", "");
+  const auto become = [&](std::string_view text) {
+    json::Reader member(text);
+    apply_member_update(store, GUILD, member, AsOf::now());
+  };
+  become(R"({"user": {"id": "1"}, "pending": true})");
+  CHECK(can_view_channel(store, CHANNEL));
+  CHECK_FALSE(can_send_messages(store, CHANNEL));
+  CHECK(must_accept_rules(store, CHANNEL));
+  CHECK_FALSE(my_timeout_end(store, CHANNEL));
+  become(R"({"user": {"id": "1"}, "pending": false})");
+  CHECK(can_send_messages(store, CHANNEL));
+  CHECK_FALSE(must_accept_rules(store, CHANNEL));
+}
+
 TEST_CASE("an archived thread needs more for a reaction, a read-only one allows none") {
   Store store = guild_with("", "");
   const auto may_react = [&](const char* thread) {

@@ -71,6 +71,8 @@ void draw_message_request(App& app, Ui& ui, const Channel& channel) {
 
 // Who is timed out reads until when; then the message box is back by itself.
 std::string why_no_message(App& app, const Channel& channel) {
+  if (store::must_accept_rules(app.store(), channel.id))
+    return std::string(i18n::translate("Accept this server's rules on Discord's website to write here."));
   const auto end = store::my_timeout_end(app.store(), channel.id);
   if (!end) return std::string(i18n::translate("You do not have permission to send messages in this channel."));
   app.ctx().request_redraw_after(double(*end * 1000 - format::now_ms()) / 1000);
