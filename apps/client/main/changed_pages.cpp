@@ -7,14 +7,12 @@
 #include "discord/routes/guilds.h"
 #include "discord/routes/members.h"
 #include "store/channels.h"
-#include "ui/moderation/requests.h"
 #include "ui/settings_frame/requests.h"
 
 namespace client {
 
 void reload_changed_pages(app::App& app, const discord::gateway::Dispatch& dispatch) {
   if (dispatch.name == "READY_SUPPLEMENTAL") {
-    app.state<ui::moderation::Removed>() = {};  // some may have come back
     app::reload(app, discord::routes::message_request_previews({}));
     return ui::settings_frame::session_began(app);
   }

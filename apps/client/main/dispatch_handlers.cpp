@@ -22,7 +22,6 @@
 #include "ui/chat/header/pins.h"
 #include "ui/compose_tools/command_suggestions.h"
 #include "ui/interactions/interactions.h"
-#include "ui/moderation/requests.h"
 #include "ui/profile/sections/note.h"
 #include "ui/server_events/event_wizard.h"
 #include "ui/settings/connections/authorise.h"
@@ -48,9 +47,9 @@ constexpr DispatchHandler DISPATCH_HANDLERS[] = {
     {"GUILD_DELETE", app::guild_deleted},
     {"GUILD_EMOJIS_UPDATE", store::apply_guild_update, TELLS_STATE},
     {"GUILD_MEMBERS_CHUNK", app::members_arrived},
-    {"GUILD_MEMBER_ADD", ui::moderation::member_joined, TELLS_STATE},
+    {"GUILD_MEMBER_ADD", app::member_changed, TELLS_STATE},
     {"GUILD_MEMBER_LIST_UPDATE", store::apply_member_list_update},
-    {"GUILD_MEMBER_REMOVE", ui::moderation::member_left},
+    {"GUILD_MEMBER_REMOVE", store::apply_member_remove},
     {"GUILD_MEMBER_UPDATE", app::member_changed, TELLS_STATE},
     {"GUILD_ROLE_CREATE", store::apply_role_update, TELLS_STATE},
     {"GUILD_ROLE_DELETE", store::apply_role_delete},

@@ -5,6 +5,7 @@
 #include "discord/model/flags.h"
 #include "discord/model/lenient.h"
 #include "store/payload.h"
+#include "store/typing.h"
 #include "store/users.h"
 #include "store/writer.h"
 
@@ -356,6 +357,7 @@ void apply_recipient_change(Store& store, std::string_view event, json::Reader& 
   User recipient;
   if (!known || !payload || !take(*payload, recipient) || !recipient.id.value) return;
   std::erase_if(known->recipients.made(), [&](const User& other) { return other.id == recipient.id; });
+  clear_typing(store, id, recipient.id, as_of);
   if (event == "CHANNEL_RECIPIENT_ADD" && !is_me(store, recipient.id)) {
     meet_user(store, recipient, as_of);
     known->recipients.made().push_back(as_known(store, recipient));

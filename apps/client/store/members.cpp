@@ -7,6 +7,7 @@
 #include "discord/model/member_list_id.h"
 #include "store/channels.h"
 #include "store/payload.h"
+#include "store/typing.h"
 #include "store/users.h"
 #include "store/writer.h"
 #include "text/format/local_time.h"
@@ -132,7 +133,11 @@ void apply_member_update(Store& store, Snowflake guild, json::Reader& reader, As
   const Writer writer(store, as_of);
   if (!id.value || (!as_of.is_now() && !writer->guilds.contains(guild))) return;
   MemberDates& dates = writer.index.dates.members[guild][id];
-  if (!member(store, guild, id) && !writer.index.dates.is_older(dates.joined, as_of)) return;  // has left since
+  if (!member(store, guild, id)) {
+    if (!writer.index.dates.is_older(dates.joined, as_of)) return;  // has left since
+    // The service finds whoever has left for a while.
+    if (!as_of.is_now() && format::unix_ms_of(reader.get<std::string>("joined_at")).value_or(0) < dates.left_ms) return;
+  }
   auto about = part(reader, "user");
   read_member(writer, dates, reader, writer->members[guild][id]);
   if (about && !is_me(store, id)) apply_user_update(store, *about, as_of.of_others());
@@ -142,10 +147,21 @@ void apply_member_update(Store& store, Snowflake guild, json::Reader& reader, As
 void remove_member(Store& store, Snowflake guild, Snowflake user, AsOf as_of) {
   const Writer writer(store, as_of);
   if (writer->me && writer->me->id == user) return;
-  MemberDates& dates = writer.index.dates.members[guild][user] = {};
+  MemberDates& dates = writer.index.dates.members[guild][user] = {.left_ms = format::now_ms()};
   writer.is_last_word(dates.joined);
   auto* members = look_up(writer->members, guild);
   if (members && members->erase(user)) member_changed(writer, guild, user);
+  stop_typing(store, guild, user, as_of);
+}
+
+void apply_member_remove(Store& store, json::Reader& reader, AsOf as_of) {
+  remove_member(store, reader.get<Snowflake>("guild_id"), member_id(reader), as_of);
+}
+
+bool has_left(const Store& store, Snowflake guild, Snowflake user) {
+  const auto* told = look_up(Writer::index_of(store).dates.members, guild);
+  const auto* dates = told ? look_up(*told, user) : nullptr;
+  return dates && dates->left_ms && !member(store, guild, user);
 }
 
 void update_member(Store& store, Snowflake guild, Snowflake user, const PartialMember& fresh, AsOf as_of) {

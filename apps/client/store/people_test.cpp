@@ -223,6 +223,9 @@ TEST_CASE("typists are shown for ten seconds or until they write") {
   CHECK_FALSE(anyone_typing(store, now + std::chrono::seconds(12)));
   clear_typing(store, GROUP, ANA, AsOf::now());
   CHECK(typists(store, GROUP).size() == 1);
+  json::Reader gone(R"({"channel_id": "31", "user": {"id": "8", "username": "hal"}})");
+  apply_recipient_change(store, "CHANNEL_RECIPIENT_REMOVE", gone, AsOf::now());
+  CHECK(typists(store, GROUP).empty());
 }
 
 TEST_CASE("presences: one activity that can't be read costs only itself") {

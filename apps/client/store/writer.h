@@ -47,6 +47,7 @@ struct GuildDates {
 };
 struct MemberDates {
   Date nick, roles, styles, timeout, joined, pending;
+  int64_t left_ms = 0;  // 0: they haven't
 };
 struct VoiceDates {
   Date mute, deaf;  // what a moderator imposes

@@ -2,6 +2,7 @@
 
 #include "base/json/reader.h"
 #include "discord/model/lenient.h"
+#include "store/members.h"
 #include "text/format/local_time.h"
 #include "ui/moderation/requests.h"
 #include "ui/widgets/names.h"
@@ -45,8 +46,7 @@ app::Loaded<FoundMembers> load_found_members(app::App& app, Snowflake guild, con
   };
   const auto found = app::load(app, routes::search_members(guild, search), take, version);
   if (!found) return found;
-  const auto& removed = app.state<moderation::Removed>().members;
-  const auto has_left = [&](const FoundMember& member) { return removed.contains({guild, member.user.id}); };
+  const auto has_left = [&](const FoundMember& member) { return store::has_left(app.store(), guild, member.user.id); };
   found->total -= std::min<uint64_t>(found->total, std::erase_if(found->members, has_left));
   return found;
 }

@@ -46,7 +46,7 @@ struct Facts {
   Permissions mine = store::guild_permissions(app.store(), member.guild);
   bool is_me = store::is_me(app.store(), member.user.id);
   bool outranks = store::outranks(app.store(), member.guild, member.user.id);
-  bool has_left = moderation::has_left(app, member);  // their messages still lead here
+  bool has_left = store::has_left(app.store(), member.guild, member.user.id);  // their messages still lead here
 
   bool has_role(Snowflake role) const { return record && std::ranges::count(record->roles, role) > 0; }
   std::string with_name(const char* text) const {
@@ -60,12 +60,12 @@ void look_up(App& app, const Member& member) {
                              .has_any({KICK_MEMBERS, BAN_MEMBERS, MANAGE_NICKNAMES, MANAGE_ROLES, MODERATE_MEMBERS});
   if (!moderates || store::is_me(app.store(), member.user.id)) return;
   const bool is_known = !moderation::note_looked_up(app, member.guild, member.user.id);
-  if (is_known && !moderation::has_left(app, member)) return;  // who has left may be back
+  if (is_known && !store::has_left(app.store(), member.guild, member.user.id)) return;  // who has left may be back
   app::request(app, routes::member(member.guild, member.user.id),
                [member](App& app, const ApiResult<json::Value>& answer, AsOf as_of) {
-                 if (answer || answer.error().status == 404)
-                   moderation::note_membership(app, member, answer.has_value());
                  if (answer) return moderation::apply_member(app, member.guild, *answer, as_of);
+                 if (answer.error().status == 404)
+                   store::remove_member(app.store(), member.guild, member.user.id, as_of);
                  log::debug("talverno::ui::moderation", "member lookup failed: {}", answer.error().text);
                });
 }

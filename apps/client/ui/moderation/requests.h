@@ -1,16 +1,11 @@
 #pragma once
 
-#include <set>
 #include <string>
 #include <utility>
 
 #include "app/app.h"
 #include "app/requests.h"
 #include "discord/model/user.h"
-
-namespace json {
-class Reader;
-}
 
 // Steps against or for a server's member.
 namespace ui::moderation {
@@ -33,15 +28,6 @@ void edit_member(App&, discord::model::Snowflake guild, const routes::Route<json
 
 // Like `run`, for a kick or a ban.
 void remove_member(App&, const Member&, const routes::Route<>&, const char* failure, std::string success, Answered);
-
-// Who has left or was removed, by anybody. Lists of members take them out.
-struct Removed {
-  std::set<std::pair<discord::model::Snowflake, discord::model::Snowflake>> members;  // guild, user
-};
-bool has_left(App&, const Member&);
-void note_membership(App&, const Member&, bool is_member);
-void member_left(App&, json::Reader&, AsOf);  // dispatches
-void member_joined(App&, json::Reader&, AsOf);
 
 // Puts into the store what the service tells of a member.
 void apply_member(App&, discord::model::Snowflake guild, const json::Value&, AsOf);

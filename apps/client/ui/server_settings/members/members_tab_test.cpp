@@ -48,6 +48,31 @@ TEST_CASE_FIXTURE(MembersTab, "members tab: what is typed before any click, or o
   CHECK(ana.screen.find("Search by username")->value == "dan");
 }
 
+// Accounts are told only of their own joining, and the service finds for a while who has left.
+TEST_CASE_FIXTURE(MembersTab, "members tab: who was kicked isn't listed, unless they have come back") {
+  const Snowflake ben = server.person("ben").id;
+  Guild& guild = server.guild(KITCHEN);
+  json::Value record = guild.members.at(ben);
+  const auto look_again = [&] {
+    ana.app.later(app::wishes::CloseSettings{});
+    server.settle();
+    ana.app.later(app::wishes::OpenServerSettings{KITCHEN, "MEMBERS"});
+    server.settle();
+  };
+  // As in a server whose list of members isn't open.
+  server.gateway.mutate = [](const json::Value& data) { return data.has("ops") ? json::object({}) : data; };
+  REQUIRE(ana.shows("Showing 5 members"));
+  server.ask("ana", "DELETE", "/guilds/100/members/" + to_string(ben));
+  CHECK(ana.shows("Showing 4 members"));
+  guild.members[ben] = record;
+  look_again();
+  CHECK(ana.shows("Showing 4 members"));
+  record.set("joined_at", timestamp(1));
+  guild.members[ben] = record;
+  look_again();
+  CHECK(ana.shows("Showing 5 members"));
+}
+
 TEST_CASE_FIXTURE(MembersTab, "members tab: a failed search can be tried again, and is after a reconnect") {
   server.fault(SEARCH, {.status = 403, .code = 50013});
   REQUIRE(ana.shows("Couldn't load the members"));
