@@ -82,7 +82,7 @@ TEST_CASE_FIXTURE(Kitchen, "test server: a ban takes back the messages that it a
   };
   CHECK(is_kept(old));
   CHECK_FALSE(is_kept(fresh));
-  CHECK(heard["MESSAGE_DELETE_BULK"].size() > 2);
+  CHECK_FALSE(heard.contains("MESSAGE_DELETE_BULK"));  // those who may ban reckon it from the ban
 }
 
 TEST_CASE_FIXTURE(Kitchen, "test server: a channel takes the entries of the category that it is made in") {

@@ -13,6 +13,7 @@
 #include "store/messages.h"
 #include "store/payload.h"
 #include "store/presences.h"
+#include "text/format/local_time.h"
 
 namespace app {
 
@@ -52,6 +53,23 @@ void member_changed(App& app, json::Reader& data, AsOf as_of) {
   json::Reader user = data;
   if (user.enter("user")) profile_changed(app, user.get<Snowflake>("id"));
   store::apply_member_update(app.store(), guild, data, as_of);
+}
+
+// The service doesn't name the messages that went with a ban.
+void member_banned(App& app, json::Reader& data) {
+  const auto user = data.get<discord::model::User>("user");
+  const auto seconds = data.get<int64_t>("delete_message_secs");
+  const auto guild = data.get<Snowflake>("guild_id");
+  if (seconds <= 0 || !user.id.value) return;
+  const Snowflake since = discord::model::snowflake_at(format::now_ms() - seconds * 1000);
+  std::vector<std::pair<Snowflake, Snowflake>> gone;  // channel, message
+  for (const auto& [id, channel] : app.store()->channels) {
+    const store::HistoryState* history = channel.guild_id == guild ? store::history(app.store(), id) : nullptr;
+    if (!history) continue;
+    for (const store::Message& message : history->messages)
+      if (message.author.id == user.id && !message.webhook_id && message.id > since) gone.emplace_back(id, message.id);
+  }
+  for (const auto& [channel, message] : gone) remove_message(app, channel, message);
 }
 
 void members_arrived(App& app, json::Reader& data) {

@@ -15,6 +15,7 @@ void guild_deleted(App&, json::Reader&);
 void channel_deleted(App&, json::Reader&);  // threads too
 void channel_changed(App&, json::Reader&, store::AsOf);
 void member_changed(App&, json::Reader&, store::AsOf);
+void member_banned(App&, json::Reader&);
 void members_arrived(App&, json::Reader&);
 void presence_changed(App&, json::Reader&);
 void thread_joined(App&, json::Reader&);

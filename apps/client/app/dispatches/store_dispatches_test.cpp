@@ -7,6 +7,7 @@
 #include "backend/events/session.h"
 #include "store/voice_states.h"
 #include "testing/client.h"
+#include "testing/signed_in.h"
 
 TEST_CASE("a server that has gone takes its channel along, open among the favourites, too") {
   using discord::model::Snowflake;
@@ -55,4 +56,18 @@ TEST_CASE("one's own new name on another device shows here, too") {
       "USER_UPDATE", R"({"id": ")" + to_string(before.id) + R"(", "global_name": "New Name"})"}});
   CHECK(client.app.store()->me->global_name == "New Name");
   CHECK(client.app.store()->me->avatar == before.avatar);
+}
+
+TEST_CASE("what a banned person wrote goes with them") {
+  using namespace discord::testing;
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  server.ask("ben", "POST", "/channels/111/messages", json::object({{"content", "buy my knives"}}));
+  REQUIRE(ana.shows("buy my knives"));
+  server.ask("cleo", "PUT", "/guilds/100/bans/" + to_string(server.person("ben").id),
+             json::object({{"delete_message_seconds", 3600}}));
+  CHECK_FALSE(ana.shows("buy my knives"));
+  ana.click("recipes");
+  ana.click("general");
+  CHECK_FALSE(ana.shows("buy my knives"));
 }

@@ -15,7 +15,7 @@ constexpr Collection BAN_LIST{
     .record_path = "/guilds/:/bans/:",
     .key = "user",
     .needs = model::BAN_MEMBERS,
-    .dispatch = {.created = "GUILD_BAN_ADD", .removed = "GUILD_BAN_REMOVE"},
+    .dispatch = {.removed = "GUILD_BAN_REMOVE"},
     .audit = {.created = 22, .removed = 23},
     .unknown = "Unknown Ban",
     .unknown_code = 10026,
@@ -25,17 +25,22 @@ Value ban_record(const Person& person, std::string_view reason) {
   return json::object({{"user", user_record(person)}, {"reason", reason.empty() ? Value() : Value(reason)}});
 }
 
+// Nobody is told of each message.
 void remove_messages_of(World& world, const Guild& guild, Snowflake person, int64_t seconds) {
   const std::string since = timestamp(-seconds);
-  for (auto& [id, channel] : world.channels) {
-    if (channel.guild != guild.id) continue;
-    const Value ids = remove_messages(world, channel, [&](const Value& message) {
-      return id_of(message["author"]["id"]) == person && message["timestamp"].text() >= since;
-    });
-    if (ids.items().empty()) continue;
-    world.tell_channel(channel, "MESSAGE_DELETE_BULK",
-                       json::object({{"ids", ids}, {"channel_id", id}, {"guild_id", guild.id}}));
-  }
+  for (auto& [id, channel] : world.channels)
+    if (channel.guild == guild.id)
+      remove_messages(world, channel, [&](const Value& message) {
+        return id_of(message["author"]["id"]) == person && message["timestamp"].text() >= since;
+      });
+}
+
+void tell_ban(const World& world, const Guild& guild, const Person& banned, uint64_t seconds) {
+  const Value ban =
+      json::object({{"guild_id", guild.id}, {"user", user_record(banned)}, {"delete_message_secs", seconds}});
+  for (const auto& [person, member] : guild.members)
+    if (permissions_in(guild, person).has_any({model::BAN_MEMBERS, model::VIEW_AUDIT_LOG}))
+      world.tell(person, "GUILD_BAN_ADD", ban);
 }
 
 Answer ban(Call& call) {
@@ -44,8 +49,9 @@ Answer ban(Call& call) {
   require(!guild.members.contains(person.id) || rank(guild, call.me->id) > rank(guild, person.id));
   if (find_record(guild, BAN_LIST, to_string(person.id))) return done();
   add_record(call, guild, BAN_LIST, ban_record(person, call.reason()));
-  if (const uint64_t seconds = call.body["delete_message_seconds"].whole().value_or(0))
-    remove_messages_of(call.world, guild, person.id, int64_t(seconds));
+  const uint64_t seconds = call.body["delete_message_seconds"].whole().value_or(0);
+  if (seconds) remove_messages_of(call.world, guild, person.id, int64_t(seconds));
+  tell_ban(call.world, guild, person, seconds);
   remove_member(call.world, guild, person.id);
   return done();
 }
