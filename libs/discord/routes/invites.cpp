@@ -9,13 +9,17 @@ Route<json::Value> invite(std::string_view code, std::string_view typed) {
           path("/invites/{}?inputValue={}&with_counts=true&with_expiration=true&with_permissions=true", code, typed)};
 }
 
-Route<> accept_invite(std::string_view code, const std::optional<std::string>& session_id) {
+Route<json::Value> accept_invite(std::string_view code, const std::optional<std::string>& session_id) {
   return {Post, path("/invites/{}", code), without_nulls(object({{"session_id", session_id}}))};
 }
 
-Route<json::Value> create_invite(Snowflake channel, uint32_t max_age, uint32_t max_uses, bool temporary) {
+Route<json::Value> create_invite(Snowflake channel, const NewInvite& invite) {
+  constexpr int GUEST_INVITE = 1 << 0;
   return {Post, path("/channels/{}/invites", channel),
-          object({{"max_age", max_age}, {"max_uses", max_uses}, {"temporary", temporary}})};
+          object({{"max_age", invite.max_age},
+                  {"max_uses", invite.max_uses},
+                  {"flags", invite.is_guests ? GUEST_INVITE : 0},
+                  {"unique", invite.is_unique}})};
 }
 
 Route<json::Value> affinities() {

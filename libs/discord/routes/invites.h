@@ -9,10 +9,15 @@
 namespace discord::routes {
 
 Route<json::Value> invite(std::string_view code, std::string_view typed);  // typed: the link or code as entered
-Route<> accept_invite(std::string_view code, const std::optional<std::string>& session_id);
+Route<json::Value> accept_invite(std::string_view code, const std::optional<std::string>& session_id);
 
-// `max_age` is in seconds; 0 lifts either limit.
-Route<json::Value> create_invite(Snowflake channel, uint32_t max_age, uint32_t max_uses, bool temporary);
+struct NewInvite {
+  uint32_t max_age = 0;    // seconds; 0: for good
+  uint32_t max_uses = 0;   // 0: no limit
+  bool is_guests = false;  // who comes by it is in that voice channel alone, until they leave it
+  bool is_unique = false;  // else an earlier one that is alike may be given again
+};
+Route<json::Value> create_invite(Snowflake channel, const NewInvite&);
 
 Route<json::Value> affinities();  // how likely I am to write to whom
 

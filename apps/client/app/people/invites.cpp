@@ -9,7 +9,6 @@
 #include "base/json/reader.h"
 #include "base/json/value.h"
 #include "discord/api/server.h"
-#include "discord/routes/invites.h"
 #include "store/channel_tree.h"
 #include "store/channels.h"
 
@@ -28,7 +27,7 @@ std::string link_to(std::string_view code) {
 // `created` gets its link; empty: a toast has told why there is none.
 void create_invite(App& app, Snowflake channel, const LinkSettings& settings,
                    std::function<void(App&, const std::string& link)> created) {
-  request(app, routes::create_invite(channel, settings.max_age, settings.max_uses, settings.temporary),
+  request(app, routes::create_invite(channel, settings),
           [created = std::move(created)](App& app, const ApiResult<json::Value>& invite) {
             const std::string_view code = invite ? (*invite)["code"].text() : "";
             const ApiError none({"Discord didn't return an invite code"});

@@ -5,7 +5,7 @@
 
 #include "app/app.h"
 #include "backend/events/relationships.h"
-#include "discord/model/snowflake.h"
+#include "discord/routes/invites.h"
 
 namespace app {
 
@@ -14,11 +14,7 @@ using discord::model::Snowflake;
 // Makes an invite for the server's first channel and sends it to them.
 void invite_user(App&, Snowflake guild, Snowflake user);
 
-struct LinkSettings {
-  uint32_t max_age = 0;   // seconds; 0: for good
-  uint32_t max_uses = 0;  // 0: no limit
-  bool temporary = false;
-};
+using LinkSettings = discord::routes::NewInvite;
 
 enum class InviteSendStatus : uint8_t { Failed, Sent, Sending };
 

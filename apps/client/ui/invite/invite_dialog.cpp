@@ -135,20 +135,21 @@ void draw_main_view(App& app, Ui& ui, InviteDialogState& dialog, const app::Offe
   });
 }
 
-void draw_link_settings(Ui& ui, app::LinkSettings& link) {
+void draw_link_settings(Ui& ui, app::LinkSettings& link, const Channel& channel) {
   ui.spacing().y = 8;
   field_label(ui, "Expire After");
   select_box<uint32_t>(ui, Id::of("invite_expiry"), link.max_age, EXPIRY_CHOICES, {.width = ui.available_width()});
   ui.space(8);
   field_label(ui, "Max Number of Uses");
   select_box<uint32_t>(ui, Id::of("invite_uses"), link.max_uses, MAX_USES_CHOICES, {.width = ui.available_width()});
+  if (channel.type != ChannelType::Voice) return;
   ui.space(8);
-  toggle_row(ui, "Invite a Guest", link.temporary,
+  toggle_row(ui, "Invite a Guest", link.is_guests,
              "Guests are automatically kicked when they leave the voice channel. They cannot see other channels in the "
              "server.");
 }
 
-void show_link_settings(App& app, Context& ctx, InviteDialogState& dialog, Snowflake channel) {
+void show_link_settings(App& app, Context& ctx, InviteDialogState& dialog, const Channel& channel) {
   const auto answer = modal::show(ctx,
                                   {.id = "invite_settings",
                                    .title = "Server invite link settings",
@@ -156,9 +157,10 @@ void show_link_settings(App& app, Context& ctx, InviteDialogState& dialog, Snowf
                                    .width = WIDTH,
                                    .foot = modal::Foot::Halves,
                                    .dim = DIM},
-                                  [&](Ui& ui) { draw_link_settings(ui, *dialog.editor); });
+                                  [&](Ui& ui) { draw_link_settings(ui, *dialog.editor, channel); });
   if (answer == modal::Confirmed) {
-    app::offer_invite(app, channel, *dialog.editor);
+    dialog.editor->is_unique = true;
+    app::offer_invite(app, channel.id, *dialog.editor);
     dialog.copied_at.reset();
   }
   if (answer != modal::Open) dialog.editor.reset();
@@ -176,7 +178,8 @@ std::optional<Snowflake> entrance_of(const store::Store& store, Snowflake guild)
 
 void open_dialog(App& app, Snowflake channel) {
   app.state<InviteDialogState>() = {};
-  app::offer_invite(app, channel, {.max_age = 30 * DAY});
+  const bool is_group = !store::guild_of(app.store(), channel);  // there a week is the longest
+  app::offer_invite(app, channel, {.max_age = (is_group ? 7 : 30) * DAY});
 }
 
 void open_for_server(App& app, Snowflake guild) {
@@ -191,7 +194,7 @@ void draw_dialog(App& app, Context& ctx) {
   const Channel* channel = store::channel(app.store(), offer->channel);
   if (!channel) return app::end_invite_offer(app);
   auto& dialog = app.state<InviteDialogState>();
-  if (dialog.editor) return show_link_settings(app, ctx, dialog, channel->id);
+  if (dialog.editor) return show_link_settings(app, ctx, dialog, *channel);
 
   const Guild* guild = channel->guild_id ? store::guild(app.store(), *channel->guild_id) : nullptr;
   const std::string_view place =

@@ -4,6 +4,7 @@
 #include "app/people/invites.h"
 #include "backend/commands/requests.h"
 #include "backend/events/requests.h"
+#include "base/json/parse.h"
 #include "discord/testing/edits.h"
 #include "store/channels.h"
 #include "store/store.h"
@@ -32,6 +33,26 @@ TEST_CASE("an invite is made anew with other limits and sent to a friend who is 
   REQUIRE(conversation);
   app::open_view(finn.app, {}, conversation->id);
   CHECK(finn.shows(link));
+}
+
+TEST_CASE("a guest is invited to a voice channel alone, and becomes no member") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"}, finn{server, "finn"};
+  const auto edit_link_to = [&](discord::model::Snowflake channel) {
+    ui::invite::open_dialog(ana.app, channel);
+    ana.click("Edit invite link.");
+  };
+  edit_link_to(discord::testing::GENERAL);
+  CHECK_FALSE(ana.shows("Invite a Guest"));
+  edit_link_to(discord::testing::LOUNGE);
+  ana.click("Invite a Guest");
+  ana.click("Generate a New Link");
+  const std::string link = app::offered_invite(ana.app)->link;
+  REQUIRE(link != "");
+  CHECK(json::parse(server.seen("/channels/121/invites").back().body).value()["unique"].truth());
+  server.ask("finn", "POST", "/invites/" + link.substr(link.rfind('/') + 1));
+  server.settle();
+  CHECK(finn.app.store()->guilds.empty());
 }
 
 TEST_CASE("a link that somebody revokes is offered no longer") {

@@ -2,6 +2,7 @@
 
 #include "base/json/parse.h"
 #include "base/text/strings.h"
+#include "discord/model/channel.h"
 #include "discord/model/message_type.h"
 #include "discord/testing/collection.h"
 #include "discord/testing/edits.h"
@@ -13,7 +14,7 @@ namespace {
 
 using json::object, json::Value;
 
-constexpr std::string_view NEW_INVITE = R"({"max_age": 86400, "max_uses": 0, "temporary": false})";
+constexpr std::string_view NEW_INVITE = R"({"max_age": 86400, "max_uses": 0, "temporary": false, "flags": 0})";
 
 Value with_places(const World& world, const Guild& guild, Value invite) {
   invite.set("guild", only(guild.record,
@@ -36,7 +37,13 @@ Value issued(const World& world, const Guild& guild, const Person& inviter, std:
                                             {"expires_at", max_age ? Value(timestamp(max_age)) : Value()}})));
 }
 
+bool is_for_guests(const Value& invite) {
+  return invite["flags"].whole().value_or(0) & 1;
+}
+
 void complete(Call& call, Guild& guild, Value& invite, bool is_new) {
+  if (is_new && is_for_guests(invite) && call.channel().record["type"].whole() != uint64_t(model::ChannelType::Voice))
+    refuse(400, "Invalid Form Body", 50035);
   if (is_new) invite = issued(call.world, guild, *call.me, "i" + text::random_hex(4), invite);
 }
 
@@ -86,6 +93,12 @@ void welcome(Call& call, const Guild& guild) {
   post_message(call.world, channel->second, *call.me, object({{"type", model::message_type::JOINED}}));
 }
 
+// Who comes to such a server only asks to join it.
+bool takes_applications(const Guild& guild) {
+  const auto has = [&](const char* feature) { return std::ranges::count(guild.record["features"].items(), feature); };
+  return has("MEMBER_VERIFICATION_GATE_ENABLED") && !has("PREVIEW_ENABLED");
+}
+
 Answer join(Call& call) {
   const auto [guild, invite] = invite_in_path(call);
   if (guild.record["incidents_data"]["invites_disabled_until"].text() > timestamp())
@@ -93,7 +106,8 @@ Answer join(Call& call) {
   for (const Value& ban : guild.collections["bans"])
     if (id_of(ban["user"]["id"]) == call.me->id) return error(403, "The user is banned from this guild.", 40007);
   const bool is_new = !guild.members.contains(call.me->id);
-  if (is_new) {
+  if (is_new && takes_applications(guild)) return ok(with_places(call.world, guild, invite));
+  if (is_new && !is_for_guests(invite)) {
     invite.set("uses", invite["uses"].whole().value_or(0) + 1);
     add_member(call.world, guild, call.me->id);
     welcome(call, guild);
