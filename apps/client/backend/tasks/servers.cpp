@@ -42,6 +42,8 @@ net::Task<ApiResult<Snowflake>> join(discord::http::ApiClient api, JoinServer jo
   captcha.insert(captcha.begin(), join_context(*invite, *guild));
   const auto answer = co_await send(api, routes::accept_invite(*code, join.session_id), std::move(captcha));
   if (!answer) co_return std::unexpected(answer.error());
+  if (!answer->has("new_member"))
+    co_return failed(std::string(translate("This server takes applications. Apply on Discord's website to join it.")));
   co_return *guild;
 }
 

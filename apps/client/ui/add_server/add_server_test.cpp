@@ -155,6 +155,14 @@ TEST_CASE("a refused invite is told and can be corrected") {
   CHECK(app::place(finn.app).guild.has_value());
 }
 
+TEST_CASE("who joins a server that takes applications hears where to apply") {
+  testing::Server server;
+  server.guild(discord::testing::KITCHEN).record.set("features", json::list({"MEMBER_VERIFICATION_GATE_ENABLED"}));
+  SignedIn finn{server, "finn"};
+  join(finn, "kitchen");
+  CHECK(finn.shows("Apply on Discord's website"));
+}
+
 TEST_CASE("a channel that may not be moved goes back to its place") {
   testing::Server server;
   SignedIn finn{server, "finn"};
