@@ -23,8 +23,13 @@ std::string joined(const std::vector<std::string>& entries, std::string_view sep
 void take_list(std::vector<std::string>& entries, std::string_view typed, std::string_view separator) {
   if (typed == joined(entries, separator)) return;
   entries.clear();
-  for (const std::string_view piece : text::split(typed, separator.front()))
-    if (const std::string_view entry = text::trim(piece); !entry.empty()) entries.emplace_back(entry);
+  for (const std::string_view line : text::split(typed, '\n'))
+    for (const std::string_view piece : text::split(line, separator.front()))
+      if (const std::string_view entry = text::trim(piece); !entry.empty()) entries.emplace_back(entry);
+}
+
+bool has_longer(const std::vector<std::string>& entries, size_t most) {
+  return std::ranges::any_of(entries, [&](const std::string& entry) { return text::length(entry) > most; });
 }
 
 // `take_trigger` and `take_actions` answer what is missing in the form; null: nothing.
@@ -35,6 +40,8 @@ const char* take_trigger(AutoModRule& rule, const AutoModRuleForm& form) {
   std::ranges::sort(rule.presets);
   if (rule.trigger == CUSTOM_WORDS && rule.keywords.empty() && rule.patterns.empty())
     return "Add at least one word or pattern to block.";
+  if (has_longer(rule.keywords, 60) || has_longer(rule.allow_list, 60)) return "A word can have up to 60 characters.";
+  if (has_longer(rule.patterns, 260)) return "A pattern can have up to 260 characters.";
   if (rule.trigger == FLAGGED_WORDS && rule.presets.empty()) return "Pick at least one list of words.";
   if (rule.trigger != MENTION_SPAM) return nullptr;
   const uint64_t limit = id_from(text::trim(form.mention_limit)).value_or(Snowflake{}).value;

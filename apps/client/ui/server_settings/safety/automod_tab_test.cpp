@@ -26,6 +26,8 @@ TEST_CASE("automod: a form that lacks something says what") {
       {CUSTOM_WORDS, [](AutoModRuleForm& form) { form.keywords = " , ,", form.patterns = "\r\n"; },
        "Add at least one word"},
       {CUSTOM_WORDS, [](AutoModRuleForm& form) { form.patterns = "x"; }, ""},
+      {CUSTOM_WORDS, [](AutoModRuleForm& form) { form.keywords = "brine, " + std::string(61, 'x'); },
+       "A word can have"},
       {FLAGGED_WORDS, [](AutoModRuleForm& form) { form.sends_alert = true; }, "Pick at least one list"},
       {MENTION_SPAM, [](AutoModRuleForm& form) { form.mention_limit = "0"; }, "The mention limit"},
       {MENTION_SPAM, [](AutoModRuleForm& form) { form.mention_limit = "51"; }, "The mention limit"},
@@ -42,6 +44,16 @@ TEST_CASE("automod: a form that lacks something says what") {
     CHECK(rule.has_value() == missing.empty());
     if (!rule) CHECK(rule.error().shown().starts_with(missing));
   }
+}
+
+TEST_CASE("automod: words may stand one below the other") {
+  AutoModRuleForm form = new_rule_form("Rule", CUSTOM_WORDS);
+  form.keywords = "ketchup\nbrine, sour milk\n";
+  form.patterns = "a{1,3}\n\nb";
+  const auto rule = checked_rule(form);
+  REQUIRE(rule);
+  CHECK(rule->keywords == std::vector<std::string>{"ketchup", "brine", "sour milk"});
+  CHECK(rule->patterns == std::vector<std::string>{"a{1,3}", "b"});
 }
 
 TEST_CASE("automod: saving an untouched rule keeps what the form can't show") {
