@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "discord/api/fingerprint.h"
+#include "discord/api/server.h"
 #include "store/channels.h"
 #include "store/guilds.h"
 #include "store/members.h"
@@ -121,6 +123,13 @@ bool is_granted(const Store& store, Snowflake channel, Permission permission) {
 bool can_create_channels(const Store& store, Snowflake guild, std::optional<Snowflake> category) {
   return category ? is_granted(store, *category, MANAGE_CHANNELS)
                   : guild_permissions(store, guild).has(MANAGE_CHANNELS);
+}
+
+bool can_create(const Store& store, Snowflake guild, Permission right) {
+  const bool is_known = !discord::server::is_service_itself(discord::server::base_url()) ||
+                        discord::fingerprint::has_build_number();
+  const Permission managing = right == CREATE_EVENTS ? MANAGE_EVENTS : MANAGE_GUILD_EXPRESSIONS;
+  return guild_permissions(store, guild).has(is_known ? right : managing);
 }
 
 std::optional<int64_t> my_timeout_end(const Store& store, Snowflake id) {

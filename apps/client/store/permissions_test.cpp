@@ -2,6 +2,8 @@
 #include <fmt/format.h>
 
 #include "base/json/reader.h"
+#include "discord/addresses.h"
+#include "discord/api/server.h"
 #include "store/apply_ready.h"
 #include "store/channels.h"
 #include "store/guilds.h"
@@ -145,6 +147,24 @@ TEST_CASE("who hasn't accepted the rules yet only looks on") {
   become(R"({"user": {"id": "1"}, "pending": false})");
   CHECK(can_send_messages(store, CHANNEL));
   CHECK_FALSE(must_accept_rules(store, CHANNEL));
+}
+
+TEST_CASE("the service itself asks whoever creates something for the right to manage it") {
+  Store store = guild_with("", "");
+  const auto permit = [&](Permission right) {
+    json::Value role = json::object({{"id", "10"}, {"permissions", std::to_string(1ull << right)}});
+    const json::Value update = json::object({{"guild_id", "10"}, {"role", std::move(role)}});
+    json::Reader reader(update);
+    apply_role_update(store, reader, AsOf::now());
+  };
+  const std::string before = discord::server::base_url();
+  permit(CREATE_EVENTS);
+  CHECK(can_create(store, GUILD, CREATE_EVENTS));
+  discord::server::set_base_url(discord::addresses::WEB);
+  CHECK_FALSE(can_create(store, GUILD, CREATE_EVENTS));
+  permit(MANAGE_EVENTS);
+  CHECK(can_create(store, GUILD, CREATE_EVENTS));
+  discord::server::set_base_url(before);
 }
 
 TEST_CASE("an archived thread needs more for a reaction, a read-only one allows none") {

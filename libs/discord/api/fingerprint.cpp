@@ -102,6 +102,10 @@ void set_build_number(std::optional<uint64_t> number) {
   set(&Client::build_number, number);
 }
 
+bool has_build_number() {
+  return locked(&Client::build_number).has_value();
+}
+
 json::Value properties() {
   json::Value properties = json::object({{"os", "Linux"},
                                          {"browser", BROWSER},

@@ -35,7 +35,7 @@ std::string timestamp_of(const WallTime& time) {
 }
 
 bool can_create_events(const store::Store& store, Snowflake guild) {
-  return store::guild_permissions(store, guild).has(CREATE_EVENTS);
+  return store::can_create(store, guild, CREATE_EVENTS);
 }
 
 std::vector<const Channel*> event_channel_choices(const store::Store& store, Snowflake guild) {

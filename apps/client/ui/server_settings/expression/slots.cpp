@@ -36,11 +36,14 @@ void draw_boost_level(Ui& ui, size_t level, const std::string& gain) {
 
 }
 
+bool may_upload_expressions(const store::Store& store, Snowflake guild) {
+  return has_any<MANAGE_GUILD_EXPRESSIONS>(store, guild) ||
+         store::can_create(store, guild, CREATE_GUILD_EXPRESSIONS);
+}
+
 bool may_manage(App& app, const std::optional<User>& uploader) {
-  const Permissions mine = store::guild_permissions(app.store(), target(app));
-  const std::optional<User>& me = app.store()->me;
-  return mine.has(MANAGE_GUILD_EXPRESSIONS) ||
-         (mine.has(CREATE_GUILD_EXPRESSIONS) && me && uploader && uploader->id == me->id);
+  const bool is_mine = uploader && store::is_me(app.store(), uploader->id);
+  return (is_mine ? may_upload_expressions : has_any<MANAGE_GUILD_EXPRESSIONS>)(app.store(), target(app));
 }
 
 uint8_t boost_level(App& app) {

@@ -15,7 +15,7 @@ inline constexpr Slots EMOJI_SLOTS{50, 100, 150, 250};  // as many again for ani
 inline constexpr Slots STICKER_SLOTS{5, 15, 30, 60};
 inline constexpr Slots SOUND_SLOTS{8, 24, 36, 48};
 
-inline constexpr auto may_upload_expressions = has_any<MANAGE_GUILD_EXPRESSIONS, CREATE_GUILD_EXPRESSIONS>;
+bool may_upload_expressions(const store::Store&, Snowflake guild);
 bool may_manage(App&, const std::optional<User>& uploader);
 
 uint8_t boost_level(App&);
