@@ -72,12 +72,24 @@ const Channel* overwritten(const Store& store, const Channel& place) {
   return place.parent_id ? channel(store, *place.parent_id) : nullptr;
 }
 
-int64_t top_role_position(const Store& store, Snowflake guild, const Member* member) {
-  int64_t top = 0;
+// Of two roles at the same position the older ranks higher.
+using Rank = std::pair<int64_t, uint64_t>;
+
+Rank rank_of(const Role& role) {
+  return {role.position, ~role.id.value};
+}
+
+Rank top_rank(const Store& store, Snowflake guild, const Member* member) {
+  Rank top;
   if (member)
     for (const Snowflake id : member->roles)
-      if (const Role* held = role(store, guild, id)) top = std::max<int64_t>(top, held->position);
+      if (const Role* held = role(store, guild, id)) top = std::max(top, rank_of(*held));
   return top;
+}
+
+Rank my_rank(const Store& store, const Guild& guild) {
+  return store->me && guild.owner_id == store->me->id ? Rank{INT64_MAX, 0}
+                                                      : top_rank(store, guild.id, my_member(store, guild.id));
 }
 
 // While the channel's bits are unknown the guild's decide.
@@ -126,8 +138,8 @@ bool can_create_channels(const Store& store, Snowflake guild, std::optional<Snow
 }
 
 bool can_create(const Store& store, Snowflake guild, Permission right) {
-  const bool is_known = !discord::server::is_service_itself(discord::server::base_url()) ||
-                        discord::fingerprint::has_build_number();
+  const bool is_known =
+      !discord::server::is_service_itself(discord::server::base_url()) || discord::fingerprint::has_build_number();
   const Permission managing = right == CREATE_EVENTS ? MANAGE_EVENTS : MANAGE_GUILD_EXPRESSIONS;
   return guild_permissions(store, guild).has(is_known ? right : managing);
 }
@@ -191,17 +203,15 @@ bool is_hidden_from_everyone(const Store&, const Channel& place) {
   });
 }
 
-int64_t my_top_role_position(const Store& store, Snowflake id) {
-  const Guild* known = guild(store, id);
-  if (!known || !store->me) return 0;
-  if (known->owner_id == store->me->id) return INT64_MAX;
-  return top_role_position(store, id, my_member(store, id));
-}
-
 bool outranks(const Store& store, Snowflake id, Snowflake user) {
   const Guild* known = guild(store, id);
   if (!known || is_me(store, user) || known->owner_id == user) return false;
-  return my_top_role_position(store, id) > top_role_position(store, id, member(store, id, user));
+  return my_rank(store, *known) > top_rank(store, id, member(store, id, user));
+}
+
+bool outranks_role(const Store& store, Snowflake id, const Role& role) {
+  const Guild* known = guild(store, id);
+  return known && my_rank(store, *known) > rank_of(role);
 }
 
 Person myself(const Store& store, Snowflake guild) {

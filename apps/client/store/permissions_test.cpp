@@ -190,7 +190,13 @@ TEST_CASE("who stands above whom") {
   Store store = guild_with("\"11\"", "");
   set_member_role(store, GUILD, {2}, {13}, true, AsOf::now());
   set_member_role(store, GUILD, {3}, {10}, true, AsOf::now());
-  CHECK(my_top_role_position(store, GUILD) == 4);
+  const auto is_above = [](const Store& store, uint64_t id, int32_t position) {
+    return outranks_role(store, GUILD, Role{.id = {id}, .position = position});
+  };
+  CHECK(is_above(store, 5, 3));
+  CHECK(is_above(store, 12, 4));  // of two at the same position the older ranks higher
+  CHECK_FALSE(is_above(store, 11, 4));
+  CHECK_FALSE(is_above(store, 5, 4));
   CHECK_FALSE(outranks(store, GUILD, {2}));
   CHECK(outranks(store, GUILD, {3}));
   CHECK(outranks(store, GUILD, {4}));
@@ -198,7 +204,7 @@ TEST_CASE("who stands above whom") {
   CHECK_FALSE(outranks(store, GUILD, {9}));
   const Store owned = guild_with("", "", 1);
   CHECK(outranks(owned, GUILD, {2}));
-  CHECK(my_top_role_position(owned, GUILD) == INT64_MAX);
+  CHECK(is_above(owned, 5, 9));
 }
 
 }

@@ -54,11 +54,15 @@ Permissions permissions_in(const World& world, const Channel& channel, Snowflake
   return granted.has(VIEW_CHANNEL) ? granted : Permissions{};
 }
 
-uint64_t rank(const Guild& guild, Snowflake person) {
-  if (id_of(guild.record["owner_id"]) == person) return UINT64_MAX;
-  uint64_t highest = 0;
+Rank rank_of(Snowflake id, const json::Value& role) {
+  return {role["position"].whole().value_or(0), ~id.value};
+}
+
+Rank rank(const Guild& guild, Snowflake person) {
+  if (id_of(guild.record["owner_id"]) == person) return {UINT64_MAX, 0};
+  Rank highest;
   for (const auto& [id, role] : guild.roles)
-    if (has_role(guild, person, id)) highest = std::max(highest, role["position"].whole().value_or(0));
+    if (has_role(guild, person, id)) highest = std::max(highest, rank_of(id, role));
   return highest;
 }
 

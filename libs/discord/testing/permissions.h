@@ -1,6 +1,7 @@
 #pragma once
 
 #include <initializer_list>
+#include <utility>
 #include <vector>
 
 #include "discord/model/permissions.h"
@@ -14,8 +15,10 @@ using model::Permission, model::Permissions;
 Permissions permissions_in(const Guild&, Snowflake person);                  // none for a stranger
 Permissions permissions_in(const World&, const Channel&, Snowflake person);  // none where it can't be viewed
 
-// The position of the person's highest role; the owner stands above all.
-uint64_t rank(const Guild&, Snowflake person);
+// That of the person's highest role; the owner stands above all. Of two roles at the same position the older is higher.
+using Rank = std::pair<uint64_t, uint64_t>;
+Rank rank(const Guild&, Snowflake person);
+Rank rank_of(Snowflake id, const json::Value& role);
 bool has_role(const Guild&, Snowflake person, Snowflake role);
 
 // A thread goes by the overwrites of its parent.

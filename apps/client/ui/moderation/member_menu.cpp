@@ -129,16 +129,15 @@ MenuItems roles(const Facts& facts) {
     if (role.id != guild->id) sorted.push_back(&role);
   std::ranges::sort(sorted, {}, [](const Role* role) { return std::pair(-int64_t(role->position), role->id); });
 
-  const int64_t top = store::my_top_role_position(facts.app.store(), guild->id);
   MenuItem list{.label = "Roles"};
   for (const Role* role : sorted) {
     const bool has = facts.has_role(role->id);
     const Colour dot =
         role->color ? colour_math::opaque(colour_math::channels_of(role->color)) : palette::current().text_muted;
     const auto flip = [member = facts.member, id = role->id, has](App& app) { give_role(app, member, id, !has); };
+    const bool is_mine_to_give = !role->managed && store::outranks_role(facts.app.store(), guild->id, *role);
     list.children.push_back(voice_menu::check_item(
-        facts.app,
-        {.label = role->name, .on = has, .flip = flip, .enabled = !role->managed && role->position < top, .dot = dot}));
+        facts.app, {.label = role->name, .on = has, .flip = flip, .enabled = is_mine_to_give, .dot = dot}));
   }
   if (list.children.empty()) return {};
   return {std::move(list)};

@@ -17,7 +17,7 @@ enum { AUDIT_MEMBER_ROLES = 25, AUDIT_CREATE = 30, AUDIT_UPDATE, AUDIT_DELETE };
 const Value& managed_role(const Call& call, const Guild& guild, Snowflake id) {
   const auto role = guild.roles.find(id);
   if (role == guild.roles.end()) refuse(404, "Unknown Role", 10011);
-  require(id == guild.id || role->second["position"].whole() < rank(guild, call.me->id));
+  require(id == guild.id || rank_of(id, role->second) < rank(guild, call.me->id));
   return role->second;
 }
 

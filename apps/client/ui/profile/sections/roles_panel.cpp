@@ -143,11 +143,11 @@ ServerRoles roles_of(App& app, const ShownPerson& shown) {
   const Guild* guild = store::guild(app.store(), *shown.guild);
   if (!guild) return roles;
   roles.may_manage = store::guild_permissions(app.store(), guild->id).has(MANAGE_ROLES);
-  roles.below = store::my_top_role_position(app.store(), guild->id);
   for (const Role& role : guild->roles) {
     if (std::ranges::count(shown.member->roles, role.id) > 0)
       roles.held.push_back(&role);
-    else if (roles.may_manage && role.id != guild->id && !role.managed && role.position < roles.below)
+    else if (roles.may_manage && role.id != guild->id && !role.managed &&
+             store::outranks_role(app.store(), guild->id, role))
       roles.addable.push_back(&role);
   }
   std::ranges::stable_sort(roles.held, std::greater(), &Role::position);
@@ -161,7 +161,8 @@ void draw_roles_panel(App& app, Ui& ui, const ShownPerson& shown, const ServerRo
   ui.wrapping_row([&](Ui& ui) {
     ui.spacing() = {4, 4};
     for (const Role* role : std::span(roles.held).first(count))
-      draw_pill(app, ui, shown, *role, roles.may_manage && !role->managed && role->position < roles.below);
+      draw_pill(app, ui, shown, *role,
+                roles.may_manage && !role->managed && store::outranks_role(app.store(), *shown.guild, *role));
     if (count < roles.held.size()) draw_more(ui, shown, roles.held.size() - count);
     if (roles.may_manage) draw_add_button(ui, shown);
   });

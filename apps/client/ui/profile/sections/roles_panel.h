@@ -11,7 +11,6 @@ struct ServerRoles {
   std::vector<const Role*> held;     // by them, highest first
   std::vector<const Role*> addable;  // by me
   bool may_manage = false;
-  int64_t below = 0;  // my own highest: what lies below it I may give and take
 };
 ServerRoles roles_of(App&, const ShownPerson&);  // in the server where they are shown
 

@@ -32,7 +32,7 @@ void draw_roles_tab(App& app, Ui& ui) {
 
 bool can_edit(const store::Store& store, Snowflake guild, const Role& role) {
   return !role.managed && store::guild_permissions(store, guild).has(MANAGE_ROLES) &&
-         (role.id == guild || role.position < store::my_top_role_position(store, guild));
+         (role.id == guild || store::outranks_role(store, guild, role));
 }
 
 std::vector<const Role*> sorted_roles(App& app) {
