@@ -206,7 +206,7 @@ void draw_emoji_tab(App& app, Ui& ui) {
   page_title(ui, "Emoji");
   description(ui, translate_format("Add up to {slots} custom emoji that anyone can use in this server. Animated GIF "
                                    "emoji may be used by members with Discord Nitro.",
-                                   {{"slots", EMOJI_SLOTS[boost_level(app)]}}));
+                                   {{"slots", all_slots(app, EMOJI_SLOTS)}}));
   ui.space(16);
   draw_requirements(ui);
   const bool is_uploading =

@@ -136,6 +136,19 @@ TEST_CASE_FIXTURE(StickersTab, "stickers: a refused upload keeps the dialog, and
   CHECK(last_audit_action() == 90);
 }
 
+TEST_CASE_FIXTURE(testing::ServerSettingsTab,
+                  "stickers: a server with more slots than its level brings can fill them") {
+  kitchen().set("features", json::list({"MORE_STICKERS"}));
+  for (const char* name : {"a", "b", "c", "d", "e", "f"})
+    kept("stickers")
+        .push_back(
+            json::object({{"id", new_id()}, {"name", name}, {"tags", "pie"}, {"format_type", 1}, {"available", true}}));
+  tell_guild_changed(server.world, server.guild(KITCHEN));
+  open("STICKERS");
+  click("Upload Sticker");
+  CHECK(ana.shows("Sticker Name"));
+}
+
 TEST_CASE_FIXTURE(StickersTab, "stickers: one whose answer is lost isn't made a second time") {
   const size_t before = kept("stickers").size();
   offer_files({{"pan.png", PNG}});

@@ -37,8 +37,7 @@ void draw_boost_level(Ui& ui, size_t level, const std::string& gain) {
 }
 
 bool may_upload_expressions(const store::Store& store, Snowflake guild) {
-  return has_any<MANAGE_GUILD_EXPRESSIONS>(store, guild) ||
-         store::can_create(store, guild, CREATE_GUILD_EXPRESSIONS);
+  return has_any<MANAGE_GUILD_EXPRESSIONS>(store, guild) || store::can_create(store, guild, CREATE_GUILD_EXPRESSIONS);
 }
 
 bool may_manage(App& app, const std::optional<User>& uploader) {
@@ -51,8 +50,14 @@ uint8_t boost_level(App& app) {
   return guild ? format::boost_level(*guild) : 0;
 }
 
+size_t all_slots(App& app, const Slots& slots) {
+  const Guild* guild = store::guild(app.store(), target(app));
+  const size_t of_level = slots.by_level[boost_level(app)];
+  return guild && has_feature(*guild, slots.feature) ? std::max(of_level, slots.with_feature) : of_level;
+}
+
 size_t free_slots(App& app, const Slots& slots, size_t used) {
-  const size_t all = slots[boost_level(app)];
+  const size_t all = all_slots(app, slots);
   return all - std::min(used, all);
 }
 
@@ -61,7 +66,7 @@ bool draw_slots_header(App& app, Ui& ui, const Slots& slots, size_t used, const 
   const size_t free = free_slots(app, slots, used);
   const Caption title = level ? Caption(translate_format("Level {n}", {{"n", level}})) : "Free Slots";
   const std::string available =
-      translate_format("{free} of {slots} slots available", {{"free", free}, {"slots", slots[level]}});
+      translate_format("{free} of {slots} slots available", {{"free", free}, {"slots", all_slots(app, slots)}});
   const float needed = text_width(ui, title.shown(), fonts::bold(16)) + text_width(ui, available, fonts::plain(14));
   const auto draw_title = [&](Ui& ui) { label(ui, title, fonts::bold(16), palette::current().header_primary); };
   if (needed + 16 > ui.available_width()) {
@@ -82,9 +87,9 @@ bool draw_slots_header(App& app, Ui& ui, const Slots& slots, size_t used, const 
 
 void draw_boost_levels(App& app, Ui& ui, const Slots& slots, const char* gain) {
   ui.space(24);
-  for (size_t level = boost_level(app) + 1; level < slots.size(); ++level)
-    draw_boost_level(ui, level,
-                     translate_format(gain, {{"more", slots[level] - slots[level - 1]}, {"total", slots[level]}}));
+  const auto& all = slots.by_level;
+  for (size_t level = boost_level(app) + 1; level < all.size(); ++level)
+    draw_boost_level(ui, level, translate_format(gain, {{"more", all[level] - all[level - 1]}, {"total", all[level]}}));
 }
 
 void ask_to_delete(App& app, const char* title, std::string_view name, app::Action confirmed) {
