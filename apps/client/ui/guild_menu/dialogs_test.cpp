@@ -4,6 +4,7 @@
 #include "app/settings/account_document.h"
 #include "discord/model/type_numbers.h"
 #include "discord/routes/guilds.h"
+#include "discord/testing/edits.h"
 #include "store/channels.h"
 #include "store/members.h"
 #include "store/notification_settings.h"
@@ -141,6 +142,15 @@ TEST_CASE_FIXTURE(Kitchen, "a pause that another moderator has begun keeps its e
   ana.click("Save");
   CHECK(saved("invites_disabled_until").is_null());
   CHECK_FALSE(saved("dms_disabled_until").is_null());
+}
+
+TEST_CASE_FIXTURE(Kitchen, "invites that are paused for good can be let in again") {
+  server.guild(guild).record.set("features", json::list({"INVITES_DISABLED", "COMMUNITY"}));
+  tell_guild_changed(server.world, server.guild(guild));
+  open(open_security_actions);
+  ana.click("Pause Invites");
+  ana.click("Save");
+  CHECK(server.guild(guild).record["features"] == json::list({"COMMUNITY"}));
 }
 
 TEST_CASE_FIXTURE(Kitchen, "a pause that goes on is shown, and prolonged") {

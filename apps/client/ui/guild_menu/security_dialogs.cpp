@@ -4,6 +4,9 @@
 #include "app/forms.h"
 #include "app/pages.h"
 #include "app/toasts.h"
+#include "discord/model/guild_features.h"
+#include "discord/model/lenient.h"
+#include "discord/routes/guild_settings.h"
 #include "discord/routes/guilds.h"
 #include "store/guilds.h"
 #include "text/format/durations.h"
@@ -98,9 +101,20 @@ void draw_actions(Ui& ui, const json::Value& incidents, bool has_disabled_invite
                        incidents[DMS_UNTIL]));
 }
 
+// A pause without an end is a feature of the server.
+void end_lasting_pause(App& app, Snowflake guild) {
+  const json::Value* record = app::find_loaded(app, routes::guild(guild));
+  const auto before = record ? discord::model::taken<discord::model::GuildSettings>(*record) : std::nullopt;
+  if (!before || !has_feature(*before, INVITES_DISABLED)) return;
+  discord::model::GuildSettings after = *before;
+  discord::model::set_feature(after, INVITES_DISABLED, false);
+  app::request(app, routes::change_guild(guild, *before, after), "Couldn't save the security actions: {e}");
+}
+
 void save(App& app) {
   const auto& dialog = app.state<SecurityActions>();
   if (!dialog.guild || !dialog.edited) return;
+  if (dialog.before->invites && !dialog.edited->invites) end_lasting_pause(app, *dialog.guild);
   const routes::IncidentActions changes = changed_actions(*dialog.before, *dialog.edited);
   app::send<SecurityActions>(app, routes::take_incident_actions(*dialog.guild, changes),
                              [](App& app, SecurityActions* dialog, const ApiResult<void>& answer) {
