@@ -75,8 +75,9 @@ std::string group_icon_url(const discord::model::Channel& group, uint32_t size) 
 }
 
 std::string custom_emoji_url(discord::model::Snowflake id, bool animated, uint32_t size) {
-  const std::string_view ending = animated && motion.emoji ? "gif" : "png";
-  return still_image_url(fmt::format("{}/emojis/{}.{}?size={}", MEDIA, id.value, ending, size));
+  std::string still = fmt::format("{}/emojis/{}.webp?size={}", MEDIA, id.value, size);
+  auto frame = animated && motion.emoji ? moving_frame(still + "&animated=true") : std::nullopt;
+  return std::move(frame).value_or(std::move(still));
 }
 
 std::string sticker_url(discord::model::Snowflake id, uint8_t format, StickerSize size, bool moving) {

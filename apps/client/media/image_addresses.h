@@ -29,6 +29,8 @@ std::optional<std::string> moving_frame(std::string_view address);
 
 std::string guild_icon_url(const discord::model::Guild&, uint32_t size);    // empty: the guild has none
 std::string group_icon_url(const discord::model::Channel&, uint32_t size);  // empty: the group has none
+
+// As WebP, since the service has some emoji in no other format.
 std::string custom_emoji_url(discord::model::Snowflake id, bool animated, uint32_t size);
 
 struct StickerSize {

@@ -20,12 +20,12 @@ TEST_CASE("image addresses: animations stand still unless they may move") {
   };
   for (const auto& [address, still] : CASES) CHECK(still_image_url(address) == still);
 
-  CHECK(custom_emoji_url({7}, true, 48) == "https://cdn.discordapp.com/emojis/7.png?size=48");
+  CHECK(custom_emoji_url({7}, true, 48) == "https://cdn.discordapp.com/emojis/7.webp?size=48");
   play_animations([](std::string_view address) { return std::string(address) + "#vframe=3"; });
-  CHECK(custom_emoji_url({7}, true, 48) == "https://cdn.discordapp.com/emojis/7.gif?size=48#vframe=3");
-  CHECK(custom_emoji_url({7}, false, 48) == "https://cdn.discordapp.com/emojis/7.png?size=48");
+  CHECK(custom_emoji_url({7}, true, 48) == "https://cdn.discordapp.com/emojis/7.webp?size=48&animated=true#vframe=3");
+  CHECK(custom_emoji_url({7}, false, 48) == "https://cdn.discordapp.com/emojis/7.webp?size=48");
   set_motion({.emoji = false});
-  CHECK(custom_emoji_url({7}, true, 48) == "https://cdn.discordapp.com/emojis/7.png?size=48");
+  CHECK(custom_emoji_url({7}, true, 48) == "https://cdn.discordapp.com/emojis/7.webp?size=48");
   set_motion({});
   play_animations({});
 }

@@ -78,13 +78,17 @@ Answer served(const Call& call, std::string_view path, const std::string& file) 
           .headers = fmt::format("{}Content-Range: bytes {}-{}/{}\r\n", headers, first, file.size() - 1, file.size())};
 }
 
-// An uploaded picture is served under any ending. Every other path is a plain picture, but for those in "missing/",
-// and for the service's artwork, in whose place the client has drawings of its own.
+// An uploaded picture is served under any ending, but an emoji that came as WebP only as such. Every other path is a
+// plain picture, but for those in "missing/", and for the service's artwork, in whose place the client has drawings of
+// its own.
 Answer download(Call& call) {
   const std::string path(call.parts[0]);
+  const auto is_missing = [&](std::string_view file) {
+    return path.starts_with("emojis/") && file.substr(0, 12).contains("WEBP") && !path.ends_with(".webp");
+  };
   for (const std::string& name : {path, path.substr(0, path.rfind('.'))})
     if (const auto file = call.world.files.find(name); file != call.world.files.end())
-      return served(call, name, file->second);
+      return is_missing(file->second) ? error(415, "Unsupported Media Type") : served(call, name, file->second);
   if (path.starts_with("missing/") || path.starts_with("assets/content/")) return error(404, "404: Not Found");
   return {200, make_png(path), "image/png"};
 }
