@@ -50,7 +50,7 @@ bool is_linked_in_spoiler(const Message& message, const Embed& embed) {
 
 std::string_view first_picture(const Message& message, bool shows_spoilers) {
   const auto image = std::ranges::find_if(message.attachments, [=](const Attachment& file) {
-    return is_image(file) && (shows_spoilers || !file.filename.starts_with("SPOILER_"));
+    return is_image(file) && (shows_spoilers || !is_spoiler(file));
   });
   if (image != message.attachments.end() && !image->proxy_url.empty()) return image->proxy_url;
   for (const Embed& embed : message.embeds)

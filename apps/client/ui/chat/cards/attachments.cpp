@@ -66,7 +66,7 @@ class Attachments {
     if (kind == Kind::File) return card(file);
     if (kind == Kind::Sound) return draw_audio_card(app_, ui_, file);
     const Vec2 size = embeds::fitted(natural_size(file, {WIDEST, HIGHEST}), largest_);
-    if (file.filename.starts_with("SPOILER_") && !rich_text::is_revealed(app_, file.id, 0)) {
+    if (is_spoiler(file) && !rich_text::is_revealed(app_, file.id, 0)) {
       if (embeds::draw_spoiler_cover(ui_, size, source_of(file)))
         app_.later([id = file.id](App& app) { rich_text::reveal_spoiler(app, id, 0); });
     } else if (kind == Kind::Video) {

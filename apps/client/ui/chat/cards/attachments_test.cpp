@@ -1,5 +1,8 @@
+#include <algorithm>
+
 #include <doctest/doctest.h>
 
+#include "discord/model/flags.h"
 #include "testing/client.h"
 #include "ui/chat/cards/attachments.h"
 #include "ui/embeds/inline_video.h"
@@ -74,6 +77,16 @@ TEST_CASE("what can't be shown as a picture, and has no size as one, is shown as
   host->answer = toolkit::Pending{};  // it is tried again
   draw_at(0);
   CHECK(client.screen.painted("plan.png"));
+}
+
+TEST_CASE("a file has the name that its sender gave it, and a spoiler is covered whatever it is called") {
+  testing::Client client;
+  const Message message{.attachments = {{.filename = "_.pdf", .title = "Договор"},
+                                        {.filename = "end.png", .flags = discord::model::attachment_flag::SPOILER}}};
+  client.screen.frame(
+      [&](Context& ctx) { CentralPanel{}.show(ctx, [&](Ui& ui) { draw_attachments(client.app, ui, message); }); });
+  CHECK(client.screen.painted("Договор.pdf"));
+  CHECK(client.screen.painted("SPOILER"));
 }
 
 TEST_CASE("a program can't end like a picture by turning its name round") {

@@ -31,7 +31,7 @@ void draw_file_header(Ui& ui, const Attachment& file, const FileIcon& icon) {
     paint_icon(ui.painter(), place.center(), icon.icon, icon.size, colours.interactive_normal);
     ui.column([&](Ui& ui) {
       ui.spacing().y = 0;
-      ui.hyperlink(Text(format::file_name(file.filename)).size(16).colour(colours.text_link), file.url);
+      ui.hyperlink(Text(format::file_name(name_of(file))).size(16).colour(colours.text_link), file.url);
       ui.label(Text(format::file_size(file.size)).size(12).colour(colours.text_muted));
     });
   });

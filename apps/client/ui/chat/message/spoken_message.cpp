@@ -47,9 +47,9 @@ void add_embed(App& app, Sentence& sentence, const Message& message, const Embed
 
 void add_cards(App& app, Sentence& sentence, const Message& message) {
   for (const Attachment& file : message.attachments) {
-    const bool is_covered = file.filename.starts_with("SPOILER_") && !rich_text::is_revealed(app, file.id, 0);
-    sentence.add(is_covered                 ? i18n::translate("SPOILER")
-                 : file.description.empty() ? std::string_view(file.filename)
+    const bool is_covered = is_spoiler(file) && !rich_text::is_revealed(app, file.id, 0);
+    sentence.add(is_covered                 ? std::string(i18n::translate("SPOILER"))
+                 : file.description.empty() ? name_of(file)
                                             : file.description);
   }
   for (const auto& sticker : message.sticker_items) sentence.add(sticker.name);
