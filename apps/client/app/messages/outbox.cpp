@@ -46,15 +46,13 @@ struct SlowModes {
   std::map<Snowflake, uint32_t> known;
 };
 
-// Cards without a picture, since these files lie here.
-std::vector<discord::model::Attachment> cards_of(const OutgoingMessage& message) {
-  std::vector<discord::model::Attachment> cards;
-  for (const drafts::FileUpload& file : message.attachments)
-    cards.push_back({.id = {cards.size() + 1},
-                     .filename = file.name,
-                     .content_type = "application/octet-stream",
-                     .size = drafts::attached(file).size});
-  return cards;
+// One card for all, since a message that failed stays below those that follow, and an album would fill the chat.
+discord::model::Attachment card_of(std::span<const drafts::FileUpload> files) {
+  discord::model::Attachment card{
+      .id = {1}, .filename = files.front().name, .content_type = "application/octet-stream"};
+  if (files.size() > 1) card.filename += fmt::format(" + {}", files.size() - 1);
+  for (const drafts::FileUpload& file : files) card.size += drafts::attached(file).size;
+  return card;
 }
 
 Message shown_copy(const store::Store& store, const SentMessage& sent) {
@@ -82,8 +80,8 @@ Message shown_copy(const store::Store& store, const SentMessage& sent) {
   copy.pending = !copy.failed;
   if (copy.pending)
     copy.upload_count = uint32_t(message.attachments.size());
-  else
-    copy.attachments = cards_of(message);
+  else if (!message.attachments.empty())
+    copy.attachments = {card_of(message.attachments)};
   return copy;
 }
 
