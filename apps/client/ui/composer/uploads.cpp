@@ -12,6 +12,7 @@
 #include "app/messages/drafts.h"
 #include "app/toasts.h"
 #include "base/files.h"
+#include "base/text/utf8.h"
 #include "store/permissions.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -43,7 +44,7 @@ size_t room_beside(App& app, size_t own, size_t files) {
 }
 
 FileUpload file_at(const std::filesystem::path& path) {
-  return {path.has_filename() ? path.filename().string() : "file", path};
+  return {path.has_filename() ? text::make_utf8(path.filename().string()) : "file", path};
 }
 
 struct FoundFile {

@@ -38,4 +38,15 @@ TEST_CASE("what is said after an album that couldn't be sent is in sight") {
   CHECK(ana.shows("Failed to send. Right-click to delete."));
 }
 
+TEST_CASE("a file whose name isn't UTF-8 can be sent") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  attach_files(ana.app, GENERAL, std::vector{made("M\xFCller.pdf")});
+  ana.settle();
+  ana.key(toolkit::Key::Enter);
+  const auto& messages = server.channel(GENERAL).messages;
+  REQUIRE(server.until([&] { return !messages.back()["attachments"].items().empty(); }));
+  CHECK(messages.back()["attachments"].items()[0]["filename"].text() == "M\uFFFDller.pdf");
+}
+
 }

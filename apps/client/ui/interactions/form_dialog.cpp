@@ -7,6 +7,7 @@
 #include "app/forms.h"
 #include "backend/commands/requests.h"
 #include "backend/link.h"
+#include "base/text/utf8.h"
 #include "store/channels.h"
 #include "store/guilds.h"
 #include "style/fonts.h"
@@ -144,7 +145,7 @@ void browse(App& app, size_t place, const UploadInput& input) {
   const auto chosen = [place](App&, FormDialog& dialog, const app::Paths& paths) {
     if (dialog.opening.is_sending()) return;
     std::vector<FileUpload> files;
-    for (const std::filesystem::path& path : paths) files.push_back({path.filename().string(), path});
+    for (const std::filesystem::path& path : paths) files.push_back({text::make_utf8(path.filename().string()), path});
     add_files(dialog, place, files);
   };
   const bool several = input.max_files > 1;
