@@ -23,8 +23,7 @@ struct Size {
 Result<Size> size_of(std::string_view file);  // by its first bytes, as the picture is looked at
 bool is_too_big(std::string_view file);       // nothing is wrong with it but its size
 
-// A JPEG whose camera was held upright or upside down. Decoding it takes a second copy of the picture.
-bool is_turned_photo(std::string_view file);
+bool is_progressive_jpeg(std::string_view file);  // decoding it takes a second copy of the picture
 
 // Of an animation, the first picture is decoded.
 Result<Picture> decode(std::string_view file);

@@ -143,6 +143,9 @@ TEST_CASE("a photo stands as its camera was held") {
 TEST_CASE("a JPEG is refused that asks for hundreds of passes over a big picture") {
   CHECK(decode(testing::progressive_jpeg(800, 12)));
   CHECK_FALSE(decode(testing::progressive_jpeg(4000, 400)));
+  std::string film;  // behind the photo, where its bytes mean something else
+  for (int i = 0; i < 5000; ++i) film += "\xFF\xDA";
+  CHECK(decode(testing::progressive_jpeg(800, 12) + film));
 }
 
 TEST_CASE("a smaller picture keeps its colours, at transparent edges too") {

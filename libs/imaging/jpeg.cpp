@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <array>
 #include <cstring>
 #include <iterator>
 #include <memory>
@@ -39,13 +40,37 @@ Result<Header> read_header(const Turbo& turbo, std::string_view file) {
   return header;
 }
 
+constexpr uint8_t APPLICATION_DATA = 0xE1, PROGRESSIVE = 0xC2, PIXELS = 0xDA, END = 0xD9;
+
+struct Part {
+  uint8_t kind = END;
+  std::string_view content;
+  size_t end = 0;
+};
+
+// The first part of the file from there on. Behind the picture's end there may be a film, or further pictures.
+Part part_from(std::string_view file, size_t at) {
+  constexpr uint8_t FIRST = 0xC0, FIRST_WITHOUT_CONTENT = 0xD0, FILLING = 0xFF;
+  for (at = file.find('\xFF', at); at < file.size() && at + 4 <= file.size(); at = file.find('\xFF', at + 1)) {
+    const uint8_t kind = byte_at(file, at + 1);
+    if (kind == END) return {};
+    if (kind < FIRST || kind == FILLING || (kind >= FIRST_WITHOUT_CONTENT && kind < END)) continue;
+    const std::string_view content = file.substr(at + 4, std::max(big16(file, at + 2), 2u) - 2);
+    return {kind, content, at + 4 + content.size()};
+  }
+  return {};
+}
+
+uint64_t count_parts(std::string_view file, uint8_t kind) {
+  uint64_t count = 0;
+  for (Part part = part_from(file, 2); part.kind != END; part = part_from(file, part.end)) count += part.kind == kind;
+  return count;
+}
+
 // Each scan of a progressive file is a pass over the whole picture, and an empty one takes but ten bytes.
 bool has_too_many_scans(const Header& header, std::string_view file) {
-  constexpr std::string_view SCAN = "\xFF\xDA";
   constexpr uint64_t MOST_PIXELS_READ = uint64_t(1) << 30;  // about a second
-  uint64_t scans = 0;
-  for (size_t at = file.find(SCAN); at != file.npos; at = file.find(SCAN, at + SCAN.size())) ++scans;
-  return scans * uint64_t(header.width) * uint64_t(header.height) > MOST_PIXELS_READ;
+  return count_parts(file, PIXELS) * uint64_t(header.width) * uint64_t(header.height) > MOST_PIXELS_READ;
 }
 
 // A camera that was held upright stores its photo lying on its side, and tells in the Exif record how to turn it.
@@ -77,34 +102,40 @@ Turn turn_in_exif(std::string_view record) {
   return {};
 }
 
-Turn turn_of(std::string_view file, const Header& header) {
+Turn turn_of(std::string_view file) {
   using namespace std::string_view_literals;
   constexpr std::string_view EXIF = "Exif\0\0"sv;
-  constexpr uint8_t APPLICATION_DATA = 0xE1, PIXELS = 0xDA;
-  // Turning takes a second copy. A larger photo is shown as it lies, which is better than not at all.
-  constexpr uint64_t MOST_TURNED = MOST_PIXELS / 2;
-  if (uint64_t(header.width) * uint64_t(header.height) > MOST_TURNED) return {};
-  for (size_t at = 2; at + 4 <= file.size() && byte_at(file, at) == 0xFF && byte_at(file, at + 1) != PIXELS;) {
-    const std::string_view part = file.substr(at + 4, std::max(big16(file, at + 2), 2u) - 2);
-    if (byte_at(file, at + 1) == APPLICATION_DATA && part.starts_with(EXIF))
-      return turn_in_exif(part.substr(EXIF.size()));
-    at += 4 + part.size();
-  }
+  for (Part part = part_from(file, 2); part.kind != END && part.kind != PIXELS; part = part_from(file, part.end))
+    if (part.kind == APPLICATION_DATA && part.content.starts_with(EXIF))
+      return turn_in_exif(part.content.substr(EXIF.size()));
   return {};
 }
 
-void turn(std::span<uint8_t> rgba, size_t stored_width, size_t stored_height, Turn turn) {
+// In place, since large photos leave no room for a copy: each pixel makes way for the one that belongs there, until the
+// round is closed.
+void turn(std::span<uint8_t> rgba, uint32_t stored_width, uint32_t stored_height, Turn turn) {
   constexpr size_t PIXEL = 4;
-  const std::vector<uint8_t> stored(rgba.begin(), rgba.end());
-  const size_t width = turn.is_on_side ? stored_height : stored_width, height = stored.size() / PIXEL / width;
-  uint8_t* to = rgba.data();
-  for (size_t y = 0; y < height; ++y)
-    for (size_t x = 0; x < width; ++x, to += PIXEL) {
-      const size_t column = turn.is_on_side ? y : x, row = turn.is_on_side ? x : y;
-      const size_t from_x = turn.from_right ? stored_width - 1 - column : column;
-      const size_t from_y = turn.from_below ? stored_height - 1 - row : row;
-      std::memcpy(to, stored.data() + (from_y * stored_width + from_x) * PIXEL, PIXEL);
+  const uint32_t width = turn.is_on_side ? stored_height : stored_width;
+  const auto source_of = [=](uint32_t place) {
+    const uint32_t x = place % width, y = place / width;
+    const uint32_t column = turn.is_on_side ? y : x, row = turn.is_on_side ? x : y;
+    return (turn.from_below ? stored_height - 1 - row : row) * stored_width +
+           (turn.from_right ? stored_width - 1 - column : column);
+  };
+  std::vector<bool> is_done(rgba.size() / PIXEL);
+  for (uint32_t first = 0; first < is_done.size(); ++first) {
+    if (is_done[first]) continue;
+    std::array<uint8_t, PIXEL> left;
+    std::memcpy(left.data(), &rgba[first * PIXEL], PIXEL);
+    uint32_t place = first;
+    for (uint32_t source = source_of(place); source != first; source = source_of(place)) {
+      std::memcpy(&rgba[place * PIXEL], &rgba[source * PIXEL], PIXEL);
+      is_done[place] = true;
+      place = source;
     }
+    std::memcpy(&rgba[place * PIXEL], left.data(), PIXEL);
+    is_done[place] = true;
+  }
 }
 
 // Printers' files keep their inks inverted.
@@ -122,13 +153,11 @@ Result<Size> jpeg_size(std::string_view file) {
   const auto header = read_header(Turbo(tjInitDecompress()), file);
   if (!header) return std::unexpected(header.error());
   const auto [width, height] = std::pair(uint32_t(header->width), uint32_t(header->height));
-  return turn_of(file, *header).is_on_side ? Size{height, width} : Size{width, height};
+  return turn_of(file).is_on_side ? Size{height, width} : Size{width, height};
 }
 
-bool is_turned_photo(std::string_view file) {
-  if (format_of(file) != Format::Jpeg) return false;
-  const auto header = read_header(Turbo(tjInitDecompress()), file);
-  return header && turn_of(file, *header).is_needed();
+bool is_progressive_jpeg(std::string_view file) {
+  return format_of(file) == Format::Jpeg && count_parts(file, PROGRESSIVE) > 0;
 }
 
 Result<void> decode_jpeg(std::string_view file, std::span<uint8_t> rgba) {
@@ -143,9 +172,8 @@ Result<void> decode_jpeg(std::string_view file, std::span<uint8_t> rgba) {
   // A warning is a picture that breaks off: what there is gets shown.
   if (failed && tjGetErrorCode(turbo.get()) != TJERR_WARNING) return std::unexpected(error_of(turbo));
   if (inks) inks_to_colours(rgba);
-  turbo.reset();  // gives back its memory before the second copy is made
-  if (const Turn needed = turn_of(file, *header); needed.is_needed())
-    turn(rgba, size_t(header->width), size_t(header->height), needed);
+  if (const Turn needed = turn_of(file); needed.is_needed())
+    turn(rgba, uint32_t(header->width), uint32_t(header->height), needed);
   return {};
 }
 

@@ -16,10 +16,9 @@ bool is_animated_webp(std::string_view file) {
 
 // Pictures of the full size that a decoder holds at once.
 size_t copies_needed(std::string_view file, bool as_animation) {
-  constexpr std::string_view PROGRESSIVE = "\xFF\xC2";
   switch (imaging::format_of(file)) {
   case imaging::Format::Jpeg:
-    return file.contains(PROGRESSIVE) || imaging::is_turned_photo(file) ? 2 : 1;
+    return imaging::is_progressive_jpeg(file) ? 2 : 1;
   case imaging::Format::Png:
     return as_animation && imaging::is_animated_png(file) ? 4 : 1;
   case imaging::Format::WebP:
