@@ -1,6 +1,7 @@
 #include "ui/widgets/remote_image.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 #include "base/text/characters.h"
 #include "base/text/strings.h"
@@ -16,20 +17,25 @@ namespace {
 
 constexpr int EMOJI_PIXELS = 48;
 
-// A bad hash is remembered like a good one, so that it isn't decoded again.
-struct Placeholder {
-  drawcore::OwnedTexture texture;
+// What shows in a picture's place while it loads.
+struct StandIn {
+  std::string copy;                               // the address of the same picture in the size that was there last
+  std::optional<drawcore::OwnedTexture> blurred;  // empty for a bad hash, so that it isn't decoded again
 };
 
-const drawcore::OwnedTexture& placeholder(Context& ctx, std::string_view thumbhash) {
-  const Id id = Id::of("thumbhash", thumbhash);
-  if (!ctx.data().has<Placeholder>(id)) {
-    Placeholder made;
-    if (auto picture = media::picture_from_thumbhash(thumbhash))
-      made.texture = ctx.make_texture("thumbhash-" + std::string(thumbhash), std::move(*picture));
-    ctx.data().set(id, std::move(made));
+StandIn& stand_in(Context& ctx, std::string_view address) {
+  constexpr size_t MOST = 300;
+  auto& all = ctx.data().get_or_insert<std::unordered_map<std::string, StandIn>>(Id::of("stand_ins"));
+  if (all.size() == MOST) all.clear();
+  return all[std::string(address.substr(0, std::min(address.find("width="), address.find('#'))))];
+}
+
+const drawcore::OwnedTexture& blurred_picture(Context& ctx, StandIn& stand_in, std::string_view thumbhash) {
+  if (!stand_in.blurred) {
+    auto picture = media::picture_from_thumbhash(thumbhash);
+    stand_in.blurred = picture ? ctx.make_texture("thumbhash", std::move(*picture)) : drawcore::OwnedTexture();
   }
-  return ctx.data().get_or_insert<Placeholder>(id).texture;
+  return *stand_in.blurred;
 }
 
 // The picture that was clicked with the right button, kept until the menu opens a frame later.
@@ -81,13 +87,18 @@ Response image_with_placeholder(Ui& ui, std::string_view address, Vec2 size, flo
   response.hand().describe(WidgetNode::Image, address);
   const CornerRadii corners = CornerRadii::same(radius);
   // The service may tell a photo's shape as it lies in its file, not as its camera was held.
-  if (!ui.is_visible(response.rect) || paint_image_fit(ui, response.rect, address, corners)) return response;
+  if (!ui.is_visible(response.rect)) return response;
+  StandIn& instead = stand_in(ui.ctx(), address);
+  if (paint_image_fit(ui, response.rect, address, corners)) {
+    instead.copy = address;
+    return response;
+  }
+  if (!instead.copy.empty() && paint_image_fit(ui, response.rect, instead.copy, corners)) return response;
   const Image unready{.uri = std::string(address), .size = size, .corners = corners};
   if (unready.paint(ui, response.rect)) return response;
 
-  const drawcore::OwnedTexture* blurred = thumbhash.empty() ? nullptr : &placeholder(ui.ctx(), thumbhash);
-  if (blurred && *blurred)
-    ui.painter().image(blurred->key(), response.rect, {{0, 0}, {1, 1}}, palette::WHITE, corners);
+  if (const auto& blurred = blurred_picture(ui.ctx(), instead, thumbhash))
+    ui.painter().image(blurred.key(), response.rect, {{0, 0}, {1, 1}}, palette::WHITE, corners);
   else
     ui.painter().rect(response.rect, corners, palette::faint(15));
   return response;

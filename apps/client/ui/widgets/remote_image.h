@@ -21,7 +21,8 @@ std::optional<std::string> emoji_image_url(std::optional<Snowflake> custom, std:
 Rect cover_uv(Vec2 picture, Vec2 box);
 bool paint_image_fit(Ui&, const Rect&, std::string_view address, const CornerRadii& = {});
 
-// A picture that takes clicks. Until it is there, its hash shows as a blurred picture, or a faint box.
+// A picture that takes clicks. Until it is there, the same picture shows in another size, its hash as a blurred
+// picture, or a faint box.
 Response image_with_placeholder(Ui&, std::string_view address, Vec2 size, float radius,
                                 std::string_view thumbhash = {});
 

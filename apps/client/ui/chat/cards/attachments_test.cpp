@@ -47,6 +47,20 @@ TEST_CASE("a picture is asked for in one size, whether the list has a scroll bar
   }
 }
 
+TEST_CASE("a picture stays on the screen while it is loaded in another size") {
+  testing::Client client;
+  const Message message{.attachments = {{.filename = "a.png", .url = "a.png", .width = 4000, .height = 2500}}};
+  client.screen.serve("a.png?width=640&height=400", {640, 400});
+  for (const float width : {545, 300}) {
+    client.screen.frame([&](Context& ctx) {
+      CentralPanel{}.show(ctx, [&](Ui& ui) {
+        ui.child({.rect = Rect{{}, {width, 600}}}, [&](Ui& ui) { draw_attachments(client.app, ui, message); });
+      });
+    });
+    CHECK(std::ranges::count(client.screen.image_requests(), "a.png?width=640&height=400"));
+  }
+}
+
 TEST_CASE("what can't be shown as a picture, and has no size as one, is shown as a file") {
   struct Host : toolkit::BytesLoader {
     int asked = 0;
