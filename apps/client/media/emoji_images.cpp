@@ -15,6 +15,7 @@
 #include "drawcore/text/emoji_cluster.h"
 #include "drawcore/text/emoji_pictures.h"
 #include "media/recent_pictures.h"
+#include "text/emoji/emoji.h"
 #include "toolkit/context.h"
 
 namespace emoji {
@@ -81,6 +82,16 @@ std::optional<std::string> emoji_at(std::string_view address) {
   return emoji;
 }
 
+// In place of an emoji that the font doesn't know.
+drawcore::RgbaImage plain_box() {
+  constexpr uint32_t SIDE = 24, MARGIN = 2;
+  constexpr drawcore::Colour GREY{64, 64, 64, 128};
+  drawcore::RgbaImage box{SIDE, SIDE, std::vector<drawcore::Colour>(SIDE * SIDE)};
+  for (uint32_t y = MARGIN; y < SIDE - MARGIN; ++y)
+    std::fill_n(&box.pixels[y * SIDE + MARGIN], SIDE - 2 * MARGIN, GREY);
+  return box;
+}
+
 // Serves the text painter and the loaders of an interface, on its thread.
 class Pictures : public toolkit::TextureLoader {
  public:
@@ -103,9 +114,10 @@ class Pictures : public toolkit::TextureLoader {
       ctx.request_redraw();
       return toolkit::Pending{};
     }
-    if (!picture->texture) return toolkit::LoadFailed{"The emoji font has no picture of " + *emoji};
-    const auto [width, height] = picture->texture.size();
-    return toolkit::Texture{picture->texture.key(), {float(width), float(height)}};
+    if (!picture->texture && !box_) box_ = ctx.make_texture("unknown emoji", plain_box());
+    const drawcore::OwnedTexture& shown = picture->texture ? picture->texture : box_;
+    const auto [width, height] = shown.size();
+    return toolkit::Texture{shown.key(), {float(width), float(height)}};
   }
 
   void end_pass() override {
@@ -165,6 +177,7 @@ class Pictures : public toolkit::TextureLoader {
   }
 
   std::unordered_map<std::string, Picture> pictures_;
+  drawcore::OwnedTexture box_;
   media::RecentPictures recent_;
   std::unordered_map<std::string, std::string> painted_;  // clusters of texts and the part of them that has a picture
   Clock::time_point pass_ = Clock::now();                 // when it began
@@ -191,6 +204,11 @@ class LatestInterface : public drawcore::EmojiImageSource {
 
 bool has_picture(std::string_view emoji) {
   return drawcore::text::has_emoji_picture(pictured_part(emoji));
+}
+
+std::string name_of_unknown(std::string_view emoji) {
+  if (has_picture(emoji)) return {};
+  return fmt::format(":{}:", shortcode_for(emoji).value_or(emoji));
 }
 
 std::string image_url(std::string_view emoji) {

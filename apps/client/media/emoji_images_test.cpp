@@ -31,10 +31,16 @@ TEST_CASE("emoji images: their addresses load within a few frames") {
   CHECK(ready < addresses.size());
   screen.frames(2, draw);
   CHECK(ready == addresses.size());
+}
 
-  screen.frame([](Context& ctx) {
-    CHECK(std::holds_alternative<LoadFailed>(ctx.load_texture("https://talverno.localhost/emoji/61.png")));
-  });
+TEST_CASE("emoji images: an emoji that the font doesn't know is a box with a name") {
+  const std::string unknown = "\U0001F6D8";  // a landslide, newer than the fonts of Debian 12 and 13
+  toolkit::testing::Harness screen;
+  emoji::install_images(screen.ctx());
+  screen.frame(
+      [&](Context& ctx) { CHECK(std::holds_alternative<Texture>(ctx.load_texture(emoji::image_url(unknown)))); });
+  CHECK(emoji::name_of_unknown(unknown) == ":landslide:");
+  CHECK(emoji::name_of_unknown("😀").empty());
 }
 
 TEST_CASE("emoji images: after a look through the picker, the latest fifty stay") {

@@ -190,7 +190,7 @@ class SpanWriter {
 
   void operator()(const markdown::Emoji& span) {
     if (is_hidden(span.style)) return cover(look_.emoji_size, look_.emoji_size, *span.style.spoiler);
-    picture(emoji::image_url(span.text), "");
+    picture(emoji::image_url(span.text), emoji::name_of_unknown(span.text));
   }
 
   void operator()(const markdown::TokenInSpoiler& span) {

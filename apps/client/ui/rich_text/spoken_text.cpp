@@ -4,6 +4,7 @@
 
 #include <fmt/format.h>
 
+#include "media/emoji_images.h"
 #include "store/names.h"
 #include "text/format/time_texts.h"
 #include "text/markdown/markdown.h"
@@ -22,7 +23,10 @@ class Words {
 
   void operator()(const markdown::Text& span) { say(span.style.spoiler, span.text); }
   void operator()(const markdown::Link& span) { say(span.style.spoiler, span.text); }
-  void operator()(const markdown::Emoji& span) { say(span.style.spoiler, span.text); }
+  void operator()(const markdown::Emoji& span) {
+    const std::string unknown = emoji::name_of_unknown(span.text);
+    say(span.style.spoiler, unknown.empty() ? span.text : unknown);
+  }
   void operator()(const markdown::TokenInSpoiler& span) {
     if (!covers(span.spoiler)) std::visit(*this, span.token);
   }
