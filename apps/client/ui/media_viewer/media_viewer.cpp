@@ -52,6 +52,10 @@ Picture picture_of(Context& ctx, const Shown& shown) {
   return picture;
 }
 
+const std::string& original_of(const Shown& shown) {
+  return shown.original.empty() ? shown.address : shown.original;
+}
+
 struct Link {
   const char* caption;
   void (*follow)(App&, Ui&, const Shown&);
@@ -65,7 +69,7 @@ constexpr Link LINKS[] = {
      }},
     {"Copy Image",
      [](App& app, Ui&, const Shown& shown) {
-       app.later([address = shown.address](App& app) { app::copy_picture(app, address); });
+       app.later([address = original_of(shown)](App& app) { app::copy_picture(app, address); });
      }},
 };
 constexpr float BETWEEN_LINKS = 16;
@@ -100,6 +104,12 @@ void paint_preview(Ui& ui, const Rect& rect, const std::string& address, bool is
   if (!is_all) paint_spinner(ui, Rect::around(rect.center(), {32, 32}));
 }
 
+void zoom_in(Context& ctx, Viewer& viewer) {
+  Shown& shown = *viewer.shown;
+  if (!shown.original.empty()) shown.preview = std::exchange(shown.address, std::exchange(shown.original, {}));
+  viewer.zoom = std::clamp(1 / picture_of(ctx, shown).scale, 2.f, 6.f);
+}
+
 void draw_fitted(App& app, Context& ctx, Viewer& viewer) {
   const Picture picture = picture_of(ctx, *viewer.shown);
   const popout::Popout frame{.id = "media_viewer", .side = popout::Side::Centre, .frame = Frame{}, .dim = BACKDROP};
@@ -118,8 +128,7 @@ void draw_fitted(App& app, Context& ctx, Viewer& viewer) {
     shown.describe(WidgetNode::Image, viewer.shown->link);
     speak_as(ctx, shown, viewer.shown->description);
     if (!picture.ready) paint_preview(ui, shown.rect, viewer.shown->preview, picture.failed);
-    if (picture.ready && shown.cursor(CursorShape::ZoomIn).clicked())
-      viewer.zoom = std::min(std::max(2.f, 1 / picture.scale), 6.f);
+    if (picture.ready && shown.cursor(CursorShape::ZoomIn).clicked()) zoom_in(ctx, viewer);
     draw_links(app, ui, *viewer.shown);
   });
   if (!open) viewer.shown.reset();
@@ -143,7 +152,11 @@ void draw_zoomed(Context& ctx, Viewer& viewer) {
     const Vec2 size = picture.fitted * viewer.zoom;
     const Vec2 pointer = ui.input().pointer.latest_pos.value_or(screen.center()) - screen.min;
     const Vec2 corner{edge(screen.width(), size.x, pointer.x), edge(screen.height(), size.y, pointer.y)};
-    Image{.uri = picture.address, .size = size, .spinner = true}.paint(ui, Rect::from_size(screen.min + corner, size));
+    const Rect place = Rect::from_size(screen.min + corner, size);
+    if (picture.ready)
+      Image{.uri = picture.address}.paint(ui, place);
+    else
+      paint_preview(ui, place, viewer.shown->preview, picture.failed);
     if (all.cursor(CursorShape::ZoomOut).clicked() || open_layers::closed_by_escape(ctx, turn)) viewer.zoom = 0;
   });
   motion::request(ctx, area.layer, {motion::Kind::Off});

@@ -10,8 +10,9 @@ namespace ui::media_viewer {
 
 struct Shown {
   std::string address;
-  std::string preview{};  // the small picture that was clicked, until the large one is there
-  std::string link;       // what "Copy Link" copies
+  std::string original{};  // to zoom into and to copy, where the address is that of a smaller copy
+  std::string preview{};   // the small picture that was clicked, until the large one is there
+  std::string link;        // what "Copy Link" copies
   std::string description{};
   std::string video{};  // an animation, in place of the picture once it plays
   Vec2 size{};          // until the picture is there

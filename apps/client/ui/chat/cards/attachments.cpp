@@ -112,13 +112,15 @@ class Attachments {
     if (is_no_picture(file, address, size)) return card(file);
     const Response picture = image_with_placeholder(ui_, address, size, RADIUS, file.placeholder);
     if (!file.description.empty()) speak_as(ui_.ctx(), picture, file.description);
-    remember_image_target(ui_, picture.rect, source.starts_with("bytes://") ? source : file.url, file.url);
+    const std::string& original = source.starts_with("bytes://") ? source : file.url;
+    remember_image_target(ui_, picture.rect, original, file.url);
     if (prefs::applied().chat.image_descriptions && !file.description.empty()) alt_badge(file, picture.rect);
     if (!picture.clicked()) return;
 
     const Vec2 natural = natural_size(file, {1200, 800});
     const Vec2 enlarged = embeds::fitted(natural, {1600, 1000});
     app_.later([shown = media_viewer::Shown{.address = is_animation(file) ? file.url : sized(source, enlarged),
+                                            .original = original,
                                             .preview = address,
                                             .link = file.url,
                                             .description = file.description,
