@@ -10,7 +10,8 @@ namespace discord::commerce {
 
 TEST_CASE("a quest with its tasks, progress and video") {
   auto list = *json::parse_as<QuestList>(R"({"quests": [{"id": "5", "config": {"id": "5", "expires_at": "2026-01-01",
-    "assets": {"hero": "quests/5/hero.jpg", "logotype_dark": "PLACEHOLDER"}, "application": {"id": "3", "name": "Game"},
+    "assets": {"hero": "quests/5/hero.jpg", "logotype_dark": "PLACEHOLDER", "game_tile_dark": "tile.png"},
+    "application": {"id": "3", "name": "Game"},
     "task_config_v2": {"join_operator": "or", "tasks": {
       "WATCH_VIDEO": {"type": "WATCH_VIDEO", "target": 40, "assets": {"video": {"url": "a.webm"},
                       "video_low_res": {"url": "quests/5/low.mp4", "width": 640, "height": 360}}},
@@ -22,6 +23,7 @@ TEST_CASE("a quest with its tasks, progress and video") {
   CHECK(progress_fraction(quest) == 0.25f);
   CHECK(hero_url(quest) == "https://cdn.discordapp.com/quests/5/hero.jpg");
   CHECK(logotype_url(quest).empty());
+  CHECK(reward_picture_url(quest, {}) == "https://cdn.discordapp.com/assets/quests/5/tile.png");
   CHECK(quest_video_url(quest)->url == "https://cdn.discordapp.com/quests/5/low.mp4");
   CHECK(quest_video_url(quest)->seconds == 40);
   CHECK_FALSE(primary_task(list.quests[1]));

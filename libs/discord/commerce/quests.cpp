@@ -110,13 +110,15 @@ constexpr std::string_view TASKS_BY_PREFERENCE[] = {
     "WATCH_VIDEO_ON_MOBILE",
 };
 
-std::string media_url(std::string_view value) {
+// A whole address, a path at the media host, or a bare name in the quest's own folder there.
+std::string media_url(const Quest& quest, std::string_view value) {
   if (value.starts_with("http")) return std::string(value);
-  return fmt::format("{}/{}", addresses::MEDIA, value);
+  if (value.contains('/')) return fmt::format("{}/{}", addresses::MEDIA, value);
+  return fmt::format("{}/assets/quests/{}/{}", addresses::MEDIA, quest.id.value, value);
 }
 
-std::string picture_url(std::string_view value) {
-  return value.empty() || value == "PLACEHOLDER" ? "" : media_url(value);
+std::string picture_url(const Quest& quest, std::string_view value) {
+  return value.empty() || value == "PLACEHOLDER" ? "" : media_url(quest, value);
 }
 
 const QuestProgress* progress_on(const Quest& quest, const std::string& task) {
@@ -164,16 +166,16 @@ std::string page_url(const Quest& quest) {
 }
 
 std::string hero_url(const Quest& quest) {
-  return picture_url(quest.config.assets.hero);
+  return picture_url(quest, quest.config.assets.hero);
 }
 
 std::string logotype_url(const Quest& quest) {
-  return picture_url(quest.config.assets.logotype_dark);
+  return picture_url(quest, quest.config.assets.logotype_dark);
 }
 
 std::string reward_picture_url(const Quest& quest, const QuestReward& reward) {
-  const std::string own = picture_url(reward.asset);
-  return own.empty() ? picture_url(quest.config.assets.game_tile_dark) : own;
+  const std::string own = picture_url(quest, reward.asset);
+  return own.empty() ? picture_url(quest, quest.config.assets.game_tile_dark) : own;
 }
 
 std::optional<QuestVideo> quest_video_url(const Quest& quest) {
@@ -185,7 +187,7 @@ std::optional<QuestVideo> quest_video_url(const Quest& quest) {
   const auto& video = assets.video_low_res ? assets.video_low_res : assets.video;
   if (!video || !video->url.ends_with(".mp4")) return {};
   const QuestProgress* progress = progress_on(quest, task->first);
-  return QuestVideo{media_url(video->url), video->width, video->height, task->second.target,
+  return QuestVideo{media_url(quest, video->url), video->width, video->height, task->second.target,
                     progress ? progress->value : 0};
 }
 
