@@ -1,8 +1,10 @@
 #include "media/media_addresses.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
 #include <cstdint>
+#include <ctime>
 
 #include <fmt/format.h>
 
@@ -39,6 +41,18 @@ std::string proxy_image_url(const discord::model::EmbedMedia& picture, toolkit::
   const uint32_t width = to_pixels(drawn.x, pixels_per_point), height = to_pixels(drawn.y, pixels_per_point);
   if (picture.width && picture.height && width >= *picture.width && height >= *picture.height) return address;
   return fmt::format("{}{}width={}&height={}", address, joint(address), width, height);
+}
+
+bool has_expired(std::string_view address) {
+  constexpr std::string_view EXPIRY = "ex=";
+  const size_t path = address.find("/attachments/");
+  const std::string_view host = address.substr(0, path);
+  if (path == address.npos || (host != discord::addresses::MEDIA && host != discord::addresses::MEDIA_PROXY))
+    return false;
+  std::time_t until = 0;
+  if (const size_t at = address.find(EXPIRY, path); at != address.npos)
+    std::from_chars(address.data() + at + EXPIRY.size(), address.data() + address.size(), until, 16);
+  return until <= std::time(nullptr);
 }
 
 std::string spoiler_preview_url(std::string_view address) {

@@ -23,3 +23,13 @@ TEST_CASE("pictures are asked for in the size in which they are drawn") {
   for (const auto& [picture, drawn, address] : CASES) CHECK(media::proxy_image_url(picture, drawn, 1.5f) == address);
   CHECK(media::spoiler_preview_url("a?b#c") == "a?b&format=webp&width=24&height=24");
 }
+
+TEST_CASE("the address of an attachment is good until the time that it names") {
+  const std::string file = "https://cdn.discordapp.com/attachments/1/2/a.png";
+  CHECK(media::has_expired(file));
+  CHECK(media::has_expired(file + "?ex=65d903de&is=65c68ede&hm=24&"));
+  CHECK_FALSE(media::has_expired(file + "?ex=ffffffff&is=65c68ede&hm=24&"));
+  CHECK(media::has_expired("https://media.discordapp.net/attachments/1/2/a.gif?width=20&ex=65d903de"));
+  CHECK_FALSE(media::has_expired("https://cdn.discordapp.com/emojis/1.webp"));
+  CHECK_FALSE(media::has_expired("https://example.org/attachments/1/2/a.png"));
+}

@@ -63,6 +63,10 @@ Route<json::Value> upload_slots(Snowflake channel, const json::Value& files) {
   return {Post, path("/channels/{}/attachments", channel), object({{"files", files}})};
 }
 
+Route<json::Value> refresh_attachments(const std::vector<std::string>& addresses) {
+  return {Post, path("/attachments/refresh-urls"), object({{"attachment_urls", addresses}})};
+}
+
 Route<> edit_message(Snowflake channel, Snowflake message, std::string_view content) {
   return {Patch, path("/channels/{}/messages/{}", channel, message), one_field("content", content)};
 }

@@ -23,6 +23,8 @@ Route<> schedule_message(const OutgoingMessage&, std::string_view timestamp);  /
 Route<> wave(Snowflake channel);
 Route<> typing(Snowflake channel);
 Route<json::Value> upload_slots(Snowflake channel, const json::Value& files);  // where attachments are to be put
+// {"refreshed_urls": [{"original", "refreshed"}]}, for up to 50 addresses.
+Route<json::Value> refresh_attachments(const std::vector<std::string>& addresses);
 
 Route<> edit_message(Snowflake channel, Snowflake message, std::string_view content);
 Route<> set_message_flags(Snowflake channel, Snowflake message, uint64_t flags);

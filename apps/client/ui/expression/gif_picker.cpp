@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <map>
 #include <utility>
 
 #include "app/account/session.h"
@@ -12,7 +13,9 @@
 #include "base/json/value.h"
 #include "base/text/characters.h"
 #include "discord/routes/expressions.h"
+#include "discord/routes/messages.h"
 #include "discord/settings_proto/frecency.h"
+#include "media/media_addresses.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/expression/gif_home.h"
@@ -60,6 +63,28 @@ FoundGif found_gif(const Gif& gif) {
                   .width = pixels(gif.width),
                   .height = pixels(gif.height)},
           .still = has_still ? gif.preview : ""};
+}
+
+// Favourites that are files from messages have lost their addresses. Until the service has told new ones, they have
+// none.
+std::vector<FavoriteGif> with_fresh_addresses(App& app, std::vector<FavoriteGif> gifs) {
+  constexpr size_t MOST_AT_ONCE = 50;
+  std::vector<std::string> expired;
+  std::map<std::string, std::string, std::less<>> fresh;
+  const auto exchange = [&] {
+    const auto answer = app::load(app, routes::refresh_attachments(std::exchange(expired, {})));
+    if (!answer) return;
+    for (const json::Value& one : (*answer)["refreshed_urls"].items())
+      fresh.emplace(one["original"].text(), one["refreshed"].text());
+  };
+  for (const FavoriteGif& gif : gifs) {
+    if (media::has_expired(gif.src)) expired.push_back(gif.src);
+    if (expired.size() == MOST_AT_ONCE) exchange();
+  }
+  if (!expired.empty()) exchange();
+  for (FavoriteGif& gif : gifs)
+    if (media::has_expired(gif.src)) gif.src = fresh[gif.src];
+  return gifs;
 }
 
 app::Loaded<std::vector<Gif>> load_gifs(App& app, const GifPicker& picker) {
@@ -170,8 +195,9 @@ void draw_favourites(App& app, Ui& ui, const Rect& room, std::string_view filter
   if (!account && app::expression_settings_loading(app)) return draw_waiting(ui, room);
   if (!account) return draw_notice(ui, room, i18n::translate("Couldn't load your favourite GIFs."));
   const std::string query = text::lower(text::trim(filter));
+  const auto favourites = with_fresh_addresses(app, account->favourite_gifs);
   std::vector<GifTile> tiles;
-  for (const FavoriteGif& gif : account->favourite_gifs)
+  for (const FavoriteGif& gif : favourites)
     if (query.empty() || text::lower(gif.url).contains(query) || text::lower(gif.src).contains(query))
       tiles.push_back({&gif});
   if (!tiles.empty()) return draw_tiles(app, ui, room, "favourites", tiles);
@@ -196,7 +222,8 @@ std::vector<GifTopic> topics(App& app) {
   std::vector<GifTopic> topics{{GifTopic::Favourites, std::string(i18n::translate("Favourites"))},
                                {GifTopic::Trending, std::string(i18n::translate("Trending GIFs"))}};
   const app::FrecencySettings* account = app::expression_settings(app);
-  if (account && !account->favourite_gifs.empty()) topics[0].source = account->favourite_gifs.front().src;
+  if (account && !account->favourite_gifs.empty())
+    topics[0].source = with_fresh_addresses(app, {account->favourite_gifs.front()}).front().src;
   if (const auto trending = app::load(app, routes::trending_gifs()); trending && !trending->empty()) {
     const FoundGif first = found_gif(trending->front());
     topics[1].source = first.gif.src;

@@ -32,15 +32,15 @@ bool is_scrolling(Ui& ui) {
 
 // Which tile the pointer rests on, and since when.
 struct Resting {
-  const void* tile = nullptr;
+  std::optional<Id> tile;
   double since = 0;
 };
 
-bool rests_on(Ui& ui, Id grid, const FavoriteGif& gif) {
+bool rests_on(Ui& ui, Id grid, Id tile) {
   constexpr double LONG_ENOUGH = 0.14;
   auto& resting = ui.data().get_or_insert<Resting>(grid);
   const double now = ui.input().time;
-  if (resting.tile != &gif || is_scrolling(ui)) resting = {&gif, now};
+  if (resting.tile != tile || is_scrolling(ui)) resting = {tile, now};
   if (now - resting.since >= LONG_ENOUGH) return true;
   ui.ctx().request_redraw_after(LONG_ENOUGH);
   return false;
@@ -63,7 +63,7 @@ ClickedGif draw_tile(Ui& ui, const GifGrid& grid, const GifTile& tile, const Rec
   response.hand().describe(WidgetNode::Button, gif.url);
   const bool hovered = is_lit(response);
   ui.painter().rect(rect, CornerRadii::same(RADIUS), palette::faint(15));
-  paint_gif(ui, rect, gif.src, tile.still, grid.moving || (hovered && rests_on(ui, grid.id, gif)));
+  paint_gif(ui, rect, gif.src, tile.still, grid.moving || (hovered && rests_on(ui, grid.id, id)));
   if (!hovered) return {};
   ui.painter().rect(rect.grown(-1), CornerRadii::same(RADIUS), {}, {2, palette::current().accent});
   const bool on_star = draw_star(ui, rect, grid.account && contains_favourite_gif(*grid.account, gif.url));

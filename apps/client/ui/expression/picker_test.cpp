@@ -2,6 +2,7 @@
 
 #include "app/messages/drafts.h"
 #include "app/pages.h"
+#include "app/settings/expression_settings.h"
 #include "backend/commands/messages.h"
 #include "backend/commands/requests.h"
 #include "base/json/reader.h"
@@ -102,6 +103,19 @@ TEST_CASE("a GIF is sent as its address") {
   window.click("https://gifs/dance");
   CHECK(window.client.sent<commands::SendMessage>().message.content == "https://gifs/dance");
   CHECK_FALSE(is_picker_open(window.app, Tab::Gifs));
+}
+
+TEST_CASE("a favourite GIF that was a file in a message shows by a fresh address") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  app::refresh_expression_settings(ana.app);
+  ana.settle();
+  const std::string file = "https://cdn.discordapp.com/attachments/1/2/cat.gif";
+  app::change_favourite_gif(ana.app, {.url = file, .src = file + "?ex=65d903de&"}, true);
+  ana.click("Open GIF picker");
+  ana.click("Favorites");
+  const auto asked = ana.screen.image_requests();
+  CHECK(std::ranges::any_of(asked, [&](const auto& address) { return address.starts_with(file + "?ex=ffffffff"); }));
 }
 
 TEST_CASE("a GIF search that failed is repeated with the next connection") {

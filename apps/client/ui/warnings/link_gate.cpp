@@ -3,13 +3,16 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/requests.h"
 #include "app/settings/plugins.h"
 #include "app/settings/preferences.h"
 #include "base/log.h"
 #include "base/text/url.h"
 #include "discord/api/server.h"
 #include "discord/own_domains.h"
+#include "discord/routes/messages.h"
 #include "local/prefs/privacy.h"
+#include "media/media_addresses.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/i18n.h"
@@ -32,6 +35,7 @@ struct Links {
   std::string confirmed;  // the last address to which the user agreed: it isn't asked about again
   std::string opened;     // the last address that was opened
   double opened_at = 0;
+  bool is_refreshed = false;  // the next one, whatever this computer's clock says
 };
 
 // In lower case, as parse_url answers it, and without dots at its end.
@@ -65,6 +69,17 @@ void visit(App& app, const PendingLink& link) {
   }
   app.state<Links>().confirmed = link.address;
   app.ctx().open_url(link.address);
+}
+
+void refresh(App& app, const std::string& address) {
+  const auto answered = [address](App& app, const ApiResult<json::Value>& answer) {
+    const auto told = answer ? (*answer)["refreshed_urls"].items() : std::span<const json::Value>();
+    app.later([fresh = told.empty() ? address : std::string(told[0]["refreshed"].text())](App& app) {
+      app.state<Links>().is_refreshed = true;
+      app.ctx().open_url(fresh);
+    });
+  };
+  app::request(app, routes::refresh_attachments({address}), answered);
 }
 
 void draw_body(Ui& ui, PendingLink& link) {
@@ -105,6 +120,7 @@ void check_link(App& app, Context& ctx) {
     if (is_second_half(links, link->url, now)) return;
     links.opened = link->url;
     links.opened_at = now;
+    if (!std::exchange(links.is_refreshed, false) && media::has_expired(link->url)) return refresh(app, link->url);
     ctx.output().open_url = std::move(link);
     return;
   }

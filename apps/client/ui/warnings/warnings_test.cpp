@@ -66,6 +66,17 @@ TEST_CASE("only web addresses open, and only those of trusted sites without a qu
   }
 }
 
+TEST_CASE("a link to a file whose address has expired opens with a fresh one") {
+  Window window;
+  const std::string file = "https://cdn.discordapp.com/attachments/1/2/plan.pdf";
+  window.open(file);
+  CHECK(window.opened.empty());
+  const auto fresh = json::object({{"original", file}, {"refreshed", file + "?ex=65d903de"}});  // by a wrong clock
+  window.client.answer("/attachments/refresh-urls", json::object({{"refreshed_urls", json::list({fresh})}}));
+  window.frames();
+  CHECK(window.opened == std::vector{file + "?ex=65d903de"});
+}
+
 TEST_CASE("links that users send each other lead to a place within the client") {
   Window window;
   app::App& app = window.client.app;

@@ -22,6 +22,16 @@ Answer upload_slots(Call& call) {
   return ok(json::object({{"attachments", std::move(slots)}}));
 }
 
+// Signed until 2106.
+Answer refresh_addresses(Call& call) {
+  json::Value refreshed = json::list();
+  for (const json::Value& address : call.body["attachment_urls"].items()) {
+    const std::string_view original = address.text(), file = original.substr(0, original.find('?'));
+    refreshed.push(json::object({{"original", original}, {"refreshed", fmt::format("{}?ex=ffffffff", file)}}));
+  }
+  return ok(json::object({{"refreshed_urls", std::move(refreshed)}}));
+}
+
 void append_chunk(std::string& png, std::string_view type, std::string_view bytes) {
   const auto append = [&](uint32_t number) {
     for (int shift = 24; shift >= 0; shift -= 8) png += char(number >> shift);
@@ -96,6 +106,7 @@ Answer download(Call& call) {
 // clang-format off
 constexpr Route ROUTES[] = {
     {"POST", "/channels/:/attachments", upload_slots},
+    {"POST", "/attachments/refresh-urls", refresh_addresses},
     {"PUT", "/upload/*", upload, true},
     {"GET", "/cdn/*", download, true},
 };
