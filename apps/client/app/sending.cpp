@@ -3,6 +3,8 @@
 #include "backend/commands/requests.h"
 #include "backend/link.h"
 #include "discord/api/form.h"
+#include "discord/routes/channels.h"
+#include "store/channels.h"
 
 namespace app {
 
@@ -15,7 +17,18 @@ void send(App& app, const Call& call, std::string key, Tries tries) {
   }
   commands::HttpRequest request = command_for(call, std::move(key));
   request.tries = tries == Tries::UntilAnswered && call.is_for_now ? Tries::ForNow : tries;
+  request.first = first_step(app, call);
   send_command(app.link(), std::move(request));
+}
+
+std::shared_ptr<commands::HttpRequest> first_step(App& app, const Call& call) {
+  const store::Channel* thread = store::channel(app.store(), call.open_thread.value_or(routes::Snowflake{}));
+  const bool is_archived = thread && thread->thread_metadata && thread->thread_metadata->archived;
+  if (!call.first && !is_archived) return nullptr;
+  auto first =
+      std::make_shared<commands::HttpRequest>(command_for(call.first ? *call.first : routes::open_thread(thread->id)));
+  first->tries = Tries::UntilAnswered;
+  return first;
 }
 
 commands::HttpRequest command_for(const Call& call, std::string key) {
@@ -26,7 +39,8 @@ commands::HttpRequest command_for(const Call& call, std::string key) {
           .reason = call.reason,
           .context = call.context,
           .rebase = call.rebase,
-          .record = call.record};
+          .record = call.record,
+          .is_leaving = call.is_leaving};
 }
 
 }

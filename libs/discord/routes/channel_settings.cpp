@@ -52,6 +52,16 @@ Value fields_of(const PermissionOverwrite& overwrite) {
                  {"deny", std::to_string(overwrite.deny.bits)}});
 }
 
+// A channel's permissions have an order of their own: whoever closes it doesn't wait until it may have its new name.
+std::string permissions_record(Snowflake channel) {
+  return path("/channels/{}/permissions", channel).text;
+}
+
+template <class T> Route<T> among_permissions(Snowflake channel, Route<T> route) {
+  route.record = permissions_record(channel);
+  return route;
+}
+
 }
 
 ChannelEdit edit_of(const Channel& channel) {
@@ -103,8 +113,9 @@ Route<> set_overwrite(Snowflake channel, const PermissionOverwrite& before, cons
       if (auto overwrite = taken<PermissionOverwrite>(each); overwrite && overwrite->id == edited.id) now = *overwrite;
     return fields_of(merged_overwrite(before, edited, now));
   };
-  return {Put, path("/channels/{}/permissions/{}", channel, edited.id),
-          Rebase{path("/channels/{}", channel).text, merge}};
+  return among_permissions(channel,
+                           Route<>(Put, path("/channels/{}/permissions/{}", channel, edited.id),
+                                   Rebase{path("/channels/{}", channel).text, merge, permissions_record(channel)}));
 }
 
 Call any_set_overwrite(Snowflake channel, Snowflake target) {
@@ -112,7 +123,7 @@ Call any_set_overwrite(Snowflake channel, Snowflake target) {
 }
 
 Route<> remove_overwrite(Snowflake channel, Snowflake target, Weighed) {
-  return {Delete, path("/channels/{}/permissions/{}", channel, target)};
+  return among_permissions(channel, Route<>(Delete, path("/channels/{}/permissions/{}", channel, target)));
 }
 
 Route<json::Value> sync_overwrites(Snowflake channel, const Channel& category, Weighed) {
@@ -121,7 +132,8 @@ Route<json::Value> sync_overwrites(Snowflake channel, const Channel& category, W
   const auto copy = [seen = std::move(seen)](const Value& newest) {
     return object({{"permission_overwrites", newest.is_null() ? seen : newest["permission_overwrites"]}});
   };
-  return {Patch, path("/channels/{}", channel), Rebase{path("/channels/{}", category.id).text, copy}};
+  const Rebase rebase{path("/channels/{}", category.id).text, copy, permissions_record(category.id)};
+  return among_permissions(channel, Route<json::Value>(Patch, path("/channels/{}", channel), rebase));
 }
 
 ForumTagEdit edit_of(const ForumTag& tag) {

@@ -74,7 +74,9 @@ Route<> move_channel(Snowflake guild, const ChannelMove& move) {
 }
 
 Route<> delete_channel(Snowflake channel) {
-  return {Delete, path("/channels/{}", channel)};
+  Route<> route{Delete, path("/channels/{}", channel)};
+  route.record = "deletion of " + to_string(channel);  // waits for no other change, such as a new name
+  return route;
 }
 
 Route<json::Value> create_thread(Snowflake channel, std::string_view name, bool is_private) {
@@ -86,12 +88,18 @@ Route<json::Value> create_thread(Snowflake channel, std::string_view name, bool 
                   {"location", "Plus Button"}})};
 }
 
+Route<> open_thread(Snowflake thread) {
+  return {Patch, path("/channels/{}", thread), one_field("archived", false)};
+}
+
 Route<json::Value> open_conversation(const std::vector<Snowflake>& recipients) {
   return {Post, path("/users/@me/channels"), object({{"recipients", recipients}})};
 }
 
 Route<json::Value> close_conversation(Snowflake channel, bool silent) {
-  return {Delete, path("/channels/{}?silent={}", channel, silent)};
+  Route<json::Value> route{Delete, path("/channels/{}?silent={}", channel, silent)};
+  route.is_leaving = true;
+  return route;
 }
 
 Route<> add_recipient(Snowflake group, Snowflake user) {

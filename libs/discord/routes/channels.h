@@ -29,6 +29,7 @@ std::vector<Snowflake> order_after(const ChannelMove&, std::vector<std::pair<int
 Route<> move_channel(Snowflake guild, const ChannelMove&);
 Route<> delete_channel(Snowflake channel);
 Route<json::Value> create_thread(Snowflake channel, std::string_view name, bool is_private);
+Route<> open_thread(Snowflake thread);  // that is archived
 
 // A DM with one person, a new group with several.
 Route<json::Value> open_conversation(const std::vector<Snowflake>& recipients);

@@ -26,6 +26,7 @@ using namespace model;
 struct Rebase {
   std::string path;
   std::function<json::Value(const json::Value& newest)> body;
+  std::string record{};  // whose changes are waited for; empty: the path names it
 };
 
 // A request, whatever the type of its answer.
@@ -38,6 +39,9 @@ struct Call {
   std::string context;                      // where the user did it: "User Profile"; empty: not told
   std::shared_ptr<const Rebase> rebase;     // null: `body` is sent as it is
   std::string record;                       // changes of one record go in their order; empty: the path names it
+  std::shared_ptr<const Call> first;        // sent before, and this only once that is taken; null: none
+  std::optional<Snowflake> open_thread;     // if that one is archived, it is opened before
+  bool is_leaving = false;                  // a conversation: messages on their way there arrive before
   bool is_for_now = false;                  // whoever it concerns may undo it, so it isn't repeated for minutes
   Result<std::shared_ptr<void>> (*read_answer)(const json::Value&) = nullptr;  // null: the answer is of no interest
 };

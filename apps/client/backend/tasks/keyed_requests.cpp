@@ -20,7 +20,7 @@ void answer(const SessionState& session, std::string& key, ApiResult<Value> resu
 }
 
 // Whoever changes something waits for the answer; a page that loads says so itself.
-Request build_request(const TaskContext& session, commands::HttpRequest command) {
+Request build_request(const TaskContext& session, commands::HttpRequest& command) {
   Request request{command.method, std::move(command.path), std::move(command.body), {}};
   discord::http::add_headers(request, command.reason, command.context);
   if (command.method != discord::http::Method::Get)
@@ -53,7 +53,7 @@ net::Task<ApiResult<std::string>> confirm(discord::http::ApiClient api, commands
 }
 
 net::Task<ApiResult<Value>> send_confirmed(TaskContext session, commands::HttpRequestWithMfa command) {
-  Request request = build_request(session, std::move(command.request));
+  Request request = build_request(session, command.request);
   if (command.answer) {
     auto token = co_await confirm(session->api, std::move(*command.answer));
     if (!token) co_return std::unexpected(token.error());
@@ -75,14 +75,18 @@ void tell_new_login(const SessionState& session, const Value& answer) {
 
 }
 
+net::Task<ApiResult<std::string>> outcome(TaskContext session, commands::HttpRequest command) {
+  if (command.first)
+    if (auto taken = co_await outcome(session, *command.first); !taken) co_return taken;
+  Request request = build_request(session, command);
+  if (command.tries == commands::Tries::One) co_return co_await session->api.execute(std::move(request));
+  co_return co_await carry_out(session, std::move(request), command.tries, command.rebase, command.record,
+                               command.is_leaving);
+}
+
 net::Task<> http_request_task(TaskContext session, commands::HttpRequest command) {
-  std::string key = command.key, record = command.record;
-  const commands::Tries tries = command.tries;
-  const auto rebase = command.rebase;
-  Request request = build_request(session, std::move(command));
-  const auto text = tries == commands::Tries::One
-                        ? co_await session->api.execute(std::move(request))
-                        : co_await carry_out(session, std::move(request), tries, rebase, std::move(record));
+  std::string key = command.key;
+  const auto text = co_await outcome(session, std::move(command));
   answer(*session, key, discord::http::read_answer<Value>(text));
 }
 
@@ -93,7 +97,7 @@ net::Task<> catch_up_task(TaskContext session, commands::CatchUp command) {
 
 net::Task<> raw_request_task(TaskContext session, commands::HttpRequestRaw command) {
   std::string key = command.request.key;
-  const auto raw = co_await session->api.send_raw(build_request(session, std::move(command.request)));
+  const auto raw = co_await session->api.send_raw(build_request(session, command.request));
   if (!raw) co_return answer(*session, key, std::unexpected(raw.error()));
   answer(*session, key, json::object({{"body", raw->body}, {"status", raw->status}}));
 }

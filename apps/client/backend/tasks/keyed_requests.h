@@ -6,6 +6,8 @@
 // Requests with a key: each is answered by one RequestDone with that key, whatever happens.
 namespace backend {
 
+net::Task<ApiResult<std::string>> outcome(TaskContext, commands::HttpRequest);  // without the event
+
 net::Task<> http_request_task(TaskContext, commands::HttpRequest);
 net::Task<> catch_up_task(TaskContext, commands::CatchUp);
 net::Task<> raw_request_task(TaskContext, commands::HttpRequestRaw);

@@ -13,10 +13,9 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// "/channels/1" of "/channels/1/permissions/2" and of "/channels/1/recipients/2": a save of the whole channel may
-// change the permissions, too, and nobody joins a conversation that is closed already.
+// "/channels/1" of "/channels/1/recipients/2": nobody joins a conversation that is closed already.
 std::string record_of(std::string_view path) {
-  return std::string(path.substr(0, std::min({path.find('?'), path.find("/permissions/"), path.find("/recipients/")})));
+  return std::string(path.substr(0, std::min(path.find('?'), path.find("/recipients/"))));
 }
 
 // Null: the service has none, as it says itself. What can't be read is no answer, since a save over it would delete
@@ -82,7 +81,8 @@ net::Task<> catch_up(TaskContext session, std::chrono::seconds longest) {
 }
 
 net::Task<ApiResult<std::string>> carry_out(TaskContext session, Request request, commands::Tries tries,
-                                            std::shared_ptr<const routes::Rebase> rebase, std::string record) {
+                                            std::shared_ptr<const routes::Rebase> rebase, std::string record,
+                                            bool is_leaving) {
   constexpr std::chrono::seconds MOMENT = 10s;
   request.time_limit = 10s;
   const auto asked = std::chrono::steady_clock::now();
@@ -91,13 +91,12 @@ net::Task<ApiResult<std::string>> carry_out(TaskContext session, Request request
   const Errand errand = loses_nothing ? Errand() : session->events.errand();
   auto& changing = session->account->changing;
   if (record.empty()) record = record_of(request.path);
-  const std::string source = rebase ? rebase->path : record;
+  const std::string source = !rebase ? record : rebase->record.empty() ? rebase->path : rebase->record;
   ++session->account->changes[record];
   const auto turn = co_await changing[record].take();
   // A channel that copies its category's permissions also waits for those.
   const auto source_turn = source == record ? nullptr : co_await changing[source].take();
-  const bool leaves = request.path.contains("?silent=");  // routes::close_conversation
-  if (leaves)
+  if (is_leaving)
     co_await net::within(tries == commands::Tries::ForNow ? MOMENT - 2s : 60s,
                          last_words(session, record_of(request.path) + "/messages"));
   Repetition repetition(session);
@@ -105,7 +104,7 @@ net::Task<ApiResult<std::string>> carry_out(TaskContext session, Request request
   while (tries != commands::Tries::ForNow || std::chrono::steady_clock::now() - asked < MOMENT) {
     answer = rebase ? co_await save(session, request, rebase) : co_await session->api.execute(request);
     if (answer) co_return answer;
-    const bool has_left = leaves && answer.error().code == discord::model::error_code::MISSING_ACCESS;
+    const bool has_left = is_leaving && answer.error().code == discord::model::error_code::MISSING_ACCESS;
     if (has_left || (request.method == Method::Delete && is_gone(answer.error()))) co_return "null";
     if (!co_await repetition.follows(answer.error()) || tries == commands::Tries::OneAndPause) break;
   }

@@ -29,9 +29,10 @@ constexpr std::chrono::seconds LONGEST_DOUBT{20};  // until what was sent withou
 net::Task<> catch_up(TaskContext, std::chrono::seconds longest);
 
 // For a request that says how something shall be, so that it may be repeated. Those that change one record go in their
-// order. Deleting what somebody else has deleted meanwhile succeeds, and so does leaving a group twice.
+// order. Deleting what somebody else has deleted meanwhile succeeds, and so does leaving a conversation twice.
 net::Task<ApiResult<std::string>> carry_out(TaskContext, discord::http::Request,
                                             commands::Tries = commands::Tries::UntilAnswered,
-                                            std::shared_ptr<const routes::Rebase> = {}, std::string record = {});
+                                            std::shared_ptr<const routes::Rebase> = {}, std::string record = {},
+                                            bool is_leaving = false);
 
 }

@@ -50,20 +50,17 @@ Overwrites with(Overwrites overwrites, const PermissionOverwrite& changed) {
   return overwrites;
 }
 
-void put(App& app, const Edit& edit, routes::Weighed weighed, const char* failure, app::Action then) {
-  const auto saved = [edit, then = std::move(then)](App& app, AsOf as_of) {
-    if (const Channel* channel = shown_channel(app)) {
-      const PermissionOverwrite now = overwrite_for(*channel, edit.edited.id);
-      store::set_overwrite(app.store(), channel->id, routes::merged_overwrite(edit.before, edit.edited, now), as_of);
-    }
-    if (then) then(app);
-  };
-  settings_frame::send(app, routes::set_overwrite(target(app), edit.before, edit.edited, weighed), failure, saved);
+void store_edit(App& app, const Edit& edit, AsOf as_of) {
+  const Channel* channel = shown_channel(app);
+  if (!channel) return;
+  const PermissionOverwrite now = overwrite_for(*channel, edit.edited.id);
+  store::set_overwrite(app.store(), channel->id, routes::merged_overwrite(edit.before, edit.edited, now), as_of);
 }
 
-// `send` makes the change. Where the user is asked first, `again` begins anew once they agree.
+// `saved` stores what `route` has changed. Whoever would shut themselves out gets an overwrite of their own before
+// that. Where the user is asked first, `again` begins anew once they agree.
 void change(App& app, Overwrites after, Snowflake holder, const char* failure, app::Action again,
-            const std::function<void(App&, routes::Weighed)>& send) {
+            const std::function<routes::Route<>(routes::Weighed)>& route, std::function<void(App&, AsOf)> saved) {
   const store::Store& store = app.store();
   const Channel& channel = *shown_channel(app);
   const auto effect = [&] { return store::change_of_overwrites(store, channel, after, holder); };
@@ -76,24 +73,25 @@ void change(App& app, Overwrites after, Snowflake holder, const char* failure, a
   }
   const auto weighed = server::weigh(app, effect(), std::move(again));
   if (!weighed) return;
-  // Changes to one channel are made in their order. Whoever waited for the first answer would lose the second by a
-  // reload.
-  if (own) put(app, *own, *weighed, failure, {});
-  send(app, *weighed);
+  routes::Route<> call = route(*weighed);
+  if (own)
+    call.first = std::make_shared<routes::Call>(routes::set_overwrite(channel.id, own->before, own->edited, *weighed));
+  settings_frame::send(app, call, failure, [own, saved = std::move(saved)](App& app, AsOf as_of) {
+    if (own) store_edit(app, *own, as_of);
+    saved(app, as_of);
+  });
 }
 
 void remove(App& app, Snowflake holder, const char* failure, app::Action again, app::Action then = {}) {
   const Channel* channel = shown_channel(app);
-  if (!channel) return;
-  change(app, without(channel->permission_overwrites, holder), holder, failure, std::move(again),
-         [=](App& app, routes::Weighed weighed) {
-           const auto route = routes::remove_overwrite(target(app), holder, weighed);
-           if (settings_frame::is_sending(app, route)) return;
-           settings_frame::send(app, route, failure, [=](App& app, AsOf as_of) {
-             store::remove_overwrite(app.store(), target(app), holder, as_of);
-             if (then) then(app);
-           });
-         });
+  if (!channel || is_removing_overwrite(app, holder)) return;
+  change(
+      app, without(channel->permission_overwrites, holder), holder, failure, std::move(again),
+      [&](routes::Weighed weighed) { return routes::remove_overwrite(channel->id, holder, weighed); },
+      [=](App& app, AsOf as_of) {
+        store::remove_overwrite(app.store(), target(app), holder, as_of);
+        if (then) then(app);
+      });
 }
 
 // An entry of @everyone that says nothing would keep the channel from following its category.
@@ -109,8 +107,13 @@ void change(App& app, const Edit& edit, const char* failure, app::Action again, 
   if (!channel) return;
   if (is_needless(app, *channel, edit.edited))
     return remove(app, edit.edited.id, failure, std::move(again), std::move(then));
-  change(app, with(channel->permission_overwrites, edit.edited), edit.edited.id, failure, std::move(again),
-         [=](App& app, routes::Weighed weighed) { put(app, edit, weighed, failure, then); });
+  change(
+      app, with(channel->permission_overwrites, edit.edited), edit.edited.id, failure, std::move(again),
+      [&](routes::Weighed weighed) { return routes::set_overwrite(channel->id, edit.before, edit.edited, weighed); },
+      [=](App& app, AsOf as_of) {
+        store_edit(app, edit, as_of);
+        if (then) then(app);
+      });
 }
 
 constexpr char SYNC_FAILURE[] = "Couldn't sync the permissions: {e}";

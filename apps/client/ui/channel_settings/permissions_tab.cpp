@@ -43,7 +43,6 @@ struct Holder {
 struct Selection {
   std::optional<Snowflake> holder;  // none: @everyone
   std::optional<Snowflake> added;   // the last one, whose answer may still be on its way
-  std::optional<bool> is_private;   // as switched, while that is on its way
 };
 
 bool is_synced(const Channel& channel, const Channel& category) {
@@ -119,16 +118,12 @@ void draw_private_switch(App& app, Ui& ui, const Channel& channel, Permissions m
       is_category ? "By making a category private, only select members and roles will be able to view this "
                     "category. Linked channels in this category will automatically match to this setting."
                   : "By making a channel private, only select members and roles will be able to view this channel.";
-  const bool is_changing = is_changing_overwrite(app, *channel.guild_id) ||
-                           is_removing_overwrite(app, *channel.guild_id) ||
-                           is_changing_overwrite(app, app.store()->me->id);
-  std::optional<bool>& switched = state<Selection>(app).is_private;
-  if (!is_changing) switched.reset();
-  bool is_private = switched.value_or(store::is_hidden_from_everyone(app.store(), channel));
+  const bool is_changing =
+      is_changing_overwrite(app, *channel.guild_id) || is_removing_overwrite(app, *channel.guild_id);
+  bool is_private = store::is_hidden_from_everyone(app.store(), channel);
   const bool enabled = mine.has(VIEW_CHANNEL) && !is_changing;
-  if (!toggle_row(ui, is_category ? "Private Category" : "Private Channel", is_private, hint, enabled)) return;
-  switched = is_private;
-  app.later([is_private](App& app) { set_private(app, is_private); });
+  if (toggle_row(ui, is_category ? "Private Category" : "Private Channel", is_private, hint, enabled))
+    app.later([is_private](App& app) { set_private(app, is_private); });
 }
 
 void draw_column_head(App& app, Ui& ui, const Channel& channel) {

@@ -204,10 +204,13 @@ TEST_CASE_FIXTURE(Settings, "channel settings: a channel is locked to a role, an
   open(RECIPES, "PERMISSIONS");
   CHECK(ana.shows("Permissions synced with category"));
 
-  server.fault("/channels/112/permissions/100", {.kind = discord::testing::Fault::Stall});
+  server.weather = [](const Seen& seen) { return seen.method == "PUT" ? Fate::LateRequest : Fate::Fine; };
   ana.click("Private Channel");
-  CHECK(ana.screen.find("Private Channel")->value == "on");  // on its way
+  CHECK(ana.screen.find("Private Channel")->value == "off");  // until it is taken
+  server.weather = {};
   server.release();
+  server.settle();
+  CHECK(ana.screen.find("Private Channel")->value == "on");
   ana.click("Add a role or member");
   ana.type(" COOK");
   CHECK_FALSE(ana.shows("Guests"));
@@ -228,6 +231,30 @@ TEST_CASE_FIXTURE(Settings, "channel settings: a channel is locked to a role, an
   ana.click("Continue");
   CHECK(record(RECIPES)["permission_overwrites"].items().empty());
   CHECK_FALSE(ana.shows("Remove"));
+}
+
+TEST_CASE_FIXTURE(Settings, "channel settings: closing a channel doesn't wait until it may have its new name") {
+  testing::SignedIn ben{server, "ben"};
+  open(RECIPES);
+  retype("channel_name", "staff");
+  server.fault("/channels/112", {.kind = discord::testing::Fault::RateLimit, .method = "PATCH", .seconds = 300});
+  ana.click("Save Changes");
+  SUBCASE("by the switch") {
+    ana.click("Permissions");
+    ana.click("Private Channel");
+    CHECK_FALSE(store::can_view_channel(ben.app.store(), RECIPES));
+  }
+  SUBCASE("by a permission") {
+    ana.click("Permissions");
+    ana.click("Deny View Channel");
+    ana.click("Save Changes");
+    CHECK_FALSE(store::can_view_channel(ben.app.store(), RECIPES));
+  }
+  SUBCASE("for good") {
+    ana.click("Delete Channel");
+    testing::click_last(ana, "Delete Channel");
+    CHECK_FALSE(server.world.channels.contains(RECIPES));
+  }
 }
 
 TEST_CASE_FIXTURE(Settings, "channel settings: a channel that was private for a while follows its category again") {
@@ -401,6 +428,20 @@ TEST_CASE("channel settings: who makes a channel private still sees it, and can 
   CHECK(store::is_hidden_from_everyone(cleo.app.store(), *store::channel(cleo.app.store(), RECIPES)));
   cleo.click("Private Channel");
   CHECK_FALSE(store::is_hidden_from_everyone(cleo.app.store(), *store::channel(cleo.app.store(), RECIPES)));
+}
+
+TEST_CASE("channel settings: who may not keep their own access doesn't make a channel private") {
+  testing::Server server;
+  const json::Value moderators = object({{"permissions", std::to_string(1 << 28 | 1 << 10 | 1 << 4)}});
+  server.ask("ana", "PATCH", "/guilds/100/roles/101", moderators);
+  testing::SignedIn cleo{server, "cleo"};
+  cleo.app.later(OpenChannelSettings{RECIPES, "PERMISSIONS", {}});
+  server.settle();
+  server.fault("/channels/112/permissions/" + to_string(server.person("cleo").id),
+               {.status = 403, .code = 50013, .method = "PUT"});
+  cleo.click("Private Channel");
+  CHECK(cleo.shows("Couldn't change who can see the channel"));
+  CHECK(store::can_view_channel(cleo.app.store(), RECIPES));
 }
 
 TEST_CASE("channel settings: who made a channel private, and reloads while that is on its way, did make it private") {

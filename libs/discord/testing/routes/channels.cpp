@@ -75,10 +75,13 @@ Answer get(Call& call) {
   return ok(as_i_see_it(call, call.channel()));
 }
 
-// Whoever began a thread may change it too.
+// Whoever began a thread may change it too, and whoever writes there may open it again.
 Channel& managed_channel(const Call& call) {
   Channel& channel = call.channel();
   if (!channel.record.has("thread_metadata")) return call.channel(MANAGE_CHANNELS);
+  const bool only_opens = call.body.members().size() == 1 && call.body["archived"] == Value(false);
+  if (only_opens && !channel.record["thread_metadata"]["locked"].truth())
+    return call.channel(model::SEND_MESSAGES_IN_THREADS);
   return id_of(channel.record["owner_id"]) == call.me->id ? channel : call.channel(MANAGE_THREADS);
 }
 
@@ -88,6 +91,10 @@ Answer change(Call& call) {
   require(!sets_overwrites || permissions_in(call.world, channel, call.me->id).has(MANAGE_ROLES));
   if (channel.guild && call.body.has("name")) require_text(call.body, "name", 1, 100);
   Value fields = fields_in_body(call);
+  if (fields.has("archived")) {
+    fields.set("thread_metadata", merged(channel.record["thread_metadata"], only(fields, {"archived"})));
+    fields.remove("archived");
+  }
   keep_picture(call.world, fields, "icon", "channel-icons/" + to_string(channel.id));
   const Value before = channel.record;
   change_channel(call.world, channel, fields);
