@@ -61,6 +61,18 @@ TEST_CASE("a status just chosen isn't replaced by an older one that the gateway 
   CHECK(client.sent<backend::commands::UpdatePresence>().presence.status == "dnd");
 }
 
+TEST_CASE("settings that the service doesn't show at the moment aren't taken for none") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  app::set_custom_status(ana.app, discord::model::CustomStatus{.text = "Lunch"});
+  server.settle();
+  server.fault("/users/@me/settings-proto/1", {.status = 403, .code = 10008, .method = "GET"});
+  app::set_status(ana.app, "idle");
+  server.settle();
+  const auto saved = discord::settings_proto::decode_user_settings_base64(server.person("ana").settings.at(1));
+  CHECK(saved->custom_status);
+}
+
 TEST_CASE("after a refusal the settings are read anew, but not again and again while another change is on its way") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};
