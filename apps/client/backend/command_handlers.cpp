@@ -42,7 +42,6 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<mark_unread_task>,
     on<change_friend_task<commands::UpdateFriend>>,
     on<change_friend_task<commands::AcceptFriendRequest>>,
-    on<change_friend_task<commands::FriendCaptchaAnswer>>,
     on<send_invite_task>,
     on<send_friend_request_task>,
     on<member_list_subscription>,

@@ -72,7 +72,7 @@ TEST_CASE_FIXTURE(Network, "commands: each asks its route, and a refusal is told
   CHECK(next<events::EditDone>().error->starts_with("Discord returned 404"));
   CHECK(last("/channels/111/messages/5") == R"(PATCH /channels/111/messages/5 {"content":"new"})");
 
-  send(commands::AddServer{commands::JoinServer{.code = "../users/@me"}, {}, "join"});
+  send(commands::AddServer{commands::JoinServer{.code = "../users/@me"}, "join"});
   const auto added = next<events::RequestDone>();
   CHECK(added.result.error().text == "The invite is invalid or has expired.");
   CHECK(server.seen("/invites").empty());

@@ -1,5 +1,6 @@
 #include "backend/sessions.h"
 
+#include "backend/events/requests.h"
 #include "backend/events/session.h"
 #include "backend/gateway_session.h"
 #include "backend/read_account.h"
@@ -15,7 +16,8 @@
 namespace backend {
 namespace {
 
-using discord::model::AccountId, discord::http::ApiClient, discord::http::ApiResult;
+using discord::http::ApiClient, discord::http::ApiResult;
+using discord::model::AccountId, discord::model::CaptchaAnswer, discord::model::CaptchaChallenge;
 using secret_store::Ask, secret_store::Unfound;
 
 constexpr const char* LOG = "talverno::backend";
@@ -124,6 +126,18 @@ void report_logout(const std::optional<ApiResult<void>>& answer) {
             answer->error().text);
 }
 
+// One captcha at a time. It is given up with the event, if nobody hears that or its account goes.
+net::Task<std::optional<CaptchaAnswer>> ask_for_captcha(net::Turn turn, EventSender events,
+                                                        CaptchaChallenge challenge) {
+  const auto place = co_await turn.take();
+  net::Queue<std::optional<CaptchaAnswer>> answers;
+  std::shared_ptr<void> giving_up(nullptr, [answers](void*) mutable { answers.push({}); });
+  events.send(events::CaptchaWanted{
+      std::move(challenge),
+      [answers, giving_up = std::move(giving_up)](CaptchaAnswer answer) mutable { answers.push(std::move(answer)); }});
+  co_return co_await answers.pop();
+}
+
 net::Task<> log_out_task(ApiClient api, Errand errand) {
   constexpr std::chrono::seconds LONGEST{8}, SHORT{2};  // shorter than a quit waits before it asks
   auto answer = co_await net::within(SHORT, discord::http::logout(api));
@@ -154,6 +168,9 @@ void start_session(NetworkSide& side, commands::StartSession&& start) {
   if (!start.token.empty()) side.session->api.set_token(start.token);
   side.session->api.on_refused([securing = side.session->account->securing, events = side.session->events] {
     net::spawn(tell_refusal(securing, events, events::Unauthorized{}));
+  });
+  side.session->api.on_captcha([turn = net::Turn(), events = side.session->events](CaptchaChallenge challenge) {
+    return ask_for_captcha(turn, events, std::move(challenge));
   });
   side.session->api.on_answer([gateway = side.session->gateway]() mutable { gateway.try_now(); });
   if (start.account && start.token.empty())

@@ -56,7 +56,6 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     ignored<commands::AckMessage>,
     ignored<commands::AckMessages>,
     ignored<commands::MarkUnread>,
-    ignored<commands::FriendCaptchaAnswer>,
     ignored<commands::SubscribeToGuild>,
     ignored<commands::FetchGameCovers>,
     ignored<commands::RequestGuildMembers>,

@@ -44,7 +44,7 @@ TEST_CASE("signed in: a refusal is told, and an invite brings the server") {
     send_command(finn.app.link(), std::move(command));
     server.settle();
   };
-  send(backend::commands::AddServer{backend::commands::JoinServer{.code = "kitchen"}, {}, {}});
+  send(backend::commands::AddServer{backend::commands::JoinServer{.code = "kitchen"}, {}});
   CHECK(store::guild(finn.app.store(), KITCHEN));
 
   const auto leave = [&] {

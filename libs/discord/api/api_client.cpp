@@ -30,6 +30,7 @@ struct ClientState {
   uint64_t token_number = 0;  // tells whether a refused token is still the one in use
   bool refused = false, is_gateway_away = false;
   std::function<void()> on_refused, on_answer;
+  AskForCaptcha ask_for_captcha;
   ratelimit::RouteLimits limits;
   net::HttpClient service{"TalVerno"}, plain{"TalVerno"};
 };
@@ -68,11 +69,13 @@ bool is_from_service(const net::HttpAnswer& answer) {
 ApiError read_refusal(int status, const std::string& body) {
   constexpr size_t LONGEST = 300;  // it is shown
   const json::Value answer = read_body(body);
+  const auto captcha = model::parse_captcha_request(body);
   const std::string why = answer["message"].kind() == json::Kind::Text ? api_error_text(answer)
+                          : captcha                                    ? "it wants a captcha"
                           : is_web_page(body)                          ? ""
                                                                        : body;
   ApiError error = refusal(status, text::shortened(why, LONGEST), model::taken<uint64_t>(answer["code"]));
-  error.captcha = model::parse_captcha_request(body);
+  error.captcha = captcha;
   return error;
 }
 
@@ -116,6 +119,8 @@ struct Sending {
   milliseconds time_limit = 30s;
   std::function<json::Value()> latest_body{};
   std::function<void(std::chrono::seconds)> on_long_wait{};
+  std::function<void()> on_captcha{};
+  bool is_unasked = false;
   int times_limited = 0;
   const char* limited_too_often = "rate limited too many times on {}";
   std::string route = ratelimit::route_key(method, path);
@@ -215,6 +220,32 @@ net::Task<ApiResult<net::HttpAnswer>> exchange(Sending sending, milliseconds hol
   co_return std::unexpected(ApiError({fmt::format(fmt::runtime(sending.limited_too_often), sending.route)}, 429));
 }
 
+ApiResult<std::string> accepted(ApiResult<net::HttpAnswer> answer) {
+  if (!answer) return std::unexpected(std::move(answer).error());
+  if (!is_success(*answer)) return std::unexpected(read_refusal(answer->status, answer->body));
+  if (answer->status == 204 || answer->body.empty()) return "null";
+  return std::move(answer->body);
+}
+
+// The service may want a captcha before any request. One question, and one more try.
+net::Task<ApiResult<net::HttpAnswer>> exchange_as_human(Sending sending, milliseconds hold = 0ms) {
+  constexpr int BAD_REQUEST = 400;
+  auto answer = co_await exchange(sending, hold);
+  const bool is_asked_for = sending.method != Method::Get && !sending.is_unasked && sending.client->ask_for_captcha;
+  if (!answer || answer->status != BAD_REQUEST || !is_asked_for) co_return answer;
+  const auto challenge = model::parse_captcha_request(answer->body);
+  if (!challenge) co_return answer;
+  if (sending.on_captcha) sending.on_captcha();
+  const auto solved = co_await sending.client->ask_for_captcha(*challenge);
+  if (!solved) {
+    ApiError refused = read_refusal(answer->status, answer->body);
+    refused.is_given_up = true;
+    co_return std::unexpected(std::move(refused));
+  }
+  std::ranges::move(captcha_headers(solved), std::back_inserter(sending.headers));
+  co_return co_await exchange(std::move(sending), 0ms);
+}
+
 std::optional<model::Snowflake> channel_of(std::string_view path) {
   constexpr std::string_view CHANNELS = "/channels/";
   if (!path.starts_with(CHANNELS)) return {};
@@ -232,16 +263,11 @@ net::Task<ApiResult<net::HttpAnswer>> send_json(std::shared_ptr<ClientState> cli
                   .headers = std::move(request.headers),
                   .time_limit = request.time_limit,
                   .latest_body = std::move(request.latest_body),
-                  .on_long_wait = std::move(request.on_long_wait)};
+                  .on_long_wait = std::move(request.on_long_wait),
+                  .on_captcha = std::move(request.on_captcha),
+                  .is_unasked = request.is_unasked};
   if (request.body) sending.body = std::make_shared<std::string>(to_text(*request.body));
-  co_return co_await exchange(std::move(sending), hold);
-}
-
-ApiResult<std::string> accepted(ApiResult<net::HttpAnswer> answer) {
-  if (!answer) return std::unexpected(std::move(answer).error());
-  if (!is_success(*answer)) return std::unexpected(read_refusal(answer->status, answer->body));
-  if (answer->status == 204 || answer->body.empty()) return "null";
-  return std::move(answer->body);
+  co_return co_await exchange_as_human(std::move(sending), hold);
 }
 
 net::Task<ApiResult<std::string>> execute_for(std::shared_ptr<ClientState> client, Request request) {
@@ -280,7 +306,7 @@ net::Task<ApiResult<json::Value>> post_form(std::shared_ptr<ClientState> client,
   for (auto& [name, value] : form.fields)
     sending.form.push_back({.name = std::move(name), .value = std::make_shared<std::string>(std::move(value))});
   sending.form.push_back({"file", form.file, form.file_name, form.content_type});
-  co_return read_answer<json::Value>(accepted(co_await exchange(std::move(sending), 0ms)));
+  co_return read_answer<json::Value>(accepted(co_await exchange_as_human(std::move(sending))));
 }
 
 }
@@ -314,6 +340,10 @@ void ApiClient::on_refused(std::function<void()> tell) {
 
 void ApiClient::on_answer(std::function<void()> tell) {
   state_->on_answer = std::move(tell);
+}
+
+void ApiClient::on_captcha(AskForCaptcha ask) {
+  state_->ask_for_captcha = std::move(ask);
 }
 
 void ApiClient::set_gateway_away(bool is_away) {

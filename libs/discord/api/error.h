@@ -17,6 +17,7 @@ struct ApiError : base::Error {
   int status;                                      // the HTTP status; 0: no answer, or one that couldn't be read
   std::optional<uint64_t> code;                    // the service's own error code: model/error_code.h
   std::optional<model::CaptchaChallenge> captcha;  // read from the body itself, not from the text
+  bool is_given_up = false;                        // its user has closed the captcha
 
   // No answer, or one that says nothing about the request: nobody knows whether it was carried out.
   bool leaves_open() const { return status == 0 || status >= 500; }

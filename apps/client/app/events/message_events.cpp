@@ -72,6 +72,7 @@ void send_failed(App& app, const events::SendFailed& event) {
   log::warn("talverno::app", "send: message to {} failed: {}", event.channel.value, event.error);
   if (!message_refused(app, event.nonce)) return;  // the user has deleted it, or a page has shown that it arrived
   show_sent(app, event.channel);
+  if (event.error.empty()) return;
   toast_refused_words(app, event.channel, "Message failed to send: {error}", {event.error});
   stay_after_failure(app);
 }

@@ -89,17 +89,13 @@ void friend_change_done(App& app, const events::FriendChangeDone& event) {
                                                      {{"name", store::user_display_name(app.store(), event.user)}}));
 }
 
-void request_friend(App& app, const std::string& name, std::optional<CaptchaAnswer> answer) {
+void request_friend(App& app, const std::string& name) {
   const bool is_new = app.state<UnderWay>().names.insert(name).second;
-  if (is_new || answer) send_command(app.link(), commands::SendFriendRequestByName{name, std::move(answer)});
+  if (is_new) send_command(app.link(), commands::SendFriendRequestByName{name});
 }
 
 bool is_requesting_friend(App& app, const std::string& name) {
   return app.state<UnderWay>().names.contains(name);
-}
-
-void friend_request_given_up(App& app, const std::string& name) {
-  app.state<UnderWay>().names.erase(name);
 }
 
 bool has_arrived(App& app, const events::FriendRequestSent& request) {
@@ -112,6 +108,7 @@ bool has_arrived(App& app, const events::FriendRequestSent& request) {
 
 void friend_request_sent(App& app, const events::FriendRequestSent& event) {
   app.state<UnderWay>().names.erase(event.name);
+  if (event.error && event.error->text.empty()) return;
   if (!has_arrived(app, event))
     return toast_error(app, i18n::translate_format("Hm, didn't work: {e}", {{"e", event.error->text}}));
   toast(app, i18n::translate_format("Success! Your friend request to {name} was sent.", {{"name", event.name}}));

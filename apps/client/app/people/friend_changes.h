@@ -1,17 +1,15 @@
 #pragma once
 
-#include <optional>
 #include <string>
 
 #include "app/app.h"
 #include "backend/events/relationships.h"
-#include "discord/model/captcha.h"
 #include "discord/model/snowflake.h"
 
 // Friend requests, their answers, the end of a friendship, blocking and ignoring.
 namespace app {
 
-using discord::model::CaptchaAnswer, discord::model::Snowflake;
+using discord::model::Snowflake;
 
 // `where` the user asked for it, as the service names its places: "Friends", "Context Menu".
 void change_friendship(App&, Snowflake user, bool add, const char* where);
@@ -21,9 +19,8 @@ bool is_ending_friendship(App&, Snowflake user);
 void friend_change_done(App&, const events::FriendChangeDone&);
 
 // By username. One who is being asked isn't asked again.
-void request_friend(App&, const std::string& name, std::optional<CaptchaAnswer> = {});
+void request_friend(App&, const std::string& name);
 bool is_requesting_friend(App&, const std::string& name);
-void friend_request_given_up(App&, const std::string& name);
 void friend_request_sent(App&, const events::FriendRequestSent&);
 bool has_arrived(App&, const events::FriendRequestSent&);  // also when its answer was lost
 

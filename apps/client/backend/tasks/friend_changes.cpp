@@ -19,7 +19,7 @@ namespace {
 namespace error_code = discord::model::error_code;
 using std::chrono::steady_clock, std::chrono::milliseconds;
 using namespace std::chrono_literals;
-using commands::AcceptFriendRequest, commands::FriendCaptchaAnswer, commands::UpdateFriend;
+using commands::AcceptFriendRequest, commands::UpdateFriend;
 using discord::http::ApiError, discord::http::ApiResult;
 
 constexpr const char* LOG = "talverno::backend";
@@ -67,14 +67,11 @@ Snowflake user_of(const FriendChange& change) {
 }
 
 discord::http::Request request_for(const FriendChange& change, const std::string& location) {
-  const auto* captcha = std::get_if<FriendCaptchaAnswer>(&change);
   const auto* update = std::get_if<UpdateFriend>(&change);
   const Snowflake user = user_of(change);
-  routes::Call call = update && !update->add ? routes::remove_relationship(user)
-                                             : routes::add_friend(user, captcha ? captcha->accept : !update);
+  routes::Call call = update && !update->add ? routes::remove_relationship(user) : routes::add_friend(user, !update);
   call.context = location;
-  return discord::http::request_of(
-      call, discord::http::captcha_headers(captcha ? std::optional(captcha->answer) : std::nullopt));
+  return discord::http::request_of(call);
 }
 
 std::string failure_text(const FriendChange& change, const ApiError& error) {
@@ -86,32 +83,23 @@ std::string failure_text(const FriendChange& change, const ApiError& error) {
 // Tells the user, and answers why the changes that wait must not be sent; null: they may. Only the session that asked
 // can go on with a question.
 const char* report(const SessionState& session, const FriendChange& change, const ApiError& error) {
-  constexpr const char *WANTS_CAPTCHA = "Discord wanted a captcha", *REFUSED = "Discord refused the change";
   const Snowflake user = user_of(change);
-  const auto* captcha = std::get_if<FriendCaptchaAnswer>(&change);
   const auto* update = std::get_if<UpdateFriend>(&change);
-  const bool accepts = std::holds_alternative<AcceptFriendRequest>(change);
-
-  if (error.code == error_code::STRANGER_NEEDS_CONFIRMING && !session.is_over &&
-      ((update && update->add) || (captcha && !captcha->accept))) {
+  if (error.is_given_up) return nullptr;
+  if (error.code == error_code::STRANGER_NEEDS_CONFIRMING && !session.is_over && update && update->add) {
     log::info(LOG, "friends: accepting {}'s request needs confirming (no mutual friends or small servers)", user);
     session.events.send(events::FriendNeedsConfirming{user});
     return nullptr;
   }
-  if (captcha) {
-    const std::string_view why =
-        error.captcha ? i18n::translate("Discord didn't accept the captcha. Try again.") : error.text;
+  if (error.captcha) {
+    const std::string_view why = i18n::translate("Discord didn't accept the captcha. Try again.");
     listeners(session, error)
         .send(events::ErrorToast{i18n::translate_format("Couldn't add friend: {error}", {{"error", why}})});
-    return WANTS_CAPTCHA;
-  }
-  if (error.captcha && !session.is_over && (accepts || update->add)) {
-    session.events.send(events::FriendRequestCaptcha{user, accepts, *error.captcha});
-    return WANTS_CAPTCHA;
+    return nullptr;
   }
   listeners(session, error).send(events::ErrorToast{failure_text(change, error)});
   const bool is_refused = error.status == 401 || error.status == 403 || error.code == error_code::ACCOUNT_UNVERIFIED;
-  return is_refused ? REFUSED : nullptr;
+  return is_refused ? "Discord refused the change" : nullptr;
 }
 
 void drop_waiting(const EventSender& events, FriendChanges& changes, size_t count, const char* why) {
@@ -142,7 +130,7 @@ net::Task<> change_friend(TaskContext session, FriendChange change) {
   uint64_t& latest = session->account->changes[routes::remove_relationship(user).path];
   const uint64_t own = ++latest;
   const auto is_wanted = [&] { return number > changes.dropped && own == latest; };
-  const auto turn = co_await changes.turn.take();
+  auto turn = co_await changes.turn.take();
   const std::chrono::duration<double> wait = changes.pace.next_start() - steady_clock::now();
   if (is_wanted() && wait.count() > 0) {
     log::info(LOG, "friends: next friend-list change in {:.1f}s ({} queued)", wait.count(), changes.asked - number);
@@ -152,7 +140,12 @@ net::Task<> change_friend(TaskContext session, FriendChange change) {
   if (!is_wanted()) co_return session->events.send(std::move(done));
 
   const uint64_t rate_limits = discord::http::rate_limit_answers();
-  const auto answer = co_await carry_out(session, request_for(change, location),
+  discord::http::Request request = request_for(change, location);
+  request.on_captcha = [&] {
+    drop_waiting(session->events, changes, changes.asked - number, "Discord wanted a captcha");
+    turn.reset();
+  };
+  const auto answer = co_await carry_out(session, std::move(request),
                                          done.adds ? commands::Tries::OneAndPause : commands::Tries::UntilAnswered);
   changes.pace.finished(discord::http::rate_limit_answers() != rate_limits);
   done.is_granted = answer.has_value();

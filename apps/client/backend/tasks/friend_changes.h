@@ -10,7 +10,7 @@
 // refusal. Whatever the user asks for about the same person meanwhile, such as a block, replaces the change that waits.
 namespace backend {
 
-using FriendChange = std::variant<commands::UpdateFriend, commands::AcceptFriendRequest, commands::FriendCaptchaAnswer>;
+using FriendChange = std::variant<commands::UpdateFriend, commands::AcceptFriendRequest>;
 
 net::Task<> change_friend(TaskContext, FriendChange);
 

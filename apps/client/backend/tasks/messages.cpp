@@ -66,7 +66,9 @@ net::Task<> slow_mode_changed_task(TaskContext session, commands::SlowModeChange
 
 // A command of its own, since nobody needs to hear that it is held back or refused.
 net::Task<> send_typing_task(TaskContext session, commands::SendTyping typing) {
-  co_await send_for_text(session->api, routes::typing(typing.channel));
+  discord::http::Request request = discord::http::request_of(routes::typing(typing.channel));
+  request.is_unasked = true;
+  co_await session->api.execute(std::move(request));
 }
 
 net::Task<> edit_message_task(TaskContext session, commands::EditMessage edit) {

@@ -62,6 +62,7 @@ net::Task<ApiResult<std::string>> keep_sending(TaskContext session, Marks marks,
     for (const Mark& mark : marks) all.last[mark.channel].is_sent = true;
     discord::http::Request request = discord::http::request_of(call_for(all, marks, in_bulk));
     request.time_limit = std::chrono::seconds(10);  // the marks made after it wait for it
+    request.is_unasked = true;
     answer = co_await session->api.execute(std::move(request));
     if (answer || !answer.error().is_temporary()) break;
     turn.reset();

@@ -93,7 +93,11 @@ net::Task<ApiResult<std::string>> carry_out(TaskContext session, Request request
   if (record.empty()) record = record_of(request.path);
   const std::string source = !rebase ? record : rebase->record.empty() ? rebase->path : rebase->record;
   ++session->account->changes[record];
-  const auto turn = co_await changing[record].take();
+  auto turn = co_await changing[record].take();
+  request.on_captcha = [&turn, then = std::move(request.on_captcha)] {  // other changes don't wait for the user
+    turn.reset();
+    if (then) then();
+  };
   // A channel that copies its category's permissions also waits for those.
   const auto source_turn = source == record ? nullptr : co_await changing[source].take();
   if (is_leaving)

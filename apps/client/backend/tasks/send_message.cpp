@@ -25,13 +25,11 @@ net::Task<> send_message(TaskContext session, std::shared_ptr<const Outgoing> se
   const auto fail = [&](std::string text) {
     events.send(events::SendFailed{message.channel_id, message.nonce, std::move(text)});
   };
+  if (error.is_given_up) co_return fail({});
   if (!error.captcha) co_return fail(error.text);
-  // Nobody could solve it any more once another session runs.
-  if (message.captcha_answer || !message.attachments.empty() || session->is_over)
-    co_return fail(std::string(
-        i18n::translate("Discord wants a captcha for this message, and TalVerno couldn't complete it. Try again, "
-                        "or send it once from Discord itself.")));
-  session->events.send(events::MessageCaptcha{*error.captcha, message});
+  fail(std::string(
+      i18n::translate("Discord wants a captcha for this message, and TalVerno couldn't complete it. Try again, "
+                      "or send it once from Discord itself.")));
 }
 
 }

@@ -10,7 +10,7 @@ namespace backend {
 namespace {
 
 using commands::CreateServer, commands::JoinServer;
-using discord::http::ApiResult, discord::http::failed, discord::http::Headers;
+using discord::http::ApiResult, discord::http::failed;
 using i18n::translate;
 
 // An id that is a number has lost its last digits.
@@ -26,7 +26,7 @@ discord::http::Header join_context(const json::Value& invite, Snowflake guild) {
   return {"X-Context-Properties", text::base64(to_text(context))};
 }
 
-net::Task<ApiResult<Snowflake>> join(discord::http::ApiClient api, JoinServer join, Headers captcha) {
+net::Task<ApiResult<Snowflake>> join(discord::http::ApiClient api, JoinServer join) {
   // Codes come out of messages, too: nothing but a code may end up in the path.
   const auto code = discord::http::parse_invite_code(join.code);
   if (!code) co_return failed(std::string(translate("The invite is invalid or has expired.")));
@@ -39,16 +39,16 @@ net::Task<ApiResult<Snowflake>> join(discord::http::ApiClient api, JoinServer jo
   if (!guild) guild = text_id((*invite)["guild_id"]);
   if (!guild) co_return failed(std::string(translate("That invite isn't to a server.")));
 
-  captcha.insert(captcha.begin(), join_context(*invite, *guild));
-  const auto answer = co_await send(api, routes::accept_invite(*code, join.session_id), std::move(captcha));
+  const auto answer =
+      co_await send(api, routes::accept_invite(*code, join.session_id), {join_context(*invite, *guild)});
   if (!answer) co_return std::unexpected(answer.error());
   if (!answer->has("new_member"))
     co_return failed(std::string(translate("This server takes applications. Apply on Discord's website to join it.")));
   co_return *guild;
 }
 
-net::Task<ApiResult<Snowflake>> create(discord::http::ApiClient api, CreateServer create, Headers captcha) {
-  const auto answer = co_await send_for_text(api, routes::create_guild(create), std::move(captcha));
+net::Task<ApiResult<Snowflake>> create(discord::http::ApiClient api, CreateServer create) {
+  const auto answer = co_await send_for_text(api, routes::create_guild(create));
   if (!answer) co_return std::unexpected(answer.error());
   const auto guild = text_id(json::parse(*answer).value_or(json::Value())["id"]);
   if (!guild) co_return failed("Discord didn't say which server it made");
@@ -64,10 +64,9 @@ std::string short_text(const std::string& error) {
 }
 
 net::Task<> add_server_task(TaskContext session, commands::AddServer add) {
-  Headers captcha = discord::http::captcha_headers(add.answer);
   const auto* invite = std::get_if<JoinServer>(&add.request);
-  auto guild = invite ? co_await join(session->api, *invite, std::move(captcha))
-                      : co_await create(session->api, std::get<CreateServer>(add.request), std::move(captcha));
+  auto guild = invite ? co_await join(session->api, *invite)
+                      : co_await create(session->api, std::get<CreateServer>(add.request));
   if (guild) co_return session->events.send(events::RequestDone{add.key, json::object({{"id", *guild}})});
   guild.error().text = short_text(guild.error().text);
   session->events.send(events::RequestDone{add.key, std::unexpected(guild.error())});

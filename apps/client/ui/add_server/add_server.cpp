@@ -34,19 +34,6 @@ void take_icon(App& app, AddServerState& state, const app::ChosenPicture& icon) 
   state.icon.preview = std::make_unique<media::PicturePreview>(app.ctx(), icon.upload.bytes);
 }
 
-// A captcha that the user gives up is an answer, too.
-void send(App& app, const commands::AddServerRequest& request, std::optional<CaptchaAnswer> captcha,
-          const app::Answered& answered) {
-  const auto take = [=](App& app, ApiResult<json::Value>&& answer, AsOf as_of) {
-    if (answer || !answer.error().captcha) return answered(app, std::move(answer), as_of);
-    log::info(LOG, "captcha: Discord wants one to add a server");
-    const auto send_again = [=](App& app, const CaptchaAnswer& captcha) { send(app, request, captcha, answered); };
-    const auto give_up = [=](App& app) { answered(app, ApiResult<json::Value>(answer), as_of); };
-    login::ask_for_captcha(app, *answer.error().captcha, {send_again, give_up});
-  };
-  send_command(app.link(), commands::AddServer{request, std::move(captcha), app::answer_key(app, take)});
-}
-
 std::vector<app::Created> all_servers(App& app) {
   std::vector<app::Created> servers;
   for (const auto& [id, guild] : app.store()->guilds) servers.push_back({id, guild.name});
@@ -59,7 +46,7 @@ void add(App& app, AddServerState& state, const commands::AddServerRequest& requ
     if (answer) {
       app.state<AddedServer>() = {discord::model::id_from((*answer)["id"]), asked};
       if (state) *state = {};
-    } else if (!answer.error().captcha && !app::tell_demo_notice(app, answer.error())) {
+    } else if (!answer.error().is_given_up && !app::tell_demo_notice(app, answer.error())) {
       log::warn(LOG, "add server: {}", answer.error().text);
       if (!state) return app::toast_error(app, answer.error().text);
       state->error = answer.error().text;
@@ -68,7 +55,7 @@ void add(App& app, AddServerState& state, const commands::AddServerRequest& requ
   app::Answered answered = app::for_form<AddServerState>(app, take);
   if (const auto* created = std::get_if<commands::CreateServer>(&request))
     answered = app::for_creation(app, created->name, all_servers, std::move(answered));
-  send(app, request, {}, answered);
+  send_command(app.link(), commands::AddServer{request, app::answer_key(app, answered)});
 }
 
 void join(App& app, AddServerState& state) {

@@ -3,10 +3,6 @@
 #include <algorithm>
 
 #include "app/keyboard.h"
-#include "app/messages/outbox.h"
-#include "app/people/friend_changes.h"
-#include "backend/commands/relationships.h"
-#include "backend/link.h"
 #include "base/log.h"
 #include "style/colour_math.h"
 #include "style/fonts.h"
@@ -79,7 +75,7 @@ bool is_typed_behind(App& app, Prompt& prompt) {
 }
 
 void send_again(App& app, std::string key) {
-  log::info(LOG, "captcha: solved ({} characters); sending the message again", key.size());
+  log::info(LOG, "captcha: solved ({} characters); sending the request again", key.size());
   const Prompt prompt = *std::exchange(app.state<Pending>().prompt, {});
   const CaptchaAnswer answer{std::move(key), prompt.challenge.rqtoken, prompt.challenge.session_id};
   app.later([answer, send = prompt.request.send_again](App& app) { send(app, answer); });
@@ -124,33 +120,10 @@ void draw_captcha_prompt(App& app, Context& ctx) {
   give_up(app);
 }
 
-void message_wants_captcha(App& app, const events::MessageCaptcha& event) {
-  log::info(LOG, "captcha: Discord wants one for a message to {}", event.message.channel_id.value);
-  const auto send = [message = event.message](App& app, const CaptchaAnswer& answer) {
-    app::OutgoingMessage again = message;
-    again.captcha_answer = answer;
-    app::post_again(app, std::move(again));
-  };
-  app::message_refused(app, event.message.nonce);  // until somebody has solved it
-  const auto show_failed = [channel = event.message.channel_id](App& app) { app::show_sent(app, channel); };
-  ask_for_captcha(app, event.challenge, {send, show_failed});
-}
-
-void friend_wants_captcha(App& app, const events::FriendRequestCaptcha& event) {
-  log::info(LOG, "captcha: Discord wants one for a friend request to {}", event.user.value);
-  const auto send = [event](App& app, const CaptchaAnswer& answer) {
-    send_command(app.link(), commands::FriendCaptchaAnswer{event.user, event.accept, answer});
-  };
-  ask_for_captcha(app, event.challenge, {send});
-}
-
-void named_friend_wants_captcha(App& app, const events::FriendRequestByNameCaptcha& event) {
-  log::info(LOG, "captcha: Discord wants one for a friend request by username");
-  const auto send = [name = event.name](App& app, const CaptchaAnswer& answer) {
-    app::request_friend(app, name, answer);
-  };
-  const auto give_up = [name = event.name](App& app) { app::friend_request_given_up(app, name); };
-  ask_for_captcha(app, event.challenge, {send, give_up});
+void captcha_wanted(App& app, const events::CaptchaWanted& event) {
+  log::info(LOG, "captcha: Discord wants one");
+  ask_for_captcha(app, event.challenge,
+                  {[answer = event.answer](App&, const CaptchaAnswer& solved) { answer(solved); }});
 }
 
 }

@@ -3,8 +3,7 @@
 #include <functional>
 
 #include "app/app.h"
-#include "backend/events/messages.h"
-#include "backend/events/relationships.h"
+#include "backend/events/requests.h"
 #include "discord/api/server.h"
 #include "discord/model/captcha.h"
 
@@ -20,8 +19,6 @@ void ask_for_captcha(App&, discord::model::CaptchaChallenge, HeldRequest);
 bool is_captcha_pending(App&);
 void draw_captcha_prompt(App&, toolkit::Context&);
 
-void message_wants_captcha(App&, const events::MessageCaptcha&);
-void friend_wants_captcha(App&, const events::FriendRequestCaptcha&);
-void named_friend_wants_captcha(App&, const events::FriendRequestByNameCaptcha&);
+void captcha_wanted(App&, const events::CaptchaWanted&);
 
 }

@@ -1,10 +1,12 @@
 #include <doctest/doctest.h>
 
 #include "app/account/account_switch.h"
+#include "app/messages/send_message.h"
 #include "backend/commands/relationships.h"
 #include "backend/link.h"
 #include "discord/testing/captcha.h"
 #include "discord/testing/chat_server.h"
+#include "store/channels.h"
 #include "store/guilds.h"
 #include "store/messages.h"
 #include "testing/signed_in.h"
@@ -87,9 +89,11 @@ TEST_CASE_FIXTURE(Suspect, "captcha: a held message fails unless it is solved") 
     answer("wrong");
     CHECK(tells("Discord wants a captcha for this message"));
   }
-  SUBCASE("by a newer demand") {
-    send_command(client.app.link(), backend::commands::SendFriendRequestByName{"finn", {}});
+  SUBCASE("by Escape, while another request waits for its own") {
+    send_command(client.app.link(), backend::commands::SendFriendRequestByName{"finn"});
     server.settle();
+    CHECK(pages.opened() == 1);
+    client.key(Key::Escape);
     answer();
     CHECK(server.person("finn").relationships.contains(server.person("ben").id));
   }
@@ -113,6 +117,15 @@ TEST_CASE_FIXTURE(Suspect, "captcha: a friend request is sent again") {
   REQUIRE(server.until([&] { return pages.opened() == 1; }));
   answer();
   CHECK(server.until([&] { return server.person("finn").relationships.contains(server.person("ben").id); }));
+}
+
+TEST_CASE_FIXTURE(Suspect, "captcha: it may stand before any change, such as a first message to somebody") {
+  app::message_user_in_passing(client.app, server.person("eve").id, "hello");
+  answer();  // for the conversation
+  answer();  // for the message
+  const store::Channel* talk = store::direct_message_with(client.app.store(), server.person("eve").id);
+  REQUIRE(talk);
+  CHECK(server.channel(talk->id).messages.size() == 1);
 }
 
 TEST_CASE_FIXTURE(Suspect, "captcha: who signs in elsewhere is told that it is that server which asks") {
