@@ -23,6 +23,7 @@ struct Written {
   std::optional<Snowflake> message;  // edited or answered; of what was begun, the newest one before it
   bool mention = true;
   std::string nonce, name;
+  Snowflake newest_before;
   std::vector<Snowflake> tags;
   bool is_private = false;
   int64_t at = 0;
@@ -42,6 +43,7 @@ constexpr json::Fields written_fields{
     field<&Written::message>("message"),
     field<&Written::mention>("mention"),
     field<&Written::nonce>("nonce"),
+    field<&Written::newest_before>("newest_before"),
     field<&Written::name>("name"),
     field<&Written::tags>("tags"),
     field<&Written::is_private>("is_private"),
@@ -164,6 +166,7 @@ void write_sent(const Draft& draft, std::vector<Written>& lines) {
                      .message = answered ? std::optional(answered->message_id) : std::nullopt,
                      .mention = !sent.message.allowed_mentions,
                      .nonce = sent.message.nonce,
+                     .newest_before = sent.message.newest_before,
                      .is_corrected = sent.is_corrected,
                      .is_seen = sent.is_seen});
   }
@@ -176,6 +179,7 @@ void read_sent(Draft& draft, Written&& line) {
   sent.message.channel_id = line.channel;
   sent.message.content = std::move(line.text);
   sent.message.nonce = std::move(line.nonce);
+  sent.message.newest_before = line.newest_before;
   const auto copy = discord::model::id_from(sent.message.nonce);
   if (auto edit = draft.edits.extract(copy.value_or(Snowflake{}))) sent.message.content = edit.mapped().text;
   if (line.message) sent.message.message_reference = {.message_id = *line.message, .channel_id = line.channel};

@@ -43,8 +43,10 @@ struct Fixture {
 
 net::Task<ApiResult<model::Message>> send_message(http::ApiClient api, model::OutgoingMessage message) {
   int tries = 0;
+  model::Snowflake arrived;
   const auto again = [&](http::ApiError) -> net::Task<bool> { co_return ++tries < 5; };
-  co_return co_await http::send_message_with_files(api, std::make_shared<model::OutgoingMessage>(message), again);
+  co_return co_await http::send_message_with_files(api, std::make_shared<model::OutgoingMessage>(message), arrived,
+                                                   again);
 }
 
 }

@@ -24,11 +24,11 @@ net::Task<ApiResult<Message>> post(ApiClient api, Request request) {
 }
 
 // Reads on behind `after`. None: it isn't there.
-net::Task<ApiResult<std::optional<Message>>> find_sent(ApiClient api, Snowflake channel, std::string nonce,
-                                                       Snowflake& after) {
+net::Task<ApiResult<std::optional<Message>>>
+find_sent(ApiClient api, std::shared_ptr<const model::OutgoingMessage> sent, Snowflake& after) {
   constexpr size_t PAGE = 50;
   while (true) {
-    Request request = request_of(routes::messages(channel, {.after = after}));
+    Request request = request_of(routes::messages(sent->channel_id, {.after = after}));
     request.time_limit = LONGEST_SILENCE;
     const auto answer = co_await api.execute(std::move(request));
     if (!answer) co_return std::unexpected(answer.error());
@@ -38,7 +38,7 @@ net::Task<ApiResult<std::optional<Message>>> find_sent(ApiClient api, Snowflake 
     for (json::Items item(reader); item.next(); ++count) {
       Message message;
       if (!read_leniently(reader, message)) continue;
-      if (message.nonce == nonce) co_return std::move(message);
+      if (message.author.id == sent->author && is_copy(message, *sent)) co_return std::move(message);
       after = std::max(after, message.id);
     }
     if (reader.failed()) co_return failed(reader.error());
@@ -48,16 +48,16 @@ net::Task<ApiResult<std::optional<Message>>> find_sent(ApiClient api, Snowflake 
 
 }
 
-net::Task<ApiResult<Message>>
-send_message_with_files(ApiClient api, std::shared_ptr<const model::OutgoingMessage> message, Again again) {
-  Request request = request_of(routes::send_message(*message), captcha_headers(message->captcha_answer));
+net::Task<ApiResult<Message>> send_message_with_files(ApiClient api,
+                                                      std::shared_ptr<const model::OutgoingMessage> message,
+                                                      Snowflake& arrived, Again again) {
+  Request request = request_of(routes::send_message(*message));
   request.time_limit = LONGEST_SILENCE;      // the messages written after it wait for it
   request.body->set("enforce_nonce", true);  // a request that the line held back may arrive after its repetition
   if (!message->attachments.empty()) {
     auto uploaded = co_await upload_attachments(api, message->channel_id, message->attachments, again);
     if (!uploaded) co_return std::unexpected(uploaded.error());
     request.body->set("attachments", std::move(*uploaded));
-    request.headers.clear();
   }
   request.latest_body = [&] {
     request.body->set("content", message->content);
@@ -65,17 +65,21 @@ send_message_with_files(ApiClient api, std::shared_ptr<const model::OutgoingMess
   };
   constexpr int64_t MOST_WRONG_MS = 600'000;  // the clock that has made the nonce
   const int64_t written_ms = model::created_ms(model::id_from(message->nonce).value_or(Snowflake{}));
-  Snowflake read_to = model::snowflake_at(written_ms - MOST_WRONG_MS);
+  Snowflake read_to = std::max({model::snowflake_at(written_ms - MOST_WRONG_MS), message->newest_before, arrived});
   auto answer = co_await post(api, request);
   while (!answer && answer.error().leaves_open() && co_await again(answer.error())) {
-    auto sent = co_await find_sent(api, message->channel_id, message->nonce, read_to);
-    if (sent && *sent) co_return std::move(**sent);
+    auto sent = co_await find_sent(api, message, read_to);
+    if (sent && *sent) {
+      answer = std::move(**sent);
+      break;
+    }
     if (!sent && sent.error().leaves_open()) {
       answer = std::unexpected(sent.error());
       continue;
     }
     answer = co_await post(api, request);
   }
+  if (answer) arrived = std::max(arrived, answer->id);
   co_return answer;
 }
 

@@ -1,6 +1,8 @@
 #include "discord/model/outgoing_message.h"
 
 #include "base/json/value.h"
+#include "base/text/characters.h"
+#include "discord/model/message.h"
 
 namespace discord::model {
 
@@ -19,6 +21,12 @@ json::Value to_json(const OutgoingMessage& message) {
   if (const auto& allowed = message.allowed_mentions)
     body.set("allowed_mentions", json::object({{"parse", allowed->parse}, {"replied_user", allowed->replied_user}}));
   return body;
+}
+
+bool is_copy(const Message& message, const OutgoingMessage& sent) {
+  if (!message.nonce.empty()) return message.nonce == sent.nonce;
+  return message.id > sent.newest_before && text::trim(message.content) == text::trim(sent.content) &&
+         message.attachments.size() == sent.attachments.size();
 }
 
 }

@@ -117,6 +117,25 @@ TEST_CASE_FIXTURE(Kitchen, "delivery: a channel keeps its order and holds up no 
   CHECK(server.until([&] { return server.channel(GENERAL).messages.back()["content"].text() == "two"; }));
 }
 
+// The service forgets nonces, and its history doesn't tell them.
+TEST_CASE_FIXTURE(Kitchen, "delivery: messages whose answers get lost with the line stand there once each") {
+  size_t lost = 0;
+  server.weather = [&](const Seen& seen) {
+    if (seen.method != "POST" || seen.path != MESSAGES || lost == 2) return Fate::Fine;
+    ++lost;
+    server.gateway.forget();
+    return Fate::LostAnswer;
+  };
+  for (int i = 0; i < 2; ++i) app::send_message(ana.app, GENERAL, "Good night!");
+  CHECK(server.until([&] {
+    server.settle();
+    return lost == 2 && !app::is_sending(ana.app);
+  }));
+  CHECK(std::ranges::count(server.channel(GENERAL).messages, "Good night!",
+                           [](const json::Value& message) { return message["content"].text(); }) == 2);
+  CHECK(server.until([&] { return shown(GENERAL, "Good night!").size() == 2; }));
+}
+
 TEST_CASE_FIXTURE(Kitchen, "delivery: what is still to be sent stands behind what the service has by now") {
   server.fault(MESSAGES, {.kind = Fault::Stall, .method = "POST"});
   app::send_message(ana.app, GENERAL, "Only crumbs.");

@@ -95,6 +95,9 @@ void note_slow_mode(App& app, Snowflake channel) {
 
 void send(App& app, SentMessage& sent) {
   sent.state = SentMessage::IsOnItsWay;
+  sent.message.author = app.store()->me->id;
+  if (const store::Channel* channel = store::channel(app.store(), sent.message.channel_id))
+    sent.message.newest_before = channel->last_message_id.value_or(Snowflake{});
   note_slow_mode(app, sent.message.channel_id);
   await_own_message(app, sent.message.channel_id, sent.message.nonce);
   send_command(app.link(), commands::SendMessage{sent.message});
@@ -134,13 +137,6 @@ void post(App& app, OutgoingMessage message, std::string once_arrived) {
     send(app, sent);
 }
 
-void post_again(App& app, OutgoingMessage message) {
-  SentMessage* sent = find_sent(draft(app, message.channel_id), message.nonce);
-  if (!sent) return;  // the user has deleted it
-  sent->message.captcha_answer = std::move(message.captcha_answer);
-  send(app, *sent);
-}
-
 void post_edit(App& app, Snowflake channel, Snowflake id) {
   Edit& edit = draft(app, channel).edits.at(id);
   const Message* message = store::message(app.store(), channel, id);
@@ -169,6 +165,8 @@ void message_arrived(App& app, Snowflake channel, std::string_view nonce, const 
     const std::string text = sent->message.content;
     const bool is_too_late = is_known && sent->is_corrected && text::trim(text) != text::trim(message.content);
     there.sent.erase(there.sent.begin() + (sent - there.sent.data()));
+    for (SentMessage& other : there.sent)  // it is none of those that read the same
+      if (is_copy(message, other.message)) other.message.newest_before = message.id;
     if (!is_too_late) return;
     const auto [edit, is_new] = there.edits.try_emplace(message.id, text, message.content);
     if (&there != &draft(app, place)) return;  // it waits for its account
@@ -180,9 +178,19 @@ void message_arrived(App& app, Snowflake channel, std::string_view nonce, const 
 void find_arrived(App& app, Snowflake channel) {
   const store::HistoryState* history = store::history(app.store(), channel);
   if (!history) return;
+  const std::vector<SentMessage>& sent = draft(app, channel).sent;
+  std::vector<Message> own;
   for (const Message& message : history->messages)
-    if (!message.pending && !message.failed && store::is_me(app.store(), message.author.id))
-      message_arrived(app, channel, message.nonce, message);
+    if (!message.pending && !message.failed && store::is_me(app.store(), message.author.id) &&
+        !(message.nonce.empty() && sent.empty()))
+      own.push_back(message);
+  for (Message& message : own) {
+    const auto found =
+        std::ranges::find_if(sent, [&](const SentMessage& one) { return is_copy(message, one.message); });
+    if (found != sent.end()) message.nonce = found->message.nonce;
+    message_arrived(app, channel, message.nonce, message);
+    store::apply_message_sent(app.store(), channel, message.nonce, message);
+  }
 }
 
 bool message_refused(App& app, std::string_view nonce) {

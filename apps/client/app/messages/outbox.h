@@ -21,8 +21,6 @@ using discord::model::OutgoingMessage, discord::model::Snowflake;
 // service has it.
 void post(App&, OutgoingMessage, std::string once_arrived = {});
 
-void post_again(App&, OutgoingMessage);  // after a refusal, with the same nonce
-
 void post_edit(App&, Snowflake channel, Snowflake message);  // also of one that hasn't left yet
 
 void message_arrived(App&, Snowflake channel, std::string_view nonce, const discord::model::Message&);

@@ -45,6 +45,7 @@ void send_link(App& app, Snowflake user, const std::string& link) {
                                     .channel = conversation ? std::optional(conversation->id) : std::nullopt,
                                     .content = link,
                                     .nonce = nonce,
+                                    .author = app.store()->me->id,
                                     .errand = app.link().errand()});
 }
 

@@ -27,7 +27,8 @@ net::Task<std::optional<ApiError>> send_invite(TaskContext session, const comman
   ApiResult<Snowflake> channel = invite.channel.value_or(Snowflake{});
   if (!invite.channel) channel = co_await conversation_with(session, invite.user);
   if (!channel) co_return channel.error();
-  const Outgoing message{{.channel_id = *channel, .content = invite.content, .nonce = invite.nonce}};
+  const Outgoing message{
+      {.channel_id = *channel, .content = invite.content, .nonce = invite.nonce, .author = invite.author}};
   const auto sent = co_await deliver(session, std::make_shared<Outgoing>(message));
   co_return sent ? std::nullopt : std::optional(sent.error());
 }

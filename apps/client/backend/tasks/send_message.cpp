@@ -6,6 +6,13 @@
 #include "text/i18n.h"
 
 namespace backend {
+namespace {
+
+struct Arrived {
+  std::map<Snowflake, Snowflake> newest;  // by channel
+};
+
+}
 
 net::Task<ApiResult<discord::model::Message>> deliver(TaskContext session, std::shared_ptr<const Outgoing> message) {
   const Errand errand = session->events.errand();
@@ -13,7 +20,8 @@ net::Task<ApiResult<discord::model::Message>> deliver(TaskContext session, std::
   const auto again = [&](discord::http::ApiError error) -> net::Task<bool> {
     co_return co_await repetition.follows(std::move(error)) && !message->has_arrived;
   };
-  co_return co_await discord::http::send_message_with_files(session->api, message, again);
+  co_return co_await discord::http::send_message_with_files(
+      session->api, message, session->account->state<Arrived>().newest[message->channel_id], again);
 }
 
 net::Task<> send_message(TaskContext session, std::shared_ptr<const Outgoing> sent) {

@@ -258,8 +258,8 @@ TEST_CASE_FIXTURE(Unsent, "unsent: it shows in the open channel, however late th
     CHECK(next.shows("Failed to send. Right-click to delete."));
   }
   SUBCASE("once, if it has arrived after all") {
-    app::post_again(ana.app, app::OutgoingMessage(sent().at(0).message));
-    server.settle();
+    keep_message(server.world, server.channel(GENERAL), server.person("ana"),
+                 json::object({{"content", "I can't come friday"}}));
     REQUIRE(there("I can't come friday") == 1);
     testing::SignedIn next(server, "ana");
     hand_on_drafts(failed, next);

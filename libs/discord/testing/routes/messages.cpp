@@ -85,7 +85,11 @@ Answer history(Call& call) {
     first = place_of(around->value) - std::min(place_of(around->value), limit / 2);
   }
   json::Value page = json::list();
-  for (size_t i = std::min(end, first + limit); i > first; --i) page.push(as_i_see_it(call, all[i - 1]));
+  for (size_t i = std::min(end, first + limit); i > first; --i) {
+    json::Value message = as_i_see_it(call, all[i - 1]);
+    message.remove("nonce");
+    page.push(std::move(message));
+  }
   return ok(page);
 }
 

@@ -108,18 +108,6 @@ TEST_CASE("a message that can't be forwarded is told") {
   CHECK_FALSE(ana.shows("Forwarded to #general"));
 }
 
-TEST_CASE("a forwarded message goes on once its captcha is solved") {
-  testing::Client client;
-  const app::OutgoingMessage message{.channel_id = {12}, .nonce = "5"};
-  app::post(client.app, message);
-  CHECK(app::is_sending(client.app));
-  CHECK(app::message_refused(client.app, "5"));
-  CHECK_FALSE(app::is_sending(client.app));
-  client.forget_sent();
-  app::post_again(client.app, message);
-  CHECK(client.has_sent<SendMessage>());
-}
-
 TEST_CASE("the message that is forwarded gives no spoiler away") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"}, ben{server, "ben"};
