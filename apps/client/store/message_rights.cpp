@@ -24,7 +24,8 @@ bool can_react(const Store& store, const Message& message) {
 bool can_edit(const Store& store, const Message& message) {
   const bool has_own_text = (message.type == message_type::PLAIN || message.type == message_type::REPLY) &&
                             !message.poll && !(is_forward(message) && !message.message_snapshots.empty());
-  return !message.deleted && has_own_text && !message.is_cut && is_me(store, message.author.id);
+  return !message.deleted && has_own_text && !message.is_cut && is_me(store, message.author.id) &&
+         !is_shut(store, message.channel_id);
 }
 
 bool can_delete(const Store& store, const Message& message) {

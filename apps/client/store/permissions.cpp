@@ -172,6 +172,11 @@ bool can_send_messages(const Store& store, Snowflake id) {
   return allows(store, id, SEND_MESSAGES_IN_THREADS) && (!is_locked || allows(store, id, MANAGE_THREADS));
 }
 
+bool is_shut(const Store& store, Snowflake id) {
+  const Channel* place = channel(store, id);
+  return place && is_archived(*place) && !can_send_messages(store, id);
+}
+
 bool can_add_reactions(const Store& store, Snowflake id) {
   const Channel* place = channel(store, id);
   if (place) {

@@ -71,6 +71,12 @@ struct Body {
 Value without_nulls(const Value& fields);    // for fields that are only sent when their optional is given
 Value null_if_empty(std::string_view text);  // the service clears a text by null
 
+// For what the service refuses in an archived thread.
+template <class T> Route<T> in_open_thread(Snowflake channel, Route<T> route) {
+  route.open_thread = channel;
+  return route;
+}
+
 Call make_call(http::Method, Path, Body, std::string_view reason);
 
 template <class Answer> Route<Answer>::Route(http::Method method, Path path) : Route(method, std::move(path), {}) {}

@@ -13,7 +13,7 @@ Route<> interact(const Interaction& interaction, Value body) {
   body.set("channel_id", interaction.channel);
   body.set("application_id", interaction.application);
   body.set("session_id", interaction.session_id);
-  return {Post, path("/interactions"), std::move(body)};
+  return in_open_thread(interaction.channel, Route<>(Post, path("/interactions"), std::move(body)));
 }
 
 // The options stand inside their sub-command, and that inside its group.

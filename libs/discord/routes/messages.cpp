@@ -68,11 +68,13 @@ Route<json::Value> refresh_attachments(const std::vector<std::string>& addresses
 }
 
 Route<> edit_message(Snowflake channel, Snowflake message, std::string_view content) {
-  return {Patch, path("/channels/{}/messages/{}", channel, message), one_field("content", content)};
+  return in_open_thread(
+      channel, Route<>(Patch, path("/channels/{}/messages/{}", channel, message), one_field("content", content)));
 }
 
 Route<> set_message_flags(Snowflake channel, Snowflake message, uint64_t flags) {
-  return {Patch, path("/channels/{}/messages/{}", channel, message), one_field("flags", flags)};
+  return in_open_thread(channel,
+                        Route<>(Patch, path("/channels/{}/messages/{}", channel, message), one_field("flags", flags)));
 }
 
 Route<> delete_message(Snowflake channel, Snowflake message) {
@@ -86,7 +88,8 @@ Route<> set_pinned(Snowflake channel, Snowflake message, bool pinned) {
 Route<> vote(Snowflake channel, Snowflake message, const std::vector<uint32_t>& answers) {
   Value ids = list();
   for (const uint32_t answer : answers) ids.push(std::to_string(answer));
-  return {Put, path("/channels/{}/polls/{}/answers/@me", channel, message), object({{"answer_ids", ids}})};
+  return in_open_thread(channel, Route<>(Put, path("/channels/{}/polls/{}/answers/@me", channel, message),
+                                         object({{"answer_ids", ids}})));
 }
 
 }

@@ -10,8 +10,8 @@ Route<std::vector<User>> who_reacted(Snowflake channel, Snowflake message, const
 }
 
 Route<> set_own_reaction(Snowflake channel, Snowflake message, const ReactionEmoji& emoji, bool reacts) {
-  return {reacts ? Put : Delete,
-          path("/channels/{}/messages/{}/reactions/{}/@me", channel, message, Escaped{path_segment(emoji)})};
+  return in_open_thread(channel, Route<>(reacts ? Put : Delete, path("/channels/{}/messages/{}/reactions/{}/@me",
+                                                                     channel, message, Escaped{path_segment(emoji)})));
 }
 
 }

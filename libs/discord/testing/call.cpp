@@ -82,6 +82,12 @@ Channel& Call::channel(std::optional<Permission> needed) const {
   return found->second;
 }
 
+Channel& Call::open_channel() const {
+  Channel& found = channel();
+  if (found.record["thread_metadata"]["archived"].truth()) refuse(400, "Thread is archived", 50083);
+  return found;
+}
+
 Person& Call::person(size_t place) const {
   if (parts[place] == "@me") return *me;
   const auto found = world.people.find(id(place));

@@ -49,6 +49,7 @@ struct Call {
   // What the first ":" names. Refuses when there is none, when it is hidden from me, or when I lack the permission.
   Guild& guild(std::optional<Permission> needed = {}) const;
   Channel& channel(std::optional<Permission> needed = {}) const;
+  Channel& open_channel() const;  // refuses an archived thread
 
   Person& person(size_t place) const;  // "@me" too; refuses an unknown one
 

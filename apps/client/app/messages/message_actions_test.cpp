@@ -18,6 +18,7 @@
 #include "backend/events/session.h"
 #include "base/json/reader.h"
 #include "discord/routes/reactions.h"
+#include "discord/testing/edits.h"
 #include "store/messages.h"
 #include "testing/client.h"
 #include "testing/signed_in.h"
@@ -164,6 +165,49 @@ TEST_CASE("a vote that the service refuses is taken back") {
   client.receive(
       app::events::RequestDone{client.sent<commands::HttpRequest>().key, std::unexpected(base::Error{"closed"})});
   CHECK(voters() == 0);
+}
+
+TEST_CASE("a message whose deletion the service blocks is still there") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  const auto posted = discord::testing::post_message(server.world, server.channel(discord::testing::GENERAL),
+                                                     server.person("ana"), json::object({{"content", "hunter2"}}));
+  server.settle();
+  const Snowflake message = discord::testing::id_of(posted["id"]);
+  server.fault("/channels/111/messages/" + to_string(message), {.status = 403, .code = 10008, .method = "DELETE"});
+  app::delete_message(ana.app, discord::testing::GENERAL, message);
+  CHECK(ana.shows("Couldn't delete message"));
+  CHECK(ana.shows("hunter2"));
+}
+
+TEST_CASE("an archived thread is opened before a reaction or an edit there") {
+  using namespace discord::testing;
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  const auto is_archived = [](const auto& each) { return each.second.record["thread_metadata"]["archived"].truth(); };
+  const auto thread = std::ranges::find_if(server.world.channels, is_archived);
+  REQUIRE(thread != server.world.channels.end());
+  const Snowflake message =
+      id_of(post_message(server.world, thread->second, server.person("ana"), json::object({{"content", "rye"}}))["id"]);
+  change_channel(server.world, thread->second,
+                 json::object({{"thread_metadata", json::object({{"archived", true}, {"locked", false}})}}));
+  app::go_to_channel(ana.app, thread->first);
+  server.settle();
+  REQUIRE(is_archived(*thread));
+  SUBCASE("a reaction") {
+    app::add_reaction(ana.app, thread->first, message, {.name = "🐙"});
+    server.settle();
+    CHECK_FALSE(thread->second.messages.back()["reactions"].items().empty());
+  }
+  SUBCASE("an edit") {
+    app::start_edit(ana.app, thread->first, message);
+    app::draft(ana.app, thread->first).edits.at(message).text = "wheat";
+    app::save_edit(ana.app, thread->first, message);
+    server.settle();
+    CHECK(thread->second.messages.back()["content"].text() == "wheat");
+  }
+  CHECK_FALSE(is_archived(*thread));
+  CHECK(ana.app.state<app::Toasts>().list.empty());
 }
 
 TEST_CASE("embeds go for everyone only at a second click on the same message") {

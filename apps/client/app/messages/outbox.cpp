@@ -12,6 +12,7 @@
 #include "app/messages/read_marks.h"
 #include "app/navigation.h"
 #include "app/requests.h"
+#include "app/sending.h"
 #include "app/toasts.h"
 #include "backend/commands/messages.h"
 #include "backend/link.h"
@@ -106,7 +107,8 @@ void send(App& app, SentMessage& sent) {
 void send_edit(App& app, Snowflake channel, Snowflake message, Edit& edit, const std::string& text) {
   edit.saved = text;
   ++edit.unanswered;
-  send_command(app.link(), commands::EditMessage{channel, message, text});
+  const auto first = first_step(app, routes::edit_message(channel, message, text));
+  send_command(app.link(), commands::EditMessage{channel, message, text, first});
 }
 
 SentMessage* find_sent(Draft& draft, std::string_view nonce) {

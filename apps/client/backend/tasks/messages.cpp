@@ -2,7 +2,7 @@
 
 #include "backend/events/media.h"
 #include "backend/events/messages.h"
-#include "backend/tasks/repeated_requests.h"
+#include "backend/tasks/keyed_requests.h"
 #include "base/json/reader.h"
 #include "base/log.h"
 #include "base/text/url.h"
@@ -72,8 +72,12 @@ net::Task<> send_typing_task(TaskContext session, commands::SendTyping typing) {
 }
 
 net::Task<> edit_message_task(TaskContext session, commands::EditMessage edit) {
-  const auto answer = co_await carry_out(
-      session, discord::http::request_of(routes::edit_message(edit.channel, edit.message, edit.content)));
+  const routes::Call call = routes::edit_message(edit.channel, edit.message, edit.content);
+  const auto answer = co_await outcome(session, {.method = call.method,
+                                                 .path = call.path,
+                                                 .body = *call.body,
+                                                 .tries = commands::Tries::UntilAnswered,
+                                                 .first = edit.first});
   const auto error = answer ? std::nullopt : std::optional(answer.error().text);
   session->events.for_session(0).send(events::EditDone{edit.message, error, answer.value_or("")});
 }

@@ -196,7 +196,7 @@ Answer send_message(Call& call) {
 }
 
 Answer edit_message(Call& call) {
-  Channel& channel = call.channel();
+  Channel& channel = call.open_channel();
   const auto message = message_in_path(call, channel);
   const bool only_flags = !call.body.has("content");
   const bool may_moderate = permissions_in(call.world, channel, call.me->id).has(model::MANAGE_MESSAGES);
@@ -279,7 +279,7 @@ bool set_reaction(World& world, json::Value& message, const json::Value& emoji, 
 }
 
 Answer react(Call& call) {
-  Channel& channel = call.channel();
+  Channel& channel = call.open_channel();
   const auto message = message_in_path(call, channel);
   const bool add = call.request.method == "PUT";
   const json::Value emoji = emoji_record(call.parts[2]);

@@ -9,7 +9,7 @@ namespace {
 using json::object, json::Value;
 
 Answer vote(Call& call) {
-  Channel& channel = call.channel();
+  Channel& channel = call.open_channel();
   const auto message =
       std::ranges::find(channel.messages, call.id(1), [](const Value& one) { return id_of(one["id"]); });
   if (message == channel.messages.end() || !message->has("poll")) refuse(404, "Unknown Message", 10008);

@@ -5,6 +5,7 @@
 
 #include "app/messages/message_actions.h"
 #include "discord/model/message_type.h"
+#include "store/permissions.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/local_time.h"
@@ -91,9 +92,11 @@ class PollCard {
 
  private:
   // The vote takes place where the poll was posted, not in the thread that began with it.
-  bool is_copy() const { return message_.type == message_type::THREAD_STARTER; }
+  bool takes_no_vote() const {
+    return message_.type == message_type::THREAD_STARTER || store::is_shut(app_.store(), message_.channel_id);
+  }
   bool shows_results() const {
-    return standing_.has_voted || standing_.is_closed || choice_.shows_results || is_copy();
+    return standing_.has_voted || standing_.is_closed || choice_.shows_results || takes_no_vote();
   }
 
   void row(Ui& ui, const PollAnswer& answer) {
@@ -207,7 +210,7 @@ class PollCard {
     const std::string left = poll_time_left(poll_);
     ui.label(
         Text(left.empty() ? votes(standing_.total) : votes(standing_.total) + "  •  " + left).size(13).colour(muted));
-    if (standing_.is_closed || is_copy()) return;
+    if (standing_.is_closed || takes_no_vote()) return;
     ui.label(Text("•").size(13).colour(muted));
     draw_link(ui);
   }
