@@ -7,6 +7,7 @@
 #include <boost/asio/posix/stream_descriptor.hpp>
 #include <boost/asio/steady_timer.hpp>
 #include <boost/asio/use_awaitable.hpp>
+#include <netinet/tcp.h>
 
 #include "base/text/url.h"
 #include "net/libcurl.h"
@@ -169,6 +170,13 @@ static int refuse_strangers(void* easy, char* there, char* here, int port, int) 
   return opened && is_this_machine && is_refused(ip, port) ? CURL_PREREQFUNC_ABORT : CURL_PREREQFUNC_OK;
 }
 
+// The kernel would take megabytes ahead of a slow line, and nobody could tell that from silence.
+static int keep_little_unsent(void*, curl_socket_t socket, curlsocktype) {
+  constexpr int MOST_UNSENT = 128 << 10;
+  setsockopt(socket, IPPROTO_TCP, TCP_NOTSENT_LOWAT, &MOST_UNSENT, sizeof MOST_UNSENT);
+  return CURL_SOCKOPT_OK;
+}
+
 void set_connection(void* easy, const std::string& url) {
   constexpr long CONNECTING_MS = 10'000;
   curl().easy_setopt(easy, CURLOPT_URL, url.c_str());
@@ -177,6 +185,7 @@ void set_connection(void* easy, const std::string& url) {
   curl().easy_setopt(easy, CURLOPT_QUICK_EXIT, 1L);  // never wait here for a name server
   curl().easy_setopt(easy, CURLOPT_CONNECTTIMEOUT_MS, CONNECTING_MS);
   curl().easy_setopt(easy, CURLOPT_TCP_KEEPALIVE, 1L);
+  curl().easy_setopt(easy, CURLOPT_SOCKOPTFUNCTION, keep_little_unsent);
   curl().easy_setopt(easy, CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L);
   // Other programs of the system take their certificates from there too.
   if (const char* certificates = std::getenv("SSL_CERT_FILE")) curl().easy_setopt(easy, CURLOPT_CAINFO, certificates);

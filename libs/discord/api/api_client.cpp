@@ -127,6 +127,9 @@ struct Sending {
 };
 
 net::HttpRequest build_request(const Sending& sending, const std::string& token) {
+  // A photo may take minutes on its way.
+  const bool only_asks = sending.method == Method::Get;
+  const auto silence = std::chrono::ceil<std::chrono::seconds>(sending.time_limit);
   net::HttpRequest request{.method = std::string(name_of(sending.method)),
                            .url = server::api_url(sending.client->base, sending.path),
                            .headers = {{"User-Agent", fingerprint::user_agent()},
@@ -134,7 +137,8 @@ net::HttpRequest build_request(const Sending& sending, const std::string& token)
                                        {"X-Super-Properties", text::base64(to_text(fingerprint::properties()))}},
                            .body = sending.body,
                            .form = sending.form,
-                           .time_limit = sending.time_limit,
+                           .time_limit = only_asks ? sending.time_limit : 0ms,
+                           .longest_silence = only_asks ? 0s : silence,
                            .stay_on_host = true};
   Headers& headers = request.headers;
   if (!token.empty()) headers.push_back({"Authorization", token});
