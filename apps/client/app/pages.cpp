@@ -150,6 +150,11 @@ void forget(App& app, const Call& call) {
   }
 }
 
+bool was_refused(App& app, const Call& call) {
+  return std::ranges::any_of(
+      pages_of(app, call), [](const Page* page) { return page->has_error() && !page->answer->error().is_temporary(); });
+}
+
 void gateway_returned(App& app) {
   for (auto& [key, page] : app.state<Pages>().by_key) page.again |= page.has_failed;
   ++app.state<Pages>().gateway_returns;

@@ -29,6 +29,8 @@ template <class T> std::vector<T*> all_loaded(App&, const routes::Route<T>&);  /
 void reload(App&, const routes::Call&);  // the next load asks anew, and shows the old answer meanwhile
 void forget(App&, const routes::Call&);  // the next load asks anew, with nothing to show meanwhile
 
+bool was_refused(App&, const routes::Call&);  // so whoever only loads ahead needn't ask again
+
 void gateway_returned(App&);     // what has failed is tried again
 uint64_t gateway_returns(App&);  // how often, for those who try again by themselves
 

@@ -155,16 +155,16 @@ struct Pause {
   bool all_routes = false, is_slow_mode = false;
 };
 
-// What a 429 asks for.
-Pause wait_after_429(const net::HttpAnswer& answer) {
+// What a 429 asks for. None: it names no time, and is a refusal.
+std::optional<Pause> wait_after_429(const net::HttpAnswer& answer) {
   const json::Value body = read_body(answer.body);
-  double seconds = model::taken<double>(body["retry_after"]).value_or(1);
+  double seconds = model::taken<double>(body["retry_after"]).value_or(NAN);
   if (const auto header = net::find_header(answer.headers, "retry-after"))
     std::from_chars(header->data(), header->data() + header->size(), seconds);
-  if (!std::isfinite(seconds)) seconds = 1;
+  if (!std::isfinite(seconds)) return {};
   const bool global = body["global"].truth() || net::find_header(answer.headers, "x-ratelimit-global");
   const bool is_slow_mode = model::taken<uint64_t>(body["code"]) == model::error_code::SLOW_MODE;
-  return {milliseconds(int64_t(std::clamp(seconds, is_slow_mode ? 1.0 : 0.0, 1e6) * 1000)), global, is_slow_mode};
+  return Pause{milliseconds(int64_t(std::clamp(seconds, is_slow_mode ? 1.0 : 0.0, 1e6) * 1000)), global, is_slow_mode};
 }
 
 // The answer; none: the service asked to wait, and the limits know for how long.
@@ -185,16 +185,17 @@ net::Task<ApiResult<std::optional<net::HttpAnswer>>> send_once(Sending& sending,
   if (answer->status != 429) co_return std::move(*answer);
 
   ++rate_limited;
-  const Pause pause = wait_after_429(*answer);
-  log::info("discord::http", "rate limit{} on {}: {} ms", pause.all_routes ? " for everything" : "", sending.route,
-            pause.time.count());
-  if (!pause.is_slow_mode) {
-    sending.client->limits.stop(sending.route, pause.time, pause.all_routes);
+  const std::optional<Pause> pause = wait_after_429(*answer);
+  if (!pause) co_return std::move(*answer);
+  log::info("discord::http", "rate limit{} on {}: {} ms", pause->all_routes ? " for everything" : "", sending.route,
+            pause->time.count());
+  if (!pause->is_slow_mode) {
+    sending.client->limits.stop(sending.route, pause->time, pause->all_routes);
     ++sending.times_limited;
   }
-  if (pause.time > ratelimit::LONGEST_WAIT) co_return std::unexpected(read_refusal(429, answer->body));
+  if (pause->time > ratelimit::LONGEST_WAIT) co_return std::unexpected(read_refusal(429, answer->body));
   // In slow mode it has its turn in the end, however often others of the same user come first.
-  if (pause.is_slow_mode) sending.client->limits.slow_down(sending.route, pause.time, asked);
+  if (pause->is_slow_mode) sending.client->limits.slow_down(sending.route, pause->time, asked);
   co_return std::nullopt;
 }
 

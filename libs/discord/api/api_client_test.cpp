@@ -63,6 +63,7 @@ TEST_CASE_FIXTURE(Fixture, "whatever the server does, a request ends with its an
       {"a page of megabytes",
        {{.status = 502, .message = std::string(7 << 20, 'x')}},
        "Discord returned 502: " + std::string(300, 'x') + "…"},
+      {"put off without a time", {{.status = 429}}, "Discord returned 429: A fault of the test server"},
       {"put off twice", {{.kind = Fault::RateLimit, .times = 2}}, "fine"},
       {"put off three times",
        {{.kind = Fault::RateLimit, .times = 3}},

@@ -25,7 +25,9 @@ Loaded<UserProfile> load_profile(App& app, Snowflake user, std::optional<Snowfla
 }
 
 void prefetch_profile(App& app, Snowflake user, std::optional<Snowflake> guild) {
-  if (comes_to_rest_on(app, toolkit::Id::of("profile", user, guild))) load_profile(app, user, guild);
+  if (comes_to_rest_on(app, toolkit::Id::of("profile", user, guild)) &&
+      !was_refused(app, routes::user_profile(user, {})))
+    load_profile(app, user, guild);
 }
 
 const UserProfile* find_profile(App& app, Snowflake user, std::optional<Snowflake> guild) {

@@ -47,7 +47,8 @@ void react_to_author(App& app, const Message& message, const Response& response)
   if (message.type == message_type::AUTOMOD_ACTION) return;
   const auto guild = store::guild_of(app.store(), message);
   response.hand();
-  if (response.hovered()) app::prefetch_profile(app, message.author.id, guild);
+  const bool has_profile = message.webhook_id != message.author.id;
+  if (response.hovered() && has_profile) app::prefetch_profile(app, message.author.id, guild);
   const Vec2 at = response.pointer_pos().value_or(Vec2{response.rect.max.x, response.rect.min.y});
   if (response.clicked())
     app.later([=, user = store::author(app.store(), message)](App& app) {
