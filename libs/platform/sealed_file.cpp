@@ -3,6 +3,7 @@
 #include <array>
 #include <atomic>
 #include <chrono>
+#include <future>
 #include <thread>
 
 #include <pthread.h>
@@ -42,23 +43,28 @@ void look() {
     found = &key;
 }
 
-void look_until_found() {
+void look_until_found(std::promise<void> has_looked) {
   constexpr std::chrono::seconds BETWEEN_LOOKS{4};
   pthread_setname_np(pthread_self(), "talverno-keys");
+  look();
+  has_looked.set_value();
   while (!found) {
     std::this_thread::sleep_for(BETWEEN_LOOKS);
     look();
   }
 }
 
-// Whoever comes first looks, and the others wait for it.
+// Whoever comes early waits a little for the first look: the desktop may be asking its user something.
 const Key* key() {
-  static const bool has_looked = [] {
-    look();
-    if (!found) std::thread(look_until_found).detach();
-    return true;
+  constexpr std::chrono::seconds PATIENCE{3};
+  static const auto last_moment = std::chrono::steady_clock::now() + PATIENCE;
+  static const std::shared_future<void> first_look = [] {
+    std::promise<void> has_looked;
+    auto looked = has_looked.get_future().share();
+    std::thread(look_until_found, std::move(has_looked)).detach();
+    return looked;
   }();
-  (void)has_looked;
+  first_look.wait_until(last_moment);
   return found;
 }
 

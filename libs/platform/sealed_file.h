@@ -11,8 +11,8 @@ namespace sealed_file {
 
 bool is_unlocked();  // the key is here
 
-// These wait for the first look for the key. It goes on by itself until the secrets are open, and asks the user
-// nothing.
+// These wait a few seconds at most for the first look for the key. It goes on by itself until the secrets are open, and
+// asks nobody for their password.
 bool write(const std::filesystem::path&, std::string_view bytes);
 bool keep(const std::filesystem::path&, std::string_view bytes);  // as files::keep
 std::optional<std::string> read(const std::filesystem::path&);    // none too when somebody has changed it
