@@ -40,6 +40,23 @@ class Desktop {
   std::optional<Daemon> keyring_;
 };
 
+// A keyring of another make. It starts with publish() and enterEventLoopAsync().
+struct MadeUpKeyring {
+  MadeUpKeyring() {
+    service.method("OpenSession", [this](const std::string& cipher, const sdbus::Variant&) {
+      if (cipher != "plain") throw sdbus::createError(EOPNOTSUPP, "");
+      ++sessions;
+      return std::tuple(sdbus::Variant(""), sdbus::ObjectPath("/session"));
+    });
+  }
+  ~MadeUpKeyring() { bus->leaveEventLoop(); }
+  Desktop desktop;
+  std::atomic<int> sessions = 0;
+  std::unique_ptr<sdbus::IConnection> bus = sdbus::createSessionBusConnection(bus::Name("org.freedesktop.secrets"));
+  std::unique_ptr<sdbus::IObject> root = sdbus::createObject(*bus, sdbus::ObjectPath("/org/freedesktop/secrets"));
+  bus::Interface service{*root, "org.freedesktop.Secret.Service"};
+};
+
 bool eventually(const std::function<bool()>& condition) {
   for (int tries = 0; tries < 400; ++tries) {
     if (condition()) return true;
@@ -48,6 +65,32 @@ bool eventually(const std::function<bool()>& condition) {
   return false;
 }
 
+}
+
+TEST_CASE_FIXTURE(MadeUpKeyring, "a question of the keyring that is left open holds nobody up for long") {
+  const sdbus::ObjectPath question("/org/freedesktop/secrets/prompt/1"), nothing("/");
+  static std::atomic<bool> is_asking;
+  service.method("ReadAlias", [=](const std::string&) { return nothing; });  // it wants a new password first
+  service.method("CreateCollection", [=](const std::map<std::string, sdbus::Variant>&, const std::string&) {
+    return std::tuple(nothing, question);
+  });
+  service.publish();
+  const auto asked = sdbus::createObject(*bus, question);
+  bus::Interface prompt(*asked, "org.freedesktop.Secret.Prompt");
+  prompt.method("Prompt", [](const std::string&) { is_asking = true; });
+  prompt.publish();
+  const pid_t client = fork();
+  if (!client) {
+    alarm(30);
+    secret_store::keep({"login"}, "token");
+    for (int files = 0; files < 3; ++files) sealed_file::read("/nowhere");
+    _exit(0);
+  }
+  bus->enterEventLoopAsync();
+  int code = 1;
+  waitpid(client, &code, 0);
+  CHECK(code == 0);
+  CHECK(is_asking);
 }
 
 TEST_CASE("a locked keyring hides secrets and sealed files, costs none of them, and brings them back") {
@@ -125,27 +168,52 @@ TEST_CASE("a keyring that can't run is started once, however often secrets are l
   files::remove_tree(folder);
 }
 
-TEST_CASE("a desktop that refuses a login though its secrets are open isn't asked again: it may have asked its user") {
+TEST_CASE_FIXTURE(MadeUpKeyring,
+                  "a desktop that refuses a login though its secrets are open isn't asked again: it may have asked its "
+                  "user") {
   const sdbus::ObjectPath open("/org/freedesktop/secrets/aliases/default");
-  static std::atomic<int> asked;
-  Desktop desktop;
-  const auto bus = sdbus::createSessionBusConnection(bus::Name("org.freedesktop.secrets"));
-  const auto root = sdbus::createObject(*bus, sdbus::ObjectPath("/org/freedesktop/secrets"));
-  const auto secrets = sdbus::createObject(*bus, open);
-  bus::Interface service(*root, "org.freedesktop.Secret.Service");
-  service.method("OpenSession", [](const std::string& cipher, const sdbus::Variant&) {
-    if (cipher != "plain") throw sdbus::createError(EOPNOTSUPP, "");
-    ++asked;
-    return std::tuple(sdbus::Variant(""), sdbus::ObjectPath("/session"));
-  });
   service.method("ReadAlias", [=](const std::string&) { return open; });
   service.publish();
+  const auto secrets = sdbus::createObject(*bus, open);
   bus::Interface collection(*secrets, "org.freedesktop.Secret.Collection");  // it takes nothing
   collection.property("Locked", [] { return false; });
   collection.publish();
   bus->enterEventLoopAsync();
   secret_store::keep({"login"}, "token");
   std::this_thread::sleep_for(std::chrono::seconds(5));
-  CHECK(asked == 1);
-  bus->leaveEventLoop();
+  CHECK(sessions == 1);
+}
+
+// KeePassXC asks for the password at any search, and who may have what.
+TEST_CASE_FIXTURE(MadeUpKeyring, "locked secrets are left alone, and access to open ones is asked for once") {
+  using Paths = std::vector<sdbus::ObjectPath>;
+  const sdbus::ObjectPath database("/org/freedesktop/secrets/collection/mine"), item(database + "/1"), nothing("/");
+  static std::atomic<bool> is_locked = true;
+  static std::atomic<int> searches, questions;
+  service.method("ReadAlias", [=](const std::string&) { return database; });
+  service.method("SearchItems", [=](const std::map<std::string, std::string>&) {
+    ++searches;
+    return std::tuple(Paths(), Paths{item});
+  });
+  service.method("Unlock", [=](const Paths&) {
+    ++questions;
+    return std::tuple(Paths(), nothing);
+  });
+  service.publish();
+  const auto secrets = sdbus::createObject(*bus, database), secret = sdbus::createObject(*bus, item);
+  bus::Interface collection(*secrets, "org.freedesktop.Secret.Collection");
+  collection.property("Locked", [] { return is_locked.load(); });
+  collection.property("Items", [=] { return is_locked ? Paths() : Paths{item}; });
+  collection.publish();
+  bus::Interface entry(*secret, "org.freedesktop.Secret.Item");
+  entry.property("Locked", [] { return true; });
+  entry.publish();
+  bus->enterEventLoopAsync();
+  const auto look = [] { return secret_store::find({"key"}, Ask::Nobody).error(); };
+  CHECK(look() == Unfound::Locked);
+  CHECK(searches == 0);
+  is_locked = false;
+  for (int looks = 0; looks < 3; ++looks) CHECK(look() == Unfound::Locked);
+  CHECK(searches == 3);
+  CHECK(questions == 1);
 }

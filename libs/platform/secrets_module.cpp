@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <memory>
+#include <set>
 #include <utility>
 
 #include <libsecret/secret.h>
@@ -32,19 +33,26 @@ struct Problem {
   GError* error = nullptr;
 };
 
-// libsecret's connection to the session bus, which by GLib's default ends the program when the bus goes.
+// libsecret's connection to the session bus. It lasts as long as the bus: KeePassXC's user grants access to one
+// connection.
 struct SessionBus {
   SessionBus() {
-    if (connection) g_dbus_connection_set_exit_on_close(connection, false);
+    if (connection && g_dbus_connection_is_closed(connection)) {
+      free_listeners();
+      g_clear_object(&connection);
+    }
+    if (!connection) connection = g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, nullptr);
+    if (connection) g_dbus_connection_set_exit_on_close(connection, false);  // which would end this program, too
   }
-  // A keyring that is started anew would never be found: libsecret notices only in a loop of GLib's. That also frees
-  // what has listened to the bus.
+  // A keyring that is started anew would never be found: libsecret notices only in a loop of GLib's.
   ~SessionBus() {
     secret_service_disconnect();
-    g_clear_object(&connection);
+    free_listeners();
+  }
+  static void free_listeners() {
     while (g_main_context_pending(nullptr)) g_main_context_iteration(nullptr, false);
   }
-  GDBusConnection* connection = g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, nullptr);
+  static inline GDBusConnection* connection = nullptr;
 };
 
 bool nobody_answers(const GError* problem) {
@@ -52,11 +60,7 @@ bool nobody_answers(const GError* problem) {
          g_error_matches(problem, G_DBUS_ERROR, G_DBUS_ERROR_SPAWN_CHILD_EXITED);
 }
 
-// The bus starts a keyring for whoever calls it. One that can't run would be started every few seconds, so all looks
-// but the first that are worth no question leave that to others.
-bool may_call(const SessionBus& bus, Ask ask) {
-  static bool was_called = false;
-  if (!bus.connection || ask == Ask::User || !std::exchange(was_called, true)) return bus.connection;
+bool is_keyring_running(const SessionBus& bus) {
   const std::unique_ptr<GVariant, decltype(&g_variant_unref)> answer(
       g_dbus_connection_call_sync(bus.connection, "org.freedesktop.DBus", "/org/freedesktop/DBus",
                                   "org.freedesktop.DBus", "NameHasOwner",
@@ -66,6 +70,31 @@ bool may_call(const SessionBus& bus, Ask ask) {
   gboolean runs = false;
   if (answer) g_variant_get(answer.get(), "(b)", &runs);
   return runs;
+}
+
+// The bus starts a keyring for whoever calls it. One that can't run would be started every few seconds, so all looks
+// but the first that are worth no question leave that to others.
+bool may_call(const SessionBus& bus, Ask ask) {
+  static bool was_called = false;
+  return bus.connection && (ask == Ask::User || !std::exchange(was_called, true) || is_keyring_running(bus));
+}
+
+// Where new secrets go. Hidden: they are locked, and don't even tell what there is.
+enum class Collection : uint8_t { Open, Locked, Hidden };
+
+Collection look_at_collection(const SessionBus& bus) {
+  if (!bus.connection || !is_keyring_running(bus)) return Collection::Locked;
+  SecretService* service = secret_service_get_sync(SECRET_SERVICE_NONE, nullptr, nullptr);
+  SecretCollection* collection = service ? secret_collection_for_alias_sync(service, SECRET_COLLECTION_DEFAULT,
+                                                                            SECRET_COLLECTION_NONE, nullptr, nullptr)
+                                         : nullptr;
+  GVariant* items = collection ? g_dbus_proxy_get_cached_property(G_DBUS_PROXY(collection), "Items") : nullptr;
+  const bool is_open = collection && !secret_collection_get_locked(collection);
+  const bool is_hidden = items && g_variant_n_children(items) == 0;
+  g_clear_pointer(&items, g_variant_unref);
+  g_clear_object(&collection);
+  g_clear_object(&service);
+  return is_open ? Collection::Open : is_hidden ? Collection::Hidden : Collection::Locked;
 }
 
 using Items = std::unique_ptr<GList, decltype([](GList* items) { g_list_free_full(items, g_object_unref); })>;
@@ -78,9 +107,15 @@ Result<Items, Unfound> find_items(const SessionBus& bus, const std::string& name
       secret_attributes_build(&SCHEMA, "service", product::SECRETS, "user", name.c_str(), server ? "server" : nullptr,
                               server ? server->c_str() : nullptr, nullptr),
       g_hash_table_unref);
+  const Collection collection = look_at_collection(bus);
+  // KeePassXC would ask for the password at any search.
+  if (ask == Ask::Nobody && collection == Collection::Hidden) return std::unexpected(Unfound::Locked);
   // Whoever has just said no isn't asked again for the next secret.
   static std::chrono::steady_clock::time_point declined;
-  const bool asks = ask == Ask::User && std::chrono::steady_clock::now() - declined > std::chrono::seconds(5);
+  bool asks = ask == Ask::User && std::chrono::steady_clock::now() - declined > std::chrono::seconds(5);
+  // Open secrets need no password. KeePassXC asks whether this program may have them, which is worth one question each.
+  static std::set<std::string> asked_for;
+  if (ask == Ask::Nobody && collection == Collection::Open) asks = asked_for.insert(name).second;
   const int flags = SECRET_SEARCH_ALL | SECRET_SEARCH_LOAD_SECRETS | (asks ? SECRET_SEARCH_UNLOCK : 0);
   Problem problem;
   Items items(secret_service_search_sync(nullptr, &SCHEMA, attributes.get(), SecretSearchFlags(flags), nullptr,
@@ -97,23 +132,12 @@ Result<Items, Unfound> find_items(const SessionBus& bus, const std::string& name
   return items;
 }
 
-// Where new secrets go.
-bool is_open() {
-  SecretService* service = secret_service_get_sync(SECRET_SERVICE_NONE, nullptr, nullptr);
-  if (!service) return false;
-  SecretCollection* collection =
-      secret_collection_for_alias_sync(service, SECRET_COLLECTION_DEFAULT, SECRET_COLLECTION_NONE, nullptr, nullptr);
-  const bool is_open = collection && !secret_collection_get_locked(collection);
-  g_clear_object(&collection);
-  g_clear_object(&service);
-  return is_open;
-}
-
 Result<void, Refusal> store(const Entry& entry, const std::string& secret, Ask ask) {
   const std::string label = std::string(product::NAME) + ": " + entry.name;
   const SessionBus bus;
   Problem problem;
-  if (ask == Ask::Nobody && !(may_call(bus, ask) && is_open())) return std::unexpected(Refusal{{"it is locked"}});
+  if (ask == Ask::Nobody && !(may_call(bus, ask) && look_at_collection(bus) == Collection::Open))
+    return std::unexpected(Refusal{{"it is locked"}});
   if (secret_password_store_sync(&SCHEMA, SECRET_COLLECTION_DEFAULT, label.c_str(), secret.c_str(), nullptr,
                                  &problem.error, "service", product::SECRETS, "user", entry.name.c_str(), "server",
                                  entry.server.c_str(), nullptr))
@@ -121,7 +145,7 @@ Result<void, Refusal> store(const Entry& entry, const std::string& secret, Ask a
   const bool is_missing = nobody_answers(problem.error);
   return std::unexpected(Refusal{{problem.error ? problem.error->message : "the desktop refused it"},
                                  is_missing ? "gnome-keyring" : "",
-                                 !is_missing && is_open()});
+                                 !is_missing && look_at_collection(bus) == Collection::Open});
 }
 
 Result<std::string, Unfound> look_up(const Entry& entry, Ask ask) {
