@@ -30,7 +30,7 @@ constexpr const char* USAGE =
 constexpr uint16_t SESSION_LOST = 4006;  // a close code after which a call must be joined anew
 
 struct Options {
-  uint16_t port = 8787;  // where the client looks first
+  uint16_t port = 8787;
   bool is_sloppy = false, demands_captchas = false, is_heavy = false;
   voice::testing::Weather weather;
 };

@@ -11,6 +11,7 @@
 #include "base/text/characters.h"
 #include "base/text/encodings.h"
 #include "base/text/strings.h"
+#include "discord/addresses.h"
 #include "discord/api/server.h"
 #include "discord/model/user.h"
 #include "local/data_folders.h"
@@ -190,17 +191,11 @@ std::string fingerprint(std::string_view token) {
 }
 
 std::string load_server(const std::filesystem::path& file) {
-  const std::string address(text::trim(files::read(file).value_or("")));
-  return discord::server::normalised(address.empty() ? discord::server::DEFAULT_ADDRESS : address)
-      .value_or(std::string(discord::server::DEFAULT_ADDRESS));
+  return discord::server::normalised(files::read(file).value_or("")).value_or(std::string(discord::addresses::WEB));
 }
 
 void save_server(const std::filesystem::path& file, std::string_view address) {
   if (!file.empty()) files::keep(file, std::string(address));
-}
-
-bool is_server_saved(const Saved& saved) {
-  return !saved.file.empty() && files::read(server_file(saved)).has_value();
 }
 
 }

@@ -56,9 +56,8 @@ void forget_logins_everywhere(Snowflake user);                  // at every serv
 std::optional<Snowflake> owner(std::string_view token);  // none: it doesn't say
 std::string fingerprint(std::string_view token);         // tells logins apart in the log; empty without one
 
-// The address the last login went to; the default one before the first. Beside accounts.json.
+// The address the last login went to; the service's own before the first. Beside accounts.json.
 std::string load_server(const std::filesystem::path& file);
 void save_server(const std::filesystem::path& file, std::string_view address);
-bool is_server_saved(const Saved&);
 
 }

@@ -104,7 +104,8 @@ TEST_CASE_FIXTURE(ServiceItself, "who has an account at Discord signs in there a
       web(discord::addresses::WEB_HOST);
   {
     Client ana(files.path);
-    ana.until([&] { return ana.screen.painted("Log In with Discord"); });
+    for (int frames = 0; frames < 3; ++frames)
+      REQUIRE(ana.until([&] { return ana.screen.painted("Log In with Discord"); }));
     ana.click("Log In with Discord");
     REQUIRE(ana.until([&] { return ana.pages.opened() == 1; }));
     ana.pages.last().post(ana.pages.last().capability() + token);

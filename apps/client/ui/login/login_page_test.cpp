@@ -7,9 +7,7 @@
 #include "app/account/account_switch.h"
 #include "app/account/session.h"
 #include "app/toasts.h"
-#include "discord/api/server.h"
 #include "local/accounts.h"
-#include "local/data_folders.h"
 #include "local/prefs/privacy.h"
 #include "net/strangers.h"
 #include "testing/clicks.h"
@@ -65,26 +63,18 @@ TEST_CASE_FIXTURE(AtLogin, "login page: a server on another machine is named bef
 
 TEST_CASE_FIXTURE(AtLogin, "login page: who has chosen no server of their own logs in to Discord itself") {
   server.world.address = "https://discord.com";
-  auto& form = client.app.state<ui::login::ServerForm>();
   SUBCASE("after the installation") {
-    ask_for_page("http://127.0.0.1:8787");
+    ask_for_page(accounts::load_server("no such file"));
+    CHECK_FALSE(client.shows("Password"));  // it is for the page
   }
   SUBCASE("instead of a server that one has used") {
-    std::string address = "https://chat.example";
-    SUBCASE("") {}
-    SUBCASE("which was proposed to everybody") {
-      address = discord::server::DEFAULT_ADDRESS;
-      client.app.state<accounts::Saved>().file = data_folders::config() / "accounts.json";
-      accounts::save_server(data_folders::config() / "server", address);
+    for (const char* address : {"https://chat.example", "http://127.0.0.1:8787"}) {
+      ask_for_page(address);
+      CHECK(pages.opened() == 0);
+      client.key(toolkit::Key::Escape);
     }
-    ask_for_page(address);
-    CHECK(pages.opened() == 0);
+    client.click("Log In with Discord");
     client.click("Log in to Discord itself");
-  }
-  SUBCASE("also by name and password, which aren't always enough there") {
-    form = {.server = "discord.com", .login = "ben", .password = "ben"};
-    client.click("Log In");
-    CHECK_FALSE(form.attempt);
   }
   REQUIRE(pages.opened() == 1);
   pages.last().post(pages.last().capability() + server.person("ben").token);
@@ -131,7 +121,7 @@ TEST_CASE_FIXTURE(AtLogin, "login: another user who holds the port of this machi
 
 TEST_CASE_FIXTURE(AtLogin, "login page: a token counts only with this opening's capability, from the service") {
   const std::string token = server.person("ben").token;
-  ask_for_page("127.0.0.1:8787");
+  ask_for_page("discord.com");
   const std::string earlier = pages.last().capability();
   pages.last().events.push_back({.kind = WebEvent::NotLoaded, .text = "offline"});
   CHECK(client.shows("Couldn't open Discord's login page: offline"));
@@ -148,13 +138,13 @@ TEST_CASE_FIXTURE(AtLogin, "login page: a token counts only with this opening's 
   page.post(page.capability() + token);
   client.frame();
   CHECK(session.token == token);
-  CHECK(session.server == "http://127.0.0.1:8787");
+  CHECK(session.server == "https://discord.com");
   CHECK_FALSE(page.is_open);
 }
 
 TEST_CASE_FIXTURE(AtLogin,
                   "login page: it makes way for the question about a link that leaves it, and closes on Escape") {
-  ask_for_page("localhost");
+  ask_for_page("discord.com");
   pages.last().events.push_back({WebEvent::Refused, "https://example.org/"});
   CHECK_FALSE(client.shows("Leaving TalVerno"));  // the page went there by itself
   pages.last().events.push_back({.kind = WebEvent::Refused, .address = "https://example.org/", .by_click = true});

@@ -3,7 +3,6 @@
 #include "app/account/account_switch.h"
 #include "app/account/session.h"
 #include "base/log.h"
-#include "discord/api/server.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "toolkit/containers.h"
@@ -72,7 +71,8 @@ const std::string& field_to_fill(const ServerForm& form) {
 // Whenever nothing has the keyboard, a field takes it: on arriving here, after Enter, and after an attempt. What was
 // refused is typed anew, not behind itself.
 bool draw_fields(Ui& ui, ServerForm& form) {
-  const bool is_free = !ui.ctx().focused() && !form.attempt && !pointer_busy(ui.input()) && !open_layers::any(ui.ctx());
+  const bool is_free = !ui.ctx().focused() && !form.attempt && !is_for_service(form) && !pointer_busy(ui.input()) &&
+                       !open_layers::any(ui.ctx());
   const std::string* wanted = is_free ? &field_to_fill(form) : nullptr;
   const auto field = [&](const char* id, const char* label, std::string& text, bool password = false) {
     const auto answer = text_field(ui, {.text = text,
@@ -87,6 +87,7 @@ bool draw_fields(Ui& ui, ServerForm& form) {
     return answer.submitted;
   };
   bool submitted = field("server", "Server", form.server);
+  if (is_for_service(form)) return submitted;
   submitted |= field("login", form.registers ? "Email" : "Email or username", form.login);
   if (form.registers) submitted |= field("username", "Username", form.username);
   return field("password", "Password", form.password, true) || submitted;
@@ -103,7 +104,7 @@ void draw_headline(Ui& ui, const ServerForm& form) {
                .font(fonts::bold(24))
                .colour(colours.header_primary));
   ui.label(Text(i18n::translate(form.registers ? "Your account lives on the server you choose."
-                                               : "Sign in to your Talvern server."))
+                                               : "Sign in to Discord, or to a server of your own by its address."))
                .size(14)
                .colour(colours.text_muted));
   ui.space(20);
@@ -125,22 +126,22 @@ void draw_other_ways(App& app, Ui& ui, ServerForm& form) {
 void draw_form(App& app, Ui& ui, ServerForm& form) {
   const auto& colours = palette::current();
   ui.spacing() = {};
+  const bool is_for_discord = is_for_service(form);
   ui.centered_column([&](Ui& ui) { draw_headline(ui, form); });
   bool submitted = draw_fields(ui, form);
   if (!form.error.empty()) {
     ui.label(Text(form.error).size(14).colour(colours.danger_text)).describe(WidgetNode::Notice, form.error);
     ui.space(12);
   }
-  const char* action = form.registers ? "Create Account" : "Log In";
+  const char* action = is_for_discord ? "Log In with Discord" : form.registers ? "Create Account" : "Log In";
   submitted |= button(ui, form.attempt ? "Connecting…" : action,
                       {.enabled = !form.attempt, .min_size = {ui.available_width(), 44}, .text_size = 16})
                    .clicked();
-  ui.space(12);
-  draw_other_ways(app, ui, form);
-  if (!submitted) return;
-  // The service may want more than a password: a code, or a look at one's e-mail.
-  const bool is_for_service = discord::server::is_service_itself(discord::server::normalised(form.server).value_or(""));
-  is_for_service ? app.later(log_in_by_page) : submit(form, ui.ctx());
+  if (!is_for_discord) {
+    ui.space(12);
+    draw_other_ways(app, ui, form);
+  }
+  if (submitted) is_for_discord ? app.later(log_in_by_page) : submit(form, ui.ctx());
 }
 
 void draw_card(App& app, Ui& ui, float top) {

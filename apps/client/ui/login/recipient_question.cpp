@@ -8,7 +8,6 @@
 #include "backend/link.h"
 #include "base/text/url.h"
 #include "discord/api/server.h"
-#include "local/accounts.h"
 #include "local/prefs/privacy.h"
 #include "net/strangers.h"
 #include "ui/login/server_form.h"
@@ -63,22 +62,18 @@ void log_in_by_page(App& app) {
   form.error.clear();
   const auto open_for = [](std::string server) { return [=](App& app) { web::open_login_page(app, server); }; };
   const auto at_service = open_for(app.state<web::Sites>().service);
-  // What the form proposes to everybody is nobody's choice, unless somebody has logged in there before.
-  const bool is_proposal = form.server.empty() || form.server == discord::server::DEFAULT_ADDRESS;
-  if (is_proposal && !accounts::is_server_saved(app.state<accounts::Saved>())) return at_service(app);
+  if (form.server.empty() || is_for_service(form)) return at_service(app);
   if (const char* problem = address_problem(form.server)) {
     form.error = i18n::translate(problem);
     return;
   }
   const std::string server = *discord::server::normalised(form.server), host = *text::parse_url(server)->host;
-  const auto open = open_for(server);
-  if ((text::is_loopback(host) && !is_proposal) || discord::server::is_service_itself(server)) return open(app);
   app.state<Question>() = {
       host,
       i18n::translate_format("After you log in on Discord's page, your login is sent to {host}. Whoever runs that "
                              "server can then read your messages and use your account as you.",
                              {{"host", host}}),
-      open, at_service};
+      open_for(server), at_service};
 }
 
 void ask_about_server(App& app) {

@@ -38,7 +38,8 @@ const char* first_problem(const ServerForm& form) {
 
 // What the server says stays as it is.
 std::string shown(const std::string& error) {
-  constexpr const char* OURS[] = {"This address isn't a Talvern server's", "The server refused the request",
+  constexpr const char* OURS[] = {"This address isn't a Talvern server's",
+                                  "The server refused the request",
                                   "The server isn't working right now. Try again later.",
                                   "This account asks for a two-factor code, which can't be entered here",
                                   "Unexpected answer from the server"};
@@ -67,6 +68,10 @@ net::Task<> sign_in(std::shared_ptr<Attempt> attempt, Who who) {
 const char* address_problem(std::string_view server) {
   if (server.empty()) return "Enter the server's address";
   return discord::server::normalised(server) ? nullptr : "Use an https address";
+}
+
+bool is_for_service(const ServerForm& form) {
+  return discord::server::is_service_itself(discord::server::normalised(form.server).value_or(""));
 }
 
 void submit(ServerForm& form, const toolkit::Context& ctx, std::optional<discord::model::CaptchaAnswer> captcha) {

@@ -25,6 +25,7 @@ struct ServerForm {
 };
 
 const char* address_problem(std::string_view server);  // null: a login may go there
+bool is_for_service(const ServerForm&);                // which has a page of its own for that
 
 // Nothing while an attempt is under way.
 void submit(ServerForm&, const toolkit::Context&, std::optional<discord::model::CaptchaAnswer> = {});
