@@ -1,9 +1,11 @@
 #include "discord/api/server_auth.h"
 
 #include "base/json/parse.h"
+#include "base/log.h"
 #include "discord/api/fingerprint.h"
 #include "discord/api/server.h"
 #include "net/http_client.h"
+#include "net/strangers.h"
 
 namespace discord {
 namespace {
@@ -37,7 +39,12 @@ net::Task<ApiResult<std::string>> custom_server_auth(std::variant<server::Login,
                            .stay_on_host = true};
   std::ranges::move(http::captcha_headers(captcha), std::back_inserter(request.headers));
   const auto answer = co_await net::HttpClient("TalVerno").send(std::move(request));
-  if (!answer) co_return std::unexpected(answer.error());
+  if (!answer) {
+    log::warn("discord::http", "login: no answer ({})", answer.error().text);
+    co_return std::unexpected(base::Error{answer.error().text == net::RUN_BY_STRANGER
+                                              ? net::RUN_BY_STRANGER
+                                              : "Couldn't reach that server. Check its address and your network."});
+  }
   const auto body = json::parse(answer->body);
   if (!body || body->kind() != json::Kind::Object)
     // A proxy tells with a page of its own that the server behind it is down.

@@ -108,6 +108,7 @@ TEST_CASE("login: the rest of what one writes isn't typed into the form when the
   ana.key(toolkit::Key::Enter);
   const ServerForm& form = ana.app.state<ServerForm>();
   CHECK(form.login + form.password == "");
+  CHECK(form.server == server.world.address);
   CHECK(form.error.empty());
   ana.key(toolkit::Key::Tab);
   ana.type("ana");

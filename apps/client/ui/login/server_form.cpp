@@ -38,7 +38,8 @@ const char* first_problem(const ServerForm& form) {
 
 // What the server says stays as it is.
 std::string shown(const std::string& error) {
-  constexpr const char* OURS[] = {"This address isn't a Talvern server's",
+  constexpr const char* OURS[] = {"Couldn't reach that server. Check its address and your network.",
+                                  "This address isn't a Talvern server's",
                                   "The server refused the request",
                                   "The server isn't working right now. Try again later.",
                                   "This account asks for a two-factor code, which can't be entered here",
