@@ -29,6 +29,7 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<set_token>,
     on<connect_now>,
     on<log_out>,
+    on<go_offline>,
     on<log_out_saved_account>,
     on<fetch_messages_task>,
     on<queue_message<commands::SendMessage>>,

@@ -36,10 +36,10 @@ std::shared_ptr<AccountState> account_of(NetworkSide& side, const commands::Star
   return side.accounts.try_emplace({account->api.server(), start.account->user}, account).first->second;
 }
 
-void end_session(NetworkSide& side) {
+void end_session(NetworkSide& side, Errand until_heard = {}) {
   side.session->is_over = true;
   *side.session->is_connected = false;
-  side.session->gateway.end();
+  side.session->gateway.end(std::move(until_heard));
   side.presence.detach();
   side.announcement = {};
   side.spotify_watch = {};
@@ -204,6 +204,10 @@ void log_out(NetworkSide& side, commands::LogOut&& log_out) {
   std::erase_if(side.accounts, [&](const auto& entry) { return entry.second == ended->account; });
   side.session = make_session(std::make_shared<AccountState>(), ended->events, ended->is_connected);
   net::spawn(log_out_task(ended->api, std::move(log_out.errand)));
+}
+
+void go_offline(NetworkSide& side, commands::GoOffline&& leaving) {
+  end_session(side, std::move(leaving.errand));
 }
 
 void log_out_saved_account(NetworkSide& side, commands::LogOutSavedAccount&& log_out) {

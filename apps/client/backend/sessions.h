@@ -13,5 +13,6 @@ void set_token(NetworkSide&, commands::SetToken&&);
 void connect_now(NetworkSide&, commands::ConnectNow&&);
 void log_out(NetworkSide&, commands::LogOut&&);
 void log_out_saved_account(NetworkSide&, commands::LogOutSavedAccount&&);
+void go_offline(NetworkSide&, commands::GoOffline&&);
 
 }

@@ -47,6 +47,7 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     ignored<commands::SlowModeChanged>,
     ignored<commands::LogOut>,
     ignored<commands::LogOutSavedAccount>,
+    ignored<commands::GoOffline>,
     ignored<commands::KeepLogin>,
     on<load_theme_source>,
     ignored<commands::FindLogin>,

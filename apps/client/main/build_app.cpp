@@ -18,6 +18,7 @@
 #include "app/settings/css_theme.h"
 #include "app/settings/plugins.h"
 #include "app/settings/preferences.h"
+#include "backend/commands/session.h"
 #include "base/files.h"
 #include "base/log.h"
 #include "calls/connection.h"
@@ -122,6 +123,8 @@ class Client : public appshell::Application {
     constexpr std::chrono::seconds LONGEST{2};
     if (!app.state<app::Session>().demo) await(app, LONGEST, has_arrived);
     if (app::log_out_at_exit(app)) await(app, LONGEST, has_arrived);
+    send_command(app.link(), backend::commands::GoOffline{app.link().errand()});
+    await(app, LONGEST / 2, [](app::App& app) { return !app.link().has_errands(); });
     app::keep_drafts_now(app);
     prefs::finish(app);
     app::save_place(app);

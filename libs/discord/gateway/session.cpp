@@ -79,6 +79,7 @@ struct SessionState {
   Bell presence_bell, check_bell, waiting_bell;
   std::vector<Waiting> waiting;
   net::Queue<bool> ended;
+  std::shared_ptr<void> until_heard;     // of the end
   std::optional<net::WebSocket> socket;  // while there is one
   bool is_pausing = false;               // before the next connection, until the check bell rings
   bool is_check_wanted = false;          // by somebody who waits
@@ -508,6 +509,7 @@ net::Task<> keep_connected(State state, Start start) {
     const auto began = steady_clock::now();
     const auto [ending, was_connected, lasted] = co_await connect_once(state, start);
     log::info(LOG, "gateway: connection ended: {}", ending.reason);
+    if (state->has_ended) co_return;
     if (ending.next == After::Reject) co_return start.report(Rejected{});
     if (ending.next == After::Stop)
       co_return start.report(Fatal{fmt::format("Discord closed the connection ({})", ending.code.value_or(0))});
@@ -544,6 +546,7 @@ net::Task<> run_session(State state, Start start) {
   const net::Job job = net::start(work(state, std::move(start)));
   co_await state->ended.pop();
   state->has_ended = true;
+  state->until_heard.reset();
 }
 
 }
@@ -590,11 +593,12 @@ void Session::when_caught_up(std::function<void()> tell) {
   state_->waiting_bell.ring();
 }
 
-void Session::end() {
+void Session::end(std::shared_ptr<void> until_heard) {
   constexpr uint16_t GOODBYE = 1000;
   if (std::exchange(state_->has_ended, true)) return;
-  if (state_->socket) state_->socket->close(GOODBYE);
-  state_->ended.push(true);
+  if (!state_->socket) return state_->ended.push(true);
+  state_->until_heard = std::move(until_heard);
+  state_->socket->close(GOODBYE);  // the connection ends with the answer
 }
 
 net::Task<> run(Session session, Start start) {

@@ -130,6 +130,33 @@ TEST_CASE_FIXTURE(Fixture, "a session hears everything once, whatever cuts its c
   net::run_loop(main());
 }
 
+TEST_CASE_FIXTURE(Fixture, "whoever ends the session is offline at once, and whoever is cut off may come back") {
+  const auto main = [&]() -> net::Task<> {
+    const auto is_seen = [&] {
+      bool is_online = false;
+      server.with_world([&](testing::World& world) {
+        is_online = world.person_by_token(token)->presence["status"].text() == "online";
+      });
+      return is_online;
+    };
+    for (const bool says_goodbye : {true, false}) {
+      Client client(token);
+      co_await client.next("READY");
+      if (says_goodbye) {
+        const auto errand = std::make_shared<bool>();
+        client.session.end(errand);
+        for (int i = 0; i < 100 && errand.use_count() > 1; ++i) co_await net::sleep(5ms);
+        CHECK(errand.use_count() == 1);
+      } else {
+        client.job = {};
+        co_await net::sleep(50ms);
+      }
+      CHECK(is_seen() == !says_goodbye);
+    }
+  };
+  net::run_loop(main());
+}
+
 TEST_CASE_FIXTURE(Fixture, "a connection that fails at any step is told and made again") {
   struct Case {
     Fault fault;

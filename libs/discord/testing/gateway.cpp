@@ -128,6 +128,13 @@ std::shared_ptr<Gateway::Session> Gateway::resume(const json::Value& d, const st
   return session;
 }
 
+void Gateway::end(const Session& ended) {
+  const auto session = sessions_.extract(ended.id);
+  if (!session) return;
+  leave_voice_with_session(world_, ended.person, ended.id);
+  set_presence(ended.person, told_presence(ended.person));
+}
+
 void Gateway::set_presence(Snowflake id, json::Value presence) {
   Person& person = world_.people.at(id);
   person.presence = std::move(presence);
@@ -137,7 +144,7 @@ void Gateway::set_presence(Snowflake id, json::Value presence) {
 
 json::Value Gateway::told_presence(Snowflake person) const {
   for (const auto& [id, session] : sessions_)
-    if (session->person == person && session->line) return session->presence;
+    if (session->person == person) return session->presence;
   return {};
 }
 
@@ -174,20 +181,19 @@ void Gateway::hear(Session& session, int op, const json::Value& d) {
 }
 
 net::Task<> Gateway::talk(net::WebSocket socket, bool compressed, std::string host) {
-  constexpr uint16_t GOODBYE = 1000, REFUSED = 4004, NOT_SIGNED_IN = 4003, NOT_JSON = 4002;
+  constexpr uint16_t GOODBYE = 1000, GOING_AWAY = 1001, REFUSED = 4004, NOT_SIGNED_IN = 4003, NOT_JSON = 4002;
+  constexpr auto PATIENCE = std::chrono::minutes(3);
   const auto line = std::make_shared<Line>(socket, compressed ? std::make_unique<Deflater>() : nullptr);
   line->send(OP_HELLO, json::object({{"heartbeat_interval", heartbeat_interval.count()}}));
   std::shared_ptr<Session> session;
   // Also when this task ends with its loop, which the socket must not outlive.
   const std::shared_ptr<void> leave(nullptr, [&](void*) {
-    if (!session || session->line != line) return;
-    session->line = nullptr;
-    set_presence(session->person, told_presence(session->person));
+    if (session && session->line == line) session->line = nullptr;
   });
+  std::optional<uint16_t> code;
   while (true) {
     const auto message = co_await socket.receive();
-    if (!message && session && message.error().code == GOODBYE)
-      leave_voice_with_session(world_, session->person, session->id);
+    if (!message) code = message.error().code;
     if (!message) break;
     const auto payload = json::parse(message->bytes);
     if (!payload) socket.close(NOT_JSON);
@@ -209,6 +215,13 @@ net::Task<> Gateway::talk(net::WebSocket socket, bool compressed, std::string ho
       socket.close(NOT_SIGNED_IN);
     }
   }
+  if (!session || (session->line && session->line != line)) co_return;
+  if (session->line && (code == GOODBYE || code == GOING_AWAY)) co_return end(*session);
+  // Whoever was cut off may come back, and is there until then.
+  session->line = nullptr;
+  const size_t greeted = session->greeted;
+  co_await net::sleep(PATIENCE);
+  if (!session->line && session->greeted == greeted) end(*session);
 }
 
 void Gateway::tell(Snowflake person, std::string_view name, const json::Value& data) {
@@ -240,7 +253,7 @@ void Gateway::drop(std::optional<uint16_t> code) {
 
 void Gateway::forget() {
   drop({});
-  for (const auto& [id, session] : std::exchange(sessions_, {})) leave_voice_with_session(world_, session->person, id);
+  while (!sessions_.empty()) end(*sessions_.begin()->second);
 }
 
 }

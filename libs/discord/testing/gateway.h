@@ -41,8 +41,9 @@ class Gateway {
 
   std::shared_ptr<Session> identify(const json::Value& d, const std::shared_ptr<Line>&);
   std::shared_ptr<Session> resume(const json::Value& d, const std::shared_ptr<Line>&);
+  void end(const Session&);  // the person is offline, unless another client of theirs is there
   void set_presence(Snowflake person, json::Value presence);
-  json::Value told_presence(Snowflake person) const;  // by any client that is connected; null: there is none
+  json::Value told_presence(Snowflake person) const;  // by any client; null: there is none
   void send(Session&, std::string_view name, const json::Value& data);
   void hear(Session&, int op, const json::Value& d);
 
