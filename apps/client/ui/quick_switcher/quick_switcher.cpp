@@ -1,6 +1,7 @@
 #include "ui/quick_switcher/quick_switcher.h"
 
 #include <algorithm>
+#include <array>
 #include <iterator>
 #include <optional>
 #include <ranges>
@@ -53,7 +54,9 @@ struct Switcher {
   SteadyOrder<RowKey> order{};
 };
 
-// Finds results in the order in which they show, and ends as soon as there are enough.
+// Where the typed words stand. A name that is meant as a whole comes before all in which it is only a part.
+enum Match : uint8_t { WholeName, Beginning, Within, KindAlone, Nowhere };  // KindAlone: in "Server" or the like
+
 class Search {
  public:
   Search(const store::Store& store, std::string_view query) : store_(store), query_(text::trim(query)) {}
@@ -66,20 +69,29 @@ class Search {
       if (is_full()) break;
       if (const Guild* known = store::guild(store_, guild)) add_server(*known);
     }
-    const size_t room = MOST_ROWS - std::min(rows_.size(), MOST_ROWS);
-    std::ranges::move(of_kind_ | std::views::take(room), std::back_inserter(rows_));
-    return std::move(rows_);
+    std::vector<Row> rows;
+    for (std::vector<Row>& found : found_)
+      std::ranges::move(found | std::views::take(MOST_ROWS - rows.size()), std::back_inserter(rows));
+    return rows;
   }
 
  private:
-  bool is_full() const { return rows_.size() >= MOST_ROWS; }
-  bool matches(std::string_view text) const { return query_.is_in(text); }
+  bool is_full() const { return query_.empty() && found_[Beginning].size() == MOST_ROWS; }
+
+  Match match(std::string_view name) const {
+    const size_t place = query_.place_in(name);
+    if (place != 0) return place == std::string::npos ? Nowhere : Within;
+    return text::Sought(name).letters() == query_.letters() ? WholeName : Beginning;
+  }
+
+  void add(Row row, Match match) {
+    if (match != Nowhere && found_[match].size() < MOST_ROWS) found_[match].push_back(std::move(row));
+  }
 
   // "rec" means the channel "recipes", though it also stands in "Direct Message".
-  void add(Row row, std::string_view kind) {
-    const bool is_named = matches(row.name);
-    std::vector<Row>& rows = is_named ? rows_ : of_kind_;
-    if ((is_named || matches(kind)) && rows.size() < MOST_ROWS) rows.push_back(std::move(row));
+  void add_of_kind(Row row, std::string_view kind) {
+    const Match by_name = match(row.name);
+    add(std::move(row), by_name == Nowhere && query_.is_in(kind) ? KindAlone : by_name);
   }
 
   void add_conversations(const auto& is_wanted) {
@@ -94,39 +106,40 @@ class Search {
               .is_conversation = true};
       if (channel->type == ChannelType::Dm && !channel->recipients.empty())
         row.picture = avatar_url(channel->recipients.front(), 64);
-      add(std::move(row), "Direct Message");
+      add_of_kind(std::move(row), "Direct Message");
     }
   }
 
   void add_friends() {
     for (const auto& [id, relationship] : store_->relationships) {
       const User* user = relationship.type == RelationshipType::Friend ? store::user(store_, id) : nullptr;
-      if (!user || is_full() || !(matches(display_name(*user)) || matches(user->username))) continue;
-      rows_.push_back({.name = std::string(display_name(*user)),
-                       .subtitle = user->username,
-                       .picture = avatar_url(*user, 64),
-                       .kind = Row::Person,
-                       .id = id});
+      if (!user) continue;
+      add({.name = std::string(display_name(*user)),
+           .subtitle = user->username,
+           .picture = avatar_url(*user, 64),
+           .kind = Row::Person,
+           .id = id},
+          std::min(match(display_name(*user)), match(user->username)));
     }
   }
 
   void add_server(const Guild& guild) {
     Row server{.name = guild.name, .subtitle = "Server", .kind = Row::Server, .id = guild.id};
     if (!guild.icon.empty()) server.picture = media::guild_icon_url(guild, 64);
-    add(std::move(server), "Server");
-    const bool all_match = matches(guild.name);
+    add_of_kind(std::move(server), "Server");
+    const Match by_server = query_.is_in(guild.name) ? Within : Nowhere;
     for (const store::ChannelTreeEntry& entry : store::guild_channel_tree(store_, guild.id)) {
       if (is_full()) return;
       if (entry.kind == store::ChannelTreeEntry::Category || !holds_messages(entry.type)) continue;
       const std::string name = "#" + entry.name;
-      if (all_match || matches(name))
-        rows_.push_back({.name = name, .subtitle = guild.name, .kind = Row::Channel, .id = entry.id});
+      add({.name = name, .subtitle = guild.name, .kind = Row::Channel, .id = entry.id},
+          std::min({match(entry.name), match(name), by_server}));
     }
   }
 
   const store::Store& store_;
   const text::Sought query_;
-  std::vector<Row> rows_, of_kind_;  // of_kind_: rows that match by their kind alone, like "Server", and come last
+  std::array<std::vector<Row>, Nowhere> found_;
 };
 
 RowKey key_of(const Row& row) {

@@ -2,6 +2,7 @@
 
 #include "app/messages/drafts.h"
 #include "app/navigation.h"
+#include "discord/testing/edits.h"
 #include "store/channels.h"
 #include "testing/signed_in.h"
 #include "ui/quick_switcher/quick_switcher.h"
@@ -56,6 +57,32 @@ TEST_CASE("quick switcher: a name means that person, not the group of such a mem
   ana.type("dan");
   ana.key(toolkit::Key::Enter);
   CHECK(app::place(ana.app).channel == alone);
+}
+
+TEST_CASE("quick switcher: a whole name comes before its beginning, and that before what has it elsewhere") {
+  testing::Server server;
+  const auto rename = [&](const char* name, const char* shown) {
+    change_user(server.world, server.person(name), object({{"global_name", shown}}));
+  };
+  rename("ben", "Ann");
+  rename("dan", "Hannah");
+  rename("eve", "Anna");
+  const auto converse = [&](const char* with) {
+    const json::Value people = object({{"recipients", list({server.person(with).id})}});
+    const Snowflake id = id_of(server.ask("ana", "POST", "/users/@me/channels", people).body["id"]);
+    server.ask(with, "POST", "/channels/" + to_string(id) + "/messages", object({{"content", "Hello"}}));
+    return id;
+  };
+  const Snowflake ann = converse("ben"), anna = converse("eve");
+  converse("dan");
+  testing::SignedIn ana{server, "ana"};
+  for (const auto& [typed, found] : {std::pair("ann", ann), {"anna", anna}, {"an", anna}}) {
+    ana.key(toolkit::Key::K, {.ctrl = true, .command = true});
+    ana.type(typed);
+    ana.key(toolkit::Key::Enter);
+    CAPTURE(std::string(typed));
+    CHECK(app::place(ana.app).channel == found);
+  }
 }
 
 TEST_CASE("quick switcher: it leads to the message box, also of the channel that is open already") {
