@@ -63,11 +63,11 @@ void draw_nothing(Ui& ui) {
 // Neighbours from one channel share a card.
 void draw_mentions(App& app, Ui& ui, std::span<const Message> mentions) {
   while (!mentions.empty()) {
-    const Snowflake channel = mentions[0].channel_id, message = mentions[0].id;
+    const Snowflake channel = mentions[0].channel_id;
     const auto end = std::ranges::find_if(mentions, [=](const Message& other) { return other.channel_id != channel; });
     const auto count = size_t(end - mentions.begin());
-    if (draw_card(app, ui, mentions.first(count))) {
-      app.later([=](App& app) { app::go_to_channel(app, channel, message); });
+    if (const auto message = draw_card(app, ui, mentions.first(count))) {
+      app.later([=](App& app) { app::go_to_channel(app, channel, *message); });
       popout::close(ui);
     }
     ui.space(16);

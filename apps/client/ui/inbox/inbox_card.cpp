@@ -56,23 +56,28 @@ void draw_origin(App& app, Ui& ui, const Origin& origin) {
 
 }
 
-bool draw_card(App& app, Ui& ui, std::span<const Message> mentions) {
+std::optional<Snowflake> draw_card(App& app, Ui& ui, std::span<const Message> mentions) {
   const auto& colours = palette::current();
   const Origin origin = origin_of(app.store(), mentions[0]);
   const Frame frame{.inner = Margin::same(12),
                     .corners = CornerRadii::same(8),
                     .fill = colours.bg_floating,
                     .line = {1, colours.border}};
-  const Response card = frame.show(ui, [&](Ui& ui) {
+  std::optional<Snowflake> clicked;
+  frame.show(ui, [&](Ui& ui) {
     ui.spacing().y = 0;
-    draw_origin(app, ui, origin);
-    for (const Message& message : mentions)
-      Frame{.inner = Margin::xy(SIDE, 2)}.show(ui, [&](Ui& ui) { chat::draw_mention(app, ui, message); });
+    for (const Message& message : mentions) {
+      const Response row = ui.scope(Id::of("mention", message.id), [&](Ui& ui) {
+        if (&message == &mentions.front()) draw_origin(app, ui, origin);
+        Frame{.inner = Margin::xy(SIDE, 2)}.show(ui, [&](Ui& ui) { chat::draw_mention(app, ui, message); });
+      });
+      const Response click = row.interact(Sense::clicks());
+      chat::tell_message_with_next(app, ui, message);
+      tooltip(click.hand().describe(WidgetNode::Button, i18n::translate("Jump")), "Jump");
+      if (click.clicked() && origin.channel) clicked = message.id;
+    }
   });
-  const Response click = card.interact(Sense::clicks());
-  chat::tell_message_with_next(app, ui, mentions[0]);
-  tooltip(click.hand().describe(WidgetNode::Button, i18n::translate("Jump")), "Jump");
-  return click.clicked() && origin.channel;
+  return clicked;
 }
 
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <span>
 
 #include "app/app.h"
@@ -11,7 +12,7 @@ class Ui;
 
 namespace ui::inbox {
 
-// Mentions from one channel, at least one. True: it was clicked, and the channel can be opened.
-bool draw_card(App&, toolkit::Ui&, std::span<const discord::model::Message>);
+// Mentions from one channel, at least one. Answers the one that was clicked, if its channel can be opened.
+std::optional<discord::model::Snowflake> draw_card(App&, toolkit::Ui&, std::span<const discord::model::Message>);
 
 }

@@ -22,3 +22,20 @@ TEST_CASE("the open inbox keeps its list, and follows those in it that are edite
   server.ask("ben", "DELETE", path);
   CHECK_FALSE(ana.shows("bread?"));
 }
+
+TEST_CASE("a mention in the inbox leads to itself, also where a newer one stands on its card") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  const std::string ping = "<@" + to_string(server.person("ana").id) + "> ";
+  const auto write = [&](std::string words) {
+    server.ask("ben", "POST", "/channels/112/messages", json::object({{"content", std::move(words)}}));
+  };
+  write(ping + "what is the code of the door?");
+  for (int i = 0; i < 60; ++i) write("chatter");
+  write(ping + "thanks!");
+  ana.click("Inbox");
+  ana.click(" what is the code of the door?");
+  CHECK_FALSE(ana.shows("Nobody's mentioned you yet."));
+  CHECK(ana.shows("what is the code of the door?"));
+  CHECK_FALSE(ana.shows("thanks!"));
+}
