@@ -177,7 +177,7 @@ void Focus::follow_user() {
     const bool turns = turns_elsewhere(event);
     const bool ends = turns || (may_close && !has_waited);
     if (ends) is_written_in_ = false;
-    if (ends || writes_text(event)) ends_writing_ = ends;
+    ends_writing_ |= ends;
     if (!turns || !has_waited) return false;
     set({});
     return key && key->key == Key::Tab;  // it leads to the view's main field, not past it

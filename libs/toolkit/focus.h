@@ -112,7 +112,7 @@ class Focus {
   Id left_by_press_;           // lost it to a press elsewhere, and gets it back from whatever that opens
   int frames_missing_ = 0;
   bool is_written_in_ = false;  // a text field, by its user's last step
-  bool ends_writing_ = false;   // this frame's last step: a key that may close a form came behind its words
+  bool ends_writing_ = false;   // in this frame: what comes behind such a key may be for what opens next
   bool took_focus_ = false;     // in the last pass its widget was one that takes it
   uint32_t place_ = 0;          // of the focused widget, among those of the last pass that had it
   std::optional<Gap> new_gap_;  // where it stood, once it is missed

@@ -607,6 +607,37 @@ TEST_CASE("the rest of what one writes in a field that goes is for nobody, until
   }
 }
 
+TEST_CASE("what is typed at once behind the Enter that closes a field goes on in the page's own") {
+  for (const int frames_between : {0, 1, 2}) {
+    CAPTURE(frames_between);
+    Harness harness;
+    std::string form, text;
+    bool is_open = true;
+    const auto draw = [&](Context& ctx) {
+      if (is_open && ctx.has_focus(NAME) && ctx.input().consume(Key::Enter)) is_open = false;
+      CentralPanel{}.show(ctx, [&](Ui& ui) {
+        if (is_open) TextEdit{.text = form, .name = "Form"sv, .id = NAME}.show(ui);
+        take_words(ctx, SAVE);
+        TextEdit{.text = text, .name = "Text"sv, .id = SAVE}.show(ui);
+      });
+    };
+    harness.frames(1, draw);
+    harness.ctx().request_focus(NAME);
+    harness.frames(2, draw);
+    harness.type("ab");
+    harness.frames(2, draw);
+    harness.key(Key::Enter);
+    harness.frames(frames_between, draw);
+    for (const char* letter : {"n", "e", "x", "t"}) {
+      harness.type(letter);
+      harness.frames(2, draw);
+    }
+    harness.frames(4, draw);
+    CHECK(form == "ab");
+    CHECK(text == "next");
+  }
+}
+
 TEST_CASE("of a window and the panels behind it, the one that was used last has the keyboard") {
   Harness harness;
   bool is_open = false, has_switcher = false;
