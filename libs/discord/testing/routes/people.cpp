@@ -1,3 +1,4 @@
+#include "base/text/characters.h"
 #include "discord/testing/records.h"
 #include "discord/testing/routes.h"
 
@@ -43,6 +44,8 @@ Answer note(Call& call) {
 }
 
 Answer set_note(Call& call) {
+  constexpr size_t LONGEST = 256;
+  if (text::length(call.body["note"].text()) > LONGEST) return error(400, "Invalid Form Body", 50035);
   const Snowflake about = call.person(0).id;
   call.me->documents["notes"].set(to_string(about), call.body["note"]);
   call.world.tell(call.me->id, "USER_NOTE_UPDATE", json::object({{"id", about}, {"note", call.body["note"]}}));

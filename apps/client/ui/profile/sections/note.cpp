@@ -103,6 +103,7 @@ void write_note(App& app, Snowflake user) {
 }
 
 void draw_note(App& app, Ui& ui, const ShownPerson& shown) {
+  constexpr size_t LONGEST = 256;
   const auto& streaming = app.state<prefs::StreamerMode>();
   if (streaming.streamer_mode && streaming.streamer_hide_personal) return;
   const std::string saved = note_about(app, shown.id());
@@ -120,7 +121,8 @@ void draw_note(App& app, Ui& ui, const ShownPerson& shown) {
                        .width = ui.available_width(),
                        .font = fonts::plain(14),
                        .colour = shown.colours.text_normal,
-                       .hint = Text(i18n::translate("Click to add a note")).colour(shown.colours.text_muted).italics()};
+                       .hint = Text(i18n::translate("Click to add a note")).colour(shown.colours.text_muted).italics(),
+                       .char_limit = LONGEST};
   const Response response = field.show(ui);
   if (editor.wanted_for && (shown.profile || shown.error)) {
     if (editor.wanted_for == shown.id()) {
@@ -130,6 +132,7 @@ void draw_note(App& app, Ui& ui, const ShownPerson& shown) {
     editor.wanted_for.reset();
   }
   if (response.has_focus()) {
+    ui.label(Text(fmt::format("{} / {}", text::length(text), LONGEST)).size(12).colour(shown.colours.text_muted));
     if (editor.user && editor.user != shown.id()) finish_editing(app);
     editor = {shown.id(), std::move(text), saved, ui.ctx().frame_nr()};
     if (text::trim(editor.text) != text::trim(saved)) open_layers::note_words(ui.ctx());

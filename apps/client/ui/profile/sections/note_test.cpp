@@ -27,6 +27,18 @@ TEST_CASE("note: Escape saves it, and one that isn't known can't be overwritten"
   CHECK(server.person("ana").documents["notes"][to_string(ben)].text() == "Bakes.");
 }
 
+TEST_CASE("note: it ends where the service would refuse it, and tells so") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  const Snowflake ben = server.person("ben").id;
+  ui::profile::open_full_profile(ana.app, {.id = ben, .username = "ben"});
+  ana.click("Click to add a note");
+  ana.type(std::string(300, 'n'));
+  CHECK(ana.shows("256 / 256"));
+  ana.key(toolkit::Key::Escape);
+  CHECK(server.person("ana").documents["notes"][to_string(ben)].text() == std::string(256, 'n'));
+}
+
 TEST_CASE("note: one that is being written is saved before a reload, and before the program ends") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};
