@@ -18,7 +18,7 @@ TEST_CASE("routes: of the notification settings only what changed is sent, a fal
 TEST_CASE("routes: a search names only the filters that are set") {
   CHECK(search_messages({}, {12}, {.content = "a&b", .has = {"link", "file"}, .pinned = false}).path ==
         "/channels/12/messages/search?content=a%26b&has=link&has=file&pinned=false"
-        "&sort_by=timestamp&sort_order=desc&offset=0");
+        "&sort_by=timestamp&sort_order=desc&offset=0&include_nsfw=true");
 }
 
 TEST_CASE("routes: a friend is named as the account's kind has it") {

@@ -12,11 +12,12 @@ Route<MessageList> mentions() {
   return {Get, path("/users/@me/mentions?limit=25&roles=true&everyone=true")};
 }
 
+// Of age-restricted channels the service shows only what the account may see, and nothing unless it is asked for.
 Route<FoundMessages> search_messages(std::optional<Snowflake> guild, Snowflake channel, const SearchFilter& filter) {
   const auto content = filter.content.empty() ? std::nullopt : std::optional(filter.content);
   return {Get,
           path("/{}/{}/messages/search?content={}&author_id={}&mentions={}&has={}&channel_id={}&max_id={}&min_id={}"
-               "&pinned={}&author_type={}&sort_by=timestamp&sort_order=desc&offset=0",
+               "&pinned={}&author_type={}&sort_by=timestamp&sort_order=desc&offset=0&include_nsfw=true",
                Escaped{guild ? "guilds" : "channels"}, guild.value_or(channel), content, filter.author_id,
                filter.mentions, filter.has, filter.channel_id, filter.max_id, filter.min_id, filter.pinned,
                filter.author_type)};

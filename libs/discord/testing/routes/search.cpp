@@ -50,9 +50,11 @@ bool matches(const Call& call, const Value& message) {
 
 Answer search(const Call& call, const std::vector<const Channel*>& channels) {
   std::vector<const Value*> hits;
-  for (const Channel* channel : channels)
+  for (const Channel* channel : channels) {
+    if (channel->record["nsfw"].truth() && call.query("include_nsfw") != "true") continue;
     for (const Value& message : channel->messages)
       if (matches(call, message)) hits.push_back(&message);
+  }
   std::ranges::sort(hits, std::ranges::greater(), [](const Value* hit) { return id_of((*hit)["id"]); });
   Value groups = json::list();
   for (size_t i = 0; i < std::min(hits.size(), call.limit(25)); ++i)
