@@ -1,6 +1,9 @@
 #include "discord/commerce/billing.h"
 
+#include <algorithm>
+
 #include "base/json/record.h"
+#include "base/text/characters.h"
 
 namespace discord::commerce {
 namespace {
@@ -22,6 +25,11 @@ constexpr json::Fields code_fields{
     field<&GiftCode::expires_at>("expires_at"),       field<&GiftCode::uses>("uses"),
     field<&GiftCode::max_uses>("max_uses"),           field<&GiftCode::redeemed>("redeemed")};
 
+}
+
+uint32_t decimals_of(std::string_view currency) {
+  constexpr std::string_view WHOLE[] = {"discord_orb", "clp", "isk", "jpy", "krw", "pyg", "ugx", "vnd", "xaf", "xof"};
+  return std::ranges::count(WHOLE, text::lower(currency)) ? 0 : 2;
 }
 
 const json::Table Payment::table = json::table<payment_fields>;

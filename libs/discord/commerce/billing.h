@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <string_view>
 
 #include "base/json/table.h"
 #include "discord/model/snowflake.h"
@@ -14,10 +15,12 @@ using model::Snowflake;
 
 struct Payment {
   std::string description, created_at, currency;
-  uint64_t amount = 0;  // in hundredths
+  uint64_t amount = 0;  // in the smallest unit of the currency
   uint8_t status = 0;   // 0 pending, 1 completed, 2 failed, 3 reversed, 4 refunded, 5 cancelled
   static const json::Table table;
 };
+
+uint32_t decimals_of(std::string_view currency);  // payments don't tell them
 
 struct AppliedBoost {
   Snowflake guild_id;

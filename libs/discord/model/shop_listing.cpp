@@ -10,12 +10,16 @@ using json::Kind, json::Value;
 
 ShopListing listing_of(const Value& product) {
   ShopListing listing{.description = std::string(product["description"].text()),
-                      .price = taken<uint64_t>(product["price_tier"]),
+                      .price = taken<uint64_t>(product["price_tier"]),  // in dollars, what others are reckoned from
                       .grants_role = id_in(product["role_id"]).has_value()};
   if (product["name"].kind() == Kind::Text) listing.name = product["name"].text();
-  if (!listing.price) listing.price = taken<uint64_t>(product["price"]["amount"]);
-  if (const Value& currency = product["price"]["currency"]; currency.kind() == Kind::Text)
-    listing.currency = currency.text();
+  const Value& price = product["price"];
+  if (const auto amount = taken<uint64_t>(price["amount"]))
+    listing.price = amount;
+  else
+    return listing;
+  if (price["currency"].kind() == Kind::Text) listing.currency = price["currency"].text();
+  listing.decimals = taken<uint32_t>(price["exponent"]).value_or(listing.decimals);
   return listing;
 }
 

@@ -13,8 +13,9 @@ namespace discord::model {
 struct ShopListing {
   std::optional<std::string> name;
   std::string description;
-  std::optional<uint64_t> price;  // in hundredths
+  std::optional<uint64_t> price;
   std::string currency = "usd";
+  uint32_t decimals = 2;  // of the price
   bool grants_role = false;
 };
 

@@ -5,7 +5,7 @@
 namespace discord::routes {
 
 Route<ServerShop> server_shop(Snowflake guild) {
-  return {Get, path("/guilds/{}/products", guild)};
+  return {Get, path("/guilds/{}/products/listings", guild)};
 }
 
 }

@@ -20,12 +20,11 @@
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/fitted_caption.h"
 #include "ui/widgets/icons.h"
+#include "ui/widgets/load_placeholder.h"
 #include "ui/widgets/painted_shapes.h"
 
 namespace ui::guild_pages {
 namespace {
-
-using Listings = std::span<const ShopListing>;
 
 constexpr float GAP = 14;
 constexpr Shades RUST{palette::ACCENT, {172, 71, 27, 255}};
@@ -39,13 +38,6 @@ constexpr FirstProduct FIRST_PRODUCTS[] = {
     {icons::OPEN_OUTSIDE, "What will your first product be?",
      "Products are created and priced in Discord's Server Shop settings on {site}."},
 };
-
-// None while they load. A shop that can't be loaded shows as an empty one.
-std::optional<Listings> listings_of(App& app, Snowflake guild) {
-  const auto shop = app::load(app, routes::server_shop(guild));
-  if (shop) return shop->listings;
-  return shop.error ? std::optional(Listings()) : std::nullopt;
-}
 
 bool can_manage(App& app, Snowflake guild) {
   return store::guild_permissions(app.store(), guild).has(MANAGE_GUILD);
@@ -162,8 +154,9 @@ bool draw_product(Ui& ui, const Rect& card, Id id, const ShopListing& product) {
   paint_text_block(ui, {card.min + Vec2{14, 164}, card.max - Vec2{14, 38}},
                    text::first_characters(product.description, 140));
   if (product.price)
-    paint_line(ui, {card.min.x + 14, card.max.y - 22}, format::price({*product.price, product.currency, 2}),
-               fonts::bold(15), colours.header_primary, card.width() - 106);
+    paint_line(ui, {card.min.x + 14, card.max.y - 22},
+               format::price({*product.price, product.currency, product.decimals}), fonts::bold(15),
+               colours.header_primary, card.width() - 106);
   const Rect view{card.max - Vec2{84, 36}, card.max - Vec2{12, 8}};
   ui.painter().rect(view, CornerRadii::same(6), RUST.when(is_lit(area)));
   ui.painter().text(view.center(), CENTER, i18n::translate("View"), fonts::bold(13), palette::WHITE);
@@ -175,29 +168,29 @@ bool draw_product(Ui& ui, const Rect& card, Id id, const ShopListing& product) {
 void draw_shop_page(App& app, Ui& ui, Snowflake id) {
   const Guild* guild = store::guild(app.store(), id);
   if (!guild) return;
-  const auto listings = listings_of(app, id);
   ui.space(24);
   const Rect banner = next_strip(ui, 150, 16);
   paint_banner(ui, banner);
-  paint_notice(ui, next_strip(ui, 92, 20), notice_lines(app, *guild, listings && !listings->empty()));
+  const auto shop = app::load(app, routes::server_shop(id));
+  if (not_loaded(ui, shop)) return;
+  const std::span<const ShopListing> listings = shop->listings;
+  paint_notice(ui, next_strip(ui, 92, 20), notice_lines(app, *guild, !listings.empty()));
 
   bool opens_site = false;
-  if (!listings)
-    toolkit::paint_spinner(ui, Rect::around(next_strip(ui, 84, 0).center(), {24, 24}));
-  else if (listings->empty())
+  if (listings.empty())
     opens_site = can_manage(app, id) && draw_first_products(ui, banner.width());
   else
-    draw_grid(ui, listings->size(), size_t(std::max((banner.width() + GAP) / 274, 1.f)), 250,
+    draw_grid(ui, listings.size(), size_t(std::max((banner.width() + GAP) / 274, 1.f)), 250,
               [&](size_t i, const Rect& card) {
-                opens_site |= draw_product(ui, card, Id::of("gp_product", i), (*listings)[i]);
+                opens_site |= draw_product(ui, card, Id::of("gp_product", i), listings[i]);
               });
   ui.space(40);
   if (opens_site) ui.ctx().open_url(fmt::format("{}/channels/{}/shop", discord::addresses::WEB, to_string(id)));
 }
 
 void draw_unpublished_notice(App& app, Ui& ui, const Rect& room, Snowflake guild) {
-  const auto listings = listings_of(app, guild);
-  if (!listings || !listings->empty() || !can_manage(app, guild)) return;
+  const auto shop = app::load(app, routes::server_shop(guild));
+  if (!shop || !shop->listings.empty() || !can_manage(app, guild)) return;
   const Colour colour = palette::current().text_muted;
   const Vec2 left{room.min.x, room.center().y};
   paint_icon(ui.painter(), left + Vec2{16, 0}, icons::HIDDEN, 12, colour);

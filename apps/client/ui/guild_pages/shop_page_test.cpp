@@ -17,7 +17,11 @@ TEST_CASE("a server's shop shows what is published, and invites who manages an e
   CHECK_FALSE(ben.shows("Set Up on"));
 
   server.guild(KITCHEN).collections["products"] = server.guild(WORKSHOP).collections["products"];
+  server.fault("/guilds/100/products", {.status = 403});
   ben.click("Server Shop");
-  for (const char* text : {"Kitchen Table's Shop", "$4.99", "€10.00", "ROLE", "DOWNLOAD"}) CHECK(ben.shows(text));
+  CHECK_FALSE(ben.shows("Nothing for sale yet"));
+  ben.click("Try Again");
+  for (const char* text : {"Kitchen Table's Shop", "$4.99", "€10.00", "¥500", "ROLE", "DOWNLOAD"})
+    CHECK(ben.shows(text));
   CHECK_FALSE(ben.shows("Plans for a wardrobe"));
 }

@@ -21,13 +21,16 @@ void furnish_shop(World& world) {
       object({{"name", "Plans for a stool"},
               {"description", "Twelve pages with every measure, for pine or oak."},
               {"price", object({{"amount", 1000}, {"currency", "EUR"}})}}),
+      object({{"name", "A saw"},
+              {"price_tier", 499},
+              {"price", object({{"amount", 500}, {"currency", "jpy"}, {"exponent", 0}})}}),
       object({{"name", "Plans for a wardrobe"}, {"published", false}}),
   };
 }
 
 // clang-format off
 constexpr Route ROUTES[] = {
-    {"GET", "/guilds/:/products", list_products},
+    {"GET", "/guilds/:/products/listings", list_products},
 };
 // clang-format on
 

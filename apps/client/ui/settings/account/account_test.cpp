@@ -145,7 +145,7 @@ TEST_CASE("privacy: the data request names the ticked categories") {
   page.me.click("Request Data");
   for (const char* category : {"Ads", "Messages", "Servers", "Activities"}) page.me.click(category);
   page.me.click("Request My Data");
-  CHECK(page.server.seen("/users/@me/harvest").back().body == R"({"backends":["Account","Analytics","Zendesk"]})");
+  CHECK(page.server.seen("/users/@me/harvest").back().body == R"({"backends":["Accounts","Analytics","Zendesk"]})");
   CHECK(!page.me.shows("Submit Data Request"));
 }
 

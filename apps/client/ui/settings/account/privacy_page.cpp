@@ -24,7 +24,7 @@ struct DataCategory {
   const char *label, *backend;
 };
 constexpr DataCategory DATA_CATEGORIES[] = {
-    {"Account", "Account"},   {"Your Activity", "Analytics"}, {"Activities", "Activities"},   {"Ads", "Ads"},
+    {"Account", "Accounts"},  {"Your Activity", "Analytics"}, {"Activities", "Activities"},   {"Ads", "Ads"},
     {"Messages", "Messages"}, {"Servers", "Servers"},         {"Support Tickets", "Zendesk"},
 };
 

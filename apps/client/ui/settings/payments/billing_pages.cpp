@@ -92,7 +92,8 @@ void draw_payments(App& app, Ui& ui) {
   for (const Payment& payment : *payments)
     setting_row(ui, payment.description.empty() ? Caption("Payment") : payment.description, date_of(payment.created_at),
                 [&](Ui& ui) {
-                  label(ui, format::price({payment.amount, payment.currency, 2}), fonts::medium(15),
+                  const uint32_t decimals = discord::commerce::decimals_of(payment.currency);
+                  label(ui, format::price({payment.amount, payment.currency, decimals}), fonts::medium(15),
                         palette::current().header_primary);
                   ui.space(8);
                   draw_status(ui, PAYMENT_STATUSES, payment.status, fonts::plain(13));
