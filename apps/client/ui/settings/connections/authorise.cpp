@@ -1,6 +1,6 @@
 #include "ui/settings/connections/authorise.h"
 
-#include <set>
+#include <map>
 
 #include "app/forms.h"
 #include "app/toasts.h"
@@ -8,18 +8,24 @@
 #include "base/log.h"
 #include "base/text/characters.h"
 #include "base/text/url.h"
+#include "discord/addresses.h"
 #include "discord/routes/connections.h"
 #include "text/format/service_labels.h"
 #include "ui/connections/platforms.h"
+#include "ui/widgets/label.h"
 #include "ui/widgets/modal.h"
 #include "ui/widgets/text_fields.h"
 
 namespace ui::settings::connections {
 namespace {
 
-// The OAuth states of the addresses that this client has opened: a callback with any other isn't its to finish.
-struct PendingStates {
-  std::set<std::string, std::less<>> states;
+// The addresses that this client has opened, by their OAuth states: a callback with any other isn't its to finish.
+struct Opened {
+  struct Page {
+    std::string platform;
+    double time = 0;
+  };
+  std::map<std::string, Page> by_state;
 };
 
 struct HandleDialog {
@@ -43,7 +49,7 @@ bool open_sign_in(App& app, std::string_view type, const json::Value& answer) {
     return false;
   }
   if (auto state = format::url_query_value(answer["url"].text(), "state"))
-    app.state<PendingStates>().states.insert(std::move(*state));
+    app.state<Opened>().by_state[*state] = {std::string(type), app.ctx().input().time};
   app.ctx().open_url(std::string(answer["url"].text()));
   return true;
 }
@@ -102,9 +108,21 @@ void draw_handle_dialog(App& app, Context& ctx) {
   if (answer == modal::Dismissed) dialog = {};
 }
 
+void draw_unfinished(App& app, Ui& ui, const json::Value& linked) {
+  constexpr double LONG = 60;
+  for (const auto& [state, page] : app.state<Opened>().by_state) {
+    const auto is_it = [&](const json::Value& connection) { return connection["type"].text() == page.platform; };
+    if (ui.input().time - page.time < LONG || std::ranges::any_of(linked.items(), is_it)) continue;
+    description(ui,
+                i18n::translate_format(
+                    "If {name} doesn't show up here after you have signed in there, connect it on {site}.",
+                    {{"name", ui::connections::platform_name(page.platform)}, {"site", discord::addresses::WEB_HOST}}));
+  }
+}
+
 void handle_connection_callback(App& app, json::Reader& data) {
   json::Value callback;
-  if (!read(data, callback) || !app.state<PendingStates>().states.erase(std::string(callback["state"].text()))) return;
+  if (!read(data, callback) || !app.state<Opened>().by_state.erase(std::string(callback["state"].text()))) return;
   const std::string_view provider = callback["provider"].text();
   const auto is_plain = [](char letter) { return std::isalnum(uint8_t(letter)) || letter == '-'; };
   if (provider.empty() || !std::ranges::all_of(provider, is_plain)) return;

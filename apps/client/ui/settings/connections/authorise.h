@@ -6,6 +6,7 @@
 
 namespace json {
 class Reader;
+class Value;
 }
 
 // Linking by OAuth: the user signs in to the platform in the browser, and the gateway tells when that is done.
@@ -15,6 +16,9 @@ void start_authorize(App&, std::string type);
 
 void open_handle_dialog(App&);  // Bluesky's, which needs the handle first
 void draw_handle_dialog(App&, toolkit::Context&);
+
+// Who has signed in there and still hasn't the account in this list may finish on the service's own site.
+void draw_unfinished(App&, toolkit::Ui&, const json::Value& linked);
 
 void handle_connection_callback(App&, json::Reader&);  // USER_CONNECTIONS_CALLBACK
 

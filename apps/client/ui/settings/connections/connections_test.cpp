@@ -28,6 +28,14 @@ TEST_CASE_FIXTURE(ConnectedApps, "connections: only the callback of an address t
   CHECK(linked().size() == 2);
 }
 
+TEST_CASE_FIXTURE(ConnectedApps, "connections: who waits for a linked account in vain hears where to finish") {
+  server.gateway.mutate = [](const json::Value& data) { return data.has("provider") ? json::Value() : data; };
+  ana.click("GitHub");
+  CHECK_FALSE(ana.shows("connect it on discord.com"));
+  ana.screen.advance(61);
+  CHECK(ana.shows("connect it on discord.com"));
+}
+
 TEST_CASE_FIXTURE(ConnectedApps, "connections: a domain is linked by its proof") {
   ana.click("Domain");
   ana.key(toolkit::Key::Enter);

@@ -95,6 +95,7 @@ void draw_platform_grid(App& app, Ui& ui) {
 
 void draw_list(App& app, Ui& ui) {
   const auto linked = settings_frame::load(app, routes::connections());
+  if (linked) draw_unfinished(app, ui, *linked);
   if (linked && linked->items().empty()) return;
   ui.space(32);
   if (not_loaded(ui, linked, {.failure = "Couldn't load your connections: {e}"})) return;
