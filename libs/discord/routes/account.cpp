@@ -49,11 +49,14 @@ Route<> change_status(const StatusChange& change) {
     const auto settings = settings_proto::decode_user_settings(settings_proto::encode_fields(now));
     std::string status = settings && !settings->status.empty() ? settings->status : "online";
     std::optional<CustomStatus> custom = settings ? settings->custom_status : std::nullopt;
-    if (const auto* chosen = std::get_if<ChosenStatus>(&change))
+    uint64_t end = settings_proto::status_end(now);
+    if (const auto* chosen = std::get_if<ChosenStatus>(&change)) {
       status = chosen->over(status);
-    else
+      end = 0;
+    } else {
       custom = std::get<std::optional<CustomStatus>>(change);
-    auto changed = settings_proto::status_update(now, status, custom);
+    }
+    auto changed = settings_proto::status_update(now, status, custom, end);
     if (!changed) changed = settings_proto::status_update({}, status, custom);
     return changed.value_or("");
   });

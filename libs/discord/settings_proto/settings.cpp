@@ -184,7 +184,7 @@ UserSettings UserSettings::from_parts(std::vector<GuildFolder> folders, std::str
 }
 
 Result<std::string> status_update(const Fields& old, std::string_view status,
-                                  const std::optional<model::CustomStatus>& custom) {
+                                  const std::optional<model::CustomStatus>& custom, uint64_t status_end) {
   constexpr size_t LONGEST = 65536;
   const base::Error unreadable{"couldn't decode Discord settings"};
   std::string message, record;
@@ -194,6 +194,7 @@ Result<std::string> status_update(const Fields& old, std::string_view status,
       message += field.record;
   if (field.is_broken()) return std::unexpected(unreadable);
   append_wrapped(message, STATUS_NAME, status);
+  if (status_end) append_fixed64(message, STATUS_EXPIRY, status_end);
   if (custom && (!custom->text.empty() || custom->emoji_name)) {
     std::string shown;
     if (!custom->text.empty()) append_bytes(shown, TEXT, custom->text);
@@ -221,10 +222,14 @@ Fields with_afk_timeout(const Fields& old, uint32_t seconds) {
 
 Fields without_ended_status(const Fields& old, uint64_t now_ms) {
   std::string message, record;
-  for (WireFields field(part(old, STATUS)); field.next();)
-    if (field.number != CUSTOM_STATUS ||
-        read_custom_status(field.value.bytes).expires_at_ms.value_or(UINT64_MAX) > now_ms)
-      message += field.record;
+  const uint64_t end = status_end(old);
+  const bool is_over = end && end <= now_ms;
+  for (WireFields field(part(old, STATUS)); field.next();) {
+    const bool has_ended = field.number == CUSTOM_STATUS
+                               ? read_custom_status(field.value.bytes).expires_at_ms.value_or(UINT64_MAX) <= now_ms
+                               : is_over && (field.number == STATUS_NAME || field.number == STATUS_EXPIRY);
+    if (!has_ended) message += field.record;
+  }
   append_bytes(record, STATUS, message);
   return {{STATUS, record}};
 }
@@ -233,6 +238,10 @@ uint32_t afk_timeout(const Fields& fields) {
   constexpr uint64_t USUAL = 60;
   return uint32_t(
       std::min<uint64_t>(field_at_path(fields, {VOICE_AND_VIDEO, AFK_TIMEOUT}).value_or(USUAL), UINT32_MAX));
+}
+
+uint64_t status_end(const Fields& fields) {
+  return field_at_path(fields, {STATUS, STATUS_EXPIRY}).value_or(0);
 }
 
 std::string spoiler_mode(const Fields& fields) {

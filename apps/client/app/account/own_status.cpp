@@ -107,10 +107,12 @@ void tell_status(App& app) {
   if (app.store()->own_status.empty()) return;  // they may be invisible
   Custom custom = app.store()->own_custom_status;
   if (custom && files::read(file_of(app, REFUSED)) == as_text("", custom)) custom.reset();
-  send_command(app.link(), commands::UpdatePresence{{.status = own_status(app),
-                                                     .custom_status = custom,
-                                                     .afk_timeout_s = afk_timeout(app),
-                                                     .emoji = emoji_of(app, custom)}});
+  send_command(app.link(), commands::UpdatePresence{
+                               {.status = own_status(app),
+                                .custom_status = custom,
+                                .afk_timeout_s = afk_timeout(app),
+                                .emoji = emoji_of(app, custom),
+                                .status_end = settings_proto::status_end(app.state<AccountSettings>().fields)}});
 }
 
 void tell_status_anew(App& app) {

@@ -153,7 +153,7 @@ void snapshot_read(App& app, events::Snapshot&& snapshot) {
 }
 
 void custom_status_expired(App& app, const events::CustomStatusExpired&) {
-  log::info(LOG, "status: custom status ran out; clearing it");
+  log::info(LOG, "status: its time is over; clearing it");
   // Another device may have set a new one, of which nobody has heard here yet.
   const auto clear = [now = uint64_t(format::now_ms())](const auto& settings) {
     return discord::settings_proto::without_ended_status(settings, now);

@@ -25,6 +25,7 @@
 #include "store/date.h"
 #include "store/guild_order.h"
 #include "store/names.h"
+#include "text/format/local_time.h"
 #include "text/i18n.h"
 
 namespace app {
@@ -103,9 +104,10 @@ void use_language(App& app, const std::string& locale) {
 
 void apply_user_settings(App& app, settings_proto::UserSettings settings, bool take_status, AsOf as_of) {
   if (settings.locale) adopt_locale(app, *settings.locale);
+  const uint64_t end = settings_proto::status_end(settings.fields);
+  if (settings.status.empty() || (end && end <= uint64_t(format::now_ms()))) settings.status = "online";
   if (take_status)
-    store::set_own_status(app.store(), settings.status.empty() ? "online" : std::move(settings.status),
-                          std::move(settings.custom_status), as_of);
+    store::set_own_status(app.store(), std::move(settings.status), std::move(settings.custom_status), as_of);
   if (!settings.fields.empty()) apply_record(app, settings, as_of);  // else READY's own folders stay
   adopt_theme(app, std::move(settings.theme));
 }

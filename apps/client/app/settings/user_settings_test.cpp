@@ -11,6 +11,7 @@
 #include "style/palette.h"
 #include "testing/client.h"
 #include "testing/signed_in.h"
+#include "text/format/local_time.h"
 #include "text/i18n.h"
 
 namespace events = backend::events;
@@ -42,6 +43,32 @@ TEST_CASE("a custom status that has run out goes from the account's settings, to
   CHECK(server.until([&] { return !ana.app.store()->own_custom_status; }));
   const auto saved = discord::settings_proto::decode_user_settings_base64(server.person("ana").settings.at(1));
   CHECK_FALSE(saved->custom_status);
+}
+
+TEST_CASE("\"Do Not Disturb\" for some time, set on another device, ends at its time") {
+  testing::Server server;
+  discord::testing::Person& me = server.person("ana");
+  const auto in_settings = [&] { return *discord::settings_proto::decode_user_settings_base64(me.settings.at(1)); };
+  const auto set_elsewhere = [&](std::chrono::milliseconds time) {
+    const uint64_t end = uint64_t(format::now_ms() + time.count());
+    me.settings[1] = *discord::settings_proto::status_update({}, "dnd", {}, end);
+  };
+  SUBCASE("while nothing runs here") {
+    set_elsewhere(std::chrono::hours(-1));
+    testing::SignedIn ana{server, "ana"};
+    CHECK(server.until([&] { return me.presence["status"].text() == "online"; }));
+    CHECK(server.until([&] { return in_settings().status.empty(); }));
+    CHECK(app::own_status(ana.app) == "online");
+  }
+  SUBCASE("while one is here") {
+    set_elsewhere(std::chrono::seconds(2));
+    testing::SignedIn ana{server, "ana"};
+    CHECK(app::own_status(ana.app) == "dnd");
+    app::set_custom_status(ana.app, discord::model::CustomStatus{.text = "Cooking"});
+    CHECK(server.until([&] { return app::own_status(ana.app) == "online"; }));
+    CHECK(me.presence["status"].text() == "online");
+    CHECK(in_settings().custom_status->text == "Cooking");
+  }
 }
 
 TEST_CASE("others get a new status with its emoji") {

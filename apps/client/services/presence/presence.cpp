@@ -15,6 +15,12 @@ constexpr std::string_view STATUSES[] = {"dnd", "idle", "invisible", "online"};
 
 enum : uint64_t { PLAYING = 0, CUSTOM = 4 };
 
+constexpr uint64_t NEVER = UINT64_MAX;
+
+uint64_t end_of(const std::optional<CustomStatus>& status) {
+  return status ? status->expires_at_ms.value_or(NEVER) : NEVER;
+}
+
 json::Value custom_status_activity(const CustomStatus& status, const json::Value& emoji) {
   json::Value activity = json::object(
       {{"name", "Custom Status"}, {"type", uint64_t(CUSTOM)}, {"emoji", emoji}, {"metadata", json::object({})}});
@@ -70,9 +76,9 @@ net::Task<> call_at(uint64_t moment, std::function<void()> act) {
 
 }
 
-json::Value Presence::begin_session(discord::gateway::Session gateway, std::function<void()> custom_status_expired) {
+json::Value Presence::begin_session(discord::gateway::Session gateway, std::function<void()> status_expired) {
   gateway_ = std::move(gateway);
-  expired_ = std::move(custom_status_expired);
+  expired_ = std::move(status_expired);
   status_.clear();
   activities_.clear();
   music_.reset();
@@ -92,10 +98,10 @@ void Presence::apply(PresenceUpdate update) {
   custom_status_ = std::move(update.custom_status);
   emoji_ = std::move(update.emoji);
   afk_timeout_s_ = update.afk_timeout_s.value_or(afk_timeout_s_);
+  status_end_ = update.status_end ? update.status_end : NEVER;
   expiry_ = {};
-  if (custom_status_ && custom_status_->expires_at_ms) {
-    expiry_ = net::start(call_at(*custom_status_->expires_at_ms, [this] { expire_custom_status(now_ms()); }));
-  }
+  if (const uint64_t next = std::min(status_end_, end_of(custom_status_)); next != NEVER)
+    expiry_ = net::start(call_at(next, [this] { expire_status(now_ms()); }));
 }
 
 void Presence::set_and_send(PresenceUpdate update) {
@@ -131,10 +137,14 @@ void Presence::tick_idle(uint64_t now) {
   send();
 }
 
-void Presence::expire_custom_status(uint64_t now) {
-  if (!custom_status_ || !custom_status_->expires_at_ms || now < *custom_status_->expires_at_ms) return;
-  custom_status_.reset();
-  emoji_ = {};
+// The settings change with it, and come back here with what ends next.
+void Presence::expire_status(uint64_t now) {
+  if (std::min(status_end_, end_of(custom_status_)) > now) return;
+  if (status_end_ <= now) status_ = "online";
+  if (end_of(custom_status_) <= now) {
+    custom_status_.reset();
+    emoji_ = {};
+  }
   send();
   if (expired_) expired_();
 }
@@ -149,7 +159,7 @@ json::Value Presence::payload(uint64_t now) const {
   const std::string_view status = std::ranges::count(STATUSES, status_) ? std::string_view(status_) : "online";
   if (status == "invisible") return told(status, {});
   std::vector<json::Value> activities;
-  if (custom_status_ && now < custom_status_->expires_at_ms.value_or(UINT64_MAX))
+  if (custom_status_ && now < end_of(custom_status_))
     activities.push_back(custom_status_activity(*custom_status_, emoji_));
   activities.insert(activities.end(), activities_.begin(), activities_.end());
   if (music_) activities.push_back(*music_);

@@ -19,7 +19,7 @@ using backend::commands::PresenceUpdate;
 class Presence {
  public:
   // Forgets what the last account showed. The answer introduces the new session.
-  json::Value begin_session(discord::gateway::Session, std::function<void()> custom_status_expired);
+  json::Value begin_session(discord::gateway::Session, std::function<void()> status_expired);
   void detach();  // later changes are kept, but nobody hears of them
 
   void set_and_send(PresenceUpdate);              // what the user has chosen; until then nobody hears of anything
@@ -27,7 +27,7 @@ class Presence {
   void set_music_activity(std::optional<json::Value>);
 
   void tick_idle(uint64_t now_ms);
-  void expire_custom_status(uint64_t now_ms);
+  void expire_status(uint64_t now_ms);
   json::Value payload(uint64_t now_ms) const;
 
  private:
@@ -37,6 +37,7 @@ class Presence {
   std::optional<discord::gateway::Session> gateway_;
   std::function<void()> expired_;
   std::string status_;
+  uint64_t status_end_ = 0;
   std::optional<discord::model::CustomStatus> custom_status_;
   json::Value emoji_;
   std::vector<json::Value> activities_;
