@@ -20,6 +20,7 @@
 #include "calls/preferences.h"
 #include "calls/unseen_listeners.h"
 #include "local/prefs/notifications.h"
+#include "platform/sleep_lock.h"
 #include "services/presence/activity_clock.h"
 #include "store/channels.h"
 #include "store/guilds.h"
@@ -134,7 +135,8 @@ void begin_call(App& app, std::optional<Snowflake> guild, Snowflake channel) {
                                               .channel = channel,
                                               .was_running = app.state<Ringing>().calls.contains(channel),
                                               .joined_at = Time::clock::now(),
-                                              .left = left});
+                                              .left = left,
+                                              .sleep_lock = sleep_lock::hold(translate("Voice Connected"))});
   prefs::apply_voice(app);
   feed(app, course::event::Join{{guild, channel}});
 }

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <deque>
 #include <map>
+#include <memory>
 #include <optional>
 #include <set>
 #include <span>
@@ -67,6 +68,7 @@ struct VoiceCall {
   store::VoiceFlags heeded;             // how the user sat when they and the engine were last told
   std::optional<Snowflake> moved_from;  // by somebody else
   std::optional<course::Seat> left;     // for this call, until it is entered
+  std::shared_ptr<void> sleep_lock;     // a computer that falls asleep ends its calls
 };
 
 struct Current {
