@@ -97,7 +97,8 @@ void Connection::receive_datagram(std::string_view datagram, Time now) {
       say(signaling::build_select_protocol(role_, *address));
     return;
   }
-  if (!cipher_ || transport::is_udp_keepalive(datagram)) return;
+  if (transport::is_keepalive_answer(datagram)) return path_.take_keepalive_answer(now);
+  if (!cipher_) return;
 
   if (const auto compound = cipher_->open_rtcp(datagram))
     for (const auto& track : tracks_) track->rtcp(*this, *compound, now);
@@ -209,6 +210,7 @@ void Connection::resume_or_end(Failure why) {
   has_socket_ = false;
   deadline_.reset();
   heartbeat_.stop();
+  path_.expect_answer(Time::max());
   update_flow();
   status_.follow(flow_);
   wires_.open_socket(true);

@@ -101,7 +101,7 @@ class Connection final : public Line {
   void tell_tracks(const Peer&);
   void wait_for_keys(std::chrono::seconds);
 
-  static constexpr std::chrono::seconds PATIENCE_TO_JOIN{90}, PATIENCE_TO_RECOVER{30};
+  static constexpr std::chrono::seconds PATIENCE_TO_JOIN{90}, PATIENCE_TO_RECOVER{30}, PATIENCE_FOR_ANSWER{5};
 
   const Role role_;
   const bool is_custom_server_;

@@ -150,7 +150,8 @@ Connection::Step Connection::take_resumed() {
   if (!std::exchange(is_resuming_, false)) return refusal("Unexpected voice resumption");
   report(Status{"resumed"});
   say_speaking(0);
-  say_video(shown_video_);  // a camera that went off meanwhile
+  say_video(shown_video_);                          // a camera that went off meanwhile
+  path_.expect_answer(now_ + PATIENCE_FOR_ANSWER);  // the network may be another one since
   return {};
 }
 

@@ -272,7 +272,26 @@ TEST_CASE("connection: sending may fail for 10 s, and one success starts them an
   CHECK(call.ended().starts_with("Voice UDP"));
 }
 
-TEST_CASE("connection: tracks get what opens with the key, and hear only of users whom the server has announced") {
+TEST_CASE("connection: a way on which no answers come any more ends the call, after a resume soon") {
+  PlainCall call, moved;
+  call.run(1min);
+  call.answers_keepalives = moved.answers_keepalives = false;
+  call.run(19s);
+  CHECK(call.ended() == "");
+  call.run(8s);
+  CHECK(call.ended() == "Voice UDP keepalive failed");
+
+  moved.connection->socket_closed({});
+  moved.run(25s);
+  moved.reopen();
+  moved.say(9, "null");
+  moved.run(4s);
+  CHECK(moved.ended() == "");
+  moved.run(2s);
+  CHECK(moved.ended() == "Voice UDP keepalive failed");
+}
+
+TEST_CASE("connection: tracks get what opens with the key, and who is told of early is known later") {
   Script call;
   call.set_up();
   transport::Cipher server(Script::KEY, 1u << 31), stranger({9});

@@ -10,6 +10,7 @@ using signaling::refusal;
 namespace {
 
 constexpr auto ASK_EVERY = 1s, ASK_FOR = 8s, KEEPALIVE_EVERY = 5s, LONGEST_OUTAGE = 10s;
+constexpr auto LONGEST_SILENCE = 25s;  // longer than it takes to notice that the whole network is gone
 
 }
 
@@ -33,6 +34,17 @@ std::optional<net::UdpAddress> MediaPath::take_discovery_reply(std::string_view 
   return *address;
 }
 
+void MediaPath::take_keepalive_answer(Time now) {
+  answer_due_ = now + LONGEST_SILENCE;
+}
+
+void MediaPath::expect_answer(Time by) {
+  if (answer_due_) answer_due_ = by;
+  keepalive_at_ = {};
+}
+
+// A socket keeps the address from which it was opened. After a change of networks, a VPN for one, it can still send
+// from there, but nothing comes back.
 Result<void> MediaPath::tick(Time now) {
   if (discovery_) {
     if (now >= discovery_->give_up_at)
@@ -44,7 +56,9 @@ Result<void> MediaPath::tick(Time now) {
     return {};
   }
   if (!is_open_ || now < keepalive_at_) return {};
-  keepalive_at_ = now + KEEPALIVE_EVERY;
+  if (answer_due_ && now >= *answer_due_) return refusal("Voice UDP keepalive failed");
+  const bool is_doubtful = answer_due_ && *answer_due_ - now < LONGEST_SILENCE - KEEPALIVE_EVERY;
+  keepalive_at_ = now + (is_doubtful ? ASK_EVERY : KEEPALIVE_EVERY);
   return send(transport::udp_keepalive(++keepalives_), "Voice UDP keepalive failed", now);
 }
 

@@ -19,6 +19,8 @@ class MediaPath {
   bool is_discovering() const { return discovery_.has_value(); }
 
   std::optional<net::UdpAddress> take_discovery_reply(std::string_view datagram);  // none: it is something else
+  void take_keepalive_answer(Time);
+  void expect_answer(Time by);  // if the server answers at all
   Result<void> tick(Time);
 
   // A network may be gone for a moment: `failure` is the error only when all sends of 10 s have failed.
@@ -36,6 +38,7 @@ class MediaPath {
   std::optional<Discovery> discovery_;
   Time keepalive_at_;
   uint32_t keepalives_ = 0;
+  std::optional<Time> answer_due_;  // none: no keepalive was ever answered
   std::optional<Time> failing_since_;
 };
 

@@ -120,8 +120,12 @@ std::string ScriptedConnection::told() const {
 }
 
 bool ScriptedConnection::send_datagram(std::string_view datagram) {
-  if (!is_network_down) datagrams.emplace_back(datagram);
-  return !is_network_down;
+  constexpr std::string_view KEEPALIVE = "\x13\x37\xCA\xFE", ANSWER = "\x13\x37\xF0\x0D";
+  if (is_network_down) return false;
+  datagrams.emplace_back(datagram);
+  if (answers_keepalives && datagram.starts_with(KEEPALIVE))
+    connection->receive_datagram(std::string(ANSWER).append(datagram.substr(KEEPALIVE.size())), now);
+  return true;
 }
 
 void ScriptedConnection::say(int op, json::Value payload, std::string_view changes) {

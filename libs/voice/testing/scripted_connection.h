@@ -50,7 +50,7 @@ class ScriptedConnection : private Wires {
   std::string ended() const { return connection->ended() ? connection->ended()->text : ""; }
 
   Time now{std::chrono::hours(1)};
-  bool answers_heartbeats = true, is_network_down = false;
+  bool answers_heartbeats = true, answers_keepalives = true, is_network_down = false;
   int sockets_wanted = 0;
   std::vector<signaling::Signal> signals;
   std::vector<std::string> datagrams;

@@ -9,7 +9,7 @@ namespace voice::transport {
 namespace {
 
 constexpr uint16_t REQUEST = 1, REPLY = 2;
-constexpr uint32_t KEEPALIVE = 0x1337CAFE;
+constexpr uint32_t KEEPALIVE = 0x1337CAFE, KEEPALIVE_ANSWER = 0x1337F00D;
 constexpr size_t SIZE = 74, ADDRESS_AT = 8, PORT_AT = 72;
 
 struct Range {
@@ -64,8 +64,8 @@ std::string udp_keepalive(uint32_t counter) {
   return datagram;
 }
 
-bool is_udp_keepalive(std::string_view datagram) {
-  return datagram.size() == 8 && read_u32(datagram, 0) == KEEPALIVE;
+bool is_keepalive_answer(std::string_view datagram) {
+  return datagram.size() == 8 && read_u32(datagram, 0) == KEEPALIVE_ANSWER;
 }
 
 bool is_public_address(const net::IpAddress& address) {

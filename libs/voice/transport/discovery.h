@@ -14,7 +14,7 @@ std::string ip_discovery_request(uint32_t ssrc);
 Result<net::UdpAddress> parse_ip_discovery_reply(std::string_view datagram, uint32_t ssrc);
 
 std::string udp_keepalive(uint32_t counter);
-bool is_udp_keepalive(std::string_view datagram);  // the server sends ours back
+bool is_keepalive_answer(std::string_view datagram);
 
 // A server that names another address could turn us against the user's own network.
 bool is_public_address(const net::IpAddress&);

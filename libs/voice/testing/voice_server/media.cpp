@@ -11,7 +11,8 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr size_t DISCOVERY_SIZE = 74, ADDRESS_END = 72, KEEPALIVE_SIZE = 8;
-constexpr uint32_t DISCOVERY_REQUEST = 0x0001'0046, DISCOVERY_REPLY = 0x0002'0046, KEEPALIVE = 0x1337'CAFE;
+constexpr uint32_t DISCOVERY_REQUEST = 0x0001'0046, DISCOVERY_REPLY = 0x0002'0046, KEEPALIVE = 0x1337'CAFE,
+                   KEEPALIVE_ANSWER = 0x1337'F00D;
 constexpr uint32_t RTCP_DICE = 0;  // in place of an SSRC, so that reports don't move the fates of media
 
 // False: it is lost.
@@ -166,7 +167,9 @@ void take_datagram(State& state, const net::Datagram& datagram) {
     return discover(state, read_u32(bytes, 4), datagram.from);
   if (bytes.size() == KEEPALIVE_SIZE && read_u32(bytes, 0) == KEEPALIVE) {
     ++state.counts.keepalives;
-    state.udp.send_to(datagram.from, bytes);
+    std::string answer;
+    append_u32(answer, KEEPALIVE_ANSWER);
+    state.udp.send_to(datagram.from, answer.append(bytes.substr(answer.size())));
     return;
   }
   const auto sender = state.addresses.find(datagram.from);
