@@ -118,8 +118,6 @@ class Connection final : public Line {
   std::optional<VideoFormat> shown_video_;
   int64_t seq_ack_ = -1;
   signaling::Heartbeat heartbeat_;
-  Time counting_since_;
-  int signals_counted_ = 0;
 
   Ssrcs ssrcs_;
   MediaPath path_;

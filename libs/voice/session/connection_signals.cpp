@@ -13,8 +13,6 @@ using namespace signaling;
 
 namespace {
 
-constexpr int MOST_SIGNALS_A_SECOND = 256;
-
 Result<void, Failure> require_version_1(Role role, const json::Value& payload, Failure::Kind kind, Wording otherwise) {
   const auto version = read_signaling_field(payload, "protocol_version");
   if (!version) return std::unexpected(version.error());
@@ -25,14 +23,6 @@ Result<void, Failure> require_version_1(Role role, const json::Value& payload, F
 }
 
 Connection::Step Connection::take_signal(const Signal& signal) {
-  if (now_ - counting_since_ > 1s) {
-    counting_since_ = now_;
-    signals_counted_ = 0;
-  }
-  if (++signals_counted_ > MOST_SIGNALS_A_SECOND)
-    return refusal(role_, {"Voice signaling exceeded the bounded processing rate",
-                           "Stream signaling exceeded the bounded processing rate"});
-
   const std::string_view bytes = signal.bytes;
   if (signal.is_binary) {
     if (bytes.size() < 3) return refusal(role_, {"Truncated DAVE signaling", "Truncated stream DAVE signaling"});

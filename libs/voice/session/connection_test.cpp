@@ -173,15 +173,7 @@ TEST_CASE("connection: a server that stops halfway is given up, with the step th
   }
 }
 
-TEST_CASE("connection: the 257th message of a second, and the 129th participant, are too many") {
-  Script flood;
-  for (int i = 0; i < 256; ++i) flood.say(99, "{}");
-  flood.run(1001ms);
-  for (int i = 0; i < 256; ++i) flood.say(99, "{}");
-  CHECK(flood.ended() == "");
-  flood.say(99, "{}");
-  CHECK(flood.ended() == "Voice signaling exceeded the bounded processing rate");
-
+TEST_CASE("connection: a room of 128 can be entered, with all that is told of each, and the 129th is too many") {
   Script crowd;
   for (int user = 1; user <= 128; ++user) crowd.say(11, fmt::format(R"({{"user_ids": ["{}"]}})", user));
   CHECK(crowd.ended() == "");

@@ -39,8 +39,8 @@ struct Doorbell {
 
 namespace {
 
-constexpr int MOST_DATAGRAMS_AT_ONCE = 256;  // a flood must leave time for the ticks
-constexpr uint16_t NORMAL_CLOSURE = 1000;    // without it the server would keep our place for a resume
+constexpr int MOST_DATAGRAMS_AT_ONCE = 256, MOST_SIGNALS_AT_ONCE = 64;  // a flood must leave time for the ticks
+constexpr uint16_t NORMAL_CLOSURE = 1000;  // without it the server would keep our place for a resume
 
 Time now() {
   return Time::clock::now();
@@ -142,11 +142,12 @@ class Sockets final : public Wires, public std::enable_shared_from_this<Sockets>
     self->socket_ = *socket;
     self->connection_->socket_opened(now());
 
-    while (true) {
+    for (int taken = 1;; ++taken) {
       auto message = co_await socket->receive();
       if (number != self->sockets_opened_) co_return;
       if (!message) co_return self->lose_socket(message.error().code);
       if (!self->bell_->is_stopped) self->take_signal({std::move(message->bytes), message->binary});
+      if (taken % MOST_SIGNALS_AT_ONCE == 0) co_await net::sleep(TICK);
     }
   }
 

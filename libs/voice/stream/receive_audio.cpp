@@ -178,28 +178,34 @@ Result<void> StreamAudioReceiver::add_source(UserId owner, uint32_t ssrc) {
   if (ssrc == 0 || owner_of(ssrc) == owner) return {};
   if (owner_of(ssrc)) return std::unexpected(base::Error{"Stream audio SSRC belongs to another participant"});
   remove_participant(owner);
-  if (sources_.size() == MOST_SOURCES) return std::unexpected(base::Error{"Stream audio source budget exceeded"});
-  auto decoder = audio::Decoder::make();
-  if (!decoder) return std::unexpected(base::Error{"Stream audio decoder initialization failed"});
-  sources_.push_back(std::make_unique<Source>(sync_, owner, ssrc, std::move(*decoder)));
+  owners_.emplace(ssrc, owner);
   return {};
 }
 
 void StreamAudioReceiver::remove_participant(UserId owner) {
+  std::erase_if(owners_, [&](const auto& entry) { return entry.second == owner; });
   std::erase_if(sources_, [&](const auto& source) { return source->id.user == owner; });
 }
 
 std::optional<UserId> StreamAudioReceiver::owner_of(uint32_t ssrc) const {
-  for (const auto& source : sources_)
-    if (source->id.ssrc == ssrc) return source->id.user;
-  return {};
+  const auto found = owners_.find(ssrc);
+  return found == owners_.end() ? std::nullopt : std::optional(found->second);
 }
 
 bool StreamAudioReceiver::push_packet(Rtp packet, Time arrival) {
   if (packet.payload.empty() || packet.payload.size() > audio::MOST_PACKET_BYTES) return false;
-  for (const auto& source : sources_)
-    if (source->id.ssrc == packet.ssrc) return source->push(std::move(packet), arrival);
-  return false;
+  Source* const source = source_of(packet.ssrc);
+  return source && source->push(std::move(packet), arrival);
+}
+
+StreamAudioReceiver::Source* StreamAudioReceiver::source_of(uint32_t ssrc) {
+  const auto found = std::ranges::find(sources_, ssrc, [](const auto& source) { return source->id.ssrc; });
+  if (found != sources_.end()) return found->get();
+  const auto owner = owner_of(ssrc);
+  if (!owner || sources_.size() == MOST_SOURCES) return nullptr;
+  auto decoder = audio::Decoder::make();
+  if (!decoder) return nullptr;
+  return sources_.emplace_back(std::make_unique<Source>(sync_, *owner, ssrc, std::move(*decoder))).get();
 }
 
 std::optional<AudioBlock> StreamAudioReceiver::next_block(Time now) {

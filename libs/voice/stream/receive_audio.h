@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -19,7 +20,7 @@ class StreamAudioReceiver {
   explicit StreamAudioReceiver(StreamSync&);
   ~StreamAudioReceiver();
 
-  Result<void> add_source(UserId owner, uint32_t ssrc);  // in place of the owner's last; at most 16
+  Result<void> add_source(UserId owner, uint32_t ssrc);  // in place of the owner's last
   void remove_participant(UserId);
   std::optional<UserId> owner_of(uint32_t ssrc) const;
 
@@ -30,8 +31,11 @@ class StreamAudioReceiver {
  private:
   class Source;
 
+  Source* source_of(uint32_t ssrc);
+
   StreamSync& sync_;
-  std::vector<std::unique_ptr<Source>> sources_;
+  std::map<uint32_t, UserId> owners_;             // by SSRC
+  std::vector<std::unique_ptr<Source>> sources_;  // of those who have sent something: viewers are announced, too
 };
 
 }

@@ -197,6 +197,14 @@ TEST_CASE("watching: a picture that stands still asks for a key frame five times
   CHECK(show.seen.size() > 25);
 }
 
+TEST_CASE("watching: however many look on, the one who streams is heard") {
+  Show show;
+  for (uint32_t viewer = 10; viewer < 60; ++viewer) show.b.receive(Peer{.user = viewer, .audio_ssrc = 1000 + viewer});
+  show.go_on(1s);
+  CHECK_FALSE(show.b.ended);
+  CHECK(show.tone_in_last(25) == 1);
+}
+
 TEST_CASE("watching: who has left is neither seen nor heard") {
   Show show;
   show.go_on(1s);
