@@ -128,7 +128,9 @@ Connection::Step Connection::take_session_description(const json::Value& payload
   explicit_bzero(description->key.data(), description->key.size());
   described_at_ = now_;
 
-  if (role_ == Role::Call) say_speaking(0);
+  // Also who only listens or looks on is to be announced before media come.
+  say_speaking(0);
+  say_video({});
   dave_.begin(description->is_plain);
   status_.is_encrypted = !description->is_plain;
   report(Status{"securing"});

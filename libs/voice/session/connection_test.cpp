@@ -30,7 +30,7 @@ TEST_CASE("connection: a call says these words, in this order, on its way to the
   call.set_up();
   call.run(TICK);
 
-  REQUIRE(call.signals.size() == 5);
+  REQUIRE(call.signals.size() == 6);
   CHECK(call.signals[0].bytes ==
         R"({"d":{"max_dave_protocol_version":1,"server_id":"501","session_id":"session","streams":[{"quality":100,)"
         R"("rid":"100","type":"video"}],"token":"token","user_id":"1","video":true},"op":0})");
@@ -40,8 +40,9 @@ TEST_CASE("connection: a call says these words, in this order, on its way to the
         R"("data":{"address":"203.0.113.7","mode":"aead_xchacha20_poly1305_rtpsize","port":40000},"protocol":"udp"},)"
         R"("op":1})");
   CHECK(call.signals[2].bytes == R"({"d":{"delay":0,"speaking":0,"ssrc":11},"op":5})");
+  CHECK(call.signals[3].bytes == R"({"d":{"audio_ssrc":11,"rtx_ssrc":0,"streams":[],"video_ssrc":0},"op":12})");
   CHECK(call.said_binary(26).size() == 1);
-  CHECK(call.signals[4].bytes == R"({"d":{"seq_ack":-1,"t":1},"op":3})");
+  CHECK(call.signals[5].bytes == R"({"d":{"seq_ack":-1,"t":1},"op":3})");
   CHECK(call.datagrams == std::vector{std::string("\0\1\0\x46\0\0\0\x0B", 8) + std::string(66, 0),
                                       std::string("\x13\x37\xCA\xFE\1\0\0\0", 8)});
   CHECK(call.told() == "connecting, discovering, securing");

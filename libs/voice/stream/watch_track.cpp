@@ -28,7 +28,6 @@ void WatchTrack::flow(Line& line, Flow flow, Time now) {
   receiver_.flow(line, flow, now);
   is_flowing_ = flow == Flow::Flowing;
   if (is_flowing_) {
-    line.say_video(std::nullopt);
     next_wants_at_ = now;
     mind_progress(line, now);
   } else {

@@ -118,7 +118,6 @@ TEST_CASE("watching: a silent stream shows every picture from the first, after a
   CHECK(show.seen.front().at - show.start < 250ms);
   CHECK(show.seen.back().number - show.seen.front().number + 1 == show.seen.size());
   CHECK(milliseconds(show.picture_delay()) < 200);
-  CHECK(show.b.said_video == std::vector<std::optional<VideoFormat>>{std::nullopt});
   CHECK(show.a.events.size() == 1);  // live
   CHECK(show.slot->counters().read().width == 320);
 }
@@ -178,7 +177,6 @@ TEST_CASE("watching: while the keys change nothing plays; afterwards all starts 
   show.b.set_flow(Flow::Flowing);
   show.go_on(1s);
   CHECK((show.seen.size() > 15 && show.tone_in_last(25) == 1));
-  CHECK(show.b.said_video.size() == 2);
 }
 
 TEST_CASE("watching: a picture that stands still asks for a key frame five times a second, and for video once") {

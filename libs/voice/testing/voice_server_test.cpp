@@ -70,6 +70,8 @@ struct Caller {
     say(signaling::build_select_protocol(Role::Call,
                                          transport::parse_ip_discovery_reply(co_await datagram(), audio).value()));
     cipher.emplace(signaling::read_session_description(Role::Call, co_await hear(4), true).value().key);
+    say(signaling::build_speaking(0, audio));
+    say(signaling::build_video({audio}, {}));
   }
   void send(const Rtp& packet) { udp.send(cipher->seal(packet).value()); }
   void send_rtcp(std::string_view compound) { udp.send(cipher->seal_rtcp(compound).value()); }

@@ -221,6 +221,10 @@ Verdict select_protocol(State& state, Client& client, const Value& fields) {
                {"dave_protocol_version", client.room->group ? 1 : 0}}));
   introduce(state, client);
   report_every_second(state, client);
+  state.at(now() + state.patience, client, [&state](Client& late) {
+    const bool has_announced = !late.last_speaking.is_null() && !late.last_video.is_null();
+    if (!has_announced && late.cuts == 0) complain(state, late, {.text = "takes media without ops 5 and 12"});
+  });
   return {};
 }
 
