@@ -16,7 +16,7 @@ using signaling::Wording;
 namespace {
 
 constexpr int MOST_RESUMES_IN_A_ROW = 2;
-constexpr uint16_t SENT_AWAY = 4014;  // a close code
+constexpr uint16_t SENT_AWAY = 4014, ALL_SENT_AWAY = 4022;  // close codes
 constexpr auto ALONE_AFTER = 500ms;
 constexpr auto TICK_WHEN_ALONE = 100ms;  // then sound goes no further than to the user's own meter
 constexpr auto STALL = 300ms;            // ticks that are later than this aren't made up for
@@ -74,7 +74,7 @@ void Connection::socket_closed(std::optional<uint16_t> code) {
   if (ended_) return;
   if (role_ != Role::Call) {
     // Viewers are sent away when the streamer stops, and a streamer who is moved: that is no failure.
-    const auto kind = code == SENT_AWAY ? Failure::SentAway : Failure::Passing;
+    const auto kind = code == SENT_AWAY || code == ALL_SENT_AWAY ? Failure::SentAway : Failure::Passing;
     return fail({code ? "Discord stream connection closed" : "Discord stream connection lost", kind});
   }
   if (!code) return resume_or_end({"Voice socket failed; rejoin the call"});

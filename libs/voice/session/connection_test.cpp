@@ -135,7 +135,9 @@ TEST_CASE("connection: its end says whether another try can help") {
       {Role::Call, [](Script& s) { s.set_up(PLAIN); }, Failure::NotEncrypted},
       {Role::Call, [](Script& s) { s.say(21, R"({"protocol_version": 0})"); }, Failure::NotEncrypted},
       {Role::Call, [](Script& s) { s.connection->socket_closed(4021); }, Failure::SentAway},
+      {Role::Call, [](Script& s) { s.connection->socket_closed(4022); }, Failure::SentAway},
       {Role::Watch, [](Script& s) { s.connection->socket_closed(4014); }, Failure::SentAway},
+      {Role::Watch, [](Script& s) { s.connection->socket_closed(4022); }, Failure::SentAway},
       {Role::Stream, [](Script& s) { s.connection->socket_closed(4014); }, Failure::SentAway},
       {Role::Watch, [](Script& s) { s.connection->socket_closed(4006); }, Failure::Passing},
   };

@@ -37,7 +37,7 @@ constexpr Closing CLOSINGS[]{
     {4017, "Discord voice requires DAVE end-to-end encryption (4017)", Failure::Final},
     {4020, "Discord voice rejected a malformed request (4020)", Failure::Final},
     {4021, "Discord voice disconnected this device: rate limited (4021)", Failure::SentAway},
-    {4022, "Discord voice call was terminated (4022)"},
+    {4022, "Discord voice call was terminated (4022)", Failure::SentAway},
 };
 
 Signal signal_of(Op op, Value payload) {
