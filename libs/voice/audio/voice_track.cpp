@@ -43,7 +43,7 @@ void VoiceTrack::flow(Line&, Flow flow, Time) {
 
 void VoiceTrack::peer(Line& line, const Peer& peer, Time) {
   if (peer.has_left) return mixer_.remove_user(peer.user);
-  if (peer.user == own_ || !peer.is_known || peer.audio_ssrc == 0) return;
+  if (peer.user == own_ || peer.audio_ssrc == 0) return;
   if (const auto added = mixer_.add_source(peer.user, peer.audio_ssrc); !added) line.end(added.error().text);
 }
 

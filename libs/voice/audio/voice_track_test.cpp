@@ -169,8 +169,6 @@ TEST_CASE("who leaves stops speaking, and nobody can take over another's SSRC") 
   Talkers call;
   call.ann.devices.say(tone(440));
   call.run(400ms);
-  call.pair.b.receive(Peer{.user = 7, .is_known = false, .audio_ssrc = call.pair.a.ssrcs.audio});
-  CHECK_FALSE(call.pair.b.ended);
   call.pair.b.receive(Peer{.user = 7, .audio_ssrc = call.pair.a.ssrcs.audio});
   CHECK(call.pair.b.ended == "Voice SSRC belongs to another participant");
 

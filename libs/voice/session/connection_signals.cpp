@@ -176,7 +176,7 @@ Connection::Step Connection::take_client_disconnect(const json::Value& payload) 
 Connection::Step Connection::take_speaking(const json::Value& payload) {
   const auto user = read_participant(payload);
   if (!user) return std::unexpected(user.error());
-  if (*user == login_.user || role_ == Role::Stream || !dave_.is_announced_participant(*user)) return {};
+  if (*user == login_.user || role_ == Role::Stream) return {};
   const auto ssrc = read_ssrc(role_, payload);
   if (!ssrc) return std::unexpected(ssrc.error());
   tell_tracks({.user = *user, .audio_ssrc = *ssrc});
@@ -186,14 +186,10 @@ Connection::Step Connection::take_speaking(const json::Value& payload) {
 Connection::Step Connection::take_video(const json::Value& payload) {
   const auto user = read_participant(payload);
   if (!user) return std::unexpected(user.error());
-  const bool is_known = dave_.is_announced_participant(*user);
-  if (*user == login_.user || role_ == Role::Stream || (role_ == Role::Watch && !is_known)) return {};
+  if (*user == login_.user || role_ == Role::Stream) return {};
   auto video = read_video_streams(role_, payload);
   if (!video) return std::unexpected(video.error());
-  tell_tracks({.user = *user,
-               .is_known = is_known,
-               .audio_ssrc = is_known ? read_ssrc_or_zero(payload, "audio_ssrc") : 0,
-               .video = std::move(*video)});
+  tell_tracks({.user = *user, .audio_ssrc = read_ssrc_or_zero(payload, "audio_ssrc"), .video = std::move(*video)});
   return {};
 }
 

@@ -298,9 +298,7 @@ TEST_CASE("connection: tracks get what opens with the key, and who is told of ea
   CHECK(call.track->compounds == std::vector{report});
 
   call.say(5, R"({"user_id": "2", "ssrc": 21})");
-  CHECK(call.track->peers.empty());
   call.say(11, R"({"user_ids": ["1", "2", "2"]})");
-  call.say(5, R"({"user_id": "2", "ssrc": 21})");
   call.say(13, R"({"user_id": "2"})");
   REQUIRE(call.track->peers.size() == 2);
   CHECK(call.track->peers[0].audio_ssrc == 21);

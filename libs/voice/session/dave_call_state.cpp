@@ -137,10 +137,6 @@ Flow DaveCallState::flow() const {
   return committed_.empty() && !prepared_ ? Flow::Flowing : Flow::Changing;
 }
 
-bool DaveCallState::is_announced_participant(UserId user) const {
-  return (is_plain_ && user != 0) || participants_.contains(user);
-}
-
 const char* DaveCallState::timeout_message() const {
   if (session_.is_ready() && (!committed_.empty() || prepared_))
     return "Discord DAVE transition execution timed out; no audio was enabled";
@@ -156,10 +152,9 @@ Result<std::string> DaveCallState::encrypt(Media media, std::string_view frame) 
 }
 
 Result<std::string> DaveCallState::decrypt(UserId user, std::string_view frame, Time now) {
-  if (is_announced_participant(user)) {
-    if (is_plain_) return std::string(frame);
+  if (is_plain_) return std::string(frame);
+  if (participants_.contains(user))
     if (auto opened = session_.decrypt(user, frame, now)) return opened;
-  }
   return refusal("DAVE decryption failed");
 }
 

@@ -41,7 +41,6 @@ class DaveCallState {
   Flow flow() const;
   bool is_plain() const { return is_plain_; }
   bool is_connected(UserId user) const { return connected_.contains(user); }
-  bool is_announced_participant(UserId) const;
   const std::vector<UserId>& key_holders() const { return key_holders_; }  // of the keys that we send with
   const char* timeout_message() const;
 

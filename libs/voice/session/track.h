@@ -46,10 +46,10 @@ struct VideoFormat {
   bool operator==(const VideoFormat&) const = default;
 };
 
-// What one message of the server says about another user.
+// What one message of the server says about another user, who may not be announced yet: decrypt() knows who belongs to
+// the call.
 struct Peer {
   UserId user = 0;
-  bool is_known = true;  // the server has announced them, or the call is plain: decrypt() will take their frames
   bool has_left = false;
   uint32_t audio_ssrc = 0;                       // 0: no news
   std::optional<std::vector<VideoSsrcs>> video;  // none: no news; empty: they send none

@@ -38,11 +38,10 @@ void WatchTrack::flow(Line& line, Flow flow, Time now) {
 
 void WatchTrack::peer(Line& line, const Peer& peer, Time now) {
   receiver_.peer(line, peer, now);
-  if (peer.has_left) {
+  if (peer.has_left)
     sound_.remove_participant(peer.user);
-  } else if (peer.is_known) {
-    if (const auto added = sound_.add_source(peer.user, peer.audio_ssrc); !added) line.end(added.error().text);
-  }
+  else if (const auto added = sound_.add_source(peer.user, peer.audio_ssrc); !added)
+    line.end(added.error().text);
   sync_.keep_only([&](const StreamSync::Source& source) {
     return source.media == Media::Audio ? sound_.owner_of(source.ssrc) == source.user
                                         : receiver_.has_source(source.user, source.ssrc);

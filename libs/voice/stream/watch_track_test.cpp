@@ -207,7 +207,6 @@ TEST_CASE("watching: who has left is neither seen nor heard") {
   Show show;
   show.go_on(1s);
   show.b.receive(Peer{.user = show.a.user, .has_left = true});
-  show.b.receive(Peer{.user = show.a.user, .is_known = false, .audio_ssrc = 101, .video = {{{.ssrc = 102}}}});
   show.go_on(1s);
   CHECK((show.seen.empty() && show.tone_in_last(40) == 0));
 }

@@ -70,7 +70,7 @@ void VideoReceiver::flow(Line&, Flow flow, Time) {
 // A faulty announcement ends a watched stream; a call goes on without that camera.
 void VideoReceiver::peer(Line& line, const Peer& peer, Time) {
   if (peer.has_left) return keep_only(peer.user, {});
-  if (!peer.video || (role_ == Role::Watch && !peer.is_known)) return;
+  if (!peer.video) return;
 
   std::vector<VideoSsrcs> streams = *peer.video;
   std::erase_if(streams, [own = line.own()](const VideoSsrcs& stream) {
