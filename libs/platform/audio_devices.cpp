@@ -47,8 +47,12 @@ void note_speaker(pa_context*, const pa_sink_info* sink, int, void* list) {
 
 void note_microphone(pa_context*, const pa_source_info* source, int, void* list) {
   if (!source) return;
-  Device& device = static_cast<List*>(list)->microphones.emplace_back(device_of(*source));
+  auto& [speakers, microphones, default_speaker, default_microphone] = *static_cast<List*>(list);
+  Device& device = microphones.emplace_back(device_of(*source));
   device.is_monitor = source->monitor_of_sink != PA_INVALID_INDEX;
+  device.is_headset = device.is_monitor && std::string_view(source->name).starts_with("bluez_");
+  for (const Device& speaker : speakers)
+    if (device.is_headset && device.id.starts_with(speaker.id)) device.name = speaker.name;
 }
 
 Refusal refusal_of(int error) {
@@ -107,7 +111,10 @@ class PulseStream : public Stream {
     const pa_sample_spec form{PA_SAMPLE_FLOAT32NE, device.rate, uint8_t(device.channels)};
     pa_channel_map channels;
     pa_channel_map_init_extend(&channels, device.channels, PA_CHANNEL_MAP_ALSA);
-    stream_ = pa_stream_new(server_->context(), "Voice", &form, &channels);
+    pa_proplist* const facts = pa_proplist_new();
+    if (heard_) pa_proplist_sets(facts, PA_PROP_MEDIA_ROLE, "phone");
+    stream_ = pa_stream_new_with_proplist(server_->context(), "Voice", &form, &channels, facts);
+    pa_proplist_free(facts);
     if (!stream_) return false;
     pa_stream_set_state_callback(stream_, changed, this);
 
@@ -180,6 +187,7 @@ class PulseDevices : public Devices {
   }
 
   Opened open_microphone(const Device& device, Delay delay, Heard heard, Failed failed) override {
+    if (device.is_headset) heard = [](auto) {};
     return open(device, delay, nullptr, std::move(heard), std::move(failed));
   }
 

@@ -29,7 +29,7 @@ struct Choice {
     const Device* const named = find(default_id);
     if (!named || !named->is_monitor) return named;
     const auto real = std::ranges::find(devices, false, &Device::is_monitor);
-    return real == devices.end() ? nullptr : &*real;
+    return real != devices.end() ? &*real : named->is_headset ? named : nullptr;
   }
 
   bool prefers_another(const std::string& open_id, const DeviceWish& wish) const {

@@ -204,6 +204,19 @@ TEST_CASE("the microphone test plays what passes the gate, and ends when nobody 
   CHECK(desk.devices.open_ids().empty());
 }
 
+TEST_CASE("a headset that only plays music is listened to, until that brings its microphone") {
+  List list = built_in();
+  list.microphones = {{.id = "a:speaker.monitor", .is_monitor = true, .is_headset = true}};
+  list.default_microphone = "a:speaker.monitor";
+  ActiveDesk desk(list);
+  desk.run(100ms);
+  CHECK(desk.devices.open_ids() == Ids{"a:speaker", "a:speaker.monitor"});
+  list.microphones.push_back({.id = "a:mic"});
+  desk.devices.set_list(list);
+  desk.run(300ms);
+  CHECK(desk.devices.open_ids() == Ids{"a:mic", "a:speaker"});
+}
+
 TEST_CASE("monitors of speakers aren't offered as microphones") {
   FakeDevices devices(FakeDevices::Clock::Made);
   List list = built_in();
