@@ -212,7 +212,10 @@ void Worker::watch_microphone(Time now) {
   }
 
   const uint64_t callbacks = microphone_->callback.callbacks;
-  if (std::exchange(microphone_callbacks_, callbacks) != callbacks) microphone_heard_at_ = now;
+  if (std::exchange(microphone_callbacks_, callbacks) != callbacks) {
+    microphone_heard_at_ = now;
+    note_microphone(true);
+  }
   if (const char* failure = microphone_->failure)
     log::warn(LOG, "voice audio: microphone error: {}", failure);
   else if (now - microphone_heard_at_ >= MICROPHONE_PATIENCE)
@@ -222,13 +225,20 @@ void Worker::watch_microphone(Time now) {
   log::warn(LOG, "voice audio: microphone stream lost; reopening it every 2 s");
   microphone_.reset();
   microphone_retry_at_ = now + MICROPHONE_RETRY;
+  note_microphone(false);
+}
+
+void Worker::note_microphone(bool is_there) {
+  if (use_ == Use::Call) controls.lacks_microphone = !is_there;
 }
 
 Result<void> Worker::try_microphone(Time now) {
   microphone_retry_at_ = now + MICROPHONE_RETRY;
   auto microphone = open_microphone(devices_, microphone_wish_, Delay::Short, shared);
-  if (use_ == Use::Call) controls.lacks_microphone = !microphone;
-  if (!microphone) return std::unexpected(microphone.error());
+  if (!microphone) {
+    note_microphone(false);
+    return std::unexpected(microphone.error());
+  }
   microphone_ = std::move(*microphone);
   microphone_heard_at_ = now;
   microphone_callbacks_ = 0;

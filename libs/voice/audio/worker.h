@@ -51,6 +51,7 @@ class Worker {
   Rest wait_for_speaker(Time now, const std::string& why);
   void watch_microphone(Time now);
   Result<void> try_microphone(Time now);
+  void note_microphone(bool is_there);
   void close_devices();
 
   audio_devices::Devices& devices_;

@@ -117,6 +117,7 @@ TEST_CASE("without a microphone the user listens, and it is tried until it works
   }
   CHECK(desk.devices.open_ids() == Ids{"a:speaker"});
   CHECK(desk.controls.input_level_db == SILENT_DB);
+  CHECK(desk.controls.lacks_microphone);
   desk.devices.take_heard();
   for (int i = 0; i < 3; ++i) desk.worker->play(block_of(tone(1000)));
   desk.run(100ms);
@@ -125,6 +126,7 @@ TEST_CASE("without a microphone the user listens, and it is tried until it works
   desk.devices.refuse("a:mic", {});
   desk.run(2s);
   CHECK(desk.hears_itself());
+  CHECK_FALSE(desk.controls.lacks_microphone);
 }
 
 TEST_CASE("a call whose speaker never opens is given up after six seconds, with the reason") {
