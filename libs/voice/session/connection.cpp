@@ -6,6 +6,7 @@
 
 #include "base/log.h"
 #include "voice/transport/discovery.h"
+#include "voice/video/rtp/rtcp.h"
 
 namespace voice {
 
@@ -18,6 +19,7 @@ namespace {
 constexpr int MOST_RESUMES_IN_A_ROW = 2;
 constexpr uint16_t SENT_AWAY = 4014, ALL_SENT_AWAY = 4022;  // close codes
 constexpr auto ALONE_AFTER = 500ms;
+constexpr auto REPORT_EVERY = 5s;
 constexpr auto TICK_WHEN_ALONE = 100ms;  // then sound goes no further than to the user's own meter
 constexpr auto STALL = 300ms;            // ticks that are later than this aren't made up for
 
@@ -134,6 +136,10 @@ Time Connection::next_due() {
 
 void Connection::send(const Rtp& packet, const char* failure) {
   if (!cipher_) return end("Missing voice transport key");
+  Sent& sent = sent_[packet.ssrc];
+  if (std::exchange(sent.timestamp, packet.timestamp) != packet.timestamp || sent.packets == 0) sent.at = now_;
+  ++sent.packets;
+  sent.bytes += packet.payload.size();
   send_sealed(cipher_->seal(packet), failure);
 }
 
@@ -242,6 +248,7 @@ void Connection::tick() {
   if (ended_) return;
   status_.follow(flow_);
   for (const auto& track : tracks_) track->tick(*this, now_);
+  report_on_sent();
 }
 
 void Connection::beat() {
@@ -250,6 +257,18 @@ void Connection::beat() {
   const Heartbeat::Due due = heartbeat_.advance(now_);
   if (due == Heartbeat::Due::Beat) say(signaling::build_heartbeat(heartbeat_.nonce(), seq_ack_));
   if (due == Heartbeat::Due::GiveUp) resume_or_end({UNANSWERED.of(role_)});
+}
+
+// Sound and pictures have timestamps of their own. Only these reports tell the others which belong together.
+void Connection::report_on_sent() {
+  for (auto& [ssrc, sent] : sent_) {
+    if (now_ < sent.next_report_at || now_ - sent.at > REPORT_EVERY) continue;
+    sent.next_report_at = now_ + REPORT_EVERY;
+    const std::chrono::duration<double> clock = sent.at.time_since_epoch();
+    send_rtcp(
+        video::build_sender_report({ssrc, uint64_t(clock.count() * 0x1p32), sent.timestamp}, sent.packets, sent.bytes),
+        "Voice UDP send failed");
+  }
 }
 
 const char* Connection::timeout_message() const {

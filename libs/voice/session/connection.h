@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -69,6 +70,14 @@ class Connection final : public Line {
     uint64_t after_heartbeat;  // the answer to a later one shows that it has arrived
   };
 
+  // What was sent on one SSRC.
+  struct Sent {
+    uint32_t timestamp = 0;  // of the newest frame
+    Time at;                 // when that began to leave
+    uint32_t packets = 0, bytes = 0;
+    Time next_report_at;
+  };
+
   // connection.cpp
   void fail(Failure);
   void end_on(const Step&);
@@ -79,6 +88,7 @@ class Connection final : public Line {
   void update_flow();
   void tick();
   void beat();
+  void report_on_sent();
   const char* timeout_message() const;
 
   // connection_signals.cpp
@@ -122,6 +132,7 @@ class Connection final : public Line {
   Ssrcs ssrcs_;
   MediaPath path_;
   std::optional<transport::Cipher> cipher_;
+  std::map<uint32_t, Sent> sent_;  // by SSRC
   Time described_at_;
   uint64_t refused_datagrams_ = 0, refused_frames_ = 0;
   DaveCallState dave_;

@@ -1,7 +1,10 @@
+#include <algorithm>
+
 #include <doctest/doctest.h>
 #include <fmt/format.h>
 
 #include "voice/testing/scripted_connection.h"
+#include "voice/video/rtp/rtcp.h"
 
 using namespace voice;
 using namespace std::chrono_literals;
@@ -178,7 +181,11 @@ TEST_CASE("connection: a server that stops halfway is given up, with the step th
 
 TEST_CASE("connection: a room of 128 can be entered, with all that is told of each, and the 129th is too many") {
   Script crowd;
-  for (int user = 1; user <= 128; ++user) crowd.say(11, fmt::format(R"({{"user_ids": ["{}"]}})", user));
+  crowd.set_up();
+  for (int user = 1; user <= 128; ++user) {
+    crowd.say(11, fmt::format(R"({{"user_ids": ["{}"]}})", user));
+    for (const int op : {5, 12, 18, 20}) crowd.say(op, fmt::format(R"({{"user_id": "{0}", "ssrc": {0}}})", user));
+  }
   CHECK(crowd.ended() == "");
   crowd.say(11, R"({"user_ids": ["129"]})");
   CHECK(crowd.ended() == "Voice channel exceeds the participant limit");
@@ -304,6 +311,22 @@ TEST_CASE("connection: tracks get what opens with the key, and who is told of ea
   CHECK(call.track->peers[0].audio_ssrc == 21);
   CHECK(call.track->peers[1].has_left);
   CHECK(call.told().ends_with("securing, +2, -2"));
+}
+
+TEST_CASE("connection: every five seconds it tells to which moment its newest timestamps belong") {
+  PlainCall call;
+  transport::Cipher server(Script::KEY);
+  for (int second = 0; second < 9; ++second, call.run(1s))
+    for (const uint32_t ssrc : {11, 12})
+      call.connection->send({.type = RTP_OPUS, .timestamp = ssrc * 1000 + second, .ssrc = ssrc}, "");
+  std::vector<video::SenderReport> reports;
+  for (const std::string& datagram : call.datagrams)
+    if (const auto compound = server.open_rtcp(datagram))
+      std::ranges::copy(video::read_rtcp_feedback(*compound)->sender_reports, std::back_inserter(reports));
+  REQUIRE(reports.size() == 4);
+  CHECK((reports[0].ssrc == 11 && reports[1].ssrc == 12));
+  CHECK(reports[0].ntp == reports[1].ntp);
+  CHECK(reports[2].rtp - reports[0].rtp == (reports[2].ntp - reports[0].ntp) >> 32);
 }
 
 TEST_CASE("connection: late ticks are made up for, but not those of a stall") {

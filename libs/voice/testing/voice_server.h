@@ -33,7 +33,7 @@ struct ServerCounts {
   uint64_t transitions = 0, transitions_timed_out = 0, groups_forgotten = 0;
   uint64_t discoveries = 0, keepalives = 0, audio_packets = 0, video_packets = 0, resent_packets = 0;
   uint64_t forwarded = 0, lost = 0;  // lost: to the weather
-  uint64_t nacks = 0, picture_losses = 0, receiver_reports = 0, transport_feedbacks = 0;
+  uint64_t nacks = 0, picture_losses = 0, receiver_reports = 0, transport_feedbacks = 0, sender_reports = 0;
   std::chrono::microseconds last_rekey{};  // from the proposals to the transition's execution
 };
 

@@ -195,10 +195,11 @@ TEST_CASE("voice server: media goes through the weather to the others, feedback 
       was_asked |= heard.picture_loss;
       was_told |= heard.fraction_lost > 20 && heard.remb_bitrate == 1 << 20;
     }
+    CHECK(server.counts().forwarded + server.counts().lost == PACKETS);
+    for (int i = 0; i < 20; ++i) ana.send_rtcp(video::build_sender_report({.ssrc = ana.video, .rtp = 90}, PACKETS, 0));
     const auto report = (co_await ben.feedback(0)).sender_reports.at(0);
     CHECK(report.ssrc == ana.video);
     CHECK(report.rtp == 90);
-    CHECK(server.counts().forwarded + server.counts().lost == PACKETS);
     CHECK(server.complaints().empty());
   });
 }

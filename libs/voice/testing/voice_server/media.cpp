@@ -47,12 +47,10 @@ void send_rtcp(State& state, Client& client, std::string_view compound) {
 void note_arrival(Arrivals& arrivals, const Rtp& packet) {
   if (arrivals.received++ == 0) arrivals.first = arrivals.highest = packet.sequence;
   arrivals.highest += std::max<int16_t>(int16_t(packet.sequence - arrivals.highest), 0);
-  if (!arrivals.newest || int32_t(packet.timestamp - arrivals.newest->timestamp) > 0)
-    arrivals.newest = {packet.timestamp, Time::clock::now()};
 }
 
 void forward(State& state, Client& from, const Rtp& packet) {
-  if (packet.type != RTP_RTX) note_arrival(packet.type == RTP_OPUS ? from.audio : from.video, packet);
+  if (packet.type == RTP_H264) note_arrival(from.video, packet);
   for (Client* other : from.room->others(from)) {
     send_rtp(state, *other, packet);
     ++state.counts.forwarded;
@@ -90,10 +88,11 @@ Verdict take_rtp(State& state, Client& client, std::string_view datagram) {
 
 void route(State& state, Client& from, const Feedback& feedback) {
   ServerCounts& counts = state.counts;
-  ++*std::array{&counts.receiver_reports, &counts.nacks, &counts.picture_losses,
-                &counts.transport_feedbacks}[feedback.kind];
+  ++*std::array{&counts.receiver_reports, &counts.nacks, &counts.picture_losses, &counts.transport_feedbacks,
+                &counts.sender_reports}[feedback.kind];
   for (Client* other : from.room->others(from))
-    if (std::ranges::any_of(feedback.about, [&](uint32_t ssrc) { return other->has_ssrc(ssrc); }))
+    if (feedback.kind == Feedback::SenderReport ||
+        std::ranges::any_of(feedback.about, [&](uint32_t ssrc) { return other->has_ssrc(ssrc); }))
       send_rtcp(state, *other, feedback.bytes);
 }
 
@@ -151,14 +150,6 @@ void report_on_video(State& state, Client& sender) {
   send_rtcp(state, sender, compound);
 }
 
-// Clients write no sender reports, and lip sync needs them.
-void report_on_others(State& state, Client& receiver) {
-  for (const Client* other : receiver.room->others(receiver))
-    for (const auto& [ssrc, frame] :
-         {std::pair(other->audio_ssrc, other->audio.newest), std::pair(other->video_ssrc, other->video.newest)})
-      if (frame) send_rtcp(state, receiver, sender_report(ssrc, frame->at, frame->timestamp));
-}
-
 }
 
 void take_datagram(State& state, const net::Datagram& datagram) {
@@ -182,7 +173,6 @@ void report_every_second(State& state, Client& first) {
   state.at(Time::clock::now() + 1s, first, [&state](Client& client) {
     send_rtp(state, client, {.type = RTP_PADDING, .sequence = client.padding_sequence++, .ssrc = OWN_SSRC});
     report_on_video(state, client);
-    report_on_others(state, client);
     report_every_second(state, client);
   });
 }

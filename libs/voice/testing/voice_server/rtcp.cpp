@@ -10,7 +10,7 @@ namespace {
 
 constexpr uint8_t SENDER_REPORT = 200, RECEIVER_REPORT = 201, TRANSPORT_FEEDBACK = 205, PAYLOAD_FEEDBACK = 206;
 constexpr uint8_t NACK = 1, PICTURE_LOSS = 1, TRANSPORT_WIDE = 15, APPLICATION = 15;
-constexpr size_t HEADER = 8, FEEDBACK_HEADER = 12, REPORT_BLOCK = 24;
+constexpr size_t HEADER = 8, FEEDBACK_HEADER = 12, REPORT_BLOCK = 24, SENDER_REPORT_SIZE = 28;
 
 std::string packet(uint8_t type, uint8_t format, std::initializer_list<uint32_t> words) {
   std::string bytes{char(0x80 | format), char(type)};
@@ -53,6 +53,10 @@ std::optional<Feedback> read_packet(std::string_view bytes) {
     for (size_t at = HEADER; at < bytes.size(); at += REPORT_BLOCK) feedback.about.push_back(read_u32(bytes, at));
     return feedback;
   }
+  if (type == SENDER_REPORT && format == 0 && bytes.size() == SENDER_REPORT_SIZE) {
+    feedback.kind = Feedback::SenderReport;
+    return feedback;
+  }
   if (bytes.size() < FEEDBACK_HEADER) return {};
   const std::string_view body = bytes.substr(FEEDBACK_HEADER);
   if (type == TRANSPORT_FEEDBACK && format == TRANSPORT_WIDE && read_transport_wide(body, feedback.received)) {
@@ -79,14 +83,6 @@ std::optional<std::vector<Feedback>> read_feedback(std::string_view compound) {
     compound.remove_prefix(size);
   }
   return all;
-}
-
-std::string sender_report(uint32_t ssrc, Time at, uint32_t timestamp) {
-  constexpr uint32_t CLOCK_START = 3'900'000'000;  // any time will do, as long as all reports agree
-  const auto seconds = std::chrono::floor<std::chrono::seconds>(at.time_since_epoch());
-  const double fraction = std::chrono::duration<double>(at.time_since_epoch() - seconds).count();
-  return packet(SENDER_REPORT, 0,
-                {ssrc, CLOCK_START + uint32_t(seconds.count()), uint32_t(fraction * 0x1p32), timestamp, 0, 0});
 }
 
 std::string receiver_report(uint32_t ssrc, uint8_t fraction_lost, uint32_t lost, uint32_t highest_sequence) {

@@ -14,7 +14,7 @@ namespace voice::testing::server {
 inline constexpr uint32_t OWN_SSRC = 1;
 
 struct Feedback {
-  enum Kind : uint8_t { ReceiverReport, Nack, PictureLoss, TransportWide } kind{};
+  enum Kind : uint8_t { ReceiverReport, Nack, PictureLoss, TransportWide, SenderReport } kind{};
   uint32_t sender = 0;
   std::vector<uint32_t> about;     // SSRCs
   std::vector<uint16_t> received;  // transport sequences
@@ -24,7 +24,6 @@ struct Feedback {
 // None: malformed, or with a packet that no client has reason to send.
 std::optional<std::vector<Feedback>> read_feedback(std::string_view compound);
 
-std::string sender_report(uint32_t ssrc, Time, uint32_t timestamp);
 std::string receiver_report(uint32_t ssrc, uint8_t fraction_lost, uint32_t lost, uint32_t highest_sequence);
 std::string remb(uint32_t ssrc, uint32_t bitrate);
 

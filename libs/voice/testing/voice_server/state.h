@@ -62,11 +62,6 @@ struct Knobs {
 
 // What has reached the server on one SSRC.
 struct Arrivals {
-  struct Frame {
-    uint32_t timestamp;
-    Time at;
-  };
-  std::optional<Frame> newest;
   int64_t first = 0, highest = 0, received = 0;  // sequence numbers, extended
   int64_t expected_at_report = 0, received_at_report = 0;
 };
@@ -101,7 +96,7 @@ struct Client : std::enable_shared_from_this<Client> {
   std::optional<transport::Cipher> cipher;  // from op 4 on, and only then do the others know of it
   e2ee::ReplayWindow counters;
   Route routes[2];  // by way
-  Arrivals audio, video;
+  Arrivals video;
   uint16_t transport_sequence = 0, padding_sequence = 0;
   std::vector<bool> was_let_through = std::vector<bool>(1 << 16);  // by transport sequence
 };

@@ -97,6 +97,13 @@ std::string rtcp_packet(RtcpType type, uint8_t format, uint32_t own_ssrc, std::s
   return packet += body;
 }
 
+std::string build_sender_report(const SenderReport& report, uint32_t packets, uint32_t bytes) {
+  std::string body;
+  for (const uint32_t word : {uint32_t(report.ntp >> 32), uint32_t(report.ntp), report.rtp, packets, bytes})
+    append_u32(body, word);
+  return rtcp_packet(SENDER_REPORT, 0, report.ssrc, body);
+}
+
 std::string build_nack(uint32_t own_ssrc, uint32_t ssrc, std::span<const uint16_t> ascending) {
   std::string body;
   append_u32(body, ssrc);

@@ -41,6 +41,7 @@ struct ReportBlock {
 // `body` is whole words of four bytes.
 std::string rtcp_packet(RtcpType, uint8_t format, uint32_t own_ssrc, std::string_view body);
 
+std::string build_sender_report(const SenderReport&, uint32_t packets, uint32_t bytes);  // sent so far
 std::string build_nack(uint32_t own_ssrc, uint32_t ssrc, std::span<const uint16_t> ascending);
 std::string build_picture_loss(uint32_t own_ssrc, uint32_t ssrc);
 std::string build_receiver_report(uint32_t own_ssrc, std::span<const ReportBlock>);
