@@ -25,8 +25,13 @@ std::optional<int> number_at(const char* text) {
   return number;
 }
 
+std::optional<int> process_of(const pa_proplist* facts) {
+  return number_at(pa_proplist_gets(facts, PA_PROP_APPLICATION_PROCESS_ID));
+}
+
 struct Listing {
-  std::map<uint32_t, std::string> monitors;  // by sink
+  std::map<uint32_t, std::string> monitors;          // by sink
+  std::map<uint32_t, std::optional<int>> processes;  // by client
   std::vector<Player> players;
 };
 
@@ -35,11 +40,22 @@ void note_sink(pa_context*, const pa_sink_info* sink, int, void* listing) {
     static_cast<Listing*>(listing)->monitors[sink->index] = sink->monitor_source_name;
 }
 
+void note_client(pa_context*, const pa_client_info* client, int, void* listing) {
+  if (client) static_cast<Listing*>(listing)->processes[client->index] = process_of(client->proplist);
+}
+
+// Of a program that plays through PipeWire itself, or ALSA, only the client names the process. A loopback has a client,
+// too, but what it plays is another's sound.
+std::optional<int> process_of(Listing& listing, const pa_sink_input_info& input) {
+  const auto process = process_of(input.proplist);
+  return process || pa_proplist_contains(input.proplist, "node.link-group") ? process : listing.processes[input.client];
+}
+
 void note_player(pa_context*, const pa_sink_input_info* input, int, void* own) {
   auto& listing = *static_cast<Listing*>(own);
   if (!input || !listing.monitors.contains(input->sink)) return;
   listing.players.push_back({.id = input->index,
-                             .process = number_at(pa_proplist_gets(input->proplist, PA_PROP_APPLICATION_PROCESS_ID)),
+                             .process = process_of(listing, *input),
                              .is_playing = !input->corked,
                              .route = listing.monitors[input->sink]});
 }
@@ -93,8 +109,10 @@ class PulseDesktop : public Desktop {
     }
     const std::lock_guard lock(*server_);
     Listing listing;
-    if (!server_->finish(pa_context_get_sink_info_list(server_->context(), note_sink, &listing)) ||
-        !server_->finish(pa_context_get_sink_input_info_list(server_->context(), note_player, &listing)))
+    pa_context* const context = server_->context();
+    if (!server_->finish(pa_context_get_sink_info_list(context, note_sink, &listing)) ||
+        !server_->finish(pa_context_get_client_info_list(context, note_client, &listing)) ||
+        !server_->finish(pa_context_get_sink_input_info_list(context, note_player, &listing)))
       return std::unexpected(base::Error{pa_strerror(server_->last_error())});
     return std::move(listing.players);
   }
