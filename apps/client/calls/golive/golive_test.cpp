@@ -20,8 +20,8 @@ void streams(Caller& me, Snowflake streamer) {
   me.hear_state(streamer, HANGOUT, object({{"self_stream", true}}));
 }
 
-void name_server(Caller& me, Snowflake streamer) {
-  me.hear("STREAM_SERVER_UPDATE", object({{"stream_key", key_of(streamer)}, {"token", "t"}, {"endpoint", "e"}}));
+void name_server(Caller& me, Snowflake streamer, const char* token = "t") {
+  me.hear("STREAM_SERVER_UPDATE", object({{"stream_key", key_of(streamer)}, {"token", token}, {"endpoint", "e"}}));
 }
 
 void name_room(Caller& me, Snowflake streamer, const char* server = "12") {
@@ -44,7 +44,9 @@ TEST_CASE("go live: a session starts with room and server, and anew with another
   const auto handle = std::make_shared<Feed<voice::OwnStream>>();
   me.receive(events::StreamSession{.stream = first.stream, .own = handle});
 
-  name_server(me, ME);
+  name_server(me, ME);  // told twice
+  CHECK_FALSE(handle->is_stopped);
+  name_server(me, ME, "another");
   CHECK(handle->is_stopped);
   me.receive(events::Stream{first.stream, true, voice::Failure{"too late"}});
   CHECK(me.toasts() == "");

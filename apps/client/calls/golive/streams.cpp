@@ -168,7 +168,9 @@ void stream_server_changed(App& app, json::Reader& data) {
   const Found found = find(app, data);
   const auto token = data.get<MaybeText>("token"), endpoint = data.get<MaybeText>("endpoint");
   if (!found.stream() || !token || !endpoint) return;
-  found.stream()->server = StreamServer{*token, *endpoint};
+  StreamServer server{*token, *endpoint};
+  if (found.stream()->server == server) return;  // told twice
+  found.stream()->server = std::move(server);
   found.stream()->session = 0;
   start_session_if_ready(app, found);
 }

@@ -29,6 +29,7 @@ struct StreamRoom {
 
 struct StreamServer {
   std::string token, endpoint;
+  bool operator==(const StreamServer&) const = default;
 };
 
 // What a sent and a watched stream have in common.
