@@ -20,6 +20,7 @@
 #include "ui/widgets/check_boxes.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/label.h"
+#include "voice/call/engine.h"
 
 namespace ui::settings {
 namespace {
@@ -121,6 +122,9 @@ void draw_push_to_talk(App& app, Ui& ui) {
   voice_row(app, ui, "Push to talk", &VoicePrefs::push_to_talk,
             "Others hear you only while you hold the shortcut. Without one, your voice opens the microphone.");
   shortcut_row(app, ui);
+  // Where a program sees no other's window, it doesn't hear its keys either.
+  if (voice::desktop_picks_source())
+    note(ui, "While another program has the keyboard, this desktop may keep the shortcut from TalVerno.");
 }
 
 void draw_video(App& app, Ui& ui) {
