@@ -128,7 +128,8 @@ std::optional<course::Seat> entered_seat(const VoiceCall* call) {
 
 // The new call takes the place of the one there is.
 void begin_call(App& app, std::optional<Snowflake> guild, Snowflake channel) {
-  const auto left = entered_seat(current(app));
+  auto left = entered_seat(current(app));
+  if (left && left->channel == channel) left.reset();
   drop_call(app);  // the new seat replaces the old one, so nothing is said of leaving it
   app::close_toast(app, END_OF_CALL);
   app.state<Current>().call.emplace(VoiceCall{.guild = guild,
@@ -346,8 +347,8 @@ struct Heard {
                             ? reason.c_str()
                             : "this channel isn't running end-to-end encryption (someone in it, often a bot, doesn't "
                               "support it). TalVerno only joins encrypted calls.";
-      tell_of_end(app, translate_format("Couldn't join voice: {why}", {{"why", translate(why)}}));
-      return leave_voice(app);
+      return_to_left_call(app);
+      return tell_of_end(app, translate_format("Couldn't join voice: {why}", {{"why", translate(why)}}));
     }
     const uint64_t attempt = call.attempt;
     forget_connection(call);

@@ -225,6 +225,17 @@ TEST_CASE("call: what can't get better isn't tried again") {
   }
 }
 
+TEST_CASE("call: whoever can't be let into another one returns to the one that they left for it") {
+  Caller me;
+  me.connect();
+  join_voice(me.app, WITH_PEBBLE);
+  me.hear_state(ME, WITH_PEBBLE, object({{"guild_id", nullptr}}));
+  me.hear_server();
+  me.report(voice::Ended{Failure{"Refused", Failure::NotEncrypted}});
+  CHECK(me.call().channel == HANGOUT);
+  CHECK(me.toasts().starts_with("Couldn't join voice"));
+}
+
 TEST_CASE("call: a join is tried six times, but who was in the call is brought back as long as they stay") {
   Patient me;
   bool was_in_call = false;

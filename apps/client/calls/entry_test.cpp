@@ -4,6 +4,8 @@
 #include "app/toasts.h"
 #include "calls/connection.h"
 #include "calls/ringing.h"
+#include "discord/addresses.h"
+#include "discord/api/server.h"
 #include "discord/model/channel.h"
 #include "discord/testing/edits.h"
 #include "discord/testing/furniture.h"
@@ -54,6 +56,21 @@ TEST_CASE("whoever clicks a voice channel just as somebody else takes its last s
   server.settle();
   CHECK(ben.app.state<app::Toasts>().list.back().text.shown() == "Couldn't join voice: This voice channel is full.");
   CHECK((voice_call::is_in(ben.app, LOUNGE) && voice_call::is_connected(ben.app)));
+}
+
+TEST_CASE("a stage is refused where nobody encrypts it, before the call that one is in ends") {
+  testing::Server server;
+  testing::MadeCalls calls{server};
+  testing::SignedIn ben{server, "ben"};
+  const Channel& stage = add_channel(server.world, server.guild(KITCHEN), object({{"name", "Stage"}, {"type", 13}}));
+  voice_call::join_voice(ben.app, LOUNGE);
+  server.settle();
+  const std::string own_server = discord::server::base_url();
+  for (const std::string_view address : {discord::addresses::WEB, std::string_view(own_server)}) {
+    discord::server::set_base_url(address);
+    voice_call::join_voice(ben.app, stage.id);
+    CHECK(voice_call::is_in(ben.app, stage.id) == (address == own_server));
+  }
 }
 
 TEST_CASE("whoever is kicked from a server while they change the voice channel there is in no call any more") {
