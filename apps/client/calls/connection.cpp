@@ -142,10 +142,11 @@ void begin_call(App& app, std::optional<Snowflake> guild, Snowflake channel) {
   feed(app, course::event::Join{{guild, channel}});
 }
 
-// From a call that can't be entered, to the one that was left for it.
+// From a call that can't be entered, to the one that was left for it, if that still runs.
 void return_to_left_call(App& app) {
   const auto left = current(app)->left;
-  if (!left || why_no_entry(app.store(), left->guild, *left->channel)) return leave_voice(app);
+  const bool has_ended = left && !left->guild && !app.state<Ringing>().calls.contains(*left->channel);
+  if (!left || has_ended || why_no_entry(app.store(), left->guild, *left->channel)) return leave_voice(app);
   feed(app, course::event::Leave{});  // only who comes in anew is sent to a voice server
   begin_call(app, left->guild, *left->channel);
 }

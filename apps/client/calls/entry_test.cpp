@@ -114,6 +114,38 @@ TEST_CASE("whoever accepts a call that ends while the gateway loses its session 
   CHECK(people_in_voice(server.world, talk.id).size() == (runs ? 2 : 0));
 }
 
+TEST_CASE("whoever comes too late to a call isn't brought back to another that has ended, too") {
+  testing::Server server;
+  testing::MadeCalls calls{server};
+  testing::SignedIn ana{server, "ana"};
+  const auto call_with = [&](const char* name) -> const Channel& {
+    const Snowflake person = server.person(name).id;
+    const auto opened =
+        server.ask("ana", "POST", "/users/@me/channels", object({{"recipients", json::list({person})}}));
+    const Channel& talk = server.world.channels.at(id_of(opened.body["id"]));
+    join_voice(server.world, talk, person);
+    server.settle();
+    return talk;
+  };
+  const Channel &first = call_with("ben"), &second = call_with("dan");
+  voice_call::join_voice(ana.app, first.id);
+  server.settle();
+  bool runs = false;
+  SUBCASE("it has ended") {
+    leave_voice(server.world, server.person("ben").id);
+    server.settle();
+  }
+  SUBCASE("it goes on") {
+    runs = true;
+  }
+  voice_call::accept_call(ana.app, second.id);
+  leave_voice(server.world, server.person("dan").id);
+  server.settle();
+  CHECK(bool(voice_call::current(ana.app)) == runs);
+  CHECK(people_in_voice(server.world, first.id).size() == (runs ? 2 : 0));
+  CHECK(people_in_voice(server.world, second.id).empty());
+}
+
 TEST_CASE("whoever goes on with the phone while this computer has no line isn't taken back by its return") {
   testing::Server server;
   testing::MadeCalls calls{server};
