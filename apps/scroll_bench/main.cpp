@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
+#include <cstdlib>
 #include <ctime>
 #include <vector>
 
@@ -16,6 +17,8 @@
 #include "appshell/shell.h"
 #include "backend/events/session.h"
 #include "backend/link.h"
+#include "backend/read_account.h"
+#include "base/end_program.h"
 #include "base/files.h"
 #include "base/json/parse.h"
 #include "base/json/reader.h"
@@ -123,9 +126,9 @@ std::vector<Message> messages(const Value& content) {
 void fill(app::App& app, const Value& content) {
   Value servers = json::list();
   for (size_t i = 0; i < content["servers"].items().size(); ++i) servers.push(server(content, i));
-  dispatch(
-      app, "READY",
-      to_text(json::object({{"v", 9}, {"user", person(content, 0)}, {"session_id", "bench"}, {"guilds", servers}})));
+  client::handle_event(
+      app, base::Parcel::of(backend::read_ready(to_text(
+               json::object({{"v", 9}, {"user", person(content, 0)}, {"session_id", "bench"}, {"guilds", servers}})))));
   app::open_view(app, Snowflake{FIRST_SERVER}, CHANNEL);
   store::apply_message_page(app.store(), CHANNEL, {}, messages(content));
 }
@@ -153,6 +156,10 @@ void say(app::App& app, std::string title) {
 }
 
 void report(app::App& app, Run& run) {
+  if (ui::chat::list_position(app).top <= 0) {
+    std::fputs("The list didn't scroll, so nothing was measured\n", stderr);
+    base::end_program(EXIT_FAILURE);
+  }
   auto& times = run.milliseconds;
   std::ranges::sort(times);
   log::info("talverno::bench", "processor time a frame: {:.2f} ms in this thread, {:.2f} in all",
