@@ -45,18 +45,12 @@ bool has_mentions(const Store& store, const Channel& place) {
 
 // The guild's channels with the user's own choices applied, whether they may be seen or not.
 std::vector<const Channel*> listed_channels(const Store& store, Snowflake guild, Snowflake with) {
-  const GuildNotifications& settings = guild_notifications(store, guild);
-  const auto opted_in = [&](Snowflake id) {
-    return (channel_notifications(store, id).flags & channel_settings_flag::OPTED_IN) != 0;
-  };
   const auto wanted = [&](const Channel& channel) {
     if (!is_listed_type(channel.type) || channel.flags & channel_flag::NOT_LISTED) return false;
     if (channel.type == ChannelType::Category) return true;
     const Channel* category = category_of(store, channel);
     const bool is_muted = is_hidden_as_muted(store, channel) || (category && is_hidden_as_muted(store, *category));
-    const bool is_chosen = !(settings.flags & guild_settings_flag::ONLY_OPTED_IN) || opted_in(channel.id) ||
-                           (category && opted_in(category->id));
-    return (is_chosen && !is_muted) || channel.id == with || has_mentions(store, channel);
+    return (is_chosen(store, channel.id) && !is_muted) || channel.id == with || has_mentions(store, channel);
   };
 
   std::vector<const Channel*> channels;

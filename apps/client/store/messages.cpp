@@ -204,6 +204,13 @@ void put_message(const Writer& writer, Message message) {
   trim(writer, channel, *history);
 }
 
+// Whoever never joined a thread, or picked a channel, hears there of mentions alone.
+bool is_in(const Store& store, Snowflake id) {
+  const Channel* known = channel(store, id);
+  const bool is_joined = !known || !is_thread(known->type) || store->joined_threads.contains(id);
+  return is_joined && is_chosen(store, id);
+}
+
 bool may_go(const HistoryState& history) {
   return !history.loading() && std::ranges::none_of(history.messages, is_mine_alone);
 }
@@ -274,8 +281,8 @@ bool should_notify(const Store& store, const Message& message) {
   }
   if (guild_muted(store, *guild)) return false;
   const uint8_t level = notification_level(store, message.channel_id);
-  return level == notification_level::ALL_MESSAGES ||
-         (level == notification_level::ONLY_MENTIONS && mentions_me(store, message));
+  return (level == notification_level::ALL_MESSAGES && is_in(store, message.channel_id)) ||
+         (level != notification_level::NOTHING && mentions_me(store, message));
 }
 
 void apply_message_create(Store& store, Message message) {

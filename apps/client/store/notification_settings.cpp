@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/json/record.h"
+#include "discord/model/flags.h"
 #include "discord/model/lenient.h"
 #include "discord/model/type_numbers.h"
 #include "store/channels.h"
@@ -81,8 +82,9 @@ template <class Answer> bool first_upwards(const Store& store, Snowflake id, Ans
   for (int level = 0; level < MOST_LEVELS; ++level) {
     if (answer(id)) return true;
     const Channel* known = channel(store, id);
-    if (!known || !known->parent_id) return false;
-    id = *known->parent_id;
+    const Channel* above = known && known->parent_id ? channel(store, *known->parent_id) : nullptr;
+    if (!above || above->guild_id != known->guild_id) return false;
+    id = above->id;
   }
   return false;
 }
@@ -140,6 +142,13 @@ bool guild_muted(const Store& store, Snowflake guild, Clock::time_point now) {
 
 bool channel_muted(const Store& store, Snowflake id, Clock::time_point now) {
   return first_upwards(store, id, [&](Snowflake place) { return lasts(channel_notifications(store, place), now); });
+}
+
+bool is_chosen(const Store& store, Snowflake id) {
+  if (!(guild_notifications(store, guild_of(store, id)).flags & guild_settings_flag::ONLY_OPTED_IN)) return true;
+  return first_upwards(store, id, [&](Snowflake place) {
+    return (channel_notifications(store, place).flags & channel_settings_flag::OPTED_IN) != 0;
+  });
 }
 
 uint8_t guild_notification_level(const Store& store, std::optional<Snowflake> guild) {

@@ -1,13 +1,12 @@
 #include "app/desktop/notifications.h"
 
-#include <charconv>
-
 #include <fmt/format.h>
 
 #include "app/account/own_status.h"
 #include "app/account/session.h"
 #include "app/desktop/tray.h"
 #include "app/messages/chat_sight.h"
+#include "app/messages/mention_names.h"
 #include "app/navigation.h"
 #include "app/sounds.h"
 #include "base/text/characters.h"
@@ -33,27 +32,6 @@ namespace {
 using namespace discord::model;
 using store::Store;
 
-struct Mention {
-  Snowflake id;
-  bool is_role = false;
-  size_t length = 0;
-};
-
-std::optional<Mention> mention_at_start(std::string_view text) {
-  if (!text.starts_with("<@")) return {};
-  const char* const digits = text.begin() + std::min(text.find_first_not_of("!&", 2), text.size());
-  uint64_t id = 0;
-  const auto [end, error] = std::from_chars(digits, text.end(), id);
-  if (error != std::errc{} || end == text.end() || *end != '>') return {};
-  return Mention{Snowflake{id}, text[2] == '&', size_t(end + 1 - text.begin())};
-}
-
-std::string_view name_of(const Store& store, const Message& message, const Mention& mention) {
-  const User* user = store::user(store, mention.id);
-  if (user) return store::name_in(store, store::guild_of(store, message), message.channel_id, *user);
-  return mention.is_role ? i18n::translate("role") : i18n::translate("user");
-}
-
 // Bots often write embeds alone.
 std::string_view embedded_words(const Message& message) {
   for (const Embed& embed : message.embeds)
@@ -70,17 +48,7 @@ std::string text_of(const Store& store, const Message& message, std::string_view
   const std::string_view own = store::words_of(message);
   const std::string_view words = text::trim(own).empty() ? embedded_words(message) : own;
   if (words.empty()) return std::string(i18n::translate("Sent an attachment"));
-  const std::string told = markdown::without_spoilers(words);
-  std::string readable;
-  for (std::string_view rest = told; !rest.empty();) {
-    const auto mention = mention_at_start(rest);
-    if (mention)
-      readable.append("@").append(name_of(store, message, *mention));
-    else
-      readable += rest.front();
-    rest.remove_prefix(mention ? mention->length : 1);
-  }
-  return readable;
+  return mentions_to_plain_text(store, message, markdown::without_spoilers(words));
 }
 
 std::string_view author_of(const Store& store, const Message& message) {

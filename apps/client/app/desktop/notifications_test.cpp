@@ -13,6 +13,7 @@
 #include "store/relationships.h"
 #include "store/store.h"
 #include "testing/signed_in.h"
+#include "text/format/time_texts.h"
 
 namespace {
 
@@ -106,9 +107,9 @@ TEST_CASE_FIXTURE(Mentioned, "notifications: the title says who and where, the t
 
   const std::pair<std::string, std::string> texts[]{
       {fmt::format("hi <@!{}>!", ana.app.store()->me->id.value), "hi @ana!"},
-      {"<@&102> <@77>", "@role @user"},
-      {"<@abc> <@<@7> <@99999999999999999999> <@-1> <@7", "<@abc> <@@user <@99999999999999999999> <@-1> <@7"},
-      {"<@", "<@"},
+      {"<@&102> <@77>", "@Cooks @unknown-user"},
+      {"see <#111> <:soup:1234567890123456789>", "see #general :soup:"},
+      {fmt::format("at <t:{}:t>", 1'798'600'000), "at " + format::timestamp_tag(1'798'600'000, U't')},
       {"it was ||<@77>||", "it was [SPOILER]"},
       {" \n", "Sent an attachment"},
   };

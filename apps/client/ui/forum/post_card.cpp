@@ -4,6 +4,7 @@
 
 #include <fmt/format.h>
 
+#include "app/messages/mention_names.h"
 #include "base/text/characters.h"
 #include "base/text/utf8.h"
 #include "store/message_words.h"
@@ -13,7 +14,6 @@
 #include "text/format/durations.h"
 #include "text/i18n.h"
 #include "text/markdown/without_spoilers.h"
-#include "ui/rich_text/mention_names.h"
 #include "ui/widgets/author_look.h"
 
 namespace ui::forum {
@@ -66,7 +66,7 @@ void add_starter(PostCard& card, const store::Store& store, const Channel& forum
   card.author_name = author_name(store, starter);
   const std::string_view words = store::words_of(starter);
   const std::string content = options.shows_spoilers ? std::string(words) : without_spoilers(words);
-  card.preview = on_one_line(rich_text::mentions_to_plain_text(store, starter, content));
+  card.preview = on_one_line(app::mentions_to_plain_text(store, starter, content));
   card.thumbnail_url = post_thumbnail_url(starter, options);
   card.reaction = featured_reaction(forum, starter);
 }

@@ -7,6 +7,7 @@
 
 #include "app/messages/chat_orders.h"
 #include "app/messages/drafts.h"
+#include "app/messages/mention_names.h"
 #include "app/navigation.h"
 #include "app/wishes/people.h"
 #include "base/text/strings.h"
@@ -20,7 +21,6 @@
 #include "style/legible.h"
 #include "style/palette.h"
 #include "text/format/time_texts.h"
-#include "ui/rich_text/mention_names.h"
 #include "ui/rich_text/spoilers.h"
 #include "ui/rich_text/text_line.h"
 #include "ui/widgets/emoji_text.h"
@@ -139,12 +139,12 @@ class SpanWriter {
 
   void operator()(const markdown::UserMention& span) {
     const auto open = [this, id = span.id](const Response& pill) {
-      const User* user = mentioned_user(app_.store(), message_, id);
+      const User* user = app::mentioned_user(app_.store(), message_, id);
       if (!user) return;
       const Vec2 beside{pill.rect.max.x + 8, pill.rect.min.y};
       app_.later(wishes::ToggleUserPopout{*user, store::guild_of(app_.store(), message_), beside});
     };
-    pill({.text = "@" + mention_display_name(app_.store(), message_, span.id), .open = open});
+    pill({.text = "@" + app::mention_display_name(app_.store(), message_, span.id), .open = open});
   }
 
   void operator()(const markdown::ChannelMention& span) {
@@ -160,7 +160,7 @@ class SpanWriter {
   void operator()(const markdown::RoleMention& span) {
     const Snowflake role[] = {span.id};
     const auto rgb = store::member_color(app_.store(), store::guild_of(app_.store(), message_), role).value_or(0);
-    pill({.text = role_mention(app_.store(), message_, span.id),
+    pill({.text = app::role_mention(app_.store(), message_, span.id),
           .colour = rgb ? std::optional(colour_math::from_rgb(rgb)) : std::nullopt});
   }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 
+#include "app/messages/mention_names.h"
 #include "base/text/characters.h"
 #include "base/text/utf8.h"
 #include "discord/model/snowflake.h"
@@ -14,7 +15,6 @@
 #include "toolkit/groups.h"
 #include "toolkit/text_editor.h"
 #include "ui/rich_text/inline_spans.h"
-#include "ui/rich_text/mention_names.h"
 
 namespace ui::rich_text {
 namespace {
@@ -52,7 +52,7 @@ InlineToken read_token(const Store& store, const Message& message, std::string_v
   if (close == text.npos || text::length(text.substr(0, close)) >= LONGEST_TOKEN) return {};
   const std::string_view inside = text.substr(1, close - 1);
   InlineToken token{.letters = text.substr(0, close + 1), .picture = picture_of(inside)};
-  if (token.picture.empty()) token.name = mention_to_plain_text(store, message, inside);
+  if (token.picture.empty()) token.name = app::mention_to_plain_text(store, message, inside);
   return token.picture.empty() && token.name.empty() ? InlineToken() : token;
 }
 
@@ -141,7 +141,7 @@ void tell_names(Context& ctx, Id id, const std::vector<InlineToken>& tokens, con
   std::vector<WidgetDetails::ShownName> names;
   for (const InlineToken& token : tokens)
     if (token.letters.starts_with('<'))  // a standard emoji is heard as it stands
-      names.push_back({token.first, token.end(), mentions_to_plain_text(store, message, token.letters)});
+      names.push_back({token.first, token.end(), app::mentions_to_plain_text(store, message, token.letters)});
   if (ctx.has_focus(id)) speak_token_at_cursor(ctx, names, selection);
   add_names(ctx, id, selection, std::move(names));
 }

@@ -6,8 +6,8 @@
 
 #include <fmt/format.h>
 
+#include "app/messages/mention_names.h"
 #include "base/text/characters.h"
-#include "local/prefs/applied.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/highlight/highlight.h"
@@ -32,8 +32,6 @@ constexpr float INDENT = 16;     // of a list, for each level
 constexpr float NUMBER_GAP = 6;  // between an item's number and its words
 constexpr Colour QUOTE_BAR{108, 108, 118, 255};
 constexpr Colour CODE_FILL{16, 18, 30, 32};
-
-constexpr std::string_view INVITE_LINKS[] = {"discord.gg/", "discord.com/invite/", "discordapp.com/invite/"};
 
 const Line* as_line(const Block& block) {
   return std::get_if<Line>(&block);
@@ -276,29 +274,13 @@ class BlockColumn {
 }
 
 DrawnText draw_markdown(App& app, Ui& ui, const Message& message, std::string_view text, const TextLook& look) {
-  const auto blocks = markdown::parse(shown_text(text));
+  const auto blocks = markdown::parse(app::shown_text(text));
   return BlockColumn(app, ui, message, look, blocks).draw();
 }
 
 float markdown_width(App& app, Ui& ui, const Message& message, std::string_view text, const TextLook& look) {
-  const auto blocks = markdown::parse(shown_text(text));
+  const auto blocks = markdown::parse(app::shown_text(text));
   return BlockColumn(app, ui, message, look, blocks).width();
-}
-
-std::string shown_text(std::string_view text) {
-  if (!prefs::applied().hides_invites()) return std::string(text);
-  constexpr std::string_view CODE = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-";
-  std::string masked;
-  while (true) {
-    size_t code = text.npos;
-    for (const std::string_view link : INVITE_LINKS)
-      if (const size_t at = text.find(link); at != text.npos) code = std::min(code, at + link.size());
-    masked += text.substr(0, code);
-    if (code == text.npos) return masked;
-    const size_t end = std::min(text.find_first_not_of(CODE, code), text.size());
-    if (end > code) masked += "•••";
-    text.remove_prefix(end);
-  }
 }
 
 }

@@ -30,7 +30,4 @@ DrawnText draw_markdown(App&, Ui&, const Message&, std::string_view text, const 
 // What it takes where nothing makes its lines wrap; infinite with a code block.
 float markdown_width(App&, Ui&, const Message&, std::string_view text, const TextLook& = {});
 
-// While the user streams, invite links show without their codes.
-std::string shown_text(std::string_view);
-
 }

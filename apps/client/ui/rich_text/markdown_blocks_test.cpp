@@ -2,6 +2,7 @@
 
 #include <doctest/doctest.h>
 
+#include "app/messages/mention_names.h"
 #include "app/navigation.h"
 #include "local/prefs/applied.h"
 #include "media/emoji_images.h"
@@ -11,7 +12,6 @@
 #include "testing/client.h"
 #include "ui/profile/popout_host.h"
 #include "ui/rich_text/markdown_blocks.h"
-#include "ui/rich_text/mention_names.h"
 
 using namespace ui;
 using namespace ui::rich_text;
@@ -243,12 +243,13 @@ TEST_CASE("markdown blocks: the edited marker needs a line to stand behind") {
 
 TEST_CASE("markdown: names in place of mentions, invites without codes") {
   const Message message{.mentions = {{.id = {7}, .username = "ada"}}};
-  CHECK(mentions_to_plain_text(store::Store(), message, "a < b <@7> <@!8> <@&5> <a:dance:3> <t:1> <@x> <") ==
-        "a < b @ada @unknown-user @deleted-role :dance: <t:1> <@x> <");
-  CHECK(mentions_to_plain_text(store::Store(), message, "שלום <@7>") == "שלום \u2068@ada\u2069");
+  CHECK(app::mentions_to_plain_text(store::Store(), message, "a < b <@7> <@!8> <@&5> <a:dance:3> <t:x> <@x> <") ==
+        "a < b @ada @unknown-user @deleted-role :dance: <t:x> <@x> <");
+  CHECK(app::mentions_to_plain_text(store::Store(), message, "שלום <@7>") == "שלום \u2068@ada\u2069");
   const prefs::Applied before = prefs::applied();
   prefs::set_applied({.streamer = {.streamer_mode = true}});
-  CHECK(mentions_to_plain_text(store::Store(), message, "<@7>: https://discord.gg/aB-3! and discord.com/invite/ x") ==
+  CHECK(app::mentions_to_plain_text(store::Store(), message,
+                                    "<@7>: https://discord.gg/aB-3! and discord.com/invite/ x") ==
         "@ada: https://discord.gg/•••! and discord.com/invite/ x");
   prefs::set_applied(before);
 }

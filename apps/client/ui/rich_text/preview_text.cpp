@@ -1,8 +1,8 @@
 #include "ui/rich_text/preview_text.h"
 
+#include "app/messages/mention_names.h"
 #include "store/message_words.h"
 #include "text/markdown/without_spoilers.h"
-#include "ui/rich_text/mention_names.h"
 #include "ui/rich_text/spoilers.h"
 
 namespace ui::rich_text {
@@ -13,7 +13,7 @@ std::string preview_text(App& app, const Message& message) {
 
 std::string preview_text(App& app, const Message& message, std::string_view part) {
   const std::string shown = shows_all_spoilers(app) ? std::string(part) : markdown::without_spoilers(part);
-  return mentions_to_plain_text(app.store(), message, shown);
+  return app::mentions_to_plain_text(app.store(), message, shown);
 }
 
 std::string preview_line(App& app, const Message& message) {

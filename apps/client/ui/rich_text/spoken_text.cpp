@@ -4,12 +4,12 @@
 
 #include <fmt/format.h>
 
+#include "app/messages/mention_names.h"
 #include "media/emoji_images.h"
 #include "store/names.h"
 #include "text/format/time_texts.h"
 #include "text/markdown/markdown.h"
 #include "ui/rich_text/markdown_blocks.h"
-#include "ui/rich_text/mention_names.h"
 #include "ui/rich_text/spoilers.h"
 
 namespace ui::rich_text {
@@ -31,12 +31,12 @@ class Words {
     if (!covers(span.spoiler)) std::visit(*this, span.token);
   }
   void operator()(const markdown::UserMention& span) {
-    say({}, "@" + mention_display_name(app_.store(), message_, span.id));
+    say({}, "@" + app::mention_display_name(app_.store(), message_, span.id));
   }
   void operator()(const markdown::ChannelMention& span) {
     say({}, "#" + std::string(store::channel_name(app_.store(), span.id)));
   }
-  void operator()(const markdown::RoleMention& span) { say({}, role_mention(app_.store(), message_, span.id)); }
+  void operator()(const markdown::RoleMention& span) { say({}, app::role_mention(app_.store(), message_, span.id)); }
   void operator()(const markdown::MassMention& span) { say({}, span.text); }
   void operator()(const markdown::CustomEmoji& span) { say({}, ":" + span.name + ":"); }
   void operator()(const markdown::Timestamp& span) { say({}, format::timestamp_tag(span.seconds, span.style)); }
@@ -83,7 +83,7 @@ class Words {
 
 std::string spoken_text(App& app, const Message& message, std::string_view text) {
   Words words(app, message);
-  for (const markdown::Block& block : markdown::parse(shown_text(text))) std::visit(words, block);
+  for (const markdown::Block& block : markdown::parse(app::shown_text(text))) std::visit(words, block);
   return words.take();
 }
 

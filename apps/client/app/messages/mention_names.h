@@ -9,7 +9,7 @@ namespace store {
 class Store;
 }
 
-namespace ui::rich_text {
+namespace app {
 
 using discord::model::Message;
 using discord::model::Snowflake;
@@ -24,7 +24,10 @@ std::string role_mention(const store::Store&, const Message&, Snowflake role);  
 // "@Ben" for "@123", which stands between angle brackets in the text. Empty: it mentions nothing.
 std::string mention_to_plain_text(const store::Store&, const Message&, std::string_view token);
 
-// For previews of one line: names in place of mentions and custom emoji.
+// While the user streams, invite links show without their codes.
+std::string shown_text(std::string_view);
+
+// For previews and notifications: names and times in place of the service's codes.
 std::string mentions_to_plain_text(const store::Store&, const Message&, std::string_view text);
 
 }

@@ -1,20 +1,33 @@
-#include "ui/rich_text/mention_names.h"
+#include "app/messages/mention_names.h"
 
 #include <algorithm>
 
 #include "base/text/directions.h"
+#include "local/prefs/applied.h"
 #include "store/channels.h"
 #include "store/names.h"
 #include "store/users.h"
+#include "text/format/time_texts.h"
 #include "text/i18n.h"
-#include "ui/rich_text/markdown_blocks.h"
 
-namespace ui::rich_text {
+namespace app {
 namespace {
+
+constexpr std::string_view INVITE_LINKS[] = {"discord.gg/", "discord.com/invite/", "discordapp.com/invite/"};
+
+// Of "t:1798600000:R"; empty: it tells no time.
+std::string time_text(std::string_view token) {
+  if (!token.starts_with("t:")) return "";
+  const size_t end = std::min(token.find(':', 2), token.size());
+  const auto seconds = discord::model::id_from(token.substr(2, end - 2));
+  const char32_t style = end + 1 < token.size() ? char32_t(token[end + 1]) : U'f';
+  return seconds ? format::timestamp_tag(int64_t(seconds->value), style) : "";
+}
 
 // What stands for "<…>"; empty: it stays.
 std::string plain_token(const store::Store& store, const Message& message, std::string_view token) {
   if (std::string mention = mention_to_plain_text(store, message, token); !mention.empty()) return mention;
+  if (std::string time = time_text(token); !time.empty()) return time;
   while (token.starts_with('a')) token.remove_prefix(1);
   const size_t colon = token.find(':', 1);
   if (!token.starts_with(':') || colon == token.npos || !discord::model::id_from(token.substr(colon + 1))) return "";
@@ -53,6 +66,22 @@ std::string mention_to_plain_text(const store::Store& store, const Message& mess
   }
   const auto channel = token.starts_with('#') ? id_after(1) : std::nullopt;
   return channel ? "#" + std::string(store::channel_name(store, *channel)) : "";
+}
+
+std::string shown_text(std::string_view text) {
+  if (!prefs::applied().hides_invites()) return std::string(text);
+  constexpr std::string_view CODE = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-";
+  std::string masked;
+  while (true) {
+    size_t code = text.npos;
+    for (const std::string_view link : INVITE_LINKS)
+      if (const size_t at = text.find(link); at != text.npos) code = std::min(code, at + link.size());
+    masked += text.substr(0, code);
+    if (code == text.npos) return masked;
+    const size_t end = std::min(text.find_first_not_of(CODE, code), text.size());
+    if (end > code) masked += "•••";
+    text.remove_prefix(end);
+  }
 }
 
 std::string mentions_to_plain_text(const store::Store& store, const Message& message, std::string_view written) {
