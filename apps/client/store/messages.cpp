@@ -253,9 +253,10 @@ Snowflake local_midnight_snowflake() {
 
 bool names_me(const Store& store, const Message& message) {
   if (!store->me || is_me(store, message.author.id) || is_repeated(message)) return false;
-  const auto guild = guild_of(store, message);
-  if (!guild) return true;
   if (std::ranges::find(message.mentions, store->me->id, &User::id) != message.mentions.end()) return true;
+  const auto guild = guild_of(store, message);
+  if (!guild)
+    return message.type != discord::model::message_type::RECIPIENT_REMOVED && !channel_muted(store, message.channel_id);
   const GuildNotifications& settings = guild_notifications(store, guild);
   if (message.mention_everyone && !settings.suppress_everyone) return true;
   if (message.mention_roles.empty() || settings.suppress_roles) return false;
@@ -268,7 +269,7 @@ bool mentions_me(const Store& store, const Message& message) {
 }
 
 bool counts_as_mention(const Store& store, const Message& message) {
-  return !Writer::index_of(store).told_blocked.contains(message.author.id) && names_me(store, message);
+  return !Writer::index_of(store).told_unheard.contains(message.author.id) && names_me(store, message);
 }
 
 bool should_notify(const Store& store, const Message& message) {

@@ -13,9 +13,9 @@ void changed(const Writer& writer) {
   ++writer->revisions.relationships;
 }
 
-void tell_blocked(const Writer& writer, Snowflake user, bool is_blocked) {
-  auto& told = writer.index.told_blocked;
-  is_blocked ? void(told.insert(user)) : void(told.erase(user));
+void tell_unheard(const Writer& writer, Snowflake user, bool is_unheard) {
+  auto& told = writer.index.told_unheard;
+  is_unheard ? void(told.insert(user)) : void(told.erase(user));
 }
 
 template <class Value>
@@ -56,7 +56,8 @@ void apply_relationship(Store& store, json::Reader& reader, AsOf as_of) {
   if (!take_or_skip(reader, fresh, "relationship") || !fresh.id.value) return;
   if (fresh.user) meet_user(store, *fresh.user, as_of);
   const Writer writer(store, as_of);
-  if (type && !as_of.is_heard_again()) tell_blocked(writer, fresh.id, fresh.type == RelationshipType::Blocked);
+  if (type && !as_of.is_heard_again())
+    tell_unheard(writer, fresh.id, fresh.type == RelationshipType::Blocked || fresh.user_ignored);
   if (!writer.is_news(writer.index.dates.relationships[fresh.id])) return;
   writer->relationships[fresh.id] = std::move(fresh);
   changed(writer);
@@ -65,7 +66,7 @@ void apply_relationship(Store& store, json::Reader& reader, AsOf as_of) {
 void remove_relationship(Store& store, json::Reader& reader, AsOf as_of) {
   const Writer writer(store, as_of);
   const auto id = reader.get<Snowflake>("id");
-  if (!as_of.is_heard_again()) tell_blocked(writer, id, false);
+  if (!as_of.is_heard_again()) tell_unheard(writer, id, false);
   if (writer.is_last_word(writer.index.dates.relationships[id]) && writer->relationships.erase(id)) changed(writer);
 }
 

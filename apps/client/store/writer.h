@@ -117,8 +117,8 @@ struct Index {
   Dates dates;
   uint32_t page_questions = 0;        // numbers those for messages
   Clock::time_point next_mute_end{};  // the earliest; 0: to be looked up
-  // Whom the gateway calls blocked, whatever I am changing: the service counts mentions by that.
-  std::unordered_set<Snowflake> told_blocked;
+  // Whom the gateway calls blocked or ignored, whatever I am changing: the service counts mentions by that.
+  std::unordered_set<Snowflake> told_unheard;
   bool has_nitro_subscription = false;
 
   std::string unnamed = "Unnamed", someone = "Someone";

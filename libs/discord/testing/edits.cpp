@@ -145,12 +145,19 @@ Value request_fields(std::string_view content) {
                  {"is_spam", content.contains("://")}});
 }
 
-// Every message of a conversation counts as a mention.
-bool mentions(const World& world, const Value& message, const Channel& channel, Snowflake person) {
-  const auto is_named = [&](const Value& user) { return id_of(user["id"]) == person; };
-  if (!channel.guild || std::ranges::any_of(message["mentions"].items(), is_named)) return true;
+bool has_muted(const Person& person, const Channel& conversation) {
+  const auto settings = person.documents.find("notifications @me");
+  return settings != person.documents.end() &&
+         settings->second["channel_overrides"][to_string(conversation.id)]["muted"].truth();
+}
+
+// Every message of a conversation that isn't muted counts as a mention.
+bool mentions(const World& world, const Value& message, const Channel& channel, const Person& person) {
+  const auto is_named = [&](const Value& user) { return id_of(user["id"]) == person.id; };
+  if (std::ranges::any_of(message["mentions"].items(), is_named)) return true;
+  if (!channel.guild) return !has_muted(person, channel);
   const auto& members = world.guilds.at(*channel.guild).members;
-  const auto member = members.find(person);
+  const auto member = members.find(person.id);
   if (member == members.end()) return false;
   const auto has = [&](const Value& role) { return std::ranges::count(member->second["roles"].items(), role) > 0; };
   return message["mention_everyone"].truth() || std::ranges::any_of(message["mention_roles"].items(), has);
@@ -159,8 +166,9 @@ bool mentions(const World& world, const Value& message, const Channel& channel, 
 // As a mention, on that person's badge.
 bool counts_for(const World& world, const Value& message, const Channel& channel, const Person& person) {
   const Snowflake author = id_of(message["author"]["id"]);
-  return person.id != author && mentions(world, message, channel, person.id) &&
-         relationship(person, author) != RelationshipType::Blocked &&
+  const Value to_author = relationship_record(world, person, author);
+  return person.id != author && mentions(world, message, channel, person) &&
+         to_author["type"].whole() != int(RelationshipType::Blocked) && !to_author["user_ignored"].truth() &&
          permissions_in(world, channel, person.id).has(VIEW_CHANNEL);
 }
 
