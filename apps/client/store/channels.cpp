@@ -5,6 +5,7 @@
 #include "discord/model/flags.h"
 #include "discord/model/lenient.h"
 #include "store/payload.h"
+#include "store/read_states.h"
 #include "store/typing.h"
 #include "store/users.h"
 #include "store/writer.h"
@@ -135,6 +136,15 @@ void erase_one(const Writer& writer, Snowflake id) {
   writer->channels.erase(place);
 }
 
+// The newest message of a forum is its newest post.
+void note_post(const Writer& writer, const Channel& post) {
+  const Channel* forum = post.parent_id ? look_up(writer->channels, *post.parent_id) : nullptr;
+  if (!forum || !is_forum(forum->type) || forum->last_message_id >= post.id) return;
+  set_last_message(writer.store(), forum->id, post.id, writer.as_of());
+  if (post.owner_id && is_me(writer.store(), *post.owner_id))
+    mark_read_to(writer.store(), forum->id, post.id, writer.as_of());
+}
+
 // The payload has what the record doesn't: who I am there, and recipients that came as ids.
 std::optional<Snowflake> take_channel(const Writer& writer, Channel&& fresh, const json::Reader& payload) {
   Store& store = writer.store();
@@ -149,6 +159,7 @@ std::optional<Snowflake> take_channel(const Writer& writer, Channel&& fresh, con
   if (!put_channel(writer, std::move(fresh))) return {};
   if (is_joined) writer->joined_threads.insert(id);
   channel_changed(writer, writer->channels.at(id));
+  note_post(writer, writer->channels.at(id));
   return id;
 }
 

@@ -8,6 +8,7 @@
 #include "discord/testing/furniture.h"
 #include "discord/testing/message_parts.h"
 #include "discord/testing/posts.h"
+#include "discord/testing/records.h"
 #include "discord/testing/routes.h"
 
 namespace discord::testing {
@@ -141,6 +142,7 @@ void furnish_posts(World& world) {
     Channel& post = add_post(world, forum, *world.person_by_name(row.author), thread, message);
     if (row.reply) post_message(world, post, *world.person_by_name("dan"), object({{"content", row.reply}}));
   }
+  for (auto& [id, person] : world.people) person.last_read[QUESTIONS] = id_of(forum.record["last_message_id"]);
 }
 
 // clang-format off
@@ -156,7 +158,8 @@ Channel& add_post(World& world, const Channel& forum, Person& author, const Valu
   Channel& post = add_thread(world, forum, author, thread);
   post_message(world, post, author, merged(message, object({{"id", post.id}})));
   post.record.set("last_message_id", post.id);
-  author.last_read[post.id] = post.id;
+  world.channels.at(forum.id).record.set("last_message_id", std::max(id_of(forum.record["last_message_id"]), post.id));
+  for (const Snowflake id : {post.id, forum.id}) author.last_read[id] = std::max(author.last_read[id], post.id);
   return post;
 }
 
