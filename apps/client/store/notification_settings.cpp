@@ -151,6 +151,16 @@ bool is_chosen(const Store& store, Snowflake id) {
   });
 }
 
+bool is_unread_by_mentions(const Store& store, Snowflake id) {
+  using namespace channel_settings_flag;
+  uint64_t choice = 0;
+  first_upwards(store, id, [&](Snowflake place) {
+    return (choice = channel_notifications(store, place).flags & (UNREAD_BY_MENTIONS | UNREAD_BY_ALL)) != 0;
+  });
+  if (choice) return choice == UNREAD_BY_MENTIONS;
+  return (guild_notifications(store, guild_of(store, id)).flags & guild_settings_flag::UNREAD_BY_MENTIONS) != 0;
+}
+
 uint8_t guild_notification_level(const Store& store, std::optional<Snowflake> guild) {
   const uint8_t mine = guild_notifications(store, guild).level;
   if (mine != INHERITED) return mine;

@@ -8,6 +8,7 @@
 #include "store/guilds.h"
 #include "store/members.h"
 #include "store/messages.h"
+#include "store/notification_settings.h"
 #include "store/payload.h"
 #include "store/permissions.h"
 #include "store/users.h"
@@ -83,11 +84,15 @@ Snowflake read_up_to(const Store& store, const Channel& channel) {
   return me ? me->joined : Snowflake{};
 }
 
-bool channel_unread(const Store& store, Snowflake id) {
+bool has_news(const Store& store, Snowflake id) {
   const Channel* known = channel(store, id);
   if (!known || !known->last_message_id) return false;
   if (is_thread(known->type) && !store->joined_threads.contains(id)) return false;
   return *known->last_message_id > read_up_to(store, *known) && can_view_channel(store, id);
+}
+
+bool channel_unread(const Store& store, Snowflake id) {
+  return has_news(store, id) && (mention_count(store, id) > 0 || !is_unread_by_mentions(store, id));
 }
 
 uint32_t mention_count(const Store& store, Snowflake channel) {
@@ -98,7 +103,8 @@ uint32_t mention_count(const Store& store, Snowflake channel) {
 uint32_t channel_mention_count(const Store& store, Snowflake id) {
   const uint32_t count = mention_count(store, id);
   const Channel* known = count ? channel(store, id) : nullptr;
-  if (!known || known->flags & channel_flag::NO_MENTION_COUNT || !allows(store, id, VIEW_CHANNEL)) return 0;
+  if (!known || known->is_spam || known->flags & channel_flag::NO_MENTION_COUNT || !allows(store, id, VIEW_CHANNEL))
+    return 0;
   return is_voice(known->type) && !allows(store, id, CONNECT) ? 0 : count;
 }
 
@@ -107,7 +113,10 @@ bool guild_has_unread(const Store& store, Snowflake id) {
   if (!index) return false;
   if (!index->unread) {
     bool unread = false;
-    for_each_channel(store, id, [&](Snowflake channel) { unread = unread || channel_unread(store, channel); });
+    for_each_channel(store, id, [&](Snowflake channel) {
+      unread =
+          unread || (channel_unread(store, channel) && is_chosen(store, channel) && !channel_muted(store, channel));
+    });
     index->unread = unread;
   }
   return *index->unread;
