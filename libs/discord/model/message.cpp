@@ -147,6 +147,7 @@ void apply_update(Message& message, json::Reader& reader) {
     if (member.key == "components") take(reader, message.components);
     if (member.key == "flags") take(reader, message.flags);
     if (member.key == "mentions") take(reader, message.mentions);
+    if (Poll told; member.key == "poll" && message.poll && take(reader, told)) apply_update(*message.poll, told);
   }
   cut_content(message);
 }

@@ -45,6 +45,15 @@ void apply_vote(Poll& poll, uint32_t answer, bool add, bool mine) {
   if (mine) count->me_voted = add;
 }
 
+void apply_update(Poll& poll, const Poll& told) {
+  poll.expiry = told.expiry;
+  if (!told.results || !told.results->is_finalized) return;
+  const auto before = std::exchange(poll.results, told.results).value_or(PollResults());
+  for (PollAnswerCount& count : poll.results->answer_counts)
+    count.me_voted = std::ranges::any_of(
+        before.answer_counts, [&](const PollAnswerCount& one) { return one.id == count.id && one.me_voted; });
+}
+
 const json::Table PollMedia::table = json::table<poll_media_fields>;
 const json::Table PollAnswer::table = json::table<poll_answer_fields>;
 const json::Table PollAnswerCount::table = json::table<poll_answer_count_fields>;

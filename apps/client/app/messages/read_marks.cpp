@@ -16,6 +16,7 @@
 #include "backend/commands/messages.h"
 #include "backend/link.h"
 #include "base/json/reader.h"
+#include "discord/model/message_type.h"
 #include "store/channels.h"
 #include "store/message_rights.h"
 #include "store/messages.h"
@@ -175,7 +176,7 @@ void own_message_told(App& app, const discord::model::Message& mine) {
   const Snowflake id = mine.channel_id;
   const bool is_from_here = app.state<SentFromHere>().nonces.erase(mine.nonce) > 0;
   const auto* mark = untold_mark(app, id);
-  if (mark && mark->is_unread) return;
+  if ((mark && mark->is_unread) || mine.type == discord::model::message_type::POLL_RESULT) return;
   const store::Channel* channel = store::channel(store, id);
   const bool is_unread =
       store::mention_count(store, id) > 0 || (store::channel_unread(store, id) && channel->last_message_id < mine.id);
