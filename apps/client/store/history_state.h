@@ -23,6 +23,7 @@ struct HistoryState {
   bool loading() const { return asked.has_value(); }
   bool from_cache() const { return run == Run::Cached; }
   bool is_complete() const { return run == Run::Live; }
+  bool is_scrolled_up() const { return reads_at.value != 0; }
   bool needs_refresh() const { return run == Run::Cached || run == Run::Frozen; }
   bool begins_here() const { return !has_more && !hides_older; }  // the channel does
 
@@ -32,7 +33,7 @@ struct HistoryState {
   bool hides_older = false;     // they may exist, but I have no right to read them
   Snowflake unbroken_to;        // of a cached or frozen run: messages may be missing after this one
   std::string load_error;       // of the page that couldn't be read last; stays until one could
-  bool is_scrolled_up = false;  // it isn't trimmed, and is read anew without losing its place
+  Snowflake reads_at;           // the message that one reads further up, and keeps in view; 0: the end shows
   Clock::time_point last_used;
 
   // The page that is on its way.

@@ -87,7 +87,8 @@ class Story {
 
   void scroll(bool up) {
     tell(up ? "scroll up" : "scroll down");
-    set_scrolled_up(store_, DM, up);
+    const auto& messages = history(store_, DM)->messages;
+    set_reading_place(store_, DM, up && !messages.empty() ? messages[below(messages.size())].id : Snowflake{});
   }
 
   struct Asked {

@@ -89,8 +89,10 @@ bool is_logged(const Message& message) {
 }
 
 void trim(const Writer& writer, Snowflake channel, HistoryState& history) {
+  constexpr std::chrono::minutes LEFT{1};  // a list that shows is used in every frame
   auto& messages = history.messages;
-  if (history.is_scrolled_up || history.asked || messages.size() < KEPT_MESSAGES + TRIMMED_AT_ONCE) return;
+  const bool is_being_read = history.is_scrolled_up() && Clock::now() - history.last_used < LEFT;
+  if (is_being_read || history.asked || messages.size() < KEPT_MESSAGES + TRIMMED_AT_ONCE) return;
   // A busy day is kept whole, so it is looked at only now and then.
   if ((messages.size() - KEPT_MESSAGES) % TRIMMED_AT_ONCE != 0) return;
   const auto most = messages.end() - ptrdiff_t(KEPT_MESSAGES);
@@ -307,10 +309,15 @@ void apply_message_sent(Store& store, Snowflake channel, std::string_view nonce,
 PageQuestion ask_for_missing(Store& store, Snowflake channel) {
   const Writer writer(store, AsOf::mine());
   HistoryState& history = writer.index.histories[channel];
-  const Snowflake oldest = oldest_confirmed(history.messages);
-  if (history.run != Run::Frozen || !history.is_scrolled_up || !oldest.value) return ask(writer, history, {});
-  // Whoever reads further up keeps their place: the run is read again from its start.
-  return ask(writer, history, {.after = std::max(Snowflake{oldest.value - 1}, history.read_anew_to)});
+  const auto& messages = history.messages;
+  if (history.run != Run::Frozen || !history.is_scrolled_up() || !history.unbroken_to.value || messages.empty())
+    return ask(writer, history, {});
+  // Whoever reads further up keeps their place: the run begins anew a little above it, and goes on from there.
+  if (history.read_anew_to.value) return ask(writer, history, {.after = history.read_anew_to});
+  const auto place = std::ranges::lower_bound(messages, history.reads_at, {}, &Message::id) - messages.begin();
+  const auto above = std::clamp<ptrdiff_t>(place - ptrdiff_t(PAGE_SIZE / 2), 0, ptrdiff_t(messages.size()) - 1);
+  const Snowflake begin = std::min(messages[size_t(above)].id, history.unbroken_to);
+  return ask(writer, history, {.after = Snowflake{begin.value - 1}});
 }
 
 PageQuestion ask_for_older(Store& store, Snowflake channel) {
@@ -339,6 +346,7 @@ void apply_message_page(Store& store, Snowflake channel, const PageQuestion& que
     return is_mine_alone(copy) && !copy.nonce.empty() && std::ranges::count(page, copy.nonce, &Message::nonce);
   });
   const bool is_newest = !question.before && !question.after;
+  const bool begins_anew = is_newest || (question.after && !history.read_anew_to.value);
   // Without that right the service answers with nothing, whatever there is.
   const bool is_hidden = page.empty() && !is_full && !allows(store, channel, READ_MESSAGE_HISTORY);
   const Range range = is_hidden ? Range{{1}, {}} : range_of(question, page, is_full, asked->newest);
@@ -349,9 +357,10 @@ void apply_message_page(Store& store, Snowflake channel, const PageQuestion& que
     keep_first_message(writer, channel, history);
   for (Message& fresh : page)
     if (const Message* known = find_message(&history, fresh.id)) fresh.revision = known->revision + 1;
+  if (begins_anew && question.after) history.has_more |= oldest_confirmed(messages) < range.from;
   let_go(history, [&](const Message& known) {
     return range.has(known.id) || std::ranges::count(page, known.id, &Message::id) ||
-           (is_newest && known.id < range.from);
+           (begins_anew && known.id < range.from);
   });
   insert_page(messages, std::move(page));
 
@@ -431,9 +440,17 @@ void touch_channel_messages(Store& store, Snowflake channel) {
   }
 }
 
-void set_scrolled_up(Store& store, Snowflake channel, bool is_scrolled_up) {
+bool is_read_around_place(const HistoryState& history) {
+  constexpr ptrdiff_t AHEAD = 40;
+  const auto& messages = history.messages;
+  const auto place = std::ranges::upper_bound(messages, history.reads_at, {}, &Message::id);
+  const auto read = std::ranges::upper_bound(messages, history.read_anew_to, {}, &Message::id);
+  return history.is_scrolled_up() && read - place >= AHEAD;
+}
+
+void set_reading_place(Store& store, Snowflake channel, Snowflake message) {
   const Writer writer(store, AsOf::mine());
-  if (HistoryState* history = look_up(writer.index.histories, channel)) history->is_scrolled_up = is_scrolled_up;
+  if (HistoryState* history = look_up(writer.index.histories, channel)) history->reads_at = message;
 }
 
 void apply_first_message(Store& store, Message message, AsOf as_of) {

@@ -179,6 +179,29 @@ TEST_CASE("older pages join the list, and the newest one begins it anew") {
   CHECK(history(store, DM)->has_more);
 }
 
+TEST_CASE("whoever reads further up has that place read anew, and what comes after it as they go on") {
+  Store store = signed_in();
+  apply_message_page(store, DM, {}, page(200, 50));
+  apply_message_page(store, DM, {.before = Snowflake{151}}, page(150, 50));
+  set_reading_place(store, DM, {130});
+  sign_in(store);
+  const auto read_on = [&](uint64_t after, std::vector<Message> answer) {
+    CHECK_FALSE(is_read_around_place(*history(store, DM)));
+    const PageQuestion question = ask_for_missing(store, DM);
+    CHECK(question.after == Snowflake{after});
+    apply_message_page(store, DM, question, std::move(answer));
+  };
+  read_on(104, page(154, 50));
+  CHECK(history(store, DM)->messages.front().id == Snowflake{105});
+  CHECK(history(store, DM)->has_more);
+  read_on(154, page(204, 50));
+  CHECK(is_read_around_place(*history(store, DM)));
+  set_reading_place(store, DM, {190});
+  read_on(204, page(210, 6));
+  CHECK(history(store, DM)->is_complete());
+  CHECK(history(store, DM)->messages.size() == 106);
+}
+
 TEST_CASE("a page that was asked for before the list broke off changes nothing") {
   Store store = signed_in();
   const PageQuestion old = ask_for_missing(store, DM);
@@ -234,15 +257,19 @@ TEST_CASE("messages from disk show until the service answers") {
   CHECK(ids(store, TALK) == "7");
 }
 
-TEST_CASE("long lists lose their oldest messages, but none of today's and none while scrolled up") {
+TEST_CASE("long lists lose their oldest messages, but none of today's and none while one reads further up") {
   Store store = signed_in();
-  apply_message_page(store, DM, {}, {});
-  apply_message_page(store, TALK, {}, {});
+  constexpr Snowflake LEFT{100};
+  for (const Snowflake channel : {DM, TALK, LEFT}) apply_message_page(store, channel, {}, {});
   const uint64_t today = local_midnight_snowflake().value;
-  set_scrolled_up(store, DM, true);
-  for (uint64_t i = 1; i <= 364; ++i) apply_message_create(store, from(2, i));
+  touch_channel_messages(store, DM);
+  set_reading_place(store, DM, {1});
+  set_reading_place(store, LEFT, {1});
+  for (const Snowflake channel : {DM, LEFT})
+    for (uint64_t i = 1; i <= 364; ++i) apply_message_create(store, from(2, i, channel));
   CHECK(history(store, DM)->messages.size() == 364);
-  set_scrolled_up(store, DM, false);
+  CHECK(history(store, LEFT)->messages.size() == 300);
+  set_reading_place(store, DM, {});
   for (uint64_t i = 365; i <= 428; ++i) apply_message_create(store, from(2, i));
   CHECK(history(store, DM)->messages.size() == 300);
   CHECK(history(store, DM)->has_more);

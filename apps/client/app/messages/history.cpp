@@ -107,6 +107,7 @@ void load_messages(App& app, Snowflake channel) {
   }
   if (history->loaded() && !store::can_view_channel(app.store(), channel)) return;  // until the right is back
   if (history->from_cache() && !is_connected) return;
+  if (store::is_read_around_place(*history)) return;
   if (!history->loaded()) show_cached(app, channel);
   send_command(app.link(), commands::FetchMessages{channel, store::ask_for_missing(app.store(), channel)});
 }
@@ -123,7 +124,7 @@ Snowflake newest_message(const store::HistoryState& history) {
 
 bool can_load_older(const store::HistoryState& history) {
   if (history.loading() || !history.has_more) return false;
-  return !history.needs_refresh() || history.is_scrolled_up;  // else the newest page takes its place first
+  return !history.needs_refresh() || history.is_scrolled_up();  // else the newest page takes its place first
 }
 
 void load_older_messages(App& app, Snowflake channel) {

@@ -16,12 +16,12 @@ namespace {
 
 using discord::model::Message;
 
-// The older pages of all channels and accounts together come at a reader's pace.
-net::Task<> wait_for_older_page() {
+// Beside the newest, the pages of all channels and accounts together come at a reader's pace.
+net::Task<> wait_for_further_page() {
   static discord::ratelimit::HistoryPacer pacer;
   const auto wait = pacer.next_wait(std::chrono::steady_clock::now());
   if (wait.count() <= 0) co_return;
-  log::info("discord::ratelimit", "history: next older page in {:.1f}s", std::chrono::duration<double>(wait).count());
+  log::info("discord::ratelimit", "history: next page in {:.1f}s", std::chrono::duration<double>(wait).count());
   co_await net::sleep(wait);
 }
 
@@ -49,7 +49,7 @@ bool may_be_fetched(std::string_view address) {
 }
 
 net::Task<> fetch_messages_task(TaskContext session, commands::FetchMessages fetch) {
-  if (fetch.question.before) co_await wait_for_older_page();
+  if (fetch.question.before || fetch.question.after) co_await wait_for_further_page();
   const auto page = co_await send_for_text(session->api, routes::messages(fetch.channel, fetch.question));
   size_t unreadable = 0;
   auto messages = read_messages(page, unreadable);

@@ -220,7 +220,7 @@ void knows_who_wrote(Stage& stage, const Actor& actor) {
   const auto open = chat(stage, actor);
   const store::HistoryState* history = open ? store::history(actor.store(), *open) : nullptr;
   const auto guild = open ? stage.server.channel(*open).guild : std::nullopt;
-  if (!history || !guild || history->is_scrolled_up) return;
+  if (!history || !guild || history->is_scrolled_up()) return;
   const auto tell = [](std::string_view nick, std::vector<std::string> roles) {
     std::ranges::sort(roles);
     return fmt::format("'{}' with roles {}", nick, fmt::join(roles, " "));
@@ -334,7 +334,7 @@ void paints_what_it_knows(Stage& stage, const Actor& actor) {
   };
   const auto open = chat(stage, actor);
   const store::HistoryState* history = open ? store::history(actor.store(), *open) : nullptr;
-  if (history && history->loaded() && !history->is_scrolled_up) {
+  if (history && history->loaded() && !history->is_scrolled_up()) {
     int room = app::draft(actor.app(), *open).files.empty() ? 2 : 1;  // of so many plain messages
     for (const store::Message& message : history->messages | std::views::reverse) {
       const bool is_tall = message.poll || !message.attachments.empty() || !message.embeds.empty() ||
@@ -503,7 +503,7 @@ bool is_busy(Stage& stage, const Actor& actor) {
   return !stage.sees(actor.id, *open) || !draft.text.empty() || !draft.files.empty() || draft.reply.message ||
          !draft.edits.empty() || !draft.thread.empty() || !draft.put_away.empty() ||
          actor.client->screen.painted("No posts match.") ||
-         (history && (history->is_scrolled_up || std::ranges::any_of(history->messages, &store::Message::failed)));
+         (history && (history->is_scrolled_up() || std::ranges::any_of(history->messages, &store::Message::failed)));
 }
 
 // Profiles and what the weather has refused.

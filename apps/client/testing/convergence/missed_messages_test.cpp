@@ -66,7 +66,7 @@ TEST_CASE_FIXTURE(Missed, "messages behind a page that failed come by themselves
   CHECK_FALSE(is_unread());
 }
 
-TEST_CASE_FIXTURE(Missed, "whoever reads far up doesn't wait for what was written while the session was lost") {
+TEST_CASE_FIXTURE(Missed, "whoever reads far up has that place read anew at once, not all that was written since") {
   discord::testing::Channel& recipes = server.channel(RECIPES);
   for (int i = 0; i < 300; ++i)
     keep_message(server.world, recipes, server.person("ben"), json::object({{"content", std::to_string(i)}}));
@@ -74,15 +74,22 @@ TEST_CASE_FIXTURE(Missed, "whoever reads far up doesn't wait for what was writte
   app::go_to_channel(ana.app, RECIPES, far_up);
   pass(60s);
   const store::HistoryState& list = *store::history(ana.app.store(), RECIPES);
-  REQUIRE(list.is_scrolled_up);
+  REQUIRE(list.is_scrolled_up());
   REQUIRE(list.messages.size() > 200);
+  const size_t pages = server.seen("/channels/112/messages?").size();
   server.gateway.forget();
   server.gateway.drop({});
-  post_message(server.world, recipes, server.person("ben"), json::object({{"content", "smoke!"}}));
+  for (int i = 0; i < 1000; ++i)
+    keep_message(server.world, recipes, server.person("ben"), json::object({{"content", std::to_string(i)}}));
+  remove_messages(server.world, recipes, [&](const json::Value& one) { return one["content"].text() == "62"; });
   const auto& connection = ana.app.state<app::Session>().connection;
   for (pass(100ms, 100ms); connection != app::Connection::Connected;) pass(100ms, 100ms);
   pass(1s);
-  CHECK(list.messages.back().content == "smoke!");
+  const auto gone = [](const store::Message& one) { return one.content == "62"; };
+  CHECK(std::ranges::none_of(list.messages, gone));
+  CHECK(std::ranges::any_of(list.messages, [&](const store::Message& one) { return one.id == far_up; }));
+  pass(60s);
+  CHECK(server.seen("/channels/112/messages?").size() <= pages + 3);
 }
 
 TEST_CASE_FIXTURE(Missed, "a message of which only the channel's record tells is fetched") {

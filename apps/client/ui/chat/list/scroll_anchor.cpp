@@ -95,10 +95,9 @@ void remember_place(App& app, Snowflake channel, const store::HistoryState& hist
     places.erase(channel);
   else
     places.insert_or_assign(channel, anchor.place());
-  if (history.is_scrolled_up != anchor.at_end()) return;
-  app.later([channel, is_scrolled_up = !anchor.at_end()](App& app) {
-    store::set_scrolled_up(app.store(), channel, is_scrolled_up);
-  });
+  const Snowflake place_read = anchor.place().message;
+  if (history.reads_at == place_read) return;
+  app.later([=](App& app) { store::set_reading_place(app.store(), channel, place_read); });
 }
 
 }
