@@ -29,12 +29,13 @@ struct HistoryState {
 
   std::vector<Message> messages;  // ascending ids
   Run run = Run::None;
-  bool has_more = false;        // older messages exist
-  bool hides_older = false;     // they may exist, but I have no right to read them
-  Snowflake unbroken_to;        // of a cached or frozen run: messages may be missing after this one
-  std::string load_error;       // of the page that couldn't be read last; stays until one could
-  Snowflake reads_at;           // the message that one reads further up, and keeps in view; 0: the end shows
+  bool has_more = false;     // older messages exist
+  bool hides_older = false;  // they may exist, but I have no right to read them
+  Snowflake unbroken_to;     // of a cached or frozen run: messages may be missing after this one
+  std::string load_error;    // of the page that couldn't be read last; stays until one could
+  Snowflake reads_at;        // the message that one reads further up, and keeps in view; 0: the end shows
   Clock::time_point last_used;
+  Clock::time_point read_at;  // since then the run stands there
 
   // The page that is on its way.
   struct Asked {

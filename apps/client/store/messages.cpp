@@ -357,6 +357,7 @@ void apply_message_page(Store& store, Snowflake channel, const PageQuestion& que
     keep_first_message(writer, channel, history);
   for (Message& fresh : page)
     if (const Message* known = find_message(&history, fresh.id)) fresh.revision = known->revision + 1;
+  if (begins_anew) history.read_at = Clock::now();
   if (begins_anew && question.after) history.has_more |= oldest_confirmed(messages) < range.from;
   let_go(history, [&](const Message& known) {
     return range.has(known.id) || std::ranges::count(page, known.id, &Message::id) ||

@@ -97,8 +97,11 @@ void go_on_jumping(App& app, Snowflake channel) {
 }
 
 void load_messages(App& app, Snowflake channel) {
+  constexpr std::chrono::hours FILES_LAST{12};  // their addresses expire after a day
   store::touch_channel_messages(app.store(), channel);
   const store::HistoryState* history = store::history(app.store(), channel);
+  if (history->is_complete() && store::Clock::now() - history->read_at > FILES_LAST)
+    store::read_anew(app.store(), channel);
   if (history->loading() || is_pausing(app, channel)) return;
   const bool is_connected = app.state<Session>().connection == Connection::Connected;
   if (history->is_complete()) {
