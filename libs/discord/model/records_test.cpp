@@ -271,4 +271,16 @@ TEST_CASE("an edited message keeps what the edit doesn't name") {
   CHECK(message.call->ended_timestamp == "2026-03-01T00:00:00+00:00");
 }
 
+TEST_CASE("the end of a poll brings its last counts, and leaves my votes") {
+  Poll poll{.expiry = "2099"};
+  apply_vote(poll, 1, true, true);
+  apply_update(poll, {.expiry = "2099", .results = PollResults{.answer_counts = {{.id = 2, .count = 5}}}});
+  CHECK(poll.results->answer_counts.size() == 1);  // the votes told since are newer
+  apply_update(poll, {.expiry = "2026", .results = PollResults{true, {{.id = 1, .count = 4}, {.id = 2, .count = 5}}}});
+  CHECK(poll.expiry == "2026");
+  CHECK(poll.results->answer_counts[0].count == 4);
+  CHECK(poll.results->answer_counts[0].me_voted);
+  CHECK_FALSE(poll.results->answer_counts[1].me_voted);
+}
+
 }

@@ -4,6 +4,7 @@
 
 #include "base/json/parse.h"
 #include "discord/model/channel.h"
+#include "discord/model/message_type.h"
 #include "discord/testing/permissions.h"
 #include "discord/testing/records.h"
 #include "discord/testing/voice_states.h"
@@ -395,8 +396,10 @@ Value keep_message(World& world, Channel& channel, Person& author, const Value& 
   message = merged(std::move(message), calls_in(world, channel, author.id, fields["content"].text()));
   if (channel.guild) message.set("guild_id", *channel.guild);
   channel.record.set("last_message_id", id);
-  author.last_read[channel.id] = id;
-  author.mentions.erase(channel.id);
+  if (fields["type"].whole() != model::message_type::POLL_RESULT) {
+    author.last_read[channel.id] = id;
+    author.mentions.erase(channel.id);
+  }
   join_thread(world, channel, author.id);
   for (auto& [other, person] : world.people) {
     if (!counts_for(world, message, channel, person)) continue;

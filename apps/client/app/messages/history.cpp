@@ -10,6 +10,7 @@
 #include "app/keyboard.h"
 #include "app/messages/chat_orders.h"
 #include "app/messages/chat_sight.h"
+#include "app/messages/read_marks.h"
 #include "app/navigation.h"
 #include "app/toasts.h"
 #include "backend/commands/messages.h"
@@ -20,6 +21,7 @@
 #include "store/messages.h"
 #include "store/permissions.h"
 #include "store/read_states.h"
+#include "store/users.h"
 #include "toolkit/context.h"
 
 namespace app {
@@ -33,6 +35,7 @@ constexpr size_t ENOUGH_OF_TODAY = 200;
 // A jump to a message that isn't loaded yet.
 struct PendingJump {
   std::optional<Snowflake> message;
+  bool leads_behind = false;        // to the first one that others wrote after it
   std::optional<uint64_t> by_keys;  // since what deed of the user
   int pages = 0;
   static constexpr auto lives = Lives::Channel;
@@ -71,9 +74,22 @@ void show_cached(App& app, Snowflake channel) {
   if (!messages.empty()) store::show_cached_messages(app.store(), channel, std::move(messages));
 }
 
+// What was read may have been deleted.
+void look_behind_read(const store::Store& store, const store::HistoryState& history, PendingJump& jump) {
+  const auto& messages = history.messages;
+  if (history.has_more && !messages.empty() && *jump.message < messages.front().id) return;
+  const auto unread = std::ranges::find_if(messages, [&](const store::Message& message) {
+    return message.id > *jump.message && !store::is_me(store, message.author.id);
+  });
+  if (unread != messages.end()) jump.message = unread->id;
+  jump.leads_behind = false;
+}
+
 void go_on_jumping(App& app, Snowflake channel) {
   auto& jump = app.state<PendingJump>();
   if (!jump.message) return;
+  const store::HistoryState* history = store::history(app.store(), channel);
+  if (jump.leads_behind && history) look_behind_read(app.store(), *history, jump);
   if (store::message(app.store(), channel, *jump.message)) {
     auto& orders = app.state<ListOrders>();
     orders.jump_takes_focus = jump.by_keys == now(app).deeds;
@@ -81,7 +97,6 @@ void go_on_jumping(App& app, Snowflake channel) {
     app.ctx().request_redraw();
     return;
   }
-  const store::HistoryState* history = store::history(app.store(), channel);
   if (!history || history->loading()) return;
   const bool lies_further_back = !history->messages.empty() && *jump.message < history->messages.front().id;
   const bool may_be_there = lies_further_back && history->has_more;
@@ -92,6 +107,14 @@ void go_on_jumping(App& app, Snowflake channel) {
   jump = {};
   toast(app, may_be_there ? "That message lies too far back. Scroll up to read on."
                           : "Couldn't find that message (it may have been deleted).");
+}
+
+void begin_jump(App& app, Snowflake channel, PendingJump jump) {
+  reveal_chat(app);
+  load_messages(app, channel);
+  if (leads_by_keys(app)) jump.by_keys = now(app).deeds;
+  app.state<PendingJump>() = jump;
+  go_on_jumping(app, channel);
 }
 
 }
@@ -137,10 +160,15 @@ void load_older_messages(App& app, Snowflake channel) {
 }
 
 void jump_to_message(App& app, Snowflake channel, Snowflake message) {
-  reveal_chat(app);
-  load_messages(app, channel);
-  app.state<PendingJump>() = {message, leads_by_keys(app) ? std::optional(now(app).deeds) : std::nullopt};
-  go_on_jumping(app, channel);
+  begin_jump(app, channel, {.message = message});
+}
+
+void jump_to_unread(App& app) {
+  const auto channel = place(app).channel;
+  auto& marker = app.state<UnreadMarker>();
+  if (!channel || !marker.shown || !marker.read_to) return;
+  marker.shown = false;
+  begin_jump(app, *channel, {.message = marker.read_to, .leads_behind = true});
 }
 
 void history_arrived(App& app, Snowflake channel) {

@@ -18,6 +18,8 @@ discord::model::Snowflake newest_message(const store::HistoryState&);
 // Whether load_older_messages would ask now. Who draws the list's beginning asks in every frame.
 bool can_load_older(const store::HistoryState&);
 
+void jump_to_unread(App&);  // the first message below the "NEW" line
+
 // Counts the channel's mentions anew once its list is there.
 void load_for_badge(App&, discord::model::Snowflake channel);
 

@@ -10,7 +10,6 @@
 #include "app/messages/chat_orders.h"
 #include "app/messages/drafts.h"
 #include "app/messages/outbox.h"
-#include "app/messages/read_marks.h"
 #include "app/messages/removal.h"
 #include "app/navigation.h"
 #include "app/pages.h"
@@ -257,23 +256,6 @@ void copy_message_link(App& app, Snowflake channel, Snowflake id) {
 void reload_channel(App& app, Snowflake channel) {
   store::clear_load_error(app.store(), channel);
   load_messages(app, channel);
-}
-
-void jump_to_unread(App& app) {
-  const auto channel = place(app).channel;
-  auto& marker = app.state<UnreadMarker>();
-  if (!channel || !marker.shown || !marker.read_to) return;
-  marker.shown = false;
-  Snowflake target = *marker.read_to;
-  if (const store::HistoryState* history = store::history(app.store(), *channel)) {
-    const auto& messages = history->messages;
-    const bool lies_further_back = history->has_more && !messages.empty() && target < messages.front().id;
-    const auto unread = std::ranges::find_if(messages, [&](const Message& message) {
-      return message.id > target && !store::is_me(app.store(), message.author.id);
-    });
-    if (!lies_further_back && unread != messages.end()) target = unread->id;
-  }
-  jump_to_message(app, *channel, target);
 }
 
 void go_to_channel(App& app, Snowflake channel, std::optional<Snowflake> message) {

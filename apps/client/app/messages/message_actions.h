@@ -44,7 +44,6 @@ void suppress_embeds(App&, Snowflake channel, Snowflake message, bool at_once); 
 void copy_message_link(App&, Snowflake channel, Snowflake message);
 
 void reload_channel(App&, Snowflake channel);  // after its messages couldn't be loaded
-void jump_to_unread(App&);                     // the first message below the "NEW" line
 // Opens the channel in its own server's view, and there jumps to the message. A thread that nobody knows yet is fetched
 // first.
 void go_to_channel(App&, Snowflake channel, std::optional<Snowflake> message = {});

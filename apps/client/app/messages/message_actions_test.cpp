@@ -5,6 +5,7 @@
 #include "app/dispatches/messages.h"
 #include "app/messages/chat_orders.h"
 #include "app/messages/drafts.h"
+#include "app/messages/history.h"
 #include "app/messages/message_actions.h"
 #include "app/messages/read_marks.h"
 #include "app/messages/send_message.h"

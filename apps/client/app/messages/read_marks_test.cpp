@@ -2,11 +2,15 @@
 
 #include "app/account/session.h"
 #include "app/awaited_channels.h"
+#include "app/messages/history.h"
 #include "app/messages/read_marks.h"
 #include "app/messages/send_message.h"
 #include "app/navigation.h"
+#include "discord/model/flags.h"
 #include "discord/testing/edits.h"
+#include "discord/testing/posts.h"
 #include "store/channels.h"
+#include "store/notification_settings.h"
 #include "store/read_states.h"
 #include "testing/convergence/lost_line.h"
 
@@ -351,4 +355,107 @@ TEST_CASE_FIXTURE(testing::LostLine, "whoever writes in a channel that was marke
   post();
   pass(3s);
   CHECK_FALSE(store::channel_unread(ana.app.store(), RECIPES));
+}
+
+TEST_CASE_FIXTURE(testing::LostLine, "the bar of new messages leads to the first of them") {
+  const auto keep = [&](const std::string& text) {
+    return keep_message(server.world, server.channel(RECIPES), server.person("ben"),
+                        json::object({{"content", text}}))["id"];
+  };
+  SUBCASE("though what was read last has been deleted") {
+    const json::Value read = keep("read");
+    server.ask("ana", "POST", "/channels/112/messages/" + std::string(read.text()) + "/ack", json::object({}));
+    remove_messages(server.world, server.channel(RECIPES), [&](const json::Value& one) { return one["id"] == read; });
+  }
+  SUBCASE("though nothing was read there") {
+    remove_messages(server.world, server.channel(RECIPES), [](const json::Value&) { return true; });
+  }
+  for (int i = 1; i <= 260; ++i) keep("step " + std::to_string(i) + ".");
+  post_message(server.world, server.channel(RECIPES), server.person("ben"), json::object({{"content", "done"}}));
+  app::open_channel(ana.app, RECIPES);
+  pass(10s);
+  REQUIRE(ana.app.state<app::UnreadMarker>().shown);
+  app::jump_to_unread(ana.app);
+  pass(60s);
+  CHECK(ana.shows("step 1."));
+}
+
+TEST_CASE_FIXTURE(testing::LostLine, "a new post makes its forum unread, and is read there") {
+  const auto post = [&] {
+    return add_post(server.world, server.channel(QUESTIONS), server.person("ben"), json::object({{"name", "Soup?"}}),
+                    json::object({{"content", "soup"}}))
+        .id;
+  };
+  app::mark_channel_read(ana.app, QUESTIONS);
+  server.settle();
+  CHECK_FALSE(store::channel_unread(ana.app.store(), QUESTIONS));
+  const Snowflake newest = post();
+  server.settle();
+  CHECK(store::channel_unread(ana.app.store(), QUESTIONS));
+  app::open_channel(ana.app, QUESTIONS);
+  pass(3s);
+  CHECK(server.person("ana").last_read[QUESTIONS] == newest);
+}
+
+TEST_CASE_FIXTURE(testing::LostLine, "a muted conversation and an ignored person count for no badge") {
+  const json::Value ben = server.person("ben").id;
+  const auto opened =
+      server.ask("ana", "POST", "/users/@me/channels", json::object({{"recipients", json::list({ben})}}));
+  const Snowflake talk = id_of(opened.body["id"]);
+  uint32_t counted = 0;
+  SUBCASE("as it comes") {
+    counted = 1;
+  }
+  SUBCASE("muted") {
+    const json::Value muted = json::object({{to_string(talk), json::object({{"muted", true}})}});
+    server.ask("ana", "PATCH", "/users/@me/guilds/@me/settings", json::object({{"channel_overrides", muted}}));
+  }
+  SUBCASE("ignored") {
+    server.ask("ana", "PUT", "/users/@me/relationships/" + to_string(id_of(ben)) + "/ignore");
+  }
+  server.settle();
+  post_message(server.world, server.channel(talk), server.person("ben"), json::object({{"content", "soup"}}));
+  server.settle();
+  CHECK(store::unread_mention_count(ana.app.store()) == counted);
+  CHECK(server.person("ana").mentions[talk] == counted);
+}
+
+TEST_CASE_FIXTURE(Mentioned, "the end of one's own poll reads nothing") {
+  mention();
+  post_message(server.world, server.channel(RECIPES), server.person("ana"), json::object({{"type", 46}}));
+  CHECK(count() == 1);
+  CHECK(store::channel_unread(ana.app.store(), RECIPES));
+}
+
+TEST_CASE_FIXTURE(testing::LostLine, "what is muted, not chosen or told by mentions alone leaves its server read") {
+  using namespace discord::model;
+  const auto choose = [&](store::GuildNotifications server_wide, store::ChannelNotifications of_channel) {
+    store::change_guild_notifications(ana.app.store(), KITCHEN, server_wide, store::AsOf::mine());
+    store::change_channel_notifications(ana.app.store(), KITCHEN, RECIPES, of_channel, store::AsOf::mine());
+  };
+  bool is_unread = false;
+  SUBCASE("as it comes") {
+    is_unread = true;
+  }
+  SUBCASE("muted") {
+    choose({}, {.muted = true});
+  }
+  SUBCASE("not chosen") {
+    choose({.flags = guild_settings_flag::ONLY_OPTED_IN}, {});
+  }
+  SUBCASE("chosen") {
+    choose({.flags = guild_settings_flag::ONLY_OPTED_IN}, {.flags = channel_settings_flag::OPTED_IN});
+    is_unread = true;
+  }
+  SUBCASE("by mentions alone") {
+    choose({.flags = guild_settings_flag::UNREAD_BY_MENTIONS}, {});
+  }
+  SUBCASE("by mentions alone, but for this channel") {
+    choose({.flags = guild_settings_flag::UNREAD_BY_MENTIONS}, {.flags = channel_settings_flag::UNREAD_BY_ALL});
+    is_unread = true;
+  }
+  for (const auto& [id, channel] : ana.app.store()->channels) store::mark_channel_read(ana.app.store(), id);
+  post_message(server.world, server.channel(RECIPES), server.person("ben"), json::object({{"content", "soup"}}));
+  server.settle();
+  CHECK(store::guild_has_unread(ana.app.store(), KITCHEN) == is_unread);
 }

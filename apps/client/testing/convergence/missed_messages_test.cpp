@@ -3,6 +3,7 @@
 #include "app/account/session.h"
 #include "app/events/session_events.h"
 #include "app/messages/drafts.h"
+#include "app/messages/history.h"
 #include "app/messages/message_actions.h"
 #include "app/messages/outbox.h"
 #include "app/messages/send_message.h"

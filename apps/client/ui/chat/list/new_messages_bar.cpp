@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "app/messages/chat_sight.h"
-#include "app/messages/message_actions.h"
+#include "app/messages/history.h"
 #include "app/messages/read_marks.h"
 #include "app/settings/plugin_effects.h"
 #include "store/users.h"
