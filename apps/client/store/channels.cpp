@@ -329,6 +329,11 @@ std::span<const Snowflake> message_requests(const Store& store) {
   return private_lists(store).requests;
 }
 
+bool is_request(const Store& store, Snowflake id) {
+  const Channel* known = channel(store, id);
+  return known && known->is_message_request;
+}
+
 std::optional<Snowflake> apply_channel_update(Store& store, json::Reader& reader, AsOf as_of) {
   const json::Reader payload = reader;
   Channel fresh = as_known(store, reader.get<Snowflake>("id"));

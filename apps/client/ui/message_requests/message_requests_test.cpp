@@ -51,6 +51,32 @@ TEST_CASE("message requests: the last line shows, and one is gone only when the 
   CHECK(ana.shows("There are no pending message requests."));
 }
 
+TEST_CASE("message requests: a stranger's pictures and links wait until one accepts") {
+  Scene scene;
+  auto& [server, ana, id] = scene;
+  const json::Value picture = json::object({{"id", "77"},
+                                            {"filename", "loaf.png"},
+                                            {"size", 1000},
+                                            {"url", "https://cdn.example/loaf.png"},
+                                            {"proxy_url", "https://cdn.example/loaf.png"},
+                                            {"content_type", "image/png"},
+                                            {"width", 300},
+                                            {"height", 200}});
+  post_message(server.world, server.channel(id), server.person("finn"),
+               json::object({{"content", "see https://bread.example"}, {"attachments", json::list({picture})}}));
+  const auto shows = [&](bool is_accepted) {
+    const toolkit::WidgetNode* address = ana.screen.find("https://bread.example");
+    CHECK((address && address->kind == toolkit::WidgetNode::Link) == is_accepted);
+    CHECK(ana.shows("1 attachment") != is_accepted);
+    const auto asked = ana.screen.image_requests();
+    CHECK(std::ranges::any_of(asked, [](const auto& one) { return one.contains("loaf.png"); }) == is_accepted);
+  };
+  ana.click("finn");
+  shows(false);
+  ana.click("Accept DM");
+  shows(true);
+}
+
 TEST_CASE("message requests: the last line is the server's, also after what was deleted or edited") {
   const std::pair<const char*, void (*)(Scene&)> CASES[] = {
       {"deleted", [](Scene& scene) { scene.ask_about_last("DELETE"); }},

@@ -123,6 +123,7 @@ class SpanWriter {
   }
 
   void operator()(const markdown::Link& span) {
+    if (store::is_request(app_.store(), message_.channel_id)) return (*this)(markdown::Text{span.style, span.text});
     const bool underlined = span.style.underline || prefs::applied().chat.underline_links;
     Format letters = styled(fonts::emphasis_font_family(span.style.bold, span.style.italic),
                             palette::current().text_link, underlined, false);

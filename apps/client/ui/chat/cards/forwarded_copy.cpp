@@ -8,11 +8,8 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/time_texts.h"
-#include "ui/chat/cards/attachments.h"
-#include "ui/chat/cards/stickers.h"
+#include "ui/chat/cards/cards.h"
 #include "ui/chat/list/row_grouping.h"
-#include "ui/embeds/components.h"
-#include "ui/embeds/embed_list.h"
 #include "ui/rich_text/markdown_blocks.h"
 #include "ui/widgets/icons.h"
 
@@ -50,10 +47,7 @@ void draw_copy(App& app, Ui& ui, const Message& forward, const Message& copy) {
   ui.set_max_width(std::min(ui.available_width(), WIDEST));
   if (!copy.content.empty())
     rich_text::draw_markdown(app, ui, copy, copy.content, {.colour = palette::current().text_normal});
-  draw_attachments(app, ui, copy);
-  draw_stickers(app, ui, copy);
-  embeds::draw_embeds(app, ui, copy);
-  embeds::draw_components(app, ui, copy);
+  draw_cards(app, ui, copy);
   ui.label(Text(origin_of(app, forward, copy)).font(fonts::plain(12)).colour(palette::current().text_muted));
 }
 

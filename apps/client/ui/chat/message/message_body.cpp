@@ -7,10 +7,8 @@
 #include "store/channels.h"
 #include "store/names.h"
 #include "style/palette.h"
-#include "ui/chat/cards/attachments.h"
+#include "ui/chat/cards/cards.h"
 #include "ui/chat/cards/forwarded_copy.h"
-#include "ui/chat/cards/poll_card.h"
-#include "ui/chat/cards/stickers.h"
 #include "ui/chat/cards/thread_summary.h"
 #include "ui/chat/message/inline_edit.h"
 #include "ui/chat/message/link_rules.h"
@@ -21,8 +19,6 @@
 #include "ui/chat/notices/send_states.h"
 #include "ui/chat/notices/system_lines.h"
 #include "ui/chat/notices/system_notices.h"
-#include "ui/embeds/components.h"
-#include "ui/embeds/embed_list.h"
 #include "ui/rich_text/markdown_blocks.h"
 
 namespace ui::chat {
@@ -42,7 +38,8 @@ void draw_earlier_versions(App& app, Ui& ui, const Message& message) {
 
 // True: "(edited)" stands behind the text.
 bool draw_text(App& app, Ui& ui, const Message& message, const BodyLook& look) {
-  if (message.content.empty() || is_bare_picture_link(message)) return false;
+  const bool shows_picture = is_bare_picture_link(message) && !store::is_request(app.store(), message.channel_id);
+  if (message.content.empty() || shows_picture) return false;
   const bool is_edited = !message.edited_timestamp.empty();
   const rich_text::DrawnText text =
       rich_text::draw_markdown(app, ui, message, message.content,
@@ -101,11 +98,7 @@ std::optional<ThreadAnchor> draw_message_body(App& app, Ui& ui, const Message& m
     draw_words(app, ui, message, look);
 
   const float top = ui.cursor().y;
-  draw_attachments(app, ui, message);
-  draw_stickers(app, ui, message);
-  draw_poll(app, ui, message);
-  embeds::draw_embeds(app, ui, message);
-  embeds::draw_components(app, ui, message);
+  draw_cards(app, ui, message);
   if (message.content.empty() && !message.edited_timestamp.empty() && message.edit_history.empty() && !message.deleted)
     draw_small_edited(ui, 10);
   draw_interaction_notices(app, ui, message);

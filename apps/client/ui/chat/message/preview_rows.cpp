@@ -8,6 +8,7 @@
 #include "text/format/system_messages.h"
 #include "text/format/time_texts.h"
 #include "ui/chat/cards/attachments.h"
+#include "ui/chat/cards/cards.h"
 #include "ui/chat/cards/stickers.h"
 #include "ui/chat/message/author.h"
 #include "ui/chat/message/link_rules.h"
@@ -55,12 +56,6 @@ void draw_text(App& app, Ui& ui, const Message& message, const Sizes& sizes) {
     rich_text::draw_markdown(app, ui, message, words, {.size = sizes.text, .emoji_size = sizes.emoji});
 }
 
-void draw_attachment_count(Ui& ui, const Message& message, const Sizes& sizes) {
-  if (const size_t count = message.attachments.size())
-    label(ui, i18n::translate_format("{n} attachment(s)", {{"n", count}}), fonts::plain(sizes.note),
-          palette::current().text_muted);
-}
-
 }
 
 void draw_pinned_message(App& app, Ui& ui, const Message& message) {
@@ -85,7 +80,7 @@ void draw_mention(App& app, Ui& ui, const Message& message) {
   draw_row(app, ui, message, LARGE, [&](Ui& ui) {
     draw_author_line(app, ui, message);
     draw_text(app, ui, message, LARGE);
-    draw_attachment_count(ui, message, LARGE);
+    draw_attachment_count(ui, message, LARGE.note);
   });
 }
 
@@ -101,7 +96,7 @@ void draw_search_hit(App& app, Ui& ui, const Message& message) {
       ui.label(Text(format::timestamp_label(message.timestamp)).size(11.5f).colour(colours.text_muted));
     });
     draw_text(app, ui, message, SMALL);
-    draw_attachment_count(ui, message, SMALL);
+    draw_attachment_count(ui, message, SMALL.note);
   });
 }
 
