@@ -99,7 +99,7 @@ constexpr DispatchHandler DISPATCH_HANDLERS[] = {
     {"THREAD_DELETE", app::channel_deleted},
     {"THREAD_LIST_SYNC", app::threads_listed},
     {"THREAD_MEMBERS_UPDATE", store::apply_thread_members_update},
-    {"THREAD_MEMBER_UPDATE", app::thread_joined},
+    {"THREAD_MEMBER_UPDATE", store::apply_thread_member_update, TELLS_STATE},
     {"THREAD_UPDATE", app::channel_changed, TELLS_STATE},
     {"TYPING_START", store::apply_typing_start},
     {"USER_CONNECTIONS_CALLBACK", ui::settings::connections::handle_connection_callback},

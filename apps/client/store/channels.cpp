@@ -100,6 +100,17 @@ void mark_thread(Store& store, Snowflake id, bool joined, AsOf as_of) {
   if (const Channel* known = channel(store, id)) channel_changed(writer, *known);
 }
 
+// My record as a member of a thread has my settings for it, too.
+void put_thread_member(const Writer& writer, Snowflake thread, const json::Reader& member) {
+  writer->joined_threads.insert(thread);
+  put_thread_notifications(writer, thread, member);
+}
+
+void apply_thread_member(Store& store, Snowflake thread, const json::Reader& member, AsOf as_of) {
+  put_thread_notifications(Writer(store, as_of), thread, member);
+  if (!as_of.is_heard_again()) mark_thread(store, thread, true, as_of);
+}
+
 // A copy to walk through while the original shrinks.
 std::vector<Snowflake> copied(std::span<const Snowflake> ids) {
   return {ids.begin(), ids.end()};
@@ -150,14 +161,15 @@ std::optional<Snowflake> take_channel(const Writer& writer, Channel&& fresh, con
   Store& store = writer.store();
   const Snowflake id = fresh.id;
   // An update that is heard again doesn't know whether I have left the thread since.
-  const bool is_joined = is_thread(fresh.type) && part(payload, "member") && !writer.as_of().is_heard_again();
+  const auto member = part(payload, "member");
+  const bool is_joined = is_thread(fresh.type) && member && !writer.as_of().is_heard_again();
   if (is_private(fresh) && !guild_of(store, id)) {
     for (const User& recipient : fresh.recipients) meet_user(store, recipient, writer.as_of());
     read_recipient_ids(payload, fresh);
     resolve_recipients(writer, fresh);
   }
   if (!put_channel(writer, std::move(fresh))) return {};
-  if (is_joined) writer->joined_threads.insert(id);
+  if (is_joined) put_thread_member(writer, id, *member);
   channel_changed(writer, writer->channels.at(id));
   note_post(writer, writer->channels.at(id));
   return id;
@@ -230,13 +242,13 @@ bool put_channel(const Writer& writer, Channel&& fresh) {
 }
 
 Snowflake put_thread(const Writer& writer, std::optional<Snowflake> guild, json::Reader& reader) {
-  const bool joined = part(reader, "member").has_value();
+  const auto member = part(reader, "member");
   Channel thread;
   if (!take_or_skip(reader, thread, "thread") || !thread.id.value) return {};
   const Snowflake id = thread.id;
   if (guild) thread.guild_id = guild;
   if (!put_channel(writer, std::move(thread))) return {};
-  if (joined) writer->joined_threads.insert(id);
+  if (member) put_thread_member(writer, id, *member);
   return id;
 }
 
@@ -409,26 +421,23 @@ void apply_thread_list_sync(Store& store, json::Reader& reader, AsOf as_of) {
         erase_channel(writer, thread);
   for_each(part(reader, "members"), [&](json::Reader& member) {
     const auto thread = member.get<Snowflake>("id");
-    if (writer->channels.contains(thread)) writer->joined_threads.insert(thread);
+    if (writer->channels.contains(thread)) put_thread_member(writer, thread, member);
   });
   writer.guild_changed(guild);
+}
+
+void apply_thread_member_update(Store& store, json::Reader& member, AsOf as_of) {
+  if (const auto thread = member.get<Snowflake>("id"); thread.value) apply_thread_member(store, thread, member, as_of);
 }
 
 void apply_thread_members_update(Store& store, json::Reader& reader, AsOf as_of) {
   if (!store->me) return;
   const auto thread = reader.get<Snowflake>("id");
   for_each(part(reader, "added_members"), [&](json::Reader& member) {
-    if (is_me(store, member.get<Snowflake>("user_id"))) mark_thread(store, thread, true, as_of);
+    if (is_me(store, member.get<Snowflake>("user_id"))) apply_thread_member(store, thread, member, as_of);
   });
   for (const Snowflake user : reader.get<std::vector<Snowflake>>("removed_member_ids"))
     if (is_me(store, user)) mark_thread(store, thread, false, as_of);
-}
-
-void set_thread_joined(Store& store, Snowflake id, bool joined, AsOf as_of) {
-  if (joined)
-    mark_thread(store, id, true, as_of);
-  else
-    remove_channel(store, id, as_of);
 }
 
 std::vector<ChannelPlace> place_channels(Store& store, std::span<const ChannelPlace> places, AsOf as_of) {

@@ -69,6 +69,22 @@ constexpr json::Fields channel_fields{
     json::nullable<&ChannelNotifications::collapsed>("collapsed"),
 };
 
+// A thread's level is one of the flags of its member.
+bool read_member_flags(json::Reader& reader, ChannelNotifications& settings) {
+  constexpr uint64_t FLAGS[] = {1 << 1, 1 << 2, 1 << 3};  // by notification_level
+  uint64_t flags = 0;
+  discord::model::take(reader, flags);
+  for (uint8_t level = ALL_MESSAGES; level <= MOST_LEVEL; ++level)
+    if (flags & FLAGS[level]) settings.level = level;
+  return !reader.failed();
+}
+
+constexpr json::Fields thread_member_fields{
+    json::nullable<&ChannelNotifications::muted>("muted"),
+    json::Field<ChannelNotifications>{"mute_config", read_mute_end<ChannelNotifications>, nullptr},
+    json::Field<ChannelNotifications>{"flags", read_member_flags, nullptr},
+};
+
 template <class Settings> bool lasts(const Settings& settings, Clock::time_point now) {
   if (!settings.muted) return false;
   if (settings.muted_until.empty()) return true;
@@ -113,6 +129,16 @@ void settings_changed(const Writer& writer, Snowflake guild) {
   ++writer->revisions.settings;
 }
 
+}
+
+void put_thread_notifications(const Writer& writer, Snowflake thread, json::Reader member) {
+  ChannelNotifications settings;
+  const Snowflake guild = guild_of(writer.store(), thread).value_or(PRIVATE);
+  if (!thread_member_fields.read(member, settings, "ThreadMember")) return;
+  if (!writer.is_news(writer.index.dates.notifications[guild])) return;
+  writer->channel_notifications[thread] = std::move(settings);
+  writer.index.next_mute_end = {};
+  ++writer->revisions.settings;
 }
 
 void erase_channel_notifications(const Writer& writer, Snowflake guild) {

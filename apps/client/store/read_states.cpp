@@ -84,7 +84,7 @@ Snowflake read_up_to(const Store& store, const Channel& channel) {
   return me ? me->joined : Snowflake{};
 }
 
-bool has_news(const Store& store, Snowflake id) {
+bool has_unread_messages(const Store& store, Snowflake id) {
   const Channel* known = channel(store, id);
   if (!known || !known->last_message_id) return false;
   if (is_thread(known->type) && !store->joined_threads.contains(id)) return false;
@@ -92,7 +92,7 @@ bool has_news(const Store& store, Snowflake id) {
 }
 
 bool channel_unread(const Store& store, Snowflake id) {
-  return has_news(store, id) && (mention_count(store, id) > 0 || !is_unread_by_mentions(store, id));
+  return has_unread_messages(store, id) && (mention_count(store, id) > 0 || !is_unread_by_mentions(store, id));
 }
 
 uint32_t mention_count(const Store& store, Snowflake channel) {

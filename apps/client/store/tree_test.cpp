@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "base/json/reader.h"
+#include "discord/model/type_numbers.h"
 #include "store/apply_ready.h"
 #include "store/channel_tree.h"
 #include "store/channels.h"
@@ -53,13 +54,16 @@ TEST_CASE("the channel list stands in the order of the sidebar and follows every
   CHECK(first_text_channel(store, GUILD) == Snowflake{31});
 
   set_last_message(store, {40}, {99}, AsOf::now());
-  set_thread_joined(store, {51}, true, AsOf::now());
+  json::Reader joined(R"({"id": "51", "user_id": "1", "flags": 10, "muted": true, "mute_config": null})");
+  apply_thread_member_update(store, joined, AsOf::now());
+  CHECK(channel_muted(store, {51}));
+  CHECK(notification_level(store, {51}) == discord::model::notification_level::NOTHING);
   CHECK(tree(store) == "late news voice #First forum |old |not mine `new #Second chat stage");
   const auto before =
       place_channels(store, std::vector<ChannelPlace>{{{31}, 0, Snowflake{20}}, {{404}, 0, {}}}, AsOf::now());
   CHECK(tree(store) == "news voice #First forum |old |not mine `new #Second late chat stage");
   place_channels(store, before, AsOf::now());
-  set_thread_joined(store, {50}, false, AsOf::now());
+  remove_channel(store, {50}, AsOf::now());
   remove_channel(store, {21}, AsOf::now());
   CHECK(tree(store) == "forum |old `not mine late news voice #Second chat stage");
   CHECK_FALSE(channel(store, {50}));

@@ -174,6 +174,7 @@ void put_scheduled_event(const Writer&, Snowflake guild, json::Reader&);
 void meet_thread(const Writer&, const Message&);  // the one that it has started
 void erase_channel(const Writer&, Snowflake);     // and its threads
 void erase_channels_of(const Writer&, Snowflake guild);
+void put_thread_notifications(const Writer&, Snowflake thread, json::Reader member);
 void erase_channel_notifications(const Writer&, Snowflake guild);  // 0: of conversations
 void channel_changed(const Writer&, const Channel&);
 void empty_voice_channel(const Writer&, Snowflake);

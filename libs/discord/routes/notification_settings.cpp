@@ -1,5 +1,6 @@
 #include "discord/routes/notification_settings.h"
 
+#include "discord/model/type_numbers.h"
 #include "discord/routes/building.h"
 
 namespace discord::routes {
@@ -45,6 +46,14 @@ Route<> change_guild_notifications(const std::map<Snowflake, GuildNotificationCh
 Route<> change_conversation_notifications(Snowflake channel, const ChannelNotificationChanges& changes) {
   return {Patch, path("/users/@me/guilds/@me/settings"),
           fields_together(fields_of(GuildNotificationChanges{.channels = {{channel, changes}}}))};
+}
+
+Route<> change_thread_notifications(Snowflake thread, const ChannelNotificationChanges& changes) {
+  using namespace model::notification_level;
+  Value flags;  // one for each level; none: as its channel has it
+  if (changes.level) flags = changes.level == INHERITED ? 0 : 2 << *changes.level;
+  return {Patch, path("/channels/{}/thread-members/@me/settings", thread),
+          fields_together(with_mute(object({{"flags", flags}}), changes.mute))};
 }
 
 }

@@ -31,5 +31,6 @@ struct GuildNotificationChanges {
 
 Route<> change_guild_notifications(const std::map<Snowflake, GuildNotificationChanges>& by_guild);
 Route<> change_conversation_notifications(Snowflake channel, const ChannelNotificationChanges& changes);
+Route<> change_thread_notifications(Snowflake thread, const ChannelNotificationChanges& changes);
 
 }

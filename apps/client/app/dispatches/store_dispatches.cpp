@@ -92,11 +92,6 @@ void presence_changed(App& app, json::Reader& data) {
   store::apply_presence(app.store(), data, AsOf::now());
 }
 
-void thread_joined(App& app, json::Reader& data) {
-  const auto id = data.get<Snowflake>("id");
-  if (id.value) store::set_thread_joined(app.store(), id, true, AsOf::now());
-}
-
 void threads_listed(App& app, json::Reader& data) {
   const auto shown = thread_on_show(app);  // not listed if it was archived meanwhile
   store::apply_thread_list_sync(app.store(), data, AsOf::now());

@@ -18,7 +18,6 @@ void member_changed(App&, json::Reader&, store::AsOf);
 void member_banned(App&, json::Reader&);
 void members_arrived(App&, json::Reader&);
 void presence_changed(App&, json::Reader&);
-void thread_joined(App&, json::Reader&);
 void threads_listed(App&, json::Reader&);
 
 }

@@ -140,7 +140,7 @@ void read_states_arrived(App& app, std::optional<Snowflake> read_before) {
 }
 
 void show_unread_marker(App& app, Snowflake channel) {
-  if (!app.state<ReadStates>().have_arrived || !store::has_news(app.store(), channel)) return;
+  if (!app.state<ReadStates>().have_arrived || !store::has_unread_messages(app.store(), channel)) return;
   app.state<UnreadMarker>() = {store::read_up_to(app.store(), *store::channel(app.store(), channel)), true};
 }
 

@@ -90,6 +90,11 @@ void change_server_notifications(App& app, Snowflake guild, const GuildNotificat
     put(app, {{guild, changes}}, AsOf::mine());
     return toast(app, events::DEMO_CHANGES_NOTHING);
   }
+  // A thread's settings stand with its members.
+  if (const auto only = changes.channels.begin(); changes.channels.size() == 1)
+    if (const store::Channel* channel = store::channel(app.store(), only->first); channel && is_thread(channel->type))
+      return change(app, routes::change_thread_notifications(only->first, only->second), Patch{{guild, changes}}, put,
+                    FAILURE);
   const Patch patch = with_collapse_changes(app, {{guild, changes}});
   change(app, routes::change_guild_notifications(patch), patch, put, FAILURE);
 }

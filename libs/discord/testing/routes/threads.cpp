@@ -145,10 +145,21 @@ void furnish_posts(World& world) {
   for (auto& [id, person] : world.people) person.last_read[QUESTIONS] = id_of(forum.record["last_message_id"]);
 }
 
+Answer change_settings(Call& call) {
+  Channel& thread = call.channel();
+  const std::string me = to_string(call.me->id);
+  if (!is_in_thread(thread, call.me->id)) refuse(404, "Unknown Member", 10007);
+  Value& members = thread.documents["members"];
+  members.set(me, merged(members[me], call.body));
+  call.world.tell(call.me->id, "THREAD_MEMBER_UPDATE", merged(members[me], object({{"guild_id", *thread.guild}})));
+  return ok(members[me]);
+}
+
 // clang-format off
 constexpr Route ROUTES[] = {
     {"POST", "/channels/:/threads", create},
     {"GET", "/channels/:/threads/search", search},
+    {"PATCH", "/channels/:/thread-members/@me/settings", change_settings},
 };
 // clang-format on
 
