@@ -1,6 +1,7 @@
 #include "ui/chat/search_results.h"
 
 #include <algorithm>
+#include <utility>
 
 #include <fmt/format.h>
 
@@ -27,9 +28,8 @@ namespace {
 using search::Search;
 using Hits = app::Loaded<search::Hits>;
 
-// The last search whose first hit got the focus, or is not to get it.
-struct FocusOffered {
-  uint32_t search = 0;
+struct Told {
+  uint32_t search = 0;  // the last one of which a listener heard how it went
 };
 
 Id jump_id(const Message& hit) {
@@ -118,20 +118,15 @@ void close_on_escape(App& app, Context& ctx, const Hits& hits) {
   app.later(search::close_search);
 }
 
-// The keyboard goes on at the first hit, unless the user has turned to something else while waiting.
-void offer_focus(App& app, Context& ctx, const Search& search, const Hits& hits) {
-  uint32_t& offered = app.state<FocusOffered>().search;
-  if (offered == search.number) return;
-  const auto is_press = [](const Event& event) {
-    const auto* key = std::get_if<event::KeyPress>(&event);
-    return key && key->pressed && !key->repeat;
-  };
-  const bool is_busy = ctx.input().pointer.any_pressed() || std::ranges::any_of(ctx.input().events, is_press);
-  const bool is_answered = hits || hits.error;
-  if (!is_busy && !is_answered) return;
-  offered = search.number;
-  if (is_answered) speak(ctx, title(hits));
-  if (!is_busy && hits && !hits->found.messages.empty()) ctx.request_focus(jump_id(hits->found.messages.front()));
+void tell_title(App& app, Context& ctx, const Search& search, const Hits& hits) {
+  if (!hits && !hits.error) return;
+  if (std::exchange(app.state<Told>().search, search.number) != search.number) speak(ctx, title(hits));
+}
+
+// The keyboard stays in the field, where one may add a word, until arrow down leads it on.
+void follow_arrow_down(App& app, Context& ctx, const Hits& hits) {
+  if (!hits || hits->found.messages.empty() || !search::is_field_alone(app)) return;
+  if (ctx.input().consume(Key::ArrowDown)) ctx.request_focus(jump_id(hits->found.messages.front()));
 }
 
 void draw_hits(App& app, Ui& ui, const Hits& hits) {
@@ -141,8 +136,7 @@ void draw_hits(App& app, Ui& ui, const Hits& hits) {
     ui.space(30);
     ui.centered_column([](Ui& ui) { ui.spinner(); });
   } else if (not_loaded(ui, hits, {.failure = is_indexing ? STILL_INDEXING : "{e}"})) {
-    // Who tries again waits for the hits; while a lost connection returns, the user may be writing.
-    if (hits.again && *hits.again) app.state<FocusOffered>() = {};
+    if (hits.again && *hits.again) app.state<Told>() = {};
   } else if (hits->found.messages.empty()) {
     label(ui, "No results. Try a different search.", fonts::plain(14), palette::current().text_muted);
   } else {
@@ -157,7 +151,8 @@ void draw_search_results(App& app, Ui& ui, const Search& search) {
   const Hits hits = search::load_hits(app, search);
   search::take_words(app, ui.max_rect());
   close_on_escape(app, ui.ctx(), hits);
-  offer_focus(app, ui.ctx(), search, hits);
+  tell_title(app, ui.ctx(), search, hits);
+  follow_arrow_down(app, ui.ctx(), hits);
   draw_header(app, ui, search, hits);
   ScrollArea{.id = Id::of("search_hits", search.number), .shrink_y = false}.show(
       ui, [&](Ui& ui) { Frame{.inner = Margin::same(12)}.show(ui, [&](Ui& ui) { draw_hits(app, ui, hits); }); });

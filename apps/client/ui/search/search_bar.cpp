@@ -255,7 +255,7 @@ void draw_search_bar(App& app, Ui& ui, const Channel& channel) {
 
   if (const std::string query(text::trim(bar.query)); is_entered && !query.empty()) {
     app.later([query, id = channel.id](App& app) { start_search(app, id, query); });
-    // Until the first hit takes the focus: in the message box the next words would be sent.
+    // In the message box the next words would be sent.
     ui.ctx().request_focus(bar.field);
     bar.list.reset();
     bar.list_waits = true;
@@ -273,6 +273,11 @@ void focus_search_bar(App& app) {
   if (!bar) return;
   bar->list_waits = false;
   focus_to_replace(app.ctx(), bar->field, bar->query);
+}
+
+bool is_field_alone(App& app) {
+  const Bar* bar = bar_in_sight(app);
+  return bar && !bar->list && app.ctx().has_focus(bar->field);
 }
 
 void take_words(App& app, const Rect& results) {

@@ -9,6 +9,7 @@ namespace ui::search {
 
 void draw_search_bar(App&, Ui&, const Channel&);
 void focus_search_bar(App&);                          // nothing in a voice channel
+bool is_field_alone(App&);                            // it has the keyboard, and no suggestions
 void take_words(App&, const toolkit::Rect& results);  // what is typed on a hit is the next search, not a message
 
 }

@@ -154,20 +154,20 @@ TEST_CASE("search: the keyboard goes from the field to the hits, and Escape clos
   SUBCASE("at once") {
     ana.key(Key::Enter);
     ana.key(Key::ArrowDown);
+    ana.key(Key::ArrowDown);
     ana.key(Key::Enter);
     CHECK(app::place(ana.app).channel == RECIPES);
     ana.key(Key::Escape);
     CHECK_FALSE(ui::search::shown_search(ana.app));
   }
-  SUBCASE("not when the next words were begun meanwhile, which are no message") {
-    server.fault("/guilds/100/messages/search", {.kind = Fault::Stall});
+  SUBCASE("not by itself: a word that is added, with the blank before it, belongs to the search") {
     ana.key(Key::Enter);
-    ana.key(Key::H);
-    ana.type("H");
-    server.release();
     REQUIRE(ana.shows("2 Results"));
-    ana.type("ello");
-    CHECK(ana.shows("nettlesHello"));
+    ana.key(Key::Space);
+    ana.type(" soup");
+    ana.key(Key::Enter);
+    CHECK(ui::search::shown_search(ana.app)->query == "nettles soup");
+    CHECK(app::place(ana.app).channel == GENERAL);
     CHECK(app::draft(ana.app, GENERAL).text.empty());
   }
 }
