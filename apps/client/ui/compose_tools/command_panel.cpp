@@ -93,15 +93,17 @@ Id first_stop(const SlashCommand& command) {
   return !command.options.empty() && takes_keys_by_id(command.options[0]) ? option_id(0) : send_button_id();
 }
 
-// What is typed on the panel's buttons goes to its first empty text field.
-void take_words(App& app, const PendingCommand& pending) {
+bool is_written_in(const CommandOption& option) {
   using namespace option_type;
   constexpr uint64_t TYPED[] = {TEXT, INTEGER, NUMBER, USER, MENTIONABLE};
-  for (size_t i = 0; i < pending.values.size(); ++i) {
-    const CommandOption& option = pending.command->options[i];
-    if (option.choices.empty() && std::ranges::find(TYPED, option.type) != std::end(TYPED) && pending.values[i].empty())
+  return option.choices.empty() && std::ranges::find(TYPED, option.type) != std::end(TYPED);
+}
+
+// What is typed on the panel's buttons goes to its first empty text field.
+void take_words(App& app, const PendingCommand& pending) {
+  for (size_t i = 0; i < pending.values.size(); ++i)
+    if (is_written_in(pending.command->options[i]) && pending.values[i].empty())
       return take_words(app.ctx(), option_id(i));
-  }
 }
 
 // The panel has the keyboard when the user comes to it, and not when an answer brings it back elsewhere.
@@ -233,11 +235,16 @@ void draw_options(App& app, Ui& ui, Snowflake channel, Wishes& wishes) {
 
 }
 
-void open_command_panel(App& app, Snowflake channel, std::shared_ptr<const SlashCommand> command) {
+bool open_command_panel(App& app, Snowflake channel, std::shared_ptr<const SlashCommand> command,
+                        std::string_view words) {
   std::vector<std::string> values(command->options.size());
   if (const PendingCommand* refused = pending_in(app, channel); refused && is_same(*refused->command, *command))
     values = refused->values;
+  const auto written = std::ranges::find_if(command->options, is_written_in);
+  const bool takes_words = written != command->options.end();
+  if (takes_words && !words.empty()) values[size_t(written - command->options.begin())] = words;
   put_pending(app, channel, {std::move(command), std::move(values)});
+  return takes_words;
 }
 
 void close_command_panel(App& app, Snowflake channel) {

@@ -155,6 +155,24 @@ std::optional<std::string> suggest_commands(App& app, Context& ctx, Snowflake ch
   return {};
 }
 
+bool run_typed_command(App& app, Snowflake channel, DraftField field) {
+  if (!field.text.starts_with('/')) return false;
+  CommandEntries all;
+  load_application_commands(app, channel, all);
+  add_builtin_commands(all);
+  for (const CommandEntry& entry : all) {
+    const std::string name = text::lower(command_display_name(*entry.command)) + ' ';
+    if (text::lower(field.text.substr(0, name.size())) != name) continue;
+    const std::string words(text::trim(field.text.substr(name.size())));
+    const auto said = entry.command->record ? std::nullopt : builtin_text(entry.command->name, words);
+    const bool is_taken = said || open_command_panel(app, channel, entry.command, words);
+    field.replace(0, is_taken ? text::length(field.text) : text::length(name), said.value_or(""));
+    field.ctx.request_focus(field.id);
+    return !said;
+  }
+  return false;
+}
+
 std::optional<Rect> command_picker_rect(App& app) {
   return app.state<Suggestions>().rect;
 }

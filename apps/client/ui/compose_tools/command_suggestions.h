@@ -6,6 +6,7 @@
 
 #include "app/app.h"
 #include "base/json/reader.h"
+#include "ui/widgets/draft_field.h"
 #include "ui/widgets/names.h"
 
 // While the text in the message box begins a slash command, the commands that it may name are offered.
@@ -16,6 +17,10 @@ bool take_command_keys(App&, Context&, std::string_view draft);
 
 // Answers the text that replaces the draft, once something is chosen. An empty draft closes the picker.
 std::optional<std::string> suggest_commands(App&, Context&, Snowflake channel, std::string_view draft, const Rect& box);
+
+// Before a draft is sent: "/me waves" becomes what it says, and false. An application's command opens its form, which
+// takes the words behind it.
+bool run_typed_command(App&, Snowflake channel, DraftField);
 
 std::optional<Rect> command_picker_rect(App&);  // none: closed
 void reset_command_picker(App&);                // also forgets that Escape has closed it

@@ -93,6 +93,21 @@ TEST_CASE_FIXTURE(Kitchen, "a built-in command runs by keyboard alone, and typin
 
 TEST_CASE_FIXTURE(Kitchen, "the picker filters by application, wraps around, and stays away after Escape") {
   ana.click("Apps");
+TEST_CASE_FIXTURE(Kitchen, "a command typed in one go with its words is run, not posted") {
+  enter("/spoiler the butler did it");
+  CHECK(last_message() == "||the butler did it||");
+  enter("/shrug oh well");
+  CHECK(last_message() == "oh well ¯\\_(ツ)_/¯");
+  enter("/timer 12");
+  REQUIRE(is_command_panel_open(ana.app, GENERAL));
+  ana.key(Key::Enter);
+  CHECK(last_message() == "Noted: timer minutes=12");
+  enter("/pantry list flour");
+  ana.key(Key::Enter);
+  CHECK(last_message() == "Noted: pantry list");
+  CHECK(draft() == "flour");
+}
+
   CHECK(draft() == "/");
   CHECK(ana.shows("/pantry shelf add"));
   ana.click("Built-in");
