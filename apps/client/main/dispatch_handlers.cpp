@@ -44,6 +44,7 @@ constexpr DispatchHandler DISPATCH_HANDLERS[] = {
     {"CHANNEL_RECIPIENT_REMOVE", store::apply_recipient_change},
     {"CHANNEL_UPDATE", app::channel_changed, TELLS_STATE},
     {"GUILD_BAN_ADD", app::member_banned},
+    {"GUILD_APPLICATION_COMMAND_INDEX_UPDATE", ui::compose_tools::guild_commands_changed},
     {"GUILD_CREATE", app::guild_created},
     {"GUILD_DELETE", app::guild_deleted},
     {"GUILD_EMOJIS_UPDATE", store::apply_guild_update, TELLS_STATE},

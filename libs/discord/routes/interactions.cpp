@@ -75,10 +75,11 @@ Route<> use_component(const Interaction& interaction, const ComponentUse& use) {
 Route<> run_command(const Interaction& interaction, const SlashCommand& command,
                     const std::vector<std::optional<Value>>& values) {
   const Value& record = *command.record;
+  const std::string_view translated_from = record["name_default"].text();
   Value data = object({{"application_command", record},
                        {"attachments", list()},
                        {"id", record["id"]},
-                       {"name", command.name},
+                       {"name", translated_from.empty() ? command.name : translated_from},
                        {"options", nested_options(command, values)},
                        {"type", model::taken<uint64_t>(record["type"]).value_or(1)},
                        {"version", record["version"]}});

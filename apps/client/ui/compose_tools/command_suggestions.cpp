@@ -186,4 +186,9 @@ void connections_changed(App& app, json::Reader& data) {
   app.state<SpotifyPlaylists>() = {};
 }
 
+void guild_commands_changed(App& app, json::Reader& reader) {
+  if (const auto guild = discord::model::id_from(reader.value()["guild_id"]))
+    app::reload(app, routes::guild_commands(*guild));
+}
+
 }

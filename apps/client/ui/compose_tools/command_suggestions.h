@@ -25,6 +25,7 @@ bool run_typed_command(App&, Snowflake channel, DraftField);
 std::optional<Rect> command_picker_rect(App&);  // none: closed
 void reset_command_picker(App&);                // also forgets that Escape has closed it
 
-void connections_changed(App&, json::Reader&);  // the playlists may be another account's now
+void connections_changed(App&, json::Reader&);     // the playlists may be another account's now
+void guild_commands_changed(App&, json::Reader&);  // a new bot brings its own
 
 }

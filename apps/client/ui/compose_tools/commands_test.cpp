@@ -4,6 +4,8 @@
 #include "app/messages/drafts.h"
 #include "app/navigation.h"
 #include "base/json/parse.h"
+#include "discord/routes/interactions.h"
+#include "discord/testing/edits.h"
 #include "testing/signed_in.h"
 #include "ui/compose_tools/command_panel.h"
 #include "ui/compose_tools/command_suggestions.h"
@@ -91,8 +93,6 @@ TEST_CASE_FIXTURE(Kitchen, "a built-in command runs by keyboard alone, and typin
   CHECK(last_message() == "/usr/bin is a folder");
 }
 
-TEST_CASE_FIXTURE(Kitchen, "the picker filters by application, wraps around, and stays away after Escape") {
-  ana.click("Apps");
 TEST_CASE_FIXTURE(Kitchen, "a command typed in one go with its words is run, not posted") {
   enter("/spoiler the butler did it");
   CHECK(last_message() == "||the butler did it||");
@@ -108,6 +108,8 @@ TEST_CASE_FIXTURE(Kitchen, "a command typed in one go with its words is run, not
   CHECK(draft() == "flour");
 }
 
+TEST_CASE_FIXTURE(Kitchen, "the picker filters by application, wraps around, and stays away after Escape") {
+  ana.click("Apps");
   CHECK(draft() == "/");
   CHECK(ana.shows("/pantry shelf add"));
   ana.click("Built-in");
@@ -200,6 +202,24 @@ TEST_CASE_FIXTURE(Kitchen, "Enter is kept for a command that is still being load
   server.release();
   server.settle();
   CHECK(is_command_panel_open(ana.app, GENERAL));
+}
+
+TEST_CASE_FIXTURE(Kitchen, "a new bot's commands are there once the gateway has told of them") {
+  constexpr const char* INDEX = "/guilds/100/application-command-index";
+  ana.type("/ti");
+  REQUIRE(server.seen(INDEX).size() == 1);
+  const json::Value server_id = json::object({{"guild_id", discord::testing::KITCHEN}});
+  server.world.tell(server.person("ana").id, "GUILD_APPLICATION_COMMAND_INDEX_UPDATE", server_id);
+  server.settle();
+  CHECK(server.seen(INDEX).size() == 2);
+}
+
+TEST_CASE("a translated command is called by its own name") {
+  const auto index = json::parse(R"({"applications": [], "application_commands": [{"id": "1", "application_id": "8",
+    "name": "geburtstag", "name_default": "birthday", "version": "1"}]})")
+                         ->as<CommandIndex>();
+  const auto route = discord::routes::run_command({.channel = {5}, .application = {8}}, *index->commands.at(0), {});
+  CHECK((*route.body)["data"]["name"].text() == "birthday");
 }
 
 TEST_CASE_FIXTURE(Kitchen, "an index that fails is told when nothing else matches") {
