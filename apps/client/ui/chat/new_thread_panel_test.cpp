@@ -93,7 +93,7 @@ TEST_CASE_FIXTURE(Writer, "new thread: names are completed, and Escape closes th
   CHECK_FALSE(ana.shows("Members matching @Cle"));
   ana.type(" @da");
   ana.key(Key::Tab);
-  CHECK(ana.shows("@dan"));
+  CHECK(ana.shows("@Dan Okafor"));
   CHECK(new_thread::is_open(ana.app));
 }
 

@@ -192,7 +192,7 @@ TEST_CASE_FIXTURE(SlowPaste, "a slow paste: it comes behind a name that was comp
   paste(1);
   dan.key(Key::Tab);
   arrive(1, "leeks");
-  CHECK(draft(GENERAL) == "hi @eve leeks");
+  CHECK(draft(GENERAL).ends_with("> leeks"));
 }
 
 TEST_CASE_FIXTURE(SlowPaste, "a slow paste: who deletes all there is deletes its words, too, but no picture") {

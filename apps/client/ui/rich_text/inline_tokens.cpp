@@ -151,7 +151,8 @@ void tell_names(Context& ctx, Id id, const std::vector<InlineToken>& tokens, con
 std::vector<InlineToken> find_inline_tokens(const Store& store, const Message& message, std::string_view text) {
   std::vector<InlineToken> tokens;
   const auto may_begin = [](char byte) { return byte == '<' || uint8_t(byte) >= FIRST_BYTE_BEYOND_ASCII; };
-  if (prefs::applied().chat.legacy_chat_input || std::ranges::none_of(text, may_begin)) return tokens;
+  if (std::ranges::none_of(text, may_begin)) return tokens;
+  const bool has_pictures = !prefs::applied().chat.legacy_chat_input;
   std::u32string characters;
   for (std::string_view rest = text; !rest.empty();) characters += text::take_character(rest);
   for (size_t at = 0; at < characters.size();) {
@@ -160,7 +161,7 @@ std::vector<InlineToken> find_inline_tokens(const Store& store, const Message& m
     token.count = text::length(token.letters);
     at += std::max<size_t>(token.count, 1);
     token.letters.empty() ? void(text::take_character(text)) : text.remove_prefix(token.letters.size());
-    if (token.count > 0) tokens.push_back(std::move(token));
+    if (token.count > 0 && (has_pictures || token.picture.empty())) tokens.push_back(std::move(token));
   }
   return tokens;
 }

@@ -213,7 +213,8 @@ void share(App& app, const ShareDialog& dialog) {
                                 reference_type::FORWARD};
   app::post(app, std::move(shared), i18n::translate_format("Forwarded to {name}", {{"name", name}}));
 
-  OutgoingMessage note{.channel_id = *dialog.target, .content = std::string(text::trim(dialog.note))};
+  OutgoingMessage note{.channel_id = *dialog.target,
+                       .content = app::as_sent(app, *dialog.target, text::trim(dialog.note))};
   if (note.content.empty() || !run_before_send_hooks(app::plugin_host(app), note)) return;
   note.nonce = to_string(app::make_nonce());
   app::post(app, std::move(note));

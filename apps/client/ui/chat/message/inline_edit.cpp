@@ -95,7 +95,7 @@ void draw_inline_edit(App& app, Ui& ui, const Message& message) {
         .response.describe(WidgetNode::TextEdit, i18n::translate("Edit Message"), typed);
   });
   begun.is_cut_off &= !ui.is_visible(shown.rect);
-  composer::draw_completion(app, message.channel_id, draft, shown.rect, composer::Insertion::AsSent);
+  composer::draw_completion(app, message.channel_id, draft, shown.rect);
   ending = std::max(ending, draw_hint(ui, toolkit::waiting_fields(ui.ctx()).contains(field)));
   if (ending == Ending::None) return;
   app.later([channel = message.channel_id, id = message.id, ending](App& app) { finish(app, channel, id, ending); });

@@ -4,7 +4,6 @@
 
 #include "app/member_requests.h"
 #include "app/messages/outgoing_emoji.h"
-#include "app/messages/outgoing_mentions.h"
 #include "base/text/characters.h"
 #include "local/prefs/chat.h"
 #include "store/channels.h"
@@ -30,9 +29,9 @@ struct Completion {
   static constexpr auto lives = app::Lives::Channel;
 };
 
-void insert(App& app, const Query& query, const Suggestion& chosen, std::string_view text, DraftField field) {
+void insert(App& app, const Query& query, const Suggestion& chosen, DraftField field) {
   const bool space_follows = field.between(query.cursor, query.cursor + 1) == " ";
-  field.replace(query.start, query.cursor + space_follows, fmt::format("{} ", text));
+  field.replace(query.start, query.cursor + space_follows, chosen.insertion + " ");
   field.ctx.request_focus(field.id);
   field.ctx.request_redraw();
   if (chosen.is_standard_emoji) expression::note_emoji_used(app, chosen.insertion);
@@ -74,7 +73,7 @@ void take_completion_keys(App& app, const DraftField& field) {
   if (completion.keys.escape && completion.query) completion.dismissed = completion.query->start;
 }
 
-void draw_completion(App& app, Snowflake channel, DraftField field, const Rect& box, Insertion insertion) {
+void draw_completion(App& app, Snowflake channel, DraftField field, const Rect& box) {
   auto& completion = app.state<Completion>();
   auto query = current_query(completion, field);
   if (completion.field != field.id) {
@@ -96,12 +95,7 @@ void draw_completion(App& app, Snowflake channel, DraftField field, const Rect& 
   completion.count = suggestions.size();
   const auto selected = ptrdiff_t(selected_row(completion, suggestions));
   completion.selected = size_t(((selected + completion.keys.steps) % count + count) % count);
-  const auto put_in = [&](const Suggestion& chosen) {
-    const bool as_sent = insertion == Insertion::AsSent;
-    insert(app, *query, chosen,
-           as_sent ? app::resolve_mentions(app.store(), channel, chosen.insertion) : chosen.insertion, field);
-  };
-  if (completion.keys.accepted()) return put_in(suggestions[completion.selected]);
+  if (completion.keys.accepted()) return insert(app, *query, suggestions[completion.selected], field);
 
   const auto answer = draw_popup(field.ctx, {.box = box,
                                              .heading = heading(*query, suggestions),
@@ -111,7 +105,7 @@ void draw_completion(App& app, Snowflake channel, DraftField field, const Rect& 
   completion.rect = answer.rect;
   completion.drawn = field.ctx.frame_nr();
   completion.selected_insertion = suggestions[completion.selected].insertion;
-  if (answer.clicked) put_in(suggestions[*answer.clicked]);
+  if (answer.clicked) insert(app, *query, suggestions[*answer.clicked], field);
 }
 
 std::optional<Rect> completion_rect(App& app) {

@@ -11,12 +11,8 @@ namespace ui::composer {
 // Before the text field sees them: arrows, Tab, Enter and Escape are the list's while it is open.
 void take_completion_keys(App&, const DraftField&);
 
-// An edit is sent as it stands, so it gets "<@123>" for "@ana".
-enum class Insertion : uint8_t { AsTyped, AsSent };
-
 // After it: finds the word at the cursor, shows the list beside the box, puts in what was chosen.
-void draw_completion(App&, discord::model::Snowflake channel, DraftField, const toolkit::Rect& box,
-                     Insertion = Insertion::AsTyped);
+void draw_completion(App&, discord::model::Snowflake channel, DraftField, const toolkit::Rect& box);
 std::optional<toolkit::Rect> completion_rect(App&);  // none: closed
 
 // When the last colon of ":octopus:" was typed.

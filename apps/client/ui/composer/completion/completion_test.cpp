@@ -43,12 +43,12 @@ TEST_CASE_FIXTURE(Fixture, "the list completes by keyboard and by mouse, and Ent
   type("see #gen");
   CHECK(shows("Text channels matching #gen"));
   key(Key::Enter);
-  CHECK(text() == "see #general ");
+  CHECK(text() == "see <#12> ");  // the one that was picked, whatever others are called
   CHECK_FALSE(client.has_sent<commands::SendMessage>());
 
   type("#");
   click("gifs");
-  CHECK(text() == "see #general #gifs ");
+  CHECK(text() == "see <#12> <#17> ");
 
   type("#gen");
   key(Key::Escape);
@@ -169,7 +169,7 @@ TEST_CASE_FIXTURE(Fixture, "who writes meanwhile doesn't change whom Enter menti
   const auto& messages = store::history(client.app.store(), channel)->messages;
   Message message = messages.back();
   for (const Message& each : messages)
-    if (!selected.starts_with("@" + each.author.username)) message.author = each.author;
+    if (selected != "<@" + to_string(each.author.id) + ">") message.author = each.author;
   message.id.value += 1;
   store::apply_message_create(client.app.store(), message);
   REQUIRE(first() != selected);

@@ -66,11 +66,10 @@ void add_people(const store::Store& store, Snowflake channel, const text::Sought
   keep_best(found, MOST_PEOPLE);
   for (const auto& each : found) {
     const app::MentionedUser& person = each.item;
-    const std::string handle = app::user_handle(*person.user);
     list.push_back({.group = Group::People,
                     .name = std::string(person.nickname.empty() ? display_name(*person.user) : person.nickname),
-                    .note = handle,
-                    .insertion = "@" + handle,
+                    .note = app::user_handle(*person.user),
+                    .insertion = "<@" + to_string(person.user->id) + ">",
                     .user = person.user});
   }
 }
@@ -104,7 +103,7 @@ void add_roles(const Guild& guild, bool any_role, const text::Sought& typed, std
         {.group = Group::Roles,
          .name = "@" + role->name,
          .note{i18n::translate("Notify users with this role who have permission to view this channel.")},
-         .insertion = "@" + role->name,
+         .insertion = "<@&" + to_string(role->id) + ">",
          .colour = role->color ? std::optional(palette::legible(colour_math::from_rgb(role->color))) : std::nullopt});
   }
 }
@@ -125,7 +124,7 @@ void add_channels(const store::Store& store, Snowflake guild, const text::Sought
     const bool has_parent = parent && !parent->name.empty();
     list.push_back({.name = channel->name,
                     .note{has_parent ? std::string_view(parent->name) : i18n::translate("Text channels")},
-                    .insertion = "#" + channel->name,
+                    .insertion = "<#" + to_string(channel->id) + ">",
                     .icon = channel_icon(channel->type)});
   }
 }

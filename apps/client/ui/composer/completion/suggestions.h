@@ -16,7 +16,7 @@ struct Suggestion {
   Group group = Group::Other;
   std::string name;                            // as shown
   std::string note;                            // beside it
-  std::string insertion;                       // in place of the typed word
+  std::string insertion;                       // in place of the typed word, as it is sent
   std::optional<toolkit::Colour> colour;       // of the name
   const discord::model::User* user = nullptr;  // with an avatar
   const char* icon = "";                       // of a channel
