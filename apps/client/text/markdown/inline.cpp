@@ -157,8 +157,12 @@ class Ahead {
 
 class Reader {
  public:
-  Reader(std::string_view text, uint64_t& next_spoiler) : next_spoiler_(next_spoiler) {
-    while (!text.empty()) characters_.push_back(text::take_character(text));
+  Reader(std::string_view text, Spoilers& spoilers) : spoilers_(spoilers), style_{.spoiler = spoilers.open} {
+    while (true) {
+      if (text.data() <= spoilers.last_bars) last_bars_ = characters_.size();
+      if (text.empty()) break;
+      characters_.push_back(text::take_character(text));
+    }
     line_ = characters_;
   }
 
@@ -166,12 +170,20 @@ class Reader {
     while (at_ < line_.size())
       if (!marked() && !bare_link() && !mass_mention() && !emoji() && !emphasis()) keep(1);
     flush();
+    spoilers_.open = style_.spoiler;
     return std::move(spans_);
   }
 
  private:
   bool here(Characters text) const { return line_.substr(at_).starts_with(text); }
   bool after_letter_or_digit() const { return at_ > 0 && text::is_letter_or_digit(line_[at_ - 1]); }
+
+  // "_MG_1234.jpg" is a name.
+  bool closes_at(size_t at, Characters delimiter) const {
+    const size_t end = at + delimiter.size();
+    return line_.substr(at).starts_with(delimiter) &&
+           (delimiter != U"_" || end == line_.size() || !text::is_letter_or_digit(line_[end]));
+  }
 
   // The next `text` at or after `from`; the line's end when there is none.
   size_t find(Ahead& ahead, Characters text, size_t from) {
@@ -297,25 +309,30 @@ class Reader {
     if (delimiter == std::end(DELIMITERS)) return false;
     const auto& [text, flag] = *delimiter;
     const bool is_on = flag ? style_.*flag : style_.spoiler.has_value();
+    const size_t begin = at_ + text.size();
+    if (is_on && !closes_at(at_, text)) return false;
     if (!is_on) {
-      if (text == U"_" && after_letter_or_digit()) return false;  // snake_case
-      const size_t begin = at_ + text.size();
-      const size_t end = find(closers_[delimiter - DELIMITERS], text, begin);
-      if (end == begin || end == line_.size()) return false;
+      if (text == U"_" && after_letter_or_digit()) return false;                                     // snake_case
+      if (text == U"*" && begin < line_.size() && text::is_white_space(line_[begin])) return false;  // 5 * 3 * 2
+      const size_t end =
+          closers_[delimiter - DELIMITERS].next(begin, line_.size(), [&](size_t at) { return closes_at(at, text); });
+      const bool is_closed = flag ? end < line_.size() : begin <= last_bars_;
+      if (!is_closed || line_.substr(begin).starts_with(text)) return false;
     }
     flush();
     if (flag)
       style_.*flag = !is_on;
     else
-      style_.spoiler = is_on ? std::nullopt : std::optional(next_spoiler_++);
+      style_.spoiler = is_on ? std::nullopt : std::optional(spoilers_.next++);
     at_ += text.size();
     return true;
   }
 
-  uint64_t& next_spoiler_;
+  Spoilers& spoilers_;
   std::u32string characters_;
   Characters line_;
   size_t at_ = 0;
+  size_t last_bars_ = 0;  // that close a spoiler; the line's end: they follow later
   Style style_;
   std::string text_;  // read and not yet a span
   std::vector<Span> spans_;
@@ -325,8 +342,8 @@ class Reader {
 
 }
 
-std::vector<Span> parse_inline(std::string_view line, uint64_t& next_spoiler) {
-  return Reader(line, next_spoiler).read();
+std::vector<Span> parse_inline(std::string_view line, Spoilers& spoilers) {
+  return Reader(line, spoilers).read();
 }
 
 }

@@ -4,7 +4,13 @@
 
 namespace markdown {
 
-// Emphasis never spans lines. Spoilers that open take the next number.
-std::vector<Span> parse_inline(std::string_view line, uint64_t& next_spoiler);
+// Emphasis never spans lines, but a spoiler goes on to its end.
+struct Spoilers {
+  const char* last_bars = nullptr;  // in the text: what opens before them is closed
+  uint64_t next = 0;
+  std::optional<uint64_t> open{};
+};
+
+std::vector<Span> parse_inline(std::string_view line, Spoilers&);
 
 }

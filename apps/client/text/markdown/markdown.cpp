@@ -5,6 +5,7 @@
 #include <charconv>
 
 #include "text/markdown/inline.h"
+#include "text/markdown/without_spoilers.h"
 
 namespace markdown {
 namespace {
@@ -84,7 +85,7 @@ class ListRuns {
   std::array<std::optional<Run>, 3> runs_;  // by level
 };
 
-void add_lines(std::string_view text, std::vector<Block>& blocks, uint64_t& next_spoiler) {
+void add_lines(std::string_view text, std::vector<Block>& blocks, Spoilers& spoilers) {
   take(text, "\n");  // the break after a fence, and the one before the next
   if (text.ends_with('\n')) text.remove_suffix(1);
   if (text.empty()) return;
@@ -95,14 +96,15 @@ void add_lines(std::string_view text, std::vector<Block>& blocks, uint64_t& next
     std::string_view content = text.substr(0, end);
     Line line = take_marker(content);
     runs.place(line);
-    line.spans = parse_inline(content, next_spoiler);
-    blocks.emplace_back(std::move(line));
+    line.spans = parse_inline(content, spoilers);
+    const bool has_only_bars = line.spans.empty() && !content.empty();
+    if (!has_only_bars) blocks.emplace_back(std::move(line));
     if (end == text.npos) return;
     text.remove_prefix(end + 1);
   }
 }
 
-CodeBlock code_block(std::string_view content) {
+CodeBlock code_block(std::string_view content, std::optional<uint64_t> spoiler) {
   std::string_view language;
   const size_t first = content.find('\n');
   if (first != content.npos && first > 0 && first <= LONGEST_LANGUAGE && !content.substr(0, first).contains(' ')) {
@@ -111,23 +113,25 @@ CodeBlock code_block(std::string_view content) {
   }
   while (take(content, "\n"));
   while (content.ends_with('\n')) content.remove_suffix(1);
-  return {std::string(language), std::string(content)};
+  return {std::string(language), std::string(content), spoiler};
 }
 
 }
 
 std::vector<Block> parse(std::string_view content) {
   std::vector<Block> blocks;
-  uint64_t next_spoiler = 0;
+  Spoilers spoilers;
+  for (size_t at = 0; (at = find_spoiler_bars(content, at)) != content.npos; at += 2)
+    spoilers.last_bars = content.data() + at;
   while (true) {
     const size_t open = content.find(FENCE);
     const size_t close = open == content.npos ? open : content.find(FENCE, open + FENCE.size());
     if (close == content.npos) break;
-    add_lines(content.substr(0, open), blocks, next_spoiler);
-    blocks.emplace_back(code_block(content.substr(open + FENCE.size(), close - open - FENCE.size())));
+    add_lines(content.substr(0, open), blocks, spoilers);
+    blocks.emplace_back(code_block(content.substr(open + FENCE.size(), close - open - FENCE.size()), spoilers.open));
     content.remove_prefix(close + FENCE.size());
   }
-  add_lines(content, blocks, next_spoiler);
+  add_lines(content, blocks, spoilers);
   return blocks;
 }
 

@@ -112,6 +112,7 @@ struct Line {
 struct CodeBlock {
   std::string language;  // as written, for highlight::code
   std::string code;
+  std::optional<uint64_t> spoiler{};
   bool operator==(const CodeBlock&) const = default;
 };
 

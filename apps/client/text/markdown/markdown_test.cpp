@@ -39,7 +39,10 @@ struct Shown {
     return fmt::format("s{}|{}", s.spoiler, std::visit(*this, s.token));
   }
 
-  std::string operator()(const CodeBlock& block) const { return fmt::format("code {}|{}", block.language, block.code); }
+  std::string operator()(const CodeBlock& block) const {
+    const std::string cover = block.spoiler ? fmt::format("s{} ", *block.spoiler) : "";
+    return fmt::format("{}code {}|{}", cover, block.language, block.code);
+  }
   std::string operator()(const Line& line) const {
     std::string text;
     switch (line.kind) {
@@ -128,6 +131,9 @@ TEST_CASE("markdown: emphasis") {
       {"_a_ *b*", "[i|a] [ ] [i|b]"},
       {"||a|| and ||b||", "[s0|a] [ and ] [s1|b]"},
       {"||a||\n||b||", "[s0|a]\n[s1|b]"},
+      {"||*a\nb*||\n||c", "[s0|*a]\n[s0|b*]\n[||c]"},
+      {"||\n```x || y```\na|| b `|| c`", "s0 code |x || y\n[s0|a] [ b ] [`||| c]"},
+      {"5 * 3 * 2\n_MG_1.jpg\n_a_b_", "[5 * 3 * 2]\n[_MG_1.jpg]\n[i|a_b]"},
       {"\\*x\\* \\a \\", "[*x* \\a \\]"},
       {"`a*b*` ``c`d`` ````", "[`|a*b*] [ ] [`|c`d] [ ] [`|]"},
       {"**`x`** `", "[b`|x] [ `]"},

@@ -19,29 +19,23 @@ size_t literal_length(std::string_view text) {
   return close == text.npos ? mark.size() : close + mark.size();
 }
 
-size_t find_bars(std::string_view text, size_t from) {
+}
+
+size_t find_spoiler_bars(std::string_view text, size_t from) {
   for (size_t at = from; at < text.size(); at += literal_length(text.substr(at)))
     if (text.substr(at).starts_with(BARS)) return at;
   return text.npos;
 }
 
-}
-
 std::string without_spoilers(std::string_view text) {
   std::string shown;
-  for (size_t open; (open = find_bars(text, 0)) != text.npos;) {
-    const size_t inside = open + BARS.size();
-    const std::string_view line = text.substr(0, text.find('\n', inside));
-    if (line.find(BARS, inside) == line.npos) {  // a spoiler ends in its line
-      shown += text.substr(0, inside);
-      text.remove_prefix(inside);
-      continue;
-    }
+  while (true) {
+    const size_t open = find_spoiler_bars(text, 0);
+    const size_t close = open == text.npos ? open : find_spoiler_bars(text, open + BARS.size());
+    if (close == text.npos) return shown.append(text);
     shown.append(text.substr(0, open)).append("[").append(i18n::translate("SPOILER")).append("]");
-    const size_t close = find_bars(line, inside);
-    text.remove_prefix(close == line.npos ? line.size() : close + BARS.size());
+    text.remove_prefix(close + BARS.size());
   }
-  return shown.append(text);
 }
 
 }

@@ -11,7 +11,7 @@ TEST_CASE("a preview covers what the chat covers") {
       {"it`s\n||the butler||\nisn`t it", "it`s\n[SPOILER]\nisn`t it"},
       {"\\` ||the butler|| \\`", "\\` [SPOILER] \\`"},
       {"||`a || b` is the answer|| then", "[SPOILER] then"},
-      {"a || b\n||the butler||", "a || b\n[SPOILER]"},
+      {"||the butler\ndid it|| then", "[SPOILER] then"},
       {"|| \\", "|| \\"},
   };
   for (const auto& [text, shown] : cases) CHECK(markdown::without_spoilers(text) == shown);

@@ -13,7 +13,9 @@
 #include "text/highlight/highlight.h"
 #include "text/markdown/markdown.h"
 #include "ui/rich_text/inline_spans.h"
+#include "ui/rich_text/spoilers.h"
 #include "ui/widgets/emoji_text.h"
+#include "ui/widgets/shades.h"
 
 namespace ui::rich_text {
 namespace {
@@ -231,13 +233,23 @@ class BlockColumn {
 
   void draw_code(const markdown::CodeBlock& block) {
     ui_.space(5);
+    const float widest = std::min(ui_.available_width() * 0.9f, ui_.ctx().screen_rect().width() / 2);
+    if (block.spoiler && !is_revealed(app_, message_.id, *block.spoiler)) return cover_code(block, widest);
     const Frame frame{
         .inner = Margin::same(7), .corners = CornerRadii::same(4), .fill = CODE_FILL, .line = {1, palette::faint(51)}};
     frame.show(ui_, [&](Ui& ui) {
-      const float window = ui.ctx().screen_rect().width();
-      ui.set_max_width(std::min((ui.available_width() + 16) * 0.9f, window / 2) - 16);
+      ui.set_max_width(widest - 16);
       ui.label(highlighted(block, ui.available_width()));
     });
+  }
+
+  void cover_code(const markdown::CodeBlock& block, float width) {
+    const auto lines = float(1 + std::ranges::count(block.code, '\n'));
+    const Response cover = ui_.allocate({width, 16 + CODE_LINE * lines}, Sense::clicks());
+    ui_.painter().rect(cover.rect, CornerRadii::same(4), cover_colour(is_lit(cover)));
+    cover.hand().describe(WidgetNode::Button, i18n::translate("SPOILER"));
+    if (cover.clicked())
+      app_.later([id = message_.id, spoiler = *block.spoiler](App& app) { reveal_spoiler(app, id, spoiler); });
   }
 
   static TextJob highlighted(const markdown::CodeBlock& block, float width) {

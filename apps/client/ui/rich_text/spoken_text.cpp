@@ -45,7 +45,7 @@ class Words {
 
   void operator()(const markdown::CodeBlock& block) {
     begin_line();
-    text_ += block.code;
+    say(block.spoiler, block.code);
   }
   void operator()(const markdown::Line& line) {
     begin_line();
@@ -56,7 +56,6 @@ class Words {
  private:
   void begin_line() {
     if (!text_.empty()) text_ += '\n';
-    cover_.reset();
   }
 
   void say(std::optional<uint64_t> spoiler, std::string_view words) {
