@@ -21,6 +21,7 @@
 #include "toolkit/keyboard.h"
 #include "toolkit/widgets.h"
 #include "ui/composer/completion/completion.h"
+#include "ui/composer/keys.h"
 #include "ui/expression/emoji_popout.h"
 #include "ui/rich_text/inline_tokens.h"
 #include "ui/search/search.h"
@@ -60,6 +61,7 @@ void create(App& app, Snowflake channel) {
   const auto ask = [route = routes::create_thread(channel, app::name_of(written), written.is_private)](
                        App& app, std::string key) { app::send(app, route, std::move(key)); };
   app::create_thread(app, channel, ask, "Couldn't create the thread: {error}", made);
+  if (composer::refuse_too_long(app, written.message)) return;
 }
 
 bool draw_title(Ui& ui) {
@@ -112,6 +114,7 @@ bool draw_message_box(App& app, Ui& ui, Snowflake channel, bool is_creating) {
     const Response response = rich_text::place_with_tokens(ui, field, app.store(), {.channel_id = channel}).response;
     draw_emoji_button(app, ui, channel, {ui.max_rect().max.x - 10, response.rect.center().y});
     if (!is_creating && !ui.ctx().focused() && !open_layers::any(ui.ctx())) response.request_focus();
+                         .multiline = true,
   });
   composer::draw_completion(app, channel, {ui.ctx(), id, message}, shown.rect);
   return entered && !is_creating && !text::trim(message).empty();

@@ -44,17 +44,19 @@ struct TooLong {
 
 }
 
+bool refuse_too_long(App& app, std::string_view text) {
+  const size_t length = app::utf16_length(text::trim(text)), limit = app::length_limit(app);
+  if (length > limit) app.state<TooLong>() = {length, limit};
+  return length > limit;
+}
+
 void send(App& app, Snowflake channel) {
   drafts::Draft& draft = app::draft(app, channel);
-  const size_t length = app::utf16_length(text::trim(draft.text)), limit = app::length_limit(app);
-  if (length > limit) {
-    app.state<TooLong>() = {length, limit};
-    return;
-  }
+  if (refuse_too_long(app, draft.text)) return;
   const Id box = app::message_box(app, channel);
   const bool is_scheduled = draft.send_at;  // then files and reply wait for the next one that is sent
   const bool has_files = !is_scheduled && !draft.files.empty();
-  if (length == 0 && !has_files && !toolkit::waiting_fields(app.ctx()).contains(box)) return;
+  if (text::trim(draft.text).empty() && !has_files && !toolkit::waiting_fields(app.ctx()).contains(box)) return;
   app.state<LastTyping>() = {};
   drafts::HeldMessage message{.written = toolkit::take_text(app.ctx(), box, draft.text),
                               .send_at = std::exchange(draft.send_at, 0)};

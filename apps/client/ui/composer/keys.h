@@ -10,7 +10,8 @@ using discord::model::Snowflake;
 
 // The text leaves the message box, unless there is nothing to send or too much.
 void send(App&, Snowflake channel);
-void draw_too_long_notice(App&, toolkit::Context&);  // a frame piece: after such a send
+bool refuse_too_long(App&, std::string_view text);   // true: it can't be sent, and its user is told why
+void draw_too_long_notice(App&, toolkit::Context&);  // a frame piece
 
 void tell_typing(App&, Snowflake channel);        // at most every 8 seconds
 void press_escape(App&, Snowflake channel);       // ends the reply, else marks what is new as read

@@ -457,6 +457,39 @@ TEST_CASE_FIXTURE(Forum, "a new post needs its tag, survives a refusal with its 
   CHECK(ben.shows("Search or create a post…"));
 }
 
+TEST_CASE_FIXTURE(Forum, "a post that is too long stays whole, and one reads why") {
+  ::testing::SignedIn ana{server, "ana"};
+  open(ana);
+  ana.type("Rice");
+  ana.key(Key::Enter);
+  toolkit::event::Paste paste;
+  paste.text = std::string(2001, 'x');
+  ana.screen.event(paste);
+  ana.click("Post");
+  CHECK(ana.shows("Your message is too long."));
+  CHECK(app::draft(ana.app, QUESTIONS).thread.message == paste.text);
+}
+
+TEST_CASE_FIXTURE(Forum, "a picture that is pasted behind a post on its way goes where the words beside it go") {
+  ::testing::SignedIn ben{server, "ben"};
+  open(ben);
+  ben.type("Rice");
+  ben.key(Key::Enter);
+  ben.type("How long?");
+  server.fault("/channels/113/threads", {.kind = Fault::Stall});
+  ben.click("Post");
+  ben.type("Like this");
+  const auto picture = std::make_shared<const std::string>("a picture");
+  ben.screen.event(toolkit::event::Paste{.files = {{.name = "image.png", .bytes = picture}}});
+  ben.settle();
+  server.release();
+  server.settle();
+  const Snowflake post = *app::place(ben.app).channel;
+  REQUIRE(app::draft(ben.app, post).text == "Like this");
+  CHECK(composer::has_uploads(ben.app, post));
+  CHECK_FALSE(composer::has_uploads(ben.app, QUESTIONS));
+}
+
 TEST_CASE_FIXTURE(Forum, "half a post goes on where it ended, whatever was opened meanwhile") {
   ::testing::SignedIn ben{server, "ben"};
   open(ben);

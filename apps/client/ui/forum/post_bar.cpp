@@ -20,6 +20,7 @@
 #include "toolkit/groups.h"
 #include "toolkit/keyboard.h"
 #include "ui/composer/completion/completion.h"
+#include "ui/composer/keys.h"
 #include "ui/composer/paste.h"
 #include "ui/composer/uploads.h"
 #include "ui/forum/tags.h"
@@ -34,7 +35,7 @@
 namespace ui::forum {
 namespace {
 
-constexpr size_t LONGEST_TITLE = 100, LONGEST_MESSAGE = 2000, MOST_TAGS = 5;
+constexpr size_t LONGEST_TITLE = 100, MOST_TAGS = 5;
 constexpr float ROW = 32;
 
 // What is written of a post waits in the forum's draft, whatever is opened meanwhile.
@@ -115,6 +116,7 @@ void send_post(App& app, Snowflake id) {
   const Channel* forum = store::channel(app.store(), id);
   if (!forum || !can_post(app, *forum)) return;
   drafts::NewThread& written = post_in(app, id);
+  if (composer::refuse_too_long(app, written.message)) return;
   written.files = composer::take_uploads(app, id);
   const routes::NewPost post{.name = app::name_of(written),
                              .content = app::as_sent(app, id, text::trim(written.message)),
@@ -205,7 +207,6 @@ void draw_message_field(App& app, Ui& ui, Snowflake forum) {
                        .font = fonts::plain(16),
                        .colour = colours.text_normal,
                        .hint = Text(hint).font(fonts::plain(16)).colour(colours.text_muted),
-                       .char_limit = LONGEST_MESSAGE,
                        .margin = {}};
   const DraftField written{ui.ctx(), field.id, message};
   if (ui.ctx().has_focus(field.id)) composer::take_completion_keys(app, written);
