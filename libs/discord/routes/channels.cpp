@@ -79,8 +79,7 @@ Route<> delete_channel(Snowflake channel) {
   return route;
 }
 
-Route<json::Value> create_thread(Snowflake channel, std::string_view name, bool is_private) {
-  const ChannelType type = is_private ? ChannelType::PrivateThread : ChannelType::PublicThread;
+Route<json::Value> create_thread(Snowflake channel, std::string_view name, ChannelType type) {
   return {Post, path("/channels/{}/threads", channel),
           object({{"name", name},
                   {"type", int(type)},

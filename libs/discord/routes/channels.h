@@ -28,7 +28,7 @@ struct ChannelMove {
 std::vector<Snowflake> order_after(const ChannelMove&, std::vector<std::pair<int64_t, Snowflake>> others_by_position);
 Route<> move_channel(Snowflake guild, const ChannelMove&);
 Route<> delete_channel(Snowflake channel);
-Route<json::Value> create_thread(Snowflake channel, std::string_view name, bool is_private);
+Route<json::Value> create_thread(Snowflake channel, std::string_view name, model::ChannelType);
 Route<> open_thread(Snowflake thread);  // that is archived
 
 // A DM with one person, a new group with several.

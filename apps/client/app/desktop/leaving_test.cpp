@@ -131,8 +131,8 @@ TEST_CASE_FIXTURE(Window, "leaving: whatever the user has asked for is waited fo
     app::change_friendship(ana.app, server.person("ben").id, false, "Friends");
   }
   SUBCASE("a new thread") {
-    app::create(ana.app, discord::routes::create_thread(GENERAL, "soup", false), "soup", app::threads_in(GENERAL),
-                [](app::App&, const auto&) {});
+    app::create(ana.app, discord::routes::create_thread(GENERAL, "soup", discord::model::ChannelType::PublicThread),
+                "soup", app::threads_in(GENERAL), [](app::App&, const auto&) {});
   }
   server.settle();
   CHECK(close());

@@ -46,22 +46,30 @@ bool can_be_private(App& app, Snowflake id) {
   return channel && channel->type == ChannelType::Text && store::allows(app.store(), id, CREATE_PRIVATE_THREADS);
 }
 
+ChannelType thread_type(App& app, Snowflake parent, bool is_private) {
+  const Channel* channel = store::channel(app.store(), parent);
+  if (channel && channel->type == ChannelType::Announcement) return ChannelType::AnnouncementThread;
+  return is_private ? ChannelType::PrivateThread : ChannelType::PublicThread;
+}
+
 void close(App& app, Snowflake channel) {
   if (const auto* sent = app::thread_on_its_way(app, channel)) sent->opening.set_left(true);
   app.state<OpenForms>().channels.erase(channel);  // its words wait for the next one
+  if (auto& form = app::draft(app, channel).thread; form.name.empty() && form.message.empty()) form.is_private = false;
 }
 
 void create(App& app, Snowflake channel) {
   if (!app.state<OpenForms>().channels.contains(channel)) return;  // closed in the same frame
   const drafts::NewThread& written = app::draft(app, channel).thread;
+  if (composer::refuse_too_long(app, written.message)) return;
   const auto made = [channel](App& app, Snowflake thread, const drafts::NewThread& sent) {
     if (!sent.opening.is_left()) app.state<OpenForms>().channels.erase(channel);
     app::send_message(app, thread, {.written = {sent.message}});
   };
-  const auto ask = [route = routes::create_thread(channel, app::name_of(written), written.is_private)](
-                       App& app, std::string key) { app::send(app, route, std::move(key)); };
+  const auto route =
+      routes::create_thread(channel, app::name_of(written), thread_type(app, channel, written.is_private));
+  const auto ask = [route](App& app, std::string key) { app::send(app, route, std::move(key)); };
   app::create_thread(app, channel, ask, "Couldn't create the thread: {error}", made);
-  if (composer::refuse_too_long(app, written.message)) return;
 }
 
 bool draw_title(Ui& ui) {
@@ -106,6 +114,7 @@ bool draw_message_box(App& app, Ui& ui, Snowflake channel, bool is_creating) {
     const TextEdit field{.text = message,
                          .name = hint,
                          .id = id,
+                         .multiline = true,
                          .width = ui.available_width() - 30,
                          .font = fonts::plain(15),
                          .colour = colours.text_normal,
@@ -114,7 +123,6 @@ bool draw_message_box(App& app, Ui& ui, Snowflake channel, bool is_creating) {
     const Response response = rich_text::place_with_tokens(ui, field, app.store(), {.channel_id = channel}).response;
     draw_emoji_button(app, ui, channel, {ui.max_rect().max.x - 10, response.rect.center().y});
     if (!is_creating && !ui.ctx().focused() && !open_layers::any(ui.ctx())) response.request_focus();
-                         .multiline = true,
   });
   composer::draw_completion(app, channel, {ui.ctx(), id, message}, shown.rect);
   return entered && !is_creating && !text::trim(message).empty();

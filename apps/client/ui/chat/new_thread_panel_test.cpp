@@ -143,6 +143,28 @@ TEST_CASE_FIXTURE(Writer, "new thread: what is typed while a private one is made
   CHECK(app::draft(ana.app, GENERAL).thread.is_private);
 }
 
+TEST_CASE_FIXTURE(Writer, "new thread: after a private one whose form was closed, the next is public again") {
+  server.fault("/channels/111/threads", {.kind = Fault::Stall});
+  ana.click("Private Thread");
+  ana.app.ctx().request_focus(app::thread_message(ana.app, GENERAL));
+  ana.key(Key::Enter);
+  ana.key(Key::Escape);
+  new_thread::open(ana.app, GENERAL);
+  server.settle();
+  CHECK_FALSE(app::draft(ana.app, GENERAL).thread.is_private);
+}
+
+TEST_CASE_FIXTURE(Writer, "new thread: the first message keeps its lines, and the thread has its channel's kind") {
+  change_channel(server.world, server.channel(GENERAL), json::object({{"type", int(ChannelType::Announcement)}}));
+  toolkit::event::Paste paste;
+  paste.text = "\neggs\nflour";
+  ana.screen.event(paste);
+  ana.key(Key::Enter);
+  const auto& thread = server.world.channels.rbegin()->second;
+  CHECK(thread.messages.back()["content"].text() == "About rye\neggs\nflour");
+  CHECK(thread.record["type"] == json::Value(int(ChannelType::AnnouncementThread)));
+}
+
 TEST_CASE_FIXTURE(Writer, "new thread: two that are made at once get each their own first message") {
   server.fault("/channels/111/threads", {.kind = Fault::Stall, .times = 2});
   ana.key(Key::Enter);
