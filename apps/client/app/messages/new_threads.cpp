@@ -1,6 +1,7 @@
 #include "app/messages/new_threads.h"
 
 #include <algorithm>
+#include <iterator>
 #include <ranges>
 #include <utility>
 
@@ -50,6 +51,8 @@ void write_on(App& app, Snowflake parent, const NewThread& unsent) {
 void go_on_in(App& app, Snowflake thread, Snowflake parent, const Moment& asked) {
   const bool has_waited = has_waited_since(app, asked) || app.ctx().has_focus(thread_message(app, parent));
   drafts::HeldMessage next = take_new_thread(app, parent);
+  if (const auto* place = store::channel(app.store(), parent); place && discord::model::is_forum(place->type))
+    std::ranges::move(std::exchange(draft(app, parent).files, {}), std::back_inserter(draft(app, thread).files));
   if (place(app).channel == parent && has_waited) open_channel(app, thread);
   give_back_draft(app, thread, std::move(next));
 }
