@@ -29,10 +29,15 @@ namespace {
 constexpr float SIZE = 14;
 constexpr size_t LONGEST = 140;  // characters
 
+// The copy that came with the reply counts only as long as nothing is known of the message itself.
 const Message* answered_message(App& app, const Message& reply) {
-  if (reply.referenced_message) return reply.referenced_message.get();
   const auto id = reply.message_reference ? reply.message_reference->message_id : std::nullopt;
-  return id ? store::message(app.store(), reply.channel_id, *id) : nullptr;
+  if (!id) return reply.referenced_message.get();
+  if (const Message* answered = store::message(app.store(), reply.channel_id, *id)) return answered;
+  const store::HistoryState* history = store::history(app.store(), reply.channel_id);
+  const bool would_be_listed = history && history->is_complete() && !history->messages.empty() &&
+                               (history->begins_here() || history->messages.front().id < *id);
+  return would_be_listed ? nullptr : reply.referenced_message.get();
 }
 
 std::string first_words(App& app, const Message& message) {
