@@ -21,6 +21,15 @@ bool can_react(const Store& store, const Message& message) {
   return is_live(message) && can_add_reactions(store, message.channel_id);
 }
 
+bool can_answer(const Store&, const Message& message) {
+  return is_live(message) && message_type::is_written_by_people(message.type);
+}
+
+bool can_forward(const Store&, const Message& message) {
+  return is_live(message) && (message.type == message_type::PLAIN || message.type == message_type::REPLY) &&
+         !message.poll && message.components.empty();
+}
+
 bool can_edit(const Store& store, const Message& message) {
   const bool has_own_text = (message.type == message_type::PLAIN || message.type == message_type::REPLY) &&
                             !message.poll && !(is_forward(message) && !message.message_snapshots.empty());
@@ -29,7 +38,7 @@ bool can_edit(const Store& store, const Message& message) {
 }
 
 bool can_delete(const Store& store, const Message& message) {
-  if (message.deleted || message.type == message_type::THREAD_STARTER) return false;
+  if (message.deleted || !message_type::can_be_deleted(message.type)) return false;
   if (is_me(store, message.author.id)) return true;
   return is_live(message) ? can_manage_messages(store, message.channel_id) : message.failed;
 }

@@ -11,6 +11,8 @@ using discord::model::Message;
 bool is_forward(const Message&);
 bool is_live(const Message&);  // at the service: neither on its way nor deleted
 bool can_react(const Store&, const Message&);
+bool can_answer(const Store&, const Message&);
+bool can_forward(const Store&, const Message&);
 bool can_edit(const Store&, const Message&);  // also before it has arrived
 bool can_delete(const Store&, const Message&);
 

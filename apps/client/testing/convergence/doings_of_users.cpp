@@ -222,7 +222,7 @@ std::string leaves_a_draft(Stage& stage, Actor& actor, Dice&) {
 }
 
 std::string begins_a_reply(Stage&, Actor& actor, Dice& dice) {
-  const store::Message* message = shown_message(actor, dice);
+  const auto* message = shown_message(actor, dice, [&](auto& one) { return store::can_answer(actor.store(), one); });
   if (!message) return "";
   actor.reply = message->id;
   app::start_reply(actor.app(), *chat(actor), *actor.reply);

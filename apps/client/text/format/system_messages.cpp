@@ -47,13 +47,8 @@ bool is_lost_beginning(const discord::model::Message& message) {
 
 }
 
-bool is_written_by_people(uint8_t type) {
-  return type == message_type::PLAIN || type == message_type::REPLY || type == message_type::SLASH_COMMAND ||
-         type == message_type::CONTEXT_MENU_COMMAND;
-}
-
 std::optional<std::string> system_message_text(const discord::model::Message& message, std::string_view who) {
-  if (is_written_by_people(message.type)) return {};
+  if (message_type::is_written_by_people(message.type)) return {};
   if (is_lost_beginning(message)) return std::string(i18n::translate("Original message was deleted"));
   const auto* const event = std::ranges::find(EVENTS, message.type, &Event::type);
   const bool is_known = event != std::end(EVENTS);

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -8,8 +7,6 @@
 #include "discord/model/message.h"
 
 namespace format {
-
-bool is_written_by_people(uint8_t message_type);
 
 // Of a message that tells of an event: "Pebble joined the server. Say hi! 👋"; none: it shows its own text.
 std::optional<std::string> system_message_text(const discord::model::Message&, std::string_view who);

@@ -3,6 +3,7 @@
 #include "base/text/encodings.h"
 #include "discord/model/channel.h"
 #include "discord/model/flags.h"
+#include "discord/model/message_type.h"
 #include "discord/testing/automod.h"
 #include "discord/testing/edits.h"
 #include "discord/testing/furniture.h"
@@ -18,6 +19,10 @@ namespace {
 std::vector<json::Value>::iterator find_message(Channel& channel, Snowflake id) {
   const json::Value wanted = id;
   return std::ranges::find_if(channel.messages, [&](const json::Value& message) { return message["id"] == wanted; });
+}
+
+uint8_t type_of(const json::Value& message) {
+  return uint8_t(message["type"].whole().value_or(0));
 }
 
 std::vector<json::Value>::iterator message_in_path(const Call& call, Channel& channel) {
@@ -174,6 +179,8 @@ Answer send_message(Call& call) {
     if (!is_there && call.body["message_reference"]["fail_if_not_exists"] != json::Value(false))
       refuse_field("message_reference", "Unknown message");
     if (is_there) {
+      if (!model::message_type::is_written_by_people(type_of(*replied_to)))
+        refuse_field("message_reference", "Cannot reply to a system message");
       fields.set("type", REPLY);
       fields.set("referenced_message", *replied_to);
     } else {
@@ -219,6 +226,8 @@ Answer delete_message(Call& call) {
   const auto message = message_in_path(call, channel);
   require(id_of((*message)["author"]["id"]) == call.me->id ||
           (channel.guild && permissions_in(call.world, channel, call.me->id).has(model::MANAGE_MESSAGES)));
+  if (!model::message_type::can_be_deleted(type_of(*message)))
+    return error(403, "Cannot execute action on a system message", 50021);
   remove_messages(call.world, channel, [&](const json::Value& other) { return id_of(other["id"]) == call.id(1); });
   json::Value gone = json::object({{"id", call.id(1)}, {"channel_id", call.id(0)}});
   if (channel.guild) gone.set("guild_id", *channel.guild);

@@ -43,9 +43,6 @@ using Question = bool (*)(const store::Store&, const Message&);
 bool always(const store::Store&, const Message&) {
   return true;
 }
-bool live(const store::Store&, const Message& message) {
-  return store::is_live(message);
-}
 
 struct Tool {
   const char* icon;
@@ -57,8 +54,8 @@ struct Tool {
 // clang-format off: one line each, or branches that add some side by side won't merge
 constexpr Tool TOOLS[] = {
     {icons::EMOJI, "Add Reaction", store::can_react, [](App& app, Snowflake channel, Snowflake message, const Rect& button) { expression::ask_for_reaction(app, channel, message, {button.min.x - 360, button.max.y + 4}); }},
-    {icons::REPLY, "Reply", live, [](App& app, Snowflake channel, Snowflake message, const Rect&) { app::start_reply(app, channel, message); }},
-    {icons::FORWARD_MESSAGE, "Forward", live, [](App& app, Snowflake channel, Snowflake message, const Rect&) { share_dialog::forward(app, channel, message); }},
+    {icons::REPLY, "Reply", store::can_answer, [](App& app, Snowflake channel, Snowflake message, const Rect&) { app::start_reply(app, channel, message); }},
+    {icons::FORWARD_MESSAGE, "Forward", store::can_forward, [](App& app, Snowflake channel, Snowflake message, const Rect&) { share_dialog::forward(app, channel, message); }},
     {icons::EDIT, "Edit", store::can_edit, [](App& app, Snowflake channel, Snowflake message, const Rect&) { app::start_edit(app, channel, message); }},
     {icons::MORE, "More", always, [](App& app, Snowflake channel, Snowflake message, const Rect& button) { open_message_menu(app, channel, message, {button.min.x - 200, button.max.y + 4}); }},
 };

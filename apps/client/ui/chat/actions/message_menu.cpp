@@ -82,12 +82,13 @@ MenuItems answers(App& app, const Message& message) {
   if (store::can_edit(app.store(), message))
     group.push_back(
         {.label = "Edit Message", .action = [=](App& app) { app::start_edit(app, channel, id); }, .icon = icons::EDIT});
-  if (!store::is_live(message)) return group;
-  group.push_back(
-      {.label = "Reply", .action = [=](App& app) { app::start_reply(app, channel, id); }, .icon = icons::REPLY});
-  group.push_back({.label = "Forward",
-                   .action = [=](App& app) { share_dialog::forward(app, channel, id); },
-                   .icon = icons::FORWARD_MESSAGE});
+  if (store::can_answer(app.store(), message))
+    group.push_back(
+        {.label = "Reply", .action = [=](App& app) { app::start_reply(app, channel, id); }, .icon = icons::REPLY});
+  if (store::can_forward(app.store(), message))
+    group.push_back({.label = "Forward",
+                     .action = [=](App& app) { share_dialog::forward(app, channel, id); },
+                     .icon = icons::FORWARD_MESSAGE});
   return group;
 }
 

@@ -1,5 +1,7 @@
 #include <doctest/doctest.h>
 
+#include "base/json/parse.h"
+#include "discord/testing/edits.h"
 #include "store/messages.h"
 #include "testing/client.h"
 #include "testing/signed_in.h"
@@ -23,6 +25,27 @@ TEST_CASE("the menu of a message that is being sent stays as it is when that has
   CHECK(server.channel(discord::testing::GENERAL).messages.back()["content"].text() == "Only crumbs.");
   ana.click("Delete Message");
   CHECK(ana.shows("Are you sure you want to delete this message?"));
+}
+
+TEST_CASE("what the service refuses isn't offered") {
+  using namespace discord::testing;
+  ::testing::Server server;
+  ::testing::SignedIn ana{server, "ana"};
+  const struct {
+    const char *record, *words, *missing;
+  } CASES[] = {
+      {R"({"type": 7})", " joined the server. Say hi! 👋", "Reply"},
+      {R"({"type": 3})", " started a call.", "Delete Message"},
+      {R"({"type": 20, "content": "Now playing"})", "Now playing", "Forward"},
+  };
+  for (const auto& [record, words, missing] : CASES) {
+    CAPTURE(missing);
+    post_message(server.world, server.channel(GENERAL), server.person("ana"), *json::parse(record));
+    ana.right_click(words);
+    REQUIRE(ana.shows("Copy Message Link"));
+    CHECK_FALSE(ana.shows(missing));
+    ana.key(Key::Escape);
+  }
 }
 
 TEST_CASE("a right-clicked picture can be copied and saved, one that wasn't can't") {

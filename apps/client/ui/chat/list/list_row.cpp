@@ -12,7 +12,6 @@
 #include "style/legible.h"
 #include "style/palette.h"
 #include "text/format/local_time.h"
-#include "text/format/system_messages.h"
 #include "text/format/time_texts.h"
 #include "toolkit/context.h"
 #include "toolkit/hand.h"
@@ -103,7 +102,7 @@ void draw_thread_line(Ui& ui, const CozyRow& row) {
 
 // Whether a message mentions the user, also one of their own. In notices the mentions only tell who came and went.
 bool names_me(const store::Store& store, const Message& message) {
-  if (!store->me || !format::is_written_by_people(message.type)) return false;
+  if (!store->me || !message_type::is_written_by_people(message.type)) return false;
   const auto is_mine = [&](const User& user) { return user.id == store->me->id; };
   if (message.mention_everyone || std::ranges::any_of(message.mentions, is_mine)) return true;
   if (message.mention_roles.empty()) return false;

@@ -81,8 +81,7 @@ void paint_bars(Painter& painter, Vec2 center, Colour colour) {
 }
 
 bool is_system_message(const Message& message) {
-  if (format::is_written_by_people(message.type) || message.type == message_type::AUTOMOD_ACTION) return false;
-  return line_of(message.type) || system_message_text(message, "");
+  return message.type != message_type::AUTOMOD_ACTION && (line_of(message.type) || system_message_text(message, ""));
 }
 
 CallText call_message_text(const Message& message, std::string_view who, std::optional<Snowflake> me) {
