@@ -122,6 +122,7 @@ TEST_CASE_FIXTURE(Mentioned, "notifications: the title says who and where, the t
 TEST_CASE_FIXTURE(Mentioned, "notifications: what has no text of its own is told in words") {
   using namespace discord::model;
   message.content.clear();
+  message.attachments = {{}};
   const std::pair<uint8_t, std::string> events[]{
       {message_type::FRIEND_ACCEPTED, "Accepted your friend request."},
       {message_type::CALL, "zoe started a call."},

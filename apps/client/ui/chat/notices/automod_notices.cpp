@@ -81,10 +81,12 @@ void draw_blocked(App& app, Ui& ui, const Message& message, const Embed& embed) 
   const auto& colours = palette::current();
   const auto id = number_fact(embed, "channel_id");
   const Channel* channel = id ? store::channel(app.store(), Snowflake{*id}) : nullptr;
-  const std::string head =
-      channel ? i18n::translate_format("AutoMod has blocked a message in #{channel}",
-                                       {{"channel", store::channel_display_name(app.store(), *channel)}})
-              : std::string(i18n::translate("AutoMod has blocked a message"));
+  const bool still_stands = fact(embed, "decision_outcome") == "flagged";
+  std::string head(i18n::translate(still_stands ? "AutoMod has flagged a message" : "AutoMod has blocked a message"));
+  if (channel)
+    head = i18n::translate_format(still_stands ? "AutoMod has flagged a message in #{channel}"
+                                               : "AutoMod has blocked a message in #{channel}",
+                                  {{"channel", store::channel_display_name(app.store(), *channel)}});
   ui.row([&](Ui& ui) {
     ui.spacing().x = 4;
     ui.label(Text(icons::SHIELD).font(fonts::icons(14)).colour(colours.text_muted));

@@ -67,6 +67,7 @@ TEST_CASE("a blocked message stands with the rule it broke") {
                       "channel_id:12|rule_name:Spam|keyword:money|timeout_duration:3600");
   CHECK(notice.shows("AutoMod has blocked a message in #general"));
   CHECK(notice.shows("Rule: Spam  •  Keyword: money  •  Timed out for 1h"));
+  CHECK(Notice(24, "auto_moderation_message", "decision_outcome:flagged").shows("AutoMod has flagged a message"));
 }
 
 TEST_CASE("after a mention raid the server's managers lift the restrictions") {
