@@ -42,12 +42,12 @@ struct Edit {
   std::string text;
   std::string original{};  // the message's own text, when the editor was opened
   bool is_open = true;
-  std::string saved;                   // on its way to the service; empty: nothing
+  std::string saved;                   // on its way to the service
   uint32_t unanswered = 0;             // requests, as it may be saved again meanwhile
   bool is_orphan = false;              // the message was deleted meanwhile
   bool is_cut_off = false;             // the last run ended while it was being saved, which the user hasn't seen yet
   std::vector<toolkit::TextGap> gaps;  // it is saved once they are filled
-  bool is_saving() const { return !saved.empty(); }
+  bool is_saving() const { return unanswered > 0; }
   bool is_changed() const { return text != original || is_saving() || !gaps.empty(); }
 };
 

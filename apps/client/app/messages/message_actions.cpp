@@ -157,7 +157,8 @@ std::optional<Snowflake> save_edit(App& app, Snowflake channel, Snowflake id) {
   std::string text = open->text;
   const Message* message = store::message(app.store(), channel, id);
   const bool is_changed = open->is_saving() ? open->saved != text : !message || message->content != text;
-  const bool is_blank = text::trim(text).empty();
+  const bool has_files = message && !(message->attachments.empty() && message->sticker_items.empty());
+  const bool is_blank = text::trim(text).empty() && !has_files;
   if (!is_changed || is_blank) {
     close_edit(app, channel, id);
     return is_changed && message ? std::optional(id) : std::nullopt;

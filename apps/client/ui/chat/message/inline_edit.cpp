@@ -84,6 +84,7 @@ void draw_inline_edit(App& app, Ui& ui, const Message& message) {
   if (ui.ctx().has_focus(field) && ui.input().consume(Key::Enter)) ending = Ending::Saved;
 
   const Frame box{.inner = Margin::xy(12, 8), .corners = CornerRadii::same(8), .fill = palette::current().input_bg};
+  bool is_changed = false;
   const Response shown = box.show(ui, [&](Ui& ui) {
     const TextEdit edit{.text = typed,
                         .name = i18n::translate("Edit Message"),
@@ -91,9 +92,11 @@ void draw_inline_edit(App& app, Ui& ui, const Message& message) {
                         .multiline = true,
                         .width = ui.available_width(),
                         .font = fonts::plain(15)};
-    rich_text::place_with_tokens(ui, edit, app.store(), message)
-        .response.describe(WidgetNode::TextEdit, i18n::translate("Edit Message"), typed);
+    const Response written = rich_text::place_with_tokens(ui, edit, app.store(), message).response;
+    written.describe(WidgetNode::TextEdit, i18n::translate("Edit Message"), typed);
+    is_changed = written.changed();
   });
+  if (is_changed) composer::turn_shortcode_into_emoji(app, message.channel_id, draft);
   begun.is_cut_off &= !ui.is_visible(shown.rect);
   composer::draw_completion(app, message.channel_id, draft, shown.rect);
   ending = std::max(ending, draw_hint(ui, toolkit::waiting_fields(ui.ctx()).contains(field)));
