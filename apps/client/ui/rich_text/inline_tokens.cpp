@@ -183,7 +183,10 @@ TextEdit::Output place_with_tokens(Ui& ui, TextEdit edit, const Store& store, co
   const auto tokens = find_inline_tokens(store, message, edit.text);
   if (tokens.empty()) return field;
   tell_names(ui.ctx(), edit.id, tokens, field.selection.value_or(CursorRange{}), store, message);
-  paint_tokens(ui, field, tokens, edit.font);
+  ui.child({.rect = field.text_clip}, [&](Ui& ui) {
+    ui.set_clip_rect(ui.clip_rect().intersect(field.text_clip.grown(0, 2)));
+    paint_tokens(ui, field, tokens, edit.font);
+  });
   return field;
 }
 
