@@ -130,7 +130,7 @@ TEST_CASE("markdown blocks: marks piled up on a letter end with its line") {
     });
   });
   const auto shapes = client.screen.shapes(layer);
-  CHECK(std::ranges::any_of(shapes, [](const auto& shape) { return shape.clip.height() < 30; }));
+  CHECK(std::ranges::any_of(shapes, [](const auto& shape) { return shape.clip.height() < 50; }));
 }
 
 // The order of the sections as seen, from the left.

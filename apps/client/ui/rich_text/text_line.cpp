@@ -98,12 +98,12 @@ Response TextLine::place(Ui& ui) {
   if (!ui.is_visible(line.rect)) return line;
   if (changed_) galley_ = ui.painter().layout(std::move(*changed_));
   const Unseen unseen(ui);  // the parts have told their words
-  // Marks piled up above and below the letters would cover other messages.
+  // The marks of vocalised Arabic stand beyond the line; piled up further, marks would cover other messages.
   Painter painter = ui.painter();
   const Rect ink = galley_->mesh_bounds.moved(origin_), clip = painter.clip();
-  const Rect row{{clip.min.x, line.rect.min.y}, {clip.max.x, line.rect.max.y}};
-  if (!galley_->meshed || !row.grown(0, line_height_ / 4).contains(ink))
-    painter = painter.with_clip(clip.intersect(row));
+  const float beyond = line_height_ / 2;
+  const Rect room{{clip.min.x, line.rect.min.y - beyond}, {clip.max.x, line.rect.max.y + beyond}};
+  if (!galley_->meshed || !room.contains(ink)) painter = painter.with_clip(clip.intersect(room));
   painter.galley(origin_, galley_, drawcore::PLACEHOLDER_COLOUR);
   return line;
 }
