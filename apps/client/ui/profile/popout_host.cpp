@@ -67,9 +67,13 @@ void draw_user_popout(App& app, Context& ctx) {
   popout = {.pressed_away = pointer.any_pressed() ? std::optional(shown.id()) : std::nullopt};
 }
 
+// An answer to a status stands under the person's id until it is sent, apart from a message that waits half-written in
+// the conversation. So does what was begun before there was one.
 std::string& message_to(App& app, Snowflake user) {
-  const discord::model::Channel* conversation = store::direct_message_with(app.store(), user);
-  if (conversation) app::move_draft(app, user, conversation->id);  // begun before the other one wrote
+  const auto& popout = app.state<UserPopout>();
+  const bool is_answer = popout.answered && popout.user && popout.user->id == user;
+  const discord::model::Channel* conversation = is_answer ? nullptr : store::direct_message_with(app.store(), user);
+  if (conversation) app::move_draft(app, user, conversation->id);
   return app::draft(app, conversation ? conversation->id : user).text;
 }
 

@@ -162,6 +162,20 @@ TEST_CASE("profile popout: Enter sends what was typed, below the status that it 
         "> -# *Replied to Pebble's status*\n> rewriting it from scratch\nagain?");
 }
 
+TEST_CASE("profile popout: an answer to a status leaves a half-written message where it is") {
+  Profiles profiles;
+  profiles.open(demo::PEBBLE);
+  message_to(profiles.app, demo::PEBBLE) = "We need to talk, but";
+  start_status_reply(profiles.app, demo::PEBBLE, "rewriting it from scratch");
+  profiles.frames(1);
+  profiles.client.screen.type("again?");
+  profiles.frames(1);
+  profiles.client.screen.key(Key::Enter);
+  profiles.frames(2);
+  CHECK(profiles.client.sent<commands::SendMessage>().message.content.ends_with("\nagain?"));
+  CHECK(message_to(profiles.app, demo::PEBBLE) == "We need to talk, but");
+}
+
 TEST_CASE("profile popout: what was typed waits in the conversation when a press beside it closes it") {
   Profiles profiles;
   profiles.open(demo::PEBBLE);
