@@ -85,7 +85,7 @@ def open_login_page(home, program, env):
     threading.Thread(target=pages.serve_forever, daemon=True).start()
 
     def click_below_form():  # "Log In with Discord" is the lowest control on the right
-        for y in range(700, 560, -12):
+        for y in range(700, 500, -12):
             subprocess.run(f"xdotool search --name TalVerno mousemove --window %1 770 {y} click 1".split(), env=env)
 
     with running(program, env=env | {"TALVERNO_WEB_STAND_IN": f"http://127.0.0.1:{pages.server_port}"}) as client:

@@ -21,7 +21,7 @@ TEST_CASE("emoji and stickers move as the account says") {
     });
     media::custom_emoji_url(discord::model::Snowflake{9}, true, 48);
     media::play_animations({});
-    CHECK(asked.contains(".gif") == moves);
+    CHECK(asked.contains("animated=true") == moves);
   }
 }
 

@@ -39,7 +39,7 @@ struct Bar {
   std::string query;
   std::optional<OpenList> list;
   bool is_written_in = false;
-  bool list_waits = false;  // after Tab or a search: it stays shut until it is wanted, or it would take the next Tab
+  bool list_waits = false;  // the list opens once one presses the field or writes in it
 };
 
 struct Bars {
@@ -197,14 +197,16 @@ void take_escape(App& app, Bar& bar) {
 }
 
 // A press on a row takes the focus from the field, and the list must still be there for the click.
-void open_or_close_list(Context& ctx, Bar& bar, bool is_edited) {
+void open_or_close_list(Context& ctx, Bar& bar, const Rect& field, bool is_edited) {
   const InputState& input = ctx.input();
   if (ctx.has_focus(bar.field)) {
-    if (is_edited || pointer_busy(input) || input.key_pressed(Key::ArrowDown)) bar.list_waits = false;
+    const auto at = input.pointer.interact_pos;
+    const bool is_pressed = pointer_busy(input) && at && field.contains(*at);
+    if (is_edited || is_pressed || input.key_pressed(Key::ArrowDown)) bar.list_waits = false;
     if (!bar.list && !bar.list_waits) bar.list.emplace();
     return;
   }
-  bar.list_waits = input.key_pressed(Key::Tab);
+  bar.list_waits = true;
   if (bar.list && (!pointer_busy(input) || pressed_outside(input, {bar.list->rect}))) bar.list.reset();
 }
 
@@ -261,7 +263,7 @@ void draw_search_bar(App& app, Ui& ui, const Channel& channel) {
     bar.list_waits = true;
   }
   const bool is_edited = bar.query != before;
-  open_or_close_list(ui.ctx(), bar, is_edited);
+  open_or_close_list(ui.ctx(), bar, field, is_edited);
   if (!bar.list) return;
   // A highlight left over from a filter's values would make Enter insert a filter, and not search.
   if (token_at_end(bar.query).kind != token_at_end(before).kind) bar.list->highlight.reset();
