@@ -93,6 +93,16 @@ TEST_CASE_FIXTURE(Missed, "whoever reads far up has that place read anew at once
   CHECK(server.seen("/channels/112/messages?").size() <= pages + 3);
 }
 
+TEST_CASE_FIXTURE(Missed, "a list is read anew before the addresses of its files expire") {
+  pass(3s);
+  const auto pages = [&] { return server.seen("/channels/111/messages?").size(); };
+  const size_t before = pages();
+  pass(11h, 40s);
+  CHECK(pages() == before);
+  pass(2h, 40s);
+  CHECK(pages() > before);
+}
+
 TEST_CASE_FIXTURE(Missed, "a message of which only the channel's record tells is fetched") {
   pass(3s);
   keep_message(server.world, server.channel(GENERAL), server.person("ben"), json::object({{"content", "smoke!"}}));
