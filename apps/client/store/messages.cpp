@@ -209,8 +209,7 @@ void put_message(const Writer& writer, Message message) {
 // Whoever never joined a thread, or picked a channel, hears there of mentions alone.
 bool is_in(const Store& store, Snowflake id) {
   const Channel* known = channel(store, id);
-  const bool is_joined = !known || !is_thread(known->type) || store->joined_threads.contains(id);
-  return is_joined && is_chosen(store, id);
+  return known && (!is_thread(known->type) || store->joined_threads.contains(id)) && is_chosen(store, id);
 }
 
 bool may_go(const HistoryState& history) {
