@@ -11,11 +11,22 @@
 namespace sleep_lock {
 namespace {
 
-// Both let go of their lock when its connection or file closes.
+// Each is let go when its connection or file closes.
 struct Lock {
-  std::unique_ptr<sdbus::IConnection> portal;
+  std::unique_ptr<sdbus::IConnection> desktop;
   sdbus::UnixFd login_manager;
 };
+
+// KDE, XFCE and others have one. Where it is missing, the portal does it: XFCE's would only say so.
+void ask_power_manager(Lock& lock, const std::string& why) {
+  auto bus = sdbus::createSessionBusConnection();
+  sdbus::createProxy(*bus, bus::Name("org.freedesktop.PowerManagement"),
+                     sdbus::ObjectPath("/org/freedesktop/PowerManagement/Inhibit"))
+      ->callMethod("Inhibit")
+      .onInterface("org.freedesktop.PowerManagement.Inhibit")
+      .withArguments(std::string(product::NAME), why);
+  lock.desktop = std::move(bus);
+}
 
 void ask_portal(Lock& lock, const std::string& why) {
   constexpr uint32_t SUSPEND = 4;
@@ -24,7 +35,7 @@ void ask_portal(Lock& lock, const std::string& why) {
       ->callMethod("Inhibit")
       .onInterface("org.freedesktop.portal.Inhibit")
       .withArguments(std::string(), SUSPEND, portal::Options{{"reason", sdbus::Variant(why)}});
-  lock.portal = std::move(bus);
+  lock.desktop = std::move(bus);
 }
 
 void ask_login_manager(Lock& lock, const std::string& why) {
@@ -43,7 +54,7 @@ std::shared_ptr<void> hold(std::string_view why) {
   // A portal that has still to start answers after seconds.
   std::thread([lock, why = std::string(why)] {
     pthread_setname_np(pthread_self(), "talverno-awake");
-    for (const auto ask : {ask_portal, ask_login_manager}) try {
+    for (const auto ask : {ask_power_manager, ask_portal, ask_login_manager}) try {
         return ask(*lock, why);
       } catch (const sdbus::Error& error) {
         log::info("platform", "no lock against sleep: {}", error.getMessage());
