@@ -224,6 +224,8 @@ void Turn::hear_of_another(const event::SeatTold& word) {
 void Turn::removed() {
   // Whoever joins another channel on another device leaves this one first, and the next word tells of that.
   auto* away = std::get_if<SentAway>(&line_);
+  const bool may_be_thrown_out = wish_->seat.guild.has_value();
+  if (!away && !may_be_thrown_out && !told_.is_elsewhere) away = &line_.emplace<SentAway>(SentAway{{}, Time::max()});
   if (!away) return end(told_.is_elsewhere ? deed::End::JoinedElsewhere : deed::End::Removed);
   away->until = std::min(away->until, now_ + NEXT_WORD_PATIENCE);
   away->has_left = true;

@@ -182,6 +182,24 @@ TEST_CASE("whoever goes on with the phone while this computer has no line isn't 
   CHECK(bool(voice_call::current(ana.app)) != has_phone);
 }
 
+TEST_CASE("whoever goes on in another call with the phone is told so, whatever call they were in here") {
+  testing::MadeClock clock;
+  testing::Server server;
+  testing::MadeCalls calls{server};
+  testing::SignedIn ana{server, "ana"};
+  const Snowflake me = server.person("ana").id, ben = server.person("ben").id;
+  const auto opened = server.ask("ana", "POST", "/users/@me/channels", object({{"recipients", json::list({ben})}}));
+  voice_call::join_voice(ana.app, id_of(opened.body["id"]));
+  server.settle();
+  REQUIRE(voice_call::is_connected(ana.app));
+  join_voice(server.world, server.channel(LOUNGE), me, "phone");
+  server.settle();
+  clock.pass(std::chrono::seconds(1));
+  server.settle();
+  CHECK_FALSE(voice_call::current(ana.app));
+  CHECK(ana.app.state<app::Toasts>().list.back().text.shown() == "You joined voice on another device.");
+}
+
 TEST_CASE("whoever mutes themselves as the line ends is shown as muted once it is back") {
   testing::MadeClock clock;
   testing::Server server;
