@@ -282,8 +282,8 @@ Result<VideoFormat> fit_format(Size source, uint32_t wished_height, uint32_t fra
   if (height > TALLEST) width = width * TALLEST / std::exchange(height, TALLEST);
 
   const auto even = [](uint64_t length) { return std::max(uint32_t(length) & ~1u, 2u); };
-  const uint32_t rate = frames_per_second < 23 ? 15 : frames_per_second < 46 ? 30 : 60;
-  return VideoFormat{even(width), even(height), rate, video::target_bitrate(even(width), even(height), rate)};
+  return VideoFormat{even(width), even(height), frames_per_second,
+                     video::target_bitrate(even(width), even(height), frames_per_second)};
 }
 
 Result<Capture> start_screen_share(std::unique_ptr<capture::Stream> stream, ShareSettings settings, Redraw redraw) {

@@ -142,16 +142,14 @@ TEST_CASE_FIXTURE(Board, "share: a picture of an impossible size ends it, and a 
 TEST_CASE("share: the format keeps the source's shape, is even, and never larger than it or 4K") {
   struct Case {
     Size source;
-    uint32_t height, rate;
+    uint32_t height;
     Size size;
-    uint32_t fitted_rate;
   };
-  for (const Case& is : {Case{{1920, 1080}, 720, 30, {1280, 720}, 30}, Case{{801, 601}, 1080, 22, {800, 600}, 15},
-                         Case{{5120, 1440}, 0, 46, {3840, 1080}, 60}, Case{{2160, 3840}, 0, 45, {1214, 2160}, 30},
-                         Case{{2, 2000}, 480, 120, {2, 480}, 60}}) {
-    const VideoFormat format = fit_format(is.source, is.height, is.rate).value();
+  for (const Case& is :
+       {Case{{1920, 1080}, 720, {1280, 720}}, Case{{801, 601}, 1080, {800, 600}}, Case{{5120, 1440}, 0, {3840, 1080}},
+        Case{{2160, 3840}, 0, {1214, 2160}}, Case{{2, 2000}, 480, {2, 480}}}) {
+    const VideoFormat format = fit_format(is.source, is.height, 30).value();
     CHECK(Size{format.width, format.height} == is.size);
-    CHECK(format.frames_per_second == is.fitted_rate);
   }
   CHECK(!fit_format({1, 500}, 720, 30));
 }

@@ -26,7 +26,6 @@ using golive::GoLiveDialog, golive::SourceTab;
 constexpr float WIDTH = 620;
 constexpr Choice<SourceTab> TABS[] = {{SourceTab::Screens, "Screens"}, {SourceTab::Applications, "Applications"}};
 constexpr Choice<uint32_t> HEIGHTS[] = {{720, "720p"}, {1080, "1080p"}, {1440, "1440p"}, {0, "Source"}};
-constexpr Choice<uint32_t> FRAME_RATES[] = {{15, "15 FPS"}, {30, "30 FPS"}, {60, "60 FPS"}};
 
 StreamRights rights_of(App& app) {
   const store::Store& store = app.store();

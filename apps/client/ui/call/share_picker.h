@@ -3,9 +3,12 @@
 #include <cstdint>
 
 #include "app/app.h"
+#include "ui/widgets/choices.h"
 
 // The dialog before going live: which screen or window, how sharp, and with its sound or without.
 namespace ui::call {
+
+inline constexpr Choice<uint32_t> FRAME_RATES[] = {{15, "15 FPS"}, {30, "30 FPS"}, {60, "60 FPS"}};
 
 struct StreamRights {
   uint8_t premium_type = 0;  // the user's

@@ -12,6 +12,7 @@
 #include "store/users.h"
 #include "style/fonts.h"
 #include "ui/call/call_pieces.h"
+#include "ui/call/share_picker.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/tooltips.h"
@@ -20,7 +21,6 @@ namespace ui::call {
 namespace {
 
 constexpr int HEIGHTS[] = {360, 480, 720, 1080, 1440, 2160};
-constexpr int FRAME_RATES[] = {15, 24, 30, 60};
 constexpr float AVATAR = 22;
 
 // The three pieces at the right are given their right end, and answer their left one.
@@ -103,8 +103,8 @@ StreamQuality stream_quality(uint32_t measured_height, float frames_per_second) 
   int height = int(measured_height), rate = int(std::lround(frames_per_second));
   for (const int usual : HEIGHTS)
     if (std::abs(height - usual) * 20 < usual + 4) height = usual;
-  for (const int usual : FRAME_RATES)
-    if (std::abs(rate - usual) < 3) rate = usual;
+  for (const auto& usual : FRAME_RATES)
+    if (std::abs(rate - int(usual.value)) < 3) rate = int(usual.value);
   return {rate ? fmt::format("{}p {}FPS", height, rate) : fmt::format("{}p", height), height > 720 || rate > 30};
 }
 
