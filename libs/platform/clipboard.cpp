@@ -14,6 +14,9 @@
 #include <xcb/xcb.h>
 
 #include "base/log.h"
+#include "base/text/characters.h"
+#include "base/text/strings.h"
+#include "base/text/url.h"
 #include "base/text/utf8.h"
 #include "platform/file_address.h"
 
@@ -26,6 +29,7 @@ using namespace std::chrono_literals;
 constexpr auto PATIENCE = 10s;         // with a program that holds the clipboard and doesn't answer
 constexpr auto BETWEEN_LOOKS = 500ms;  // whether that program is still there
 constexpr auto LONGEST = 60s;          // for all that it hands over, piece by piece
+constexpr auto TIME_TO_FILL = 3ms;     // a piece of it
 constexpr size_t MOST = 100 << 20;     // bytes
 
 constexpr char NO_CLIPBOARD[] = "The selected clipboard is not supported with the current system configuration.";
@@ -105,7 +109,9 @@ class Reader {
     }
   }
 
+  // KWin hands the next piece on as soon as this one is taken, be it filled by then or not.
   Property take(Atom name) {
+    std::this_thread::sleep_for(TIME_TO_FILL);
     Property property;
     int format = 0;
     unsigned long count = 0, rest = 0;
@@ -257,6 +263,11 @@ std::vector<std::filesystem::path> files_of(std::string_view list) {
   return files;
 }
 
+bool is_address(std::string_view text) {
+  const auto url = text::parse_url(text);
+  return url && (url->host || url->scheme == "data") && text::words(text).size() == 1;
+}
+
 }
 
 std::optional<Copied> read() {
@@ -268,17 +279,17 @@ std::optional<Copied> read() {
     if (reader.offers(formats, list)) copied.files = files_of(reader.get(list).value_or(""));
     if (!copied.files.empty()) return copied;
   }
-  for (const auto& [format, file_name] : PICTURES) {
-    if (reader.offers(formats, format)) copied.picture = reader.get(format).value_or("");
-    if (copied.picture.empty()) continue;
-    copied.picture_name = file_name;
-    return copied;
-  }
   // A picture's owner may hand it out as if it were text: only what is offered counts.
   for (const char* format : {"UTF8_STRING", "text/plain;charset=utf-8", "STRING"})
     if (copied.text.empty() && reader.offers(formats, format)) copied.text = reader.get(format).value_or("");
-  if (reader.has_given_up()) return {};
   copied.text = text::make_utf8(copied.text);  // other programs may write anything there
+  // Office programs offer a picture of their words, too, and browsers the address of a picture.
+  const bool is_words = !text::trim(copied.text).empty() && !is_address(copied.text);
+  for (const auto& [format, file_name] : PICTURES) {
+    if (!is_words && reader.offers(formats, format)) copied.picture = reader.get(format).value_or("");
+    if (!copied.picture.empty()) return Copied{.picture = std::move(copied.picture), .picture_name = file_name};
+  }
+  if (reader.has_given_up()) return {};
   return copied;
 }
 

@@ -36,6 +36,16 @@ void end_lines_with_lf(std::string& text) {
   text.resize(kept);
 }
 
+// Under Wayland a desktop may hand over a large picture with holes in it.
+std::optional<clipboard::Copied> read_whole() {
+  auto copied = clipboard::read();
+  for (int again = 0; again < 2 && copied && !copied->picture.empty(); ++again) {
+    if (imaging::is_too_big(copied->picture) || imaging::decode(copied->picture)) break;
+    copied = clipboard::read();
+  }
+  return copied;
+}
+
 // Windows programs offer their pictures as BMP alone, which the service takes for a mere file.
 void convert_bitmap(clipboard::Copied& copied) {
   if (imaging::format_of(copied.picture) != imaging::Format::Bmp) return;
@@ -91,7 +101,7 @@ std::shared_ptr<SystemClipboard::Reading> SystemClipboard::read(std::function<vo
   }
   std::thread([reading, answered = std::move(answered)] {
     pthread_setname_np(pthread_self(), "talverno-paste");
-    reading->finish(clipboard::read());
+    reading->finish(read_whole());
     answered();
   }).detach();
   return reading;
