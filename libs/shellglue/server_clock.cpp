@@ -6,8 +6,10 @@ namespace shellglue {
 
 double ServerClock::time_of(uint32_t stamp, double now) {
   constexpr double MOST_DRIFT = 1e-3;  // of two computers' clocks
-  const auto passed = int32_t(stamp - last_stamp_.value_or(stamp));
-  server_time_ += passed / 1000.;
+  // The stamps begin anew while nobody touches the mouse, so our clock says about how much time has passed.
+  const auto here = int64_t((now - heard_at_) * 1000);
+  const int64_t passed = here + int32_t(stamp - last_stamp_.value_or(stamp) - uint32_t(here));
+  server_time_ += double(passed) / 1000;
   const double ahead = now - server_time_;
   ahead_ = last_stamp_ ? std::min(ahead, ahead_ + (now - heard_at_) * MOST_DRIFT) : ahead;
   last_stamp_ = stamp;
