@@ -180,9 +180,11 @@ void WindowInputState::key(const SDL_Event& event) {
   const optional<Key> physical = key_at_place(event.key.keysym.scancode);
   const uint64_t keysym = std::exchange(keysym_, 0);
   last_key_ = {keysym ? 0 : event.key.keysym.sym, event.key.keysym.mod};
-  // The menu key does what Shift+F10 does. SDL's tables call it one or the other.
+  // The menu key does what Shift+F10 does, unless its user has made it another one. SDL's tables call it one or the
+  // other.
   const SDL_Scancode place = event.key.keysym.scancode;
-  if (place == SDL_SCANCODE_APPLICATION || place == SDL_SCANCODE_MENU)
+  const bool is_menu = place == SDL_SCANCODE_APPLICATION || place == SDL_SCANCODE_MENU;
+  if (is_menu && (!keysym || keysym == XKB_KEY_Menu))
     return press({Key::F10, Key::F10, pressed, event.key.repeat != 0, {.shift = true}}, EventOrder::Of::Key);
   const optional<Key> logical = translate_key(keysym ? keysym : uint64_t(last_key_.letter));
   const optional<Key> active = logical ? logical : physical;

@@ -1,11 +1,13 @@
 #include <doctest/doctest.h>
 
+#include "platform/capture/testing/x_server.h"
 #include "shellglue/input.h"
 #include "shellglue/x11_window.h"
 
 // clang-format off: X11's macros take common words, so it comes last
 #include <SDL.h>
 #include <SDL_syswm.h>
+#include <X11/keysym.h>
 // clang-format on
 
 TEST_CASE("x11: a click on the window right after one on its web page counts where it is made") {
@@ -106,6 +108,32 @@ TEST_CASE("x11: after a stall each press has a frame of its own, and tells when 
   } while (input.has_more_input());
   CHECK(frames == "press release | | press release | ");
   CHECK(times.back() - times.front() == doctest::Approx(0.8).epsilon(0.01));
+  SDL_DestroyWindow(window);
+  SDL_Quit();
+}
+
+TEST_CASE("x11: the menu key as the keyboard's Compose key opens no menu") {
+  constexpr uint8_t MENU_KEY = 135;
+  const capture::testing::XServer server;
+  setenv("SDL_VIDEODRIVER", "dummy", 1);
+  SDL_Init(SDL_INIT_VIDEO);
+  SDL_Window* window = SDL_CreateWindow("", 0, 0, 800, 600, 0);
+  shellglue::WindowInputState input({}, window, 4096);
+  for (KeySym meaning : {XK_Menu, XK_Multi_key}) {
+    Display* const display = XOpenDisplay(nullptr);
+    XChangeKeyboardMapping(display, MENU_KEY, 1, &meaning, 1);
+    XSync(display, False);
+    SDL_SysWMmsg message{};
+    message.subsystem = SDL_SYSWM_X11;
+    message.msg.x11.event.xkey = {.type = KeyPress, .display = display, .keycode = MENU_KEY};
+    SDL_Event native{}, event{};
+    native.syswm = {.type = SDL_SYSWMEVENT, .msg = &message};
+    input.translate_window_event(native);
+    event.key = {.type = SDL_KEYDOWN, .keysym = {.scancode = SDL_SCANCODE_APPLICATION}};
+    input.translate_window_event(event);
+    CHECK(input.take_input().events.empty() == (meaning != XK_Menu));
+    XCloseDisplay(display);
+  }
   SDL_DestroyWindow(window);
   SDL_Quit();
 }
