@@ -190,10 +190,27 @@ void Pointer::read(const event::Wheel& wheel) {
 }
 
 void Pointer::read(const event::Touch& touch) {
-  if (touch.phase == event::Touch::Start)
-    touch_ = {touch.id, touch.pos, state_.input.time, true};
-  else if (touch.id == touch_.finger && (touch.phase != event::Touch::Move || has_strayed(touch_.at, touch.pos)))
-    touch_.waiting = false;
+  if (touch.phase == event::Touch::Start) touch_ = {touch.id, touch.pos, state_.input.time, true};
+  if (touch.id != touch_.finger) return;
+  if (touch_.waiting && !has_strayed(touch_.at, touch.pos)) {
+    touch_.waiting = touch.phase <= event::Touch::Move;
+    return;
+  }
+  const Vec2 way = touch.pos - touch_.at;
+  if (std::exchange(touch_.waiting, false) && scrolls(way)) {
+    touch_.scrolling = true;
+    primary().may_click = false;
+    primary().on = {};
+  }
+  if (!touch_.scrolling) return;
+  touch_.at = touch.pos;
+  read(event::Wheel{false, way, {}});
+}
+
+// A finger that moves nothing else: a handle, a slider along its way.
+bool Pointer::scrolls(Vec2 way) const {
+  const WidgetRecord* thing = state_.before.find(presses_[size_t(PointerButton::Primary)].on.drag);
+  return !thing || (thing->sense.focusable && std::abs(way.y) > std::abs(way.x));
 }
 
 void Pointer::read(const event::Activate& activation) {

@@ -91,11 +91,11 @@ class Pointer {
     Vec2 delta;
   };
 
-  struct LongTouch {
+  struct Touched {
     uint64_t finger = 0;
     Vec2 at;
     double since = 0;
-    bool waiting = false;
+    bool waiting = false, scrolling = false;  // until it is clear what the finger does
   };
 
   Press& primary() { return presses_[size_t(PointerButton::Primary)]; }
@@ -125,6 +125,7 @@ class Pointer {
   int count_click(const Press&, const event::PointerPress& release, Vec2 place);
   void start_drag();
   void watch_touch();
+  bool scrolls(Vec2 way) const;
   void hand_out_wheel();
 
   ContextState& state_;
@@ -137,7 +138,7 @@ class Pointer {
   uint32_t popouts_ = 0;
   bool has_missed_ = false;
   Click last_click_;
-  LongTouch touch_;
+  Touched touch_;
   Vec2 wheel_left_;  // still to be handed out
 
   // Of this pass.

@@ -199,6 +199,36 @@ TEST_CASE("a finger held still is a secondary click") {
   CHECK_FALSE(screen[0].clicked());
 }
 
+TEST_CASE("a finger scrolls what it swipes over, and clicks or drags nothing there") {
+  const struct {
+    Sense sense;
+    Vec2 way;
+    bool scrolls;
+  } CASES[]{{Sense::clicks(), {0, -20}, true},         {Sense::clicks(), {20, 0}, true},
+            {Sense::click_and_drag(), {3, -20}, true}, {Sense::click_and_drag(), {20, 3}, false},
+            {Sense::drags(), {0, -20}, false},         {{.click = true, .drag = true}, {0, -20}, false}};
+  for (const auto& [sense, way, scrolls] : CASES) {
+    Screen screen({{ROW, sense}});
+    Vec2 scrolled;
+    bool is_dragged = false;
+    const auto finger = [&](event::Touch::Phase phase, Vec2 at) {
+      screen.harness.event(event::Touch{1, 1, phase, at, {}});
+      screen.harness.move(at);
+      if (phase == event::Touch::Start) screen.harness.press();
+      if (phase == event::Touch::End) screen.harness.release();
+      screen.frame();
+      scrolled += screen.harness.ctx().input().scroll_delta;
+      is_dragged |= screen[0].dragged();
+      CHECK_FALSE(screen[0].clicked());
+    };
+    finger(event::Touch::Start, ON_ROW);
+    for (int step = 1; step <= 3; ++step) finger(event::Touch::Move, ON_ROW + way * float(step));
+    finger(event::Touch::End, ON_ROW + way * 3.f);
+    CHECK(scrolled == (scrolls ? way * 3.f : Vec2{}));
+    CHECK(is_dragged == !scrolls);
+  }
+}
+
 TEST_CASE("contents lie above a region that begins to sense clicks after them") {
   Harness harness;
   bool inner = false, outer = false;
