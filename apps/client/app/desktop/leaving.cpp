@@ -122,7 +122,10 @@ void answer_leaving(App& app, bool gives_up) {
 
 bool log_out_at_exit(App& app) {
   auto endings = std::exchange(app.state<Leaving>(), {}).endings;
-  std::erase_if(endings, [](const Ending& ending) { return !ending.account; });
+  std::erase_if(endings, [&](const Ending& ending) {
+    const Losses lost = ending.account ? losses(app, *ending.account) : Losses();
+    return !ending.account || lost.forms || lost.files || lost.drafts;  // its user hasn't agreed to that
+  });
   for (const Ending& ending : endings) ending.last(app);
   return !endings.empty();
 }

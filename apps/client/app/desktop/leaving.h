@@ -44,7 +44,7 @@ void leave(App&, Action last = {}, Action stays = {});
 void leave_account(App&, const AccountId&, Action last);
 void go_on_leaving(App&, toolkit::Context&);  // in every frame
 void answer_leaving(App&, bool gives_up);
-bool log_out_at_exit(App&);     // whoever still waits for it, since the desktop ends; false: nobody does
+bool log_out_at_exit(App&);     // who waits for it and has written nothing, since the desktop ends; false: nobody
 void stay_after_failure(App&);  // something didn't arrive after all, which the user has to see
 
 }

@@ -183,6 +183,11 @@ TEST_CASE_FIXTURE(Window,
     ana.click("Log Out");
     CHECK_FALSE(is_signed_in());
   }
+  SUBCASE("the desktop ends before they have answered") {
+    CHECK_FALSE(app::log_out_at_exit(ana.app));
+    CHECK(is_signed_in());
+    CHECK(app::draft(ana.app, discord::testing::GENERAL).text == "half a recipe");
+  }
   SUBCASE("or closes the window, too") {
     REQUIRE(close());
     REQUIRE(ana.shows("Log out anyway?"));
