@@ -32,12 +32,12 @@ constexpr char KEY_NAME[] = "cache-key";
 
 std::atomic<const Key*> found = nullptr;
 
-void look() {
+void look(secret_store::Ask ask) {
   static Key key;
   if (sodium_init() < 0) return;
   randombytes_buf(key.data(), key.size());
   size_t size = 0;
-  const auto known = secret_store::find_key({KEY_NAME}, to_hex(key));
+  const auto known = secret_store::find_key({KEY_NAME}, to_hex(key), ask);
   if (known && sodium_hex2bin(key.data(), key.size(), known->data(), known->size(), nullptr, &size, nullptr) == 0 &&
       size == key.size())
     found = &key;
@@ -46,11 +46,11 @@ void look() {
 void look_until_found(std::promise<void> has_looked) {
   constexpr std::chrono::seconds BETWEEN_LOOKS{4};
   pthread_setname_np(pthread_self(), "talverno-keys");
-  look();
+  look(secret_store::Ask::Nobody);  // the login's question comes first
   has_looked.set_value();
   while (!found) {
     std::this_thread::sleep_for(BETWEEN_LOOKS);
-    look();
+    look(secret_store::Ask::Access);
   }
 }
 

@@ -209,7 +209,7 @@ TEST_CASE_FIXTURE(MadeUpKeyring, "locked secrets are left alone, and access to o
   entry.property("Locked", [] { return true; });
   entry.publish();
   bus->enterEventLoopAsync();
-  const auto look = [] { return secret_store::find({"key"}, Ask::Nobody).error(); };
+  const auto look = [] { return secret_store::find({"key"}, Ask::Access).error(); };
   CHECK(look() == Unfound::Locked);
   CHECK(searches == 0);
   is_locked = false;

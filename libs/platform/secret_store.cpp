@@ -167,9 +167,9 @@ Result<void, Unfound> wait_until_done() {
   return ask_desktop<Result<void, Unfound>>([](const SecretsModule&) { return std::exchange(outcome(), {}); }, {});
 }
 
-Result<std::string, Unfound> find_key(const Entry& entry, const std::string& fresh) {
+Result<std::string, Unfound> find_key(const Entry& entry, const std::string& fresh, Ask ask) {
   const auto find_or_keep = [&](const SecretsModule& secrets) -> Result<std::string, Unfound> {
-    auto known = secrets.look_up(entry, Ask::Nobody);
+    auto known = secrets.look_up(entry, ask);
     if (known || known.error() != Unfound::None) return known;
     if (!secrets.store(entry, fresh, Ask::Nobody)) return std::unexpected(Unfound::Refused);
     return fresh;

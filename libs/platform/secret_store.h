@@ -25,8 +25,9 @@ struct Refusal : base::Error {
 // Why a secret isn't here. Only None says that there is none; behind the others it may lie, and be found later.
 enum class Unfound : uint8_t { None, Locked, Refused, NoBus };  // NoBus: nobody keeps secrets on this desktop now
 
-// For the password of secrets that are locked, as after a login by fingerprint.
-enum class Ask : uint8_t { User, Nobody };
+// For the password of secrets that are locked, as after a login by fingerprint. Access: only whether this program may
+// have open ones, as KeePassXC wants to know, and once for each.
+enum class Ask : uint8_t { User, Access, Nobody };
 
 // These return at once and are done in this order. The desktop may first ask the user.
 using Answer = std::function<void(const Result<void, Refusal>&)>;  // on another thread; again if it is taken later
@@ -39,7 +40,7 @@ Result<std::string, Unfound> find(const Entry&, Ask = Ask::User);
 std::vector<std::string> servers(const std::string& name);  // for which it is kept
 Result<void, Unfound> wait_until_done();  // before the process ends. An error: what was to be forgotten is still there
 
-// A key of this program's own, which is worth no question. `fresh` becomes the key where there certainly is none yet.
-Result<std::string, Unfound> find_key(const Entry&, const std::string& fresh);
+// A key of this program's own, which is worth no password. `fresh` becomes the key where there certainly is none yet.
+Result<std::string, Unfound> find_key(const Entry&, const std::string& fresh, Ask);
 
 }

@@ -109,13 +109,13 @@ Result<Items, Unfound> find_items(const SessionBus& bus, const std::string& name
       g_hash_table_unref);
   const Collection collection = look_at_collection(bus);
   // KeePassXC would ask for the password at any search.
-  if (ask == Ask::Nobody && collection == Collection::Hidden) return std::unexpected(Unfound::Locked);
+  if (ask != Ask::User && collection == Collection::Hidden) return std::unexpected(Unfound::Locked);
   // Whoever has just said no isn't asked again for the next secret.
   static std::chrono::steady_clock::time_point declined;
-  bool asks = ask == Ask::User && std::chrono::steady_clock::now() - declined > std::chrono::seconds(5);
-  // Open secrets need no password. KeePassXC asks whether this program may have them, which is worth one question each.
   static std::set<std::string> asked_for;
-  if (ask == Ask::Nobody && collection == Collection::Open) asks = asked_for.insert(name).second;
+  const bool is_first = collection == Collection::Open && asked_for.insert(name).second;
+  const bool has_declined = std::chrono::steady_clock::now() - declined < std::chrono::seconds(5);
+  const bool asks = ask == Ask::User ? !has_declined : ask == Ask::Access && is_first;
   const int flags = SECRET_SEARCH_ALL | SECRET_SEARCH_LOAD_SECRETS | (asks ? SECRET_SEARCH_UNLOCK : 0);
   Problem problem;
   Items items(secret_service_search_sync(nullptr, &SCHEMA, attributes.get(), SecretSearchFlags(flags), nullptr,

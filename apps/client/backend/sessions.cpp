@@ -76,9 +76,10 @@ net::Task<> run_saved_session(TaskContext session, presence::Presence& presence,
   constexpr std::chrono::seconds BETWEEN_LOOKS{2};
   Result<std::string, Unfound> token;
   SnapshotQueue snapshot;
+  Ask ask = told ? Ask::Nobody : Ask::User;
   while (true) {
     snapshot = begin_snapshot(account);  // is read meanwhile
-    co_await net::run_blocking([&] { token = accounts::login(account, told ? Ask::Nobody : Ask::User); });
+    co_await net::run_blocking([&] { token = accounts::login(account, std::exchange(ask, Ask::Access)); });
     if (session->is_over) co_return;
     if (token || token.error() != told) session->events.send(events::SavedLogin{token});
     if (token) break;
