@@ -299,6 +299,11 @@ class Shell {
 
 }
 
+void show_message(const std::string& title, const std::string& text) {
+  std::fputs((text + "\n").c_str(), stderr);
+  SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, title.c_str(), text.c_str(), nullptr);
+}
+
 std::optional<std::string> run_application(const WindowOptions& options,
                                            std::function<std::unique_ptr<Application>(CreationInfo)> create) {
   const float scale = desktop_look::scale();

@@ -150,7 +150,8 @@ struct Running::Listener {
   }
 };
 
-std::unique_ptr<Running> Running::take_over(std::function<void()> asked_to_quit) {
+Result<std::unique_ptr<Running>> Running::take_over(std::function<void()> asked_to_quit,
+                                                    std::chrono::milliseconds patience) {
   constexpr std::chrono::milliseconds NEXT_TRY{10};
   std::error_code ignored;
   std::filesystem::create_directories(folders::runtime(), ignored);
@@ -158,8 +159,11 @@ std::unique_ptr<Running> Running::take_over(std::function<void()> asked_to_quit)
   while (!place) {
     if (!close_running() && running_process()) return {};
     place = take_place();
-    // Another newcomer was faster. It will be asked, too, as soon as it listens.
-    if (!place) std::this_thread::sleep_for(NEXT_TRY);
+    if (place) break;
+    // Another newcomer was faster, and will be asked, too, as soon as it listens. Or somebody has deleted its socket.
+    std::this_thread::sleep_for(NEXT_TRY);
+    if (!running_process() && (patience -= NEXT_TRY).count() <= 0)
+      return std::unexpected(base::Error{"another client runs, and can't be reached"});
   }
   std::unique_ptr<Running> running(new Running);
   Handle socket = listen_for_others();

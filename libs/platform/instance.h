@@ -6,15 +6,18 @@
 #include <memory>
 #include <optional>
 
+#include "base/result.h"
+
 // The one running client of this user. Others find it by its socket, never by the name of its program.
 namespace instance {
 
 // While it lives, this process is the running client: a file lock lets nobody else be that.
 class Running {
  public:
-  // Closes the running client, and whoever takes its place first. Null: its user keeps it. `asked_to_quit` is called on
-  // a thread of its own, once or more.
-  static std::unique_ptr<Running> take_over(std::function<void()> asked_to_quit);
+  // Closes the running client, and whoever takes its place first. Null: its user keeps it. An error: it can't be
+  // reached. `asked_to_quit` is called on a thread of its own, once or more.
+  static Result<std::unique_ptr<Running>> take_over(std::function<void()> asked_to_quit,
+                                                    std::chrono::milliseconds patience = std::chrono::seconds(5));
   ~Running();
 
   // What clients are told that were just started and want this one's place. Wait: its user is being asked, or a disk is

@@ -7,6 +7,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "platform/folders.h"
 #include "platform/instance.h"
 
 namespace {
@@ -34,7 +35,7 @@ pid_t start_client(void (*asked_to_quit)(Running*), int ready = -1) {
   if (client != 0) return client;
   signal(SIGTERM, SIG_DFL);
   std::unique_ptr<Running> running;
-  running = Running::take_over([&] { asked_to_quit(running.get()); });
+  running = Running::take_over([&] { asked_to_quit(running.get()); }).value();
   if (!running) _exit(1);
   (void)!write(ready, "!", 1);
   for (;;) pause();
@@ -96,4 +97,12 @@ TEST_CASE_FIXTURE(Folder, "instance: of several newcomers one is left") {
     std::erase_if(clients, [](pid_t client) { return waitpid(client, nullptr, WNOHANG) != 0; });
   CHECK(clients == std::vector{instance::running_process().value_or(0)});
   for (const pid_t client : clients) kill(client, SIGKILL), await_end(client);
+}
+
+TEST_CASE_FIXTURE(Folder, "instance: nobody waits for ever for a client that can't be reached") {
+  const pid_t client = start_first_client([](Running*) { _exit(7); });
+  std::filesystem::remove(folders::runtime() / "instance");
+  CHECK_FALSE(Running::take_over([] {}, std::chrono::milliseconds(50)));
+  kill(client, SIGKILL);
+  await_end(client);
 }

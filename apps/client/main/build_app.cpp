@@ -24,6 +24,7 @@
 #include "calls/connection.h"
 #include "calls/last_call.h"
 #include "calls/preferences.h"
+#include "calls/voice_call.h"
 #include "local/data_folders.h"
 #include "local/window_place.h"
 #include "main/demo_files.h"
@@ -155,10 +156,12 @@ class Client : public appshell::Application {
   std::function<void(app::App&)> after_frame;
 
  private:
-  // Another client was started and wants this one's place. It waits for the disk, and for the user's answer.
+  // Another client was started and wants this one's place. It waits for the disk, and for the user's answer. They may
+  // only have looked for the window.
   void make_way() {
     quit_requests::answer(quit_requests::Answer::Wait);
-    app::leave(app, {}, [](app::App&) { quit_requests::answer(quit_requests::Answer::Stays); });
+    const auto stays = [](app::App&) { quit_requests::answer(quit_requests::Answer::Stays); };
+    app::leave(app, {}, stays, voice_call::current(app));
   }
 
   void note_window_up(const appshell::FrameInfo& frame) {

@@ -56,7 +56,10 @@ int run(int count, char** texts) {
     return 0;
   }
   // Before anything that belongs to the one running client: its count of crashes, its log.
-  if (!quit_requests::take_over()) return 0;
+  if (const auto is_ours = quit_requests::take_over(); !is_ours.value_or(false)) {
+    if (!is_ours) appshell::show_message(product::NAME, "TalVerno can't start: " + is_ours.error().text + ".");
+    return is_ours ? EXIT_SUCCESS : EXIT_FAILURE;
+  }
   installation::begin_run(arguments.data());
   const bool demo = has("--demo");
   run_log::start();

@@ -26,10 +26,12 @@ void asked_to_quit(By by, std::string_view name) {
 
 }
 
-bool take_over() {
+Result<bool> take_over() {
   if (data_folders::is_test_window()) return true;
-  running = instance::Running::take_over([] { asked_to_quit(By::NewClient, "a newer client"); }).release();
-  return running;
+  auto taken = instance::Running::take_over([] { asked_to_quit(By::NewClient, "a newer client"); });
+  if (!taken) return std::unexpected(taken.error());
+  running = taken->release();
+  return running != nullptr;
 }
 
 void listen_to_signals() {

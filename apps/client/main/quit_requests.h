@@ -10,8 +10,8 @@
 namespace quit_requests {
 
 // Closes the client that runs already, which may take a few seconds. Test windows close none and are closed by none.
-// False: its user was asked, and keeps it.
-bool take_over();
+// False: its user was asked, and keeps it. An error: it can't be reached.
+Result<bool> take_over();
 void listen_to_signals();
 
 enum class By : uint8_t { Signal, NewClient };

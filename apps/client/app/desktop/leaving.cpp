@@ -22,8 +22,10 @@ bool has_words(const Draft& draft) {
 }
 
 Losses current_losses(App& app) {
-  const auto& account = app.state<Leaving>().endings.front().account;
-  return account ? losses(app, *account) : losses(app);
+  const Ending& ending = app.state<Leaving>().endings.front();
+  Losses lost = ending.account ? losses(app, *ending.account) : losses(app);
+  lost.call = ending.ends_call;
+  return lost;
 }
 
 void turn_to_first_ending(App& app) {
@@ -33,7 +35,7 @@ void turn_to_first_ending(App& app) {
   app.ctx().request_redraw();
 }
 
-void begin(App& app, std::optional<AccountId> account, Action last, Action stays) {
+void begin(App& app, std::optional<AccountId> account, Action last, Action stays, bool ends_call = false) {
   auto& endings = app.state<Leaving>().endings;
   auto ending = std::ranges::find(endings, account, &Ending::account);
   if (ending == endings.end()) {
@@ -43,6 +45,7 @@ void begin(App& app, std::optional<AccountId> account, Action last, Action stays
   }
   if (last) ending->last = std::move(last);
   if (stays) ending->stays = std::move(stays);
+  ending->ends_call = ends_call;
 }
 
 void end(App& app) {
@@ -90,9 +93,9 @@ bool may_quit_at_once(App& app) {
   return app.state<Leaving>().endings.empty() && !losses(app).any();
 }
 
-void leave(App& app, Action last, Action stays) {
-  if (may_quit_at_once(app)) return last ? last(app) : quit_at_once(app);
-  begin(app, {}, std::move(last), std::move(stays));
+void leave(App& app, Action last, Action stays, bool ends_call) {
+  if (!ends_call && may_quit_at_once(app)) return last ? last(app) : quit_at_once(app);
+  begin(app, {}, std::move(last), std::move(stays), ends_call);
 }
 
 void leave_account(App& app, const AccountId& account, Action last) {

@@ -19,8 +19,9 @@ struct Losses {
   bool forms = false;             // typed in, or changed, and neither saved nor sent
   bool files = false;             // attached, not sent
   bool drafts = false;            // this machine has no place to keep them, or they go with the login
+  bool call = false;              // whose end nobody has asked for
   std::vector<Snowflake> places;  // the channels of those that go with the running account's login
-  bool any() const { return messages || changes || forms || files || drafts; }
+  bool any() const { return messages || changes || forms || files || drafts || call; }
 };
 struct UnsavedForms {  // told by whoever draws them, in every frame
   bool any = false;
@@ -32,6 +33,7 @@ struct Ending {
   std::optional<AccountId> account;  // that is logged out; none: the program ends
   Action last;                       // ends it once that is sure; none: ends the program at once
   Action stays;                      // the user would rather not
+  bool ends_call = false;            // unasked
 };
 struct Leaving {
   std::vector<Ending> endings;  // one after the other, the program's last: whoever uses it next may be somebody else
@@ -40,7 +42,7 @@ struct Leaving {
   static constexpr auto lives = Lives::Program;
 };
 bool may_quit_at_once(App&);
-void leave(App&, Action last = {}, Action stays = {});
+void leave(App&, Action last = {}, Action stays = {}, bool ends_call = false);
 void leave_account(App&, const AccountId&, Action last);
 void go_on_leaving(App&, toolkit::Context&);  // in every frame
 void answer_leaving(App&, bool gives_up);

@@ -166,6 +166,15 @@ TEST_CASE_FIXTURE(Window, "leaving: what must end first runs only when nothing i
   CHECK(has_run);
 }
 
+TEST_CASE_FIXTURE(Window, "leaving: a second start asks before it ends a call, and who stays keeps the window") {
+  bool stays = false;
+  app::leave(ana.app, {}, [&](app::App&) { stays = true; }, true);
+  REQUIRE(ana.shows("You are in a call."));
+  ana.click("Cancel");
+  CHECK(stays);
+  CHECK(app::may_quit_at_once(ana.app));
+}
+
 TEST_CASE_FIXTURE(Window,
                   "leaving: logging out names the places of what it would delete, and deletes nothing unasked") {
   ana.type("half a recipe");

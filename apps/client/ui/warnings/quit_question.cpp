@@ -16,6 +16,7 @@ struct Loss {
   const char* text;
 };
 constexpr Loss LOSSES[] = {
+    {&app::Losses::call, "You are in a call."},
     {&app::Losses::messages, "A message is still being sent."},
     {&app::Losses::changes, "Careful — you have unsaved changes!"},
     {&app::Losses::forms, "Careful — you have unsaved changes!"},
