@@ -12,17 +12,12 @@ using namespace toolkit;
 
 constexpr uint64_t INPUT_COUNTS_AFTER = 500;
 
-std::atomic<uint64_t> last_activity, last_input, last_touch;
+std::atomic<uint64_t> last_activity = now_ms(), last_input, last_touch;
 std::atomic<bool> is_watched;
 
 net::Queue<bool>& returns() {
   static net::Queue<bool> queue;
   return queue;
-}
-
-uint64_t started() {
-  static const uint64_t moment = now_ms();
-  return moment;
 }
 
 void raise(std::atomic<uint64_t>& clock, uint64_t moment) {
@@ -76,7 +71,9 @@ void note_input(std::span<const Event> events) {
 }
 
 uint64_t last_active_ms(uint64_t now) {
-  const uint64_t last = std::max<uint64_t>(started(), last_activity), input = latest_input_counts_at();
+  uint64_t last = last_activity;
+  if (last > now && last_activity.compare_exchange_strong(last, now)) last = now;  // the clock was set back
+  const uint64_t input = latest_input_counts_at();
   return input && now >= input ? std::max(last, input) : last;
 }
 

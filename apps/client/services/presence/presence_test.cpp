@@ -68,6 +68,11 @@ TEST_CASE("presence: who does nothing for long is idle, until the next deliberat
   CHECK(told(now + 601'000) == "idle, away");
   presence::note_input({&letter, 1});
   CHECK(told(presence::latest_input_counts_at()) == "online");
+
+  presence::note_activity();
+  const uint64_t set_back = now - 7'200'000;
+  CHECK(told(set_back) == "online");
+  CHECK(told(set_back + 301'000) == "online, away");
 }
 
 TEST_CASE("presence: a custom status ends at its time, and the interface hears of it") {

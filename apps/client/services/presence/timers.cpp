@@ -19,7 +19,6 @@ net::Task<> greet_returns(Presence& presence) {
 
 net::Task<> run_timers(Presence& presence) {
   constexpr std::chrono::seconds BETWEEN_LOOKS{30};
-  last_active_ms(now_ms());  // from now on the user counts as active
   const net::Job returns = net::start(greet_returns(presence));
   while (true) {
     co_await net::sleep(BETWEEN_LOOKS);
