@@ -1,5 +1,6 @@
 #include "text/format/local_time.h"
 
+#include <atomic>
 #include <charconv>
 #include <ctime>
 
@@ -85,10 +86,18 @@ std::optional<Timestamp> parse(std::string_view text) {
   return Timestamp{local_days(date) + hour + minute + second, fraction, offset};
 }
 
+// The user may travel. To look costs more than to reckon, so it is done once a second.
+void follow_zone() {
+  static std::atomic<seconds::rep> looked_at = -1;
+  const auto now = floor<seconds>(steady_clock::now().time_since_epoch()).count();
+  if (looked_at.exchange(now) != now) tzset();
+}
+
 // How far the local clock is ahead of UTC at that instant.
 std::optional<seconds> offset_at(int64_t unix_seconds) {
   const time_t time = unix_seconds;
   tm local;
+  follow_zone();
   if (!localtime_r(&time, &local)) return {};
   return seconds(local.tm_gmtoff);
 }
