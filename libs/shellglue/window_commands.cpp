@@ -27,6 +27,17 @@ bool is_limit(Vec2 size) {
   return std::isfinite(size.x) && std::isfinite(size.y) && size != Vec2{};
 }
 
+// The screen on which the window was may have gone while it was hidden.
+void move_window(SDL_Window* window, int x, int y) {
+  SDL_Rect place{x, y, 0, 0}, area{};
+  SDL_GetWindowSize(window, &place.w, &place.h);
+  bool is_seen = false;
+  for (int i = SDL_GetNumVideoDisplays(); i-- > 0;)
+    is_seen |= SDL_GetDisplayUsableBounds(i, &area) != 0 || SDL_HasIntersection(&place, &area);
+  if (!is_seen) place = area;  // the first screen's
+  if (!x11::move(window, place.x, place.y)) SDL_SetWindowPosition(window, place.x, place.y);
+}
+
 void set_maximised(SDL_Window* window, bool maximised) {
   if (maximised)
     SDL_MaximizeWindow(window);
@@ -78,8 +89,7 @@ void apply_viewport_command(WindowInputState& input, SDL_Window* window, const W
     if (!wayland::start_resize(window, command.edge)) x11::start_resize(window, command.edge);
     return;
   case WindowCommand::OuterPosition:
-    if (!x11::move(window, width, height)) SDL_SetWindowPosition(window, width, height);
-    return;
+    return move_window(window, width, height);
   case WindowCommand::InnerSize:
     return SDL_SetWindowSize(window, std::max(width, 1), std::max(height, 1));
   case WindowCommand::MinInnerSize:
