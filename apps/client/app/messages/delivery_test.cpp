@@ -136,6 +136,17 @@ TEST_CASE_FIXTURE(Kitchen, "delivery: messages whose answers get lost with the l
   CHECK(server.until([&] { return shown(GENERAL, "Good night!").size() == 2; }));
 }
 
+TEST_CASE_FIXTURE(Kitchen, "delivery: a refused message stays refused though the same words arrive after it") {
+  server.fault(MESSAGES, {.status = 403, .method = "POST"});
+  for (int i = 0; i < 2; ++i) {
+    app::send_message(ana.app, GENERAL, "Good night!");
+    server.settle();
+  }
+  store::read_anew(ana.app.store(), GENERAL);
+  CHECK(std::ranges::count(shown(GENERAL, "Good night!"), true, &store::Message::failed) == 1);
+  CHECK(shown(GENERAL, "Good night!").size() == 2);
+}
+
 TEST_CASE_FIXTURE(Kitchen, "delivery: what is still to be sent stands behind what the service has by now") {
   server.fault(MESSAGES, {.kind = Fault::Stall, .method = "POST"});
   app::send_message(ana.app, GENERAL, "Only crumbs.");

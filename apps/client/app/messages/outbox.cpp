@@ -167,8 +167,8 @@ void message_arrived(App& app, Snowflake channel, std::string_view nonce, const 
     const std::string text = sent->message.content;
     const bool is_too_late = is_known && sent->is_corrected && text::trim(text) != text::trim(message.content);
     there.sent.erase(there.sent.begin() + (sent - there.sent.data()));
-    for (SentMessage& other : there.sent)  // it is none of those that read the same
-      if (is_copy(message, other.message)) other.message.newest_before = message.id;
+    for (SentMessage& other : there.sent)  // it is none of those, though one may read the same
+      other.message.newest_before = std::max(other.message.newest_before, message.id);
     if (!is_too_late) return;
     const auto [edit, is_new] = there.edits.try_emplace(message.id, text, message.content);
     if (&there != &draft(app, place)) return;  // it waits for its account
