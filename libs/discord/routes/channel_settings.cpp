@@ -119,7 +119,11 @@ Route<> set_overwrite(Snowflake channel, const PermissionOverwrite& before, cons
 }
 
 Call any_set_overwrite(Snowflake channel, Snowflake target) {
-  return Route<>(Put, path("/channels/{}/permissions/{}", channel, target));
+  return among_permissions(channel, Route<>(Put, path("/channels/{}/permissions/{}", channel, target)));
+}
+
+Call any_sync(Snowflake channel) {
+  return among_permissions(channel, Route<>(Patch, path("/channels/{}", channel), Changes()));
 }
 
 Route<> remove_overwrite(Snowflake channel, Snowflake target, Weighed) {

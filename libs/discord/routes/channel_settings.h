@@ -48,7 +48,9 @@ Route<std::vector<VoiceRegion>> voice_regions();
 
 // Done to the entry as it is by then; a new one begins empty.
 Route<> set_overwrite(Snowflake channel, const PermissionOverwrite& before, const PermissionOverwrite& edited, Weighed);
-Call any_set_overwrite(Snowflake channel, Snowflake target);  // says nothing: to find out whether one is on its way
+// These say nothing: to find out whether one is on its way.
+Call any_set_overwrite(Snowflake channel, Snowflake target);
+Call any_sync(Snowflake channel);
 PermissionOverwrite merged_overwrite(const PermissionOverwrite& before, const PermissionOverwrite& edited,
                                      const PermissionOverwrite& now);
 Route<> remove_overwrite(Snowflake channel, Snowflake target, Weighed);

@@ -184,7 +184,7 @@ bool is_syncing(App& app) {
   const Channel* channel = shown_channel(app);
   const bool is_asking =
       channel && channel->parent_id && settings_frame::is_sending(app, routes::channel(*channel->parent_id));
-  return is_asking || settings_frame::is_sending(app, routes::modify_channel(target(app), {}, {}));
+  return is_asking || settings_frame::is_sending(app, routes::any_sync(target(app)));
 }
 
 }

@@ -241,6 +241,7 @@ TEST_CASE_FIXTURE(Settings, "channel settings: closing a channel doesn't wait un
   ana.click("Save Changes");
   SUBCASE("by the switch") {
     ana.click("Permissions");
+    CHECK_FALSE(ana.shows("Syncing…"));
     ana.click("Private Channel");
     CHECK_FALSE(store::can_view_channel(ben.app.store(), RECIPES));
   }
@@ -415,14 +416,20 @@ TEST_CASE_FIXTURE(Settings, "channel settings: a member is added and removed wit
   CHECK_FALSE(ana.shows("Save Changes"));
 }
 
-TEST_CASE("channel settings: who makes a channel private still sees it, and can switch it back") {
-  testing::Server server;
-  const json::Value moderators = object({{"permissions", std::to_string(1 << 28 | 1 << 10 | 1 << 4)}});
-  server.ask("ana", "PATCH", "/guilds/100/roles/101", moderators);
-  testing::SignedIn cleo{server, "cleo"};
-  cleo.app.later(OpenChannelSettings{RECIPES, "PERMISSIONS", {}});
-  server.settle();
+// Who looks after channels without being an administrator, in a channel's permissions.
+struct Moderator {
+  Moderator() {
+    cleo.app.later(OpenChannelSettings{RECIPES, "PERMISSIONS", {}});
+    server.settle();
+  }
 
+  testing::Server server;
+  const json::Value rights = object({{"permissions", std::to_string(1 << 28 | 1 << 10 | 1 << 4)}});
+  const bool has_rights = server.ask("ana", "PATCH", "/guilds/100/roles/101", rights).status == 200;
+  testing::SignedIn cleo{server, "cleo"};
+};
+
+TEST_CASE_FIXTURE(Moderator, "channel settings: who makes a channel private still sees it, and can switch it back") {
   cleo.click("Private Channel");
   CHECK(store::can_view_channel(cleo.app.store(), RECIPES));
   CHECK(store::is_hidden_from_everyone(cleo.app.store(), *store::channel(cleo.app.store(), RECIPES)));
@@ -430,13 +437,7 @@ TEST_CASE("channel settings: who makes a channel private still sees it, and can 
   CHECK_FALSE(store::is_hidden_from_everyone(cleo.app.store(), *store::channel(cleo.app.store(), RECIPES)));
 }
 
-TEST_CASE("channel settings: who may not keep their own access doesn't make a channel private") {
-  testing::Server server;
-  const json::Value moderators = object({{"permissions", std::to_string(1 << 28 | 1 << 10 | 1 << 4)}});
-  server.ask("ana", "PATCH", "/guilds/100/roles/101", moderators);
-  testing::SignedIn cleo{server, "cleo"};
-  cleo.app.later(OpenChannelSettings{RECIPES, "PERMISSIONS", {}});
-  server.settle();
+TEST_CASE_FIXTURE(Moderator, "channel settings: who may not keep their own access doesn't make a channel private") {
   server.fault("/channels/112/permissions/" + to_string(server.person("cleo").id),
                {.status = 403, .code = 50013, .method = "PUT"});
   cleo.click("Private Channel");
@@ -444,14 +445,9 @@ TEST_CASE("channel settings: who may not keep their own access doesn't make a ch
   CHECK(store::can_view_channel(cleo.app.store(), RECIPES));
 }
 
-TEST_CASE("channel settings: who made a channel private, and reloads while that is on its way, did make it private") {
-  testing::Server server;
-  const json::Value moderators = object({{"permissions", std::to_string(1 << 28 | 1 << 10 | 1 << 4)}});
-  server.ask("ana", "PATCH", "/guilds/100/roles/101", moderators);
-  testing::SignedIn cleo{server, "cleo"};
-  cleo.app.later(OpenChannelSettings{RECIPES, "PERMISSIONS", {}});
-  server.settle();
-
+TEST_CASE_FIXTURE(
+    Moderator,
+    "channel settings: who made a channel private, and reloads while that is on its way, did make it private") {
   server.weather = [](const Seen& seen) { return seen.method == "PUT" ? Fate::LateAnswer : Fate::Fine; };
   cleo.click("Private Channel");
   cleo.app.later(app::reload_account);

@@ -19,7 +19,7 @@ namespace ui::settings_frame {
 
 struct Sending {
   discord::http::Method method;
-  std::string path;
+  std::string path, record;
   bool operator==(const Sending&) const = default;
 };
 

@@ -29,8 +29,7 @@ app::Afterwards rest_is_lost(const char* failure) {
 }
 
 bool is_sending(App& app, const routes::Call& call) {
-  return std::ranges::any_of(app::login_state<Sendings>(app).all,
-                             [&](const Sending& sent) { return sent.method == call.method && sent.path == call.path; });
+  return std::ranges::count(app::login_state<Sendings>(app).all, Sending{call.method, call.path, call.record}) > 0;
 }
 
 Opening opening(App& app) {
@@ -62,7 +61,7 @@ void send_any(App& app, const routes::Call& call, app::Refused refused, app::Cal
   if (!succeeded.afterwards) succeeded.afterwards = app::toast_for(app::CHANGE_FAILURE, nullptr).afterwards;
   auto& open = app.state<OpenWindow>();
   const auto account = app::account_in_use(app);
-  const Sending sent = app::login_state<Sendings>(app, account).all.emplace_back(call.method, call.path);
+  const Sending sent = app::login_state<Sendings>(app, account).all.emplace_back(call.method, call.path, call.record);
   const std::shared_ptr<AnyDraft> saved_draft = open.draft_being_sent;
   if (saved_draft) ++saved_draft->unanswered;
   // A save of several steps goes on after the window has closed, in a copy that shares the states of the pages.

@@ -30,7 +30,7 @@ template <class Form, class Callback> auto while_open(App&, Callback picked);  /
 // For a save whose `succeeded` sends more: a reload meanwhile ends the save halfway, and then `failure` is told.
 app::Afterwards rest_is_lost(const char* failure);
 
-bool is_sending(App&, const routes::Call&);  // one of that method and path
+bool is_sending(App&, const routes::Call&);  // one of that method, path and record
 
 Opening opening(App&);  // of the window
 void send_any(App&, const routes::Call&, const char* failure, app::Callback<void*> succeeded);
