@@ -256,7 +256,7 @@ constexpr Sight SIGHTS[] = {
     {"Threads", "Threads"},
     {"Notification Settings", "Mute Channel"},
     {"Pinned Messages", "Pinned Messages"},
-    {"Search {server} > type a > press Enter > press Tab > Pinned Messages", "Pinned Messages"},
+    {"Search {server} > type a > press Enter > Pinned Messages", "Pinned Messages"},
     {"Search {server}", "From a specific user"},
 
     // Its messages

@@ -70,7 +70,7 @@ std::string_view place_name(const store::Store& store, const Channel& channel) {
 Rect draw_field(Ui& ui, Bar& bar, std::string_view place) {
   constexpr float WIDEST = 244, TO_WRITE_IN = 160, NARROWEST = 72, FOR_OTHERS = 380;
   const auto& colours = palette::current();
-  if (!pointer_busy(ui.input())) bar.is_written_in = ui.ctx().has_focus(bar.field);
+  if (!pointer_busy(ui.input())) bar.is_written_in = ui.ctx().has_focus(bar.field) && !bar.list_waits;
   const float least = bar.is_written_in ? TO_WRITE_IN : NARROWEST;
   const Rect frame = ui.allocate({std::clamp(ui.available_width() - FOR_OTHERS, least, WIDEST), 32}).rect;
   ui.space(4);

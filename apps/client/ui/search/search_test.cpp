@@ -151,7 +151,8 @@ TEST_CASE("search: the keyboard goes from the field to the hits, and Escape clos
   ana.key(Key::F, CTRL);
   ana.type("nettles");
 
-  SUBCASE("at once") {
+  SUBCASE("at once, also where they hide the field") {
+    ana.screen.resize({700, 600});
     ana.key(Key::Enter);
     ana.key(Key::ArrowDown);
     ana.key(Key::ArrowDown);
