@@ -179,10 +179,8 @@ class Reader {
   bool after_letter_or_digit() const { return at_ > 0 && text::is_letter_or_digit(line_[at_ - 1]); }
 
   // "_MG_1234.jpg" is a name.
-  bool closes_at(size_t at, Characters delimiter) const {
-    const size_t end = at + delimiter.size();
-    return line_.substr(at).starts_with(delimiter) &&
-           (delimiter != U"_" || end == line_.size() || !text::is_letter_or_digit(line_[end]));
+  bool may_close(size_t at, Characters delimiter) const {
+    return delimiter != U"_" || at + 1 >= line_.size() || !text::is_letter_or_digit(line_[at + 1]);
   }
 
   // The next `text` at or after `from`; the line's end when there is none.
@@ -310,13 +308,12 @@ class Reader {
     const auto& [text, flag] = *delimiter;
     const bool is_on = flag ? style_.*flag : style_.spoiler.has_value();
     const size_t begin = at_ + text.size();
-    if (is_on && !closes_at(at_, text)) return false;
+    if (is_on && !may_close(at_, text)) return false;
     if (!is_on) {
       if (text == U"_" && after_letter_or_digit()) return false;                                     // snake_case
       if (text == U"*" && begin < line_.size() && text::is_white_space(line_[begin])) return false;  // 5 * 3 * 2
-      const size_t end =
-          closers_[delimiter - DELIMITERS].next(begin, line_.size(), [&](size_t at) { return closes_at(at, text); });
-      const bool is_closed = flag ? end < line_.size() : begin <= last_bars_;
+      const size_t end = find(closers_[delimiter - DELIMITERS], text, begin);
+      const bool is_closed = flag ? end < line_.size() && may_close(end, text) : begin <= last_bars_;
       if (!is_closed || line_.substr(begin).starts_with(text)) return false;
     }
     flush();
