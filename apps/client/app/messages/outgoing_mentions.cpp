@@ -61,7 +61,7 @@ std::string replace_mentions(std::string_view text, char sigil, const std::vecto
     const std::string_view before = text;
     const char32_t character = text::take_character(text);
     replaced += before.substr(0, before.size() - text.size());
-    if (character == '`') in_code = !in_code;
+    if (character == '`') in_code = !in_code && text.contains('`');  // alone it is an apostrophe
     after_space = text::is_white_space(character);
   }
   return replaced;

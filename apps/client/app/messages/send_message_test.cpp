@@ -121,7 +121,8 @@ TEST_CASE("typed mentions become the service's, whole names only and never in co
   } CASES[] = {
       {"see #General, please", "see <#12>, please"},
       {"a#general", "a#general"},
-      {"` #general", "` #general"},
+      {"` #general`", "` #general`"},
+      {"geht`s #general", "geht`s <#12>"},
       {"`` #general", "`` <#12>"},
       {"#general-chat", "#general-chat"},
       {"#general#gifs #gifs", "<#12>#gifs <#17>"},
