@@ -19,7 +19,7 @@ constexpr int EMOJI_PIXELS = 48;
 
 // What shows in a picture's place while it loads.
 struct StandIn {
-  std::string copy;                               // the address of the same picture in the size that was there last
+  std::string copy;                               // the picture's address before: in another size, or signed earlier
   std::optional<drawcore::OwnedTexture> blurred;  // empty for a bad hash, so that it isn't decoded again
 };
 
@@ -27,7 +27,7 @@ StandIn& stand_in(Context& ctx, std::string_view address) {
   constexpr size_t MOST = 300;
   auto& all = ctx.data().get_or_insert<std::unordered_map<std::string, StandIn>>(Id::of("stand_ins"));
   if (all.size() == MOST) all.clear();
-  return all[std::string(address.substr(0, std::min(address.find("width="), address.find('#'))))];
+  return all[std::string(address.substr(0, address.find_first_of("?#")))];
 }
 
 const drawcore::OwnedTexture& blurred_picture(Context& ctx, StandIn& stand_in, std::string_view thumbhash) {

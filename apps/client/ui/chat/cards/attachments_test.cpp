@@ -47,17 +47,18 @@ TEST_CASE("a picture is asked for in one size, whether the list has a scroll bar
   }
 }
 
-TEST_CASE("a picture stays on the screen while it is loaded in another size") {
+TEST_CASE("a picture stays on the screen while it is loaded in another size, by a fresh address") {
   testing::Client client;
-  const Message message{.attachments = {{.filename = "a.png", .url = "a.png", .width = 4000, .height = 2500}}};
-  client.screen.serve("a.png?width=640&height=400", {640, 400});
-  for (const float width : {545, 300}) {
+  const std::string before = "a.png?ex=1&width=640&height=400";
+  client.screen.serve(before, {640, 400});
+  for (const auto& [address, width] : {std::pair("a.png?ex=1", 545.f), {"a.png?ex=2", 300.f}}) {
+    const Message message{.attachments = {{.filename = "a.png", .url = address, .width = 4000, .height = 2500}}};
     client.screen.frame([&](Context& ctx) {
       CentralPanel{}.show(ctx, [&](Ui& ui) {
         ui.child({.rect = Rect{{}, {width, 600}}}, [&](Ui& ui) { draw_attachments(client.app, ui, message); });
       });
     });
-    CHECK(std::ranges::count(client.screen.image_requests(), "a.png?width=640&height=400"));
+    CHECK(std::ranges::count(client.screen.image_requests(), before));
   }
 }
 
