@@ -1,5 +1,8 @@
+#include <algorithm>
+
 #include <doctest/doctest.h>
 
+#include "app/messages/drafts.h"
 #include "base/files.h"
 #include "discord/testing/edits.h"
 #include "local/data_folders.h"
@@ -26,7 +29,8 @@ TEST_CASE("what is said after an album that couldn't be sent is in sight") {
   std::vector<std::filesystem::path> album;
   for (int i = 0; i < 9; ++i) album.push_back(made(fmt::format("holiday_{}.txt", i)));
   attach_files(ana.app, GENERAL, album);
-  ana.settle();
+  const auto& attached = app::draft(ana.app, GENERAL).files;
+  REQUIRE(server.until([&] { return std::ranges::none_of(attached, &drafts::AttachedFile::is_being_read); }));
   std::filesystem::remove(album.back());
   ana.type("Our holidays");
   ana.key(toolkit::Key::Enter);
