@@ -16,10 +16,10 @@
 // which also knows whether it waits, and whatever it asks for goes through one of these.
 //
 // What was typed for a server or a channel outlasts it: whoever is kicked, and let in again, goes on where they were,
-// and so does whoever signs in again after the service has ended their login. So the state also has a member function
+// and so does whoever signs in again after the service has ended their login. For that the state has a member function
 // `kept`, which names what the next form about the same begins with, as std::tie(name, reason). It names no password,
-// token or code, and std::tie() is enough for a form that only chooses or confirms, or is about no place. What its user
-// closes or sends takes its words along. Words that are on their way when they are set aside wait for their answer,
+// token or code; a form that only chooses or confirms, or is about no place, has none. What its user closes or sends
+// takes its words along. Words that are on their way when they are set aside wait for their answer,
 // whatever account is on by then: they come back if it is a refusal.
 namespace app {
 
@@ -69,6 +69,16 @@ bool is_noted(App&, const char* type);
 
 template <class... Field> std::tuple<Field...> copies(const std::tuple<Field&...>& fields) {
   return fields;
+}
+
+template <class Form>
+concept KeepsWords = requires(Form& form) { form.kept(); };
+
+template <class Form> auto kept_by(Form& form) {
+  if constexpr (KeepsWords<Form>)
+    return form.kept();
+  else
+    return std::tie();
 }
 
 template <class Form> void open_form(App& app, const About& about, Form form) {
@@ -125,9 +135,7 @@ template <class Find, class Callback> auto for_form(App& app, Find find, Callbac
 }
 
 template <class Form, class Callback> auto for_form(App& app, Callback answered) {
-  static_assert(requires(Form& form) { form.kept(); }, "A form says what outlasts its place: see above");
-  constexpr bool keeps_nothing = std::tuple_size_v<decltype(std::declval<Form&>().kept())> == 0;
-  assert(keeps_nothing || is_noted(app, &base::type_key<Form>));  // open_form wasn't used
+  assert(!KeepsWords<Form> || is_noted(app, &base::type_key<Form>));  // open_form wasn't used
   return for_form(app, form_state<Form>, std::move(answered));
 }
 

@@ -27,7 +27,6 @@ struct AddServerState {
   ChosenIcon icon{};
   std::string error{};
   base::Opening opening{};
-  auto kept() { return std::tie(); }
 };
 
 // What a page asks of the dialog. The pages turn to each other by themselves.

@@ -34,7 +34,6 @@ struct Directory {
   std::string searched;  // what the list shows; empty: the collections
   std::optional<DirectoryApp> selected;
   Opening opening;
-  auto kept() { return std::tie(); }
 };
 
 void search_when_typing_pauses(Context& ctx, Directory& directory) {

@@ -24,7 +24,6 @@ struct BadgePage {
   std::optional<std::pair<uint32_t, Vec2>> menu{};  // of which badge, and where
   Vec2 grabbed_at{};                                // within the tile that is dragged
   base::Opening opening{};
-  auto kept() { return std::tie(); }
 };
 
 void draw_badge_detail(App&, Ui&, const Badge&);

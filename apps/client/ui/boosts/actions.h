@@ -17,7 +17,6 @@ struct BoostDialog {
   Snowflake sku{};
   size_t level = 0;  // the index
   Opening opening{};
-  auto kept() { return std::tie(); }
 };
 
 // What is being sent outlasts the page, so that opening the page anew can't spend boosts twice.

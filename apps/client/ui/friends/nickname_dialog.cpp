@@ -23,7 +23,6 @@ struct NicknameDialog {
   std::string text;
   bool had_one = false;
   Opening opening{};
-  auto kept() { return std::tie(); }
 };
 
 void save(App& app) {

@@ -51,7 +51,6 @@ struct InviteDialog {
   Opening opening{};
   bool wants_focus = true;  // for the search field
 
-  auto kept() { return std::tie(); }
   bool has_picked(Snowflake user) const { return std::ranges::find(picked, user) != picked.end(); }
   void toggle(Snowflake user) {
     if (!std::erase(picked, user)) picked.push_back(user);

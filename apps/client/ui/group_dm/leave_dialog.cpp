@@ -20,7 +20,6 @@ struct LeaveDialog {
   std::optional<Snowflake> group;
   bool silent = false;
   Opening opening{};
-  auto kept() { return std::tie(); }
 };
 
 void leave(App& app) {

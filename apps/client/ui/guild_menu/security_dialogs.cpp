@@ -35,7 +35,6 @@ struct SecurityActions {
   std::optional<Snowflake> guild;
   std::optional<Pauses> before{}, edited{};  // none until the server's record is there
   Opening opening{};
-  auto kept() { return std::tie(); }
 };
 
 constexpr const char* RAID_REASONS[] = {"Spamming channels", "Spamming DMs", "Spamming mentions",

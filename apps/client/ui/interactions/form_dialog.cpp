@@ -63,7 +63,6 @@ struct FormDialog {
   bool is_error_new = false;
   std::optional<Id> written_in{};  // the field that had the keyboard when it was sent
   Opening opening{};
-  auto kept() { return std::tie(); }
 };
 
 void close(FormDialog& dialog) {

@@ -20,13 +20,11 @@ namespace {
 struct LeaveDialog {
   std::optional<Snowflake> guild;
   Opening opening{};
-  auto kept() { return std::tie(); }
 };
 
 struct DeleteDialog {
   std::optional<Snowflake> channel;
   Opening opening{};
-  auto kept() { return std::tie(); }
 };
 
 modal::Answer ask(Context& ctx, std::string_view id, const Caption& title, const Caption& text, const Caption& confirm,

@@ -25,7 +25,6 @@ struct Deletion {
   std::optional<Snowflake> guild;  // none: the dialog is closed
   std::string typed_name{};
   Opening opening{};
-  auto kept() { return std::tie(); }
 };
 
 void tell_refusal(App& app, const app::ApiError& error) {

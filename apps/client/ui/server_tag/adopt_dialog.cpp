@@ -27,7 +27,6 @@ constexpr float OFFER_WIDTH = 368, PREVIEW_WIDTH = 344;
 struct Adoption {
   std::optional<Snowflake> offered;  // none: the dialog is closed
   Opening opening{};
-  auto kept() { return std::tie(); }
 };
 
 // Answers its left edge.

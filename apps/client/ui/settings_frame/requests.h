@@ -65,10 +65,10 @@ void send_form(App& app, const routes::Route<T>& route, const char* failure, Suc
   asked.set_sending(true);
   const auto form =
       std::static_pointer_cast<Form>(state_slot(app, &base::type_key<Form>));  // it may outlast its window
-  const auto close = [=, sent = app::copies(form->kept())]() -> Form* {
+  const auto close = [=, sent = app::copies(app::kept_by(*form))]() -> Form* {
     asked.set_sending(false);
     if (form->opening != asked) return nullptr;
-    if (form->kept() != sent) return form.get();
+    if (app::kept_by(*form) != sent) return form.get();
     *form = {};
     return nullptr;
   };

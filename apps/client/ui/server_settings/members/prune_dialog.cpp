@@ -30,7 +30,6 @@ struct PruneDialog {
   bool is_open = false;
   uint32_t days = 7;
   Opening opening{};
-  auto kept() { return std::tie(); }
 };
 
 const char* warning_for(uint32_t days) {

@@ -62,7 +62,6 @@ struct AccountEdit {
   bool has_grown = false;
   bool is_new = true;
   Opening opening;
-  auto kept() { return std::tie(); }
 };
 
 void meet_demand(AccountEdit& edit, const Value& demand, Succeeded succeeded) {

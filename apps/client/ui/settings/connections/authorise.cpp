@@ -33,7 +33,6 @@ struct HandleDialog {
   std::string handle;
   Caption error;
   Opening opening{};
-  auto kept() { return std::tie(); }
 };
 
 Id field_id() {

@@ -23,7 +23,6 @@ struct DomainDialog {
   std::string proof;  // empty: the first step, which asks for the domain
   bool by_file = false;
   Opening opening{};
-  auto kept() { return std::tie(); }
 };
 
 Id field_id() {
