@@ -72,6 +72,11 @@ void Focus::forget_lenders() {
   left_by_press_ = {};
 }
 
+void Focus::keep_from_returning() {
+  forget_lenders();
+  for (Trap& trap : traps_) trap.returns_to = {};
+}
+
 void Focus::note_lender(Id id) {
   std::erase(lenders_, id);
   if (id.value) lenders_.push_back(id);
@@ -421,8 +426,7 @@ void Focus::note_place_in_list() {
   if (!widget || !widget->list.value) return;
   const WidgetRecord* row = find(widget->row);
   place_in_list_ = {widget->list, widget->row, (row ? row : widget)->rect.min, widget->takes_text};
-  const auto list = std::ranges::find(state_.now.lists, widget->list, &ListRecord::id);
-  if (list != state_.now.lists.end()) state_.store.get_or_insert<LeftRow>(list->id) = {widget->row, list->current};
+  state_.store.get_or_insert<LeftRow>(widget->list) = {widget->row};
 }
 
 Id Focus::take_lender() {

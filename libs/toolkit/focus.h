@@ -24,6 +24,7 @@ class Focus {
   void move(bool backwards, Id within = {});  // a layer or a group of radio buttons
   void move_to(Id);                           // and scrolls it into view
   void forget_lenders();
+  void keep_from_returning();  // nor from what lies in front now, once that closes
   void set_writing(bool writes) { is_written_in_ = writes; }
   bool waits() const;     // see keys_wait
   bool has_gone() const;  // what has it: a widget may be missing for a frame

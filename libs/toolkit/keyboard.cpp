@@ -69,7 +69,7 @@ void keep_writing(Context& ctx) {
 }
 
 void keep_focus_from_returning(Context& ctx) {
-  state_of(ctx).focus.forget_lenders();
+  state_of(ctx).focus.keep_from_returning();
 }
 
 std::optional<LayerId> focused_layer(const Context& ctx) {

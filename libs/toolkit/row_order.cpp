@@ -59,7 +59,7 @@ Id row_after(const PassRecord& picture, const WidgetRecord& from, Key key) {
   }
 }
 
-Id row_to_enter(const PassRecord& picture, Id id, const LeftRow& left) {
+Id row_to_enter(const PassRecord& picture, Id id, LeftRow left) {
   const auto list = std::ranges::find(picture.lists, id, &ListRecord::id);
   const RowsInOrder rows = rows_of(picture, id);
   if (list == picture.lists.end() || rows.empty()) return {};
@@ -67,7 +67,7 @@ Id row_to_enter(const PassRecord& picture, Id id, const LeftRow& left) {
     const auto last = std::find_if(rows.rbegin(), rows.rend(), is_in_sight);
     return (last == rows.rend() ? rows.back() : *last)->id;
   }
-  for (const Id wanted : {left.current == list->current ? left.row : Id{}, list->current})
+  for (const Id wanted : {list->current, left.row})
     if (std::ranges::find(rows, wanted, &WidgetRecord::id) != rows.end()) return wanted;
   const auto first = std::ranges::find_if(rows, is_in_sight);
   return (first == rows.end() ? rows.front() : *first)->id;

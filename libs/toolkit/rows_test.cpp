@@ -95,7 +95,7 @@ TEST_CASE("the arrows, Home, End and the page keys go through a list, also beyon
   CHECK(window.has_focus(row_id(1)));
 }
 
-TEST_CASE("Tab comes to the row that is open, later to the one it was on, and in a history to the last in sight") {
+TEST_CASE("Tab comes to the row that is open, else to the one it was on, and in a history to the last in sight") {
   Window window;
   window.current = 40;
   window.frames();
@@ -105,12 +105,13 @@ TEST_CASE("Tab comes to the row that is open, later to the one it was on, and in
   window.key(Key::ArrowDown);
   window.key(Key::Tab, true);
   window.key(Key::Tab);
-  CHECK(window.has_focus(row_id(41)));
+  CHECK(window.has_focus(row_id(40)));
+  window.key(Key::ArrowDown);
   window.key(Key::Tab, true);
-  window.current = 70;
+  window.current = -1;
   window.frames();
   window.key(Key::Tab);
-  CHECK(window.has_focus(row_id(70)));
+  CHECK(window.has_focus(row_id(41)));
 
   Window history;
   history.is_history = true;

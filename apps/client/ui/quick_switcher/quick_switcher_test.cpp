@@ -97,6 +97,26 @@ TEST_CASE("quick switcher: it leads to the message box, also of the channel that
   CHECK(ana.screen.ctx().has_focus(app::message_box(ana.app, GENERAL)));
 }
 
+TEST_CASE("quick switcher: a button that goes with its press doesn't leave the keyboard to what had it before") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  const auto tab_to = [&](const char* label) {
+    const toolkit::Id wanted = ana.screen.find(label)->id;
+    for (int i = 0; i < 60 && !ana.screen.ctx().has_focus(wanted); ++i) ana.key(toolkit::Key::Tab);
+  };
+  for (int i = 0; i < 60; ++i)
+    server.ask("ben", "POST", "/channels/112/messages", object({{"content", "words " + std::to_string(i)}}));
+  server.settle();
+  tab_to("Mute");
+  ana.key(toolkit::Key::K, {.ctrl = true, .command = true});
+  ana.type("#recipes");
+  ana.key(toolkit::Key::Enter);
+  tab_to("Mark As Read");
+  ana.key(toolkit::Key::Enter);
+  for (int i = 0; i < 4; ++i) ana.frame();
+  CHECK(ana.screen.ctx().has_focus(app::message_box(ana.app, RECIPES)));
+}
+
 TEST_CASE("quick switcher: Tab leads to each result, and what is typed there goes on with the query") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};

@@ -99,7 +99,8 @@ void draw_account(App& app, Ui& ui, const Rect& panel, float right, const Plate&
   const Rect area{{panel.min.x + 8, middle - 23.5f}, {right, middle + 23.5f}};
   const Response account = ui.interact(area, Id::of("panel_account"), Sense::clicks());
   const bool hovered = is_lit(account);
-  account.hand().describe(WidgetNode::Button, store->me ? display_name(*store->me) : i18n::translate("Account"));
+  account.hand().describe(WidgetNode::Button, store->me ? display_name(*store->me) : i18n::translate("Account"),
+                          format::status_label(app::own_status(app)));
   const Rect opener{panel.min, {area.max.x, panel.max.y}};  // not the buttons beside it, which open menus of their own
   if (account.clicked()) app.later([opener](App& app) { accounts::own_popout::toggle(app, opener); });
   if (const std::string& trouble = app.state<app::Session>().trouble; !trouble.empty())

@@ -79,7 +79,7 @@ ListKeys take_search_keys(InputState& input, bool has_highlight) {
 ListKeys take_completion_keys(InputState& input, bool with_escape) {
   ListKeys keys;
   take_arrows(input, keys);
-  keys.tab = input.consume(Key::Tab);
+  keys.tab = !input.modifiers.shift && input.consume(Key::Tab);
   keys.enter = !keys.tab && input.consume(Key::Enter);
   keys.escape = with_escape && input.consume(Key::Escape);
   return keys;
