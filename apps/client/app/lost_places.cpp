@@ -21,6 +21,7 @@
 #include "store/guilds.h"
 #include "store/names.h"
 #include "store/permissions.h"
+#include "text/format/service_labels.h"
 #include "toolkit/text_gaps.h"
 
 namespace app {
@@ -229,7 +230,8 @@ void tell_lost_places(App& app, toolkit::Context&) {
 
 void toast_refused_words(App& app, Snowflake channel, const char* failure, const base::Error& error) {
   if (has_notice(app, channel) || tell_demo_notice(app, error)) return;
-  toast_error(app, i18n::translate_format(failure, {{"e", error.text}, {"error", error.text}}), refusal_in(channel));
+  const std::string cause = format::cause(error.text);
+  toast_error(app, i18n::translate_format(failure, {{"e", cause}, {"error", cause}}), refusal_in(channel));
 }
 
 void note_parting(App& app, const discord::routes::Call& call) {

@@ -11,6 +11,8 @@
 #include "backend/commands/requests.h"
 #include "backend/events/requests.h"
 #include "backend/link.h"
+#include "base/log.h"
+#include "text/format/service_labels.h"
 
 namespace app {
 namespace {
@@ -99,7 +101,9 @@ void request(App& app, const Call& call, const char* failure, const char* succes
 
 void toast_failure(App& app, const char* failure, const base::Error& error) {
   if (tell_demo_notice(app, error)) return;
-  toast_error(app, i18n::translate_format(failure, {{"e", error.text}, {"error", error.text}}));
+  log::warn("talverno::app", "request: {}", error.text);
+  const std::string cause = format::cause(error.text);
+  toast_error(app, i18n::translate_format(failure, {{"e", cause}, {"error", cause}}));
 }
 
 Answered toast_for(const char* failure, const char* success) {

@@ -25,6 +25,7 @@
 #include "store/apply_ready.h"
 #include "store/messages.h"
 #include "text/format/local_time.h"
+#include "text/format/service_labels.h"
 #include "text/i18n.h"
 #include "toolkit/groups.h"
 
@@ -53,7 +54,7 @@ struct Reported {
   void operator()(const gateway::Disconnected& disconnected) const {
     log::warn(LOG, "gateway: disconnected: {}", disconnected.reason);
     may_have_missed(app);
-    become(Connection::Disconnected, disconnected.reason);
+    become(Connection::Disconnected, format::cause(disconnected.reason));
   }
   void operator()(const gateway::Fatal& fatal) const {
     log::error(LOG, "gateway: fatal: {}", fatal.text);

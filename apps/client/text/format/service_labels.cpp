@@ -42,6 +42,12 @@ std::string_view status_label(std::string_view status) {
   return translate(label == std::end(STATUS_LABELS) ? "Offline" : label->label);
 }
 
+std::string cause(std::string_view error) {
+  constexpr const char* WITHOUT_ANSWER[] = {"couldn't reach Discord", "couldn't read Discord's answer"};
+  const auto known = std::ranges::find_if(WITHOUT_ANSWER, [&](const char* text) { return error.starts_with(text); });
+  return std::string(known == std::end(WITHOUT_ANSWER) ? error : translate(*known));
+}
+
 std::string channel_label(discord::model::ChannelType type, std::string_view name) {
   return type == discord::model::ChannelType::Category ? text::upper(name) : "# " + std::string(name);
 }

@@ -11,7 +11,11 @@
 // What the interface says or shows for values of the service. Labels come translated.
 namespace format {
 
-std::string_view status_label(std::string_view status);                         // "dnd": "Do Not Disturb"
+std::string_view status_label(std::string_view status);  // "dnd": "Do Not Disturb"
+
+// Why something failed. What the network says of it is English, and for the log.
+std::string cause(std::string_view error);
+
 std::string channel_label(discord::model::ChannelType, std::string_view name);  // "# general", a category "GENERAL"
 
 enum class GuildBadge : uint8_t { None, Community, BoostedCommunity, Verified };

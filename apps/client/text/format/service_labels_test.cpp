@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "text/format/service_labels.h"
+#include "text/i18n.h"
 
 using namespace format;
 
@@ -37,4 +38,12 @@ TEST_CASE("service labels: domains and queries as people type them") {
   CHECK(url_query_value("https://a/b?code", "code") == "");
   CHECK_FALSE(url_query_value("https://a/b?x=1#?code=3", "code"));
   CHECK_FALSE(url_query_value("b?code=3", "code"));
+}
+
+TEST_CASE("a cause is told in the user's language, without what the network says of it") {
+  i18n::set_language("de");
+  CHECK(format::cause("couldn't reach Discord (Could not resolve host: discord.com)") ==
+        "Discord ist nicht erreichbar");
+  CHECK(format::cause("Discord returned 403: Fehlende Rechte") == "Discord returned 403: Fehlende Rechte");
+  i18n::set_language("en-US");
 }

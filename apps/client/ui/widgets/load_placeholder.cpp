@@ -3,6 +3,7 @@
 #include "base/result.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "text/format/service_labels.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/error_line.h"
 #include "ui/widgets/label.h"
@@ -22,7 +23,7 @@ void draw_page_notice(Ui& ui, const base::Error* error, bool* again, const LoadL
       return;
     }
     label(ui, look.failure, fonts::bold(16), colours.header_primary);
-    label(ui, error->text, fonts::plain(13), colours.text_muted);
+    label(ui, format::cause(error->text), fonts::plain(13), colours.text_muted);
     ui.space(8);
     if (again && button(ui, "Try again").clicked()) *again = true;
   });
@@ -41,7 +42,7 @@ bool not_loaded(Ui& ui, const base::Error* error, bool* again, const LoadLook& l
       label(ui, "Loading…", fonts::plain(14), colours.text_muted);
     });
   } else {
-    error_line(ui, i18n::translate_format(look.failure, {{"e", error->text}}));
+    error_line(ui, i18n::translate_format(look.failure, {{"e", format::cause(error->text)}}));
     if (again) {
       ui.space(8);
       if (button(ui, "Try Again", {.kind = ButtonKind::Neutral}).clicked()) *again = true;
