@@ -6,6 +6,7 @@
 #include "app/navigation.h"
 #include "backend/link.h"
 #include "base/text/url.h"
+#include "calls/connection.h"
 #include "discord/addresses.h"
 #include "discord/testing/chat_server.h"
 #include "discord/testing/edits.h"
@@ -21,17 +22,25 @@
 #include "testing/web_views.h"
 #include "toolkit/testing.h"
 #include "ui/composer/uploads.h"
+#include "voice/call/engine.h"
+#include "voice/testing/voice_server.h"
 
 namespace {
 
 using namespace std::chrono_literals;
-using discord::model::Message, discord::testing::GENERAL;
+using discord::model::Message, discord::testing::GENERAL, discord::testing::VoiceRooms;
 using toolkit::Context;
 
 // The service as it is documented, each of whose hosts refuses what is another's.
 struct ServiceItself {
   ServiceItself() {
     server.with_world(discord::testing::furnish);
+    server.serve_calls({.admit =
+                            [this](uint64_t room, uint64_t group, uint64_t user, std::string session) {
+                              const auto pass = voices.admit(room, group, user, std::move(session));
+                              return VoiceRooms::Pass{pass.token, fmt::format("{}:443", VOICE_HOST)};
+                            },
+                        .dismiss = [this](uint64_t room, uint64_t user) { voices.dismiss(room, user); }});
     server.with_world([this](discord::testing::World& world) {
       world.address = discord::addresses::WEB;
       token = world.person_by_name("ana")->token;
@@ -46,8 +55,12 @@ struct ServiceItself {
     return hosts;
   }
 
+  static constexpr std::string_view VOICE_HOST = "c-kitchen.discord.media";
+  voice::testing::VoiceServer voices;
   discord::testing::ChatServer server;
-  net::testing::NamedHosts hosts{discord::testing::service_hosts(), *text::parse_url(server.address())->port};
+  net::testing::NamedHosts hosts{discord::testing::service_hosts(),
+                                 *text::parse_url(server.address())->port,
+                                 {VOICE_HOST, *text::parse_url(voices.address())->port}};
   std::string token;
 };
 
@@ -73,6 +86,14 @@ struct Client {
   }
   void click(std::string_view label) {
     screen.click(label, [&](Context& ctx) { draw(ctx); });
+  }
+
+  void sign_in(const std::string& token) {
+    for (int frames = 0; frames < 3; ++frames) REQUIRE(until([&] { return screen.painted("Log In with Discord"); }));
+    click("Log In with Discord");
+    REQUIRE(until([&] { return pages.opened() == 1; }));
+    pages.last().post(pages.last().capability() + token);
+    REQUIRE(until([&] { return is_in(); }));
   }
 
   const Message* newest() {
@@ -104,12 +125,7 @@ TEST_CASE_FIXTURE(ServiceItself, "who has an account at Discord signs in there a
       web(discord::addresses::WEB_HOST);
   {
     Client ana(files.path);
-    for (int frames = 0; frames < 3; ++frames)
-      REQUIRE(ana.until([&] { return ana.screen.painted("Log In with Discord"); }));
-    ana.click("Log In with Discord");
-    REQUIRE(ana.until([&] { return ana.pages.opened() == 1; }));
-    ana.pages.last().post(ana.pages.last().capability() + token);
-    REQUIRE(ana.until([&] { return ana.is_in(); }));
+    ana.sign_in(token);
     CHECK(gateways() == std::vector{web, gateway});
 
     const auto shows = [&](const char* picture) {
@@ -146,4 +162,15 @@ TEST_CASE_FIXTURE(ServiceItself, "who has an account at Discord signs in there a
     if (net::find_header(request.headers, "host") != web)
       CHECK_FALSE(net::find_header(request.headers, "authorization"));
   }
+}
+
+// The media's way, which must be public, is that of every call.
+TEST_CASE_FIXTURE(ServiceItself, "a call at Discord goes to the voice server that it names") {
+  const Folder files;
+  Client ana(files.path);
+  ana.sign_in(token);
+  ana.click("Lounge");
+  CHECK(ana.until([&] { return voices.counts().identified > 0; }));
+  voice_call::leave_voice(ana.app);
+  voice::loaded_engine()->finish(1min);
 }

@@ -51,8 +51,10 @@ void pass_on(SSL* client, int client_socket, int server) {
 }
 
 struct Proxy {
-  Proxy(std::span<const std::string_view> names, uint16_t port_behind)
-      : behind(port_behind), identity(identity_of(names, certificate_file)) {
+  Proxy(std::vector<std::string_view> names, uint16_t port_behind, NamedHosts::Host another)
+      : behind(port_behind), other(another) {
+    if (!other.name.empty()) names.push_back(other.name);
+    identity = identity_of(names, certificate_file);
     sockaddr_in own = place(0);
     socklen_t size = sizeof own;
     ::bind(listener, reinterpret_cast<sockaddr*>(&own), size);
@@ -92,24 +94,26 @@ struct Proxy {
     const Encrypted connection(SSL_new(identity.get()));
     SSL_clear_mode(connection.get(), SSL_MODE_AUTO_RETRY);  // else reading waits for more than has come
     SSL_set_fd(connection.get(), client);
-    const sockaddr_in there = place(behind);
+    const bool is_other = !other.name.empty() && std::string_view(asked.data()).contains(other.name);
+    const sockaddr_in there = place(is_other ? other.port : behind);
     if (SSL_accept(connection.get()) != 1) return;
     if (::connect(server, reinterpret_cast<const sockaddr*>(&there), sizeof there) == 0)
       pass_on(connection.get(), client, server);
   }
 
   const uint16_t behind;
+  const NamedHosts::Host other;
   const std::string certificate_file =
       std::filesystem::temp_directory_path() / fmt::format("talverno-hosts-{}.pem", ::getpid());
-  const std::shared_ptr<SSL_CTX> identity;
+  std::shared_ptr<SSL_CTX> identity;
   const int listener = ::socket(AF_INET, SOCK_STREAM, 0);
   std::vector<int> sockets;
   std::vector<std::jthread> connections;
   std::thread accepting;
 };
 
-NamedHosts::NamedHosts(std::span<const std::string_view> names, uint16_t port_behind)
-    : proxy_(std::make_unique<Proxy>(names, port_behind)) {}
+NamedHosts::NamedHosts(std::span<const std::string_view> names, uint16_t port_behind, Host another)
+    : proxy_(std::make_unique<Proxy>(std::vector(names.begin(), names.end()), port_behind, another)) {}
 
 NamedHosts::~NamedHosts() = default;
 

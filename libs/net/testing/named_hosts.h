@@ -9,9 +9,14 @@ namespace net::testing {
 
 // Hosts of the Internet under their own names, encrypted, for this process alone: its environment names them a proxy
 // and a certificate. Behind all of them stands one server of this machine, which tells them apart by the "Host" header.
+// One more host may have a server of its own.
 class NamedHosts {
  public:
-  NamedHosts(std::span<const std::string_view> names, uint16_t port_behind);
+  struct Host {
+    std::string_view name;
+    uint16_t port;
+  };
+  NamedHosts(std::span<const std::string_view> names, uint16_t port_behind, Host another = {});
   ~NamedHosts();
 
  private:
