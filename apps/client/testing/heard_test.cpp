@@ -101,7 +101,7 @@ TEST_CASE("a message that failed says so, and a reply whom and what it answers")
   CHECK(line_of(heard(ana), "ana, bread").contains("Pending"));
 }
 
-TEST_CASE("what is typed beside a profile goes to nobody") {
+TEST_CASE("Ctrl+K leads on from a profile, too, and what is typed then is for nobody there") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};
   ana.click("Cleo Marsh");

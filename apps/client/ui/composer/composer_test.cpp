@@ -152,7 +152,7 @@ TEST_CASE_FIXTURE(Fixture, "a click elsewhere takes the keyboard away, typing gi
   }
 }
 
-TEST_CASE_FIXTURE(Fixture, "what one types beside an open profile is for nobody") {
+TEST_CASE_FIXTURE(Fixture, "what one types beside an open profile stands in the field there, not in the channel's") {
   const auto& messages = store::history(client.app.store(), channel)->messages;
   client.screen.ctx().surrender_focus(app::message_box(client.app, channel));
   profile::toggle_user_popout(client.app, messages.front().author, {}, {300, 100});
@@ -160,7 +160,7 @@ TEST_CASE_FIXTURE(Fixture, "what one types beside an open profile is for nobody"
   REQUIRE(client.app.state<profile::UserPopout>().user);
   type("general");
   CHECK(text().empty());
-  CHECK(profile::message_to(client.app, messages.front().author.id).empty());
+  CHECK(profile::message_to(client.app, messages.front().author.id) == "general");
 }
 
 TEST_CASE_FIXTURE(Fixture, "files wait as cards, at most ten, and go with the next message") {

@@ -2,6 +2,7 @@
 
 #include "app/messages/outgoing_emoji.h"
 #include "style/fonts.h"
+#include "toolkit/keyboard.h"
 #include "ui/expression/emoji_popout.h"
 #include "ui/profile/popout_host.h"
 #include "ui/rich_text/inline_tokens.h"
@@ -50,6 +51,7 @@ void draw_message_field(App& app, Ui& ui, const ShownPerson& shown, std::string&
   const std::string hint =
       i18n::translate_format(answered ? "Reply to {name}'s status" : "Message @{name}", {{"name", shown.name()}});
   const Rect inside{{box.min.x + SIDE, box.min.y + 1}, {box.max.x - EMOJI - 2 * TO_EDGE, box.max.y - 1}};
+  take_words(ui.ctx(), id);
   ui.child({.rect = inside, .layout = Layout::row()}, [&](Ui& ui) {
     const TextEdit field{.text = text,
                          .name = hint,

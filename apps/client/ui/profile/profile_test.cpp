@@ -179,8 +179,6 @@ TEST_CASE("profile popout: an answer to a status leaves a half-written message w
 TEST_CASE("profile popout: what was typed waits in the conversation when a press beside it closes it") {
   Profiles profiles;
   profiles.open(demo::PEBBLE);
-  profiles.app.ctx().request_focus(message_field_id(demo::PEBBLE));
-  profiles.frames(1);
   profiles.client.screen.type("again?");
   profiles.frames(1);
   close_profiles(profiles.app);

@@ -14,6 +14,7 @@
 #include "toolkit/groups.h"
 #include "ui/friends/friends_home.h"
 #include "ui/login/captcha_prompt.h"
+#include "ui/profile/popout_host.h"
 #include "ui/quick_switcher/quick_switcher.h"
 #include "ui/search/search_bar.h"
 #include "ui/settings/voice/shortcut_row.h"
@@ -66,10 +67,16 @@ void focus_search(App& app) {
   if (!place.guild && place.page == app::HomePage::Friends) friends::focus_search(app);
 }
 
-// What a shortcut opens takes the place of the overlay, which counts as open until a pass has gone by without it.
-template <void (*toggle)(App&)> void in_place_of_overlay(App& app) {
-  if (!is_overlay_open(app)) return toggle(app);
-  toggle_overlay(app);
+bool is_profile_open(App& app) {
+  return app.state<profile::UserPopout>().user.has_value();
+}
+
+// What a shortcut opens takes the place of the overlay, or of a profile, whose field would hear what is typed next.
+// They count as open until a pass has gone by without them.
+template <void (*toggle)(App&)> void in_their_place(App& app) {
+  if (!is_overlay_open(app) && !is_profile_open(app)) return toggle(app);
+  if (is_overlay_open(app)) toggle_overlay(app);
+  profile::close_profiles(app);
   app.later([](App& app) { app.later(toggle); });
 }
 
@@ -92,7 +99,7 @@ template <void (*toggle)(App&)> void toggle_and_tell(App& app) {
 }
 
 bool closes_for_switcher(App& app) {
-  return quick_switcher::is_open(app) || is_overlay_open(app);
+  return quick_switcher::is_open(app) || is_overlay_open(app) || is_profile_open(app);
 }
 
 bool closes_for_settings(App& app) {
@@ -114,8 +121,8 @@ struct Shortcut {
 constexpr Shortcut SHORTCUTS[] = {
     {Key::ArrowLeft, false, true, Shift::Up, app::go_back, Shortcut::NothingOpen},
     {Key::ArrowRight, false, true, Shift::Up, app::go_forward, Shortcut::NothingOpen},
-    {Key::K, true, false, Shift::Up, in_place_of_overlay<quick_switcher::toggle>, Shortcut::NothingOpen, false, closes_for_switcher},
-    {Key::Comma, true, false, Shift::Up, in_place_of_overlay<settings::toggle>, Shortcut::NothingOpen, false, closes_for_settings},
+    {Key::K, true, false, Shift::Up, in_their_place<quick_switcher::toggle>, Shortcut::NothingOpen, false, closes_for_switcher},
+    {Key::Comma, true, false, Shift::Up, in_their_place<settings::toggle>, Shortcut::NothingOpen, false, closes_for_settings},
     {Key::F, true, false, Shift::Up, focus_search},
     {Key::R, true, false, Shift::Any, reload},
     {Key::Slash, true, false, Shift::Any, toggle_overlay},
