@@ -1,5 +1,7 @@
 #include "app/dispatches/store_dispatches.h"
 
+#include <algorithm>
+
 #include "app/awaited_channels.h"
 #include "app/messages/removal.h"
 #include "app/navigation.h"
@@ -58,7 +60,8 @@ void member_changed(App& app, json::Reader& data, AsOf as_of) {
 // The service doesn't name the messages that went with a ban.
 void member_banned(App& app, json::Reader& data) {
   const auto user = data.get<discord::model::User>("user");
-  const auto seconds = data.get<int64_t>("delete_message_secs");
+  constexpr int64_t WEEK = 7 * 24 * 3600;  // the most that a ban deletes
+  const int64_t seconds = std::min(data.get<int64_t>("delete_message_secs"), WEEK);
   const auto guild = data.get<Snowflake>("guild_id");
   if (seconds <= 0 || !user.id.value) return;
   const Snowflake since = discord::model::snowflake_at(format::now_ms() - seconds * 1000);
