@@ -1,6 +1,7 @@
 #include "ui/invite/invite_dialog.h"
 
 #include <algorithm>
+#include <span>
 
 #include "app/navigation.h"
 #include "app/people/invites.h"
@@ -135,10 +136,15 @@ void draw_main_view(App& app, Ui& ui, InviteDialogState& dialog, const app::Offe
   });
 }
 
+// A group's link lasts a week at most, and has no other limit.
 void draw_link_settings(Ui& ui, app::LinkSettings& link, const Channel& channel) {
+  constexpr std::span EXPIRIES(EXPIRY_CHOICES);
+  const auto up_to_a_week = EXPIRIES.first(6);
   ui.spacing().y = 8;
   field_label(ui, "Expire After");
-  select_box<uint32_t>(ui, Id::of("invite_expiry"), link.max_age, EXPIRY_CHOICES, {.width = ui.available_width()});
+  select_box<uint32_t>(ui, Id::of("invite_expiry"), link.max_age, channel.guild_id ? EXPIRIES : up_to_a_week,
+                       {.width = ui.available_width()});
+  if (!channel.guild_id) return;
   ui.space(8);
   field_label(ui, "Max Number of Uses");
   select_box<uint32_t>(ui, Id::of("invite_uses"), link.max_uses, MAX_USES_CHOICES, {.width = ui.available_width()});
@@ -178,7 +184,7 @@ std::optional<Snowflake> entrance_of(const store::Store& store, Snowflake guild)
 
 void open_dialog(App& app, Snowflake channel) {
   app.state<InviteDialogState>() = {};
-  const bool is_group = !store::guild_of(app.store(), channel);  // there a week is the longest
+  const bool is_group = !store::guild_of(app.store(), channel);
   app::offer_invite(app, channel, {.max_age = (is_group ? 7 : 30) * DAY});
 }
 

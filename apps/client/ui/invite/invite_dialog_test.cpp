@@ -55,6 +55,18 @@ TEST_CASE("a guest is invited to a voice channel alone, and becomes no member") 
   CHECK(finn.app.store()->guilds.empty());
 }
 
+TEST_CASE("a group's link lasts a week at most") {
+  testing::Server server;
+  const json::Value group = json::list({server.person("ben").id, server.person("cleo").id});
+  const json::Value made = server.ask("ana", "POST", "/users/@me/channels", json::object({{"recipients", group}})).body;
+  testing::SignedIn ana{server, "ana"};
+  ui::invite::open_dialog(ana.app, *discord::model::id_from(made["id"]));
+  ana.click("Edit invite link.");
+  ana.click("7 days");
+  CHECK(ana.shows("30 minutes"));
+  CHECK_FALSE(ana.shows("Never"));
+}
+
 TEST_CASE("a link that somebody revokes is offered no longer") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};
