@@ -1,7 +1,9 @@
 #include "ui/profile/popout_host.h"
 
+#include <map>
 #include <utility>
 
+#include "app/account/login_state.h"
 #include "app/messages/drafts.h"
 #include "app/messages/send_message.h"
 #include "base/text/characters.h"
@@ -20,6 +22,11 @@ namespace ui::profile {
 namespace {
 
 constexpr float WIDTH = 300, THEME_BORDER = 2;
+
+// Answers that aren't sent yet, apart from messages that wait half-written in the conversations.
+struct StatusAnswers {
+  std::map<Snowflake, std::string> to;
+};
 
 drawcore::Shape shadow_below(const Rect& card) {
   return {drawcore::shape::RectangleSpec{
@@ -67,13 +74,11 @@ void draw_user_popout(App& app, Context& ctx) {
   popout = {.pressed_away = pointer.any_pressed() ? std::optional(shown.id()) : std::nullopt};
 }
 
-// An answer to a status stands under the person's id until it is sent, apart from a message that waits half-written in
-// the conversation. So does what was begun before there was one.
 std::string& message_to(App& app, Snowflake user) {
   const auto& popout = app.state<UserPopout>();
-  const bool is_answer = popout.answered && popout.user && popout.user->id == user;
-  const discord::model::Channel* conversation = is_answer ? nullptr : store::direct_message_with(app.store(), user);
-  if (conversation) app::move_draft(app, user, conversation->id);
+  if (popout.answered && popout.user && popout.user->id == user) return app::login_state<StatusAnswers>(app).to[user];
+  const discord::model::Channel* conversation = store::direct_message_with(app.store(), user);
+  if (conversation) app::move_draft(app, user, conversation->id);  // begun before the other one wrote
   return app::draft(app, conversation ? conversation->id : user).text;
 }
 

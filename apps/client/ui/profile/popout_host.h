@@ -24,7 +24,8 @@ void toggle_user_popout(App&, const discord::model::User&, std::optional<discord
 void close_profiles(App&);  // the popout and the full one
 void draw_user_popout(App&, toolkit::Context&);
 
-// What is typed in the popout waits in the conversation's message box, whatever closes it.
+// What is typed in the popout waits in the conversation's message box, whatever closes it; what answers a status, for
+// the next answer there.
 std::string& message_to(App&, discord::model::Snowflake user);
 void start_status_reply(App&, discord::model::Snowflake user, std::string status);  // in the open popout
 void send_popout_message(App&);

@@ -163,17 +163,23 @@ TEST_CASE("profile popout: Enter sends what was typed, below the status that it 
 }
 
 TEST_CASE("profile popout: an answer to a status leaves a half-written message where it is") {
-  Profiles profiles;
-  profiles.open(demo::PEBBLE);
-  message_to(profiles.app, demo::PEBBLE) = "We need to talk, but";
-  start_status_reply(profiles.app, demo::PEBBLE, "rewriting it from scratch");
-  profiles.frames(1);
-  profiles.client.screen.type("again?");
-  profiles.frames(1);
-  profiles.client.screen.key(Key::Enter);
-  profiles.frames(2);
-  CHECK(profiles.client.sent<commands::SendMessage>().message.content.ends_with("\nagain?"));
-  CHECK(message_to(profiles.app, demo::PEBBLE) == "We need to talk, but");
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  const User ben = *store::user(ana.app.store(), server.person("ben").id);
+  app::message_user(ana.app, ben.id);  // goes by his id until it is made
+  server.settle();
+  const Snowflake conversation = *app::place(ana.app).channel;
+  REQUIRE(conversation != ben.id);
+  ana.type("We need to talk, but");
+  toggle_user_popout(ana.app, ben, {}, AT);
+  server.settle();
+  start_status_reply(ana.app, ben.id, "On holiday!");
+  ana.type("Have fun");
+  ana.key(Key::Enter);
+  const auto sent = server.ask("ben", "GET", fmt::format("/channels/{}/messages", conversation.value)).body;
+  REQUIRE(sent.items().size() == 1);
+  CHECK(sent.items()[0]["content"].text() == "> -# *Replied to ben's status*\n> On holiday!\nHave fun");
+  CHECK(app::draft(ana.app, conversation).text == "We need to talk, but");
 }
 
 TEST_CASE("profile popout: what was typed waits in the conversation when a press beside it closes it") {
