@@ -1,6 +1,7 @@
 // What it remembers stands in the store's messages, so it lasts as long as they do.
 #include <algorithm>
 
+#include "discord/model/flags.h"
 #include "discord/model/message.h"
 #include "plindor/plugins/catalogue.h"
 
@@ -49,7 +50,9 @@ void keep_history_short(std::vector<discord::model::MessageEdit>& history) {
 
 void remember_old_text(const PluginContext& context, const Message& old, Message& updated) {
   updated.show_edits_inline = context.settings.is_on("inlineEdits");
-  if (!context.settings.is_on("logEdits") || old.content == updated.content || is_ignored(context, old)) return;
+  const bool had_words = !(old.flags & discord::model::message_flag::LOADING);
+  if (!context.settings.is_on("logEdits") || !had_words || old.content == updated.content || is_ignored(context, old))
+    return;
   updated.edit_history.push_back({old.content, old.edited_timestamp.empty() ? old.timestamp : old.edited_timestamp});
   keep_history_short(updated.edit_history);
 }
