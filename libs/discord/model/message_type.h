@@ -10,8 +10,8 @@ inline constexpr uint8_t PLAIN = 0, RECIPIENT_ADDED = 1, RECIPIENT_REMOVED = 2, 
                          BOOSTED_TO_LEVEL_2 = 10, BOOSTED_TO_LEVEL_3 = 11, CHANNEL_FOLLOWED = 12, THREAD_STARTED = 18,
                          REPLY = 19, SLASH_COMMAND = 20, THREAD_STARTER = 21, CONTEXT_MENU_COMMAND = 23,
                          AUTOMOD_ACTION = 24, STAGE_STARTED = 27, STAGE_ENDED = 28, STAGE_TOPIC = 31,
-                         PREMIUM_REFERRAL = 35, SECURITY_ACTIONS = 36, POLL_RESULT = 46, PREMIUM_GROUP_INVITE = 64,
-                         FRIEND_ACCEPTED = 67;
+                         PREMIUM_REFERRAL = 35, SECURITY_ACTIONS = 36, POLL_RESULT = 46, JOIN_APPROVED = 52,
+                         JOIN_REJECTED = 53, JOIN_WITHDRAWN = 54, PREMIUM_GROUP_INVITE = 64, FRIEND_ACCEPTED = 67;
 
 // The others tell of an event, and nobody can answer them.
 constexpr bool is_written_by_people(uint8_t type) {
