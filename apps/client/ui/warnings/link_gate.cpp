@@ -116,11 +116,13 @@ void check_link(App& app, Context& ctx) {
   const std::string host = link_host(link->url).value_or("");
   auto& links = app.state<Links>();
   if (link->url == links.confirmed || is_trusted(app, host)) {
-    const double now = ctx.input().time;
-    if (is_second_half(links, link->url, now)) return;
-    links.opened = link->url;
-    links.opened_at = now;
-    if (!std::exchange(links.is_refreshed, false) && media::has_expired(link->url)) return refresh(app, link->url);
+    if (!std::exchange(links.is_refreshed, false)) {
+      const double now = ctx.input().time;
+      if (is_second_half(links, link->url, now)) return;
+      links.opened = link->url;
+      links.opened_at = now;
+      if (media::has_expired(link->url)) return refresh(app, link->url);
+    }
     ctx.output().open_url = std::move(link);
     return;
   }

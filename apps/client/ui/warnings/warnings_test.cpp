@@ -75,6 +75,11 @@ TEST_CASE("a link to a file whose address has expired opens with a fresh one") {
   window.client.answer("/attachments/refresh-urls", json::object({{"refreshed_urls", json::list({fresh})}}));
   window.frames();
   CHECK(window.opened == std::vector{file + "?ex=65d903de"});
+  const std::string other = "https://cdn.discordapp.com/attachments/1/3/plan.pdf";
+  window.open(other);
+  window.client.answer("/attachments/refresh-urls", std::unexpected(discord::http::ApiError({"refused"}, 400)));
+  window.frames();
+  CHECK(window.opened == std::vector{other});
 }
 
 TEST_CASE("links that users send each other lead to a place within the client") {
