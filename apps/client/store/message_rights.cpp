@@ -21,8 +21,9 @@ bool can_react(const Store& store, const Message& message) {
   return is_live(message) && can_add_reactions(store, message.channel_id);
 }
 
-bool can_answer(const Store&, const Message& message) {
-  return is_live(message) && message_type::is_written_by_people(message.type);
+bool can_answer(const Store& store, const Message& message) {
+  return is_live(message) && message_type::is_written_by_people(message.type) &&
+         can_send_messages(store, message.channel_id);
 }
 
 bool can_forward(const Store&, const Message& message) {
