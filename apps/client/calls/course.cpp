@@ -123,7 +123,7 @@ void Turn::hear(const event::Join& join) {
   // Whoever returns to a seat may hear an earlier word of it, which looks like the answer.
   if (has_wanted_seat() || std::ranges::count(told_.asked, join.seat))
     std::ranges::copy(told_.asked, std::back_inserter(told_.strays));
-  line_ = Pause{.reason = "the gateway was away", .until = now_};
+  line_ = Pause{.until = now_};
 }
 
 void Turn::hear(const event::Leave&) {
