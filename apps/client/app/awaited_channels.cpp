@@ -48,7 +48,7 @@ void await(App& app, Channel channel, std::optional<Snowflake> message = {}) {
 void arrive(App& app, Snowflake awaited, Snowflake channel) {
   app.state<AwaitedChannels>().by_id.erase(awaited);
   if (awaited != channel) {
-    for (const SentMessage& sent : draft(app, awaited).sent)
+    for (const SentMessage& sent : draft(app, awaited).outbox.sent)
       store::remove_message(app.store(), awaited, store::copy_id(sent.message.nonce), AsOf::mine());
     move_draft(app, awaited, channel);
     app.state<AwaitedChannels>().own_ids[awaited] = channel;
@@ -59,7 +59,7 @@ void arrive(App& app, Snowflake awaited, Snowflake channel) {
 
 // What should have been sent there is in its message box again.
 bool give_back(App& app, Snowflake awaited) {
-  const auto& sent = draft(app, awaited).sent;
+  const auto& sent = draft(app, awaited).outbox.sent;
   const bool is_any = !sent.empty();
   while (!sent.empty()) take_back(app, awaited, sent.back().message.nonce);  // each comes before the others
   return is_any;
@@ -197,7 +197,7 @@ void conversation_opened(App& app, Snowflake channel) {
 
 void stop_awaiting(App& app) {
   for (const auto& [id, awaited] : std::exchange(app.state<AwaitedChannels>().by_id, {}))
-    for (SentMessage& sent : draft(app, id).sent) sent.state = SentMessage::Failed;
+    for (SentMessage& sent : draft(app, id).outbox.sent) sent.state = SentMessage::Failed;
 }
 
 }

@@ -159,7 +159,7 @@ std::map<Snowflake, Loss> lost_words(App& app) {
     const bool is_empty = written.empty() && (draft.files.empty() || awaits_paste);
     if (is_empty || may_be_there(app, place, draft)) continue;
     draft.is_given_up = written.empty() || (is_own_doing(app, place, draft.place) &&
-                                            std::ranges::all_of(draft.sent, &SentMessage::is_seen));
+                                            std::ranges::all_of(draft.outbox.sent, &SentMessage::is_seen));
     if (draft.is_given_up) continue;
     std::string& words = losses.try_emplace(loss->lost, *loss).first->second.words;
     words.append(words.empty() ? "" : "\n").append(written);

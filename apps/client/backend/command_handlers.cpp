@@ -34,6 +34,7 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<fetch_messages_task>,
     on<queue_message<commands::SendMessage>>,
     on<queue_message<commands::CorrectMessage>>,
+    on<queue_message<commands::MessageArrived>>,
     on<queue_message<commands::WithdrawMessage>>,
     on<edit_message_task>,
     on<slow_mode_changed_task>,

@@ -53,8 +53,8 @@ struct Told {
 
 // The line to the voice server.
 struct NoLine {};
-struct Pause {           // before joining, which a first join needs none of unless the gateway is away
-  std::string reason{};  // why the call was interrupted; empty: it begins
+struct Pause {           // before joining
+  std::string reason{};  // why it joins anew; empty: it is the first time
   Time until;
   std::optional<uint64_t> unheard;  // the question whether the gateway has told all; none: it has
 };

@@ -43,6 +43,7 @@ constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<refuse_listening_along>,
     ignored<commands::ConnectNow>,
     ignored<commands::CorrectMessage>,
+    ignored<commands::MessageArrived>,
     ignored<commands::WithdrawMessage>,
     ignored<commands::SlowModeChanged>,
     ignored<commands::LogOut>,

@@ -101,10 +101,10 @@ TEST_CASE("drafts: what was typed comes back in its place, and what was on its w
   draft.reply = {THEIRS, false};
   draft.send_at = 1798380000000;
   draft.edits[MINE] = {.text = "soup", .is_open = false, .saved = "soup", .unanswered = 1};
-  draft.sent.push_back({.message = {.channel_id = SOUPS, .content = "salt?", .nonce = "9"}});
-  draft.sent[0].message.allowed_mentions.emplace();
-  draft.sent[0].is_corrected = true;
-  draft.scheduled = {{"later", 1798380000000}};
+  draft.outbox.sent.push_back({.message = {.channel_id = SOUPS, .content = "salt?", .nonce = "9"}});
+  draft.outbox.sent[0].message.allowed_mentions.emplace();
+  draft.outbox.sent[0].is_corrected = true;
+  draft.outbox.scheduled = {{"later", 1798380000000}};
   draft.thread = {"Soups", "Which one?", {Snowflake{3}}, true};
   draft.put_away = {{.name = "Stews", .message = "With beans?", .is_private = true, .newest_before = MINE}};
   const drafts::Drafts read = drafts::parse(drafts::to_text(written));
@@ -116,14 +116,14 @@ TEST_CASE("drafts: what was typed comes back in its place, and what was on its w
   CHECK(again.send_at == draft.send_at);  // or the next Enter would send it at once
   CHECK(again.edits.at(MINE).text == "soup");
   CHECK(again.edits.at(MINE).is_open);
-  REQUIRE(again.sent.size() == 1);
-  CHECK(again.sent[0].state == drafts::SentMessage::Failed);
-  CHECK(again.sent[0].message.content == "salt?");
-  CHECK(again.sent[0].message.nonce == "9");
-  CHECK(again.sent[0].is_corrected);              // or the old text would stay, should it have arrived after all
-  CHECK(again.sent[0].message.allowed_mentions);  // nobody is pinged after all
-  REQUIRE(again.scheduled.size() == 1);
-  CHECK(again.scheduled[0].send_at == 1798380000000);
+  REQUIRE(again.outbox.sent.size() == 1);
+  CHECK(again.outbox.sent[0].state == drafts::SentMessage::Failed);
+  CHECK(again.outbox.sent[0].message.content == "salt?");
+  CHECK(again.outbox.sent[0].message.nonce == "9");
+  CHECK(again.outbox.sent[0].is_corrected);              // or the old text would stay, should it have arrived after all
+  CHECK(again.outbox.sent[0].message.allowed_mentions);  // nobody is pinged after all
+  REQUIRE(again.outbox.scheduled.size() == 1);
+  CHECK(again.outbox.scheduled[0].send_at == 1798380000000);
   REQUIRE(again.put_away.size() == 1);
   CHECK(again.put_away[0].name == "Stews");
   CHECK(again.put_away[0].is_private);

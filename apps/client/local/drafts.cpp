@@ -73,7 +73,7 @@ struct Kind {
 
 void write_box(const Draft& draft, std::vector<Written>& lines) {
   std::string box;
-  for (const HeldMessage& held : draft.held) box += held.written.text + "\n";
+  for (const HeldMessage& held : draft.outbox.held) box += held.written.text + "\n";
   if (box += draft.text; box.empty()) return;
   lines.push_back(
       {.text = std::move(box), .message = draft.reply.message, .mention = draft.reply.mention, .at = draft.send_at});
@@ -85,11 +85,11 @@ void read_box(Draft& draft, Written&& line) {
 }
 
 void write_scheduled(const Draft& draft, std::vector<Written>& lines) {
-  for (const ScheduledText& later : draft.scheduled)
+  for (const ScheduledText& later : draft.outbox.scheduled)
     if (!later.opening.has_arrived()) lines.push_back({.text = later.text, .at = later.send_at});
 }
 void read_scheduled(Draft& draft, Written&& line) {
-  draft.scheduled.push_back({std::move(line.text), line.at});
+  draft.outbox.scheduled.push_back({std::move(line.text), line.at});
 }
 
 void write_edits(const Draft& draft, std::vector<Written>& lines) {
@@ -105,10 +105,10 @@ void read_edit(Draft& draft, Written&& line) {
 }
 
 void write_deletions(const Draft& draft, std::vector<Written>& lines) {
-  for (const auto& [message, deletion] : draft.deletions) lines.push_back({.message = message});
+  for (const auto& [message, deletion] : draft.outbox.deletions) lines.push_back({.message = message});
 }
 void read_deletion(Draft& draft, Written&& line) {
-  if (line.message) draft.deletions[*line.message];
+  if (line.message) draft.outbox.deletions[*line.message];
 }
 
 Written written(const NewThread& thread) {
@@ -159,7 +159,7 @@ void read_poll(Draft& draft, Written&& line) {
 }
 
 void write_sent(const Draft& draft, std::vector<Written>& lines) {
-  for (const SentMessage& sent : draft.sent) {
+  for (const SentMessage& sent : draft.outbox.sent) {
     const auto& answered = sent.message.message_reference;
     if (sent.message.content.empty()) continue;
     lines.push_back({.text = sent.message.content,
@@ -172,7 +172,7 @@ void write_sent(const Draft& draft, std::vector<Written>& lines) {
   }
 }
 void read_sent(Draft& draft, Written&& line) {
-  SentMessage& sent = draft.sent.emplace_back();
+  SentMessage& sent = draft.outbox.sent.emplace_back();
   sent.state = SentMessage::Failed;
   sent.is_corrected = line.is_corrected;
   sent.is_seen = line.is_seen;
@@ -258,12 +258,13 @@ AttachedFile attached(FileUpload file) {
 
 std::vector<UnsentText> texts_in(const Draft& draft) {
   std::vector<UnsentText> texts;
-  for (const SentMessage& sent : draft.sent) texts.push_back({sent.message.content, sent.state != SentMessage::Failed});
-  for (const HeldMessage& held : draft.held) texts.push_back({held.written.text, true});
+  for (const SentMessage& sent : draft.outbox.sent)
+    texts.push_back({sent.message.content, sent.state != SentMessage::Failed});
+  for (const HeldMessage& held : draft.outbox.held) texts.push_back({held.written.text, true});
   if (!draft.text.empty()) texts.push_back({draft.text});
   for (const auto& [message, edit] : draft.edits)
     if (edit.is_changed()) texts.push_back({edit.text, edit.is_saving() || !edit.gaps.empty()});
-  for (const ScheduledText& later : draft.scheduled) texts.push_back({later.text, later.opening.is_sending()});
+  for (const ScheduledText& later : draft.outbox.scheduled) texts.push_back({later.text, later.opening.is_sending()});
   if (const auto& poll = draft.poll) {
     texts.push_back({poll->question, poll->opening.is_sending()});
     for (const auto& answer : poll->answers) texts.push_back({answer.text, poll->opening.is_sending()});
@@ -281,8 +282,8 @@ std::string names_of_files(const Draft& draft) {
   std::string names;
   const auto name = [&](const FileUpload& file) { names += (names.empty() ? "" : ", ") + file.name; };
   for (const AttachedFile& attached : draft.files) name(attached.file);
-  for (const HeldMessage& held : draft.held) std::ranges::for_each(held.files, name);
-  for (const SentMessage& sent : draft.sent) std::ranges::for_each(sent.message.attachments, name);
+  for (const HeldMessage& held : draft.outbox.held) std::ranges::for_each(held.files, name);
+  for (const SentMessage& sent : draft.outbox.sent) std::ranges::for_each(sent.message.attachments, name);
   for (const NewThread& post : draft.put_away) std::ranges::for_each(post.files, name);
   return names;
 }

@@ -109,16 +109,22 @@ struct KnownPlace {
   bool operator==(const KnownPlace&) const = default;
 };
 
+// What its user is done with, and the service hasn't answered yet.
+struct Outbox {
+  std::map<Snowflake, Deletion> deletions;  // by message
+  std::vector<HeldMessage> held;            // the queue: the first waits for something pasted, the others for it
+  std::vector<SentMessage> sent;
+  std::vector<ScheduledText> scheduled;
+};
+
+// What its user is writing in a channel, and what is to leave from there.
 struct Draft {
   std::string text;     // in the message box
   ReplyTarget reply;    // what that answers
   int64_t send_at = 0;  // when the service is to send it, in Unix milliseconds; 0: at once
   std::vector<AttachedFile> files;
   std::map<Snowflake, Edit> edits;  // by message
-  std::map<Snowflake, Deletion> deletions;
-  std::vector<HeldMessage> held;  // the queue: the first waits for something pasted, the others for it
-  std::vector<SentMessage> sent;
-  std::vector<ScheduledText> scheduled;
+  Outbox outbox;
   NewThread thread;
   std::vector<NewThread> put_away;  // closed by Escape, or sent: app/messages/new_threads.h
   std::optional<NewPoll> poll;      // its dialog shows with the channel

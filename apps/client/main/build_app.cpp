@@ -66,7 +66,7 @@ bool has_snapshot(app::App& app) {
 // Deletions are no errands, since the next start goes on with them.
 bool has_arrived(app::App& app) {
   bool is_deleting = false;
-  app::for_each_draft(app, [&](auto, const drafts::Draft& draft) { is_deleting |= !draft.deletions.empty(); });
+  app::for_each_draft(app, [&](auto, const drafts::Draft& draft) { is_deleting |= !draft.outbox.deletions.empty(); });
   return !is_deleting && !app::is_sending(app) && !app.link().has_errands();
 }
 

@@ -65,7 +65,7 @@ Losses losses(App& app) {
   lost.forms = app.state<UnsavedForms>().any;
   for_each_draft(app, [&](Snowflake, const Draft& draft) {
     lost.files |= !drafts::names_of_files(draft).empty();
-    lost.changes |= lost.drafts && !draft.deletions.empty();
+    lost.changes |= lost.drafts && !draft.outbox.deletions.empty();
   });
   return lost;
 }
@@ -78,7 +78,7 @@ Losses losses(App& app, const AccountId& account) {
   for (const auto& [channel, draft] : drafts) {
     lost.messages |= is_sending(draft);
     lost.files |= !drafts::names_of_files(draft).empty();
-    lost.changes |= !draft.deletions.empty();
+    lost.changes |= !draft.outbox.deletions.empty();
     if (!has_words(draft)) continue;
     lost.drafts = true;
     if (is_running) lost.places.push_back(channel);

@@ -94,10 +94,10 @@ void merge(App& app, toolkit::Id box, Draft& into, Draft&& other) {
   give_back(app, box, into, {.written = {std::move(other.text)}, .reply = other.reply, .send_at = other.send_at});
   append(into.files, other.files);
   into.edits.merge(other.edits);
-  into.deletions.merge(other.deletions);
-  append(into.held, other.held);
-  append(into.sent, other.sent);
-  append(into.scheduled, other.scheduled);
+  into.outbox.deletions.merge(other.outbox.deletions);
+  append(into.outbox.held, other.outbox.held);
+  append(into.outbox.sent, other.outbox.sent);
+  append(into.outbox.scheduled, other.outbox.scheduled);
   if (into.thread.empty()) into.thread = std::move(other.thread);
   append(into.put_away, other.put_away);
   if (!into.poll) into.poll = std::move(other.poll);
@@ -110,8 +110,8 @@ void merge(App& app, toolkit::Id box, Draft& into, Draft&& other) {
 void give_back_held(App& app, const AccountId& account, Drafts& drafts) {
   bool was_any = false;
   for (auto& [channel, draft] : drafts) {
-    was_any |= !draft.held.empty();
-    for (auto& held : std::exchange(draft.held, {}) | std::views::reverse)
+    was_any |= !draft.outbox.held.empty();
+    for (auto& held : std::exchange(draft.outbox.held, {}) | std::views::reverse)
       give_back(app, message_box_of(account, channel), draft, std::move(held));
     for (auto& [message, edit] : draft.edits) {
       if (edit.gaps.empty()) continue;
@@ -222,7 +222,7 @@ void move_draft(App& app, Snowflake from, Snowflake to) {
   auto& data = app.ctx().data();
   const toolkit::Id box = message_box(app, to);
   if (drafts[to].text.empty()) data.set(box, data.get_or(message_box(app, from), toolkit::TextEditState{}));
-  for (SentMessage& sent : moved.mapped().sent) sent.message.channel_id = to;
+  for (SentMessage& sent : moved.mapped().outbox.sent) sent.message.channel_id = to;
   merge(app, box, drafts[to], std::move(moved.mapped()));
   move_gaps(app, message_box(app, from), box);
 }
@@ -312,7 +312,7 @@ std::optional<Snowflake> edit_refused(App& app, Snowflake message) {
 
 bool end_deletion(App& app, Snowflake message) {
   bool was_open = false;
-  for_each_draft(app, [&](Snowflake, Draft& draft) { was_open |= draft.deletions.erase(message) > 0; });
+  for_each_draft(app, [&](Snowflake, Draft& draft) { was_open |= draft.outbox.deletions.erase(message) > 0; });
   return was_open;
 }
 
@@ -348,7 +348,7 @@ void rescue_edits(App& app, Snowflake channel) {
 std::string written_words(App& app, Snowflake channel) {
   const Draft& written = draft(app, channel);
   std::vector<drafts::UnsentText> lines = drafts::texts_in(written);
-  for (const SentMessage& sent : written.sent)
+  for (const SentMessage& sent : written.outbox.sent)
     for (const drafts::FileUpload& file : sent.message.attachments) lines.push_back({file.name});
   std::string words;
   for (const auto& [text, is_on_its_way] : lines)
@@ -366,7 +366,7 @@ void tidy_draft(App& app, Snowflake channel) {
   });
   const toolkit::Id fields[]{message_box(app, channel), thread_name(app, channel), thread_message(app, channel)};
   const bool awaits_any = std::ranges::any_of(fields, [&](toolkit::Id field) { return awaits_paste(app, field); });
-  if (drafts::texts_in(draft).empty() && draft.edits.empty() && draft.deletions.empty() && draft.files.empty() &&
+  if (drafts::texts_in(draft).empty() && draft.edits.empty() && draft.outbox.deletions.empty() && draft.files.empty() &&
       !draft.reply.message && !draft.send_at && !awaits_any)
     drafts.erase(place);
 }

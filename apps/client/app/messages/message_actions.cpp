@@ -182,22 +182,22 @@ void delete_message(App& app, Snowflake channel, Snowflake id) {
   }
   Message left = message ? *message : Message();
   const bool is_kept = message && run_message_delete_hooks(plugin_host(app), left);
-  draft(app, channel).deletions[id] = {is_kept, left.deleted_overlay};
+  draft(app, channel).outbox.deletions[id] = {is_kept, left.deleted_overlay};
 }
 
 void send_deletions(App& app, toolkit::Context&) {
   if (!app.store()->me) return;
   const uint64_t session = app.state<Session>().number;
   for (auto& [channel, draft] : own_drafts(app))
-    for (auto& [message, deletion] : draft.deletions)
+    for (auto& [message, deletion] : draft.outbox.deletions)
       if (std::exchange(deletion.session, session) != session) send_deletion(app, channel, message);
 }
 
 const Deletion* own_deletion(App& app, const Message& message) {
   const auto place = own_drafts(app).find(message.channel_id);
   if (place == own_drafts(app).end() || message.deleted) return nullptr;
-  const auto found = place->second.deletions.find(message.id);
-  return found == place->second.deletions.end() ? nullptr : &found->second;
+  const auto found = place->second.outbox.deletions.find(message.id);
+  return found == place->second.outbox.deletions.end() ? nullptr : &found->second;
 }
 
 std::optional<Message> with_own_changes(App& app, const Message& message) {

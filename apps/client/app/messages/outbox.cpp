@@ -113,8 +113,8 @@ void send_edit(App& app, Snowflake channel, Snowflake message, Edit& edit, const
 
 SentMessage* find_sent(Draft& draft, std::string_view nonce) {
   const auto sent =
-      std::ranges::find_if(draft.sent, [=](const SentMessage& one) { return one.message.nonce == nonce; });
-  return sent == draft.sent.end() ? nullptr : &*sent;
+      std::ranges::find_if(draft.outbox.sent, [=](const SentMessage& one) { return one.message.nonce == nonce; });
+  return sent == draft.outbox.sent.end() ? nullptr : &*sent;
 }
 
 // What wasn't sent can't be edited any more, so it has the new text from now on.
@@ -130,7 +130,7 @@ void take_in_edit(App& app, Draft& draft, OutgoingMessage& message) {
 
 void post(App& app, OutgoingMessage message, std::string once_arrived) {
   const Snowflake channel = message.channel_id = own_id(app, message.channel_id);
-  auto& sent = draft(app, channel).sent.emplace_back(std::move(message));
+  auto& sent = draft(app, channel).outbox.sent.emplace_back(std::move(message));
   sent.once_arrived = std::move(once_arrived);
   show(app, sent);
   if (awaited_channel(app, channel))
@@ -162,12 +162,12 @@ void message_arrived(App& app, Snowflake channel, std::string_view nonce, const 
   for_each_draft(app, [&](Snowflake place, Draft& there) {
     const SentMessage* sent = find_sent(there, nonce);
     if (!sent) return;
-    send_command(app.link(), commands::WithdrawMessage{.nonce = std::string(nonce), .has_arrived = true});
+    send_command(app.link(), commands::MessageArrived{std::string(nonce)});
     if (!sent->once_arrived.empty()) toast(app, sent->once_arrived);
     const std::string text = sent->message.content;
     const bool is_too_late = is_known && sent->is_corrected && text::trim(text) != text::trim(message.content);
-    there.sent.erase(there.sent.begin() + (sent - there.sent.data()));
-    for (SentMessage& other : there.sent)  // it is none of those, though one may read the same
+    there.outbox.sent.erase(there.outbox.sent.begin() + (sent - there.outbox.sent.data()));
+    for (SentMessage& other : there.outbox.sent)  // it is none of those, though one may read the same
       other.message.newest_before = std::max(other.message.newest_before, message.id);
     if (!is_too_late) return;
     const auto [edit, is_new] = there.edits.try_emplace(message.id, text, message.content);
@@ -180,7 +180,7 @@ void message_arrived(App& app, Snowflake channel, std::string_view nonce, const 
 void find_arrived(App& app, Snowflake channel) {
   const store::HistoryState* history = store::history(app.store(), channel);
   if (!history) return;
-  const std::vector<SentMessage>& sent = draft(app, channel).sent;
+  const std::vector<SentMessage>& sent = draft(app, channel).outbox.sent;
   std::vector<Message> own;
   for (const Message& message : history->messages)
     if (!message.pending && !message.failed && store::is_me(app.store(), message.author.id) &&
@@ -209,7 +209,7 @@ bool message_refused(App& app, std::string_view nonce) {
 
 void withdraw(App& app, std::string_view nonce) {
   for_each_draft(app, [=](Snowflake, Draft& draft) {
-    std::erase_if(draft.sent, [=](const SentMessage& sent) { return sent.message.nonce == nonce; });
+    std::erase_if(draft.outbox.sent, [=](const SentMessage& sent) { return sent.message.nonce == nonce; });
   });
   app.state<Withdrawn>().nonces.emplace(nonce);
   send_command(app.link(), commands::WithdrawMessage{std::string(nonce)});
@@ -230,13 +230,13 @@ void take_back(App& app, Snowflake channel, std::string nonce) {
 
 void post_waiting(App& app, Snowflake channel) {
   show_sent(app, channel);
-  for (SentMessage& sent : draft(app, channel).sent)
+  for (SentMessage& sent : draft(app, channel).outbox.sent)
     if (sent.state == SentMessage::Waits) send(app, sent);
 }
 
 void show_sent(App& app, Snowflake channel) {
   if (!app.store()->me) return;
-  for (const SentMessage& sent : draft(app, channel).sent) show(app, sent);
+  for (const SentMessage& sent : draft(app, channel).outbox.sent) show(app, sent);
 }
 
 void follow_slow_mode(App& app, toolkit::Context&) {
@@ -253,11 +253,11 @@ void tell_unsent(App& app, toolkit::Context&) {
   std::string places;
   for (auto& [id, draft] : own_drafts(app)) {
     if (chat_in_sight(app) == id)
-      for (SentMessage& sent : draft.sent) sent.is_seen = sent.state == SentMessage::Failed;
+      for (SentMessage& sent : draft.outbox.sent) sent.is_seen = sent.state == SentMessage::Failed;
     const bool is_there = store::channel(app.store(), id), is_person = app.store()->users.contains(id);
     if (const auto* made = is_there ? nullptr : store::direct_message_with(app.store(), id))
       return conversation_opened(app, made->id);
-    const bool is_any = std::ranges::any_of(draft.sent, is_unseen) ||
+    const bool is_any = std::ranges::any_of(draft.outbox.sent, is_unseen) ||
                         std::ranges::any_of(draft.edits | std::views::values, &Edit::is_cut_off);
     if (!is_any || !(is_there || is_person)) continue;
     if (is_there) load_messages(app, id);  // it may have arrived after all

@@ -25,7 +25,7 @@ std::string utc_timestamp(int64_t unix_ms) {
 }
 
 ScheduledText* find_sent(App& app, Snowflake channel, const Opening& opening) {
-  auto& scheduled = draft(app, channel).scheduled;
+  auto& scheduled = draft(app, channel).outbox.scheduled;
   const auto text = std::ranges::find(scheduled, opening, &ScheduledText::opening);
   return text == scheduled.end() ? nullptr : &*text;
 }
@@ -39,7 +39,7 @@ bool schedule_message(App& app, Snowflake channel, const std::string& typed, int
   }
   // Plug-ins change only what is sent at once.
   const discord::model::OutgoingMessage message{.channel_id = channel, .content = as_sent(app, channel, typed)};
-  const Opening opening = draft(app, channel).scheduled.emplace_back(typed, send_at).opening;
+  const Opening opening = draft(app, channel).outbox.scheduled.emplace_back(typed, send_at).opening;
   const auto answered = [when = format::schedule_time(send_at)](App& app, ScheduledText* text,
                                                                 const ApiResult<void>& answer) {
     if (failed(app, answer, FAILURE)) return;
@@ -53,7 +53,7 @@ bool schedule_message(App& app, Snowflake channel, const std::string& typed, int
 }
 
 void take_back_scheduled(App& app, Snowflake channel) {
-  auto& scheduled = draft(app, channel).scheduled;
+  auto& scheduled = draft(app, channel).outbox.scheduled;
   std::erase_if(scheduled, [](const ScheduledText& text) { return text.opening.has_arrived(); });
   const auto is_waiting = [](const ScheduledText& text) { return text.opening.is_sending(); };
   const auto refused = std::ranges::find_if_not(scheduled, is_waiting);

@@ -78,7 +78,7 @@ void empty_queue(App& app, Snowflake channel, std::vector<HeldMessage>& held) {
 
 void send_message(App& app, Snowflake channel, HeldMessage message) {
   if (!app.store()->me) return give_back_draft(app, channel, std::move(message));
-  auto& held = draft(app, channel).held;
+  auto& held = draft(app, channel).outbox.held;
   held.push_back(std::move(message));
   empty_queue(app, channel, held);
 }
@@ -104,11 +104,11 @@ void message_user_in_passing(App& app, Snowflake user, std::string text, std::st
 
 void send_held_messages(App& app, toolkit::Context&) {
   if (!app.store()->me) return;
-  for (auto& [channel, draft] : own_drafts(app)) empty_queue(app, channel, draft.held);
+  for (auto& [channel, draft] : own_drafts(app)) empty_queue(app, channel, draft.outbox.held);
 }
 
 void take_back(App& app, Snowflake channel, const HeldMessage& message) {
-  auto& held = draft(app, channel).held;
+  auto& held = draft(app, channel).outbox.held;
   const auto place = held.begin() + (&message - held.data());
   HeldMessage unsent = std::move(*place);
   held.erase(place);
@@ -116,7 +116,7 @@ void take_back(App& app, Snowflake channel, const HeldMessage& message) {
 }
 
 void stop_waiting(App& app, Snowflake channel) {
-  const auto& held = draft(app, channel).held;
+  const auto& held = draft(app, channel).outbox.held;
   for (size_t i = held.size(); i-- > 0;)
     if (!is_complete(held[i])) take_back(app, channel, held[i]);
   toolkit::waiting_fields(app.ctx()).erase(message_box(app, channel));

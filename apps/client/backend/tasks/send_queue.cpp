@@ -39,11 +39,11 @@ net::Task<> run_send_queue(SendQueue queue) {
     } else if (const auto* corrected = std::get_if<commands::CorrectMessage>(&job.what)) {
       const auto known = sending.find(corrected->nonce);
       if (known != sending.end()) known->second.message->content = corrected->content;
+    } else if (const auto* arrived = std::get_if<commands::MessageArrived>(&job.what)) {
+      const auto known = sending.find(arrived->nonce);
+      if (known != sending.end()) known->second.message->has_arrived = true;
     } else if (const auto* gone = std::get_if<commands::WithdrawMessage>(&job.what)) {
-      const auto known = sending.find(gone->nonce);
-      if (known == sending.end()) continue;
-      known->second.message->has_arrived = gone->has_arrived;
-      if (!gone->has_arrived) sending.erase(known);
+      sending.erase(gone->nonce);
     }
   }
 }

@@ -11,7 +11,8 @@ namespace backend {
 
 struct SendJob {
   TaskContext session;  // of whoever wrote it: a change of accounts meanwhile doesn't matter
-  std::variant<commands::SendMessage, commands::CorrectMessage, commands::WithdrawMessage> what;
+  std::variant<commands::SendMessage, commands::CorrectMessage, commands::MessageArrived, commands::WithdrawMessage>
+      what;
 };
 
 using SendQueue = net::Queue<SendJob>;

@@ -272,9 +272,10 @@ void every_text_sent_arrives_once(Stage& stage, const Actor& actor) {
   for (const auto& [channel, text] : actor.sent) {
     const auto& all = stage.server.channel(channel).messages;
     const auto arrived = std::ranges::count(all, text, [](const Value& one) { return one["content"].text(); });
-    const bool shows_as_failed = std::ranges::any_of(app::draft(actor.app(), channel).sent, [&](const auto& one) {
-      return one.state == app::SentMessage::Failed && one.message.content == text;
-    });
+    const bool shows_as_failed =
+        std::ranges::any_of(app::draft(actor.app(), channel).outbox.sent, [&](const auto& one) {
+          return one.state == app::SentMessage::Failed && one.message.content == text;
+        });
     // Those that waited for a slow paste when the program ended.
     const bool is_in_box = app::draft(actor.app(), channel).text.contains(text);
     const std::string what = fmt::format("{}: \"{}\" in {}", actor.name, text, channel.value);

@@ -186,7 +186,7 @@ TEST_CASE_FIXTURE(Losses, "a friend request that arrived isn't called failed") {
 }
 
 TEST_CASE_FIXTURE(Losses, "a message that arrived isn't called failed, however its answer was lost") {
-  const auto& sent = app::draft(ana.app, GENERAL).sent;
+  const auto& sent = app::draft(ana.app, GENERAL).outbox.sent;
   SUBCASE("just before the machine went to sleep") {
     be_cut_off(2);
     lose("/channels/111/messages", Fate::LostAnswer);
@@ -222,8 +222,8 @@ TEST_CASE_FIXTURE(Losses, "a message whose channel went while its answer was los
   discord::testing::remove_channel(server.world, server.channel(GENERAL));
   server.weather = {};
   pass(3s);
-  REQUIRE(app::draft(ana.app, GENERAL).sent.size() == 1);
-  CHECK(app::draft(ana.app, GENERAL).sent[0].state == app::SentMessage::Failed);
+  REQUIRE(app::draft(ana.app, GENERAL).outbox.sent.size() == 1);
+  CHECK(app::draft(ana.app, GENERAL).outbox.sent[0].state == app::SentMessage::Failed);
 }
 
 TEST_CASE_FIXTURE(Losses, "a friend request follows what was asked about the same person before") {

@@ -207,7 +207,7 @@ TEST_CASE_FIXTURE(Missed, "what was missed before a start is new, though one wri
   pass(12s);  // it waits for READY at first
   server.release();
   pass(3s);
-  CHECK(app::draft(ana.app, GENERAL).sent.empty());
+  CHECK(app::draft(ana.app, GENERAL).outbox.sent.empty());
   CHECK(ana.app.state<app::Session>().connection == app::Connection::Connecting);
   server.gateway.hold(false);
   pass(10s);
@@ -231,7 +231,7 @@ TEST_CASE_FIXTURE(Missed, "what was read before a start isn't new, though one wr
   pass(3s);
   server.gateway.hold(false);
   pass(10s);
-  CHECK(app::draft(ana.app, GENERAL).sent.empty());
+  CHECK(app::draft(ana.app, GENERAL).outbox.sent.empty());
   CHECK_FALSE(is_unread());
 }
 

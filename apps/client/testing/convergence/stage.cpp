@@ -167,7 +167,7 @@ void Stage::come_to_rest() {
   const auto unrest = [this](const Actor& actor) -> std::string_view {
     if (actor.app().state<app::Session>().connection != app::Connection::Connected) return "isn't connected";
     if (app::is_sending(actor.app())) return "is still sending";
-    const auto is_deleting = [](const auto& entry) { return !entry.second.deletions.empty(); };
+    const auto is_deleting = [](const auto& entry) { return !entry.second.outbox.deletions.empty(); };
     if (std::ranges::any_of(app::own_drafts(actor.app()), is_deleting)) return "is still deleting";
     if (voice_call::current(actor.app()) && !voice_call::is_connected(actor.app())) return "is still joining a call";
     const auto open = actor.open_channel();

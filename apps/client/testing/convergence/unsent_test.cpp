@@ -41,7 +41,7 @@ struct Unsent : testing::LostLine {
                               [](const json::Value& one) { return one["content"].text(); });
   }
   const store::Message& last() { return store::history(ana.app.store(), GENERAL)->messages.back(); }
-  auto& sent() { return app::draft(ana.app, GENERAL).sent; }
+  auto& sent() { return app::draft(ana.app, GENERAL).outbox.sent; }
   static std::string drafts_of(testing::SignedIn& last) { return drafts::to_text(app::own_drafts(last.app)); }
   void hand_on_drafts(std::string text, testing::SignedIn& next) {
     const app::AccountId account = *next.app.state<app::Session>().account;
@@ -232,7 +232,7 @@ TEST_CASE_FIXTURE(Unsent, "unsent: the next start tells what wasn't sent, until 
   app::send_message(ana.app, RECIPES, "I can't come friday");
   server.settle();
   const Snowflake eve = server.person("eve").id;  // with whom there is no conversation yet
-  app::draft(ana.app, eve).sent.push_back({.message = {.channel_id = eve, .content = "hello", .nonce = "77"}});
+  app::draft(ana.app, eve).outbox.sent.push_back({.message = {.channel_id = eve, .content = "hello", .nonce = "77"}});
   testing::SignedIn second(server, "ana"), third(server, "ana");
   hand_on_drafts(drafts_of(ana), second);
   CHECK(second.shows(NOTICE));
@@ -264,7 +264,7 @@ TEST_CASE_FIXTURE(Unsent, "unsent: it shows in the open channel, however late th
     testing::SignedIn next(server, "ana");
     hand_on_drafts(failed, next);
     CHECK_FALSE(next.shows("Failed to send. Right-click to delete."));
-    CHECK(app::draft(next.app, GENERAL).sent.empty());
+    CHECK(app::draft(next.app, GENERAL).outbox.sent.empty());
   }
 }
 

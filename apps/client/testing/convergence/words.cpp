@@ -31,9 +31,9 @@ Places places_of(Stage& stage, const Actor& actor, const std::string& word) {
     if (draft.text.contains(word)) add(channel, "message box");
     for (const auto& [message, edit] : draft.edits)
       if (edit.text.contains(word)) add(channel, "message", message);
-    for (const drafts::HeldMessage& held : draft.held)
+    for (const drafts::HeldMessage& held : draft.outbox.held)
       if (held.written.text.contains(word)) add(channel, "held");
-    for (const app::SentMessage& sent : draft.sent)
+    for (const app::SentMessage& sent : draft.outbox.sent)
       if (sent.message.content.contains(word)) add(channel, "sent", *discord::model::id_from(sent.message.nonce));
   });
   return places;

@@ -65,7 +65,7 @@ void send(App& app, Snowflake channel) {
     message.reply = std::exchange(draft.reply, {});
   }
   // It is in the queue at once, for a paste that fails in this frame, and leaves once the messages are drawn.
-  draft.held.push_back(std::move(message));
+  draft.outbox.held.push_back(std::move(message));
   app.later([](App& app) { app::send_held_messages(app, app.ctx()); });
 }
 

@@ -34,7 +34,7 @@ void tell_that_it_never_comes(App& app, bool was_sent) {
 // True: a message has waited for it.
 bool complete_message(App& app, const Arrival& arrival) {
   for (auto& [channel, draft] : app::own_drafts(app))
-    for (drafts::HeldMessage& held : draft.held) {
+    for (drafts::HeldMessage& held : draft.outbox.held) {
       if (!held.written.fill(arrival.number, arrival.content ? arrival.content->text : "", held.written.text)) continue;
       if (arrival.content) {
         const auto& files = arrival.content->files;  // a scheduled message takes none: they wait for the next one
@@ -149,7 +149,7 @@ void take_pasted_files(App& app, Context& ctx, Snowflake channel) {
 }
 
 void draw_waiting_bar(App& app, Ui& ui, Snowflake channel) {
-  const bool is_sent = !app::draft(app, channel).held.empty();
+  const bool is_sent = !app::draft(app, channel).outbox.held.empty();
   auto& since = app.state<WaitingBar>().since;
   if (!is_sent && !toolkit::waiting_fields(ui.ctx()).contains(app::message_box(app, channel))) return since.reset();
   if (!since) {
