@@ -158,7 +158,7 @@ std::optional<std::string> suggest_commands(App& app, Context& ctx, Snowflake ch
 bool run_typed_command(App& app, Snowflake channel, DraftField field) {
   if (!field.text.starts_with('/')) return false;
   CommandEntries all;
-  load_application_commands(app, channel, all);
+  const bool is_whole = load_application_commands(app, channel, all).is_whole;
   add_builtin_commands(all);
   for (const CommandEntry& entry : all) {
     const std::string name = text::lower(command_display_name(*entry.command)) + ' ';
@@ -170,7 +170,13 @@ bool run_typed_command(App& app, Snowflake channel, DraftField field) {
     field.ctx.request_focus(field.id);
     return !said;
   }
-  return false;
+  app.state<Suggestions>().is_accepted = !is_whole;
+  return !is_whole;
+}
+
+bool awaits_commands(App& app) {
+  const auto& state = app.state<Suggestions>();
+  return state.is_accepted && !state.rect;
 }
 
 std::optional<Rect> command_picker_rect(App& app) {

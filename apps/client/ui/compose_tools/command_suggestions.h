@@ -19,8 +19,9 @@ bool take_command_keys(App&, Context&, std::string_view draft);
 std::optional<std::string> suggest_commands(App&, Context&, Snowflake channel, std::string_view draft, const Rect& box);
 
 // Before a draft is sent: "/me waves" becomes what it says, and false. An application's command opens its form, which
-// takes the words behind it.
+// takes the words behind it. As long as the commands are being loaded, the draft waits to be sent.
 bool run_typed_command(App&, Snowflake channel, DraftField);
+bool awaits_commands(App&);
 
 std::optional<Rect> command_picker_rect(App&);  // none: closed
 void reset_command_picker(App&);                // also forgets that Escape has closed it

@@ -196,7 +196,12 @@ TEST_CASE_FIXTURE(Kitchen, "a command refused to somebody who writes again is fi
 
 TEST_CASE_FIXTURE(Kitchen, "Enter is kept for a command that is still being loaded") {
   server.weather = [](const auto&) { return discord::testing::Fate::LateAnswer; };
-  enter("/timer");
+  SUBCASE("alone") {
+    enter("/timer");
+  }
+  SUBCASE("with its words") {
+    enter("/timer 12");
+  }
   CHECK_FALSE(is_command_panel_open(ana.app, GENERAL));
   server.weather = {};
   server.release();

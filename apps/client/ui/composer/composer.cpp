@@ -238,7 +238,8 @@ void draw(App& app, Ui& ui, const Channel& channel) {
   if (answer.picker) expression::toggle_picker(app, channel.id, *answer.picker);
   if (answer.apps) start_command(app, channel.id);
   if (answer.attach) toggle_add_menu(app, channel.id, *answer.attach);
-  if ((keys.send || answer.send) && !compose_tools::run_typed_command(app, channel.id, field)) send(app, channel.id);
+  const bool sends = keys.send || answer.send || compose_tools::awaits_commands(app);
+  if (sends && !compose_tools::run_typed_command(app, channel.id, field)) send(app, channel.id);
   if (keys.edit_last) edit_last_message(app, channel.id);
   keep_focus(app, field, whole);
   if (!completion_rect(app) && !compose_tools::command_picker_rect(app))
