@@ -75,7 +75,9 @@ void draw_words(App& app, Ui& ui, const Message& reply, const Message& answered)
   const bool placeholder = reply_placeholder(answered);
   const Rect rest = Rect::from_size(ui.cursor(), {ui.available_width(), 20});
   const auto& colours = palette::current();
-  const Colour ink = ui.pointer_over(rest) ? colours.header_primary : colours.text_normal;
+  const Colour ink = answered.deleted        ? palette::legible(colours.danger)
+                     : ui.pointer_over(rest) ? colours.header_primary
+                                             : colours.text_normal;
   const FontSpec font = placeholder ? FontSpec{SIZE, fonts::emphasis_font_family(false, true)} : fonts::plain(SIZE);
   const std::string words = first_words(app, answered);
   Response target =
