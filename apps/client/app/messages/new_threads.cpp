@@ -10,6 +10,7 @@
 #include "app/keyboard.h"
 #include "app/lost_places.h"
 #include "app/messages/drafts.h"
+#include "app/messages/mention_names.h"
 #include "app/navigation.h"
 #include "app/toasts.h"
 #include "base/text/characters.h"
@@ -59,10 +60,11 @@ void go_on_in(App& app, Snowflake thread, Snowflake parent, const Moment& asked)
 
 }
 
-std::string name_of(const NewThread& thread) {
+std::string name_of(App& app, Snowflake parent, const NewThread& thread) {
   constexpr size_t FROM_MESSAGE = 40;
   if (const std::string_view name = text::trim(thread.name); !name.empty()) return std::string(name);
-  return std::string(text::first_characters(text::trim(thread.message), FROM_MESSAGE));
+  const std::string words = mentions_to_plain_text(app.store(), {.channel_id = parent}, text::trim(thread.message));
+  return std::string(text::first_characters(words.substr(0, words.find('\n')), FROM_MESSAGE));
 }
 
 NewThread* thread_on_its_way(App& app, Snowflake parent) {
@@ -90,7 +92,7 @@ void create_thread(App& app, Snowflake parent, const Ask& ask, const char* failu
   };
   const ListCreated list = threads_in(parent);
   sent.newest_before = newest_created(app, list);
-  ask(app, answer_key(app, for_creation(app, name_of(sent), list,
+  ask(app, answer_key(app, for_creation(app, name_of(app, parent, sent), list,
                                         {for_form(app, find, answered), answer_words(sent.opening, failure)})));
 }
 
@@ -112,7 +114,7 @@ void find_made_threads(App& app, toolkit::Context&) {
   for (const auto& [parent, draft] : own_drafts(app))
     for (const NewThread& sent : draft.put_away) {
       if (!sent.newest_before.value || sent.opening.is_sending()) continue;
-      const auto thread = find_created(app, threads_in(parent), name_of(sent), sent.newest_before);
+      const auto thread = find_created(app, threads_in(parent), name_of(app, parent, sent), sent.newest_before);
       if (!thread) continue;
       const std::string first = take_out(app, parent, sent).message;
       const store::Channel* place = store::channel(app.store(), parent);

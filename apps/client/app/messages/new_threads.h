@@ -17,7 +17,7 @@ namespace app {
 
 using discord::model::Snowflake, drafts::NewThread;
 
-std::string name_of(const NewThread&);  // the one that it gets
+std::string name_of(App&, Snowflake parent, const NewThread&);  // the one that it gets
 
 // What the form has sent and still waits for; null: nothing.
 NewThread* thread_on_its_way(App&, Snowflake parent);

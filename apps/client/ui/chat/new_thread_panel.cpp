@@ -66,8 +66,8 @@ void create(App& app, Snowflake channel) {
     if (!sent.opening.is_left()) app.state<OpenForms>().channels.erase(channel);
     app::send_message(app, thread, {.written = {sent.message}});
   };
-  const auto route =
-      routes::create_thread(channel, app::name_of(written), thread_type(app, channel, written.is_private));
+  const auto route = routes::create_thread(channel, app::name_of(app, channel, written),
+                                           thread_type(app, channel, written.is_private));
   const auto ask = [route](App& app, std::string key) { app::send(app, route, std::move(key)); };
   app::create_thread(app, channel, ask, "Couldn't create the thread: {error}", made);
 }

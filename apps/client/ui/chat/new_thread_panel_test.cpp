@@ -95,6 +95,8 @@ TEST_CASE_FIXTURE(Writer, "new thread: names are completed, and Escape closes th
   ana.key(Key::Tab);
   CHECK(ana.shows("@Dan Okafor"));
   CHECK(new_thread::is_open(ana.app));
+  ana.key(Key::Enter);
+  CHECK(server.world.channels.rbegin()->second.record["name"].text() == "About rye for @Cle @Dan Okafor");
 }
 
 TEST_CASE_FIXTURE(Writer, "new thread: an emoji is picked into the message, and one writes on behind it") {
@@ -162,6 +164,7 @@ TEST_CASE_FIXTURE(Writer, "new thread: the first message keeps its lines, and th
   ana.key(Key::Enter);
   const auto& thread = server.world.channels.rbegin()->second;
   CHECK(thread.messages.back()["content"].text() == "About rye\neggs\nflour");
+  CHECK(thread.record["name"].text() == "About rye");
   CHECK(thread.record["type"] == json::Value(int(ChannelType::AnnouncementThread)));
 }
 

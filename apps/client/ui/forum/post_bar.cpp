@@ -118,7 +118,7 @@ void send_post(App& app, Snowflake id) {
   drafts::NewThread& written = post_in(app, id);
   if (composer::refuse_too_long(app, written.message)) return;
   written.files = composer::take_uploads(app, id);
-  const routes::NewPost post{.name = app::name_of(written),
+  const routes::NewPost post{.name = app::name_of(app, id, written),
                              .content = app::as_sent(app, id, text::trim(written.message)),
                              .tags = written.tags,
                              .archive_after_minutes = forum->default_auto_archive_duration};
