@@ -209,11 +209,11 @@ TEST_CASE_FIXTURE(MadeUpKeyring, "locked secrets are left alone, and access to o
   entry.property("Locked", [] { return true; });
   entry.publish();
   bus->enterEventLoopAsync();
-  const auto look = [] { return secret_store::find({"key"}, Ask::Access).error(); };
-  CHECK(look() == Unfound::Locked);
+  const auto look = [](Ask ask) { return secret_store::find({"key"}, ask).error(); };
+  CHECK(look(Ask::Access) == Unfound::Locked);
   CHECK(searches == 0);
   is_locked = false;
-  for (int looks = 0; looks < 3; ++looks) CHECK(look() == Unfound::Locked);
+  for (const Ask ask : {Ask::Nobody, Ask::Access, Ask::Access}) CHECK(look(ask) == Unfound::Locked);
   CHECK(searches == 3);
   CHECK(questions == 1);
 }

@@ -113,7 +113,7 @@ Result<Items, Unfound> find_items(const SessionBus& bus, const std::string& name
   // Whoever has just said no isn't asked again for the next secret.
   static std::chrono::steady_clock::time_point declined;
   static std::set<std::string> asked_for;
-  const bool is_first = collection == Collection::Open && asked_for.insert(name).second;
+  const bool is_first = ask != Ask::Nobody && collection == Collection::Open && asked_for.insert(name).second;
   const bool has_declined = std::chrono::steady_clock::now() - declined < std::chrono::seconds(5);
   const bool asks = ask == Ask::User ? !has_declined : ask == Ask::Access && is_first;
   const int flags = SECRET_SEARCH_ALL | SECRET_SEARCH_LOAD_SECRETS | (asks ? SECRET_SEARCH_UNLOCK : 0);
