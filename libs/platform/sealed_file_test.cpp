@@ -193,10 +193,10 @@ TEST_CASE_FIXTURE(MadeUpKeyring, "locked secrets are left alone, and access to o
   service.method("ReadAlias", [=](const std::string&) { return database; });
   service.method("SearchItems", [=](const std::map<std::string, std::string>&) {
     ++searches;
-    return std::tuple(Paths(), Paths{item});
+    return std::tuple(Paths(), is_locked ? Paths() : Paths{item});
   });
-  service.method("Unlock", [=](const Paths&) {
-    ++questions;
+  service.method("Unlock", [=](const Paths& wanted) {
+    questions += int(wanted.size());
     return std::tuple(Paths(), nothing);
   });
   service.publish();
@@ -212,8 +212,10 @@ TEST_CASE_FIXTURE(MadeUpKeyring, "locked secrets are left alone, and access to o
   const auto look = [](Ask ask) { return secret_store::find({"key"}, ask).error(); };
   CHECK(look(Ask::Access) == Unfound::Locked);
   CHECK(searches == 0);
+  CHECK(look(Ask::User) == Unfound::Locked);  // who gives no password hasn't lost the secret
+  CHECK(searches == 1);
   is_locked = false;
   for (const Ask ask : {Ask::Nobody, Ask::Access, Ask::Access}) CHECK(look(ask) == Unfound::Locked);
-  CHECK(searches == 3);
+  CHECK(searches == 4);
   CHECK(questions == 1);
 }

@@ -108,28 +108,28 @@ Result<Items, Unfound> find_items(const SessionBus& bus, const std::string& name
                               server ? server->c_str() : nullptr, nullptr),
       g_hash_table_unref);
   const Collection collection = look_at_collection(bus);
-  // KeePassXC would ask for the password at any search.
-  if (ask != Ask::User && collection == Collection::Hidden) return std::unexpected(Unfound::Locked);
   // Whoever has just said no isn't asked again for the next secret.
   static std::chrono::steady_clock::time_point declined;
   static std::set<std::string> asked_for;
   const bool is_first = ask != Ask::Nobody && collection == Collection::Open && asked_for.insert(name).second;
   const bool has_declined = std::chrono::steady_clock::now() - declined < std::chrono::seconds(5);
   const bool asks = ask == Ask::User ? !has_declined : ask == Ask::Access && is_first;
+  // KeePassXC would ask for the password at any search.
+  if (!asks && collection == Collection::Hidden) return std::unexpected(Unfound::Locked);
   const int flags = SECRET_SEARCH_ALL | SECRET_SEARCH_LOAD_SECRETS | (asks ? SECRET_SEARCH_UNLOCK : 0);
   Problem problem;
   Items items(secret_service_search_sync(nullptr, &SCHEMA, attributes.get(), SecretSearchFlags(flags), nullptr,
                                          &problem.error));
   if (problem.error) return std::unexpected(nobody_answers(problem.error) ? Unfound::NoBus : Unfound::Refused);
+  bool is_locked = !items && look_at_collection(bus) == Collection::Hidden;
   for (const GList* item = items.get(); item; item = item->next) {
-    SecretValue* const secret = secret_item_get_secret(SECRET_ITEM(item->data));
-    if (!secret) {
-      if (asks) declined = std::chrono::steady_clock::now();
-      return std::unexpected(Unfound::Locked);
-    }
-    secret_value_unref(secret);
+    SecretValue* secret = secret_item_get_secret(SECRET_ITEM(item->data));
+    is_locked |= !secret;
+    g_clear_pointer(&secret, secret_value_unref);
   }
-  return items;
+  if (!is_locked) return items;
+  if (asks) declined = std::chrono::steady_clock::now();
+  return std::unexpected(Unfound::Locked);
 }
 
 Result<void, Refusal> store(const Entry& entry, const std::string& secret, Ask ask) {
