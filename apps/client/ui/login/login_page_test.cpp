@@ -42,6 +42,16 @@ TEST_CASE_FIXTURE(AtLogin, "login: a screen reader hears each field's label, and
   CHECK(field->value == "");
 }
 
+TEST_CASE_FIXTURE(AtLogin, "login: what is typed behind an emptied address isn't for the server that stood there") {
+  client.click("Server");
+  client.key(toolkit::Key::A, {.ctrl = true, .command = true});
+  client.key(toolkit::Key::Delete);
+  client.click("Password");
+  client.type("secret");
+  client.click("Log In");
+  CHECK(client.shows("Enter the server's address"));
+}
+
 TEST_CASE_FIXTURE(AtLogin, "login page: a server on another machine is named before the page opens") {
   ask_for_page("https://chat.example");
   CHECK(client.shows("Give your Discord login to chat.example?"));

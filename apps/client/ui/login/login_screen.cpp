@@ -147,8 +147,9 @@ void draw_form(App& app, Ui& ui, ServerForm& form) {
 void draw_card(App& app, Ui& ui, float top) {
   constexpr float WIDTH = 420, EDGE = 16, PADDING = 28, FIRST_GUESS = 520;
   auto& form = app.state<ServerForm>();
-  const bool is_emptied = ui.ctx().has_focus(Id::of("login", "server"));  // by who types another one
-  if (const auto& last = app.state<Session>().server; form.server.empty() && !is_emptied && !last.empty()) {
+  // Only once: whoever empties the field doesn't mean that server.
+  if (const auto& last = app.state<Session>().server;
+      form.server.empty() && !last.empty() && !std::exchange(form.had_proposal, true)) {
     form.server = last;
     if (const char* problem = address_problem(last)) form.error = i18n::translate(problem);
   }

@@ -20,6 +20,7 @@ struct ServerForm {
   std::string server, login, username, password;  // login: e-mail address or user name; only the first when registering
   std::string error;
   bool registers = false;
+  bool had_proposal = false;                  // the last login's server stood in the field
   std::shared_ptr<struct Attempt> attempt{};  // under way
   static constexpr auto lives = base::Lives::Program;
 };
