@@ -11,13 +11,23 @@ constexpr char LOGIN_PAGE[] = R"(<!doctype html><meta charset="utf-8">
 <body style="margin:0;min-height:100vh;display:grid;place-items:center;background:#5865f2;color:#fff;font:16px sans-serif">
 <form style="display:grid;gap:12px;width:300px"><h2>The test server's login page</h2>
 <input name="login" placeholder="Name" autofocus><input name="password" type="password" placeholder="Password">
-<button>Log In</button><output></output></form>
+<button>Log In</button><output id="captcha"></output></form>
 <script>
+const solveCaptcha = () => new Promise(callback => {
+  window.showCaptcha = () => hcaptcha.render('captcha', {callback});
+  document.body.append(Object.assign(document.createElement('script'), {src: '/1/api.js?onload=showCaptcha'}));
+});
 document.forms[0].onsubmit = async event => {
   event.preventDefault();
   navigator.sendBeacon('/api/v9/science', '{}');
   const body = JSON.stringify(Object.fromEntries(new FormData(event.target)));
-  const answer = await (await fetch('/api/v9/auth/login', {method: 'POST', body})).json();
+  const logIn = async headers => (await fetch('/api/v9/auth/login', {method: 'POST', body, headers})).json();
+  let answer = await logIn({});
+  if (answer.captcha_key) answer = await logIn({
+    'X-Captcha-Key': await solveCaptcha(),
+    'X-Captcha-Rqtoken': answer.captcha_rqtoken,
+    'X-Captcha-Session-Id': answer.captcha_session_id,
+  });
   document.querySelector('output').value = answer.message ?? '';
 };
 </script>)";
