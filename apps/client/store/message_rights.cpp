@@ -1,5 +1,6 @@
 #include "store/message_rights.h"
 
+#include "discord/model/flags.h"
 #include "discord/model/message_type.h"
 #include "discord/model/type_numbers.h"
 #include "store/permissions.h"
@@ -14,7 +15,8 @@ bool is_forward(const Message& message) {
 }
 
 bool is_live(const Message& message) {
-  return !message.deleted && !message.pending && !message.failed;
+  const bool is_only_for_me = message.flags & discord::model::message_flag::ONLY_FOR_ME;
+  return !message.deleted && !message.pending && !message.failed && !is_only_for_me;
 }
 
 bool can_react(const Store& store, const Message& message) {

@@ -9,7 +9,7 @@ namespace store {
 using discord::model::Message;
 
 bool is_forward(const Message&);
-bool is_live(const Message&);  // at the service: neither on its way nor deleted
+bool is_live(const Message&);  // kept by the service: neither on its way nor deleted, nor shown to me alone
 bool can_react(const Store&, const Message&);
 bool can_answer(const Store&, const Message&);
 bool can_forward(const Store&, const Message&);

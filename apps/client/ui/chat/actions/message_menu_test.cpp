@@ -37,12 +37,13 @@ TEST_CASE("what the service refuses isn't offered") {
       {R"({"type": 7})", " joined the server. Say hi! 👋", "Reply"},
       {R"({"type": 3})", " started a call.", "Delete Message"},
       {R"({"type": 20, "content": "Now playing"})", "Now playing", "Forward"},
+      {R"({"type": 20, "flags": 64, "content": "Just for you"})", "Just for you", "Reply"},
   };
   for (const auto& [record, words, missing] : CASES) {
     CAPTURE(missing);
     post_message(server.world, server.channel(GENERAL), server.person("ana"), *json::parse(record));
     ana.right_click(words);
-    REQUIRE(ana.shows("Copy Message Link"));
+    REQUIRE(ana.shows("Copy Text"));
     CHECK_FALSE(ana.shows(missing));
     ana.key(Key::Escape);
   }
