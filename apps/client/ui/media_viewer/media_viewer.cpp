@@ -145,7 +145,7 @@ void draw_zoomed(Context& ctx, Viewer& viewer) {
   const Rect screen = ctx.screen_rect();
   const Picture picture = picture_of(ctx, *viewer.shown);
   const Response area = Area{.id = id, .order = Order::Foreground, .pos = screen.min}.show(ctx, [&](Ui& ui) {
-    const Response all = ui.allocate(screen.size(), {.click = true});
+    const Response all = ui.allocate(screen.size(), {.click = true, .drag = true});  // a finger pans
     ui.painter().rect(screen, {}, palette::black(BACKDROP));
     if (const float wheel = ui.input().scroll_delta.y; wheel != 0)
       viewer.zoom = std::clamp(viewer.zoom * std::exp(0.12f * wheel / ctx.line_speed()), LEAST_ZOOM, MOST_ZOOM);
