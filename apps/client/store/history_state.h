@@ -26,6 +26,7 @@ struct HistoryState {
   bool is_scrolled_up() const { return reads_at.value != 0; }
   bool needs_refresh() const { return run == Run::Cached || run == Run::Frozen; }
   bool begins_here() const { return !has_more && !hides_older; }  // the channel does
+  bool is_unbroken_to(Snowflake message) const { return run != Run::Frozen || message <= unbroken_to; }
 
   std::vector<Message> messages;  // ascending ids
   Run run = Run::None;

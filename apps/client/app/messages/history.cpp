@@ -81,7 +81,7 @@ void look_behind_read(const store::Store& store, const store::HistoryState& hist
   const auto unread = std::ranges::find_if(messages, [&](const store::Message& message) {
     return message.id > *jump.message && !store::is_me(store, message.author.id);
   });
-  if (unread != messages.end()) jump.message = unread->id;
+  if (unread != messages.end() && history.is_unbroken_to(unread->id)) jump.message = unread->id;
   jump.leads_behind = false;
 }
 
@@ -90,6 +90,11 @@ void go_on_jumping(App& app, Snowflake channel) {
   if (!jump.message) return;
   const store::HistoryState* history = store::history(app.store(), channel);
   if (jump.leads_behind && history) look_behind_read(app.store(), *history, jump);
+  // Whoever reads further up has that place alone read anew. Now the newest page takes its place.
+  if (history && !history->is_unbroken_to(*jump.message)) {
+    store::set_reading_place(app.store(), channel, {});
+    return load_messages(app, channel);
+  }
   if (store::message(app.store(), channel, *jump.message)) {
     auto& orders = app.state<ListOrders>();
     orders.jump_takes_focus = jump.by_keys == now(app).deeds;

@@ -91,6 +91,11 @@ TEST_CASE_FIXTURE(Missed, "whoever reads far up has that place read anew at once
   CHECK(std::ranges::any_of(list.messages, [&](const store::Message& one) { return one.id == far_up; }));
   pass(60s);
   CHECK(server.seen("/channels/112/messages?").size() <= pages + 3);
+
+  const json::Value& missed = recipes.messages[recipes.messages.size() - 100];
+  app::go_to_channel(ana.app, RECIPES, discord::model::id_from(missed["id"].text()));
+  pass(10s);
+  CHECK(ana.shows(missed["content"].text()));
 }
 
 TEST_CASE_FIXTURE(Missed, "a list is read anew before the addresses of its files expire") {
