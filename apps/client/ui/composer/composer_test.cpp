@@ -174,6 +174,16 @@ TEST_CASE_FIXTURE(Fixture, "files wait as cards, at most ten, and go with the ne
   CHECK_FALSE(has_uploads(client.app, channel));
 }
 
+TEST_CASE_FIXTURE(Fixture, "Enter on a file's bin leads to the next bin, where another Enter sends nothing") {
+  for (int i = 0; i < 3; ++i)
+    attach(client.app, channel, {{"notes.txt", std::make_shared<const std::string>("some words")}});
+  frames(2);
+  for (int i = 0; i < 2; ++i) key(Key::Tab, {.shift = true});
+  for (int i = 0; i < 2; ++i) key(Key::Enter);
+  CHECK(waiting_uploads(client.app, channel).size() == 1);
+  CHECK_FALSE(client.has_sent<commands::SendMessage>());
+}
+
 TEST_CASE_FIXTURE(Fixture, "of too many files at once the first ten are taken, which is told once") {
   const toolkit::FileInput file{.name = "notes.txt", .bytes = std::make_shared<const std::string>("some words")};
   attach(client.app, channel, std::vector(13, file));

@@ -80,6 +80,10 @@ void complete(App& app, uint64_t number, FoundFile found) {
   });
 }
 
+Id remove_button_id(const AttachedFile& upload) {
+  return Id::of("remove_upload", upload.number);
+}
+
 bool draw_remove_button(Ui& ui, const Rect& card, const AttachedFile& upload) {
   const palette::Palette& colours = palette::current();
   const Rect box{{card.max.x - 26, card.min.y - 10}, {card.max.x + 10, card.min.y + 26}};
@@ -89,7 +93,7 @@ bool draw_remove_button(Ui& ui, const Rect& card, const AttachedFile& upload) {
                       .ink = Shades{colours.danger, palette::WHITE},
                       .line = {1, colours.bg_tertiary}};
   name_next(ui, i18n::translate("Remove attachment"), upload.file.name);
-  return icon_button_at(ui, box.grown(-0.5f), Id::of("remove_upload", upload.number), icons::DELETE, look).clicked();
+  return icon_button_at(ui, box.grown(-0.5f), remove_button_id(upload), icons::DELETE, look).clicked();
 }
 
 // True when the attachment's remove button was clicked.
@@ -204,8 +208,12 @@ void draw_uploads(App& app, Ui& ui, Snowflake channel) {
     });
   });
   if (!removed) return;
+  const bool by_keys = ui.ctx().has_focus(remove_button_id(uploads[*removed]));
   forget_preview(app, uploads[*removed].number);
   uploads.erase(uploads.begin() + ptrdiff_t(*removed));
+  // In the message box the next Enter would send the others.
+  if (by_keys && !uploads.empty())
+    ui.ctx().request_focus(remove_button_id(uploads[std::min(*removed, uploads.size() - 1)]));
 }
 
 }
