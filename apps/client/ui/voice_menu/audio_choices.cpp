@@ -17,11 +17,16 @@ const std::optional<std::string>& chosen_device(const prefs::VoicePrefs& voice, 
   return direction == Direction::Input ? voice.input_device : voice.output_device;
 }
 
+std::optional<std::string> default_device_name(App& app, Direction direction) {
+  const auto& list = voice_call::audio_devices(app);
+  if (!list) return {};
+  return direction == Direction::Input ? list->default_input_name : list->default_output_name;
+}
+
 std::string default_device_label(App& app, Direction direction) {
-  if (const auto& list = voice_call::audio_devices(app))
-    if (const auto& name = direction == Direction::Input ? list->default_input_name : list->default_output_name)
-      return i18n::translate_format("System Default – {name}", {{"name", *name}});
-  return std::string(i18n::translate("System Default"));
+  const auto name = default_device_name(app, direction);
+  return name ? i18n::translate_format("System Default – {name}", {{"name", *name}})
+              : std::string(i18n::translate("System Default"));
 }
 
 std::string audio_device_label(App& app, Direction direction) {

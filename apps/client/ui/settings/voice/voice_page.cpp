@@ -89,7 +89,7 @@ void draw_device(App& app, Ui& ui, const char* title, Direction direction) {
   ui.space(6);
   if (!voice_call::audio_devices(app))
     note(ui, "Looking for devices…");
-  else if (devices.empty())
+  else if (devices.empty() && !voice_menu::default_device_name(app, direction))
     note(ui, direction == Direction::Input ? "No microphone was found." : "No speaker was found.");
   ui.space(10);
 }
