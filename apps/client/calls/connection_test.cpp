@@ -236,6 +236,13 @@ TEST_CASE("call: whoever can't be let into another one returns to the one that t
   CHECK(me.toasts().starts_with("Couldn't join voice"));
 }
 
+TEST_CASE("call: whoever is taken out of a private call doesn't take the seat back by muting themselves") {
+  Caller me;
+  me.connect(WITH_PEBBLE);
+  me.hear_state(ME, {}, object({{"guild_id", nullptr}}));
+  CHECK_FALSE(me.sent<commands::FollowVoiceState>().is_certain);
+}
+
 TEST_CASE("call: a join is tried six times, but who was in the call is brought back as long as they stay") {
   Patient me;
   bool was_in_call = false;

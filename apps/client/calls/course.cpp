@@ -225,7 +225,10 @@ void Turn::removed() {
   // Whoever joins another channel on another device leaves this one first, and the next word tells of that.
   auto* away = std::get_if<SentAway>(&line_);
   const bool may_be_thrown_out = wish_->seat.guild.has_value();
-  if (!away && !may_be_thrown_out && !told_.is_elsewhere) away = &line_.emplace<SentAway>(SentAway{{}, Time::max()});
+  if (!away && !may_be_thrown_out && !told_.is_elsewhere) {
+    away = &line_.emplace<SentAway>(SentAway{{}, Time::max()});
+    step_.deeds.push_back(deed::KeepSeat{});
+  }
   if (!away) return end(told_.is_elsewhere ? deed::End::JoinedElsewhere : deed::End::Removed);
   away->until = std::min(away->until, now_ + NEXT_WORD_PATIENCE);
   away->has_left = true;

@@ -148,7 +148,9 @@ struct HearAll {  // an event::AllHeard answers it, also when that takes too lon
   uint64_t question;
   std::chrono::seconds longest;
 };
-struct KeepSeat {};  // the seat is certain again, but the gateway may have missed what was muted
+// The seat is certain again, but the gateway may have missed what was muted. Or it isn't any more: whoever told of
+// muting then would take the seat back.
+struct KeepSeat {};
 struct FollowMove {  // somebody has moved the account
   Snowflake channel;
 };
