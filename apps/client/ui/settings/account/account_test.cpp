@@ -135,7 +135,10 @@ TEST_CASE("profiles: a picked picture becomes the avatar") {
   const auto file = data_folders::cache() / "me.png";
   files::replace(file, *imaging::encode_png(imaging::Picture(8, 8)));
   page.me.app.state<app::PresetFileChoice>().files = {file};
+  page.server.fault("/users/@me", {.kind = discord::testing::Fault::Stall, .method = "PATCH"});
   page.me.click("Change Avatar");
+  CHECK_FALSE(page.me.shows("Change Avatar"));  // it is on its way
+  page.server.release();
   CHECK(page.me.shows("Profile saved."));
   CHECK(!page.me.app.store()->me->avatar.empty());
 }

@@ -65,19 +65,19 @@ ProfileTexts merge_texts(const ProfileTexts& before, const ProfileTexts& edited,
 }
 
 void upload_avatar(App& app, const app::ChosenPicture& picture) {
-  app::request(app, routes::set_avatar(picture.upload.data_address()),
-               [](App& app, const ApiResult<User>& me, AsOf as_of) {
-                 if (app::failed(app, me, FAILURE)) return;
-                 adopt_user(app, *me, as_of);
-                 app::toast(app, "Profile saved.");
-               });
+  settings_frame::send(app, routes::set_avatar(picture.upload.data_address()), FAILURE,
+                       [](App& app, const User& me, AsOf as_of) {
+                         adopt_user(app, me, as_of);
+                         app::toast(app, "Profile saved.");
+                       });
 }
 
 void draw_avatar_row(App& app, Ui& ui, const User& me) {
   ui.row([&](Ui& ui) {
     paint_avatar(ui, ui.allocate({80, 80}).rect, me);
     ui.space(16);
-    if (button(ui, "Change Avatar").clicked())
+    // A photo may take minutes on its way.
+    if (button(ui, "Change Avatar", {.busy = settings_frame::is_sending(app, routes::set_avatar({}))}).clicked())
       app::choose_picture(app, "Change Avatar", {.longest_side = 1024, .most_bytes = 8 << 20}, upload_avatar);
   });
 }
