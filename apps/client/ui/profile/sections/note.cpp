@@ -132,7 +132,9 @@ void draw_note(App& app, Ui& ui, const ShownPerson& shown) {
     editor.wanted_for.reset();
   }
   if (response.has_focus()) {
-    ui.label(Text(fmt::format("{} / {}", text::length(text), LONGEST)).size(12).colour(shown.colours.text_muted));
+    // Beside the heading, since the end of a long note may lie below what is in sight.
+    ui.painter().text({response.rect.max.x, response.rect.min.y - 12}, RIGHT_CENTER,
+                      fmt::format("{} / {}", text::length(text), LONGEST), fonts::medium(12), shown.colours.text_muted);
     if (editor.user && editor.user != shown.id()) finish_editing(app);
     editor = {shown.id(), std::move(text), saved, ui.ctx().frame_nr()};
     if (text::trim(editor.text) != text::trim(saved)) open_layers::note_words(ui.ctx());
