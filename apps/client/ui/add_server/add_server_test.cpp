@@ -161,6 +161,11 @@ TEST_CASE("who joins a server that takes applications hears where to apply") {
   SignedIn finn{server, "finn"};
   join(finn, "kitchen");
   CHECK(finn.shows("Apply on Discord's website"));
+
+  finn.key(toolkit::Key::Escape);
+  const json::Value straight_in = server.ask("ana", "POST", "/channels/111/invites", json::object({{"flags", 8}})).body;
+  join(finn, straight_in["code"].text());
+  CHECK(app::place(finn.app).guild.has_value());
 }
 
 TEST_CASE("a channel that may not be moved goes back to its place") {

@@ -37,12 +37,15 @@ Value issued(const World& world, const Guild& guild, const Person& inviter, std:
                                             {"expires_at", max_age ? Value(timestamp(max_age)) : Value()}})));
 }
 
-bool is_for_guests(const Value& invite) {
-  return invite["flags"].whole().value_or(0) & 1;
+constexpr uint64_t FOR_GUESTS = 1 << 0, WITHOUT_APPLYING = 1 << 3;
+
+bool has_flag(const Value& invite, uint64_t flag) {
+  return invite["flags"].whole().value_or(0) & flag;
 }
 
 void complete(Call& call, Guild& guild, Value& invite, bool is_new) {
-  if (is_new && is_for_guests(invite) && call.channel().record["type"].whole() != uint64_t(model::ChannelType::Voice))
+  if (is_new && has_flag(invite, FOR_GUESTS) &&
+      call.channel().record["type"].whole() != uint64_t(model::ChannelType::Voice))
     refuse(400, "Invalid Form Body", 50035);
   if (is_new) invite = issued(call.world, guild, *call.me, "i" + text::random_hex(4), invite);
 }
@@ -93,7 +96,7 @@ void welcome(Call& call, const Guild& guild) {
   post_message(call.world, channel->second, *call.me, object({{"type", model::message_type::JOINED}}));
 }
 
-// Who comes to such a server only asks to join it.
+// Who comes to such a server only asks to join it, unless the invite lets them in.
 bool takes_applications(const Guild& guild) {
   const auto has = [&](const char* feature) { return std::ranges::count(guild.record["features"].items(), feature); };
   return has("MEMBER_VERIFICATION_GATE_ENABLED") && !has("PREVIEW_ENABLED");
@@ -105,14 +108,15 @@ Answer join(Call& call) {
     return error(403, "Invites to this server are paused. Please try again later.", 0);
   for (const Value& ban : guild.collections["bans"])
     if (id_of(ban["user"]["id"]) == call.me->id) return error(403, "The user is banned from this guild.", 40007);
-  const bool is_new = !guild.members.contains(call.me->id);
-  if (is_new && takes_applications(guild)) return ok(with_places(call.world, guild, invite));
-  if (is_new && !is_for_guests(invite)) {
+  const bool is_new = !guild.members.contains(call.me->id), must_apply = takes_applications(guild);
+  if (is_new && !has_flag(invite, FOR_GUESTS) && (!must_apply || has_flag(invite, WITHOUT_APPLYING))) {
     invite.set("uses", invite["uses"].whole().value_or(0) + 1);
     add_member(call.world, guild, call.me->id);
     welcome(call, guild);
   }
-  return ok(merged(with_places(call.world, guild, invite), object({{"new_member", is_new}})));
+  Value answer = with_places(call.world, guild, invite);
+  if (!must_apply) answer.set("new_member", is_new);
+  return ok(std::move(answer));
 }
 
 // Who manages a channel sees and revokes its invites.
