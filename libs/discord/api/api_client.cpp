@@ -126,10 +126,15 @@ struct Sending {
   std::string route = ratelimit::route_key(method, path);
 };
 
+// A photo may take minutes on its way, and lie in buffers there long after its last byte has left, like a file.
+std::chrono::seconds longest_silence(const Sending& sending) {
+  constexpr size_t LARGE = 64 << 10;
+  const bool is_large = !sending.form.empty() || (sending.body && sending.body->size() > LARGE);
+  return is_large ? 120s : std::chrono::ceil<std::chrono::seconds>(sending.time_limit);
+}
+
 net::HttpRequest build_request(const Sending& sending, const std::string& token) {
-  // A photo may take minutes on its way.
   const bool only_asks = sending.method == Method::Get;
-  const auto silence = std::chrono::ceil<std::chrono::seconds>(sending.time_limit);
   net::HttpRequest request{.method = std::string(name_of(sending.method)),
                            .url = server::api_url(sending.client->base, sending.path),
                            .headers = {{"User-Agent", fingerprint::user_agent()},
@@ -138,7 +143,7 @@ net::HttpRequest build_request(const Sending& sending, const std::string& token)
                            .body = sending.body,
                            .form = sending.form,
                            .time_limit = only_asks ? sending.time_limit : 0ms,
-                           .longest_silence = only_asks ? 0s : silence,
+                           .longest_silence = only_asks ? 0s : longest_silence(sending),
                            .stay_on_host = true};
   Headers& headers = request.headers;
   if (!token.empty()) headers.push_back({"Authorization", token});
