@@ -47,6 +47,7 @@ void messages_loaded(App& app, events::MessagesLoaded&& event) {
     const auto code = event.messages.error().code;
     if (code == discord::model::error_code::UNKNOWN_CHANNEL)
       return remove_channel(app, event.channel, store::AsOf::now());
+    log::warn("talverno::app", "messages of {}: {}", event.channel.value, event.messages.error().text);
     return history_failed(app, event.channel, event.question, event.messages.error().text);
   }
   request_people_in(app, event.channel, *event.messages);

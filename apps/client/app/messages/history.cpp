@@ -22,6 +22,7 @@
 #include "store/permissions.h"
 #include "store/read_states.h"
 #include "store/users.h"
+#include "text/format/service_labels.h"
 #include "toolkit/context.h"
 
 namespace app {
@@ -200,7 +201,7 @@ void history_failed(App& app, Snowflake channel, const PageQuestion& question, c
   pause.end = steady_clock::now() + pause.length;
   // Without a connection the user's panel tells why, and the page comes by itself.
   if (!has_failed_before && is_connected && place(app).channel == channel)
-    toast_error(app, i18n::translate_format("Couldn't load messages: {e}", {{"e", error}}));
+    toast_error(app, i18n::translate_format("Couldn't load messages: {e}", {{"e", format::cause(error)}}));
 }
 
 void load_open_channel(App& app, toolkit::Context&) {

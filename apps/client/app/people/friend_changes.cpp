@@ -14,6 +14,7 @@
 #include "store/names.h"
 #include "store/relationships.h"
 #include "store/users.h"
+#include "text/format/service_labels.h"
 #include "text/i18n.h"
 #include "toolkit/groups.h"
 
@@ -110,7 +111,7 @@ void friend_request_sent(App& app, const events::FriendRequestSent& event) {
   app.state<UnderWay>().names.erase(event.name);
   if (event.error && event.error->text.empty()) return;
   if (!has_arrived(app, event))
-    return toast_error(app, i18n::translate_format("Hm, didn't work: {e}", {{"e", event.error->text}}));
+    return toast_error(app, i18n::translate_format("Hm, didn't work: {e}", {{"e", format::cause(event.error->text)}}));
   toast(app, i18n::translate_format("Success! Your friend request to {name} was sent.", {{"name", event.name}}));
 }
 

@@ -14,6 +14,7 @@
 #include "discord/settings_proto/frecency.h"
 #include "local/prefs/experiments.h"
 #include "text/format/local_time.h"
+#include "text/format/service_labels.h"
 #include "toolkit/context.h"
 
 namespace app {
@@ -70,7 +71,8 @@ void write_favourite_gif(App& app, FavoriteGif gif, bool add, bool is_retry) {
   if (!state.settings) return;
   auto encoded = discord::settings_proto::encode_favourite_gifs(*state.settings, gif, add);
   const auto tell = [](App& app, const base::Error& error) {
-    toast_error(app, i18n::translate_format("Couldn't update your favourite GIFs: {error}", {{"error", error.text}}));
+    toast_error(app, i18n::translate_format("Couldn't update your favourite GIFs: {error}",
+                                            {{"error", format::cause(error.text)}}));
   };
   if (!encoded) return tell(app, encoded.error());
   const auto change = change_of(*state.settings, *encoded);

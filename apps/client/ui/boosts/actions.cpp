@@ -8,6 +8,7 @@
 #include "app/wishes/settings.h"
 #include "discord/routes/billing.h"
 #include "discord/routes/boosts.h"
+#include "text/format/service_labels.h"
 
 namespace ui::boosts {
 namespace {
@@ -35,8 +36,8 @@ void take_toggle_answer(App& app, const Toggle& toggle, const BoostDialog* dialo
   if (!answer) {
     const char* failure =
         toggle.is_enabling ? "Discord didn't enable {title}: {e}" : "Discord didn't disable {title}: {e}";
-    return app::toast_error(app,
-                            i18n::translate_format(failure, {{"title", toggle.title}, {"e", answer.error().text}}));
+    return app::toast_error(
+        app, i18n::translate_format(failure, {{"title", toggle.title}, {"e", format::cause(answer.error().text)}}));
   }
   note_toggled(app, toggle);
   if (dialog) show_dialog(app, toggle.is_enabling ? Dialog::Enabled : Dialog::None, toggle.sku);

@@ -13,6 +13,7 @@
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "text/format/local_time.h"
+#include "text/format/service_labels.h"
 #include "ui/boosts/actions.h"
 #include "ui/boosts/perk_art.h"
 #include "ui/boosts/perk_cards.h"
@@ -111,7 +112,7 @@ Question apply_question(App& app, const Guild& guild) {
   if (slots.error)
     return {"boost_apply",
             "Boost This Server",
-            {translate_format("Couldn't look up your Boosts: {e}", {{"e", slots.error->text}})},
+            {translate_format("Couldn't look up your Boosts: {e}", {{"e", format::cause(slots.error->text)}})},
             {{"Close"}}};
   if (!slots) return {"boost_apply", "Boost This Server", {"Checking your Boosts…"}, {{"Cancel"}}};
   const auto usable = std::ranges::count_if(*slots, is_usable);

@@ -8,6 +8,7 @@
 #include "store/names.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "text/format/service_labels.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/buttons.h"
 #include "ui/widgets/error_line.h"
@@ -74,7 +75,7 @@ void draw_channel_start_notice(App& app, Ui& ui, const Channel& channel) {
 void draw_load_error_row(App& app, Ui& ui, Snowflake channel, std::string_view error) {
   constexpr float SIDE = 16, ABOVE_BUTTON = 8;
   ui.indent(SIDE, [&](Ui& ui) {
-    error_line(ui, i18n::translate_format("Couldn't load messages: {error}", {{"error", error}}));
+    error_line(ui, i18n::translate_format("Couldn't load messages: {error}", {{"error", format::cause(error)}}));
     ui.space(ABOVE_BUTTON);
     if (button(ui, "Retry", {.kind = ButtonKind::Neutral}).clicked())
       app.later([=](App& app) { app::reload_channel(app, channel); });

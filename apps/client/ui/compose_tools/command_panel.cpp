@@ -15,6 +15,7 @@
 #include "store/guilds.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "text/format/service_labels.h"
 #include "toolkit/keyboard.h"
 #include "ui/compose_tools/commands.h"
 #include "ui/compose_tools/option_values.h"
@@ -68,8 +69,8 @@ bool is_same(const SlashCommand& one, const SlashCommand& other) {
 void send_command_use(App& app, const routes::Route<>& route, Snowflake channel, const PendingCommand& pending) {
   const auto answered = [channel, refused = pending](App& app, const ApiResult<void>& answer) mutable {
     if (answer) return;
-    app::toast_error(app,
-                     i18n::translate_format("Couldn't run the command: {error}", {{"error", answer.error().text}}));
+    app::toast_error(app, i18n::translate_format("Couldn't run the command: {error}",
+                                                 {{"error", format::cause(answer.error().text)}}));
     refused.is_open = app::draft(app, channel).text.empty();
     if (!pending_in(app, channel)) put_pending(app, channel, refused);
   };

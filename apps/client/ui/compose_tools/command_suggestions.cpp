@@ -13,6 +13,7 @@
 #include "discord/routes/account.h"
 #include "discord/routes/interactions.h"
 #include "store/channels.h"
+#include "text/format/service_labels.h"
 #include "ui/compose_tools/command_panel.h"
 #include "ui/compose_tools/command_picker.h"
 #include "ui/widgets/input_queries.h"
@@ -79,7 +80,7 @@ Loaded load_application_commands(App& app, Snowflake channel, CommandEntries& en
     if (index)
       add_commands(entries, *index);
     else if (index.error)
-      notice = i18n::translate_format("Couldn't load commands: {error}", {{"error", index.error->text}});
+      notice = i18n::translate_format("Couldn't load commands: {error}", {{"error", format::cause(index.error->text)}});
     else
       is_loading = true;
   }

@@ -10,6 +10,7 @@
 #include "base/text/characters.h"
 #include "base/text/strings.h"
 #include "discord/model/profile.h"
+#include "text/format/service_labels.h"
 #include "text/i18n.h"
 #include "ui/connections/platforms.h"
 
@@ -50,8 +51,8 @@ void add_playlists(std::vector<Offer>& offers, const Playlists& playlists) {
   const auto inform = [&](std::string_view text) { offers.push_back({{"playlist"}, std::string(text)}); };
   if (!playlists) return inform(i18n::translate("Loading your playlists…"));
   if (!*playlists)
-    return inform(
-        i18n::translate_format("Couldn't load your playlists: {error}", {{"error", playlists->error().text}}));
+    return inform(i18n::translate_format("Couldn't load your playlists: {error}",
+                                         {{"error", format::cause(playlists->error().text)}}));
   const size_t before = offers.size();
   for (const json::Value& playlist : (*playlists)->items()) {
     const auto pair = playlist.items();

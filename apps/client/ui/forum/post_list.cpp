@@ -11,6 +11,7 @@
 #include "store/messages.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "text/format/service_labels.h"
 #include "toolkit/groups.h"
 #include "ui/forum/card_layouts.h"
 #include "ui/forum/view_choice.h"
@@ -148,7 +149,7 @@ void draw_notice(Ui& ui, const Caption& text, WidgetNode::Kind kind = WidgetNode
 }
 
 void draw_failure(Ui& ui, const app::Loaded<PostPage>& page) {
-  draw_notice(ui, i18n::translate_format("Couldn't load the posts: {e}", {{"e", page.error->text}}));
+  draw_notice(ui, i18n::translate_format("Couldn't load the posts: {e}", {{"e", format::cause(page.error->text)}}));
   ui.centered_column([&](Ui& ui) {
     if (button(ui, "Try again", {.kind = ButtonKind::Neutral}).clicked()) *page.again = true;
   });

@@ -2,6 +2,7 @@
 
 #include "local/prefs/privacy.h"
 #include "style/fonts.h"
+#include "text/format/service_labels.h"
 #include "ui/profile/full_profile_host.h"
 #include "ui/profile/header/action_row.h"
 #include "ui/profile/header/mutuals_row.h"
@@ -72,7 +73,8 @@ void draw_name(App& app, Ui& ui, const ShownPerson& shown) {
 
 void draw_waiting(Ui& ui, const ShownPerson& shown) {
   if (shown.error) {
-    ui.label(Text(i18n::translate_format("Couldn't load the full profile: {error}", {{"error", shown.error->text}}))
+    ui.label(Text(i18n::translate_format("Couldn't load the full profile: {error}",
+                                         {{"error", format::cause(shown.error->text)}}))
                  .font(fonts::plain(12))
                  .colour(shown.colours.text_muted));
     return;

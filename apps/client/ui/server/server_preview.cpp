@@ -16,6 +16,7 @@
 #include "style/legible.h"
 #include "style/palette.h"
 #include "text/format/number_texts.h"
+#include "text/format/service_labels.h"
 #include "text/format/time_texts.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/buttons.h"
@@ -162,7 +163,7 @@ void draw_contents(App& app, Ui& ui, Snowflake guild) {
     room.show(ui, [&](Ui& ui) { draw_details(app, ui, *profile); });
   } else if (profile.error) {
     const std::string text =
-        i18n::translate_format("Couldn't load this server: {error}", {{"error", profile.error->text}});
+        i18n::translate_format("Couldn't load this server: {error}", {{"error", format::cause(profile.error->text)}});
     Frame{.inner = Margin::same(MARGIN)}.show(
         ui, [&](Ui& ui) { label(ui, text, fonts::plain(14), palette::current().text_normal); });
   } else {

@@ -11,6 +11,7 @@
 #include "store/guilds.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "text/format/service_labels.h"
 #include "ui/server_settings/rights.h"
 #include "ui/server_settings/tabs.h"
 #include "ui/settings_frame/window.h"
@@ -32,7 +33,8 @@ void tell_refusal(App& app, const app::ApiError& error) {
   const char* const failure =
       needs_code ? "Couldn't delete the server: {e} (Discord wants your two-factor code: delete it on {host})"
                  : "Couldn't delete the server: {e}";
-  app::toast_error(app, i18n::translate_format(failure, {{"e", error.text}, {"host", discord::addresses::WEB_HOST}}));
+  app::toast_error(
+      app, i18n::translate_format(failure, {{"e", format::cause(error.text)}, {"host", discord::addresses::WEB_HOST}}));
 }
 
 void deletion_answered(App& app, Snowflake guild, Deletion* deletion, const ApiResult<void>& answer) {

@@ -11,6 +11,7 @@
 #include "store/names.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "text/format/service_labels.h"
 #include "ui/profile/popout_host.h"
 #include "ui/widgets/avatar.h"
 #include "ui/widgets/buttons.h"
@@ -96,7 +97,8 @@ void draw_people(App& app, Ui& ui, const Message& message, const Reaction& react
   const auto people = people_of(app, message, reaction);
   if (people.error) {
     ui.space(16);
-    const std::string text = i18n::translate_format("Couldn't load who reacted: {e}", {{"e", people.error->text}});
+    const std::string text =
+        i18n::translate_format("Couldn't load who reacted: {e}", {{"e", format::cause(people.error->text)}});
     Frame{.inner = Margin::xy(16, 0)}.show(
         ui, [&](Ui& ui) { ui.label(Text(text).font(fonts::plain(14)).colour(palette::current().text_muted)); });
     return;

@@ -8,6 +8,7 @@
 #include "discord/routes/prune.h"
 #include "style/fonts.h"
 #include "style/palette.h"
+#include "text/format/service_labels.h"
 #include "ui/settings_frame/requests.h"
 #include "ui/widgets/choices.h"
 #include "ui/widgets/label.h"
@@ -60,10 +61,10 @@ void draw_prune_dialog(App& app, Context& ctx, void (*pruned)(App&)) {
   const uint32_t days = dialog.days;
   const auto counted = settings_frame::load(app, routes::prune_count(target(app), days));
   const uint64_t count = counted ? taken<uint64_t>((*counted)["pruned"]).value_or(0) : 0;
-  const Caption status = counted ? i18n::translate_format(warning_for(days), {{"n", count}})
-                         : counted.error
-                             ? i18n::translate_format("Couldn't count them: {e}", {{"e", counted.error->text}})
-                             : std::string(i18n::translate("Counting members…"));
+  const Caption status =
+      counted         ? i18n::translate_format(warning_for(days), {{"n", count}})
+      : counted.error ? i18n::translate_format("Couldn't count them: {e}", {{"e", format::cause(counted.error->text)}})
+                      : std::string(i18n::translate("Counting members…"));
   const modal::Dialog frame{.id = "prune",
                             .title = "Prune Members",
                             .confirm = "Prune",

@@ -7,6 +7,7 @@
 #include "discord/model/lenient.h"
 #include "discord/routes/guild_safety.h"
 #include "discord/routes/guild_settings.h"
+#include "text/format/service_labels.h"
 #include "ui/server_settings/guild_record.h"
 #include "ui/server_settings/headings.h"
 #include "ui/server_settings/option_cards.h"
@@ -62,10 +63,11 @@ std::string mfa_failure_text(const app::ApiError& error) {
   const std::string words = text::lower(error.text);
   const bool wants_code = error.code == error_code::MFA_REQUIRED || words.contains("two factor") ||
                           words.contains("two-factor") || words.contains("mfa");
-  if (!wants_code) return i18n::translate_format("Couldn't change the 2FA requirement: {e}", {{"e", error.text}});
+  if (!wants_code)
+    return i18n::translate_format("Couldn't change the 2FA requirement: {e}", {{"e", format::cause(error.text)}});
   return i18n::translate_format(
       "Discord wants your two-factor code to change this, which TalVerno can't ask for yet. Change it on {site}. ({e})",
-      {{"site", discord::addresses::WEB_HOST}, {"e", error.text}});
+      {{"site", discord::addresses::WEB_HOST}, {"e", format::cause(error.text)}});
 }
 
 void send_mfa_level(App& app, uint8_t level) {

@@ -74,8 +74,8 @@ void start_authorize(App& app, std::string type) {
   app::request(app, routes::authorise_connection(type, {}), [type](App& app, const ApiResult<json::Value>& answer) {
     if (answer) return void(open_sign_in(app, type, *answer));
     app::toast_error(
-        app, i18n::translate_format("Couldn't connect {name}: {e}",
-                                    {{"name", ui::connections::platform_name(type)}, {"e", answer.error().text}}));
+        app, i18n::translate_format("Couldn't connect {name}: {e}", {{"name", ui::connections::platform_name(type)},
+                                                                     {"e", format::cause(answer.error().text)}}));
   });
 }
 
