@@ -126,7 +126,7 @@ void tell_title(App& app, Context& ctx, const Search& search, const Hits& hits) 
 // The keyboard stays in the field, where one may add a word, until arrow down leads it on.
 void follow_arrow_down(App& app, Context& ctx, const Hits& hits) {
   const bool is_writing = ctx.focused() && !search::is_field_alone(app);
-  if (!hits || hits->found.messages.empty() || is_writing) return;
+  if (!hits || hits->found.messages.empty() || is_writing || open_layers::any(ctx)) return;
   if (ctx.input().consume(Key::ArrowDown)) ctx.request_focus(jump_id(hits->found.messages.front()));
 }
 

@@ -5,6 +5,7 @@
 #include "app/pages.h"
 #include "discord/testing/edits.h"
 #include "store/channels.h"
+#include "testing/clicks.h"
 #include "testing/signed_in.h"
 #include "text/format/local_time.h"
 #include "ui/search/filters.h"
@@ -171,6 +172,20 @@ TEST_CASE("search: the keyboard goes from the field to the hits, and Escape clos
     CHECK(app::place(ana.app).channel == GENERAL);
     CHECK(app::draft(ana.app, GENERAL).text.empty());
   }
+}
+
+TEST_CASE("search: arrow down belongs to the menu that lies in front of the hits") {
+  testing::Server server;
+  post_message(server.world, server.channel(RECIPES), server.person("ben"), json::object({{"content", "Nettles"}}));
+  testing::SignedIn ana{server, "ana"};
+  ana.key(Key::F, CTRL);
+  ana.type("nettles");
+  ana.key(Key::Enter);
+  REQUIRE(ana.shows("1 Result"));
+  testing::click_last(ana, "ana");
+  REQUIRE(ana.shows("Switch Accounts"));
+  ana.key(Key::ArrowDown);
+  CHECK(ana.app.ctx().has_focus(ana.screen.find("Edit Profile")->id));
 }
 
 TEST_CASE("search: Escape ends one without hits, too, but first closes what lies on its results") {
