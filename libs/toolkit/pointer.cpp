@@ -210,7 +210,9 @@ void Pointer::read(const event::Touch& touch) {
 // A finger that moves nothing else: a handle, a slider along its way.
 bool Pointer::scrolls(Vec2 way) const {
   const WidgetRecord* thing = state_.before.find(presses_[size_t(PointerButton::Primary)].on.drag);
-  return !thing || (thing->sense.focusable && std::abs(way.y) > std::abs(way.x));
+  if (!thing) return true;
+  const bool is_upright = thing->rect.height() > thing->rect.width();
+  return thing->sense.focusable && !is_upright && std::abs(way.y) > std::abs(way.x);
 }
 
 void Pointer::read(const event::Activate& activation) {

@@ -200,15 +200,21 @@ TEST_CASE("a finger held still is a secondary click") {
 }
 
 TEST_CASE("a finger scrolls what it swipes over, and clicks or drags nothing there") {
+  constexpr Rect UPRIGHT = Rect::from_size({110, 40}, {40, 100});  // as a slider for the volume
   const struct {
     Sense sense;
     Vec2 way;
     bool scrolls;
-  } CASES[]{{Sense::clicks(), {0, -20}, true},         {Sense::clicks(), {20, 0}, true},
-            {Sense::click_and_drag(), {3, -20}, true}, {Sense::click_and_drag(), {20, 3}, false},
-            {Sense::drags(), {0, -20}, false},         {{.click = true, .drag = true}, {0, -20}, false}};
-  for (const auto& [sense, way, scrolls] : CASES) {
-    Screen screen({{ROW, sense}});
+    Rect place = ROW;
+  } CASES[]{{Sense::clicks(), {0, -20}, true},
+            {Sense::clicks(), {20, 0}, true},
+            {Sense::click_and_drag(), {3, -20}, true},
+            {Sense::click_and_drag(), {20, 3}, false},
+            {Sense::drags(), {0, -20}, false},
+            {{.click = true, .drag = true}, {0, -20}, false},
+            {Sense::click_and_drag(), {0, -20}, false, UPRIGHT}};
+  for (const auto& [sense, way, scrolls, place] : CASES) {
+    Screen screen({{place, sense}});
     Vec2 scrolled;
     bool is_dragged = false;
     const auto finger = [&](event::Touch::Phase phase, Vec2 at) {
