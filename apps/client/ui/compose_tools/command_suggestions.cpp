@@ -117,7 +117,8 @@ bool take_command_keys(App& app, Context& ctx, std::string_view draft) {
   auto& state = app.state<Suggestions>();
   if (!state.rect || state.draft != draft) return false;
   state.keys = take_completion_keys(ctx.input(), true);
-  if (state.keys.escape) state.is_dismissed = true;
+  state.is_dismissed |= state.keys.escape;
+  state.is_accepted &= !state.keys.escape;
   return true;
 }
 

@@ -209,6 +209,18 @@ TEST_CASE_FIXTURE(Kitchen, "Enter is kept for a command that is still being load
   CHECK(is_command_panel_open(ana.app, GENERAL));
 }
 
+TEST_CASE_FIXTURE(Kitchen, "Escape takes back the Enter for a command that is still being loaded") {
+  const std::string before = last_message();
+  server.weather = [](const auto&) { return discord::testing::Fate::LateAnswer; };
+  enter("/soup");
+  ana.key(Key::Escape);
+  server.weather = {};
+  server.release();
+  server.settle();
+  CHECK(last_message() == before);
+  CHECK(draft() == "/soup");
+}
+
 TEST_CASE_FIXTURE(Kitchen, "a new bot's commands are there once the gateway has told of them") {
   constexpr const char* INDEX = "/guilds/100/application-command-index";
   ana.type("/ti");
