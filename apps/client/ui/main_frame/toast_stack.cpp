@@ -5,6 +5,7 @@
 #include <ranges>
 
 #include "app/account/session.h"
+#include "app/messages/mention_names.h"
 #include "app/toasts.h"
 #include "base/text/characters.h"
 #include "base/text/shorten.h"
@@ -35,7 +36,7 @@ std::string beginning_of(std::string_view words) {
 
 void draw_toast(App& app, Ui& ui, const app::Toast& toast) {
   const auto& colours = palette::current();
-  const std::string words = beginning_of(toast.words);
+  const std::string words = beginning_of(app::mentions_to_plain_text(app.store(), {}, toast.words));
   const Frame frame{.inner = Margin::xy(12, 8),
                     .corners = CornerRadii::same(6),
                     .fill = colours.bg_floating,

@@ -3,6 +3,7 @@
 #include "app/frame.h"
 #include "app/toasts.h"
 #include "backend/events/session.h"
+#include "demo/data/people.h"
 #include "testing/client.h"
 #include "ui/main_frame/toast_stack.h"
 #include "ui/widgets/choices.h"
@@ -42,6 +43,13 @@ TEST_CASE("of many lines that a toast offers to copy, it shows the first") {
   app::toast_with_words(client.app, "Sorry.", "flour\nwater\nsalt\nyeast\nhoney", NOTICE);
   draw(client);
   CHECK(client.screen.find("flour\nwater\nsalt\nyeast…"));
+}
+
+TEST_CASE("words in a toast name whom they mention") {
+  testing::Client client;
+  app::toast_with_words(client.app, "Sorry.", fmt::format("<@{}>, more salt?", demo::PEBBLE.value), NOTICE);
+  draw(client);
+  CHECK(client.screen.find("@Pebble, more salt?"));
 }
 
 TEST_CASE("a toast that offers words has those that were said last") {
