@@ -63,9 +63,7 @@ net::Task<ApiResult<Message>> send_message_with_files(ApiClient api,
     request.body->set("content", message->content);
     return *request.body;
   };
-  constexpr int64_t MOST_WRONG_MS = 600'000;  // the clock that has made the nonce
-  const int64_t written_ms = model::created_ms(model::id_from(message->nonce).value_or(Snowflake{}));
-  Snowflake read_to = std::max({model::snowflake_at(written_ms - MOST_WRONG_MS), message->newest_before, arrived});
+  Snowflake read_to = std::max(last_before(*message), arrived);
   auto answer = co_await post(api, request);
   while (!answer && answer.error().leaves_open() && co_await again(answer.error())) {
     auto sent = co_await find_sent(api, message, read_to);

@@ -1,5 +1,7 @@
 #include "discord/model/outgoing_message.h"
 
+#include <algorithm>
+
 #include "base/json/value.h"
 #include "base/text/characters.h"
 #include "discord/model/message.h"
@@ -23,9 +25,15 @@ json::Value to_json(const OutgoingMessage& message) {
   return body;
 }
 
+Snowflake last_before(const OutgoingMessage& sent) {
+  constexpr int64_t MOST_WRONG_MS = 600'000;  // the clock that has made the nonce
+  const int64_t written_ms = created_ms(id_from(sent.nonce).value_or(Snowflake{}));
+  return std::max(sent.newest_before, snowflake_at(written_ms - MOST_WRONG_MS));
+}
+
 bool is_copy(const Message& message, const OutgoingMessage& sent) {
   if (!message.nonce.empty()) return message.nonce == sent.nonce;
-  return message.id > sent.newest_before && text::trim(message.content) == text::trim(sent.content) &&
+  return message.id > last_before(sent) && text::trim(message.content) == text::trim(sent.content) &&
          message.attachments.size() == sent.attachments.size();
 }
 

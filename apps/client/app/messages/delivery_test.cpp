@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "app/account/session.h"
 #include "app/messages/drafts.h"
 #include "app/messages/message_actions.h"
 #include "app/messages/outbox.h"
@@ -145,6 +146,16 @@ TEST_CASE_FIXTURE(Kitchen, "delivery: a refused message stays refused though the
   store::read_anew(ana.app.store(), GENERAL);
   CHECK(std::ranges::count(shown(GENERAL, "Good night!"), true, &store::Message::failed) == 1);
   CHECK(shown(GENERAL, "Good night!").size() == 2);
+}
+
+// Who writes before the connection is back doesn't know yet what they have written on another device meanwhile.
+TEST_CASE_FIXTURE(Kitchen, "delivery: what wasn't sent isn't taken for the same words an hour earlier") {
+  constexpr const char* SAID = "Welcome to the table. Take any chair.";
+  const Snowflake later = discord::model::snowflake_at(format::now_ms() + 3'600'000);
+  drafts::Drafts kept;
+  kept[GENERAL].outbox.sent.push_back({.message = {.channel_id = GENERAL, .content = SAID, .nonce = to_string(later)}});
+  app::drafts_read(ana.app, *ana.app.state<app::Session>().account, drafts::to_text(kept));
+  CHECK(std::ranges::count(shown(GENERAL, SAID), true, &store::Message::failed) == 1);
 }
 
 TEST_CASE_FIXTURE(Kitchen, "delivery: what is still to be sent stands behind what the service has by now") {
