@@ -40,7 +40,7 @@ void follow_missed(App& app) {
   const store::HistoryState* history = store::history(app.store(), open);
   const bool is_connected = app.state<Session>().connection == Connection::Connected;
   if (!missed.may_come || !is_connected || (history && !history->is_complete())) return;
-  missed = {.shown_at = store::channel_unread(app.store(), open) ? presence::now_ms() : 0};
+  missed = {.shown_at = store::has_unread_messages(app.store(), open) ? presence::now_ms() : 0};
 }
 
 bool is_user_there(App& app) {

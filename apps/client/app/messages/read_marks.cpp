@@ -178,8 +178,8 @@ void own_message_told(App& app, const discord::model::Message& mine) {
   const auto* mark = untold_mark(app, id);
   if ((mark && mark->is_unread) || mine.type == discord::model::message_type::POLL_RESULT) return;
   const store::Channel* channel = store::channel(store, id);
-  const bool is_unread =
-      store::mention_count(store, id) > 0 || (store::channel_unread(store, id) && channel->last_message_id < mine.id);
+  const bool is_unread = store::mention_count(store, id) > 0 ||
+                         (store::has_unread_messages(store, id) && channel->last_message_id < mine.id);
   if (is_from_here && is_unread && chat_looked_at(app) != id) {
     const Snowflake read_to = store::read_up_to(store, channel ? *channel : store::Channel{.id = id});
     return send_mark(app, id, read_to, store::mention_count(store, id));
@@ -204,7 +204,7 @@ void read_state_told(App& app, json::Reader& told) {
   if (place(app).channel != channel) return;
   drop_line_read_elsewhere(app, read_before);
   auto& kept = app.state<KeptUnread>();
-  kept.is_told = by_hand && !is_mine && store::channel_unread(app.store(), channel);
+  kept.is_told = by_hand && !is_mine && store::has_unread_messages(app.store(), channel);
   if (kept.is_told && !kept.by_hand) show_unread_marker(app, channel);
 }
 
@@ -227,7 +227,7 @@ void acknowledge_open_channel(App& app, toolkit::Context& ctx) {
   if (const auto last = app.state<LastAcknowledged>().at) {
     const auto since = steady_clock::now() - *last;
     if (since < BETWEEN_ACKNOWLEDGEMENTS) {
-      if (store::channel_unread(app.store(), *channel) || store::mention_count(app.store(), *channel)) {
+      if (store::has_unread_messages(app.store(), *channel) || store::mention_count(app.store(), *channel)) {
         const std::chrono::duration<double> rest = BETWEEN_ACKNOWLEDGEMENTS - since + 20ms;
         ctx.request_redraw_after(rest.count());
       }

@@ -26,7 +26,7 @@ TEST_CASE_FIXTURE(testing::LostLine,
   const json::Value first = post(), second = post();
   app::open_channel(ana.app, GENERAL);
   pass(5s);
-  const auto is_unread = [&] { return store::channel_unread(ana.app.store(), GENERAL); };
+  const auto is_unread = [&] { return store::has_unread_messages(ana.app.store(), GENERAL); };
   CHECK_FALSE(is_unread());
 
   const auto read_elsewhere = [&](const json::Value& message, bool by_hand) {
@@ -35,6 +35,11 @@ TEST_CASE_FIXTURE(testing::LostLine,
     pass(5s);
   };
   SUBCASE("while both are connected") {
+    read_elsewhere(first, true);
+  }
+  SUBCASE("though mentions alone make it unread") {
+    const uint64_t flags = discord::model::guild_settings_flag::UNREAD_BY_MENTIONS;
+    store::change_guild_notifications(ana.app.store(), KITCHEN, {.flags = flags}, store::AsOf::mine());
     read_elsewhere(first, true);
   }
   SUBCASE("behind another program, also once one turns to it") {
