@@ -139,7 +139,7 @@ void load_messages(App& app, Snowflake channel) {
   }
   if (history->loaded() && !store::can_view_channel(app.store(), channel)) return;  // until the right is back
   if (history->from_cache() && !is_connected) return;
-  if (store::is_read_around_place(*history)) return;
+  if (place(app).channel == channel && store::is_read_around_place(*history)) return;
   if (!history->loaded()) show_cached(app, channel);
   send_command(app.link(), commands::FetchMessages{channel, store::ask_for_missing(app.store(), channel)});
 }

@@ -2,6 +2,7 @@
 
 #include "app/account/session.h"
 #include "app/events/session_events.h"
+#include "app/messages/chat_sight.h"
 #include "app/messages/drafts.h"
 #include "app/messages/history.h"
 #include "app/messages/message_actions.h"
@@ -91,6 +92,8 @@ TEST_CASE_FIXTURE(Missed, "whoever reads far up has that place read anew at once
   CHECK(std::ranges::any_of(list.messages, [&](const store::Message& one) { return one.id == far_up; }));
   pass(60s);
   CHECK(server.seen("/channels/112/messages?").size() <= pages + 3);
+  touch();
+  CHECK(app::chat_looked_at(ana.app) == RECIPES);  // else a notification would tell of each message there
 
   const json::Value& missed = recipes.messages[recipes.messages.size() - 100];
   app::go_to_channel(ana.app, RECIPES, discord::model::id_from(missed["id"].text()));
