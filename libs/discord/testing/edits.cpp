@@ -156,7 +156,8 @@ bool has_muted(const Person& person, const Channel& conversation) {
 bool mentions(const World& world, const Value& message, const Channel& channel, const Person& person) {
   const auto is_named = [&](const Value& user) { return id_of(user["id"]) == person.id; };
   if (std::ranges::any_of(message["mentions"].items(), is_named)) return true;
-  if (!channel.guild) return !has_muted(person, channel);
+  if (!channel.guild)
+    return message["type"].whole() != model::message_type::RECIPIENT_REMOVED && !has_muted(person, channel);
   const auto& members = world.guilds.at(*channel.guild).members;
   const auto member = members.find(person.id);
   if (member == members.end()) return false;

@@ -262,7 +262,7 @@ void lists_hold_what_the_server_has(Stage& stage, const Actor& actor) {
     if (!history || !stage.sees(actor.id, id)) continue;
     const bool is_complete = history->is_complete();
     if (is_complete) compare_list(stage, actor, id, *history);
-    if (id == open && !is_complete)
+    if (id == open && !is_complete && !store::is_read_around_place(*history))
       stage.found("the open list isn't complete",
                   fmt::format("{} in {}: {}", actor.name, id.value, history->load_error));
   }

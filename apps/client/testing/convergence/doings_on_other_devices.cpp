@@ -61,7 +61,7 @@ std::string changes_notifications(Stage& stage, Actor& actor, Dice& dice) {
   if (!stage.server.guild(KITCHEN).members.contains(actor.id)) return "";
   Value channels = object({});
   for (const auto& [id, channel] : stage.world().channels)
-    if (channel.guild == KITCHEN && dice.once_in(7))
+    if (channel.guild == KITCHEN && !channel.record.has("thread_metadata") && dice.once_in(7))
       channels.set(to_string(id), object({{"muted", dice.once_in(2)}, {"message_notifications", dice.below(4)}}));
   const Value kitchen =
       object({{"muted", dice.once_in(5)}, {"message_notifications", dice.below(3)}, {"channel_overrides", channels}});

@@ -39,12 +39,12 @@ std::string changes_a_channels_notifications(Stage&, Actor& actor, Dice& dice) {
   if (tree.empty()) return "";
   const Snowflake channel = dice.one_of(tree).id;
   routes::GuildNotificationChanges changes;
-  auto& of_channel = changes.channels[channel];
-  if (dice.once_in(3)) changes.hide_muted_channels = dice.once_in(2);
-  if (dice.once_in(2))
-    of_channel.mute = dice.one_of(std::array{routes::Mute{}, mute_for(-1), mute_for(60), mute_for(900)});
+  if (dice.once_in(6))
+    changes.hide_muted_channels = dice.once_in(2);
+  else if (dice.once_in(2))
+    changes.channels[channel].mute = dice.one_of(std::array{routes::Mute{}, mute_for(-1), mute_for(60), mute_for(900)});
   else
-    of_channel.level = uint8_t(dice.below(4));
+    changes.channels[channel].level = uint8_t(dice.below(4));
   app::change_server_notifications(actor.app(), KITCHEN, changes);
   return fmt::format("changes the notifications of {}", channel.value);
 }
