@@ -396,6 +396,7 @@ Value keep_message(World& world, Channel& channel, Person& author, const Value& 
                                                 {"mentions", mentions_in(world, fields["content"].text())}}));
   message = merged(std::move(message), calls_in(world, channel, author.id, fields["content"].text()));
   if (channel.guild) message.set("guild_id", *channel.guild);
+  if (fields.has("type")) message.set("type", fields["type"]);
   channel.record.set("last_message_id", id);
   if (fields["type"].whole() != model::message_type::POLL_RESULT) {
     author.last_read[channel.id] = id;
