@@ -93,10 +93,12 @@ void keep_known(Channel& fresh, const Channel& known) {
 
 void mark_thread(Store& store, Snowflake id, bool joined, AsOf as_of) {
   const Writer writer(store, as_of);
-  if (joined)
+  if (joined) {
     writer->joined_threads.insert(id);
-  else
+  } else {
     writer->joined_threads.erase(id);
+    writer->channel_notifications.erase(id);  // they stood with the member
+  }
   if (const Channel* known = channel(store, id)) channel_changed(writer, *known);
 }
 

@@ -77,6 +77,8 @@ TEST_CASE("the channel list stands in the order of the sidebar and follows every
 
 TEST_CASE("a thread that its user has left stays so, though what was told before is heard again") {
   Store store = busy_guild();
+  json::Reader muted(R"({"id": "50", "user_id": "1", "muted": true})");
+  apply_thread_member_update(store, muted, AsOf::now());
   const uint32_t change = begin_change(store);
   const std::array places{ChannelPlace{.channel = {50}, .position = 1, .parent = {{33}}}};
   place_channels(store, places, AsOf::mine());
@@ -89,6 +91,7 @@ TEST_CASE("a thread that its user has left stays so, though what was told before
   end_change(store, change);
   CHECK(channel_name(store, {50}) == "newer");
   CHECK_FALSE(store->joined_threads.contains({50}));
+  CHECK_FALSE(channel_muted(store, {50}));
 }
 
 TEST_CASE("the user's own choices hide channels") {
