@@ -88,8 +88,9 @@ void draw_call_buttons(App& app, Ui& ui, const Channel& channel) {
     app.later([id = channel.id](App& app) { voice_call::start_call(app, id); });
 }
 
+// The service keeps a thread's settings for its members alone.
 void draw_bell(App& app, Ui& ui, const Channel& channel) {
-  if (!channel.guild_id) return;
+  if (!channel.guild_id || (is_thread(channel.type) && !app.store()->joined_threads.contains(channel.id))) return;
   const char* bell = store::channel_notifications(app.store(), channel.id).muted ? icons::MUTED : icons::NOTIFICATIONS;
   const Response button = popout_tool(ui, bell, "Notification Settings", notification_menu::is_open(app));
   if (button.clicked())

@@ -25,3 +25,20 @@ TEST_CASE("a thread counts the messages that arrive") {
   server.settle();
   CHECK(store::channel(ana.app.store(), *discord::model::id_from(thread["id"]))->message_count == 2);
 }
+
+TEST_CASE("a thread offers its notification settings to its members") {
+  using json::object;
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  const json::Value thread =
+      server.ask("ben", "POST", "/channels/111/threads", object({{"name", "Soup"}, {"type", 11}})).body;
+  server.settle();
+  app::open_channel(ana.app, discord::model::id_from(thread["id"]));
+  REQUIRE(ana.shows("Soup"));
+  CHECK_FALSE(ana.screen.find("Notification Settings"));
+  server.ask("ana", "POST", "/channels/" + std::string(thread["id"].text()) + "/messages",
+             object({{"content", "I do"}}));
+  server.settle();
+  ana.click("Notification Settings");
+  CHECK(ana.shows("Mute Channel"));
+}
