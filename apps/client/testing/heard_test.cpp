@@ -4,6 +4,7 @@
 
 #include "app/events/session_events.h"
 #include "app/messages/drafts.h"
+#include "app/messages/read_marks.h"
 #include "base/json/parse.h"
 #include "discord/testing/edits.h"
 #include "testing/heard.h"
@@ -91,6 +92,8 @@ TEST_CASE("a message that failed says so, and a reply whom and what it answers")
              json::object({{"content", "both"}, {"message_reference", reference}}));
   ana.settle();
   CHECK(heard(ana).contains("Cleo Marsh, both, Replying to ben: soup or bread?"));
+  app::mark_channel_read(ana.app, furniture::GENERAL);
+  ana.settle();
   server.fault("/channels/111/messages", {.status = 403, .code = 50013});
   ana.type("soup");
   ana.key(Key::Enter);

@@ -166,9 +166,7 @@ void await_own_message(App& app, Snowflake channel, const std::string& nonce) {
   app.state<SentFromHere>().nonces.insert(nonce);
   if (place(app).channel != channel) return;  // whoever forwards something there needn't have looked
   app.state<KeptUnread>() = {};
-  const store::Channel* known = store::channel(app.store(), channel);
-  if (known && known->last_message_id)
-    store::mark_read_to(app.store(), channel, *known->last_message_id, store::AsOf::mine());
+  acknowledge(app, channel, std::numeric_limits<int>::max());  // the message itself may be refused
 }
 
 void own_message_told(App& app, const discord::model::Message& mine) {

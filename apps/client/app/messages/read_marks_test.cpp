@@ -353,10 +353,17 @@ TEST_CASE_FIXTURE(testing::LostLine, "whoever writes in a channel that was marke
   SUBCASE("on another device") {
     server.ask("ana", "POST", "/channels/112/messages/112/ack", json::object({{"manual", true}}));
   }
+  SUBCASE("though what they write doesn't arrive") {
+    app::mark_unread_from(ana.app, RECIPES, *discord::model::id_from(message));
+    server.weather = [](const Seen& one) {
+      return one.method == "POST" && one.path.ends_with("/messages") ? Fate::LostRequest : Fate::Fine;
+    };
+  }
   pass(3s);
   REQUIRE(store::channel_unread(ana.app.store(), RECIPES));
   app::send_message(ana.app, RECIPES, "soup");
   pass(3s);
+  CHECK(server.person("ana").last_read[RECIPES] >= id_of(message));
   post();
   pass(3s);
   CHECK_FALSE(store::channel_unread(ana.app.store(), RECIPES));
