@@ -11,14 +11,13 @@ namespace discord::settings_proto {
 namespace {
 
 // Fields of the whole record, then of its parts.
-constexpr uint32_t VERSIONS = 1, VOICE_AND_VIDEO = 5, TEXT_AND_IMAGES = 6, PRIVACY = 8, STATUS = 11, LOCALISATION = 12,
+constexpr uint32_t VERSIONS = 1, VOICE_AND_VIDEO = 5, TEXT_AND_IMAGES = 6, STATUS = 11, LOCALISATION = 12,
                    APPEARANCE = 13, FOLDERS = 14, FAVOURITES = 15;
 constexpr uint32_t DATA_VERSION = 3;
 constexpr uint32_t STATUS_NAME = 1, CUSTOM_STATUS = 2, STATUS_EXPIRY = 4;
 constexpr uint32_t TEXT = 1, EMOJI_ID = 2, EMOJI_NAME = 3, EXPIRY = 4, LABEL = 6;
 constexpr uint32_t AFK_TIMEOUT = 6;
 constexpr uint32_t SPOILER_MODE = 4;
-constexpr uint32_t UNFILTERED_GUILDS = 16;
 constexpr uint32_t LOCALE = 1;
 constexpr uint32_t CLIENT_THEME = 3, PRESET = 2, ANGLE = 3;
 constexpr uint32_t FOLDER = 1, GUILD_IDS = 1, FOLDER_ID = 2, FOLDER_NAME = 3, FOLDER_COLOUR = 4;
@@ -77,16 +76,11 @@ GuildFolder read_folder(std::string_view message) {
   return folder;
 }
 
-void append_ids(std::string& message, uint32_t field, const std::vector<Snowflake>& list) {
-  std::string ids;
-  for (const Snowflake id : list)
-    for (int i = 0; i < 8; ++i) ids += char(id.value >> (8 * i));
-  if (!ids.empty()) append_bytes(message, field, ids);
-}
-
 std::string write_folder(const GuildFolder& folder) {
-  std::string message;
-  append_ids(message, GUILD_IDS, folder.guild_ids);
+  std::string ids, message;
+  for (const Snowflake id : folder.guild_ids)
+    for (int i = 0; i < 8; ++i) ids += char(id.value >> (8 * i));
+  if (!ids.empty()) append_bytes(message, GUILD_IDS, ids);
   if (folder.id) append_wrapped(message, FOLDER_ID, uint64_t(*folder.id));
   if (folder.name) append_wrapped(message, FOLDER_NAME, *folder.name);
   if (folder.color) append_wrapped(message, FOLDER_COLOUR, uint64_t(*folder.color));
@@ -145,14 +139,6 @@ Fields with_wrapped(const Fields& old, uint32_t top, uint32_t number, const auto
   append_wrapped(inside, number, value);
   append_bytes(record, top, inside);
   return {{top, record}};
-}
-
-std::vector<Snowflake> unfiltered_guilds(const Fields& fields) {
-  std::vector<Snowflake> guilds;
-  for (WireFields field(part(fields, PRIVACY)); field.next();)
-    if (field.number == UNFILTERED_GUILDS)
-      for (const uint64_t id : numbers(field.value, WireType::Fixed64)) guilds.push_back({id});
-  return guilds;
 }
 
 template <class Place> Moved move(Fields& fields, const Place& place) {
@@ -246,22 +232,6 @@ Fields without_ended_status(const Fields& old, uint64_t now_ms) {
   }
   append_bytes(record, STATUS, message);
   return {{STATUS, record}};
-}
-
-Fields with_requests_filtered(const Fields& old, Snowflake guild, bool are_filtered) {
-  std::vector<Snowflake> guilds = unfiltered_guilds(old);
-  std::erase(guilds, guild);
-  if (!are_filtered) guilds.push_back(guild);
-  std::string privacy, record;
-  for (WireFields field(part(old, PRIVACY)); field.next();)
-    if (field.number != UNFILTERED_GUILDS) privacy += field.record;
-  append_ids(privacy, UNFILTERED_GUILDS, guilds);
-  append_bytes(record, PRIVACY, privacy);
-  return {{PRIVACY, record}};
-}
-
-bool filters_requests(const Fields& fields, Snowflake guild) {
-  return std::ranges::count(unfiltered_guilds(fields), guild) == 0;
 }
 
 uint32_t afk_timeout(const Fields& fields) {

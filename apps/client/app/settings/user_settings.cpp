@@ -146,15 +146,6 @@ void choose_language(App& app, const std::string& locale) {
   if (!app.state<Session>().demo) write_setting(app, "locale", locale);
 }
 
-bool filters_requests(App& app, Snowflake guild) {
-  return settings_proto::filters_requests(app.state<AccountSettings>().fields, guild);
-}
-
-void set_requests_filtered(App& app, Snowflake guild, bool are_filtered) {
-  change_setting(app,
-                 [=](const auto& now) { return settings_proto::with_requests_filtered(now, guild, are_filtered); });
-}
-
 uint32_t afk_timeout(App& app) {
   return settings_proto::afk_timeout(app.state<AccountSettings>().fields);
 }

@@ -13,8 +13,6 @@ class Reader;
 // The account's own settings, as the service keeps them: language, server folders, favourites, status.
 namespace app {
 
-using discord::model::Snowflake;
-
 void use_language(App&, const std::string& locale);
 void apply_user_settings(App&, discord::settings_proto::UserSettings, bool take_status, store::AsOf);
 void reload_user_settings(App&);  // all but the status
@@ -24,9 +22,6 @@ void change_user_settings(App&, const discord::routes::SettingsChange&, const ch
 void show_favourites(App&, bool shown);
 void set_spoiler_mode(App&, SpoilerMode);
 void choose_language(App&, const std::string& locale);  // at once, and for the account
-
-bool filters_requests(App&, Snowflake guild);  // first messages of its members wait to be accepted
-void set_requests_filtered(App&, Snowflake guild, bool are_filtered);
 
 uint32_t afk_timeout(App&);  // seconds without input until the user counts as away
 void set_afk_timeout(App&, uint32_t seconds);

@@ -2,7 +2,6 @@
 
 #include "app/navigation.h"
 #include "app/settings/account_document.h"
-#include "app/settings/user_settings.h"
 #include "discord/model/type_numbers.h"
 #include "discord/routes/guilds.h"
 #include "discord/testing/edits.h"
@@ -58,14 +57,11 @@ TEST_CASE_FIXTURE(Kitchen, "a privacy switch changes this server's entry and kee
   json::Value& settings = server.person("ana").documents["settings"];
   settings = json::object({{"restricted_guilds", json::list({"7"})}});
   open(open_privacy_settings);
+  ana.click("Message requests");
+  CHECK(settings["message_request_restricted_guild_ids"] == json::list({guild}));
   app::set_in_list_setting(ana.app, "restricted_guilds", guild, true);
   server.settle();
   CHECK(settings["restricted_guilds"] == json::list({"7", guild}));
-  for (const bool are_filtered : {false, true}) {
-    ana.click("Message requests");
-    CHECK(app::filters_requests(elsewhere.app, guild) == are_filtered);
-    CHECK(app::filters_requests(elsewhere.app, Snowflake{7}));
-  }
 }
 
 TEST_CASE("privacy settings that can't be loaded say so and are asked for again") {

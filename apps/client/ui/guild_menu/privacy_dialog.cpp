@@ -1,5 +1,4 @@
 #include "app/settings/account_document.h"
-#include "app/settings/user_settings.h"
 #include "store/guilds.h"
 #include "ui/guild_menu/dialogs.h"
 #include "ui/widgets/label.h"
@@ -14,15 +13,15 @@ struct PrivacySettings {
   std::optional<Snowflake> guild;
 };
 
-// A switch of the privacy dialog. It is on unless the account's `list` names the server. That of message requests is in
-// the account's other record.
+// A switch of the privacy dialog. It is on unless the account's `list` names the server.
 struct Allowance {
   const char *title, *description, *list;
 };
 
 constexpr Allowance ALLOWANCES[] = {
     {"Direct Messages", "Allow DMs from other members in this server", "restricted_guilds"},
-    {"Message requests", "Filter messages from server members you may not know.", nullptr},
+    {"Message requests", "Filter messages from server members you may not know.",
+     "message_request_restricted_guild_ids"},
     {"Share my activity",
      "Share activity information from games and connected apps I use, including when and how I engage.",
      "activity_restricted_guild_ids"},
@@ -33,12 +32,9 @@ void draw_body(App& app, Ui& ui, Snowflake guild) {
   if (not_loaded(ui, app::load_account_document(app))) return;
   ui.spacing().y = 10;
   for (const Allowance& allowance : ALLOWANCES) {
-    bool on = allowance.list ? !app::is_in_list_setting(app, allowance.list, guild) : app::filters_requests(app, guild);
-    if (!toggle_row(ui, allowance.title, on, allowance.description)) continue;
-    app.later([=](App& app) {
-      allowance.list ? app::set_in_list_setting(app, allowance.list, guild, !on)
-                     : app::set_requests_filtered(app, guild, on);
-    });
+    bool on = !app::is_in_list_setting(app, allowance.list, guild);
+    if (toggle_row(ui, allowance.title, on, allowance.description))
+      app.later([=](App& app) { app::set_in_list_setting(app, allowance.list, guild, !on); });
   }
   description(ui, "Learn about enhanced safety measures in Community Servers here.");
 }

@@ -48,12 +48,10 @@ Answer plain_settings(Call& call) {
   return ok(kept_as_json(call));
 }
 
-// The record tells of these, too, but here it hasn't got them. One list it has alone.
+// The record tells of these, too, but here it hasn't got them.
 Answer change_plain_settings(Call& call) {
   json::Value& kept = kept_as_json(call);
-  json::Value known = call.body;
-  known.remove("message_request_restricted_guild_ids");
-  kept = merged(kept, known);
+  kept = merged(kept, call.body);
   tell_clients(call, 1, "");
   return ok(kept);
 }
