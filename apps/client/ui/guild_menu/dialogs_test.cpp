@@ -57,8 +57,8 @@ TEST_CASE_FIXTURE(Kitchen, "a privacy switch changes this server's entry and kee
   json::Value& settings = server.person("ana").documents["settings"];
   settings = json::object({{"restricted_guilds", json::list({"7"})}});
   open(open_privacy_settings);
-  ana.click("Message requests");
-  CHECK(settings["message_request_restricted_guild_ids"] == json::list({guild}));
+  ana.click("Share my activity");
+  CHECK(settings["activity_restricted_guild_ids"] == json::list({guild}));
   app::set_in_list_setting(ana.app, "restricted_guilds", guild, true);
   server.settle();
   CHECK(settings["restricted_guilds"] == json::list({"7", guild}));

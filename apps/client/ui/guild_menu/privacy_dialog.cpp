@@ -20,8 +20,6 @@ struct Allowance {
 
 constexpr Allowance ALLOWANCES[] = {
     {"Direct Messages", "Allow DMs from other members in this server", "restricted_guilds"},
-    {"Message requests", "Filter messages from server members you may not know.",
-     "message_request_restricted_guild_ids"},
     {"Share my activity",
      "Share activity information from games and connected apps I use, including when and how I engage.",
      "activity_restricted_guild_ids"},
