@@ -120,7 +120,6 @@ TEST_CASE("drafts: what was typed comes back in its place, and what was on its w
   CHECK(again.outbox.sent[0].state == drafts::SentMessage::Failed);
   CHECK(again.outbox.sent[0].message.content == "salt?");
   CHECK(again.outbox.sent[0].message.nonce == "9");
-  CHECK(again.outbox.sent[0].message.newest_before == Snowflake{9});  // or an earlier "salt?" would be taken for it
   CHECK(again.outbox.sent[0].is_corrected);              // or the old text would stay, should it have arrived after all
   CHECK(again.outbox.sent[0].message.allowed_mentions);  // nobody is pinged after all
   REQUIRE(again.outbox.scheduled.size() == 1);

@@ -179,10 +179,9 @@ void read_sent(Draft& draft, Written&& line) {
   sent.message.channel_id = line.channel;
   sent.message.content = std::move(line.text);
   sent.message.nonce = std::move(line.nonce);
-  const Snowflake copy = discord::model::id_from(sent.message.nonce).value_or(Snowflake{});
-  // Files of older versions don't tell what stood there before, but the copy's id tells when it was written.
-  sent.message.newest_before = line.newest_before.value ? line.newest_before : copy;
-  if (auto edit = draft.edits.extract(copy)) sent.message.content = edit.mapped().text;
+  sent.message.newest_before = line.newest_before;
+  const auto copy = discord::model::id_from(sent.message.nonce);
+  if (auto edit = draft.edits.extract(copy.value_or(Snowflake{}))) sent.message.content = edit.mapped().text;
   if (line.message) sent.message.message_reference = {.message_id = *line.message, .channel_id = line.channel};
   if (!line.mention) sent.message.allowed_mentions.emplace();
 }

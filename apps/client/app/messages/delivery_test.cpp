@@ -151,11 +151,16 @@ TEST_CASE_FIXTURE(Kitchen, "delivery: a refused message stays refused though the
 // Who writes before the connection is back doesn't know yet what they have written on another device meanwhile.
 TEST_CASE_FIXTURE(Kitchen, "delivery: what wasn't sent isn't taken for the same words an hour earlier") {
   constexpr const char* SAID = "Welcome to the table. Take any chair.";
-  const Snowflake later = discord::model::snowflake_at(format::now_ms() + 3'600'000);
+  int64_t after_ms = 3'600'000;
+  SUBCASE("") {}
+  SUBCASE("but the first words of a conversation are found there, though the clock runs ahead") {
+    after_ms = 2'000;
+  }
+  const Snowflake later = discord::model::snowflake_at(format::now_ms() + after_ms);
   drafts::Drafts kept;
   kept[GENERAL].outbox.sent.push_back({.message = {.channel_id = GENERAL, .content = SAID, .nonce = to_string(later)}});
   app::drafts_read(ana.app, *ana.app.state<app::Session>().account, drafts::to_text(kept));
-  CHECK(std::ranges::count(shown(GENERAL, SAID), true, &store::Message::failed) == 1);
+  CHECK(std::ranges::count(shown(GENERAL, SAID), true, &store::Message::failed) == (after_ms > 2'000));
 }
 
 TEST_CASE_FIXTURE(Kitchen, "delivery: what is still to be sent stands behind what the service has by now") {
