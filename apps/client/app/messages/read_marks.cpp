@@ -166,7 +166,9 @@ void await_own_message(App& app, Snowflake channel, const std::string& nonce) {
   app.state<SentFromHere>().nonces.insert(nonce);
   if (place(app).channel != channel) return;  // whoever forwards something there needn't have looked
   app.state<KeptUnread>() = {};
-  acknowledge(app, channel, std::numeric_limits<int>::max());  // the message itself may be refused
+  const auto read_to = store::mark_channel_read(app.store(), channel);
+  // The message itself may be refused. Without the gateway, another device may have read on.
+  if (read_to && app.state<Session>().connection == Connection::Connected) send_mark(app, channel, *read_to);
 }
 
 void own_message_told(App& app, const discord::model::Message& mine) {

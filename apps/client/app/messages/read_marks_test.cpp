@@ -369,6 +369,29 @@ TEST_CASE_FIXTURE(testing::LostLine, "whoever writes in a channel that was marke
   CHECK_FALSE(store::channel_unread(ana.app.store(), RECIPES));
 }
 
+TEST_CASE_FIXTURE(testing::LostLine,
+                  "whoever writes while the gateway is away doesn't undo what another device reads") {
+  const auto post = [&] {
+    const json::Value text = json::object({{"content", "leek"}});
+    return post_message(server.world, server.channel(RECIPES), server.person("ben"), text)["id"];
+  };
+  app::open_channel(ana.app, RECIPES);
+  pass(3s);
+  ana.screen.event(toolkit::event::WindowFocus{false});
+  post();
+  pass(1s);
+  be_cut_off(9);
+  pass(1s);
+  const json::Value newest = post();
+  server.ask("ana", "POST", "/channels/112/messages/" + std::string(newest.text()) + "/ack", json::object({}));
+  server.weather = [](const Seen& one) {
+    return one.method == "POST" && one.path.ends_with("/messages") ? Fate::LostRequest : Fate::Fine;
+  };
+  app::send_message(ana.app, RECIPES, "soup");
+  pass(2s);
+  CHECK(server.person("ana").last_read[RECIPES] >= id_of(newest));
+}
+
 TEST_CASE_FIXTURE(testing::LostLine, "the bar of new messages leads to the first of them") {
   const auto keep = [&](const std::string& text) {
     return keep_message(server.world, server.channel(RECIPES), server.person("ben"),
