@@ -392,6 +392,21 @@ TEST_CASE_FIXTURE(testing::LostLine,
   CHECK(server.person("ana").last_read[RECIPES] >= id_of(newest));
 }
 
+TEST_CASE_FIXTURE(testing::LostLine, "what is written while the gateway is away stays read once it is back") {
+  const json::Value text = json::object({{"content", "leek"}});
+  app::open_channel(ana.app, RECIPES);
+  pass(3s);
+  ana.screen.event(toolkit::event::WindowFocus{false});
+  post_message(server.world, server.channel(RECIPES), server.person("ben"), text);
+  pass(1s);
+  be_cut_off(9);
+  pass(1s);
+  app::send_message(ana.app, RECIPES, "soup");
+  pass(120s);
+  CHECK(server.person("ana").last_read[RECIPES] == id_of(server.channel(RECIPES).record["last_message_id"]));
+  CHECK_FALSE(store::channel_unread(ana.app.store(), RECIPES));
+}
+
 TEST_CASE_FIXTURE(testing::LostLine, "the bar of new messages leads to the first of them") {
   const auto keep = [&](const std::string& text) {
     return keep_message(server.world, server.channel(RECIPES), server.person("ben"),
