@@ -1,4 +1,5 @@
 #include <cstdlib>
+#include <fstream>
 #include <sstream>
 #include <thread>
 
@@ -49,10 +50,14 @@ class Network {
  public:
   // Takes this thread along. Who isn't root must be alone in the process.
   static Network make() {
-    const auto user = getuid();
+    const auto user = getuid(), group = getgid();
     if (unshare(CLONE_NEWNET) != 0) {
       REQUIRE(unshare(CLONE_NEWUSER | CLONE_NEWNET) == 0);
-      REQUIRE(files::replace("/proc/self/uid_map", fmt::format("0 {} 1", user)));
+      // Xvfb wants a group that exists.
+      for (const auto& [file, words] : {std::pair{"uid_map", fmt::format("0 {} 1", user)},
+                                        {"setgroups", "deny"},
+                                        {"gid_map", fmt::format("0 {} 1", group)}})
+        REQUIRE((std::ofstream(std::string("/proc/self/") + file) << words << std::flush));
     }
     run("echo 1 > /proc/sys/net/ipv4/conf/all/route_localnet");
     return Network();
