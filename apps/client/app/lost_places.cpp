@@ -21,6 +21,7 @@
 #include "store/guilds.h"
 #include "store/names.h"
 #include "store/permissions.h"
+#include "store/users.h"
 #include "text/format/service_labels.h"
 #include "toolkit/text_gaps.h"
 
@@ -77,6 +78,9 @@ std::optional<Stand> stand_at(const store::Store& store, Snowflake place) {
              .guild = channel->guild_id,
              .parent = channel->parent_id,
              .type = channel->type};
+  } else if (store::user(store, place)) {
+    // The first words to somebody belong to that person until the conversation is made.
+    known = {.name = std::string(store::user_display_name(store, place)), .type = ChannelType::Dm};
   }
   if (const store::Guild* guild = store::guild(store, known.guild.value_or(Snowflake{})))
     known.guild_name = guild->name;

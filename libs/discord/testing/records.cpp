@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <ranges>
 
 #include <fmt/format.h>
 
@@ -136,6 +137,14 @@ json::Value joined_guild_record(World& world, const Guild& guild, Snowflake memb
 json::Value ready(World& world, const Person& me, std::string_view session) {
   json::Value guilds = json::list(), mine = json::list(), users = json::list(), conversations = json::list();
   json::Value relationships = json::list(), presences = json::list();
+  const auto is_open = [&](const Channel& channel) {
+    return std::ranges::count(channel.people, me.id) && !is_closed_for(channel, me.id);
+  };
+  const auto talks_with = [&](Snowflake id) {
+    return std::ranges::any_of(world.channels | std::views::values, [&](const Channel& channel) {
+      return is_open(channel) && std::ranges::count(channel.people, id);
+    });
+  };
   for (const auto& [id, guild] : world.guilds) {
     if (!guild.members.contains(me.id)) continue;
     guilds.push(joined_guild_record(world, guild, me.id));
@@ -143,12 +152,12 @@ json::Value ready(World& world, const Person& me, std::string_view session) {
   }
   for (const auto& [id, person] : world.people) {
     if (id == me.id) continue;
-    users.push(user_record(person));
     presences.push(presence_record(person));
+    const bool is_related = relationship_record(world, me, id)["type"].whole() != 0;
+    if (is_related || talks_with(id)) users.push(user_record(person));
   }
   for (const auto& [id, channel] : world.channels)
-    if (std::ranges::count(channel.people, me.id) && !is_closed_for(channel, me.id))
-      conversations.push(conversation_record(world, channel, me.id));
+    if (is_open(channel)) conversations.push(conversation_record(world, channel, me.id));
   for (const auto& [id, person] : world.people)
     if (const json::Value record = relationship_record(world, me, id);
         record["type"].whole() != 0 || record["user_ignored"].truth())

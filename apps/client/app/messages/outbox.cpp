@@ -254,7 +254,8 @@ void tell_unsent(App& app, toolkit::Context&) {
   for (auto& [id, draft] : own_drafts(app)) {
     if (chat_in_sight(app) == id)
       for (SentMessage& sent : draft.outbox.sent) sent.is_seen = sent.state == SentMessage::Failed;
-    const bool is_there = store::channel(app.store(), id), is_person = app.store()->users.contains(id);
+    const bool is_there = store::channel(app.store(), id);
+    const bool is_person = draft.place.type == discord::model::ChannelType::Dm;
     if (const auto* made = is_there ? nullptr : store::direct_message_with(app.store(), id))
       return conversation_opened(app, made->id);
     const bool is_any = std::ranges::any_of(draft.outbox.sent, is_unseen) ||
@@ -264,7 +265,7 @@ void tell_unsent(App& app, toolkit::Context&) {
     const store::HistoryState* history = store::history(app.store(), id);
     if (is_there && !history->is_complete() && history->load_error.empty()) return;
     if (!places.empty()) places += ", ";
-    places += is_there ? draft.place.name : store::user_display_name(app.store(), id);
+    places += draft.place.name;
   }
   if (std::exchange(app.state<ToldUnsent>().places, places) == places) return;
   if (places.empty()) return close_toast(app, NOTICE);
