@@ -142,6 +142,7 @@ void draw_hits(App& app, Ui& ui, const Hits& hits) {
     label(ui, "No results. Try a different search.", fonts::plain(14), palette::current().text_muted);
   } else {
     draw_found(app, ui, hits->found.messages);
+    if (hits->found.total > hits->listed && text_link(ui, "Load more").clicked()) app.later(search::load_older_hits);
   }
 }
 

@@ -1,5 +1,8 @@
 #include "ui/search/search.h"
 
+#include <algorithm>
+#include <iterator>
+
 #include "app/messages/message_copies.h"
 #include "app/navigation.h"
 #include "app/pages.h"
@@ -11,17 +14,28 @@
 namespace ui::search {
 namespace {
 
-using discord::model::FoundMessages;
+using discord::model::FoundMessages, discord::model::Snowflake;
 
 struct LastSearch {
   std::optional<Search> search;
   uint32_t count = 0;
 };
 
-app::MessageCopies* hits(App& app) {
+Hits* last_hits(App& app) {
   const auto& search = app.state<LastSearch>().search;
-  Hits* hits = search && search->question ? app::find_kept<Hits>(app, *search->question) : nullptr;
+  return search && search->question ? app::find_kept<Hits>(app, *search->question) : nullptr;
+}
+
+app::MessageCopies* copies(App& app) {
+  Hits* hits = last_hits(app);
   return hits ? &hits->found.messages : nullptr;
+}
+
+// The service's total may be too high: an empty page is the end.
+void add_page(Hits& hits, FoundMessages&& page) {
+  hits.listed += page.messages.size();
+  if (page.messages.empty()) hits.found.total = hits.listed;
+  std::ranges::move(page.messages, std::back_inserter(hits.found.messages));
 }
 
 // The results show in every channel of the server that was searched, or in the one conversation.
@@ -54,11 +68,29 @@ void start_search(App& app, discord::model::Snowflake channel_id, std::string qu
   auto& last = app.state<LastSearch>();
   Search& search = last.search.emplace(
       Search{.query = std::move(query), .guild = channel->guild_id, .channel = channel_id, .number = ++last.count});
-  if (const auto filter = resolve_query(app.store(), *channel, search.query))
+  if (const auto filter = resolve_query(app.store(), *channel, search.query)) {
+    search.filter = *filter;
     app::forget(app, search.question.emplace(routes::search_messages(search.guild, channel_id, *filter)));
-  else
+  } else {
     search.refusal = filter.error();
-  app::keep_up_to_date(app, hits);
+  }
+  app::keep_up_to_date(app, copies);
+}
+
+void load_older_hits(App& app) {
+  const Hits* shown = last_hits(app);
+  if (!shown || shown->found.messages.empty()) return;
+  const Search& search = *app.state<LastSearch>().search;
+  const Snowflake oldest = shown->found.messages.back().id;
+  auto filter = search.filter;
+  filter.max_id = oldest;
+  const auto add = [=](App& app, ApiResult<FoundMessages>&& page) {
+    Hits* hits = last_hits(app);
+    // A second click has asked for the same page, or another search shows.
+    if (!hits || hits->found.messages.empty() || hits->found.messages.back().id != oldest) return;
+    if (!app::failed(app, page, "Couldn't load messages: {e}")) add_page(*hits, std::move(*page));
+  };
+  app::request(app, routes::search_messages(search.guild, search.channel, filter), add);
 }
 
 void close_search(App& app) {

@@ -5,6 +5,7 @@
 
 #include "app/pages.h"
 #include "discord/model/message_list.h"
+#include "discord/model/search_filter.h"
 
 // The message search that was submitted last, and its answer.
 namespace ui::search {
@@ -13,6 +14,7 @@ struct Search {
   std::string query;
   std::optional<discord::model::Snowflake> guild;
   discord::model::Snowflake channel;
+  discord::model::SearchFilter filter{};
   std::optional<discord::routes::Route<discord::model::FoundMessages>> question{};  // none: the query makes no sense
   app::ApiError refusal{};                                                          // and why
   uint32_t number = 0;  // tells it from earlier ones, also of the same query
@@ -26,8 +28,9 @@ struct Hits {
 const Search* shown_search(App&);  // null: no panel of results. It shows only where was searched
 app::Loaded<Hits> load_hits(App&, const Search&);
 
-// Call neither while drawing.
+// Call none of these while drawing.
 void start_search(App&, discord::model::Snowflake channel, std::string query);
+void load_older_hits(App&);  // below those that show
 void close_search(App&);
 
 }

@@ -83,6 +83,38 @@ TEST_CASE("search: a message is found by author and date, and Jump opens its cha
   CHECK_FALSE(ui::search::shown_search(ana.app));
 }
 
+TEST_CASE("search: older hits follow below the first ones, until there are no more") {
+  testing::Server server;
+  for (int i = 1; i <= 52; ++i)
+    post_message(server.world, server.channel(RECIPES), server.person("ben"),
+                 json::object({{"content", "nettle soup " + std::to_string(i) + "."}}));
+  testing::SignedIn ana{server, "ana"};
+  ana.key(Key::F, CTRL);
+  ana.type("nettle");
+  ana.key(Key::Enter);
+  REQUIRE(ana.shows("52 Results"));
+  const auto hits = [&] {
+    return app::find_kept<ui::search::Hits>(ana.app, *ui::search::shown_search(ana.app)->question)->found.messages;
+  };
+  CHECK(hits().size() == 25);
+  testing::scroll_and_click(ana, "Load more");
+  CHECK(hits().size() == 50);
+
+  SUBCASE("") {
+    testing::scroll_and_click(ana, "Load more");
+    CHECK(hits().size() == 52);
+    CHECK(hits().back().content == "nettle soup 1.");
+  }
+  SUBCASE("though the service has counted those that were deleted") {
+    remove_messages(server.world, server.channel(RECIPES), [&](const json::Value& one) {
+      return one["content"].text() == "nettle soup 1." || one["content"].text() == "nettle soup 2.";
+    });
+    testing::scroll_and_click(ana, "Load more");
+    CHECK(ana.shows("50 Results"));
+  }
+  CHECK_FALSE(ana.shows("Load more"));
+}
+
 TEST_CASE("search: Ctrl+F selects the old words, which the next ones replace") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};
