@@ -10,4 +10,7 @@ namespace store {
 // that an application built into it, or what it forwards. Empty: it has files or stickers alone.
 std::string_view words_of(const discord::model::Message&);
 
+// The same where embeds don't show. Applications often write nothing else: then the first one's words.
+std::string_view words_or_card(const discord::model::Message&);
+
 }

@@ -14,3 +14,12 @@ TEST_CASE("a poll, an application's card and a forward have words of their own, 
   CHECK(store::words_of({.components = {{.components = {{.content = "the end"}}, .spoiler = true}}}).empty());
   CHECK(store::words_of({}).empty());
 }
+
+TEST_CASE("where embeds don't show, one speaks for a message without words") {
+  using discord::model::Embed;
+  const Embed picture{.title = " "}, card{.description = "the pie"}, named{.author = {{.name = "the cook"}}};
+  CHECK(store::words_or_card({.content = "hello", .embeds = {card}}) == "hello");
+  CHECK(store::words_or_card({.embeds = {picture, card}}) == "the pie");
+  CHECK(store::words_or_card({.embeds = {named}}) == "the cook");
+  CHECK(store::words_or_card({.embeds = {picture}}).empty());
+}

@@ -9,7 +9,6 @@
 #include "app/messages/mention_names.h"
 #include "app/navigation.h"
 #include "app/sounds.h"
-#include "base/text/characters.h"
 #include "discord/model/flags.h"
 #include "discord/model/message_type.h"
 #include "local/prefs/notifications.h"
@@ -32,21 +31,12 @@ namespace {
 using namespace discord::model;
 using store::Store;
 
-// Bots often write embeds alone.
-std::string_view embedded_words(const Message& message) {
-  for (const Embed& embed : message.embeds)
-    for (const std::string* words : {&embed.title, &embed.description})
-      if (!text::trim(*words).empty()) return *words;
-  return {};
-}
-
 std::string text_of(const Store& store, const Message& message, std::string_view author) {
   if (message.type == message_type::FRIEND_ACCEPTED)
     return std::string(i18n::translate("Accepted your friend request."));
   const bool tells_event = message.type != message_type::AUTOMOD_ACTION;
   if (auto event = format::system_message_text(message, author); event && tells_event) return std::move(*event);
-  const std::string_view own = store::words_of(message);
-  const std::string_view words = text::trim(own).empty() ? embedded_words(message) : own;
+  const std::string_view words = store::words_or_card(message);
   if (words.empty()) return std::string(i18n::translate("Sent an attachment"));
   return mentions_to_plain_text(store, message, markdown::without_spoilers(words));
 }

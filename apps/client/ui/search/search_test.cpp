@@ -115,6 +115,18 @@ TEST_CASE("search: older hits follow below the first ones, until there are no mo
   CHECK_FALSE(ana.shows("Load more"));
 }
 
+TEST_CASE("search: a hit that consists of a card shows its words") {
+  testing::Server server;
+  const json::Value card = json::object({{"type", "rich"}, {"title", "The oven is free"}});
+  post_message(server.world, server.channel(RECIPES), server.person("ben"),
+               json::object({{"embeds", json::list({card})}}));
+  testing::SignedIn ana{server, "ana"};
+  ana.key(Key::F, CTRL);
+  ana.type("has:embed in:recipes");
+  ana.key(Key::Enter);
+  CHECK(ana.shows("The oven is free"));
+}
+
 TEST_CASE("search: Ctrl+F selects the old words, which the next ones replace") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};

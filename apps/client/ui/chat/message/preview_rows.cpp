@@ -48,11 +48,11 @@ void draw_author_line(App& app, Ui& ui, const Message& message) {
   ui.space(-2);
 }
 
-void draw_text(App& app, Ui& ui, const Message& message, const Sizes& sizes) {
+void draw_text(App& app, Ui& ui, const Message& message, std::string_view words, const Sizes& sizes) {
   // The text of a notice is no word of its author: a group's new name, for one.
   if (const auto notice = format::system_message_text(message, author_name(app.store(), message)))
     return void(label(ui, *notice, fonts::plain(sizes.text), palette::current().text_muted));
-  if (const std::string_view words = store::words_of(message); !words.empty())
+  if (!words.empty())
     rich_text::draw_markdown(app, ui, message, words, {.size = sizes.text, .emoji_size = sizes.emoji});
 }
 
@@ -67,7 +67,7 @@ void draw_pinned_message(App& app, Ui& ui, const Message& message) {
   card.show(ui, [&](Ui& ui) {
     const Rect picture = draw_row(app, ui, message, LARGE, [&](Ui& ui) {
       draw_author_line(app, ui, message);
-      if (!is_bare_picture_link(message)) draw_text(app, ui, message, LARGE);
+      if (!is_bare_picture_link(message)) draw_text(app, ui, message, store::words_of(message), LARGE);
       draw_attachments(app, ui, message);
       draw_stickers(app, ui, message);
       embeds::draw_embeds(app, ui, message);
@@ -79,7 +79,7 @@ void draw_pinned_message(App& app, Ui& ui, const Message& message) {
 void draw_mention(App& app, Ui& ui, const Message& message) {
   draw_row(app, ui, message, LARGE, [&](Ui& ui) {
     draw_author_line(app, ui, message);
-    draw_text(app, ui, message, LARGE);
+    draw_text(app, ui, message, store::words_or_card(message), LARGE);
     draw_attachment_count(ui, message, LARGE.note);
   });
 }
@@ -95,7 +95,7 @@ void draw_search_hit(App& app, Ui& ui, const Message& message) {
                    .own_direction());
       ui.label(Text(format::timestamp_label(message.timestamp)).size(11.5f).colour(colours.text_muted));
     });
-    draw_text(app, ui, message, SMALL);
+    draw_text(app, ui, message, store::words_or_card(message), SMALL);
     draw_attachment_count(ui, message, SMALL.note);
   });
 }
