@@ -106,13 +106,13 @@ void follow_voice_state(App& app, VoiceCall& call) {
   else if (flags.server_imposed != before.server_imposed)  // who is deafened isn't heard either
     app::toast(app, flags.server_imposed ? "The server has muted you. The others can't hear you."
                     : self.self_mute || self.self_deaf
-                        ? "The server no longer mutes you. You are still muted by yourself."
+                        ? "The server no longer mutes you, but you've still muted yourself."
                         : "The server no longer mutes you. Your microphone is on.");
   send_command(app.link(), commands::FollowVoiceState{call.channel, flags.server_imposed, flags.server_deafened,
                                                       is_seat_certain(app)});
   if (before.server_deafened != flags.server_deafened)
     app::toast(app, flags.server_deafened ? "The server has deafened you. You can't hear the others."
-                    : self.self_deaf      ? "The server no longer deafens you. You are still deafened by yourself."
+                    : self.self_deaf      ? "The server no longer deafens you, but you've still deafened yourself."
                                           : "The server no longer deafens you. You hear the others.");
 }
 

@@ -108,7 +108,7 @@ TEST_CASE("call: a moderator's mute reaches the engine, and leaves the user's ow
   const char* told = "The server no longer mutes you. Your microphone is on.";
   SUBCASE("on") {}
   SUBCASE("off") {
-    told = "The server no longer mutes you. You are still muted by yourself.";
+    told = "The server no longer mutes you, but you've still muted yourself.";
     toggle_mute(me.app);
     CHECK(me.sent<commands::SetMuteDeaf>().self_mute);
   }

@@ -157,8 +157,8 @@ void draw_waiting_bar(App& app, Ui& ui, Snowflake channel) {
     ui.ctx().request_redraw_after(UNNOTICED);
   }
   if (ui.input().time - *since < UNNOTICED) return;
-  const std::string_view text = i18n::translate(is_sent ? "Your message is sent as soon as what you pasted is there."
-                                                        : "What you pasted is on its way.");
+  const std::string_view text = i18n::translate(
+      is_sent ? "Your message will be sent as soon as what you pasted has arrived." : "Waiting for what you pasted…");
   if (draw_notice_bar(ui, text, "Stop waiting")) app.later([channel](App& app) { app::stop_waiting(app, channel); });
 }
 
@@ -183,7 +183,7 @@ void draw_waiting_hints(App& app, Context& ctx) {
                     .constrain = true};
     hint.show(ctx, [](Ui& ui) {
       frames::popout(8).show(ui, [](Ui& ui) {
-        label(ui, "What you pasted is on its way.", fonts::medium(14), palette::current().header_primary);
+        label(ui, "Waiting for what you pasted…", fonts::medium(14), palette::current().header_primary);
       });
     });
   }

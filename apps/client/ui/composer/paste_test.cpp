@@ -115,7 +115,7 @@ TEST_CASE_FIXTURE(SlowPaste, "a slow paste: its message waits for it, and those 
   app::send_message(dan.app, GENERAL, "a picked GIF");
   dan.settle();
   CHECK(sent().empty());
-  CHECK(dan.shows("Your message is sent as soon as what you pasted is there."));
+  CHECK(dan.shows("Your message will be sent as soon as what you pasted has arrived."));
   dan.type("last");
   SUBCASE("until all of it is there") {
     arrive(2, "milk");
@@ -216,7 +216,7 @@ TEST_CASE_FIXTURE(SlowPaste,
   dan.key(Key::ArrowUp);
   dan.type(" with ");
   paste(1);
-  CHECK(dan.shows("What you pasted is on its way."));
+  CHECK(dan.shows("Waiting for what you pasted…"));
   dan.key(Key::Enter);
   dan.type("next");
   CHECK(sent() == Texts{"soup"});
@@ -362,7 +362,7 @@ TEST_CASE_FIXTURE(SlowPaste, "a slow paste: a message written on somebody's card
   CHECK_FALSE(dan.app.state<profile::UserPopout>().user);
   dan.screen.advance(1);
   dan.settle();
-  CHECK(dan.shows("Your message is sent as soon as what you pasted is there."));
+  CHECK(dan.shows("Your message will be sent as soon as what you pasted has arrived."));
   app::open_channel(dan.app, GENERAL);
   arrive(1, "leeks");
   dan.settle();

@@ -127,7 +127,7 @@ class Content {
     const Colour colour = palette::current().text_muted;
     paint_fitted_caption(ui_, {row.min.x, row.center().y}, LEFT_CENTER, i18n::translate("Channel or Category"),
                          fonts::bold(12), colour, row.width() - 4 * COLUMN - REMOVE_COLUMN);
-    for (size_t column = 0; const char* title : {"Every Message", "Mentions", "Nothing", "Mute"})
+    for (size_t column = 0; const char* title : {"Every Message", "Mentions", "Nothing", "Mute the Notifications"})
       paint_fitted_caption(ui_, cell(row, column++), CENTER, i18n::translate(title), fonts::bold(12), colour,
                            COLUMN - 2);
   }
@@ -150,7 +150,7 @@ class Content {
         change(id, {.level = level.value});
     }
     paint_check_box(ui_.painter(), Rect::around(cell(row, 3), {20, 20}), own.muted);
-    if (is_clicked(3, WidgetNode::Checkbox, "Mute", own.muted))
+    if (is_clicked(3, WidgetNode::Checkbox, "Mute the Notifications", own.muted))
       change(id, {.mute = own.muted ? Mute{} : mute_for(FOR_GOOD)});
     const IconLook look{
         .glyph = 11, .tooltip = i18n::translate_format("Remove notification override for {label}", {{"label", name}})};

@@ -57,7 +57,7 @@ std::string consequences(const store::Store& store, const store::RightsChange& c
                                  {{"channel", channel}}));
   }
   if (change.lost.bits && !(change.channel && change.lost.has(VIEW_CHANNEL)))
-    add(i18n::translate("You take permissions from yourself that only others can give back."));
+    add(i18n::translate("You're taking away permissions of your own that only others can give back."));
   return text;
 }
 

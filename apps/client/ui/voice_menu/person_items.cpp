@@ -48,7 +48,7 @@ MenuItem impose_item(App& app, const char* label, Snowflake guild, Snowflake use
 
 MenuItem local_mute_item(App& app, Snowflake user) {
   const bool is_muted = is_locally_muted(app.state<prefs::VoicePrefs>(), user);
-  return check_item(app, {"Mute", is_muted, [=](App& app) {
+  return check_item(app, {"Mute the Sound", is_muted, [=](App& app) {
                             prefs::set_locally_muted(app, user, !is_muted);
                             prefs::save_voice(app);
                           }});

@@ -51,7 +51,7 @@ Ending draw_hint(Ui& ui, bool awaits_paste) {
     constexpr float SIZE = 11.5f;
     ui.spacing().x = 0;
     if (awaits_paste)
-      ui.label(Text(std::string(i18n::translate("What you pasted is on its way.")) + "  ")
+      ui.label(Text(std::string(i18n::translate("Waiting for what you pasted…")) + "  ")
                    .size(SIZE)
                    .colour(palette::current().text_normal));
     for (const auto& [text, gap] : i18n::pieces_of("escape to {cancel} • enter to {save}")) {

@@ -184,7 +184,7 @@ TEST_CASE("roles: whoever takes a right from a role of their own is asked, since
   tab.me.click("Clear permissions");
 
   tab.me.click("Save Changes");
-  CHECK(tab.me.shows("You take permissions from yourself"));
+  CHECK(tab.me.shows("You're taking away permissions of your own"));
   tab.me.key(toolkit::Key::Escape);
   CHECK(tab.permissions_of(GUESTS) == bit(KICK_MEMBERS));
 

@@ -22,7 +22,7 @@ void show_test_notification(App& app) {
 void draw_overview(App& app, Ui& ui) {
   auto& wanted = app.state<prefs::Notifications>();
   preference_row(app, ui, "Desktop notifications", wanted.desktop_notifications, "For direct messages and mentions.");
-  setting_row(ui, "Test notification", "If none appears, your desktop holds them back.", [&](Ui& ui) {
+  setting_row(ui, "Test notification", "If none appears, your desktop is holding them back.", [&](Ui& ui) {
     if (button(ui, "Show", {.kind = ButtonKind::Neutral}).clicked()) app.later(show_test_notification);
   });
   preference_row(app, ui, "Unread badge", wanted.unread_badge, "On the program's icon.");

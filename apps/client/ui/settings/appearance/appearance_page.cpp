@@ -40,7 +40,8 @@ void draw_themes(App& app, Ui& ui) {
   if (const char* picked = theme_swatches(ui, app::base_theme(app)))
     app.later([picked](App& app) { app::pick_base_theme(app, picked); });
   ui.space(20);
-  preference_row(app, ui, "Follow the desktop", appearance.theme_follow_device, "Light or dark, as your desktop is.");
+  preference_row(app, ui, "Follow the desktop", appearance.theme_follow_device,
+                 "Light or dark, to match your desktop.");
   preference_row(app, ui, "Save the theme to my account", appearance.sync_theme, "Your other devices get it, too.");
 }
 
