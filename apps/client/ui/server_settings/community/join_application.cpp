@@ -88,6 +88,8 @@ void draw_join_application(Ui& ui, std::vector<FormQuestion>& questions) {
   subsection_title(ui, "Join Application");
   description(ui, "Add questions to your application. People don't join your server until you approve their "
                   "application. You'll have the option to DM applicants before approving or denying them.");
+  ui.space(8);
+  description(ui, "Approve or deny applications on Discord's website.");
   ui.space(16);
   field_label(ui, i18n::translate_format("QUESTIONS ({n}/{max})", {{"n", questions.size()}, {"max", MOST_QUESTIONS}}));
 
