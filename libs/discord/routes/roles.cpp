@@ -25,7 +25,8 @@ RoleEdit edit_of(const Role& role) {
 }
 
 Route<Role> create_role(Snowflake guild) {
-  return {Post, path("/guilds/{}/roles", guild), object({{"name", "new role"}, {"color", 0}})};
+  // Without this field the role gets a copy of @everyone's permissions, and keeps what is later taken from @everyone.
+  return {Post, path("/guilds/{}/roles", guild), object({{"name", "new role"}, {"color", 0}, {"permissions", "0"}})};
 }
 
 Route<Role> modify_role(Snowflake guild, const RoleEdit& saved, const RoleEdit& edited, Weighed) {

@@ -52,7 +52,9 @@ Answer count_members(Call& call) {
 
 Answer create(Call& call) {
   Guild& guild = call.guild(MANAGE_ROLES);
-  const Snowflake id = add_role(call.world, guild, fields_in_body(call, new_id()));
+  Value fields = fields_in_body(call, new_id());
+  if (!fields.has("permissions")) fields.set("permissions", guild.roles.at(guild.id)["permissions"]);
+  const Snowflake id = add_role(call.world, guild, fields);
   audit(call, guild, {.action = AUDIT_CREATE, .target = id, .after = guild.roles.at(id)});
   return ok(guild.roles.at(id));
 }

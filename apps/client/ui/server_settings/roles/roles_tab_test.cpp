@@ -54,6 +54,7 @@ TEST_CASE_FIXTURE(RolesTab, "roles: one is made, named, coloured and deleted, an
   const size_t logged = log.size();
   me.click("Create Role");
   REQUIRE(me.shows("EDIT ROLE — new role"));
+  CHECK(server.guild(KITCHEN).roles.rbegin()->second["permissions"].text() == "0");
 
   me.type(" Bakers ");
   me.click("#E91E63");
