@@ -2,6 +2,7 @@
 #include <ostream>
 
 #include <doctest/doctest.h>
+#include <fmt/format.h>
 
 #include "app/account/account_switch.h"
 #include "app/desktop/window.h"
@@ -143,6 +144,21 @@ TEST_CASE_FIXTURE(InTray,
     app::login_with_token(ana.app, server.person("ben").token, server.world.address);
   }
   CHECK(until([&] { return desktop.notifications()[0].text.empty(); }));
+}
+
+TEST_CASE_FIXTURE(InTray, "tray: what was missed is announced, unless another device has read it meanwhile") {
+  REQUIRE(close_window());
+  const auto mention = [&](Snowflake channel, std::string_view text) {
+    const std::string content = fmt::format("<@{}> {}", server.person("ana").id.value, text);
+    return id_of(post_message(server.world, server.channel(channel), server.person("ben"),
+                              json::object({{"content", content}}))["id"]);
+  };
+  server.gateway.drop({});
+  mention(GENERAL, "soup");
+  const Snowflake read = mention(RECIPES, "leek");
+  server.ask("ana", "POST", "/channels/112/messages/" + to_string(read) + "/ack", json::object({}));
+  REQUIRE(server.until([&] { return desktop.heard_notifications() > 0; }));
+  CHECK(desktop.notifications()[0].text == "@ana soup");
 }
 
 TEST_CASE_FIXTURE(InTray, "tray: the settings show a notification on request") {

@@ -63,6 +63,11 @@ bool is_worth_telling(App& app, const Message& message) {
   return own_status(app) != "dnd";
 }
 
+// When the gateway is back, it first repeats the messages, and then says which of them another device has read.
+struct MissedMessages {
+  std::vector<Message> list;
+};
+
 }
 
 Announcement announcement_of(App& app, const Message& message) {
@@ -79,10 +84,17 @@ Announcement announcement_of(App& app, const Message& message) {
 }
 
 void notify_message(App& app, const Message& message) {
+  if (app.state<Session>().connection != Connection::Connected)
+    return app.state<MissedMessages>().list.push_back(message);
   auto [sounds, shows, title, text] = announcement_of(app, message);
   if (sounds) play_cue(app, SoundCue::Message, app.state<prefs::VoicePrefs>().output_volume / 100);
   if (!shows) return;
   show_notification(app, std::move(title), std::move(text), {message.channel_id, message.id});
+}
+
+void notify_missed(App& app) {
+  for (const Message& message : std::exchange(app.state<MissedMessages>().list, {}))
+    if (!is_read_or_gone(app.store(), {message.channel_id, message.id})) notify_message(app, message);
 }
 
 }

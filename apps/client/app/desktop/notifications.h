@@ -15,5 +15,6 @@ struct Announcement {
 
 Announcement announcement_of(App&, const discord::model::Message&);
 void notify_message(App&, const discord::model::Message&);
+void notify_missed(App&);  // once the gateway is back
 
 }

@@ -83,11 +83,6 @@ void end_notification(App& app) {
   if (auto& icon = app.state<Tray>().icon) icon->end_notification();
 }
 
-bool is_read_or_gone(const store::Store& store, const ToldMessage& told) {
-  const store::Channel* channel = store::channel(store, told.channel);
-  return !channel || told.id <= store::read_up_to(store, *channel);
-}
-
 Action action_for(const Tray& tray, tray::Event event) {
   if (event.kind == tray::Event::IconClicked) return show_window;
   if (event.kind == tray::Event::MenuItemChosen) return tray.items[event.which].run;
@@ -124,6 +119,11 @@ void update_tray(App& app, toolkit::Context& ctx) {
     end_notification(app);
   if (const Badge badge = badge_for(app); badge != tray.badge) show_badge(tray, ctx, badge);
   if (auto labels = labels_of(tray.items); labels != tray.labels) tray.icon->set_menu(tray.labels = std::move(labels));
+}
+
+bool is_read_or_gone(const store::Store& store, const ToldMessage& told) {
+  const store::Channel* channel = store::channel(store, told.channel);
+  return !channel || told.id <= store::read_up_to(store, *channel);
 }
 
 void show_notification(App& app, std::string title, std::string text, const ToldMessage& message) {

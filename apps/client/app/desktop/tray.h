@@ -25,6 +25,8 @@ struct ToldMessage {
   Snowflake channel{}, id{};
 };
 
+bool is_read_or_gone(const store::Store&, const ToldMessage&);
+
 // A click on it opens the channel. It goes once the message is read, on whatever device, or is no more.
 void show_notification(App&, std::string title, std::string text, const ToldMessage&);
 void end_notification_of(App&, Snowflake message);
