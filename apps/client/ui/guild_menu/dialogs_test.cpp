@@ -176,3 +176,18 @@ TEST_CASE_FIXTURE(Kitchen, "my nickname and pronouns in a server are saved and s
   open(ui::server::open_server_profile);
   CHECK(ana.shows("she/her"));
 }
+
+TEST_CASE_FIXTURE(Kitchen, "a server where only muted channels are unread can be marked as read") {
+  using discord::testing::RECIPES;
+  store::change_channel_notifications(ana.app.store(), guild, RECIPES, {.muted = true}, store::AsOf::mine());
+  const auto is_offered = [&] {
+    ana.right_click("Kitchen Table");
+    return ana.screen.find("Mark as Read")->enabled;
+  };
+  if (is_offered()) ana.click("Mark as Read");
+  REQUIRE_FALSE(is_offered());
+  post_message(server.world, server.channel(RECIPES), server.person("ben"), json::object({{"content", "leek"}}));
+  REQUIRE(is_offered());
+  ana.click("Mark as Read");
+  CHECK_FALSE(is_offered());
+}

@@ -11,16 +11,18 @@
 
 namespace ui::guild_menu {
 
-void mark_servers_read(App& app, std::span<const Snowflake> guilds) {
+std::vector<Snowflake> unread_channels(const store::Store& store, std::span<const Snowflake> guilds) {
   std::vector<Snowflake> unread;
-  for (const auto& [id, channel] : app.store()->channels) {
+  for (const auto& [id, channel] : store->channels) {
     const bool wanted = channel.guild_id && std::ranges::find(guilds, *channel.guild_id) != guilds.end();
-    if (wanted && (store::channel_unread(app.store(), id) || store::mention_count(app.store(), id) > 0))
-      unread.push_back(id);
+    if (wanted && (store::channel_unread(store, id) || store::mention_count(store, id) > 0)) unread.push_back(id);
   }
+  return unread;
+}
 
+void mark_servers_read(App& app, std::span<const Snowflake> guilds) {
   commands::AckMessages read;
-  for (const Snowflake channel : unread) {
+  for (const Snowflake channel : unread_channels(app.store(), guilds)) {
     // The open channel may be kept unread by hand, which ends, too.
     if (channel == app::place(app).channel) {
       app::mark_channel_read(app, channel);

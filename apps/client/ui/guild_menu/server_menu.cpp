@@ -4,7 +4,6 @@
 
 #include "app/wishes/settings.h"
 #include "store/guilds.h"
-#include "store/read_states.h"
 #include "ui/guild_menu/mark_read.h"
 #include "ui/guild_menu/notification_items.h"
 #include "ui/guild_menu/server_actions.h"
@@ -47,7 +46,6 @@ std::vector<MenuItem> settings_items(App& app, Snowflake guild) {
 
 MenuItems items(App& app, Snowflake guild) {
   if (!store::guild(app.store(), guild)) return {};
-  const bool unread = store::guild_has_unread(app.store(), guild) || store::guild_mention_count(app.store(), guild) > 0;
   std::vector<MenuItem> notifications{server_mute_item(app, guild), server_notifications_item(app, guild),
                                       hide_muted_item(app, guild)};
   add_show_all_item(app, notifications, guild);
@@ -56,7 +54,7 @@ MenuItems items(App& app, Snowflake guild) {
   MenuItems all = menu::grouped<app::Action>({
       {{.label = "Mark as Read",
         .action = [=](App& app) { mark_servers_read(app, std::span(&guild, 1)); },
-        .enabled = unread}},
+        .enabled = !unread_channels(app.store(), std::span(&guild, 1)).empty()}},
       invite_items(app, guild),
       std::move(notifications),
       std::move(settings),
