@@ -5,6 +5,7 @@
 
 #include "app/navigation.h"
 #include "app/people/invites.h"
+#include "local/prefs/applied.h"
 #include "store/channel_tree.h"
 #include "store/channels.h"
 #include "store/guilds.h"
@@ -91,7 +92,7 @@ void draw_link_box(Ui& ui, const app::OfferedInvite& offer, std::optional<double
     paint_line(ui, {box.min.x + 11, box.center().y}, text, fonts::plain(16), colour, box.width() - button - 25);
   };
   if (!offer.link.empty())
-    write(offer.link, colours.text_normal);
+    write(prefs::applied().hides_invites() ? "•••" : std::string_view(offer.link), colours.text_normal);
   else if (offer.problem)
     write(i18n::translate(offer.problem), palette::legible(colours.danger));
   else

@@ -6,6 +6,7 @@
 #include "backend/events/requests.h"
 #include "base/json/parse.h"
 #include "discord/testing/edits.h"
+#include "local/prefs/applied.h"
 #include "store/channels.h"
 #include "store/store.h"
 #include "testing/signed_in.h"
@@ -75,6 +76,15 @@ TEST_CASE("a link that somebody revokes is offered no longer") {
   server.ask("ana", "DELETE", "/invites/" + link.substr(link.rfind('/') + 1));
   CHECK_FALSE(ana.shows(link));
   CHECK(ana.shows("The invite is invalid or has expired."));
+}
+
+TEST_CASE("whoever streams shows no link that they make") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  prefs::set_applied({.streamer = {.streamer_mode = true}});
+  ana.click("Invite People");
+  CHECK(ana.shows("•••"));
+  CHECK_FALSE(ana.shows(app::offered_invite(ana.app)->link));
 }
 
 TEST_CASE("who is blocked is offered no invite") {

@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "app/wishes/channel_settings.h"
+#include "local/prefs/applied.h"
 #include "testing/server_settings.h"
 
 namespace {
@@ -10,6 +11,10 @@ using namespace discord::testing;
 TEST_CASE("invites: a revoked invite goes once the server agrees") {
   testing::ServerSettingsTab tab("INVITES");
   CHECK(tab.ana.shows("0/10"));
+  REQUIRE(tab.ana.shows("potluck"));
+  prefs::set_applied({.streamer = {.streamer_mode = true}});
+  CHECK_FALSE(tab.ana.shows("potluck"));
+  prefs::set_applied({});
   tab.server.fault("/invites/potluck", {.status = 403, .code = 50013});
 
   tab.ana.click("potluck: Revoke invite");
