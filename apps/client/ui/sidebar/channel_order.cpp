@@ -5,8 +5,11 @@
 #include <variant>
 
 #include "app/changes.h"
+#include "app/toasts.h"
 #include "discord/routes/channels.h"
 #include "store/channels.h"
+#include "store/permissions_change.h"
+#include "ui/server/server_dialogs.h"
 #include "ui/widgets/names.h"
 
 namespace ui::sidebar {
@@ -62,6 +65,15 @@ Order put(App& app, Order order, AsOf as_of) {
   return store::place_channels(app.store(), std::get<std::vector<store::ChannelPlace>>(order), as_of);
 }
 
+// A moved channel keeps its permissions, also in a private category.
+void tell_if_still_public(App& app, const Channel& moved, const Channel& category) {
+  const auto hidden_from = store::change_of_overwrites(app.store(), moved, category.permission_overwrites).hidden_from;
+  if (std::ranges::count(hidden_from, *moved.guild_id) == 0) return;
+  app::toast(app, i18n::translate_format("Everyone can still see {channel}. To change that, open its permissions and "
+                                         "click \"Sync Now\".",
+                                         {{"channel", server::name_in_question(moved)}}));
+}
+
 }
 
 std::vector<Snowflake> server_categories(const store::Store& store, Snowflake guild) {
@@ -74,6 +86,9 @@ void reorder_channel(App& app, Snowflake moved_id, Snowflake target_id, bool aft
   std::optional<Snowflake> parent;
   if (!is_category(*moved)) parent = is_category(*target) ? target->id : target->parent_id;
   const std::vector<Snowflake> order = new_order(app.store(), *moved, *target, parent, after);
+
+  const Channel* category = parent != moved->parent_id && parent ? store::channel(app.store(), *parent) : nullptr;
+  if (category) tell_if_still_public(app, *moved, *category);
 
   const routes::ChannelMove move{moved_id, is_category(*moved), parent, order};
   app::change(app, routes::move_channel(*moved->guild_id, move), Order(move), put, "Couldn't move the channel: {e}");

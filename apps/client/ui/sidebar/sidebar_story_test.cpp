@@ -11,6 +11,7 @@
 #include "testing/clicks.h"
 #include "testing/signed_in.h"
 #include "ui/server/server_dialogs.h"
+#include "ui/sidebar/channel_order.h"
 
 namespace {
 
@@ -183,4 +184,19 @@ TEST_CASE("a conversation that is closed goes at once") {
   server.weather = [](const auto& seen) { return seen.method == "DELETE" ? Fate::LateRequest : Fate::Fine; };
   ana.click("Close DM");
   CHECK_FALSE(ana.screen.find("Close DM"));
+}
+
+TEST_CASE("a public channel that is moved into a private category is told as public") {
+  testing::Server server;
+  const auto hidden = json::list({json::object({{"id", KITCHEN}, {"type", 0}, {"allow", "0"}, {"deny", "1024"}})});
+  change_channel(server.world, server.channel(VOICE_CHANNELS), json::object({{"permission_overwrites", hidden}}));
+  testing::SignedIn ana{server, "ana"};
+  const struct {
+    Snowflake moved, target;
+    bool is_told;
+  } moves[]{{PANTRY, LOUNGE, false}, {RECIPES, GENERAL, false}, {RECIPES, LOUNGE, true}};
+  for (const auto& [moved, target, is_told] : moves) {
+    ui::sidebar::reorder_channel(ana.app, moved, target, true);
+    CHECK(ana.shows("Everyone can still see #recipes.") == is_told);
+  }
 }
