@@ -9,7 +9,7 @@ namespace {
 
 constexpr size_t MOST_NACKS = 128, MOST_SENDER_REPORTS = 32;
 constexpr size_t FEEDBACK_HEADER = 12, REPORT_BLOCK = 24;
-constexpr uint8_t NACK = 1, PICTURE_LOSS = 1, APPLICATION = 15;  // formats
+constexpr uint8_t NACK = 1, PICTURE_LOSS = 1, FULL_INTRA_REQUEST = 4, APPLICATION = 15;  // formats
 
 uint8_t format_of(std::string_view packet) {
   return read_u8(packet, 0) & 0x1F;
@@ -74,6 +74,11 @@ bool read_packet(std::string_view packet, uint32_t ssrc, RtcpFeedback& feedback)
   if (format == PICTURE_LOSS) {
     feedback.picture_loss |= read_u32(packet, 8) == ssrc;
     return packet.size() == FEEDBACK_HEADER;
+  }
+  if (format == FULL_INTRA_REQUEST) {
+    for (size_t at = FEEDBACK_HEADER; at < packet.size(); at += 8)
+      feedback.picture_loss |= read_u32(packet, at) == ssrc;
+    return packet.size() % 8 == 4;
   }
   const bool is_remb = format == APPLICATION && packet.substr(FEEDBACK_HEADER).starts_with("REMB");
   return !is_remb || read_remb(packet, ssrc, feedback.remb_bitrate);

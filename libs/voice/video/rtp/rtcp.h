@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-// RTCP in the clear (RFC 3550 and 4585).
+// RTCP in the clear (RFC 3550, 4585 and 5104).
 namespace voice::video {
 
 enum RtcpType : uint8_t { SENDER_REPORT = 200, RECEIVER_REPORT = 201, TRANSPORT_FEEDBACK = 205, MEDIA_FEEDBACK = 206 };
@@ -21,7 +21,7 @@ struct SenderReport {
 struct RtcpFeedback {
   // About the SSRC that was asked for
   std::vector<uint16_t> nack_sequences;  // distinct, at most 128
-  bool picture_loss = false;
+  bool picture_loss = false;             // or another wish for a key frame
   std::optional<uint32_t> remb_bitrate;  // the lowest
   std::optional<uint8_t> fraction_lost;  // the highest
 

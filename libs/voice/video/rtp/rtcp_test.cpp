@@ -35,6 +35,13 @@ TEST_CASE("rtcp: a compound packet gives what concerns one SSRC") {
   CHECK((other.picture_loss && other.nack_sequences.empty() && !other.remb_bitrate));
 }
 
+TEST_CASE("rtcp: a key frame can be asked of several at once") {
+  const std::string request = bytes("84CE 0006 00000001 00000000 00000007 01000000 00000008 02000000");
+  CHECK(read_rtcp_feedback(request, 7).value().picture_loss);
+  CHECK(read_rtcp_feedback(request, 8).value().picture_loss);
+  CHECK_FALSE(read_rtcp_feedback(request, 0x01000000).value().picture_loss);
+}
+
 TEST_CASE("rtcp: one malformed packet spoils the compound") {
   for (const char* bad : {
            "81CE",                                                     // cut
@@ -47,6 +54,7 @@ TEST_CASE("rtcp: one malformed packet spoils the compound") {
            "81C9 0001 00000001",                                       // a block is missing
            "A0CA 0001 00000004 80C9 0001 00000001",                    // padding in the middle
            "A0CA 0001 00000008",                                       // more padding than body
+           "84CE 0003 00000001 00000000 00000007",                     // half an entry
            "8FCE 0005 00000001 00000000 52454D42 02 000001 00000007",  // an SSRC is missing
            "8FCE 0005 00000001 00000000 52454D42 01 800001 00000007",  // 2 to the 32nd
        }) {
