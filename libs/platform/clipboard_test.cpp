@@ -183,6 +183,9 @@ TEST_CASE("files on a phone or in the network are found where the desktop shows 
       {"mtp://Some_Phone_1/Internal%20storage/a.jpg", "/run/user/1/gvfs/mtp:host=Some_Phone_1/Internal storage/a.jpg"},
       {"smb://nas/photos/2026/a.jpg", "/run/user/1/gvfs/smb-share:server=nas,share=photos/2026/a.jpg"},
       {"smb://ana@nas/photos/a.jpg", "/run/user/1/gvfs/smb-share:server=nas,share=photos,user=ana/a.jpg"},
+      {"mtp://phone//etc/passwd", "/run/user/1/gvfs/mtp:host=phone/etc/passwd"},  // not this computer's own
+      {"smb://nas/photos/%2Fetc/passwd", "/run/user/1/gvfs/smb-share:server=nas,share=photos/etc/passwd"},
+      {"mtp://phone/..%2F..%2F..%2Fetc/passwd", ""},
       {"https://example.com/a.jpg", ""},
   };
   for (const auto& [address, path] : FILES) CHECK(platform::path_of(address).value_or("") == path);

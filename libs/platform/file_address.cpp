@@ -12,12 +12,13 @@ std::optional<std::filesystem::path> path_through_gvfs(std::string_view address)
   const auto url = text::parse_url(address);
   if (!url || !url->host || !url->path.starts_with('/')) return {};
   const std::filesystem::path top = folders::shared_runtime() / "gvfs";
-  const std::string path = text::percent_decode(url->path.substr(1));
-  if (url->scheme == "mtp") return top / ("mtp:host=" + *url->host) / path;
-  const size_t end = path.find('/');
+  const std::string path = text::percent_decode(url->path);
+  if (path.contains("/../")) return {};  // written with "%2F", it would lead to this computer's own files
+  if (url->scheme == "mtp") return top / ("mtp:host=" + *url->host + path);
+  const size_t end = path.find('/', 1);
   if (url->scheme != "smb" || end == path.npos) return {};
   const std::string user = url->username.empty() ? "" : ",user=" + url->username;
-  return top / ("smb-share:server=" + *url->host + ",share=" + path.substr(0, end) + user) / path.substr(end + 1);
+  return top / ("smb-share:server=" + *url->host + ",share=" + path.substr(1, end - 1) + user + path.substr(end));
 }
 
 }
