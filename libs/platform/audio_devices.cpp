@@ -50,7 +50,7 @@ void note_microphone(pa_context*, const pa_source_info* source, int, void* list)
   auto& [speakers, microphones, default_speaker, default_microphone] = *static_cast<List*>(list);
   Device& device = microphones.emplace_back(device_of(*source));
   device.is_monitor = source->monitor_of_sink != PA_INVALID_INDEX;
-  device.is_headset = device.is_monitor && std::string_view(source->name).starts_with("bluez_");
+  device.is_headset = std::string_view(source->name).starts_with("bluez_");
   for (const Device& speaker : speakers)
     if (device.is_headset && device.id.starts_with(speaker.id)) device.name = speaker.name;
 }
@@ -112,7 +112,8 @@ class PulseStream : public Stream {
     pa_channel_map channels;
     pa_channel_map_init_extend(&channels, device.channels, PA_CHANNEL_MAP_ALSA);
     pa_proplist* const facts = pa_proplist_new();
-    if (heard_) pa_proplist_sets(facts, PA_PROP_MEDIA_ROLE, "phone");
+    // This has the desktop switch a Bluetooth headset to calls, and record from that in place of the device.
+    if (heard_ && (device.is_headset || !device.is_chosen)) pa_proplist_sets(facts, PA_PROP_MEDIA_ROLE, "phone");
     stream_ = pa_stream_new_with_proplist(server_->context(), "Voice", &form, &channels, facts);
     pa_proplist_free(facts);
     if (!stream_) return false;
@@ -187,7 +188,7 @@ class PulseDevices : public Devices {
   }
 
   Opened open_microphone(const Device& device, Delay delay, Heard heard, Failed failed) override {
-    if (device.is_headset) heard = [](auto) {};
+    if (device.is_headset && device.is_monitor) heard = [](auto) {};
     return open(device, delay, nullptr, std::move(heard), std::move(failed));
   }
 

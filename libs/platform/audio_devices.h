@@ -19,9 +19,10 @@ struct Device {
   std::string id, name;  // the id reads "host:device"
   uint32_t rate = 48000, channels = 1;
   bool is_monitor = false;  // hears what a speaker plays: not offered to the user, but opened when asked for
-  // A monitor of a Bluetooth headset that plays music. Whoever opens it hears nothing, and has the desktop switch the
-  // headset to calls, which brings its microphone.
+  // Of a Bluetooth headset. While that plays music it has only a monitor. Whoever opens it hears nothing, and has the
+  // desktop switch the headset to calls, which brings its microphone.
   bool is_headset = false;
+  bool is_chosen = false;  // by the user, in place of the system's default
 };
 
 struct List {

@@ -100,7 +100,9 @@ template <class Open>
 Result<std::unique_ptr<Open>> open_chosen(Devices& devices, Choice choice, DeviceWish& wish, Delay delay,
                                           Shared& shared, const char* no_default) {
   if (const Device* wished = choice.find(wish)) {
-    if (auto opened = open<Open>(devices, *wished, delay, shared)) return opened;
+    Device chosen = *wished;
+    chosen.is_chosen = true;
+    if (auto opened = open<Open>(devices, chosen, delay, shared)) return opened;
     wish.reset();
   }
   const Device* fallback = choice.usual();
