@@ -76,7 +76,7 @@ class HelperView : public WebView {
     kill(helper_, SIGKILL);  // it may only have closed its socket
     waitid(P_PID, id_t(helper_), &end, WEXITED | WNOWAIT);
     if (end.si_code == CLD_EXITED && end.si_status == LIBRARY_MISSING)
-      return "the browser engine (WebKitGTK 4.1) isn't installed";
+      return "the browser engine (package libwebkit2gtk-4.1-0) isn't installed";
     return "the browser engine (WebKitGTK) has stopped";
   }
 
