@@ -21,6 +21,8 @@ int32_t local_day(std::string_view timestamp) {
 
 bool continues(const Message& message, const Message& previous) {
   if (message.author.id != previous.author.id || message.type != message_type::PLAIN) return false;
+  // A bridge posts through one webhook what many people write.
+  if (message.webhook_id && message.author.username != previous.author.username) return false;
   if (previous.type != message_type::PLAIN && previous.type != message_type::REPLY) return false;
   if (store::is_forward(message) && !message.message_snapshots.empty()) return false;
   return store::written_ms(message) - store::written_ms(previous) < GROUP_ENDS_AFTER_MS;

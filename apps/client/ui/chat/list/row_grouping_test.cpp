@@ -17,6 +17,12 @@ TEST_CASE("message list: who writes on within seven minutes needs no second head
   CHECK(!follows(MINUTE, 2));
   CHECK(!follows(MINUTE, 1, 19));
 
+  const auto bridged = [](uint64_t id, const char* name) {
+    return Message{.id = {id}, .author = {.id = {1}, .username = name}, .webhook_id = discord::model::Snowflake{1}};
+  };
+  CHECK(continues(bridged(101 * MINUTE, "Ember"), bridged(100 * MINUTE, "Ember")));
+  CHECK(!continues(bridged(101 * MINUTE, "Rowan"), bridged(100 * MINUTE, "Ember")));
+
   const Message forward{.id = {101 * MINUTE},
                         .author = {.id = {1}},
                         .message_reference = {{.type = 1}},
