@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "app/messages/chat_orders.h"
 #include "app/people/friend_changes.h"
 #include "app/people/profiles.h"
 #include "media/image_addresses.h"
@@ -87,7 +88,11 @@ void draw_friend_button(App& app, Ui& ui, const User& user, RelationshipType rel
                          .busy = app::is_changing_friendship(app, user.id),
                          .min_size = {button_width(ui, look.label), HEIGHT}};
   if (button(ui, look.label, shape).clicked())
-    app.later([id = user.id, adds = *look.adds](App& app) { app::change_friendship(app, id, adds, PLACE); });
+    app.later([id = user.id, adds = *look.adds, relationship](App& app) {
+      app::change_friendship(app, id, adds, PLACE);
+      // Else a second Enter would press "Remove Friend", which takes the place of "Accept".
+      if (relationship == RelationshipType::Incoming) app.state<app::ComposerOrders>().focus = true;
+    });
 }
 
 void draw_block_button(App& app, Ui& ui, const User& user) {
