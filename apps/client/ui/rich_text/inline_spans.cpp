@@ -45,9 +45,10 @@ std::string without_variation_selectors(std::string_view text) {
 }
 
 // Labels can hold line breaks, and names whatever a server puts into them.
-std::string one_line(std::string text) {
-  std::ranges::replace(text, '\n', ' ');
-  return text;
+std::string shown_line(std::string_view text) {
+  std::string line = app::shown_text(text);
+  std::ranges::replace(line, '\n', ' ');
+  return line;
 }
 
 struct Pill {
@@ -129,11 +130,12 @@ class SpanWriter {
                             palette::current().text_link, underlined, false);
     letters.object = line_.new_object();  // an address among Arabic words doesn't part them
     if (is_hidden(span.style)) return words(span.text, letters, span.style.spoiler);
-    line_.add(one_line(span.text), letters);
-    line_.end_part(Sense::clicks(), [this, &span](const Placed& link) {
-      link.response.hand().describe(WidgetNode::Link, span.text);
+    const std::string text = shown_line(span.text);
+    line_.add(text, letters);
+    line_.end_part(Sense::clicks(), [this, &span, text](const Placed& link) {
+      link.response.hand().describe(WidgetNode::Link, text);
       follow_link(ui_, link.response, span.url);
-      link.response.tooltip(span.url);
+      link.response.tooltip(app::shown_text(span.url));
       if (link.response.hovered()) line_.underline(link, palette::current().text_link);
     });
   }
@@ -266,7 +268,7 @@ class SpanWriter {
   void words(std::string text, Format letters, std::optional<uint64_t> spoiler) {
     const bool hidden = spoiler && !is_revealed(app_, message_.id, *spoiler);
     if (hidden) letters.colour = letters.underline.colour = letters.strike.colour = {};
-    text = one_line(std::move(text));
+    text = shown_line(text);
     line_.add(text, letters);
     if (hidden) return end_cover(*spoiler);
     if (!spoiler) return line_.end_part();
@@ -306,7 +308,7 @@ class SpanWriter {
       line_.add(icon, picture);
       line_.add_room(beside + 2, edge);
     }
-    line_.add(one_line(std::string(text)), letters);
+    line_.add(shown_line(text), letters);
     line_.add_room(margin, edge);
   }
 
@@ -325,7 +327,7 @@ class SpanWriter {
 
   void code(const markdown::Text& span, Colour colour) {
     constexpr float MARGIN = 3;
-    const std::string text = without_variation_selectors(span.text);
+    const std::string text = shown_line(without_variation_selectors(span.text));
     const FontSpec font{std::round(0.85f * look_.size), {.kind = FontFamily::Monospace}};
     const bool hidden = is_hidden(span.style);
     chip(text, {.font = font, .colour = hidden ? Colour() : colour}, MARGIN);

@@ -254,7 +254,7 @@ class BlockColumn {
 
   static TextJob highlighted(const markdown::CodeBlock& block, float width) {
     TextJob job{.max_width = width, .fills_rows = true};
-    const std::string_view code = block.code;
+    const std::string code = app::shown_text(block.code);
     const auto append = [&](size_t begin, size_t end, uint8_t colour) {
       if (begin == end) return;
       job.append(code.substr(begin, end - begin), 0,
@@ -286,12 +286,12 @@ class BlockColumn {
 }
 
 DrawnText draw_markdown(App& app, Ui& ui, const Message& message, std::string_view text, const TextLook& look) {
-  const auto blocks = markdown::parse(app::shown_text(text));
+  const auto blocks = markdown::parse(text);
   return BlockColumn(app, ui, message, look, blocks).draw();
 }
 
 float markdown_width(App& app, Ui& ui, const Message& message, std::string_view text, const TextLook& look) {
-  const auto blocks = markdown::parse(app::shown_text(text));
+  const auto blocks = markdown::parse(text);
   return BlockColumn(app, ui, message, look, blocks).width();
 }
 

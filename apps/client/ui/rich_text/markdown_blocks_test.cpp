@@ -241,6 +241,26 @@ TEST_CASE("markdown blocks: the edited marker needs a line to stand behind") {
     });
 }
 
+TEST_CASE("markdown blocks: an invite link without its code still leads to its server") {
+  ::testing::Client client;
+  const prefs::Applied before = prefs::applied();
+  prefs::set_applied({.streamer = {.streamer_mode = true}});
+  std::string opened;
+  const auto draw = [&](Context& ctx) {
+    CentralPanel{}.show(ctx, [&](Ui& ui) {
+      draw_markdown(client.app, ui, {},
+                    "https://discord.gg/aB-3 discord.gg/aB-3 `discord.gg/aB-3`\n```discord.gg/aB-3```");
+    });
+    if (const auto link = std::exchange(ctx.output().open_url, {})) opened = link->url;
+  };
+  client.screen.frame(draw);
+  client.screen.click("https://discord.gg/•••", draw);
+  CHECK(opened == "https://discord.gg/aB-3");
+  client.screen.frames(60, draw);  // until the tooltip shows
+  for (const auto& part : client.screen.texts()) CHECK_FALSE(part.text.contains("aB-3"));
+  prefs::set_applied(before);
+}
+
 TEST_CASE("markdown: names in place of mentions, invites without codes") {
   const Message message{.mentions = {{.id = {7}, .username = "ada"}}};
   CHECK(app::mentions_to_plain_text(store::Store(), message, "a < b <@7> <@!8> <@&5> <a:dance:3> <t:x> <@x> <") ==
