@@ -8,6 +8,7 @@
 #include "app/messages/message_copies.h"
 #include "app/navigation.h"
 #include "app/pages.h"
+#include "app/settings/plugin_effects.h"
 #include "discord/routes/messages.h"
 #include "style/fonts.h"
 #include "style/legible.h"
@@ -78,6 +79,7 @@ void draw_mentions(App& app, Ui& ui, std::span<const Message> mentions) {
 void draw_contents(App& app, Ui& ui) {
   const auto mentions = app::load(app, routes::mentions());
   if (not_loaded(ui, mentions)) return ui.space(16);
+  std::erase_if(mentions->messages, [&](const Message& each) { return app::hides_messages_of(app, each.author.id); });
   if (mentions->messages.empty()) return draw_nothing(ui);
   draw_mentions(app, ui, mentions->messages);
 }

@@ -115,8 +115,10 @@ TEST_CASE_FIXTURE(Plugins, "plug-ins: while a deletion is on its way the message
   CHECK_FALSE(ana.shows("oops"));
 }
 
-TEST_CASE_FIXTURE(Plugins, "plug-ins: NoBlockedMessages takes an ignored person's messages out of the list") {
-  send(ben, "hear me");
+TEST_CASE_FIXTURE(Plugins, "plug-ins: NoBlockedMessages takes away an ignored person's messages, quotes and mentions") {
+  send(ben, "<@" + to_string(server.person("ana").id) + "> hear me");
+  ana.app.later([&, id = newest().id](app::App& app) { app::start_reply(app, channel(), id); });
+  server.settle();
   send(ana, "my own");
   const std::string ignored =
       json::to_text(json::object({{"id", ben.app.store()->me->id}, {"type", 1}, {"user_ignored", true}}));
@@ -127,6 +129,9 @@ TEST_CASE_FIXTURE(Plugins, "plug-ins: NoBlockedMessages takes an ignored person'
   enable(NO_BLOCKED_MESSAGES);
   CHECK(!ana.shows("hear me"));
   CHECK(ana.shows("my own"));
+  CHECK(ana.shows("•••"));
+  ana.click("Inbox");
+  CHECK(ana.shows("Nobody's mentioned you yet."));
 }
 
 TEST_CASE_FIXTURE(Plugins, "plug-ins: the rooms draw theirs only while they are on") {

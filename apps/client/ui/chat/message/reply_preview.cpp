@@ -5,6 +5,7 @@
 #include <fmt/format.h>
 
 #include "app/navigation.h"
+#include "app/settings/plugin_effects.h"
 #include "base/text/shorten.h"
 #include "local/prefs/applied.h"
 #include "store/message_words.h"
@@ -38,6 +39,12 @@ const Message* answered_message(App& app, const Message& reply) {
   const bool would_be_listed = history && history->is_complete() && !history->messages.empty() &&
                                (history->begins_here() || history->messages.front().id < *id);
   return would_be_listed ? nullptr : reply.referenced_message.get();
+}
+
+// What stands in place of the quoted message; empty: it is shown.
+std::string_view replacement(App& app, const Message* answered) {
+  if (!answered) return i18n::translate("Original message was deleted");
+  return app::hides_messages_of(app, answered->author.id) ? "•••" : "";
 }
 
 std::string first_words(App& app, const Message& message) {
@@ -101,13 +108,14 @@ Rect draw_reply_preview(App& app, Ui& ui, const Message& reply) {
   const Rect line{ui.cursor() + Vec2{left, 0}, {ui.max_rect().max.x - RIGHT_MARGIN, ui.cursor().y + HEIGHT}};
   ui.child({.rect = line, .layout = Layout::row()}, [&](Ui& ui) {
     ui.spacing().x = 4;
-    if (const Message* answered = answered_message(app, reply)) {
+    const Message* answered = answered_message(app, reply);
+    const std::string_view instead = replacement(app, answered);
+    if (instead.empty()) {
       draw_author(app, ui, reply, *answered);
       draw_words(app, ui, reply, *answered);
     } else {
-      ui.label(Text(i18n::translate("Original message was deleted"))
-                   .font({SIZE, fonts::emphasis_font_family(false, true)})
-                   .colour(palette::current().text_muted));
+      ui.label(
+          Text(instead).font({SIZE, fonts::emphasis_font_family(false, true)}).colour(palette::current().text_muted));
     }
   });
   ui.space(HEIGHT + 4);
@@ -116,7 +124,7 @@ Rect draw_reply_preview(App& app, Ui& ui, const Message& reply) {
 
 std::string spoken_answered(App& app, const Message& reply) {
   const Message* answered = answered_message(app, reply);
-  if (!answered) return std::string(i18n::translate("Original message was deleted"));
+  if (const std::string_view instead = replacement(app, answered); !instead.empty()) return std::string(instead);
   const std::string whom =
       i18n::translate_format("Replying to {name}", {{"name", author_name(app.store(), *answered)}});
   return fmt::format("{}: {}", whom, spoken_words(app, *answered));
