@@ -104,6 +104,18 @@ void add_lines(std::string_view text, std::vector<Block>& blocks, Spoilers& spoi
   }
 }
 
+// A terminal's colours stand between the words as codes: ESC, then "[1;31m".
+std::string without_colours(std::string code) {
+  for (size_t at = 0; (at = code.find("\x1b[", at)) != code.npos;) {
+    const size_t end = code.find_first_not_of("0123456789;", at + 2);
+    if (end < code.size() && code[end] == 'm')
+      code.erase(at, end + 1 - at);
+    else
+      ++at;
+  }
+  return code;
+}
+
 CodeBlock code_block(std::string_view content, std::optional<uint64_t> spoiler) {
   std::string_view language;
   const size_t first = content.find('\n');
@@ -113,7 +125,7 @@ CodeBlock code_block(std::string_view content, std::optional<uint64_t> spoiler) 
   }
   while (take(content, "\n"));
   while (content.ends_with('\n')) content.remove_suffix(1);
-  return {std::string(language), std::string(content), spoiler};
+  return {std::string(language), without_colours(std::string(content)), spoiler};
 }
 
 }

@@ -93,6 +93,7 @@ TEST_CASE("markdown: code blocks") {
       {"```python\nprint(1)\n```", "code python|print(1)"},
       {"```\n\ncode\n\n```", "code |code"},
       {"```a b\nx```", "code |a b\nx"},
+      {"```ansi\n\x1b[1;31mred\x1b[0m \x1b[é \x1b[3```", "code ansi|red \x1b[é \x1b[3"},
       {"```abcdefghijklmnopqrst\nx```", "code |abcdefghijklmnopqrst\nx"},
       {"see ```this", "[see ```this]"},
       {"a\n```x```\nb", "[a]\ncode |x\n[b]"},
