@@ -6,6 +6,7 @@
 #include "discord/model/lenient.h"
 #include "discord/model/member_list_id.h"
 #include "store/channels.h"
+#include "store/message_words.h"
 #include "store/payload.h"
 #include "store/typing.h"
 #include "store/users.h"
@@ -41,6 +42,16 @@ void read_member(const Writer& writer, MemberDates& dates, json::Reader& reader,
     else if (field.key == "pending" && writer.is_news(dates.pending))
       take(reader, member.is_pending);
   }
+}
+
+std::vector<Snowflake> people_mentioned_in(std::string_view text) {
+  std::vector<Snowflake> people;
+  for (size_t at; (at = text.find("<@")) != text.npos;) {
+    text.remove_prefix(at + 2);
+    if (text.starts_with('!')) text.remove_prefix(1);
+    if (const auto id = discord::model::id_from(text.substr(0, text.find('>')))) people.push_back(*id);
+  }
+  return people;
 }
 
 Snowflake member_id(const json::Reader& reader) {
@@ -109,6 +120,9 @@ std::vector<Snowflake> missing_members_in(const Store& store, Snowflake guild, s
     if (!message.member && !message.webhook_id) look_at(message.author);
     if (const auto& answered = message.referenced_message; answered && !answered->webhook_id) look_at(answered->author);
     std::ranges::for_each(message.mentions, look_at);
+    // The service doesn't name the people whom a card mentions.
+    for (const std::string_view text : card_texts(message))
+      for (const Snowflake id : people_mentioned_in(text)) look_at({.id = id});
   }
   std::ranges::sort(missing);
   missing.erase(std::ranges::unique(missing).begin(), missing.end());

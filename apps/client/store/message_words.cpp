@@ -7,6 +7,13 @@ namespace {
 
 using discord::model::Component, discord::model::Message;
 
+void add_texts(const std::vector<Component>& components, std::vector<std::string_view>& texts) {
+  for (const Component& component : components) {
+    texts.push_back(component.content);
+    add_texts(component.components, texts);
+  }
+}
+
 std::string_view first_words(const std::vector<Component>& components) {
   for (const Component& component : components) {
     if (component.spoiler) continue;
@@ -31,6 +38,17 @@ std::string_view words_or_card(const Message& message) {
     for (const std::string* words : {&embed.title, &embed.description, embed.author ? &embed.author->name : nullptr})
       if (words && !text::trim(*words).empty()) return *words;
   return {};
+}
+
+std::vector<std::string_view> card_texts(const Message& message) {
+  std::vector<std::string_view> texts;
+  for (const auto& embed : message.embeds) {
+    if (embed.type != "rich") continue;  // the service adds the others to links
+    texts.insert(texts.end(), {embed.title, embed.description});
+    for (const auto& field : embed.fields) texts.insert(texts.end(), {field.name, field.value});
+  }
+  add_texts(message.components, texts);
+  return texts;
 }
 
 }

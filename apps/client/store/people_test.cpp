@@ -173,6 +173,15 @@ TEST_CASE("members are asked for once, and only where a message lacks them") {
   CHECK(missing_members_in(store, GUILD, messages).empty());
 }
 
+TEST_CASE("people whom an application's card mentions are asked for") {
+  Store store = signed_in();
+  Message log{.id = {2}, .author = {.id = {6}, .username = "f", .bot = true}};
+  log.embeds = {{.type = "rich", .description = "<@7> was warned by <@!8>, see <#9> <@&10> <@x>"}};
+  log.embeds[0].fields = {{.value = "1. <@11>"}};
+  log.components = {{.type = 17, .components = {{.type = 10, .content = "<@12>"}}}};
+  CHECK(missing_members_in(store, GUILD, std::vector{log}) == std::vector<Snowflake>{{7}, {8}, {11}, {12}});
+}
+
 TEST_CASE("voice states: one place in each guild, with everybody in the order they came") {
   Store store = signed_in();
   const auto state = [&](std::string_view text) {
