@@ -8,10 +8,12 @@
 #include "app/settings/plugin_effects.h"
 #include "app/settings/plugins.h"
 #include "app/toasts.h"
+#include "base/text/characters.h"
 #include "local/prefs/chat.h"
 #include "media/emoji_images.h"
 #include "platform/speech.h"
 #include "store/message_rights.h"
+#include "store/message_words.h"
 #include "store/messages.h"
 #include "store/permissions.h"
 #include "style/fonts.h"
@@ -108,9 +110,18 @@ void speak_message(App& app, Snowflake channel, Snowflake id) {
   if (!started) tell_not_spoken(app, started.error());
 }
 
+// Applications write into cards what people write into the message.
+std::string text_to_copy(const Message& message) {
+  std::string text = message.content;
+  if (!message.author.bot) return text;
+  for (const std::string_view words : store::card_texts(message))
+    if (!text::trim(words).empty()) text.append(text.empty() ? "" : "\n").append(words);
+  return text;
+}
+
 MenuItems marks(App& app, const Message& message) {
   const Snowflake channel = message.channel_id, id = message.id;
-  MenuItems group{copy_item("Copy Text", message.content, icons::COPY)};
+  MenuItems group{copy_item("Copy Text", text_to_copy(message), icons::COPY)};
   if (!message.reactions.empty())
     group.push_back({.label = "View Reactions",
                      .action = [=](App& app) { open_reactions_list(app, channel, id); },

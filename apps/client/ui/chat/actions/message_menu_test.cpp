@@ -49,6 +49,26 @@ TEST_CASE("what the service refuses isn't offered") {
   }
 }
 
+TEST_CASE("what an application has written into a card is copied, too") {
+  constexpr Snowflake CHANNEL{13};
+  testing::Client client;
+  client.open_channel(CHANNEL);
+  Message message{.id = {99}, .channel_id = CHANNEL, .author = {.id = {5}, .bot = true}, .content = "Done"};
+  message.embeds = {{.type = "rich", .title = "Build 7", .fields = {{.name = "Tests", .value = "passed"}}},
+                    {.type = "link", .title = "A page that the service found"}};
+  message.components = {{.type = 17, .components = {{.type = 10, .content = "in 3 minutes"}}}};
+  store::apply_message_create(client.app.store(), message);
+  open_message_menu(client.app, CHANNEL, message.id, {200, 0});
+  std::string copied;
+  const auto draw = [&](Context& ctx) {
+    context_menu::draw(client.app, ctx);
+    client.app.later([&](app::App& app) { copied += app.ctx().output().copied_text; });  // after the menu's action
+  };
+  client.screen.frames(2, draw);
+  client.screen.click("Copy Text", draw);
+  CHECK(copied == "Done\nBuild 7\nTests\npassed\nin 3 minutes");
+}
+
 TEST_CASE("a right-clicked picture can be copied and saved, one that wasn't can't") {
   constexpr Snowflake CHANNEL{13};
   testing::Client client;
