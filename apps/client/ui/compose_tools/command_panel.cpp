@@ -65,16 +65,20 @@ bool is_same(const SlashCommand& one, const SlashCommand& other) {
          command_display_name(one) == command_display_name(other);
 }
 
-// A refused command comes back with what was typed. Whoever writes there by then finds it when they choose it again.
-void send_command_use(App& app, const routes::Route<>& route, Snowflake channel, const PendingCommand& pending) {
-  const auto answered = [channel, refused = pending](App& app, const ApiResult<void>& answer) mutable {
-    if (answer) return;
+// A command that is refused or gets no answer comes back with what was typed. A user who writes there by then finds it
+// when they choose the command again.
+void send_command_use(App& app, const routes::Route<>& route, const std::string& nonce, Snowflake channel,
+                      const PendingCommand& pending) {
+  interactions::on_failure(app, nonce, [channel, failed = pending](App& app) mutable {
+    failed.is_open = app::draft(app, channel).text.empty();
+    if (!pending_in(app, channel)) put_pending(app, channel, failed);
+  });
+  app::request(app, route, [nonce](App& app, const ApiResult<void>& answer) {
+    if (answer) return;  // the gateway tells how it ended
     app::toast_error(app, i18n::translate_format("Couldn't run the command: {error}",
                                                  {{"error", format::cause(answer.error().text)}}));
-    refused.is_open = app::draft(app, channel).text.empty();
-    if (!pending_in(app, channel)) put_pending(app, channel, refused);
-  };
-  app::request(app, route, answered);
+    interactions::finish(app, nonce, false);
+  });
 }
 
 Id send_button_id() {
@@ -133,7 +137,7 @@ Result<void> run_command(App& app, Snowflake channel, const PendingCommand& pend
     }
     values.push_back(*value);
   }
-  send_command_use(app, routes::run_command(*interaction, command, values), channel, pending);
+  send_command_use(app, routes::run_command(*interaction, command, values), interaction->nonce, channel, pending);
   return {};
 }
 

@@ -194,6 +194,21 @@ TEST_CASE_FIXTURE(Kitchen, "a command refused to somebody who writes again is fi
   CHECK(last_message() == "Noted: timer minutes=12");
 }
 
+TEST_CASE_FIXTURE(Kitchen, "a command that its application doesn't answer comes back with what was typed") {
+  enter("/timer");
+  ana.type("12");
+  server.fault("/interactions", {.status = 204});
+  ana.key(Key::Enter);
+  REQUIRE_FALSE(is_command_panel_open(ana.app, GENERAL));
+  const json::Value asked = *json::parse(server.seen("/interactions").back().body);
+  server.world.tell(server.person("ana").id, "INTERACTION_FAILURE",
+                    json::object({{"id", "7"}, {"nonce", asked["nonce"]}, {"reason_code", 2}}));
+  CHECK(ana.shows("The application did not respond."));
+  REQUIRE(is_command_panel_open(ana.app, GENERAL));
+  ana.key(Key::Enter);
+  CHECK(last_message() == "Noted: timer minutes=12");
+}
+
 TEST_CASE_FIXTURE(Kitchen, "Enter is kept for a command that is still being loaded") {
   server.weather = [](const auto&) { return discord::testing::Fate::LateAnswer; };
   SUBCASE("alone") {

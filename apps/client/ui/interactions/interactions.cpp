@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <map>
 #include <set>
 #include <vector>
 
@@ -31,6 +32,8 @@ struct Interactions {
   std::vector<Pending> pending;  // one of each message
   std::set<Snowflake> failed;    // messages whose latest one failed
   app::Moment asked;             // the last one
+  // Of commands, by their nonces.
+  std::map<std::string, std::function<void(App&)>, std::less<>> on_failure;
 };
 
 const Pending* pending_of(App& app, Snowflake message) {
@@ -63,6 +66,10 @@ void send(App& app, const routes::Route<>& route, std::string nonce) {
   });
 }
 
+void on_failure(App& app, std::string nonce, std::function<void(App&)> action) {
+  app.state<Interactions>().on_failure.emplace(std::move(nonce), std::move(action));
+}
+
 void use_component(App& app, Use use) {
   const Message* message = store::message(app.store(), use.channel, use.message);
   if (pending_of(app, use.message) || !message) return;
@@ -88,6 +95,12 @@ bool has_failed(App& app, Snowflake message) {
 
 bool finish(App& app, std::string_view nonce, bool succeeded) {
   auto& state = app.state<Interactions>();
+  if (const auto command = state.on_failure.find(nonce); command != state.on_failure.end()) {
+    const auto action = std::move(command->second);
+    state.on_failure.erase(command);
+    if (!succeeded) action(app);
+    return false;
+  }
   const auto pending = std::ranges::find(state.pending, nonce, &Pending::nonce);
   if (pending == state.pending.end()) return finish_submission(app, nonce, succeeded);
   if (!succeeded) state.failed.insert(pending->message);
