@@ -130,7 +130,7 @@ Result<void> run_command(App& app, Snowflake channel, const PendingCommand& pend
   if (!interaction) return std::unexpected(interaction.error());
   std::vector<std::optional<json::Value>> values;
   for (size_t i = 0; i < command.options.size(); ++i) {
-    const auto value = option_value(app.store(), command.options[i], pending.values[i]);
+    const auto value = option_value(app.store(), channel, command.options[i], pending.values[i]);
     if (!value) {
       if (takes_keys_by_id(command.options[i])) app.ctx().request_focus(option_id(i));
       return std::unexpected(value.error());

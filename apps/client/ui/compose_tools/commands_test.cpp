@@ -55,7 +55,7 @@ TEST_CASE("what is typed into an option is checked and converted by its type") {
   for (const auto& [type, typed, sent] : ROWS) {
     CAPTURE(typed);
     const CommandOption option{.type = type, .name = "n", .required = true, .choices = {{"five", 5}}};
-    const auto value = option_value(client.app.store(), option, typed);
+    const auto value = option_value(client.app.store(), Snowflake{12}, option, typed);
     CHECK((value ? to_text(**value) : value.error().text) == sent);
   }
 }
@@ -207,6 +207,33 @@ TEST_CASE_FIXTURE(Kitchen, "a command that its application doesn't answer comes 
   REQUIRE(is_command_panel_open(ana.app, GENERAL));
   ana.key(Key::Enter);
   CHECK(last_message() == "Noted: timer minutes=12");
+}
+
+TEST_CASE_FIXTURE(Kitchen, "a name in a command means the one person in this server who has that name") {
+  using discord::testing::KITCHEN, discord::testing::WORKSHOP;
+  const auto join = [&](Snowflake guild, std::string_view id, std::string_view username, std::string_view nick) {
+    const json::Value user = json::object({{"id", id}, {"username", username}, {"discriminator", "0"}});
+    const json::Value member = json::object({{"user", user}, {"nick", nick}, {"roles", json::list()}});
+    server.world.tell(server.person("ana").id, "GUILD_MEMBERS_CHUNK",
+                      json::object({{"guild_id", guild}, {"members", json::list({member})}}));
+    server.settle();
+  };
+  const auto cook_called = [&](std::string_view name) {
+    enter("/timer");
+    ana.type("12");
+    ana.click("cook");
+    enter(name);
+    const bool is_refused = is_command_panel_open(ana.app, GENERAL);
+    if (is_refused) ana.key(Key::Escape);
+    return is_refused ? "nobody" : last_message();
+  };
+  join(WORKSHOP, "70001", "alex", "");
+  CHECK(cook_called("alex") == R"(Noted: timer minutes=12 cook="70001")");
+  join(KITCHEN, "70002", "benny77", "Alex");
+  CHECK(cook_called("alex") == R"(Noted: timer minutes=12 cook="70002")");
+  join(KITCHEN, "70003", "other", "alex");
+  CHECK(cook_called("Alex") == "nobody");
+  CHECK(cook_called("@Benny77") == R"(Noted: timer minutes=12 cook="70002")");
 }
 
 TEST_CASE_FIXTURE(Kitchen, "Enter is kept for a command that is still being loaded") {

@@ -4,7 +4,9 @@
 #include <charconv>
 #include <cmath>
 
+#include "app/messages/outgoing_mentions.h"
 #include "base/text/characters.h"
+#include "store/channels.h"
 #include "text/i18n.h"
 
 namespace ui::compose_tools {
@@ -34,26 +36,33 @@ std::string_view bare_user(std::string_view text) {
   return text;
 }
 
-// A user name is unique and a display name isn't, so nobody can take another's place by wearing their name.
-std::optional<Snowflake> user_called(const store::Store& store, std::string_view typed) {
+// The people of the channel come first, and outside servers everybody else does, too. A username is unique. Another
+// name counts only if one person alone has it, so that nobody can take somebody's place by wearing their name.
+std::optional<Snowflake> user_called(const store::Store& store, Snowflake channel, std::string_view typed) {
   const std::string name = text::lower(typed);
-  if (store->me && text::lower(store->me->username) == name) return store->me->id;
-  std::optional<Snowflake> by_display_name;
+  std::vector<Snowflake> namesakes;
+  for (const auto& [user, nickname] : app::mention_users(store, channel)) {
+    if (text::lower(user->username) == name) return user->id;
+    if (text::lower(nickname) == name || text::lower(display_name(*user)) == name) namesakes.push_back(user->id);
+  }
+  if (!namesakes.empty()) return namesakes.size() == 1 ? std::optional(namesakes[0]) : std::nullopt;
+  const bool in_guild = store::guild_of(store, channel).has_value();
   for (const auto& [id, user] : store->users) {
     if (text::lower(user.username) == name) return id;
-    if (text::lower(display_name(user)) == name) by_display_name = id;
+    if (!in_guild && text::lower(display_name(user)) == name) namesakes.push_back(id);
   }
-  return by_display_name;
+  return namesakes.size() == 1 ? std::optional(namesakes[0]) : std::nullopt;
 }
 
-Result<Value> user_value(const store::Store& store, std::string_view text) {
+Result<Value> user_value(const store::Store& store, Snowflake channel, std::string_view text) {
   const std::string_view who = bare_user(text);
   if (!who.empty() && who.find_first_not_of("0123456789") == who.npos) return who;
-  if (const auto user = user_called(store, who); user && !who.empty()) return *user;
+  if (const auto user = user_called(store, channel, who); user && !who.empty()) return *user;
   return refusal("Couldn't find a user called {id}.", {"id", who.empty() ? text : who});
 }
 
-Result<Value> converted(const store::Store& store, const CommandOption& option, std::string_view text) {
+Result<Value> converted(const store::Store& store, Snowflake channel, const CommandOption& option,
+                        std::string_view text) {
   switch (option.type) {
   case option_type::INTEGER:
     if (const auto number = number_from<int64_t>(text)) return *number;
@@ -65,7 +74,7 @@ Result<Value> converted(const store::Store& store, const CommandOption& option, 
     return text == "true";
   case option_type::USER:
   case option_type::MENTIONABLE:
-    return user_value(store, text);
+    return user_value(store, channel, text);
   default: {
     const auto choice = std::ranges::find(option.choices, text, choice_text);
     return choice == option.choices.end() ? Value(text) : choice->value;
@@ -75,12 +84,12 @@ Result<Value> converted(const store::Store& store, const CommandOption& option, 
 
 }
 
-Result<std::optional<Value>> option_value(const store::Store& store, const CommandOption& option,
+Result<std::optional<Value>> option_value(const store::Store& store, Snowflake channel, const CommandOption& option,
                                           std::string_view typed) {
   const std::string_view text = text::trim(typed);
   if (text.empty() && option.required) return refusal("Fill in {name} first.", {"name", option.name});
   if (text.empty()) return std::optional<Value>();
-  const Result<Value> value = converted(store, option, text);
+  const Result<Value> value = converted(store, channel, option, text);
   if (!value) return std::unexpected(value.error());
   return std::optional<Value>(std::in_place, *value);
 }
