@@ -43,6 +43,7 @@ TEST_CASE("what is typed into an option is checked and converted by its type") {
       {NUMBER, "2.5e-1", "0.25"},
       {NUMBER, "inf", "n needs a number."},
       {BOOLEAN, "false", "false"},
+      {BOOLEAN, "", "false"},
       {USER, "<@!42>", R"("42")"},
       {MENTIONABLE, "@PLINDOR BOT", R"("1004")"},
       {USER, "nobody", "Couldn't find a user called nobody."},

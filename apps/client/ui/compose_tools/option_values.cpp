@@ -87,8 +87,10 @@ Result<Value> converted(const store::Store& store, Snowflake channel, const Comm
 Result<std::optional<Value>> option_value(const store::Store& store, Snowflake channel, const CommandOption& option,
                                           std::string_view typed) {
   const std::string_view text = text::trim(typed);
-  if (text.empty() && option.required) return refusal("Fill in {name} first.", {"name", option.name});
-  if (text.empty()) return std::optional<Value>();
+  if (text.empty() && !option.required) return std::optional<Value>();
+  // A check box that was never touched says no.
+  if (text.empty() && option.type != option_type::BOOLEAN)
+    return refusal("Fill in {name} first.", {"name", option.name});
   const Result<Value> value = converted(store, channel, option, text);
   if (!value) return std::unexpected(value.error());
   return std::optional<Value>(std::in_place, *value);
