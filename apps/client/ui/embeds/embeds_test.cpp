@@ -265,4 +265,33 @@ TEST_CASE("an option of a list is sent and closes the list") {
   CHECK_FALSE(screen.client.screen.find("Large"));
 }
 
+TEST_CASE("several options of a list are sent together once it closes, and none after Escape") {
+  Screen screen(R"({"id":"99","channel_id":"14","author":{"id":"1004","username":"bot"},"timestamp":"","content":"",)"
+                R"("components":[{"type":1,"components":[{"type":3,"custom_id":"pings","min_values":0,"max_values":2,)"
+                R"("options":[{"label":"Events","value":"e","default":true},{"label":"News","value":"n"},)"
+                R"({"label":"Games","value":"g"}]}]}]})");
+  screen.click("Events");
+  screen.frame();
+  screen.click("Games");
+  screen.click("News");  // one too many
+  CHECK_FALSE(screen.client.has_sent<commands::HttpRequest>());
+  bool is_sent = true;
+  SUBCASE("by its button") {
+    screen.click("Done");
+  }
+  SUBCASE("by a press beside it") {
+    screen.client.screen.move({1200, 700});
+    screen.client.screen.press();
+  }
+  SUBCASE("by Escape") {
+    screen.client.screen.key(Key::Escape);
+    is_sent = false;
+  }
+  screen.frame();
+  screen.frame();
+  CHECK_FALSE(screen.client.screen.find("Games"));
+  REQUIRE(screen.client.has_sent<commands::HttpRequest>() == is_sent);
+  if (is_sent) CHECK((*screen.client.sent<commands::HttpRequest>().body)["data"]["values"] == json::list({"e", "g"}));
+}
+
 }

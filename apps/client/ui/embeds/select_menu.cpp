@@ -7,6 +7,7 @@
 #include "toolkit/groups.h"
 #include "ui/embeds/component_controls.h"
 #include "ui/interactions/interactions.h"
+#include "ui/widgets/buttons.h"
 #include "ui/widgets/emoji_text.h"
 #include "ui/widgets/icons.h"
 #include "ui/widgets/input_queries.h"
@@ -24,6 +25,7 @@ constexpr float ROW = 40, ROW_WITH_DESCRIPTION = 56, HIGHEST_LIST = 280;
 
 struct OpenList {
   std::optional<Id> menu;
+  std::vector<std::string> chosen{};  // of a list that takes several: sent together when it closes
   static constexpr auto lives = app::Lives::Channel;
 };
 
@@ -34,22 +36,40 @@ float row_height(const SelectOption& option) {
 class SelectMenu {
  public:
   SelectMenu(App& app, const Message& message, const Component& menu, Id layer)
-      : app_(app), message_(message), menu_(menu), id_(layer.with("select_list", message.id, menu.custom_id)) {}
+      : app_(app),
+        message_(message),
+        menu_(menu),
+        id_(layer.with("select_list", message.id, menu.custom_id)),
+        open_(app.state<OpenList>()) {}
 
   void draw(Ui& ui) {
     const Waiting waiting = interactions::waiting(app_, message_.id, menu_.custom_id);
     const bool enabled = !menu_.disabled && waiting == Waiting::No;
-    auto& open = app_.state<OpenList>().menu;
     const Response field =
         ui.allocate({std::min(ui.available_width(), WIDEST), HEIGHT}, enabled ? Sense::clicks() : Sense::hover());
     field.cursor(enabled ? CursorShape::PointingHand : CursorShape::NotAllowed);
-    const bool is_open = enabled && open == id_;
+    const bool is_open = enabled && open_.menu == id_;
     draw_field(ui, field, enabled ? 1 : 0.5f, is_open, waiting == Waiting::ForThis);
-    if (is_open && !draw_list(ui.ctx(), field.rect)) open.reset();
-    if (field.clicked()) open = is_open ? std::nullopt : std::optional(id_);
+    const bool is_escaped = ui.input().key_pressed(Key::Escape);
+    if (is_open && (!draw_list(ui.ctx(), field.rect) || field.clicked())) {
+      open_.menu.reset();
+      if (!is_escaped && is_enough() && open_.chosen != defaults()) use(open_.chosen);
+    } else if (field.clicked()) {
+      open_ = {id_, defaults()};
+    }
   }
 
  private:
+  bool takes_several() const { return menu_.max_values.value_or(1) > 1 && !menu_.options.empty(); }
+  bool is_enough() const { return open_.chosen.size() >= menu_.min_values.value_or(1); }
+
+  std::vector<std::string> defaults() const {
+    std::vector<std::string> values;
+    for (const SelectOption& option : menu_.options)
+      if (option.is_default) values.push_back(option.value);
+    return values;
+  }
+
   const SelectOption* chosen() const {
     const auto found = std::ranges::find(menu_.options, true, &SelectOption::is_default);
     return found == menu_.options.end() ? nullptr : &*found;
@@ -101,6 +121,8 @@ class SelectMenu {
             for (const SelectOption& option : menu_.options) draw_option(ui, option);
             if (menu_.options.empty()) draw_no_options(ui);
           });
+      const ButtonLook done{.enabled = is_enough(), .min_size = {field.width(), ROW}};
+      if (takes_several() && button(ui, "Done", done).clicked()) popout::close(ui);
       walk_with_arrows(ctx, ui.layer());
     });
   }
@@ -114,9 +136,11 @@ class SelectMenu {
 
   void draw_option(Ui& ui, const SelectOption& option) {
     const palette::Palette& colours = palette::current();
+    const bool is_chosen = std::ranges::count(open_.chosen, option.value) > 0;
     const Response row = list_row(ui, {.name = option.label,
                                        .height = row_height(option),
-                                       .selected = option.is_default,
+                                       .selected = is_chosen,
+                                       .kind = takes_several() ? WidgetNode::Checkbox : WidgetNode::Button,
                                        .radius = 0,
                                        .selected_fill = colours.bg_hover});
     const Rect& rect = row.rect;
@@ -126,12 +150,12 @@ class SelectMenu {
       Image{.uri = emoji}.paint(ui, Rect::from_size({left, rect.center().y - 11}, {22, 22}));
       left += 30;
     }
-    Painter text = ui.painter_at({rect.min, {rect.max.x - (option.is_default ? 36 : 8), rect.max.y}});
+    Painter text = ui.painter_at({rect.min, {rect.max.x - (is_chosen ? 36 : 8), rect.max.y}});
     const float middle = option.description.empty() ? rect.center().y : rect.min.y + 17;
     text.text({left, middle}, LEFT_CENTER, option.label, fonts::bold(14), colours.header_primary);
     if (!option.description.empty())
       text.text({left, rect.min.y + 39}, LEFT_CENTER, option.description, fonts::plain(14), colours.text_muted);
-    if (option.is_default) {
+    if (is_chosen) {
       const Vec2 mark{rect.max.x - 20, rect.center().y};
       ui.painter().circle(mark, 10, colours.accent);
       paint_icon(ui.painter(), mark, icons::CHECK, 10, palette::WHITE);
@@ -140,8 +164,14 @@ class SelectMenu {
   }
 
   void choose(const SelectOption& option) {
+    if (!takes_several()) return use({option.value});
+    if (std::erase(open_.chosen, option.value) > 0 || open_.chosen.size() >= *menu_.max_values) return;
+    open_.chosen.push_back(option.value);
+  }
+
+  void use(std::vector<std::string> values) {
     app_.later([use = interactions::Use{message_.channel_id, message_.id, menu_.type, menu_.custom_id,
-                                        std::vector{option.value}}](App& app) {
+                                        std::move(values)}](App& app) {
       app.state<OpenList>().menu.reset();
       interactions::use_component(app, use);
     });
@@ -151,6 +181,7 @@ class SelectMenu {
   const Message& message_;
   const Component& menu_;
   const Id id_;
+  OpenList& open_;
 };
 
 }
