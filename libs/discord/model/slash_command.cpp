@@ -21,6 +21,14 @@ AppInfo application_of(const Value& command, const Value& applications) {
   return found;
 }
 
+// A server's own rules for people and roles come before the rights that the application asks for.
+Permissions needed_for(const Value& command) {
+  const Value& rules = command["permissions"];
+  const auto needed = taken<Permissions>(command["default_member_permissions"]);
+  if (!needed || !rules["user"].is_null() || !rules["roles"].members().empty()) return {};
+  return needed->bits == 0 ? Permissions{1 << ADMINISTRATOR} : *needed;
+}
+
 CommandOption option_from(const Value& record) {
   CommandOption option{.type = taken<uint64_t>(record["type"]).value_or(option_type::TEXT),
                        .name = std::string(record["name"].text()),
@@ -72,6 +80,7 @@ bool read(json::Reader& reader, CommandIndex& index) {
     add_runnable(index,
                  {.application = application_of(command, root["applications"]),
                   .name = std::string(command["name"].text()),
+                  .needed = needed_for(command),
                   .record = std::make_shared<Value>(command)},
                  command);
   }

@@ -7,6 +7,7 @@
 
 #include "base/json/value.h"
 #include "discord/model/application.h"
+#include "discord/model/permissions.h"
 
 namespace discord::model {
 
@@ -34,6 +35,7 @@ struct SlashCommand {
   std::vector<std::string> path;  // the sub-command, after its group if it has one
   std::string description;
   std::vector<CommandOption> options;
+  Permissions needed;                         // the rights that its application asks for in a server
   std::shared_ptr<const json::Value> record;  // the whole command, which the service wants back; null: the client's own
 };
 

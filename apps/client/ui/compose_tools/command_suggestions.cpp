@@ -13,6 +13,7 @@
 #include "discord/routes/account.h"
 #include "discord/routes/interactions.h"
 #include "store/channels.h"
+#include "store/permissions.h"
 #include "text/format/service_labels.h"
 #include "ui/compose_tools/command_panel.h"
 #include "ui/compose_tools/command_picker.h"
@@ -138,6 +139,8 @@ std::optional<std::string> suggest_commands(App& app, Context& ctx, Snowflake ch
   if (state.is_dismissed) return {};
   const Loaded loaded = load_application_commands(app, channel, all);
   add_builtin_commands(all);
+  if (const auto mine = store::my_channel_permissions(app.store(), channel))
+    std::erase_if(all, [&](const CommandEntry& entry) { return (entry.command->needed.bits & ~mine->bits) != 0; });
   if (!is_command_in_progress(typed, all)) return {};
 
   const CommandEntries matches = filter_commands(all, typed, state.application);

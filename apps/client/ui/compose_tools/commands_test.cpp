@@ -237,6 +237,14 @@ TEST_CASE_FIXTURE(Kitchen, "a name in a command means the one person in this ser
   CHECK(cook_called("@Benny77") == R"(Noted: timer minutes=12 cook="70002")");
 }
 
+TEST_CASE_FIXTURE(Kitchen, "a command is offered to those who have the rights for it") {
+  testing::SignedIn ben{server, "ben"};
+  for (testing::SignedIn* person : {&ana, &ben}) {
+    person->type("/e");
+    CHECK(person->shows("/evict") == (person == &ana));
+  }
+}
+
 TEST_CASE_FIXTURE(Kitchen, "Enter is kept for a command that is still being loaded") {
   server.weather = [](const auto&) { return discord::testing::Fate::LateAnswer; };
   SUBCASE("alone") {

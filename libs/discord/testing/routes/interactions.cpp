@@ -33,7 +33,8 @@ constexpr char COMMANDS[] = R"([
         {"type": 3, "name": "item", "description": "What it is", "required": true},
         {"type": 10, "name": "kilos", "description": "What it weighs"},
         {"type": 11, "name": "photo", "description": "What it looks like"}]}]}]},
-  {"id": "904", "name": "menu", "description": "See what there is today"}
+  {"id": "904", "name": "menu", "description": "See what there is today"},
+  {"id": "905", "name": "evict", "description": "Throw a guest out", "default_member_permissions": "2"}
 ])";
 
 constexpr char MENU[] = R"({"content": "Today's menu", "components": [
