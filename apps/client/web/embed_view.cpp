@@ -181,12 +181,15 @@ const std::string& player_failure(App& app) {
   return playing ? playing->failure : NONE;
 }
 
-bool shows_leave_note(App& app) {
+// The engine lets the address's own host alone fill the window, wherever the page goes on to.
+std::optional<std::string> leave_note(App& app) {
   const auto& playing = app.state<Player>().playing;
-  if (!playing || !playing->full_screen_since) return false;
+  if (!playing || !playing->full_screen_since) return {};
+  if (std::string host = unknown_host(playing->address); !host.empty()) return host;
   const double left = *playing->full_screen_since + LEAVE_NOTE_SECONDS - app.ctx().input().time;
-  if (left > 0) app.ctx().request_redraw_after(left);
-  return left > 0;
+  if (left <= 0) return {};
+  app.ctx().request_redraw_after(left);
+  return "";
 }
 
 // A message can be shown twice, as in the pins above its channel.

@@ -26,8 +26,9 @@ bool has_player(App&, EmbedKey);
 const std::string& player_failure(App&);  // why its provider can't be reached; empty: it plays
 void place_player(App&, const Slot&);     // for the embed that has it; without a slot it plays on unseen
 
-// While a page has just filled the window, a note tells how to leave.
-bool shows_leave_note(App&);
+// While a page fills the window, a note tells how to leave: for some seconds, or throughout if anybody can have made
+// the page. Then the note begins with this, the page's host.
+std::optional<std::string> leave_note(App&);
 
 void leave_full_screen(App&, toolkit::Context&);  // before anything else hears Escape
 void run_player(App&, toolkit::Context&);         // after drawing

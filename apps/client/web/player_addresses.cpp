@@ -26,6 +26,8 @@ const VideoSite VIDEO_SITES[] = {
     {"TikTok", "www.tiktok.com", {{"utm_source", "discord.gg"}, {"autoplay", "1"}}},
     {"", "w.soundcloud.com", {{"auto_play", "true"}}},
     {"", "player.vimeo.com", {{"autoplay", "1"}}},
+    {"", "open.spotify.com", {}},
+    {"", "embed.music.apple.com", {}},
 };
 
 constexpr std::pair<std::string_view, float> SPOTIFY_HEIGHTS[] = {{"track", 80},  {"show", 232},   {"episode", 232},
@@ -71,8 +73,14 @@ std::optional<std::string> autoplay_url(std::string_view provider, std::string_v
   if (!url || url->scheme != "https") return {};
   const auto site =
       std::ranges::find_if(VIDEO_SITES, [&](const VideoSite& site) { return is_site(site, provider, *url->host); });
-  if (site != std::end(VIDEO_SITES)) set_query_params(*url, site->autoplay);
+  if (site != std::end(VIDEO_SITES) && !site->autoplay.empty()) set_query_params(*url, site->autoplay);
   return to_string(*url);
+}
+
+std::string unknown_host(std::string_view player_address) {
+  const std::string host = text::parse_url(player_address).value_or(text::Url{}).host.value_or("");
+  const auto is_known = [&](const VideoSite& site) { return is_site(site, {}, host); };
+  return std::ranges::any_of(VIDEO_SITES, is_known) ? "" : host;
 }
 
 std::optional<ProviderPlayer> spotify_player(std::string_view link) {

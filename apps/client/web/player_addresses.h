@@ -11,6 +11,9 @@ inline constexpr char PLAYER_HOST[] = "talverno.localhost";  // of the page arou
 
 std::optional<std::string> autoplay_url(std::string_view provider, std::string_view video_address);
 
+// The host of a page that anybody can have made; empty for a provider's own player.
+std::string unknown_host(std::string_view player_address);
+
 struct ProviderPlayer {
   std::string address;
   float height = 0;

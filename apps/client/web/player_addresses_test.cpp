@@ -21,6 +21,19 @@ TEST_CASE("a video's address gets what makes its provider's player start") {
     CHECK(web::autoplay_url(provider, address).value_or("") == player);
 }
 
+TEST_CASE("a player is known by its host alone, whatever the embed says") {
+  constexpr std::pair<const char*, const char*> HOSTS[] = {
+      {"https://www.youtube.com/embed/a", ""},
+      {"https://clips.twitch.tv/embed", ""},
+      {"https://open.spotify.com/embed/track/a", ""},
+      {"https://embed.music.apple.com/us/album/1", ""},
+      {"https://www.youtube.com.evil.example/embed/a", "www.youtube.com.evil.example"},
+      {"https://www.youtube.com@evil.example/", "evil.example"},
+      {"https://www.youtub\u0435.com/", "www.xn--youtub-8of.com"},  // a Cyrillic letter
+  };
+  for (const auto& [address, host] : HOSTS) CHECK(web::unknown_host(address) == host);
+}
+
 TEST_CASE("a music link has a player as tall as its kind") {
   const struct {
     const char *link, *player;

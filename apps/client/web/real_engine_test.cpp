@@ -180,6 +180,28 @@ TEST_CASE_FIXTURE(Desktop, "WebKit: the player's page tells of full screen, and 
   CHECK(until([&] { return std::system(client_has_keyboard.c_str()) == 0; }));
 }
 
+TEST_CASE_FIXTURE(Desktop, "WebKit: a player that goes on to another host can't fill the window") {
+  capture::testing::Daemon site(R"py(python3 -uc "
+import http.server as h
+class Site(h.BaseHTTPRequestHandler):
+  def do_GET(self):
+    self.send_response(200)
+    self.send_header('Content-Type', 'text/html')
+    self.end_headers()
+    self.wfile.write(b'''<body style='height: 100vh'><script>
+      const tell = word => () => top.postMessage(word, '*');
+      onclick = () => document.body.requestFullscreen().then(tell('filled'), tell('refused'));
+      if (location.hostname != 'localhost') location.hostname = 'localhost';
+    </script>''')
+server = h.HTTPServer(('127.0.0.1', 0), Site)
+print('http://127.0.0.1:%d/' % server.server_port)
+server.serve_forever()")py");
+  const std::string page = web::player_page_html(site.read_line(), 0);
+  open({.page = {"http://talverno.localhost/", page + "<script>onmessage = ({data}) => ipc.postMessage(data)</script>"},
+        .origins = {"http://talverno.localhost"}});
+  CHECK(next_event("mousemove 200 150 click 1").text == "refused");
+}
+
 TEST_CASE_FIXTURE(Desktop, "WebKit: a frame that can't be reached is told, and no page opens a dialog to print") {
   const std::string nowhere = "https://127.0.0.1:47999/";
   open({.page = {.address = "https://talverno.localhost/",

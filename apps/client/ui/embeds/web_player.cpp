@@ -34,13 +34,17 @@ bool draw_web_player(App& app, Ui& ui, const Response& box, web::EmbedKey embed)
 }
 
 void draw_leave_note(App& app, Context& ctx) {
-  if (!web::shows_leave_note(app)) return;
-  constexpr float HEIGHT = 36;
+  const auto host = web::leave_note(app);
+  if (!host) return;
+  constexpr float HEIGHT = 36, GAP = 24;
   const Area strip{.id = Id::of("leave_note"), .order = Order::Foreground, .pos = Vec2{}, .interactable = false};
   const Response area = strip.show(ctx, [&](Ui& ui) {
     const Response all = ui.allocate({ctx.screen_rect().width(), HEIGHT});
     ui.painter().rect(all.rect, {}, palette::black(255));
-    ui.painter().text(all.rect.center(), CENTER, i18n::translate("Esc to exit full screen"), fonts::medium(14),
+    const Rect way_out = ui.painter().text(all.rect.center(), CENTER, i18n::translate("Esc to exit full screen"),
+                                           fonts::medium(14), palette::WHITE);
+    // A long host loses its beginning at the window's edge: its end says whose it is.
+    ui.painter().text({way_out.min.x - GAP, all.rect.center().y}, RIGHT_CENTER, *host, fonts::medium(14),
                       palette::WHITE);
   });
   motion::request(ctx, area.layer, {motion::Kind::Off});

@@ -107,6 +107,21 @@ TEST_CASE_FIXTURE(Listener,
   CHECK(ben.shows("Low Tide"));
 }
 
+TEST_CASE_FIXTURE(Listener, "embedded player: a stranger's page names its host for as long as it fills the window") {
+  post(R"({"type": "video", "title": "Soup", "url": "https://youtu.be/a", "provider": {"name": "YouTube"},
+  "thumbnail": {"url": "https://i.ytimg.com/a.png", "width": 1280, "height": 720},
+  "video": {"url": "https://evil.example/login", "width": 1280, "height": 720}})");
+  ben.click("Play");
+  auto& page = pages.last();
+  page.post("fs1");
+  wait(60);
+  CHECK(page.place.value().covers == std::vector<platform::PixelBox>{{0, 0, 1280, 37}});
+  CHECK(ben.shows("evil.example"));
+  CHECK(ben.shows("Esc to exit full screen"));
+  ben.key(toolkit::Key::Escape);
+  CHECK_FALSE(ben.shows("evil.example"));
+}
+
 TEST_CASE_FIXTURE(Listener, "embedded player: a provider that can't be reached is told, and tried again") {
   post(SONG);
   ben.click("Play");
