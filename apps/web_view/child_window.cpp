@@ -52,6 +52,10 @@ ChildWindow::ChildWindow(uint64_t parent, GtkWidget* content, bool takes_keyboar
   gtk_widget_grab_focus(content);
   window_ = gtk_plug_get_id(GTK_PLUG(plug));
   XReparentWindow(display(), window_, parent_, 0, 0);
+  if (takes_keyboard_) {
+    XSelectInput(display(), parent_, FocusChangeMask);
+    gdk_window_add_filter(nullptr, on_event, this);
+  }
   send_xembed(window_, EMBEDDED_NOTIFY, long(parent_));
 }
 
@@ -94,6 +98,16 @@ void ChildWindow::take_keyboard() {
   XSetInputFocus(display(), window_, RevertToParent, CurrentTime);
   send_xembed(window_, WINDOW_ACTIVATE);
   send_xembed(window_, FOCUS_IN);
+}
+
+// After a look at another program, as for the password, the desktop gives the keyboard to the parent.
+GdkFilterReturn ChildWindow::on_event(void* event, GdkEvent*, void* self) {
+  const XFocusChangeEvent& change = static_cast<const XEvent*>(event)->xfocus;
+  auto* window = static_cast<ChildWindow*>(self);
+  const bool has_come_back = change.type == FocusIn && change.window == window->parent_ &&
+                             change.detail != NotifyInferior && change.detail != NotifyPointer;
+  if (has_come_back && window->is_shown_ && !window->has_keyboard()) window->take_keyboard();
+  return GDK_FILTER_CONTINUE;
 }
 
 gboolean ChildWindow::on_press(ChildWindow* window) {

@@ -202,6 +202,19 @@ server.serve_forever()")py");
   CHECK(next_event("mousemove 200 150 click 1").text == "refused");
 }
 
+TEST_CASE_FIXTURE(Desktop, "WebKit: a page has the keyboard again after a look at another program") {
+  open({.page = {"https://talverno.localhost/", "<script>onkeydown = event => ipc.postMessage(event.key)</script>"},
+        .origins = {"https://talverno.localhost"},
+        .takes_keyboard = true});
+  CHECK(next_event("key a").text == "a");
+  const uint64_t other = screen.open_window("passwords", {900, 0, {200, 200}}, 0);
+  for (const uint64_t window : {other, client.app.state<web::Host>().window})
+    REQUIRE(std::system(fmt::format("xdotool windowfocus --sync {}", window).c_str()) == 0);
+  std::string text = "a";
+  while (text == "a") text = next_event("key b").text;
+  CHECK(text == "b");
+}
+
 TEST_CASE_FIXTURE(Desktop, "WebKit: a frame that can't be reached is told, and no page opens a dialog to print") {
   const std::string nowhere = "https://127.0.0.1:47999/";
   open({.page = {.address = "https://talverno.localhost/",
