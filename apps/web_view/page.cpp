@@ -72,6 +72,15 @@ gboolean go_on_as_stranger(WebKitWebView*, WebKitAuthenticationRequest* request)
   return true;
 }
 
+// A page that sets no colours has black letters, and what shows through it may be as dark.
+void paint_plain_pages_white(WebKitUserContentManager* content) {
+  constexpr const char* ADDRESSES[] = {"http://*/*", "https://*/*", nullptr};  // no frame that its page leaves empty
+  webkit_user_content_manager_add_style_sheet(
+      content, webkit_user_style_sheet_new(":root:not(:has(style, link, script, [bgcolor])) { background: white }",
+                                           WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES, WEBKIT_USER_STYLE_LEVEL_USER,
+                                           ADDRESSES, nullptr));
+}
+
 void add_script(WebKitUserContentManager* content, const std::string& source) {
   webkit_user_content_manager_add_script(
       content, webkit_user_script_new(source.c_str(), WEBKIT_USER_CONTENT_INJECT_TOP_FRAME,
@@ -87,6 +96,7 @@ Page::Page(const platform::WebSettings& settings, Tell tell)
   webkit_user_content_manager_register_script_message_handler(content, "ipc");
   add_script(content, fmt::format(BRIDGE, key_));
   if (!settings.script.empty()) add_script(content, settings.script);
+  paint_plain_pages_white(content);
 
   auto* policies = webkit_website_policies_new_with_policies("autoplay", WEBKIT_AUTOPLAY_ALLOW, nullptr);
   view_ = WEBKIT_WEB_VIEW(g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", new_context(settings.data_folder),

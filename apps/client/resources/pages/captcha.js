@@ -2,6 +2,7 @@
 // web/captcha_view.cpp calls it.
 ({capability, origin, provider, script, sitekey, rqdata}) => {
   if (window !== top || location.origin !== origin) return;
+  document.documentElement.style.background = '#2b2d31';
   const post = answer => window.ipc.postMessage(capability + answer);
 
   const renderHCaptcha = () => {
@@ -23,7 +24,7 @@
 
   const show = () => {
     document.documentElement.innerHTML = `<head><meta name="viewport" content="width=device-width"></head>
-      <body style="margin:0;background:#2b2d31;display:flex;align-items:center;justify-content:center;min-height:100vh">
+      <body style="margin:0;display:flex;align-items:center;justify-content:center;min-height:100vh">
       <div id="c"></div></body>`;
     window.__talvernoCaptcha = provider === 'turnstile' ? renderTurnstile : renderHCaptcha;
     document.head.append(Object.assign(document.createElement('script'), {src: script, onerror: () => post('!blocked')}));
