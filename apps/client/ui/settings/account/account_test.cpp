@@ -8,6 +8,7 @@
 #include "base/files.h"
 #include "imaging/encode.h"
 #include "local/data_folders.h"
+#include "local/prefs/voice.h"
 #include "store/store.h"
 #include "testing/signed_in.h"
 
@@ -48,6 +49,14 @@ TEST_CASE("account: a wrong password is told and keeps the form; the second fact
 
   CHECK(page.me.shows("Username changed."));
   CHECK(page.me.app.store()->me->username == "clementine");
+}
+
+TEST_CASE("notifications: without Voice chimes nothing rings, so that can't be switched on") {
+  Page page("ana", "NOTIFICATIONS");
+  CHECK(page.me.screen.find("Incoming ring")->enabled);
+  page.me.app.state<prefs::VoicePrefs>().sounds = false;
+  page.me.frame();
+  CHECK_FALSE(page.me.screen.find("Incoming ring")->enabled);
 }
 
 TEST_CASE("account: the e-mail address is hidden until revealed, and changes in three steps") {

@@ -1,6 +1,7 @@
 #include "app/desktop/tray.h"
 #include "app/settings/user_settings.h"
 #include "local/prefs/notifications.h"
+#include "local/prefs/voice.h"
 #include "platform/product.h"
 #include "text/i18n.h"
 #include "ui/settings/pages.h"
@@ -37,7 +38,7 @@ void draw_sounds(App& app, Ui& ui) {
   const bool has_sounds = !wanted.sounds_off;
   preference_row(app, ui, "New message", wanted.sound_message, {}, has_sounds);
   preference_row(app, ui, "New message in the channel I'm reading", wanted.sound_current_channel, {}, has_sounds);
-  preference_row(app, ui, "Incoming ring", wanted.sound_ring, {}, has_sounds);
+  preference_row(app, ui, "Incoming ring", wanted.sound_ring, {}, has_sounds && app.state<prefs::VoicePrefs>().sounds);
   preference_row(app, ui, "Disable all notification sounds", wanted.sounds_off);
 }
 
