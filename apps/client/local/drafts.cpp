@@ -249,11 +249,8 @@ AttachedFile attached(FileUpload file, uint64_t size) {
 }
 
 AttachedFile attached(FileUpload file) {
-  std::error_code error;
-  const auto* bytes = std::get_if<std::shared_ptr<const std::string>>(&file.source);
-  const uint64_t size =
-      bytes ? (*bytes)->size() : std::filesystem::file_size(std::get<std::filesystem::path>(file.source), error);
-  return attached(std::move(file), error ? 0 : size);
+  const uint64_t size = size_of(file).value_or(0);
+  return attached(std::move(file), size);
 }
 
 std::vector<UnsentText> texts_in(const Draft& draft) {

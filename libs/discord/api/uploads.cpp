@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <chrono>
 #include <filesystem>
-#include <optional>
 
 #include <fmt/format.h>
 
@@ -18,14 +17,6 @@ namespace discord::http {
 namespace {
 
 using std::filesystem::path;
-
-std::optional<uint64_t> size_of(const model::FileUpload& file) {
-  if (const auto* bytes = std::get_if<std::shared_ptr<const std::string>>(&file.source)) return (*bytes)->size();
-  std::error_code missing;
-  const uintmax_t size = std::filesystem::file_size(std::get<path>(file.source), missing);
-  if (missing) return {};
-  return size;
-}
 
 ApiResult<json::Value> upload_slot_entries(const std::vector<model::FileUpload>& files) {
   json::Value entries = json::list();

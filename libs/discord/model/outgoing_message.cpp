@@ -34,7 +34,7 @@ Snowflake last_before(const OutgoingMessage& sent) {
 bool is_copy(const Message& message, const OutgoingMessage& sent) {
   if (!message.nonce.empty()) return message.nonce == sent.nonce;
   return message.id > last_before(sent) && text::trim(message.content) == text::trim(sent.content) &&
-         message.attachments.size() == sent.attachments.size();
+         std::ranges::equal(message.attachments, sent.attachments, {}, &Attachment::size, size_of);
 }
 
 }

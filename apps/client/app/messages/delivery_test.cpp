@@ -1,3 +1,6 @@
+#include <ranges>
+#include <set>
+
 #include <doctest/doctest.h>
 
 #include "app/account/session.h"
@@ -135,6 +138,35 @@ TEST_CASE_FIXTURE(Kitchen, "delivery: messages whose answers get lost with the l
   CHECK(std::ranges::count(server.channel(GENERAL).messages, "Good night!",
                            [](const json::Value& message) { return message["content"].text(); }) == 2);
   CHECK(server.until([&] { return shown(GENERAL, "Good night!").size() == 2; }));
+}
+
+// Files hold up no other message, so the second photo may be there before the first one is tried again.
+TEST_CASE_FIXTURE(Kitchen, "delivery: photos without words arrive once each though the first request fails") {
+  Fate fate = Fate::LostRequest;
+  SUBCASE("on its way") {}
+  SUBCASE("at the service") {
+    fate = Fate::Refused;
+  }
+  SUBCASE("on its way back") {
+    fate = Fate::LostAnswer;
+  }
+  bool has_failed = false;
+  server.weather = [&](const Seen& seen) {
+    const bool is_photo = seen.method == "POST" && seen.path == MESSAGES;
+    return is_photo && !std::exchange(has_failed, true) ? fate : Fate::Fine;
+  };
+  const size_t before = server.channel(GENERAL).messages.size();
+  for (const char* photo : {"crumbs", "the last piece"})
+    app::send_message(ana.app, GENERAL, "", {{"image.png", std::make_shared<const std::string>(photo)}});
+  CHECK(server.until([&] {
+    server.settle();
+    return !app::is_sending(ana.app);
+  }));
+  std::set<std::optional<int64_t>> sizes;
+  for (const json::Value& message : server.channel(GENERAL).messages | std::views::drop(before))
+    sizes.insert(message["attachments"].items()[0]["size"].whole());
+  CHECK(sizes == std::set<std::optional<int64_t>>{6, 14});
+  CHECK(server.channel(GENERAL).messages.size() == before + 2);
 }
 
 TEST_CASE_FIXTURE(Kitchen, "delivery: a refused message stays refused though the same words arrive after it") {
