@@ -94,7 +94,8 @@ void acknowledge(App& app, Snowflake channel, int most_times) {
 // By messages that couldn't be sent, which stand below all others.
 bool is_newest_pushed_out(App& app, Snowflake channel) {
   const store::HistoryState* history = store::history(app.store(), channel);
-  return history && !history->is_scrolled_up() && !chat_seen_to(app);
+  const bool stands_last = !history || history->messages.empty() || store::is_live(history->messages.back());
+  return !stands_last && !history->is_scrolled_up() && !chat_seen_to(app);
 }
 
 // A forum has no messages to load: what is new in it are its posts.

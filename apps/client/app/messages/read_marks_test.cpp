@@ -2,10 +2,12 @@
 
 #include "app/account/session.h"
 #include "app/awaited_channels.h"
+#include "app/dispatches/messages.h"
 #include "app/messages/history.h"
 #include "app/messages/read_marks.h"
 #include "app/messages/send_message.h"
 #include "app/navigation.h"
+#include "base/json/reader.h"
 #include "discord/model/flags.h"
 #include "discord/testing/edits.h"
 #include "discord/testing/posts.h"
@@ -428,6 +430,43 @@ TEST_CASE_FIXTURE(testing::LostLine, "the bar of new messages leads to the first
   app::jump_to_unread(ana.app);
   pass(60s);
   CHECK(ana.shows("step 1."));
+}
+
+TEST_CASE_FIXTURE(testing::LostLine, "the bar leads to the first new message and its line, whatever comes meanwhile") {
+  const auto post = [&](const std::string& text) {
+    post_message(server.world, server.channel(RECIPES), server.person("ben"), json::object({{"content", text}}));
+  };
+  for (int i = 1; i <= 40; ++i) post("step " + std::to_string(i) + ".");
+  app::open_channel(ana.app, RECIPES);
+  pass(3s);
+  const auto& marker = ana.app.state<app::UnreadMarker>();
+  const auto read_to = marker.read_to;
+  REQUIRE(marker.shown);
+  app::jump_to_unread(ana.app);
+  pass(1s);
+  post("done");
+  pass(1s);
+  CHECK(ana.shows("step 1."));
+  CHECK(marker.read_to == read_to);
+  CHECK_FALSE(marker.shown);
+}
+
+TEST_CASE_FIXTURE(testing::LostLine, "whoever reads along isn't told of new messages, however high they turn out") {
+  for (int i = 0; i < 40; ++i)
+    post_message(server.world, server.channel(GENERAL), server.person("ben"), json::object({{"content", "soup"}}));
+  app::mark_channel_read(ana.app, GENERAL);
+  pass(3s);
+  REQUIRE_FALSE(ana.app.state<app::UnreadMarker>().shown);
+  const auto hear = [this](app::App& app) {
+    const json::Value text = json::object({{"content", "# a goal\n# a goal\n# a goal"}});
+    const json::Value told = keep_message(server.world, server.channel(GENERAL), server.person("ben"), text);
+    json::Reader reader = json::lenient(told);
+    app::message_created(app, reader);
+  };
+  hear(ana.app);
+  ana.app.later(hear);  // while the first one is measured
+  for (int i = 0; i < 3; ++i) ana.frame();
+  CHECK_FALSE(ana.app.state<app::UnreadMarker>().shown);
 }
 
 TEST_CASE_FIXTURE(testing::LostLine, "a new post makes its forum unread, and is read there") {
