@@ -5,6 +5,7 @@
 #include <map>
 #include <optional>
 
+#include "app/messages/drafts.h"
 #include "backend/commands/servers.h"
 #include "backend/link.h"
 #include "base/json/reader.h"
@@ -17,6 +18,8 @@ namespace app {
 namespace {
 
 using std::chrono::steady_clock;
+
+constexpr size_t MOST_PER_COMMAND = 100;
 
 // The service looks up members of a server only every so often. What it turns down is asked again after the pause that
 // it names.
@@ -31,7 +34,6 @@ struct Search {
 };
 
 void send_request(App& app, Snowflake guild, std::span<const Snowflake> users) {
-  constexpr size_t MOST_PER_COMMAND = 100;
   while (!users.empty()) {
     const auto asked = users.first(std::min(MOST_PER_COMMAND, users.size()));
     send_command(app.link(), commands::RequestGuildMembers{guild, {asked.begin(), asked.end()}});
@@ -47,8 +49,21 @@ void request_members(App& app, Snowflake guild, std::span<const Snowflake> users
 }
 
 void request_people_in(App& app, Snowflake channel, std::span<const Message> messages) {
-  if (const auto guild = store::guild_of(app.store(), channel))
-    request_members(app, *guild, store::missing_members_in(app.store(), *guild, messages));
+  const auto guild = store::guild_of(app.store(), channel);
+  if (!guild) return;
+  std::vector<Snowflake> missing = store::missing_members_in(app.store(), *guild, messages);
+  const auto add = [&](Snowflake user) {
+    if (store::is_unasked_member(app.store(), *guild, user) && !std::ranges::count(missing, user))
+      missing.push_back(user);
+  };
+  const std::string_view written = draft(app, channel).text;
+  for (size_t at = 0; (at = written.find("<@", at)) != written.npos; at += 2)
+    if (const auto user = discord::model::id_from(written.substr(at + 2, written.find('>', at) - at - 2))) add(*user);
+  // The service takes the next request only half a minute later. By then the user may want to mention a friend.
+  if (missing.empty()) return;
+  for (const auto& [id, relationship] : app.store()->relationships)
+    if (missing.size() < MOST_PER_COMMAND && relationship.type == discord::model::RelationshipType::Friend) add(id);
+  request_members(app, *guild, missing);
 }
 
 void search_members(App& app, Snowflake guild, std::string_view name) {

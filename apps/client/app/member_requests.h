@@ -17,7 +17,8 @@ using discord::model::Message, discord::model::Snowflake;
 // Asks the gateway for these members' nicknames and roles, and notes in the store that it did.
 void request_members(App&, Snowflake guild, std::span<const Snowflake> users);
 
-// Of those who wrote these messages or are mentioned there, as far as they aren't known.
+// Asks for unknown people who wrote these messages or are mentioned there, or in the channel's draft. Friends come
+// along.
 void request_people_in(App&, Snowflake channel, std::span<const Message>);
 
 // For what is being typed: asks once typing pauses. Who is found comes into the store.

@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "app/member_requests.h"
+#include "app/messages/drafts.h"
 #include "app/navigation.h"
 #include "backend/commands/servers.h"
 #include "discord/testing/edits.h"
@@ -47,6 +48,16 @@ TEST_CASE_FIXTURE(LargeServer, "members whom the service wouldn't look up yet ar
   CHECK(nick_of(pia) == "");
   pass(25s);
   CHECK(nick_of(pia) == "pia the cook");
+}
+
+TEST_CASE_FIXTURE(LargeServer, "whom a draft mentions is asked for with those who wrote, and so are friends") {
+  const Snowflake olga = add_cook("olga", PANTRY), pia = add_cook("pia", PANTRY), rosa = add_cook("rosa", RECIPES);
+  server.ask("ana", "PUT", "/users/@me/relationships/" + to_string(pia), json::object({}));
+  server.ask("pia", "PUT", "/users/@me/relationships/" + to_string(server.person("ana").id), json::object({}));
+  app::draft(ana.app, RECIPES).text = "Ask <@" + to_string(olga) + ">";
+  app::open_channel(ana.app, RECIPES);
+  pass(5s);
+  for (const Snowflake cook : {olga, pia, rosa}) CHECK(nick_of(cook) != "");
 }
 
 TEST_CASE_FIXTURE(LargeServer, "members are searched once typing pauses, and again if it was too soon") {
