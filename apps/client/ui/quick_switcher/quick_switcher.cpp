@@ -12,11 +12,13 @@
 #include "app/navigation.h"
 #include "base/text/characters.h"
 #include "base/text/sought.h"
+#include "discord/model/flags.h"
 #include "media/image_addresses.h"
 #include "store/channel_tree.h"
 #include "store/channels.h"
 #include "store/guilds.h"
 #include "store/names.h"
+#include "store/permissions.h"
 #include "store/users.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -59,7 +61,8 @@ enum Match : uint8_t { WholeName, Beginning, Within, KindAlone, Nowhere };  // K
 
 class Search {
  public:
-  Search(const store::Store& store, std::string_view query) : store_(store), query_(text::trim(query)) {}
+  Search(const store::Store& store, std::string_view typed)
+      : store_(store), query_(typed), channel_(typed.substr(typed.starts_with('#'))) {}
 
   std::vector<Row> run() {
     add_conversations([&](const auto& channel) { return query_.empty() || !store::is_nameless_group(channel); });
@@ -78,10 +81,11 @@ class Search {
  private:
   bool is_full() const { return query_.empty() && found_[Beginning].size() == MOST_ROWS; }
 
-  Match match(std::string_view name) const {
-    const size_t place = query_.place_in(name);
+  Match match(std::string_view name) const { return match(name, query_); }
+  static Match match(std::string_view name, const text::Sought& query) {
+    const size_t place = query.place_in(name);
     if (place != 0) return place == std::string::npos ? Nowhere : Within;
-    return text::Sought(name).letters() == query_.letters() ? WholeName : Beginning;
+    return text::Sought(name).letters() == query.letters() ? WholeName : Beginning;
   }
 
   void add(Row row, Match match) {
@@ -128,17 +132,30 @@ class Search {
     if (!guild.icon.empty()) server.picture = media::guild_icon_url(guild, 64);
     add_of_kind(std::move(server), "Server");
     const Match by_server = query_.is_in(guild.name) ? Within : Nowhere;
-    for (const store::ChannelTreeEntry& entry : store::guild_channel_tree(store_, guild.id)) {
+    const auto listed = store::guild_channel_tree(store_, guild.id);
+    for (const store::ChannelTreeEntry& entry : listed) {
       if (is_full()) return;
-      if (entry.kind == store::ChannelTreeEntry::Category || !holds_messages(entry.type)) continue;
-      const std::string name = "#" + entry.name;
-      add({.name = name, .subtitle = guild.name, .kind = Row::Channel, .id = entry.id},
-          std::min({match(entry.name), match(name), by_server}));
+      add_channel(guild, entry.id, entry.type, entry.name, by_server);
+    }
+    const auto all = store_->guild_channels.find(guild.id);
+    if (query_.empty() || all == store_->guild_channels.end()) return;
+    // Channels that the user hasn't chosen to see are found by their own names alone.
+    for (const Snowflake id : all->second) {
+      const discord::model::Channel* channel = store::channel(store_, id);
+      if (channel && channel_.is_in(channel->name) && !(channel->flags & channel_flag::NOT_LISTED) &&
+          !std::ranges::count(listed, id, &store::ChannelTreeEntry::id) && store::can_view_channel(store_, id))
+        add_channel(guild, id, channel->type, channel->name, Nowhere);
     }
   }
 
+  void add_channel(const Guild& guild, Snowflake id, ChannelType type, const std::string& name, Match otherwise) {
+    if (!holds_messages(type) && !is_forum(type)) return;
+    const Match found = std::min(match(name, channel_), otherwise);
+    if (found != Nowhere) add({.name = "#" + name, .subtitle = guild.name, .kind = Row::Channel, .id = id}, found);
+  }
+
   const store::Store& store_;
-  const text::Sought query_;
+  const text::Sought query_, channel_;  // "#recipes" and "recipes"
   std::array<std::vector<Row>, Nowhere> found_;
 };
 
@@ -260,7 +277,7 @@ void draw(App& app, Context& ctx) {
   auto& switcher = app.state<Switcher>();
   auto& query = switcher.query;
   if (!query) return;
-  std::vector<Row> rows = Search(app.store(), *query).run();
+  std::vector<Row> rows = Search(app.store(), text::trim(*query)).run();
   switcher.order.keep(rows, *query, key_of);
   const Row* picked = nullptr;
   const Rect window = ctx.screen_rect();

@@ -85,6 +85,21 @@ TEST_CASE("quick switcher: a whole name comes before its beginning, and that bef
   }
 }
 
+TEST_CASE("quick switcher: it finds forums and channels that one hasn't chosen to see") {
+  testing::Server server;
+  server.ask("ana", "PATCH", "/users/@me/guilds/settings",
+             object({{"guilds", object({{"100", object({{"flags", 1 << 14}})}})}}));
+  testing::SignedIn ana{server, "ana"};
+  app::open_guild(ana.app, WORKSHOP);
+  for (const auto& [typed, found] : {std::pair("recipes", RECIPES), {"questions", QUESTIONS}}) {
+    ana.key(toolkit::Key::K, {.ctrl = true, .command = true});
+    ana.type(typed);
+    ana.key(toolkit::Key::Enter);
+    CAPTURE(std::string(typed));
+    CHECK(app::place(ana.app).channel == found);
+  }
+}
+
 TEST_CASE("quick switcher: it leads to the message box, also of the channel that is open already") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};
