@@ -106,13 +106,14 @@ void set_custom_status(App& app, std::optional<CustomStatus> custom) {
 void tell_status(App& app) {
   if (app.store()->own_status.empty()) return;  // they may be invisible
   Custom custom = app.store()->own_custom_status;
+  // Until the chosen status is saved, the settings tell when the one before it ends.
+  const uint64_t end = unsaved(app, UNSAVED) ? 0 : settings_proto::status_end(app.state<AccountSettings>().fields);
   if (custom && files::read(file_of(app, REFUSED)) == as_text("", custom)) custom.reset();
-  send_command(app.link(), commands::UpdatePresence{
-                               {.status = own_status(app),
-                                .custom_status = custom,
-                                .afk_timeout_s = afk_timeout(app),
-                                .emoji = emoji_of(app, custom),
-                                .status_end = settings_proto::status_end(app.state<AccountSettings>().fields)}});
+  send_command(app.link(), commands::UpdatePresence{{.status = own_status(app),
+                                                     .custom_status = custom,
+                                                     .afk_timeout_s = afk_timeout(app),
+                                                     .emoji = emoji_of(app, custom),
+                                                     .status_end = end}});
 }
 
 void tell_status_anew(App& app) {
