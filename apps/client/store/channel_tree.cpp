@@ -114,7 +114,6 @@ class TreeMaker {
     }
     std::ranges::sort(threads, std::greater(), [](const Channel* t) { return t->last_message_id.value_or(t->id); });
     for (const Channel* thread : threads) add(ChannelTreeEntry::Thread, *thread, parent.parent_id);
-    if (!threads.empty()) entries_.back().is_last = true;
   }
 
   void add(ChannelTreeEntry::Kind kind, const Channel& channel, std::optional<Snowflake> category) {

@@ -136,8 +136,7 @@ class Day {
       text += "\n";
     };
     for (const Snowflake id : {Snowflake{10}, Snowflake{11}}) {
-      for (const ChannelTreeEntry& entry : guild_channel_tree(store, id))
-        say(entry.name, int(entry.kind), entry.is_last);
+      for (const ChannelTreeEntry& entry : guild_channel_tree(store, id)) say(entry.name, int(entry.kind));
       say(guild_permissions(store, id).bits, guild_has_unread(store, id), guild_mention_count(store, id));
       say_ids(guild_voice_summary(store, id));
       for (int i = 0; i < 5; ++i) say(role_name(store, id, {id.value * 10 + uint64_t(i)}));

@@ -40,7 +40,7 @@ std::string tree(const Store& store) {
   for (const ChannelTreeEntry& entry : guild_channel_tree(store, GUILD)) {
     if (!text.empty()) text += ' ';
     if (entry.kind == ChannelTreeEntry::Category) text += '#';
-    if (entry.kind == ChannelTreeEntry::Thread) text += entry.is_last ? '`' : '|';
+    if (entry.kind == ChannelTreeEntry::Thread) text += '|';
     text += entry.name;
   }
   return text;
@@ -50,7 +50,7 @@ std::string tree(const Store& store) {
 
 TEST_CASE("the channel list stands in the order of the sidebar and follows every change") {
   Store store = busy_guild();
-  CHECK(tree(store) == "late news voice #First forum |new `old #Second chat stage");
+  CHECK(tree(store) == "late news voice #First forum |new |old #Second chat stage");
   CHECK(first_text_channel(store, GUILD) == Snowflake{31});
 
   set_last_message(store, {40}, {99}, AsOf::now());
@@ -58,20 +58,20 @@ TEST_CASE("the channel list stands in the order of the sidebar and follows every
   apply_thread_member_update(store, joined, AsOf::now());
   CHECK(channel_muted(store, {51}));
   CHECK(notification_level(store, {51}) == discord::model::notification_level::NOTHING);
-  CHECK(tree(store) == "late news voice #First forum |old |not mine `new #Second chat stage");
+  CHECK(tree(store) == "late news voice #First forum |old |not mine |new #Second chat stage");
   const auto before =
       place_channels(store, std::vector<ChannelPlace>{{{31}, 0, Snowflake{20}}, {{404}, 0, {}}}, AsOf::now());
-  CHECK(tree(store) == "news voice #First forum |old |not mine `new #Second late chat stage");
+  CHECK(tree(store) == "news voice #First forum |old |not mine |new #Second late chat stage");
   place_channels(store, before, AsOf::now());
   remove_channel(store, {50}, AsOf::now());
   remove_channel(store, {21}, AsOf::now());
-  CHECK(tree(store) == "forum |old `not mine late news voice #Second chat stage");
+  CHECK(tree(store) == "forum |old |not mine late news voice #Second chat stage");
   CHECK_FALSE(channel(store, {50}));
 
   json::Reader gone(R"({"guild_id": "10", "channel_ids": ["33"], "threads": [{"id": "51", "type": 11, "name": "kept",
                         "parent_id": "33"}], "members": [{"id": "51", "user_id": "1"}]})");
   apply_thread_list_sync(store, gone, AsOf::now());
-  CHECK(tree(store) == "forum `kept late news voice #Second chat stage");
+  CHECK(tree(store) == "forum |kept late news voice #Second chat stage");
   CHECK(channel(store, {52}));  // archived, so that the list says nothing of it
 }
 
@@ -100,18 +100,18 @@ TEST_CASE("the user's own choices hide channels") {
   change_channel_notifications(store, GUILD, {31}, {.muted = true}, AsOf::now());
   CHECK(tree(store).starts_with("late"));
   change_guild_notifications(store, GUILD, {.hide_muted_channels = true}, AsOf::now());
-  CHECK(tree(store) == "news voice #First forum |new `old");
+  CHECK(tree(store) == "news voice #First forum |new |old");
   CHECK(channel_muted(store, {36}));
   add_mention(store, {36}, {37}, AsOf::now());
-  CHECK(tree(store) == "news voice #First forum |new `old #Second chat");
+  CHECK(tree(store) == "news voice #First forum |new |old #Second chat");
   set_last_message(store, {36}, {99}, AsOf::now());
   mark_channel_read(store, {36});
-  CHECK(tree(store) == "news voice #First forum |new `old");
+  CHECK(tree(store) == "news voice #First forum |new |old");
 
   json::Reader settings(R"({"guild_id": "10", "flags": 16384, "message_notifications": 7, "mobile_push": null,
     "channel_overrides": {"32": {"flags": 4096, "message_notifications": 2}, "21": {"flags": 4096, "collapsed": true}}})");
   apply_guild_settings_update(store, settings, AsOf::now());
-  CHECK(tree(store) == "news #First forum |new `old");
+  CHECK(tree(store) == "news #First forum |new |old");
   CHECK_FALSE(channel_muted(store, {36}));
   CHECK(guild_notifications(store, GUILD).mobile_push);
   CHECK(notification_level(store, {32}) == 2);

@@ -13,6 +13,8 @@ constexpr json::Fields thread_metadata_fields{
                                   reader.skip();
                                   return !reader.failed();
                                 }},
+    json::nullable<&ThreadMetadata::auto_archive_duration>("auto_archive_duration"),
+    json::nullable<&ThreadMetadata::archive_timestamp>("archive_timestamp"),
 };
 
 constexpr json::Fields forum_tag_fields{

@@ -89,6 +89,11 @@ Value changed_channel(const Value& before, const Value& fields) {
   for (const Value& tag : channel["available_tags"].items())
     tags.push(tag["id"].is_null() ? merged(tag, object({{"id", new_id()}})) : tag);
   if (channel.has("available_tags")) channel.set("available_tags", std::move(tags));
+  if (const Value& old = before["thread_metadata"]; fields.has("thread_metadata")) {
+    Value metadata = merged(old, fields["thread_metadata"]);
+    if (metadata["archived"] != old["archived"]) metadata.set("archive_timestamp", timestamp());
+    channel.set("thread_metadata", std::move(metadata));
+  }
   return channel;
 }
 
@@ -287,7 +292,11 @@ Channel& add_channel(World& world, Guild& guild, const Value& fields) {
     record = merged(record, object({{"bitrate", 64'000}, {"user_limit", 0}, {"rtc_region", nullptr}}));
   if (is_forum(type)) record.set("available_tags", json::list());
   if (is_thread(type))
-    record.set("thread_metadata", object({{"archived", false}, {"locked", false}, {"create_timestamp", timestamp()}}));
+    record.set("thread_metadata", object({{"archived", false},
+                                          {"locked", false},
+                                          {"create_timestamp", timestamp()},
+                                          {"auto_archive_duration", 4320},
+                                          {"archive_timestamp", timestamp()}}));
   record = merged(changed_channel(record, fields), object({{"id", id}, {"guild_id", guild.id}}));
   Channel& channel = world.channels[id] = {.id = id, .record = std::move(record), .guild = guild.id};
   if (is_thread(type) && fields.has("owner_id")) keep_thread_member(channel, id_of(fields["owner_id"]));
@@ -386,7 +395,7 @@ Value keep_message(World& world, Channel& channel, Person& author, const Value& 
   // Any but the first message, which has the thread's id, opens an archived thread again.
   if (const Value& thread = channel.record["thread_metadata"];
       thread["archived"].truth() && id_of(fields["id"]) != channel.id)
-    change_channel(world, channel, object({{"thread_metadata", merged(thread, object({{"archived", false}}))}}));
+    change_channel(world, channel, object({{"thread_metadata", object({{"archived", false}})}}));
   const Snowflake id = new_id();
   Value message =
       merged(*json::parse(NEW_MESSAGE), object({{"id", id},

@@ -22,6 +22,7 @@
 #include "style/fonts.h"
 #include "style/legible.h"
 #include "style/palette.h"
+#include "text/format/local_time.h"
 #include "toolkit/groups.h"
 #include "toolkit/rows.h"
 #include "ui/guild_pages/guild_pages.h"
@@ -48,8 +49,8 @@ struct PlacedRow {
   enum Kind : uint8_t { Category, Channel, Thread, Person } kind;
   Snowflake id;
   float top = 0, height = 0;
-  bool is_last = false;  // thread under its channel
-  Snowflake channel{};   // the one that a person is in
+  Snowflake channel{};  // the one that a person is in
+  bool is_last = true;  // no thread stands below
 
   Id row_id() const {
     return kind == Category ? Id::of("category", id)
@@ -80,7 +81,16 @@ Layout::MadeFrom sources(App& app, Snowflake guild) {
           now.voice,
           now.read_states,
           now.settings,
-          1};  // never that of an empty layout
+          uint64_t(format::now_ms() / 3'600'000)};  // threads go quiet by the hour
+}
+
+// A thread is listed for some days after its last message, or after somebody has made it or opened it again.
+bool has_gone_quiet(const discord::model::Channel& thread) {
+  const auto& metadata = thread.thread_metadata;
+  if (!metadata || metadata->auto_archive_duration == 0) return false;
+  const int64_t written = discord::model::created_ms(thread.last_message_id.value_or(thread.id));
+  const int64_t active = std::max(written, format::unix_ms_of(metadata->archive_timestamp).value_or(0));
+  return format::now_ms() - active > int64_t{metadata->auto_archive_duration} * 60'000;
 }
 
 class LayoutMaker {
@@ -98,8 +108,7 @@ class LayoutMaker {
     for (size_t i = 0; i < tree.size(); ++i) {
       add_entry(tree.subspan(i));
       if (is_listed || tree[i].kind != store::ChannelTreeEntry::Channel || open_->parent_id != tree[i].id) continue;
-      const bool is_last = i + 1 == tree.size() || tree[i + 1].kind != store::ChannelTreeEntry::Thread;
-      add({PlacedRow::Thread, open_->id, 0, channel_row_height(), is_last});
+      add({PlacedRow::Thread, open_->id, 0, channel_row_height()});
     }
     return std::move(layout_);
   }
@@ -112,6 +121,7 @@ class LayoutMaker {
   }
 
   void add(PlacedRow row) {
+    if (!layout_.rows.empty()) layout_.rows.back().is_last = row.kind != PlacedRow::Thread;
     row.top = layout_.height;
     layout_.height += row.height;
     layout_.rows.push_back(row);
@@ -124,24 +134,27 @@ class LayoutMaker {
       return add({PlacedRow::Category, entry.id, 0, ABOVE_CATEGORY + CATEGORY_HEIGHT});
     if (is_folded_away(from)) return;
     const bool is_thread = entry.kind == store::ChannelTreeEntry::Thread;
-    add({is_thread ? PlacedRow::Thread : PlacedRow::Channel, entry.id, 0, channel_row_height(), entry.is_last});
+    add({is_thread ? PlacedRow::Thread : PlacedRow::Channel, entry.id, 0, channel_row_height()});
     if (!is_thread && is_voice(entry.type))
       for (const Snowflake user : voice_members_in_order(store_, entry.id))
-        add({PlacedRow::Person, user, 0, voice_member_height(), false, entry.id});
+        add({PlacedRow::Person, user, 0, voice_member_height(), entry.id});
   }
 
-  // A closed category still shows what is open and what is new in it, and the channels of such threads.
+  // Closed categories hide their channels and threads, and threads that have gone quiet hide. What is open or new
+  // stays, and so do the channels of such threads.
   bool is_folded_away(std::span<const store::ChannelTreeEntry> from) const {
     const store::ChannelTreeEntry& entry = from.front();
-    if (!entry.category || !app::is_collapsed(app_, *entry.category)) return false;
+    const bool is_thread = entry.kind == store::ChannelTreeEntry::Thread;
+    const bool is_closed = entry.category && app::is_collapsed(app_, *entry.category);
+    if (!is_closed && !(is_thread && has_gone_quiet(*store::channel(store_, entry.id)))) return false;
     const auto shows = [&](Snowflake id) {
       return (open_ && (open_->id == id || open_->parent_id == id)) || store::channel_unread(store_, id) ||
              store::mention_count(store_, id) > 0;
     };
     if (shows(entry.id)) return false;
-    if (entry.kind == store::ChannelTreeEntry::Thread) return true;
-    const auto is_thread = [](const auto& next) { return next.kind == store::ChannelTreeEntry::Thread; };
-    const auto threads = from.subspan(1) | std::views::take_while(is_thread);
+    if (is_thread) return true;
+    const auto stands_below = [](const auto& next) { return next.kind == store::ChannelTreeEntry::Thread; };
+    const auto threads = from.subspan(1) | std::views::take_while(stands_below);
     return std::ranges::none_of(threads, shows, &store::ChannelTreeEntry::id);
   }
 

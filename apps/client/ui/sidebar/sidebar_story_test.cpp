@@ -9,6 +9,7 @@
 #include "store/notification_settings.h"
 #include "store/store.h"
 #include "testing/clicks.h"
+#include "testing/convergence/lost_line.h"
 #include "testing/signed_in.h"
 #include "ui/server/server_dialogs.h"
 #include "ui/sidebar/channel_order.h"
@@ -16,6 +17,7 @@
 namespace {
 
 using namespace discord::testing;
+using namespace std::chrono_literals;
 using discord::model::Snowflake;
 
 void add_servers(testing::Server& server, int count) {
@@ -122,6 +124,34 @@ TEST_CASE("a closed category shows an open thread below its channel") {
   CHECK(ana.screen.find("Lunch"));
   CHECK(ana.screen.find("general"));
   CHECK_FALSE(ana.screen.find("questions"));
+}
+
+TEST_CASE_FIXTURE(testing::LostLine, "a thread leaves the sidebar some days after its last activity") {
+  const auto make = [&](const char* name) {
+    const json::Value thread = json::object({{"name", name}, {"type", 11}, {"auto_archive_duration", 1440}});
+    return id_of(server.ask("ana", "POST", "/channels/111/threads", thread).body["id"]);
+  };
+  const auto change = [&](Snowflake thread, bool archived) {
+    server.ask("ana", "PATCH", "/channels/" + to_string(thread), json::object({{"archived", archived}}));
+  };
+  const Snowflake lunch = make("Lunch"), dinner = make("Dinner");
+  make("Breakfast");
+  app::open_channel(ana.app, RECIPES);
+  pass(20h, 1h);
+  CHECK(ana.screen.find("Breakfast"));
+  app::send_message(ana.app, lunch, "Soup");
+  change(dinner, true);
+  change(dinner, false);
+  pass(6h, 1h);
+  CHECK(ana.screen.find("Lunch"));
+  CHECK(ana.screen.find("Dinner"));
+  CHECK_FALSE(ana.screen.find("Breakfast"));
+  pass(20h, 1h);
+  CHECK_FALSE(ana.screen.find("Lunch"));
+  CHECK_FALSE(ana.screen.find("Dinner"));
+  post_message(server.world, server.channel(lunch), server.person("ben"), json::object({{"content", "More soup?"}}));
+  pass(30h, 1h);
+  CHECK(ana.screen.find("Lunch"));  // unread
 }
 
 TEST_CASE("a channel that is hidden as muted shows while it is open or has a mention") {

@@ -92,7 +92,7 @@ Answer change(Call& call) {
   if (channel.guild && call.body.has("name")) require_text(call.body, "name", 1, 100);
   Value fields = fields_in_body(call);
   if (fields.has("archived")) {
-    fields.set("thread_metadata", merged(channel.record["thread_metadata"], only(fields, {"archived"})));
+    fields.set("thread_metadata", only(fields, {"archived"}));
     fields.remove("archived");
   }
   keep_picture(call.world, fields, "icon", "channel-icons/" + to_string(channel.id));

@@ -49,7 +49,8 @@ Channel& create_post(const Call& call) {
 Channel& create_thread(const Call& call) {
   const bool is_private = call.body["type"].whole() == int(ChannelType::PrivateThread);
   const Channel& parent = call.channel(is_private ? CREATE_PRIVATE_THREADS : CREATE_PUBLIC_THREADS);
-  return add_thread(call.world, parent, *call.me, only(call.body, {"name", "type"}));
+  const Value metadata = object({{"thread_metadata", only(call.body, {"auto_archive_duration"})}});
+  return add_thread(call.world, parent, *call.me, merged(only(call.body, {"name", "type"}), metadata));
 }
 
 Answer create(Call& call) {
