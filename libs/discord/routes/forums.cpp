@@ -37,11 +37,13 @@ Route<json::Value> first_message(Snowflake post) {
 }
 
 Route<json::Value> create_post(Snowflake forum, const NewPost& post, const json::Value& attachments) {
-  return {Post, path("/channels/{}/threads", forum),
-          object({{"name", post.name},
-                  {"auto_archive_duration", post.archive_after_minutes.value_or(USUAL_ARCHIVE_MINUTES)},
-                  {"applied_tags", post.tags},
-                  {"message", without_nulls(object({{"content", post.content}, {"attachments", attachments}}))}})};
+  return {
+      Post, path("/channels/{}/threads", forum),
+      object({{"name", post.name},
+              {"auto_archive_duration", post.archive_after_minutes.value_or(USUAL_ARCHIVE_MINUTES)},
+              {"applied_tags", post.tags},
+              {"message", without_nulls(object(
+                              {{"content", post.content}, {"flags", post.flags}, {"attachments", attachments}}))}})};
 }
 
 }

@@ -24,6 +24,7 @@ Route<json::Value> first_message(Snowflake post);
 
 struct NewPost {
   std::string name, content;
+  uint64_t flags = 0;  // of its first message
   std::vector<Snowflake> tags;
   std::optional<uint32_t> archive_after_minutes;  // none: three days
 };

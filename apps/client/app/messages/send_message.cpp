@@ -45,10 +45,7 @@ bool send_now(App& app, Snowflake channel, const HeldMessage& held) {
     message.message_reference = {store::guild_of(app.store(), channel), *reply.message, channel};
     if (!reply.mention) message.allowed_mentions.emplace();
   }
-  if (!run_before_send_hooks(plugin_host(app), message)) {
-    toast(app, "A Plindor plugin blocked this message.");
-    return false;
-  }
+  if (!let_plugins_change(app, message)) return false;
   note_emoji_uses(app, emoji::emoji_use_keys(message.content), EmojiUse::Message);
   post(app, std::move(message), held.once_arrived);
   return true;
@@ -136,6 +133,12 @@ size_t length_limit(App& app) {
 std::string as_sent(App& app, Snowflake channel, std::string_view typed) {
   std::string text = replace_shortcodes(app.store(), channel, typed, app.state<prefs::Chat>().skin_tone);
   return resolve_mentions(app.store(), channel, std::move(text));
+}
+
+bool let_plugins_change(App& app, OutgoingMessage& message) {
+  if (run_before_send_hooks(plugin_host(app), message)) return true;
+  toast(app, "A Plindor plugin blocked this message.");
+  return false;
 }
 
 Snowflake make_nonce() {

@@ -40,6 +40,9 @@ size_t length_limit(App&);              // of a message: 2000, or 4000 with Nitr
 // What leaves for a text that was typed there: ":octopus:" is the emoji, and "@pebble" mentions her.
 std::string as_sent(App&, Snowflake channel, std::string_view typed);
 
+// The last step before a message leaves. False: a plug-in has blocked it, and the user has been told.
+bool let_plugins_change(App&, discord::model::OutgoingMessage&);
+
 // A number shaped like an id of now. As text it is the nonce of a message, from which its copy has its id.
 Snowflake make_nonce();
 

@@ -7,6 +7,7 @@
 #include "app/account/account_switch.h"
 #include "app/messages/drafts.h"
 #include "app/navigation.h"
+#include "app/settings/plugins.h"
 #include "discord/model/flags.h"
 #include "discord/testing/edits.h"
 #include "discord/testing/posts.h"
@@ -455,6 +456,25 @@ TEST_CASE_FIXTURE(Forum, "a new post needs its tag, survives a refusal with its 
   CHECK(post.messages[0]["attachments"].items()[0]["size"].whole() == 3);
   open(ben);
   CHECK(ben.shows("Search or create a post…"));
+}
+
+TEST_CASE_FIXTURE(Forum, "plug-ins change a post's first message and its files as they do any other") {
+  ::testing::SignedIn ben{server, "ben"};
+  for (const plindor::Plugin* plugin : {&plindor::plugins::ANONYMISE_FILE_NAMES, &plindor::plugins::CLEAR_URLS,
+                                        &plindor::plugins::SILENT_MESSAGE_TOGGLE})
+    app::plugin_host(ben.app).entries.push_back(
+        {.plugin = plugin, .settings = {plugin->settings, {}}, .enabled = true});
+  open(ben);
+  ben.type("Rye");
+  ben.key(Key::Enter);
+  ben.type("https://example.com/a?utm_source=me&x=1");
+  composer::attach(ben.app, QUESTIONS, {{"Ben Silva, Rua Augusta 12.txt", std::make_shared<const std::string>("wet")}});
+  ben.click("Post");
+  const discord::testing::Channel& post = server.channel(*app::place(ben.app).channel);
+  REQUIRE(post.messages.size() == 1);
+  CHECK(post.messages[0]["content"].text() == "https://example.com/a?x=1");
+  CHECK_FALSE(post.messages[0]["attachments"].items()[0]["filename"].text().contains("Silva"));
+  CHECK(server.seen("/channels/113/threads").back().body.contains("\"flags\":4096"));
 }
 
 TEST_CASE_FIXTURE(Forum, "a post that is too long stays whole, and one reads why") {

@@ -11,6 +11,7 @@
 #include "backend/link.h"
 #include "base/text/characters.h"
 #include "discord/model/flags.h"
+#include "discord/model/outgoing_message.h"
 #include "discord/routes/forums.h"
 #include "store/channels.h"
 #include "store/permissions.h"
@@ -117,12 +118,17 @@ void send_post(App& app, Snowflake id) {
   if (!forum || !can_post(app, *forum)) return;
   drafts::NewThread& written = post_in(app, id);
   if (composer::refuse_too_long(app, written.message)) return;
+  discord::model::OutgoingMessage first{.channel_id = id,
+                                        .content = app::as_sent(app, id, text::trim(written.message)),
+                                        .attachments = composer::waiting_uploads(app, id)};
+  if (!app::let_plugins_change(app, first)) return;
   written.files = composer::take_uploads(app, id);
   const routes::NewPost post{.name = app::name_of(app, id, written),
-                             .content = app::as_sent(app, id, text::trim(written.message)),
+                             .content = first.content,
+                             .flags = first.flags,
                              .tags = written.tags,
                              .archive_after_minutes = forum->default_auto_archive_duration};
-  const auto ask = [id, post, files = written.files](App& app, const std::string& key) {
+  const auto ask = [id, post, files = first.attachments](App& app, const std::string& key) {
     const auto request = [=](const json::Value& uploaded) {
       return app::command_for(routes::create_post(id, post, uploaded), key);
     };
