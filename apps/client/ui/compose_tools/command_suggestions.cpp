@@ -132,6 +132,8 @@ std::optional<std::string> suggest_commands(App& app, Context& ctx, Snowflake ch
   }
   const ListKeys keys = std::exchange(state.keys, {});
   const bool is_edited = state.draft != draft;
+  if (is_edited && state.is_accepted && draft.starts_with(state.draft))  // Enter has ended those words
+    return state.draft + ' ' + std::string(draft.substr(state.draft.size()));
   if (is_edited) state = {.draft = std::string(draft), .application = state.application};
   state.rect.reset();
   const std::string typed = text::lower(draft);

@@ -260,6 +260,18 @@ TEST_CASE_FIXTURE(Kitchen, "Enter is kept for a command that is still being load
   CHECK(is_command_panel_open(ana.app, GENERAL));
 }
 
+TEST_CASE_FIXTURE(Kitchen, "words typed behind a command that is still being loaded aren't glued to it") {
+  server.weather = [](const auto&) { return discord::testing::Fate::LateAnswer; };
+  enter("/timer");
+  ana.type("12");
+  CHECK(draft() == "/timer 12");
+  server.weather = {};
+  server.release();
+  server.settle();
+  ana.key(Key::Enter);
+  CHECK(is_command_panel_open(ana.app, GENERAL));
+}
+
 TEST_CASE_FIXTURE(Kitchen, "Escape takes back the Enter for a command that is still being loaded") {
   const std::string before = last_message();
   server.weather = [](const auto&) { return discord::testing::Fate::LateAnswer; };
