@@ -71,6 +71,13 @@ void push_cursor(App& app, toolkit::Id field, size_t characters) {
   data.set(field, state);
 }
 
+// The text of one field now begins that of another. The keyboard and the cursor go along.
+void go_on_in(toolkit::Context& ctx, toolkit::Id from, toolkit::Id to) {
+  if (!ctx.has_focus(from)) return;
+  ctx.data().set(to, ctx.data().get_or(from, toolkit::TextEditState{}));
+  ctx.request_focus(to);
+}
+
 void put_before(App& app, toolkit::Id field, std::string& text, std::string_view words) {
   if (words.empty()) return;
   const std::string inserted = std::string(words) + (text.empty() ? "" : "\n");
@@ -267,11 +274,8 @@ void take_over_edit(App& app, Snowflake copy, Snowflake message) {
     draft.edits.insert(std::move(edit));
   });
   if (auto& editor = app.state<EditorInUse>(); editor.message == copy) editor.message = message;
-  toolkit::Context& ctx = app.ctx();
   move_gaps(app, edit_field(copy), edit_field(message));
-  if (!ctx.has_focus(edit_field(copy))) return;
-  ctx.data().set(edit_field(message), ctx.data().get_or(edit_field(copy), toolkit::TextEditState{}));
-  ctx.request_focus(edit_field(message));
+  go_on_in(app.ctx(), edit_field(copy), edit_field(message));
 }
 
 bool hold_edit(App& app, Snowflake channel, Snowflake message) {
@@ -324,9 +328,13 @@ void rescue_edit(App& app, const store::Message& deleted) {
     edit->second.is_orphan = true;
     return;
   }
-  auto left = toolkit::take_text(app.ctx(), edit_field(deleted.id), edit->second.text);
-  if (left.text != deleted.content || !left.all.empty())
+  toolkit::Context& ctx = app.ctx();
+  const toolkit::Id field = edit_field(deleted.id), box = message_box(app, deleted.channel_id);
+  auto left = toolkit::take_text(ctx, field, edit->second.text);
+  if (left.text != deleted.content || !left.all.empty()) {
     give_back_draft(app, deleted.channel_id, {.written = std::move(left)});
+    go_on_in(ctx, field, box);
+  }
   end_edit(app, deleted.channel_id, deleted.id);
 }
 

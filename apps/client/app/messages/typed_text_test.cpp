@@ -271,7 +271,8 @@ TEST_CASE_FIXTURE(Scene, "typed text: a message can be edited again before its l
   CHECK(app::draft(dan.app, GENERAL).edits.empty());
 }
 
-TEST_CASE_FIXTURE(Scene, "typed text: what was written into a message that somebody deletes goes to the message box") {
+TEST_CASE_FIXTURE(Scene,
+                  "typed text: what was written into a message that somebody deletes goes on in the message box") {
   dan.type("soup");
   dan.key(Key::Enter);
   dan.key(Key::ArrowUp);
@@ -280,7 +281,7 @@ TEST_CASE_FIXTURE(Scene, "typed text: what was written into a message that someb
   server.ask("ana", "DELETE", "/channels/" + to_string(GENERAL) + "/messages/" + std::string(message["id"].text()));
   dan.settle();
   dan.type(" and eggs");
-  CHECK(draft(GENERAL) == "soup with milk");
+  CHECK(draft(GENERAL) == "soup with milk and eggs");
 }
 
 TEST_CASE_FIXTURE(Scene, "typed text: drafts, edits and refused messages outlive a reload and other accounts") {
