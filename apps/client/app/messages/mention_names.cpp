@@ -84,9 +84,7 @@ std::string shown_text(std::string_view text) {
   }
 }
 
-std::string mentions_to_plain_text(const store::Store& store, const Message& message, std::string_view written) {
-  const std::string all = shown_text(written);
-  std::string_view text = all;
+std::string with_names(const store::Store& store, const Message& message, std::string_view text) {
   const bool is_mixed = text::runs_from_right(text);
   std::string plain;
   while (true) {
@@ -101,6 +99,10 @@ std::string mentions_to_plain_text(const store::Store& store, const Message& mes
     plain += shown.empty() ? "<" : shown;
     text.remove_prefix(shown.empty() ? open + 1 : close + 1);
   }
+}
+
+std::string mentions_to_plain_text(const store::Store& store, const Message& message, std::string_view text) {
+  return with_names(store, message, shown_text(text));
 }
 
 }

@@ -27,7 +27,10 @@ std::string mention_to_plain_text(const store::Store&, const Message&, std::stri
 // While the user streams, invite links show without their codes.
 std::string shown_text(std::string_view);
 
-// For previews and notifications: names and times in place of the service's codes.
+// Names and times in place of the service's codes.
+std::string with_names(const store::Store&, const Message&, std::string_view text);
+
+// The same for what only the user sees, such as previews and notifications: see shown_text.
 std::string mentions_to_plain_text(const store::Store&, const Message&, std::string_view text);
 
 }

@@ -63,7 +63,7 @@ void go_on_in(App& app, Snowflake thread, Snowflake parent, const Moment& asked)
 std::string name_of(App& app, Snowflake parent, const NewThread& thread) {
   constexpr size_t FROM_MESSAGE = 40;
   if (const std::string_view name = text::trim(thread.name); !name.empty()) return std::string(name);
-  const std::string words = mentions_to_plain_text(app.store(), {.channel_id = parent}, text::trim(thread.message));
+  const std::string words = with_names(app.store(), {.channel_id = parent}, text::trim(thread.message));
   return std::string(text::first_characters(words.substr(0, words.find('\n')), FROM_MESSAGE));
 }
 

@@ -3,10 +3,12 @@
 #include "app/account/account_switch.h"
 #include "app/messages/drafts.h"
 #include "app/messages/message_actions.h"
+#include "app/messages/new_threads.h"
 #include "app/navigation.h"
 #include "app/settings/plugins.h"
 #include "discord/testing/edits.h"
 #include "discord/testing/records.h"
+#include "local/prefs/applied.h"
 #include "store/channels.h"
 #include "testing/signed_in.h"
 #include "ui/chat/new_thread_panel.h"
@@ -83,6 +85,13 @@ TEST_CASE_FIXTURE(Writer, "new thread: the form takes the place of a search's re
   CHECK_FALSE(ana.shows("About rye"));
   new_thread::open(ana.app, GENERAL);
   CHECK(ana.shows("About rye"));
+}
+
+TEST_CASE_FIXTURE(Writer, "new thread: Streamer Mode hides no invite in the name that everybody sees") {
+  const prefs::Applied before = prefs::applied();
+  prefs::set_applied({.streamer = {.streamer_mode = true}});
+  CHECK(app::name_of(ana.app, GENERAL, {.message = "discord.gg/rye is open"}) == "discord.gg/rye is open");
+  prefs::set_applied(before);
 }
 
 TEST_CASE_FIXTURE(Writer, "new thread: names are completed, and Escape closes their list before the form") {
