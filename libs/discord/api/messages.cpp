@@ -1,6 +1,7 @@
 #include "discord/api/messages.h"
 
 #include <algorithm>
+#include <chrono>
 
 #include "base/json/reader.h"
 #include "discord/api/send_route.h"
@@ -23,9 +24,15 @@ net::Task<ApiResult<Message>> post(ApiClient api, Request request) {
   co_return read_answer<Message>(answer).value_or(Message{});
 }
 
-// Reads on behind `after`. None: it isn't there.
+// A message that was sent by now has a smaller id, though the line may hold it back and the clock be wrong.
+Snowflake end_of_doubt() {
+  const auto end = std::chrono::system_clock::now() + 10min;
+  return model::snowflake_at(end.time_since_epoch() / 1ms);
+}
+
+// Reads on behind `after`, up to the page that reaches `end`. None: it isn't there.
 net::Task<ApiResult<std::optional<Message>>>
-find_sent(ApiClient api, std::shared_ptr<const model::OutgoingMessage> sent, Snowflake& after) {
+find_sent(ApiClient api, std::shared_ptr<const model::OutgoingMessage> sent, Snowflake& after, Snowflake end) {
   constexpr size_t PAGE = 50;
   while (true) {
     Request request = request_of(routes::messages(sent->channel_id, {.after = after}));
@@ -42,7 +49,7 @@ find_sent(ApiClient api, std::shared_ptr<const model::OutgoingMessage> sent, Sno
       after = std::max(after, message.id);
     }
     if (reader.failed()) co_return failed(reader.error());
-    if (count < PAGE || after == before) co_return std::nullopt;
+    if (count < PAGE || after == before || after > end) co_return std::nullopt;
   }
 }
 
@@ -65,8 +72,9 @@ net::Task<ApiResult<Message>> send_message_with_files(ApiClient api,
   };
   Snowflake read_to = std::max(last_before(*message), arrived);
   auto answer = co_await post(api, request);
+  Snowflake end = end_of_doubt();
   while (!answer && answer.error().leaves_open() && co_await again(answer.error())) {
-    auto sent = co_await find_sent(api, message, read_to);
+    auto sent = co_await find_sent(api, message, read_to, end);
     if (sent && *sent) {
       answer = std::move(**sent);
       break;
@@ -76,6 +84,7 @@ net::Task<ApiResult<Message>> send_message_with_files(ApiClient api,
       continue;
     }
     answer = co_await post(api, request);
+    end = end_of_doubt();
   }
   if (answer) arrived = std::max(arrived, answer->id);
   co_return answer;

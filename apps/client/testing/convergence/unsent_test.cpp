@@ -94,6 +94,19 @@ TEST_CASE_FIXTURE(Unsent, "unsent: its answer was lost, and much was written sin
   CHECK(sent().empty());
 }
 
+TEST_CASE_FIXTURE(Unsent, "unsent: it is looked for among what was said around its time, not in all that was missed") {
+  lose_line();
+  be_cut_off(1000);
+  app::send_message(ana.app, GENERAL, "I'm on the train");
+  pass(3600s, 10s);
+  others_write(1000);
+  line_returns();
+  pass(60s);
+  const auto reads_on = [](const Seen& one) { return one.path.contains("after="); };
+  CHECK(std::ranges::count_if(server.seen(MESSAGES), reads_on) == 1);
+  CHECK(there("I'm on the train") == 1);
+}
+
 TEST_CASE_FIXTURE(Unsent, "unsent: whoever is kicked before its answer comes finds it there once when they are back") {
   const Snowflake me = server.person("ana").id;
   server.weather = [](const Seen& one) { return one.path == MESSAGES ? Fate::LostAnswer : Fate::Fine; };
