@@ -146,7 +146,7 @@ TEST_CASE_FIXTURE(InTray,
   CHECK(until([&] { return desktop.notifications()[0].text.empty(); }));
 }
 
-TEST_CASE_FIXTURE(InTray, "tray: what was missed is announced, unless another device has read it meanwhile") {
+TEST_CASE_FIXTURE(InTray, "tray: what was missed is announced, unless it is read or deleted meanwhile") {
   REQUIRE(close_window());
   const auto mention = [&](Snowflake channel, std::string_view text) {
     const std::string content = fmt::format("<@{}> {}", server.person("ana").id.value, text);
@@ -157,6 +157,7 @@ TEST_CASE_FIXTURE(InTray, "tray: what was missed is announced, unless another de
   mention(GENERAL, "soup");
   const Snowflake read = mention(RECIPES, "leek");
   server.ask("ana", "POST", "/channels/112/messages/" + to_string(read) + "/ack", json::object({}));
+  server.ask("ben", "DELETE", "/channels/111/messages/" + to_string(mention(GENERAL, "salt")));
   REQUIRE(server.until([&] { return desktop.heard_notifications() > 0; }));
   CHECK(desktop.notifications()[0].text == "@ana soup");
 }

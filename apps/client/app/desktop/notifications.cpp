@@ -97,4 +97,9 @@ void notify_missed(App& app) {
     if (!is_read_or_gone(app.store(), {message.channel_id, message.id})) notify_message(app, message);
 }
 
+void withdraw_notification(App& app, Snowflake message) {
+  std::erase_if(app.state<MissedMessages>().list, [=](const Message& missed) { return missed.id == message; });
+  end_notification_of(app, message);
+}
+
 }

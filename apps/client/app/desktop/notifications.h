@@ -15,6 +15,7 @@ struct Announcement {
 
 Announcement announcement_of(App&, const discord::model::Message&);
 void notify_message(App&, const discord::model::Message&);
-void notify_missed(App&);  // once the gateway is back
+void notify_missed(App&);                                             // once the gateway is back
+void withdraw_notification(App&, discord::model::Snowflake message);  // shown, or waiting for the gateway
 
 }

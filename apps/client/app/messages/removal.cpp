@@ -1,6 +1,6 @@
 #include "app/messages/removal.h"
 
-#include "app/desktop/tray.h"
+#include "app/desktop/notifications.h"
 #include "app/messages/drafts.h"
 #include "app/messages/history.h"
 #include "app/messages/message_copies.h"
@@ -20,7 +20,7 @@ using store::AsOf;
 void remove_message(App& app, Snowflake channel, Snowflake message) {
   end_deletion(app, message);
   remove_copies(app, message);
-  end_notification_of(app, message);
+  withdraw_notification(app, message);
   if (!store::drop_mention(app.store(), channel, message, AsOf::now())) load_for_badge(app, channel);
   store::Message* gone = store::edit_message(app.store(), channel, message, AsOf::now());
   if (!gone)
