@@ -50,7 +50,7 @@ TEST_CASE_FIXTURE(LargeServer, "members whom the service wouldn't look up yet ar
   CHECK(nick_of(pia) == "pia the cook");
 }
 
-TEST_CASE_FIXTURE(LargeServer, "whom a draft mentions is asked for with those who wrote, and so are friends") {
+TEST_CASE_FIXTURE(LargeServer, "people whom a draft mentions are asked for with those who wrote, and so are friends") {
   const Snowflake olga = add_cook("olga", PANTRY), pia = add_cook("pia", PANTRY), rosa = add_cook("rosa", RECIPES);
   server.ask("ana", "PUT", "/users/@me/relationships/" + to_string(pia), json::object({}));
   server.ask("pia", "PUT", "/users/@me/relationships/" + to_string(server.person("ana").id), json::object({}));
