@@ -14,6 +14,7 @@
 #include "discord/api/ratelimit.h"
 #include "discord/api/reqlog.h"
 #include "discord/api/server.h"
+#include "discord/api/service_clock.h"
 #include "discord/api/spam_guard.h"
 #include "discord/model/error_code.h"
 #include "discord/model/lenient.h"
@@ -187,6 +188,7 @@ net::Task<ApiResult<std::optional<net::HttpAnswer>>> send_once(Sending& sending,
   spam_guard::note_answer(sending.method, sending.path, answer->status);
   if (sending.client->on_answer) sending.client->on_answer();
   sending.client->limits.learn(sending.route, answer->headers);
+  compare_clocks(answer->headers);
   if (answer->status != 429) co_return std::move(*answer);
 
   ++rate_limited;

@@ -1,16 +1,35 @@
 #include <doctest/doctest.h>
+#include <fmt/chrono.h>
 
 #include "app/account/own_status.h"
+#include "discord/api/service_clock.h"
 #include "discord/settings_proto/settings.h"
 #include "testing/convergence/lost_line.h"
-#include "text/format/local_time.h"
 
-TEST_CASE_FIXTURE(testing::LostLine, "whoever hides while a temporary status runs stays hidden at its end") {
-  using namespace std::chrono_literals;
-  const auto chosen = discord::settings_proto::status_update({}, "dnd", {}, uint64_t(format::now_ms() + 60'000));
-  server.ask("ana", "PATCH", "/users/@me/settings-proto/1", json::object({{"settings", *chosen}}));
-  server.settle();
-  REQUIRE(app::own_status(ana.app) == "dnd");
+namespace {
+
+using namespace std::chrono_literals;
+
+struct OneMinute : testing::LostLine {
+  void be_busy() {
+    const uint64_t end = discord::http::service_now_ms() + 60'000;
+    const auto chosen = discord::settings_proto::status_update({}, "dnd", {}, end);
+    server.ask("ana", "PATCH", "/users/@me/settings-proto/1", json::object({{"settings", *chosen}}));
+    server.settle();
+    REQUIRE(app::own_status(ana.app) == "dnd");
+  }
+  std::string_view seen_by_others() { return server.person("ana").presence["status"].text(); }
+};
+
+void run_ahead(std::chrono::seconds time) {
+  const auto date = fmt::gmtime(std::time(nullptr) - time.count());
+  discord::http::compare_clocks({{"Date", fmt::format("{:%a, %d %b %Y %H:%M:%S} GMT", date)}});
+}
+
+}
+
+TEST_CASE_FIXTURE(OneMinute, "an invisible user stays hidden when the temporary status before it ends") {
+  be_busy();
   SUBCASE("at once") {}
   SUBCASE("while the settings can't be saved") {
     server.fault("/users/@me/settings-proto/1",
@@ -19,7 +38,19 @@ TEST_CASE_FIXTURE(testing::LostLine, "whoever hides while a temporary status run
   app::set_status(ana.app, "invisible");
   for (int i = 0; i < 150; ++i) {
     pass(1s);
-    REQUIRE(server.person("ana").presence["status"].text() == "invisible");
+    REQUIRE(seen_by_others() == "invisible");
   }
   CHECK(app::own_status(ana.app) == "invisible");
+}
+
+TEST_CASE_FIXTURE(OneMinute, "a temporary status ends by the service's clock, though this computer's runs ahead") {
+  run_ahead(1h);
+  be_busy();
+  pass(50s);
+  CHECK(app::own_status(ana.app) == "dnd");
+  CHECK(seen_by_others() == "dnd");
+  pass(15s);
+  CHECK(app::own_status(ana.app) == "online");
+  CHECK(seen_by_others() == "online");
+  run_ahead(0s);
 }

@@ -20,12 +20,12 @@
 #include "backend/link.h"
 #include "base/json/reader.h"
 #include "base/log.h"
+#include "discord/api/service_clock.h"
 #include "discord/settings_proto/settings.h"
 #include "local/accounts.h"
 #include "media/net_images/bytes_cache.h"
 #include "store/apply_ready.h"
 #include "store/messages.h"
-#include "text/format/local_time.h"
 #include "text/format/service_labels.h"
 #include "text/i18n.h"
 #include "toolkit/groups.h"
@@ -158,8 +158,8 @@ void snapshot_read(App& app, events::Snapshot&& snapshot) {
 void custom_status_expired(App& app, const events::CustomStatusExpired&) {
   log::info(LOG, "status: its time is over; clearing it");
   // Another device may have set a new one, of which nobody has heard here yet.
-  const auto clear = [now = uint64_t(format::now_ms())](const auto& settings) {
-    return discord::settings_proto::without_ended_status(settings, now);
+  const auto clear = [](const auto& settings) {
+    return discord::settings_proto::without_ended_status(settings, discord::http::service_now_ms());
   };
   change_user_settings(app, clear, "Couldn't save your status: {e}");
 }

@@ -17,6 +17,7 @@
 #include "base/json/reader.h"
 #include "base/log.h"
 #include "discord/api/fingerprint.h"
+#include "discord/api/service_clock.h"
 #include "discord/routes/account.h"
 #include "discord/settings_proto/fields.h"
 #include "discord/settings_proto/settings.h"
@@ -25,7 +26,6 @@
 #include "store/date.h"
 #include "store/guild_order.h"
 #include "store/names.h"
-#include "text/format/local_time.h"
 #include "text/i18n.h"
 
 namespace app {
@@ -105,7 +105,7 @@ void use_language(App& app, const std::string& locale) {
 void apply_user_settings(App& app, settings_proto::UserSettings settings, bool take_status, AsOf as_of) {
   if (settings.locale) adopt_locale(app, *settings.locale);
   const uint64_t end = settings_proto::status_end(settings.fields);
-  if (settings.status.empty() || (end && end <= uint64_t(format::now_ms()))) settings.status = "online";
+  if (settings.status.empty() || (end && end <= discord::http::service_now_ms())) settings.status = "online";
   if (take_status)
     store::set_own_status(app.store(), std::move(settings.status), std::move(settings.custom_status), as_of);
   if (!settings.fields.empty()) apply_record(app, settings, as_of);  // else READY's own folders stay

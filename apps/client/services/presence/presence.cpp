@@ -3,12 +3,13 @@
 #include <algorithm>
 #include <array>
 
+#include "discord/api/service_clock.h"
 #include "services/presence/activity_clock.h"
 
 namespace presence {
 namespace {
 
-using discord::model::CustomStatus;
+using discord::http::service_now_ms, discord::model::CustomStatus;
 
 constexpr uint64_t LONGEST_ACTIVE_MS = 600'000;
 constexpr std::string_view STATUSES[] = {"dnd", "idle", "invisible", "online"};
@@ -69,7 +70,7 @@ void keep_one_game(std::vector<json::Value>& activities) {
 
 net::Task<> call_at(uint64_t moment, std::function<void()> act) {
   constexpr std::chrono::hours LONGEST_NAP{1};  // the clock may be set
-  for (uint64_t now = now_ms(); now < moment; now = now_ms())
+  for (uint64_t now = service_now_ms(); now < moment; now = service_now_ms())
     co_await net::sleep(std::min<std::chrono::milliseconds>(LONGEST_NAP, std::chrono::milliseconds(moment - now)));
   act();
 }
@@ -85,7 +86,7 @@ json::Value Presence::begin_session(discord::gateway::Session gateway, std::func
   afk_timeout_s_ = 60;
   ready_ = false;
   apply({});
-  return payload(now_ms());
+  return payload(service_now_ms());
 }
 
 void Presence::detach() {
@@ -101,7 +102,7 @@ void Presence::apply(PresenceUpdate update) {
   status_end_ = update.status_end ? update.status_end : NEVER;
   expiry_ = {};
   if (const uint64_t next = std::min(status_end_, end_of(custom_status_)); next != NEVER)
-    expiry_ = net::start(call_at(next, [this] { expire_status(now_ms()); }));
+    expiry_ = net::start(call_at(next, [this] { expire_status(service_now_ms()); }));
 }
 
 void Presence::set_and_send(PresenceUpdate update) {
@@ -121,7 +122,7 @@ void Presence::set_music_activity(std::optional<json::Value> activity) {
 }
 
 void Presence::send() const {
-  if (auto gateway = gateway_; gateway && ready_) gateway->set_presence(payload(now_ms()));
+  if (auto gateway = gateway_; gateway && ready_) gateway->set_presence(payload(service_now_ms()));
 }
 
 void Presence::tick_idle(uint64_t now) {

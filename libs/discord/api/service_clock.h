@@ -1,0 +1,13 @@
+#pragma once
+
+#include <cstdint>
+
+#include "net/headers.h"
+
+// The service's time, by which a temporary status ends: this computer's clock may be hours ahead. Any thread may ask.
+namespace discord::http {
+
+uint64_t service_now_ms();  // since 1970
+void compare_clocks(const net::Headers& answer);
+
+}
