@@ -1,12 +1,10 @@
 #include <doctest/doctest.h>
 
 #include "app/frame.h"
-#include "app/messages/chat_orders.h"
 #include "app/messages/message_actions.h"
 #include "app/messages/read_marks.h"
 #include "app/messages/removal.h"
 #include "app/navigation.h"
-#include "app/toasts.h"
 #include "backend/commands/messages.h"
 #include "backend/commands/servers.h"
 #include "backend/events/messages.h"
@@ -25,13 +23,6 @@ namespace events = backend::events;
 namespace {
 
 constexpr Snowflake LOUNGE{10}, CORNER{20}, GENERAL{12}, DEV{13}, CHAT{22}, THEMES{23}, PARTY{31};
-
-events::MessagesLoaded page(Snowflake channel, std::initializer_list<uint64_t> ids,
-                            std::optional<Snowflake> before = {}) {
-  std::vector<discord::model::Message> messages;
-  for (const uint64_t id : ids) messages.push_back({.id = {id}, .channel_id = channel});
-  return {channel, {.before = before}, std::move(messages)};
-}
 
 void visit(testing::Client& client, std::initializer_list<Snowflake> channels) {
   for (const Snowflake channel : channels) {
@@ -138,41 +129,6 @@ TEST_CASE("the way back knows which home page it was, and doesn't lead to before
   CHECK(app::place(app).page == app::HomePage::Quests);
 }
 
-TEST_CASE("a jump loads older pages until the message is there, or says that it is gone") {
-  testing::Client client;
-  app::App& app = client.app;
-  constexpr uint64_t OLD = 1000;  // not from today
-  app::open_channel(app, DEV);
-  app::jump_to_message(app, DEV, {OLD});
-  events::MessagesLoaded first = page(DEV, {});
-  for (uint64_t id = 2049; id >= 2000; --id) first.messages->push_back({.id = {id}, .channel_id = DEV});
-  client.receive(std::move(first));
-  CHECK(client.sent<commands::FetchMessages>().question.before == Snowflake{2000});
-  client.receive(page(DEV, {OLD + 1, OLD}, Snowflake{2000}));
-  CHECK(app.state<app::ListOrders>().jump == Snowflake{OLD});
-
-  app::jump_to_message(app, DEV, {5});
-  CHECK(app.state<app::Toasts>().list.size() == 1);
-}
-
-TEST_CASE("a jump far back says that it searches, and claims no deletion when it gives up") {
-  testing::Client client;
-  app::open_channel(client.app, DEV);
-  app::jump_to_message(client.app, DEV, {5});
-  std::optional<Snowflake> before;
-  for (uint64_t oldest = 9000; client.has_sent<commands::FetchMessages>(); oldest -= 50) {
-    client.forget_sent();
-    events::MessagesLoaded older = page(DEV, {}, before);
-    for (uint64_t id = oldest + 49; id >= oldest; --id) older.messages->push_back({.id = {id}, .channel_id = DEV});
-    client.receive(std::move(older));
-    before = Snowflake{oldest};
-  }
-  const auto& toasts = client.app.state<app::Toasts>().list;
-  REQUIRE(toasts.size() == 2);
-  CHECK(toasts.front().text.shown() == "Searching…");
-  CHECK_FALSE(toasts.back().text.shown().contains("deleted"));
-}
-
 TEST_CASE("reading a channel acknowledges it once; what is marked unread stays so until one leaves") {
   testing::Client client;
   app::App& app = client.app;
@@ -207,7 +163,7 @@ TEST_CASE("nothing counts as new before the service has told what was read since
 
 TEST_CASE("authors the store doesn't know are asked for, a hundred at a time") {
   testing::Client client;
-  events::MessagesLoaded many = page(GENERAL, {});
+  events::MessagesLoaded many{GENERAL, {}, std::vector<discord::model::Message>()};
   for (uint64_t id = 5000; id < 5250; ++id)
     many.messages->push_back({.id = {id}, .channel_id = GENERAL, .author = {.id = {id}, .username = "x"}});
   client.receive(std::move(many));

@@ -119,8 +119,14 @@ std::vector<discord::model::Message> message_page(World& world, Snowflake channe
 
 net::Task<> fetch_messages_task(WorldRef world, commands::FetchMessages asked) {
   co_await pause(world, 150ms);
-  world->events.send(backend::events::MessagesLoaded{asked.channel, asked.question,
-                                                     message_page(*world, asked.channel, asked.question.before)});
+  auto page = message_page(*world, asked.channel, asked.question.before);
+  // Around a message stands all that there is.
+  while (asked.question.around && !page.empty()) {
+    const auto older = message_page(*world, asked.channel, page.back().id);
+    if (older.empty()) break;
+    page.insert(page.end(), older.begin(), older.end());
+  }
+  world->events.send(backend::events::MessagesLoaded{asked.channel, asked.question, std::move(page)});
 }
 
 Value reaction_data(Snowflake channel, Snowflake message, Snowflake user, Value emoji) {

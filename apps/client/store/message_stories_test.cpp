@@ -33,6 +33,7 @@ class Story {
     if (asked_) return lot < 9 ? answer() : answer_late();
     if (!list || !list->loaded() || list->needs_refresh()) return ask(ask_for_missing(store_, DM), "newest");
     if (lot == 6 && list->has_more) ask(ask_for_older(store_, DM), "older");
+    if (lot == 7) ask(ask_around(store_, DM, {1000 + below(newest_ - 999)}), "middle");
   }
 
   // Empty, or what is wrong with a list that says it is complete.
@@ -121,6 +122,12 @@ class Story {
     if (question.after) {
       for (auto id = said_.upper_bound(question.after->value); id != said_.end() && page.size() < SIZE; ++id)
         page.push_back(message(*id));
+      return page;
+    }
+    if (question.around) {
+      auto id = said_.lower_bound(question.around->value);
+      for (size_t before = 0; before < SIZE && id != said_.begin(); ++before) --id;
+      for (; id != said_.end() && page.size() < 2 * SIZE; ++id) page.push_back(message(*id));
       return page;
     }
     auto id = question.before ? said_.lower_bound(question.before->value) : said_.end();

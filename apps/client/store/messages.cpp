@@ -127,6 +127,7 @@ struct Range {
 Range range_of(const PageQuestion& question, const std::vector<Message>& page, bool is_full, Snowflake newest) {
   const Snowflake first = page.empty() ? Snowflake{} : page.front().id,
                   last = page.empty() ? Snowflake{} : page.back().id;
+  if (question.around) return {first, last};
   if (question.after) return {{question.after->value + 1}, is_full ? last : std::max(newest, last)};
   if (question.before) return {is_full ? first : Snowflake{}, {question.before->value - 1}};
   return {is_full ? first : Snowflake{}, std::max(newest, last)};
@@ -309,13 +310,20 @@ PageQuestion ask_for_missing(Store& store, Snowflake channel) {
   const Writer writer(store, AsOf::mine());
   HistoryState& history = writer.index.histories[channel];
   const auto& messages = history.messages;
-  if (history.run != Run::Frozen || !history.is_scrolled_up() || !history.unbroken_to.value || messages.empty())
+  const Snowflake newest = newest_confirmed(messages);
+  if (history.run != Run::Frozen || !history.is_scrolled_up() || !history.unbroken_to.value || !newest.value)
     return ask(writer, history, {});
-  // Whoever reads further up keeps their place: the run begins anew a little above it, and goes on from there.
-  if (history.read_anew_to.value) return ask(writer, history, {.after = history.read_anew_to});
-  const auto place = std::ranges::lower_bound(messages, history.reads_at, {}, &Message::id) - messages.begin();
-  const auto above = std::clamp<ptrdiff_t>(place - ptrdiff_t(PAGE_SIZE / 2), 0, ptrdiff_t(messages.size()) - 1);
-  const Snowflake begin = std::min(messages[size_t(above)].id, history.unbroken_to);
+  // A reader further up keeps their place: the run begins anew a little above it, and goes on from there. It doesn't
+  // begin before a gap above that place, where thousands of messages may be missing.
+  const Snowflake read = std::min(history.reads_at, newest);
+  const bool is_behind_gap = read > history.unbroken_to;
+  if (history.read_anew_to.value && !is_behind_gap) return ask(writer, history, {.after = history.read_anew_to});
+  history.read_anew_to = {};
+  const auto row_of = [&](Snowflake id) { return std::ranges::lower_bound(messages, id, {}, &Message::id); };
+  const auto first = is_behind_gap ? row_of({history.unbroken_to.value + 1}) : messages.begin();
+  const auto place = row_of(read);
+  const Snowflake above = (place - std::min(place - first, ptrdiff_t(PAGE_SIZE / 2)))->id;
+  const Snowflake begin = is_behind_gap ? above : std::min(above, history.unbroken_to);
   return ask(writer, history, {.after = Snowflake{begin.value - 1}});
 }
 
@@ -324,6 +332,11 @@ PageQuestion ask_for_older(Store& store, Snowflake channel) {
   HistoryState& history = writer.index.histories[channel];
   const Snowflake oldest = oldest_confirmed(history.messages);
   return ask(writer, history, {.before = oldest.value ? std::optional(oldest) : std::nullopt});
+}
+
+PageQuestion ask_around(Store& store, Snowflake channel, Snowflake message) {
+  const Writer writer(store, AsOf::mine());
+  return ask(writer, writer.index.histories[channel], {.around = message});
 }
 
 void apply_message_page(Store& store, Snowflake channel, const PageQuestion& question, std::vector<Message> page,
@@ -344,8 +357,8 @@ void apply_message_page(Store& store, Snowflake channel, const PageQuestion& que
   std::erase_if(messages, [&](const Message& copy) {
     return is_mine_alone(copy) && !copy.nonce.empty() && std::ranges::count(page, copy.nonce, &Message::nonce);
   });
-  const bool is_newest = !question.before && !question.after;
-  const bool begins_anew = is_newest || (question.after && !history.read_anew_to.value);
+  const bool is_newest = !question.before && !question.after && !question.around;
+  const bool begins_anew = is_newest || question.around || (question.after && !history.read_anew_to.value);
   // Without that right the service answers with nothing, whatever there is.
   const bool is_hidden = page.empty() && !is_full && !allows(store, channel, READ_MESSAGE_HISTORY);
   const Range range = is_hidden ? Range{{1}, {}} : range_of(question, page, is_full, asked->newest);
@@ -354,10 +367,12 @@ void apply_message_page(Store& store, Snowflake channel, const PageQuestion& que
     writer.index.first_messages.erase(channel);
   else
     keep_first_message(writer, channel, history);
+  const bool joins_on = history.run == Run::Live && oldest_confirmed(messages) <= last;
   for (Message& fresh : page)
     if (const Message* known = find_message(&history, fresh.id)) fresh.revision = known->revision + 1;
   if (begins_anew) history.read_at = Clock::now();
-  if (begins_anew && question.after) history.has_more |= oldest_confirmed(messages) < range.from;
+  if (begins_anew && question.after)
+    history.has_more |= std::min(oldest_confirmed(messages), history.unbroken_to) < range.from;
   let_go(history, [&](const Message& known) {
     return range.has(known.id) || std::ranges::count(page, known.id, &Message::id) ||
            (begins_anew && known.id < range.from);
@@ -365,12 +380,17 @@ void apply_message_page(Store& store, Snowflake channel, const PageQuestion& que
   insert_page(messages, std::move(page));
 
   if (!question.after) {
-    history.has_more = is_full;
+    history.has_more = question.around ? last.value && range.from < *question.around : is_full;
     history.hides_older = is_hidden;
   }
   if (question.after) {
     history.read_anew_to = last;
     history.unbroken_to = std::max(history.unbroken_to, last);
+  }
+  if (question.around && !joins_on) {
+    history.run = Run::Frozen;
+    history.read_anew_to = history.unbroken_to = std::max(last, *question.around);
+    history.reads_at = *question.around;
   }
   if (is_newest || (question.after && !is_full)) history.run = Run::Live;
   history.ahead = question.number;

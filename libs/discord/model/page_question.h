@@ -7,9 +7,9 @@
 
 namespace discord::model {
 
-// Which fifty messages of a channel are asked for: those before one or after one, else the newest.
+// Which messages of a channel are asked for: fifty before or after one, a hundred around one, else the newest fifty.
 struct PageQuestion {
-  std::optional<Snowflake> before, after;
+  std::optional<Snowflake> before, after, around;
   uint32_t number = 0;  // tells an answer that is awaited from one that comes too late; 0: nobody asked
 };
 

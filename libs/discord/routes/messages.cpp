@@ -5,7 +5,8 @@
 namespace discord::routes {
 
 Route<json::Value> messages(Snowflake channel, const PageQuestion& question) {
-  return {Get, path("/channels/{}/messages?limit=50&before={}&after={}", channel, question.before, question.after)};
+  return {Get, path("/channels/{}/messages?limit={}&before={}&after={}&around={}", channel, question.around ? 100 : 50,
+                    question.before, question.after, question.around)};
 }
 
 Route<MessageList> mentions() {

@@ -30,7 +30,6 @@ namespace {
 
 using discord::model::PageQuestion, std::chrono::steady_clock;
 
-constexpr int MOST_PAGES_BACK = 10, PAGES_UNNOTICED = 2;
 constexpr size_t ENOUGH_OF_TODAY = 200;
 
 // A jump to a message that isn't loaded yet.
@@ -38,7 +37,6 @@ struct PendingJump {
   std::optional<Snowflake> message;
   bool leads_behind = false;        // to the first one that others wrote after it
   std::optional<uint64_t> by_keys;  // since what deed of the user
-  int pages = 0;
   static constexpr auto lives = Lives::Channel;
 };
 
@@ -88,31 +86,27 @@ void look_behind_read(const store::Store& store, const store::HistoryState& hist
 
 void go_on_jumping(App& app, Snowflake channel) {
   auto& jump = app.state<PendingJump>();
-  if (!jump.message) return;
   const store::HistoryState* history = store::history(app.store(), channel);
-  if (jump.leads_behind && history) look_behind_read(app.store(), *history, jump);
-  // Whoever reads further up has that place alone read anew. Now the newest page takes its place.
-  if (history && !history->is_unbroken_to(*jump.message)) {
-    store::set_reading_place(app.store(), channel, {});
-    return load_messages(app, channel);
-  }
-  if (store::message(app.store(), channel, *jump.message)) {
+  if (!jump.message || !history) return;
+  if (jump.leads_behind) look_behind_read(app.store(), *history, jump);
+  const bool is_in_run = history->is_unbroken_to(*jump.message);
+  if (is_in_run && std::ranges::binary_search(history->messages, *jump.message, {}, &store::Message::id)) {
     auto& orders = app.state<ListOrders>();
     orders.jump_takes_focus = jump.by_keys == now(app).deeds;
     orders.jump = std::exchange(jump, {}).message;
     app.ctx().request_redraw();
     return;
   }
-  if (!history || history->loading()) return;
+  // The newest messages come first. Pages before and after others may take seconds, and the jump doesn't wait for them.
+  const auto& asked = history->asked;
+  const bool comes_at_once = asked && !asked->question.before && !asked->question.after;
+  if (comes_at_once || !history->loaded() || history->from_cache()) return;
   const bool lies_further_back = !history->messages.empty() && *jump.message < history->messages.front().id;
-  const bool may_be_there = lies_further_back && history->has_more;
-  if (may_be_there && jump.pages++ < MOST_PAGES_BACK) {
-    if (jump.pages > PAGES_UNNOTICED) toast(app, "Searching…", toolkit::Id::of("search_for_message"));
-    return load_older_messages(app, channel);
-  }
+  if (!is_in_run || (lies_further_back && history->has_more))
+    return send_command(app.link(),
+                        commands::FetchMessages{channel, store::ask_around(app.store(), channel, *jump.message)});
   jump = {};
-  toast(app, may_be_there ? "That message lies too far back. Scroll up to read on."
-                          : "Couldn't find that message (it may have been deleted).");
+  toast(app, "Couldn't find that message (it may have been deleted).");
 }
 
 void begin_jump(App& app, Snowflake channel, PendingJump jump) {
@@ -181,7 +175,7 @@ void history_arrived(App& app, Snowflake channel) {
   if (place(app).channel == channel) go_on_jumping(app, channel);
   // All of today, so that searching the day by eye needs no scrolling into the void.
   const store::HistoryState* history = store::history(app.store(), channel);
-  if (!history || !history->load_error.empty() || history->messages.empty()) return;
+  if (!history || !history->is_complete() || !history->load_error.empty() || history->messages.empty()) return;
   if (history->messages.size() < ENOUGH_OF_TODAY && history->messages.front().id >= store::local_midnight_snowflake())
     load_older_messages(app, channel);
 }

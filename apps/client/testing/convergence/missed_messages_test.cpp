@@ -73,8 +73,10 @@ TEST_CASE_FIXTURE(Missed, "whoever reads far up has that place read anew at once
   for (int i = 0; i < 300; ++i)
     keep_message(server.world, recipes, server.person("ben"), json::object({{"content", std::to_string(i)}}));
   const auto far_up = discord::model::id_from(recipes.messages[60]["id"].text());
-  app::go_to_channel(ana.app, RECIPES, far_up);
-  pass(60s);
+  for (const auto message : {std::optional<discord::model::Snowflake>(), far_up}) {
+    app::go_to_channel(ana.app, RECIPES, message);
+    pass(60s);
+  }
   const store::HistoryState& list = *store::history(ana.app.store(), RECIPES);
   REQUIRE(list.is_scrolled_up());
   REQUIRE(list.messages.size() > 200);

@@ -1,0 +1,174 @@
+#include <doctest/doctest.h>
+#include <fmt/format.h>
+
+#include "app/messages/history.h"
+#include "app/messages/read_marks.h"
+#include "app/navigation.h"
+#include "discord/testing/edits.h"
+#include "store/messages.h"
+#include "store/read_states.h"
+#include "testing/convergence/lost_line.h"
+
+using namespace discord::testing;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr int LAST = 1200, ADDRESS = 300;
+
+// "line 0" to "line 1200" in #general, all by Ben.
+struct LongTalk : testing::LostLine {
+  LongTalk() {
+    lose_session([&] {
+      for (int i = 0; i <= LAST; ++i) said.push_back(say(fmt::format("line {}.", i)));
+    });
+  }
+
+  void lose_session(const std::function<void()>& meanwhile) {
+    server.gateway.forget();
+    be_cut_off(1);
+    meanwhile();
+    pass(30s);
+  }
+
+  Snowflake say(const std::string& text) {
+    return id_of(post_message(server.world, server.channel(GENERAL), server.person("ben"),
+                              json::object({{"content", text}}))["id"]);
+  }
+
+  void jump_to(int line) {
+    ana.app.later([=, id = said[size_t(line)]](app::App& app) { app::jump_to_message(app, GENERAL, id); });
+    ana.settle();
+  }
+
+  // The mark on the message fades, and the user touches something.
+  void look_around() {
+    ana.screen.advance(3);
+    ana.screen.move({700, 400});
+    pass(5s);
+  }
+
+  const store::HistoryState& list() { return *store::history(ana.app.store(), GENERAL); }
+
+  // Scrolls until the line shows, slowly enough to read all lines in between.
+  bool reads_on_to(int line, float by) {
+    for (int i = 0; i < 200 && !ana.shows(fmt::format("line {}.", line)); ++i) {
+      ana.screen.move({700, 400});
+      ana.screen.wheel({0, by});
+      pass(2s);
+    }
+    return ana.shows(fmt::format("line {}.", line));
+  }
+
+  std::vector<Snowflake> said;
+};
+
+}
+
+TEST_CASE_FIXTURE(LongTalk, "a jump leads to a message of weeks ago, and one reads on from there both ways") {
+  jump_to(ADDRESS);
+  CHECK(ana.shows("line 300."));
+  CHECK(reads_on_to(ADDRESS - 70, 300));
+  CHECK(reads_on_to(ADDRESS + 170, -300));
+  // Nothing was left out.
+  const auto& messages = list().messages;
+  const auto from = std::ranges::find(messages, said[ADDRESS - 70], &store::Message::id);
+  REQUIRE(messages.end() - from > 240);
+  for (int i = 0; i < 240; ++i) CHECK(from[i].id == said[size_t(ADDRESS - 70 + i)]);
+}
+
+TEST_CASE_FIXTURE(LongTalk, "a reader who scrolls past hundreds of missing messages reads on where they are") {
+  jump_to(ADDRESS);
+  look_around();
+  ana.screen.wheel({0, -4000});
+  look_around();
+  const auto& messages = list().messages;
+  CHECK(messages.front().id > said[ADDRESS]);
+  const auto from = std::ranges::find(said, messages.front().id);
+  REQUIRE(size_t(said.end() - from) >= messages.size());
+  CHECK(std::ranges::equal(messages, std::span(from, messages.size()), {}, &store::Message::id));
+}
+
+TEST_CASE_FIXTURE(LongTalk, "one jump after the other leads to its message at once") {
+  for (const int line : {300, 700, 100, 1190, 500, 1000, 600}) {
+    jump_to(line);
+    CHECK(ana.shows(fmt::format("line {}.", line)));
+  }
+  // While the first is on its way.
+  server.weather = [](const Seen& seen) { return seen.path.contains("around=") ? Fate::LateAnswer : Fate::Fine; };
+  jump_to(50);
+  jump_to(900);
+  server.weather = {};
+  server.release();
+  pass(2s);
+  CHECK(ana.shows("line 900."));
+}
+
+TEST_CASE_FIXTURE(LongTalk, "the bar of new messages leads to the first of a thousand") {
+  app::mark_unread_from(ana.app, GENERAL, said[100]);
+  ana.app.later(app::jump_to_unread);
+  CHECK(ana.shows("line 100."));
+}
+
+TEST_CASE_FIXTURE(LongTalk, "after a jump far back, what came since is unread until it shows") {
+  const auto is_unread = [&] { return store::has_unread_messages(ana.app.store(), GENERAL); };
+  look_around();
+  REQUIRE_FALSE(is_unread());
+  jump_to(ADDRESS);
+  look_around();
+  say("news.");
+  look_around();
+  CHECK(is_unread());
+  CHECK_FALSE(ana.shows("news."));
+  SUBCASE("they come to the end") {
+    ana.screen.wheel({0, -1'000'000});
+  }
+  SUBCASE("they write something") {
+    ana.type("thanks");
+    ana.key(toolkit::Key::Enter);
+  }
+  pass(10s);
+  CHECK(ana.shows("news."));
+  CHECK(ana.shows("line 1200."));
+  CHECK_FALSE(is_unread());
+  CHECK(list().is_complete());
+}
+
+TEST_CASE_FIXTURE(LongTalk, "a jump far back outlasts lost pages and a lost session") {
+  int lost = 0;
+  SUBCASE("the page is lost") {
+    server.weather = [&](const Seen& seen) {
+      return seen.path.contains("around=") && lost++ < 2 ? Fate::LostRequest : Fate::Fine;
+    };
+    jump_to(ADDRESS);
+    pass(60s);
+  }
+  SUBCASE("the session is lost meanwhile") {
+    server.weather = [](const Seen& seen) { return seen.path.contains("around=") ? Fate::LateAnswer : Fate::Fine; };
+    jump_to(ADDRESS);
+    lose_session([&] { say("news."); });
+    server.weather = {};
+    server.release();
+    pass(10s);
+  }
+  SUBCASE("the session is lost while one reads there") {
+    jump_to(ADDRESS);
+    look_around();
+    lose_session([&] { say("news."); });
+  }
+  CHECK(ana.shows("line 300."));
+}
+
+TEST_CASE_FIXTURE(LongTalk, "a jump says that its message is gone, and the end shows as before") {
+  size_t gone = ADDRESS;
+  SUBCASE("far back") {}
+  SUBCASE("the channel's first") {
+    gone = 0;
+  }
+  server.ask("ben", "DELETE", "/channels/111/messages/" + to_string(said[gone]));
+  jump_to(int(gone));
+  CHECK(ana.shows("Couldn't find that message"));
+  pass(5s);
+  CHECK(ana.shows("line 1200."));
+  CHECK(list().is_complete());
+}
