@@ -93,6 +93,7 @@ void go_on_jumping(App& app, Snowflake channel) {
   if (is_in_run && std::ranges::binary_search(history->messages, *jump.message, {}, &store::Message::id)) {
     auto& orders = app.state<ListOrders>();
     orders.jump_takes_focus = jump.by_keys == now(app).deeds;
+    if (orders.jump_takes_focus) app.state<ComposerOrders>().focus = false;  // of the channel that it opened
     orders.jump = std::exchange(jump, {}).message;
     app.ctx().request_redraw();
     return;

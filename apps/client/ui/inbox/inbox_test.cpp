@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "testing/signed_in.h"
+#include "toolkit/widget_details.h"
 
 TEST_CASE("the open inbox keeps its list, and follows those in it that are edited or deleted") {
   testing::Server server;
@@ -38,4 +39,19 @@ TEST_CASE("a mention in the inbox leads to itself, also where a newer one stands
   CHECK_FALSE(ana.shows("Nobody's mentioned you yet."));
   CHECK(ana.shows("what is the code of the door?"));
   CHECK_FALSE(ana.shows("thanks!"));
+}
+
+TEST_CASE("by key, a mention in the inbox leads to itself, also in another channel") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  toolkit::set_listener(ana.screen.ctx(), true);
+  const std::string words = "<@" + to_string(server.person("ana").id) + "> soup?";
+  server.ask("ben", "POST", "/channels/112/messages", json::object({{"content", words}}));
+  ana.click("Inbox");
+  ana.key(toolkit::Key::Tab);
+  ana.key(toolkit::Key::Enter);
+  const auto focused = ana.screen.ctx().focused();
+  const toolkit::WidgetNode* node = focused ? ana.screen.find(*focused) : nullptr;
+  REQUIRE(node);
+  CHECK(node->label.contains("soup?"));
 }
