@@ -15,6 +15,13 @@ Display* display() {
   return gdk_x11_get_default_xdisplay();
 }
 
+Window focused_window() {
+  Window focus = 0;
+  int revert = 0;
+  XGetInputFocus(display(), &focus, &revert);
+  return focus;
+}
+
 void send_xembed(Window plug, XEmbed message, long detail = 0) {
   XEvent event{.xclient = {.type = ClientMessage,
                            .window = plug,
@@ -70,10 +77,7 @@ void ChildWindow::show(const platform::WebPlace& place) {
   XMoveResizeWindow(display(), window_, box_.x, box_.y, std::max(box_.width, 1), std::max(box_.height, 1));
   if (std::exchange(is_shown_, true)) return;
   XMapRaised(display(), window_);
-  Window focus = 0;
-  int revert = 0;
-  XGetInputFocus(display(), &focus, &revert);
-  if (takes_keyboard_ && (focus == parent_ || focus == PointerRoot)) take_keyboard();  // never from another program
+  if (takes_keyboard_) take_keyboard_from_parent();
 }
 
 void ChildWindow::hide() {
@@ -88,10 +92,7 @@ void ChildWindow::release_keyboard() {
 }
 
 bool ChildWindow::has_keyboard() const {
-  Window focus = 0;
-  int revert = 0;
-  XGetInputFocus(display(), &focus, &revert);
-  return focus == window_;
+  return focused_window() == window_;
 }
 
 void ChildWindow::take_keyboard() {
@@ -100,13 +101,18 @@ void ChildWindow::take_keyboard() {
   send_xembed(window_, FOCUS_IN);
 }
 
+void ChildWindow::take_keyboard_from_parent() {
+  const Window focus = focused_window();
+  if (focus == parent_ || focus == PointerRoot) take_keyboard();  // never from another program
+}
+
 // After a look at another program, as for the password, the desktop gives the keyboard to the parent.
 GdkFilterReturn ChildWindow::on_event(void* event, GdkEvent*, void* self) {
   const XFocusChangeEvent& change = static_cast<const XEvent*>(event)->xfocus;
   auto* window = static_cast<ChildWindow*>(self);
-  const bool has_come_back = change.type == FocusIn && change.window == window->parent_ &&
-                             change.detail != NotifyInferior && change.detail != NotifyPointer;
-  if (has_come_back && window->is_shown_ && !window->has_keyboard()) window->take_keyboard();
+  const bool has_come_back =
+      change.type == FocusIn && change.window == window->parent_ && change.detail != NotifyInferior;
+  if (has_come_back && window->is_shown_) window->take_keyboard_from_parent();
   return GDK_FILTER_CONTINUE;
 }
 

@@ -21,6 +21,7 @@ class ChildWindow {
  private:
   bool has_keyboard() const;
   void take_keyboard();
+  void take_keyboard_from_parent();
   static GdkFilterReturn on_event(void* event, GdkEvent*, void* self);
   static gboolean on_press(ChildWindow*);
   static gboolean on_key(ChildWindow*, GdkEventKey*);

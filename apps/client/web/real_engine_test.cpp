@@ -207,12 +207,12 @@ TEST_CASE_FIXTURE(Desktop, "WebKit: a page has the keyboard again after a look a
         .origins = {"https://talverno.localhost"},
         .takes_keyboard = true});
   CHECK(next_event("key a").text == "a");
-  const uint64_t other = screen.open_window("passwords", {900, 0, {200, 200}}, 0);
-  for (const uint64_t window : {other, client.app.state<web::Host>().window})
-    REQUIRE(std::system(fmt::format("xdotool windowfocus --sync {}", window).c_str()) == 0);
+  screen.switch_to(screen.open_window("passwords", {900, 0, {200, 200}}, 0));
+  REQUIRE(std::system("xdotool key b") == 0);  // for the other program alone
+  screen.switch_to(client.app.state<web::Host>().window);
   std::string text = "a";
-  while (text == "a") text = next_event("key b").text;
-  CHECK(text == "b");
+  while (text == "a") text = next_event("key c").text;
+  CHECK(text == "c");
 }
 
 TEST_CASE_FIXTURE(Desktop, "WebKit: a frame that can't be reached is told, and no page opens a dialog to print") {

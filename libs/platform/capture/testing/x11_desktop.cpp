@@ -68,4 +68,12 @@ void X11Desktop::move_pointer(int x, int y) {
   await(x_);
 }
 
+void X11Desktop::switch_to(uint32_t window) {
+  x_.ask(xcb_grab_keyboard, xcb_grab_keyboard_reply, false, x_.root(), XCB_CURRENT_TIME, XCB_GRAB_MODE_ASYNC,
+         XCB_GRAB_MODE_ASYNC);
+  xcb_ungrab_keyboard(x_, XCB_CURRENT_TIME);
+  xcb_set_input_focus(x_, XCB_INPUT_FOCUS_PARENT, window, XCB_CURRENT_TIME);
+  await(x_);
+}
+
 }

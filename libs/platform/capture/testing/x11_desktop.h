@@ -21,6 +21,7 @@ class X11Desktop {
   void set_mapped(uint32_t window, bool);
   void destroy(uint32_t window);
   void move_pointer(int x, int y);
+  void switch_to(uint32_t window);  // as Alt+Tab does: the desktop itself has the keyboard before the window gets it
 
  private:
   const XServer server_;
