@@ -190,8 +190,8 @@ class Site(h.BaseHTTPRequestHandler):
     self.end_headers()
     self.wfile.write(b'''<body style='height: 100vh'><script>
       const tell = word => () => top.postMessage(word, '*');
-      onclick = () => document.body.requestFullscreen().then(tell('filled'), tell('refused'));
       if (location.hostname != 'localhost') location.hostname = 'localhost';
+      else onclick = () => document.body.requestFullscreen().then(tell('filled'), tell('refused'));
     </script>''')
 server = h.HTTPServer(('127.0.0.1', 0), Site)
 print('http://127.0.0.1:%d/' % server.server_port)
