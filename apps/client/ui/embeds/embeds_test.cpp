@@ -294,4 +294,25 @@ TEST_CASE("several options of a list are sent together once it closes, and none 
   if (is_sent) CHECK((*screen.client.sent<commands::HttpRequest>().body)["data"]["values"] == json::list({"e", "g"}));
 }
 
+TEST_CASE("one more option of a list is sent with those that its application has taken before") {
+  Screen screen(R"({"id":"99","channel_id":"14","author":{"id":"1004","username":"bot"},"timestamp":"","content":"",)"
+                R"("components":[{"type":1,"components":[{"type":3,"custom_id":"pings","min_values":0,"max_values":2,)"
+                R"("options":[{"label":"News","value":"n"},{"label":"Games","value":"g"}]}]}]})");
+  const auto choose = [&](std::string_view label, bool is_taken) {
+    screen.click("Make a selection");
+    screen.frame();
+    screen.click(label);
+    screen.click("Done");
+    screen.frame();
+    const json::Value asked = *screen.client.sent<commands::HttpRequest>().body;
+    interactions::finish(screen.client.app, asked["nonce"].text(), is_taken);
+    return asked["data"]["values"];
+  };
+  CHECK(choose("Games", true) == json::list({"g"}));
+  CHECK(choose("News", false) == json::list({"g", "n"}));
+  CHECK(choose("News", true) == json::list({"g", "n"}));
+  screen.message.edited_timestamp = "now";
+  CHECK(choose("News", true) == json::list({"n"}));
+}
+
 }

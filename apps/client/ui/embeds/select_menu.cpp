@@ -29,6 +29,12 @@ struct OpenList {
   static constexpr auto lives = app::Lives::Channel;
 };
 
+// What applications have taken of lists for several. A later choice begins with it, since they may take away what is
+// left out. An edited message begins anew.
+struct TakenChoices {
+  std::map<Id, std::vector<std::string>> by_list;
+};
+
 float row_height(const SelectOption& option) {
   return option.description.empty() ? ROW : ROW_WITH_DESCRIPTION;
 }
@@ -53,9 +59,9 @@ class SelectMenu {
     const bool is_escaped = ui.input().key_pressed(Key::Escape);
     if (is_open && (!draw_list(ui.ctx(), field.rect) || field.clicked())) {
       open_.menu.reset();
-      if (!is_escaped && is_enough() && open_.chosen != defaults()) use(open_.chosen);
+      if (!is_escaped && is_enough() && open_.chosen != chosen_before()) use(open_.chosen);
     } else if (field.clicked()) {
-      open_ = {id_, defaults()};
+      open_ = {id_, chosen_before()};
     }
   }
 
@@ -63,7 +69,11 @@ class SelectMenu {
   bool takes_several() const { return menu_.max_values.value_or(1) > 1 && !menu_.options.empty(); }
   bool is_enough() const { return open_.chosen.size() >= menu_.min_values.value_or(1); }
 
-  std::vector<std::string> defaults() const {
+  Id edition() const { return Id::of(message_.id, message_.edited_timestamp, menu_.custom_id); }
+
+  std::vector<std::string> chosen_before() const {
+    const auto& taken = app_.state<TakenChoices>().by_list;
+    if (const auto found = taken.find(edition()); takes_several() && found != taken.end()) return found->second;
     std::vector<std::string> values;
     for (const SelectOption& option : menu_.options)
       if (option.is_default) values.push_back(option.value);
@@ -170,8 +180,9 @@ class SelectMenu {
   }
 
   void use(std::vector<std::string> values) {
+    const auto note_taken = [list = edition(), values](App& app) { app.state<TakenChoices>().by_list[list] = values; };
     app_.later([use = interactions::Use{message_.channel_id, message_.id, menu_.type, menu_.custom_id,
-                                        std::move(values)}](App& app) {
+                                        std::move(values), note_taken}](App& app) {
       app.state<OpenList>().menu.reset();
       interactions::use_component(app, use);
     });

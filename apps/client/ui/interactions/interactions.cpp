@@ -26,6 +26,7 @@ struct Pending {
   Snowflake message;
   std::string custom_id, nonce;
   steady_clock::time_point since;
+  std::function<void(App&)> on_success;
 };
 
 struct Interactions {
@@ -77,7 +78,7 @@ void use_component(App& app, Use use) {
   if (!interaction) return app::toast_error(app, interaction.error().text);
   auto& state = app.state<Interactions>();
   state.failed.erase(use.message);
-  state.pending.push_back({use.message, use.custom_id, interaction->nonce, steady_clock::now()});
+  state.pending.push_back({use.message, use.custom_id, interaction->nonce, steady_clock::now(), use.on_success});
   send(app,
        routes::use_component(*interaction, {use.message, message->flags, use.component, use.custom_id, use.values}),
        interaction->nonce);
@@ -104,6 +105,7 @@ bool finish(App& app, std::string_view nonce, bool succeeded) {
   const auto pending = std::ranges::find(state.pending, nonce, &Pending::nonce);
   if (pending == state.pending.end()) return finish_submission(app, nonce, succeeded);
   if (!succeeded) state.failed.insert(pending->message);
+  if (succeeded && pending->on_success) pending->on_success(app);
   state.pending.erase(pending);
   return true;
 }

@@ -29,6 +29,7 @@ struct Use {
   uint8_t component = 0;  // its type
   std::string custom_id;
   std::optional<std::vector<std::string>> values{};  // of a list
+  std::function<void(App&)> on_success{};
 };
 void use_component(App&, Use);
 
