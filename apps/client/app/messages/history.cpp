@@ -103,9 +103,7 @@ void go_on_jumping(App& app, Snowflake channel) {
   const bool comes_at_once = asked && !asked->question.before && !asked->question.after;
   if (comes_at_once || !history->loaded() || history->from_cache()) return;
   const bool lies_further_back = !history->messages.empty() && *jump.message < history->messages.front().id;
-  if (!is_in_run || (lies_further_back && history->has_more))
-    return send_command(app.link(),
-                        commands::FetchMessages{channel, store::ask_around(app.store(), channel, *jump.message)});
+  if (!is_in_run || (lies_further_back && history->has_more)) return load_messages_around(app, channel, *jump.message);
   jump = {};
   toast(app, "Couldn't find that message (it may have been deleted).");
 }
@@ -158,6 +156,10 @@ void load_older_messages(App& app, Snowflake channel) {
   const store::HistoryState* history = store::history(app.store(), channel);
   if (!history || !can_load_older(*history)) return;
   send_command(app.link(), commands::FetchMessages{channel, store::ask_for_older(app.store(), channel)});
+}
+
+void load_messages_around(App& app, Snowflake channel, Snowflake message) {
+  send_command(app.link(), commands::FetchMessages{channel, store::ask_around(app.store(), channel, message)});
 }
 
 void jump_to_message(App& app, Snowflake channel, Snowflake message) {

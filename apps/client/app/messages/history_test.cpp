@@ -159,6 +159,16 @@ TEST_CASE_FIXTURE(LongTalk, "a jump far back outlasts lost pages and a lost sess
   CHECK(ana.shows("line 300."));
 }
 
+TEST_CASE_FIXTURE(LongTalk, "a list is back where its user read, however far back, after another account") {
+  jump_to(50);
+  look_around();
+  switch_to("ben");
+  pass(5s);
+  switch_to("ana");
+  pass(20s);
+  CHECK(ana.shows("line 50."));
+}
+
 TEST_CASE_FIXTURE(LongTalk, "a jump says that its message is gone, and the end shows as before") {
   size_t gone = ADDRESS;
   SUBCASE("far back") {}

@@ -12,8 +12,6 @@
 namespace ui::chat {
 namespace {
 
-constexpr int MOST_PAGES_BACK = 20;
-
 bool is_in(const RowHeights& rows, Snowflake message) {
   const size_t row = rows.find(message);
   return row < rows.size() && rows.message(row) == message;
@@ -39,12 +37,10 @@ void restore(App& app, ListPlace& place, Snowflake channel, const store::History
     return;
   }
   const bool lies_further_back = rows.size() > 0 && wanted.message < rows.message(0);
-  if (lies_further_back && history.has_more && history.load_error.empty() && place.pages < MOST_PAGES_BACK) {
-    ++place.pages;
-    return app.later([=](App& app) { app::load_older_messages(app, channel); });
-  }
-  log::info("talverno::ui::chat", "nav: {}: message {} not found ({} loaded, more {}, {} pages)", channel.value,
-            wanted.message.value, rows.size(), history.has_more, place.pages);
+  if (lies_further_back && history.has_more && history.load_error.empty())
+    return app.later([=](App& app) { app::load_messages_around(app, channel, wanted.message); });
+  log::info("talverno::ui::chat", "nav: {}: message {} not found ({} loaded, more {})", channel.value,
+            wanted.message.value, rows.size(), history.has_more);
   place.restore.reset();
 }
 

@@ -46,7 +46,6 @@ struct ListPlace {
   Highlight highlight;
   std::optional<Snowflake> to_focus;   // jumped to by key or screen reader
   std::optional<app::Anchor> restore;  // waits until its message is loaded
-  int pages = 0;                       // loaded for it
   float top = 0, end = 0;              // of the view, when last drawn
   float scroll_by = 0;                 // asked for by keys
   double scrolled_at = -1;             // InputState::time
