@@ -56,9 +56,12 @@ void request_people_in(App& app, Snowflake channel, std::span<const Message> mes
     if (store::is_unasked_member(app.store(), *guild, user) && !std::ranges::count(missing, user))
       missing.push_back(user);
   };
-  const std::string_view written = draft(app, channel).text;
-  for (size_t at = 0; (at = written.find("<@", at)) != written.npos; at += 2)
-    if (const auto user = discord::model::id_from(written.substr(at + 2, written.find('>', at) - at - 2))) add(*user);
+  for (const auto& [place, draft] : own_drafts(app)) {
+    if (store::guild_of(app.store(), place) != guild) continue;
+    const std::string_view written = draft.text;
+    for (size_t at = 0; (at = written.find("<@", at)) != written.npos; at += 2)
+      if (const auto user = discord::model::id_from(written.substr(at + 2, written.find('>', at) - at - 2))) add(*user);
+  }
   // The service takes the next request only half a minute later. By then the user may want to mention a friend.
   if (missing.empty()) return;
   for (const auto& [id, relationship] : app.store()->relationships)

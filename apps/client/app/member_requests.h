@@ -17,7 +17,7 @@ using discord::model::Message, discord::model::Snowflake;
 // Asks the gateway for these members' nicknames and roles, and notes in the store that it did.
 void request_members(App&, Snowflake guild, std::span<const Snowflake> users);
 
-// Asks for unknown people who wrote these messages or are mentioned there, or in the channel's draft. Friends come
+// Asks for unknown people who wrote these messages or are mentioned there, or in a draft for that server. Friends come
 // along.
 void request_people_in(App&, Snowflake channel, std::span<const Message>);
 

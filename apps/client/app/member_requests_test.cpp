@@ -50,11 +50,11 @@ TEST_CASE_FIXTURE(LargeServer, "members whom the service wouldn't look up yet ar
   CHECK(nick_of(pia) == "pia the cook");
 }
 
-TEST_CASE_FIXTURE(LargeServer, "people whom a draft mentions are asked for with those who wrote, and so are friends") {
+TEST_CASE_FIXTURE(LargeServer, "people whom drafts mention are asked for with those who wrote, and so are friends") {
   const Snowflake olga = add_cook("olga", PANTRY), pia = add_cook("pia", PANTRY), rosa = add_cook("rosa", RECIPES);
   server.ask("ana", "PUT", "/users/@me/relationships/" + to_string(pia), json::object({}));
   server.ask("pia", "PUT", "/users/@me/relationships/" + to_string(server.person("ana").id), json::object({}));
-  app::draft(ana.app, RECIPES).text = "Ask <@" + to_string(olga) + ">";
+  app::draft(ana.app, GENERAL).text = "Ask <@" + to_string(olga) + ">";
   app::open_channel(ana.app, RECIPES);
   pass(5s);
   for (const Snowflake cook : {olga, pia, rosa}) CHECK(nick_of(cook) != "");
