@@ -423,6 +423,31 @@ TEST_CASE("Enter and Escape pressed twice answer nothing that came after the fir
   }
 }
 
+TEST_CASE("Enter does nothing in a text that has changed by itself, until its user pauses") {
+  Harness harness;
+  std::string text;
+  bool changes = true;
+  int sent = 0;
+  const auto draw = [&](Context& ctx) {
+    if (std::exchange(changes, false)) hold_enter(ctx);
+    sent += ctx.input().consume(Key::Enter);
+    CentralPanel{}.show(ctx, [&](Ui& ui) { TextEdit{.text = text, .name = "Text"sv, .id = NAME}.show(ui); });
+  };
+  harness.ctx().request_focus(NAME);
+  harness.key(Key::Enter);  // in the same frame
+  harness.frame(draw);
+  for (const double pause : {0.3, 0.3, 0.6}) {
+    CHECK(sent == 0);
+    harness.type("k");
+    harness.frame(draw);
+    harness.advance(pause);
+    harness.event(event::KeyPress{.key = Key::Enter, .pressed = true});
+    harness.event(event::KeyPress{.key = Key::Enter, .pressed = false});
+    harness.frame(draw);
+  }
+  CHECK(sent == 1);
+}
+
 TEST_CASE("a key that comes up by another name, since Shift was let go first, is held no longer") {
   Form form;
   form.watched = Key::Questionmark;

@@ -52,8 +52,13 @@ void HeldKeys::follow(InputState& input, const Place& now, const Sight& sight) {
     auto* key = std::get_if<event::KeyPress>(&event);
     if (key) counts = still_counts(*key, input, now, sight);
     if (begins_anew(event)) last_.reset();
+    if (writes_text(event) && is_enter_held(input.time)) enter_held_at_ = input.time;
     if (counts || !(key || std::holds_alternative<event::Text>(event))) input.events.push_back(std::move(event));
   }
+}
+
+bool HeldKeys::is_enter_held(double now) const {
+  return now - enter_held_at_ < SECONDS_TO_SEE + SECONDS_TO_REACT;
 }
 
 bool HeldKeys::still_counts(event::KeyPress& key, InputState& input, const Place& now, const Sight& sight) {
@@ -69,7 +74,8 @@ bool HeldKeys::still_counts(event::KeyPress& key, InputState& input, const Place
   }
   key.repeat = !input.keys_down.insert(key.key).second;
   const bool is_again = std::exchange(last_, key.key) == key.key && !key.repeat;
-  const bool is_blind = is_again && has_moved(key.key, now, pressed_at_, sight, input.time);
+  const bool is_blind = (key.key == Key::Enter && is_enter_held(input.time)) ||
+                        (is_again && has_moved(key.key, now, pressed_at_, sight, input.time));
   if (key.key == Key::Escape) return !key.repeat && !is_blind;
   if (walks(key.key)) return true;
   // A key that is pressed while nobody has the keyboard may give it to somebody, who has the repeats then.

@@ -25,17 +25,21 @@ class HeldKeys {
   // Marks the presses that only repeat, and removes those that nobody can have meant, with what they write.
   void follow(InputState&, const Place& now, const Sight&);
 
+  void hold_enter(double now) { enter_held_at_ = now; }  // see toolkit/keyboard.h
+
   // The key that is held writes there, though it was pressed on a button.
   void go_on_in(Id field) {
     if (pressed_at_) pressed_at_->focused = field;
   }
 
  private:
+  bool is_enter_held(double now) const;
   bool still_counts(event::KeyPress&, InputState&, const Place& now, const Sight&);
 
   std::map<Key, Key> pressed_as_;    // by where the key is on the keyboard
   std::optional<Place> pressed_at_;  // the key that went down last; none: no repeat counts until it comes up
   std::optional<Key> last_;          // that was pressed; none: something was written or clicked since
+  double enter_held_at_ = -1;        // or when something was last written since
 };
 
 }

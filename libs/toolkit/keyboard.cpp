@@ -68,6 +68,12 @@ void keep_writing(Context& ctx) {
   if (is_typing(ctx)) state_of(ctx).focus.set_writing(true);
 }
 
+void hold_enter(Context& ctx) {
+  ContextState& state = state_of(ctx);
+  state.input.consume(Key::Enter);
+  state.held_keys.hold_enter(state.input.time);
+}
+
 void keep_focus_from_returning(Context& ctx) {
   state_of(ctx).focus.keep_from_returning();
 }

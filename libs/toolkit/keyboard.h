@@ -51,6 +51,10 @@ bool keys_wait(const Context&);
 // Enter and Escape end the writing, since they close forms. But who has sent a message may be about to write the next.
 void keep_writing(Context&);
 
+// The text that its user is writing has changed by itself, or stands in another field. Enter does nothing until they
+// have paused, and so have seen that.
+void hold_enter(Context&);
+
 // When what has the focus goes, nobody gets it back who had it before.
 void keep_focus_from_returning(Context&);
 

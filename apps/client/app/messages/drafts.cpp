@@ -13,6 +13,7 @@
 #include "base/text/characters.h"
 #include "store/messages.h"
 #include "toolkit/context.h"
+#include "toolkit/keyboard.h"
 #include "toolkit/text_gaps.h"
 
 namespace app {
@@ -334,6 +335,7 @@ void rescue_edit(App& app, const store::Message& deleted) {
   if (left.text != deleted.content || !left.all.empty()) {
     give_back_draft(app, deleted.channel_id, {.written = std::move(left)});
     go_on_in(ctx, field, box);
+    if (ctx.has_focus(box)) toolkit::hold_enter(ctx);
   }
   end_edit(app, deleted.channel_id, deleted.id);
 }

@@ -284,6 +284,28 @@ TEST_CASE_FIXTURE(Scene,
   CHECK(draft(GENERAL) == "soup with milk and eggs");
 }
 
+TEST_CASE_FIXTURE(Scene, "typed text: Enter that was to save an edit sends nothing when somebody deletes its message") {
+  dan.type("soup");
+  dan.key(Key::Enter);
+  const Snowflake message = *discord::model::id_from(server.channel(GENERAL).messages.back()["id"]);
+  dan.type("a secret");
+  app::start_edit(dan.app, GENERAL, message);
+  dan.key(Key::End);
+  dan.type(" with");
+  server.ask("ana", "DELETE", "/channels/" + to_string(GENERAL) + "/messages/" + to_string(message));
+  dan.settle();
+  const size_t before = sent(GENERAL).size();
+  for (const char* letter : {" ", "m", "i", "l", "k"}) {
+    dan.screen.advance(0.2);
+    type_on(letter);
+  }
+  dan.key(Key::Enter);
+  CHECK(draft(GENERAL) == "soup with milk\na secret");
+  CHECK(sent(GENERAL).size() == before);
+  dan.key(Key::Enter);  // the same key again comes after a pause
+  CHECK(sent_since(GENERAL, before) == Texts{"soup with milk\na secret"});
+}
+
 TEST_CASE_FIXTURE(Scene, "typed text: drafts, edits and refused messages outlive a reload and other accounts") {
   const size_t before = sent(GENERAL).size();
   dan.type("soup");
