@@ -335,8 +335,8 @@ void rescue_edit(App& app, const store::Message& deleted) {
   if (left.text != deleted.content || !left.all.empty()) {
     give_back_draft(app, deleted.channel_id, {.written = std::move(left)});
     go_on_in(ctx, field, box);
-    if (ctx.has_focus(box)) toolkit::hold_enter(ctx);
   }
+  if (ctx.has_focus(field) || ctx.has_focus(box)) toolkit::hold_enter(ctx);
   end_edit(app, deleted.channel_id, deleted.id);
 }
 

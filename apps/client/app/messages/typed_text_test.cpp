@@ -291,7 +291,12 @@ TEST_CASE_FIXTURE(Scene, "typed text: Enter that was to save an edit sends nothi
   dan.type("a secret");
   app::start_edit(dan.app, GENERAL, message);
   dan.key(Key::End);
-  dan.type(" with");
+  std::string left = "a secret milk";
+  SUBCASE("which its user has only opened") {}
+  SUBCASE("in which its user has written") {
+    dan.type(" with");
+    left = "soup with milk\na secret";
+  }
   server.ask("ana", "DELETE", "/channels/" + to_string(GENERAL) + "/messages/" + to_string(message));
   dan.settle();
   const size_t before = sent(GENERAL).size();
@@ -300,10 +305,10 @@ TEST_CASE_FIXTURE(Scene, "typed text: Enter that was to save an edit sends nothi
     type_on(letter);
   }
   dan.key(Key::Enter);
-  CHECK(draft(GENERAL) == "soup with milk\na secret");
+  CHECK(draft(GENERAL) == left);
   CHECK(sent(GENERAL).size() == before);
   dan.key(Key::Enter);  // the same key again comes after a pause
-  CHECK(sent_since(GENERAL, before) == Texts{"soup with milk\na secret"});
+  CHECK(sent_since(GENERAL, before) == Texts{left});
 }
 
 TEST_CASE_FIXTURE(Scene, "typed text: drafts, edits and refused messages outlive a reload and other accounts") {
