@@ -110,8 +110,8 @@ void ChildWindow::take_keyboard_from_parent() {
 GdkFilterReturn ChildWindow::on_event(void* event, GdkEvent*, void* self) {
   const XFocusChangeEvent& change = static_cast<const XEvent*>(event)->xfocus;
   auto* window = static_cast<ChildWindow*>(self);
-  const bool has_come_back =
-      change.type == FocusIn && change.window == window->parent_ && change.detail != NotifyInferior;
+  const bool has_come_back = change.type == FocusIn && change.window == window->parent_ &&
+                             change.mode != NotifyUngrab && change.detail != NotifyInferior;
   if (has_come_back && window->is_shown_) window->take_keyboard_from_parent();
   return GDK_FILTER_CONTINUE;
 }

@@ -42,6 +42,10 @@ struct Desktop {
     }
     return holds();
   }
+  bool client_has_keyboard() {
+    const std::string compare = "test $(xdotool getwindowfocus -f) = ";
+    return std::system((compare + std::to_string(client.app.state<web::Host>().window)).c_str()) == 0;
+  }
   bool is_signed_in() { return client.app.state<app::Session>().token == token; }
 
   // The login page, with this in place of what the service sends.
@@ -175,9 +179,7 @@ TEST_CASE_FIXTURE(Desktop, "WebKit: the player's page tells of full screen, and 
         .origins = {"https://talverno.localhost"}});
   CHECK(next_event("mousemove 200 150 click 1").text == "fs1");
   CHECK(next_event("key Escape").text == "fs0");
-  const std::string client_has_keyboard =
-      "test $(xdotool getwindowfocus -f) = " + std::to_string(client.app.state<web::Host>().window);
-  CHECK(until([&] { return std::system(client_has_keyboard.c_str()) == 0; }));
+  CHECK(until([&] { return client_has_keyboard(); }));
 }
 
 TEST_CASE_FIXTURE(Desktop, "WebKit: a player that goes on to another host can't fill the window") {
@@ -213,6 +215,11 @@ TEST_CASE_FIXTURE(Desktop, "WebKit: a page has the keyboard again after a look a
   std::string text = "a";
   while (text == "a") text = next_event("key c").text;
   CHECK(text == "c");
+  view->release_keyboard();  // as a click beside the page does
+  REQUIRE(until([&] { return client_has_keyboard(); }));
+  screen.switch_to(client.app.state<web::Host>().window);  // as a key does that the desktop takes for itself
+  std::this_thread::sleep_for(std::chrono::milliseconds(100));
+  CHECK(client_has_keyboard());
 }
 
 TEST_CASE_FIXTURE(Desktop, "WebKit: a frame that can't be reached is told, and no page opens a dialog to print") {
