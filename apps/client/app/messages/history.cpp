@@ -204,7 +204,10 @@ void history_failed(App& app, Snowflake channel, const PageQuestion& question, c
 void load_open_channel(App& app, toolkit::Context&) {
   const auto channel = place(app).channel;
   const store::Channel* record = channel ? store::channel(app.store(), *channel) : nullptr;
-  if (record && holds_messages(record->type)) load_messages(app, *channel);
+  if (record && holds_messages(record->type)) {
+    load_messages(app, *channel);
+    if (!is_pausing(app, *channel)) go_on_jumping(app, *channel);  // its page may have been lost
+  }
   auto& awaited = app.state<ListsForBadges>().channels;
   std::erase_if(awaited, [&](Snowflake id) {
     const store::HistoryState* list = store::history(app.store(), id);

@@ -143,6 +143,16 @@ TEST_CASE_FIXTURE(LongTalk, "a jump far back outlasts lost pages and a lost sess
     jump_to(ADDRESS);
     pass(60s);
   }
+  SUBCASE("the page is lost with the connection, and its user reads far back already") {
+    jump_to(900);
+    look_around();
+    server.weather = [&](const Seen& seen) {
+      return seen.path.contains("around=") && lost++ < 1 ? Fate::LostRequest : Fate::Fine;
+    };
+    jump_to(ADDRESS);
+    be_cut_off(1);
+    pass(30s);
+  }
   SUBCASE("the session is lost meanwhile") {
     server.weather = [](const Seen& seen) { return seen.path.contains("around=") ? Fate::LateAnswer : Fate::Fine; };
     jump_to(ADDRESS);
