@@ -77,6 +77,16 @@ TEST_CASE_FIXTURE(LongTalk, "a jump leads to a message of weeks ago, and one rea
   for (int i = 0; i < 240; ++i) CHECK(from[i].id == said[size_t(ADDRESS - 70 + i)]);
 }
 
+TEST_CASE_FIXTURE(LongTalk, "a reader sees where messages are missing that are still being loaded") {
+  server.weather = [](const Seen& seen) { return seen.path.contains("after=") ? Fate::LateAnswer : Fate::Fine; };
+  jump_to(ADDRESS);
+  const int last = int(std::ranges::find(said, list().unbroken_to) - said.begin());
+  REQUIRE(reads_on_to(last, -100));
+  ana.screen.wheel({0, -300});
+  ana.settle();
+  CHECK_FALSE(ana.shows("line 1"));  // which would be of today
+}
+
 TEST_CASE_FIXTURE(LongTalk, "a reader who scrolls past hundreds of missing messages reads on where they are") {
   jump_to(ADDRESS);
   look_around();

@@ -126,10 +126,13 @@ class MessageList {
     if (first != messages.end()) first_unread_ = first->id;
   }
 
-  // Finds the row behind which messages are missing. A gap before all rows is told by the head of the list.
+  // Finds the row behind which messages are missing. A gap before all rows is told by the head of the list. Without an
+  // error only a reader further up sees a gap, since the list's end is read anew at once.
   void find_gap() {
-    if (history_.load_error.empty() || !history_.needs_refresh()) return;
+    if (!history_.needs_refresh()) return;
     const auto behind = std::ranges::upper_bound(history_.messages, history_.unbroken_to, {}, &Message::id);
+    const bool is_ahead = history_.is_scrolled_up() && behind != history_.messages.end();
+    if (history_.load_error.empty() && !is_ahead) return;
     row_before_gap_ = row_above(size_t(behind - history_.messages.begin()));
   }
 
@@ -341,7 +344,10 @@ class MessageList {
   void draw_gap(Ui& ui) {
     constexpr float AROUND = 12;
     ui.space(AROUND);
-    draw_load_error_row(app_, ui, channel_.id, history_.load_error);
+    if (history_.load_error.empty())
+      draw_placeholder(ui);
+    else
+      draw_load_error_row(app_, ui, channel_.id, history_.load_error);
     ui.space(AROUND);
   }
 
