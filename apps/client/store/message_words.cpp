@@ -35,7 +35,8 @@ std::string_view words_of(const Message& message) {
 std::string_view words_or_card(const Message& message) {
   if (const std::string_view words = words_of(message); !text::trim(words).empty()) return words;
   for (const auto& embed : message.embeds)
-    for (const std::string* words : {&embed.title, &embed.description, embed.author ? &embed.author->name : nullptr})
+    for (const std::string* words : {&embed.title, &embed.description, embed.author ? &embed.author->name : nullptr,
+                                     embed.fields.empty() ? nullptr : &embed.fields.front().name})
       if (words && !text::trim(*words).empty()) return *words;
   return {};
 }

@@ -17,9 +17,11 @@ TEST_CASE("a poll, an application's card and a forward have words of their own, 
 
 TEST_CASE("where embeds don't show, one speaks for a message without words") {
   using discord::model::Embed;
-  const Embed picture{.title = " "}, card{.description = "the pie"}, named{.author = {{.name = "the cook"}}};
+  const Embed picture{.title = " "}, card{.description = "the pie"}, named{.author = {{.name = "the cook"}}},
+      table{.fields = {{.name = "Oven", .value = "warm"}}};
   CHECK(store::words_or_card({.content = "hello", .embeds = {card}}) == "hello");
   CHECK(store::words_or_card({.embeds = {picture, card}}) == "the pie");
   CHECK(store::words_or_card({.embeds = {named}}) == "the cook");
+  CHECK(store::words_or_card({.embeds = {table}}) == "Oven");
   CHECK(store::words_or_card({.embeds = {picture}}).empty());
 }
