@@ -294,6 +294,27 @@ TEST_CASE("several options of a list are sent together once it closes, and none 
   if (is_sent) CHECK((*screen.client.sent<commands::HttpRequest>().body)["data"]["values"] == json::list({"e", "g"}));
 }
 
+TEST_CASE("a list that is closed without a choice sends nothing, also if its application has edited it meanwhile") {
+  for (const int most : {1, 2}) {
+    CAPTURE(most);
+    Screen screen(fmt::format(
+        R"({{"id":"99","channel_id":"14","author":{{"id":"1004","username":"bot"}},"timestamp":"","content":"",)"
+        R"("components":[{{"type":1,"components":[{{"type":3,"custom_id":"repeat","max_values":{},"options":[)"
+        R"({{"label":"Once","value":"o","default":true}},{{"label":"For ever","value":"f"}}]}}]}}]}})",
+        most));
+    screen.click("Once");
+    screen.frame();
+    auto& options = screen.message.components[0].components[0].options;
+    std::swap(options[0].is_default, options[1].is_default);
+    screen.message.edited_timestamp = "now";
+    screen.frame();
+    screen.client.screen.move({1200, 700});
+    screen.client.screen.press();
+    screen.frame();
+    CHECK_FALSE(screen.client.has_sent<commands::HttpRequest>());
+  }
+}
+
 TEST_CASE("one more option of a list is sent with those that its application has taken before") {
   Screen screen(R"({"id":"99","channel_id":"14","author":{"id":"1004","username":"bot"},"timestamp":"","content":"",)"
                 R"("components":[{"type":1,"components":[{"type":3,"custom_id":"pings","min_values":0,"max_values":2,)"

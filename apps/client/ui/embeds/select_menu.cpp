@@ -25,6 +25,7 @@ constexpr float ROW = 40, ROW_WITH_DESCRIPTION = 56, HIGHEST_LIST = 280;
 
 struct OpenList {
   std::optional<Id> menu;
+  std::vector<std::string> before{};  // when it was opened
   std::vector<std::string> chosen{};  // of a list that takes several: sent together when it closes
   static constexpr auto lives = app::Lives::Channel;
 };
@@ -59,9 +60,9 @@ class SelectMenu {
     const bool is_escaped = ui.input().key_pressed(Key::Escape);
     if (is_open && (!draw_list(ui.ctx(), field.rect) || field.clicked())) {
       open_.menu.reset();
-      if (!is_escaped && is_enough() && open_.chosen != chosen_before()) use(open_.chosen);
+      if (!is_escaped && is_enough() && open_.chosen != open_.before) use(open_.chosen);
     } else if (field.clicked()) {
-      open_ = {id_, chosen_before()};
+      open_ = {id_, chosen_before(), chosen_before()};
     }
   }
 
