@@ -11,7 +11,7 @@ namespace {
 
 using namespace decoding;
 
-// The client brings what is needed of the file.
+// Asks the client for the parts of the file that are needed.
 class Bytes : public media_files::Source {
  public:
   Bytes(Wire& wire, std::optional<uint64_t> size) : wire_(wire), size_(size) {}

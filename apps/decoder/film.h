@@ -2,5 +2,5 @@
 
 #include "media/decoding/wire.h"
 
-// Reads one film, or one sound, for as long as the client wants more of it (media/decoding/film.h).
+// Decodes one film or one sound, until the client has had enough of it (media/decoding/film.h).
 void serve_film(decoding::Wire&);

@@ -20,29 +20,29 @@
 #include "media_files/video_reader.h"
 
 // Makes decoders for the client (media/decoding/helper.h is the other side): copies of itself, which give up all rights
-// before they look at a file. This process itself never sees one, so it outlives them all.
+// before they look at a file. This process itself never looks at a file, so no file can harm it.
 namespace {
 
 using namespace decoding;
 
 constexpr int DOOR = STDIN_FILENO;
-constexpr int KEPT_MEMORY = 16 << 20;  // between two pictures; fresh memory is slow
+constexpr int KEPT_MEMORY = 16 << 20;  // kept between two pictures, since new memory is slow
 
-// By decoding nothing, once for all copies.
+// Loads a module by decoding nothing, once for all copies.
 void load(Module module) {
   if (module == Module::Media) (void)media_files::open_video("", {1, 1});
   if (module == Module::Lottie) (void)lottie::render(*lottie::parse(R"({"layers": []})"), 0, 16);
 }
 
-// A decoder that did much work goes: each has the same limit of processor time for its whole life, and while it rests
-// nobody counts its memory.
+// A decoder that has done much work is replaced: its limit of processor time covers its whole life, and the memory that
+// it holds while idle isn't in any budget.
 bool is_worn() {
   constexpr std::clock_t LONG = 5 * CLOCKS_PER_SEC;
   const auto heap = mallinfo2();
   return std::clock() > LONG || heap.arena + heap.hblkhd > 2 * KEPT_MEMORY;
 }
 
-// Pictures reserve much that they never touch. Of a video all is used that it can get.
+// Decoding a picture reserves much memory that is never touched. A video may touch all that it gets.
 size_t limit_for(const Wish& wish) {
   constexpr size_t UNTOUCHED = 96 << 20, STACKS = 16 << 20;
   return wish.memory + (wish.module == Module::Media ? STACKS : UNTOUCHED);
@@ -97,7 +97,7 @@ void serve(const Wish& wish) {
   }
 }
 
-// Threads map the whole of their stacks.
+// Each thread maps its whole stack, which counts towards the limit.
 void keep_stacks_small() {
   constexpr size_t ENOUGH = 1 << 20;
   pthread_attr_t attributes;
@@ -116,10 +116,10 @@ int main() {
   }
   mallopt(M_MMAP_THRESHOLD, KEPT_MEMORY);
   mallopt(M_TRIM_THRESHOLD, KEPT_MEMORY);
-  mallopt(M_ARENA_MAX, 1);  // each maps 64 megabytes
+  mallopt(M_ARENA_MAX, 1);  // each arena maps 64 megabytes
   keep_stacks_small();
   signal(SIGCHLD, SIG_IGN);
-  drawcore::colour_from_unmultiplied(0, 0, 0, 1);  // fills its table
+  drawcore::colour_from_unmultiplied(0, 0, 0, 1);  // fills its table, once for all copies
   while (const auto wish = wait_at(DOOR)) {
     load(wish->module);
     if (fork() == 0) {

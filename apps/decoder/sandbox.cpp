@@ -24,14 +24,14 @@ constexpr uint32_t MACHINE = AUDIT_ARCH_X86_64;
 constexpr uint32_t MACHINE = AUDIT_ARCH_AARCH64;
 #endif
 
-// The sanitizers map terabytes, and try by a pipe whether memory can be read.
+// The sanitizers map terabytes of memory, and use a pipe to test whether memory can be read.
 #if __has_feature(address_sanitizer) || __has_feature(thread_sanitizer)
 constexpr bool IS_SANITIZED = true;
 #else
 constexpr bool IS_SANITIZED = false;
 #endif
 
-// Memory, threads, time, and the sockets that are open.
+// System calls for memory, threads, time, and sockets that are already open.
 constexpr uint32_t ALLOWED[] = {
     SYS_read,
     SYS_write,
@@ -74,7 +74,8 @@ size_t mapped_bytes() {
   return pages * size_t(sysconf(_SC_PAGESIZE));
 }
 
-// The kernel asks this program at each call. What isn't allowed answers as if this kernel didn't know it.
+// Installs a filter that the kernel runs at each system call. Calls that aren't allowed fail as if the kernel didn't
+// know them.
 void allow_only_computing() {
   constexpr uint32_t REFUSED = SECCOMP_RET_ERRNO | ENOSYS;
   const auto load = [](size_t place) { return sock_filter(BPF_STMT(BPF_LD | BPF_W | BPF_ABS, uint32_t(place))); };
@@ -85,7 +86,7 @@ void allow_only_computing() {
 
   std::vector<sock_filter> program{
       load(offsetof(seccomp_data, arch)),
-      BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, MACHINE, 1, 0),  // calls have other numbers for programs of another kind
+      BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, MACHINE, 1, 0),  // other architectures have other call numbers
       answer(REFUSED),
       load(offsetof(seccomp_data, nr)),
   };
@@ -95,7 +96,7 @@ void allow_only_computing() {
   };
   for (const uint32_t call : ALLOWED) allow(call);
   if (IS_SANITIZED) allow(SYS_pipe2);
-  // Threads, for videos, but no processes.
+  // Allows new threads, which videos need, but no new processes.
   program.push_back(skip_unless(SYS_clone, 3));
   program.push_back(load(offsetof(seccomp_data, args[0])));
   program.push_back(BPF_JUMP(BPF_JMP | BPF_JSET | BPF_K, CLONE_THREAD, 0, 1));

@@ -3,11 +3,11 @@
 #include <cstddef>
 #include <optional>
 
-// What a decoder may do once it has a stranger's file: compute, and answer its client. No file, no connection, no other
-// process.
+// Takes almost all rights from a decoder before it gets a stranger's file. It can still compute and answer its client,
+// but open no file, no connection and no other process.
 namespace sandbox {
 
-// Bytes beside what is mapped by now, and seconds on the processor; none: as many as it likes.
+// `most_memory`: bytes in addition to what is mapped now. `most_seconds`: of processor time; none: without a limit.
 void enter(size_t most_memory, std::optional<unsigned> most_seconds);
 
 }

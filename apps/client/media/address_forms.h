@@ -5,12 +5,13 @@
 #include <string>
 #include <string_view>
 
-// Forms of an address that several loaders must read alike.
+// Address formats that several loaders share.
 namespace video {
 
-// The key under which an animation is kept. It never ends in ".gif", or the toolkit's own loaders would take it.
+// The key under which an animation is kept. It never ends in ".gif", since the toolkit's own loaders would otherwise
+// take it.
 std::string loader_key(std::string_view address);
-std::string_view bytes_uri(std::string_view key);  // of the file behind it
+std::string_view bytes_uri(std::string_view key);  // the address of the file behind the key
 
 // "KEY#vframe=12"
 struct FrameAddress {
@@ -26,13 +27,14 @@ std::optional<uint64_t> parse_count(std::string_view digits);  // "12" or "+12"
 
 namespace net_images {
 
-// Whether the address begins with "https://" or lies on the configured server.
+// Whether the address begins with "https://" or belongs to the configured server.
 bool is_network_address(std::string_view);
 
-// A file that the user has picked or pasted. All else at "bytes://" is the program's own.
+// Whether the address is of a file that the user has picked or pasted. All other "bytes://" addresses are the program's
+// own.
 bool is_picked_file(std::string_view address);
 
-// The address of the file from which a frame comes. None: it is no frame's address.
+// The address of the file from which a frame comes. None: the address isn't a frame's.
 std::optional<std::string_view> frame_source_uri(std::string_view address);
 
 }

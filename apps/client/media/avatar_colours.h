@@ -7,7 +7,7 @@
 
 #include "toolkit/types.h"
 
-// Colours of people without one of their own, taken from their pictures. Any thread may call.
+// Colours for people who haven't chosen one, taken from their avatars. Any thread may call.
 namespace media {
 
 void remember_avatar_colour(std::string_view address, std::array<uint8_t, 3> rgb);

@@ -46,7 +46,7 @@ bool is_selector(char32_t c) {
   return c == 0xFE0E || c == 0xFE0F;
 }
 
-// An emoji with and without variation selectors has one picture.
+// An emoji has the same picture with and without variation selectors.
 std::string without_selectors(std::string_view emoji) {
   std::string plain;
   while (!emoji.empty())
@@ -65,7 +65,7 @@ std::string name_of(std::string_view emoji) {
   return name;
 }
 
-// None: the address belongs to somebody else.
+// None: the address isn't an emoji's.
 std::optional<std::string> emoji_at(std::string_view address) {
   if (!address.starts_with(IMAGE_BASE) || !address.ends_with(ENDING)) return {};
   address = address.substr(IMAGE_BASE.size(), address.size() - IMAGE_BASE.size() - ENDING.size());
@@ -95,7 +95,8 @@ drawcore::RgbaImage plain_box() {
 // Serves the text painter and the loaders of an interface, on its thread.
 class Pictures : public toolkit::TextureLoader {
  public:
-  // Asked for while the frame is being painted, too late to send a new picture along: it shows in the next frame.
+  // Called while the frame is being painted, which is too late to send a new picture along. So a new picture shows in
+  // the next frame.
   std::optional<drawcore::TextureKey> texture_for(toolkit::Context& ctx, std::string_view cluster) {
     const auto known = painted_.find(std::string(cluster));
     const std::string& part = known != painted_.end()
@@ -138,11 +139,11 @@ class Pictures : public toolkit::TextureLoader {
   using Clock = std::chrono::steady_clock;
   struct Picture {
     drawcore::OwnedTexture texture;  // none: the font doesn't know the emoji
-    Clock::time_point used{};        // in the pass that began then
+    Clock::time_point used{};        // the start of the pass that last used it
     bool sent = false;               // to the painter
   };
 
-  // The latest stay, though unused since then: one scrolls back, and a hidden window doesn't draw what it will show.
+  // The pictures used last stay, though they are unused now: the user may scroll back, or show a hidden window again.
   void keep_latest(size_t count, Clock::time_point used_since) {
     std::vector<decltype(pictures_)::iterator> latest_first;
     for (auto each = pictures_.begin(); each != pictures_.end(); ++each) latest_first.push_back(each);
@@ -165,7 +166,7 @@ class Pictures : public toolkit::TextureLoader {
         image = drawcore::text::emoji_picture(emoji);
         if (image) recent_.keep(emoji, *image);
       }
-      // Shown at a third of their size, they would flicker without smaller versions.
+      // Emoji are shown at a third of their size, and would flicker without smaller versions.
       const drawcore::SamplerOptions options{.mipmap = drawcore::Filter::Linear};
       found = pictures_
                   .emplace(emoji, Picture{image ? ctx.make_texture("emoji", std::move(*image), options)
@@ -179,7 +180,7 @@ class Pictures : public toolkit::TextureLoader {
   std::unordered_map<std::string, Picture> pictures_;
   drawcore::OwnedTexture box_;
   media::RecentPictures recent_;
-  std::unordered_map<std::string, std::string> painted_;  // clusters of texts and the part of them that has a picture
+  std::unordered_map<std::string, std::string> painted_;  // each emoji in a text, and the part of it that has a picture
   Clock::time_point pass_ = Clock::now();                 // when it began
   int decoded_ = 0;
 };
@@ -216,7 +217,7 @@ std::string image_url(std::string_view emoji) {
 }
 
 void install_images(toolkit::Context& ctx) {
-  // Stays until the end of the process: an interface is no thing to take down among the last static objects.
+  // Never destroyed: an interface can't safely be taken down among the last static objects.
   static const auto& source = *new std::shared_ptr(std::make_shared<LatestInterface>());
   const auto pictures = std::make_shared<Pictures>();
   ctx.add_loader(std::shared_ptr<toolkit::TextureLoader>(pictures));

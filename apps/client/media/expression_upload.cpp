@@ -29,7 +29,7 @@ const char* sound_type(std::string_view file) {
   return file.starts_with("ID3") || has_frame_sync ? "audio/mpeg" : file.starts_with("OggS") ? "audio/ogg" : nullptr;
 }
 
-// One byte more than is allowed tells that a file is too big.
+// Reads one byte more than is allowed, which shows that a file is too big.
 Result<std::string> read_start(const std::filesystem::path& path) {
   const auto unreadable = [](std::error_code error) {
     return failure("Couldn't read the file: {e}", {{"e", error.message()}});
@@ -68,7 +68,7 @@ Result<ExpressionUpload> read_sticker_upload(const std::filesystem::path& path) 
 Result<ExpressionUpload> read_sound_upload(const std::filesystem::path& path) {
   auto upload = read_upload(path, sound_type, "Sounds must be MP3 or OGG files.");
   if (!upload) return upload;
-  // A sound that we can't measure is left to the service's judgement.
+  // If we can't measure a sound, the service decides whether it is too long.
   const auto sound = media_files::open_sound(*upload->bytes, {});
   if (sound && (*sound)->duration > LONGEST_SOUND) return failure("Sounds can be up to 5.2 seconds long.");
   return upload;

@@ -11,7 +11,7 @@ namespace media {
 
 struct ExpressionUpload {
   std::string file_name;
-  std::string media_type;  // by the contents, whatever the name says
+  std::string media_type;  // found by the contents, not by the name
   std::shared_ptr<const std::string> bytes;
 
   std::string data_address() const;

@@ -13,8 +13,7 @@
 
 namespace media {
 
-// A host of files on this machine, for tests. Each connection has a thread of its own, on which `answer` says what it
-// brings.
+// A local HTTP host for tests. Each connection has its own thread, on which `answer` sends the response.
 class LocalHost {
  public:
   using Answer = std::function<void(int client, std::string_view request)>;

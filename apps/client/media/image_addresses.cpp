@@ -22,7 +22,7 @@ using discord::addresses::MEDIA, discord::addresses::MEDIA_PROXY;
 
 constexpr std::string_view ANIMATION = ".gif";
 
-// Folders of the media host that answer with a still picture when asked for one.
+// Folders of the media host that also have a still picture of each animation.
 constexpr std::string_view FOLDERS_WITH_STILLS[] = {"/avatars/", "/banners/",    "/icons/",
                                                     "/emojis/",  "/role-icons/", "/guild-tag-badges/"};
 
@@ -33,7 +33,7 @@ bool may_move() {
   return motion.images && !prefs::applied().reduces_motion();
 }
 
-// Even its still picture has to be drawn first.
+// Lottie stickers have no picture file: even their still picture has to be drawn first.
 std::string drawing_frame(std::string_view address) {
   return current_frame ? current_frame(address).value_or("") : "";
 }
@@ -97,7 +97,7 @@ std::string sticker_url(discord::model::Snowflake id, uint8_t format, StickerSiz
   case discord::model::sticker_format::GIF:
     return moving_or(picture("gif"), picture("gif"));
   case discord::model::sticker_format::LOTTIE: {
-    // Drawn in the size in which it is shown.
+    // Lottie stickers are drawn in the size in which they are shown.
     const auto pixels = std::clamp(std::lround(size.width * size.pixels_per_point), 16l, 512l);
     const std::string drawing = fmt::format("{}/stickers/{}.json#lottie={}", MEDIA, id.value, pixels);
     return drawing_frame(moving && may_move() ? drawing : drawing + ",still");

@@ -18,19 +18,20 @@ struct Guild;
 struct Channel;
 }
 
-// Which address of a picture to load: in the right size, moving or still.
+// Chooses the address from which to load a picture: in the right size, moving or still.
 namespace media {
 
-// An animation shows the frame of this moment while things may move, else its first picture. Any other address stays.
+// For an animation: the frame to show now or, if nothing may move, its first picture. Any other address is returned
+// unchanged.
 std::string still_image_url(std::string_view address);
 
-// The frame of an animation to show now. None: it isn't there yet, or nothing may move.
+// The frame of an animation to show now. None: the animation isn't loaded yet, or nothing may move.
 std::optional<std::string> moving_frame(std::string_view address);
 
 std::string guild_icon_url(const discord::model::Guild&, uint32_t size);    // empty: the guild has none
 std::string group_icon_url(const discord::model::Channel&, uint32_t size);  // empty: the group has none
 
-// As WebP, since the service has some emoji in no other format.
+// Asks for WebP, since the service has some emoji in no other format.
 std::string custom_emoji_url(discord::model::Snowflake id, bool animated, uint32_t size);
 
 struct StickerSize {
@@ -38,15 +39,15 @@ struct StickerSize {
   float pixels_per_point = 1;
 };
 std::string sticker_url(discord::model::Snowflake id, uint8_t format, StickerSize,
-                        bool moving);  // empty: not there yet
+                        bool moving);  // empty: not loaded yet
 
 std::optional<std::string> avatar_decoration_url(const discord::model::User&, bool animate);
 
 std::string role_icon_url(discord::model::Snowflake role, std::string_view icon, uint32_t size);
 std::string with_size_param(std::string_view address, uint32_t size);
-std::string profile_effect_uri(std::string_view address, float width);  // tells the loader how wide the effect is drawn
+std::string profile_effect_uri(std::string_view address, float width);  // says how wide the effect is drawn
 
-// The still picture of `preferred` once it is loaded, until then `fallback`.
+// The still picture of `preferred` once it is loaded; until then, `fallback`.
 std::string still_url_when_ready(toolkit::Context&, std::optional<std::string_view> preferred,
                                  std::string_view fallback, toolkit::Vec2 size);
 
@@ -57,7 +58,7 @@ struct Motion {
 };
 void set_motion(Motion);
 
-// How the loader of animations is asked for the frame to show now; none: it has none yet.
+// Asks the loader of animations for the frame to show now; none: it has none yet.
 using CurrentFrame = std::function<std::optional<std::string>(std::string_view address)>;
 void play_animations(CurrentFrame);
 

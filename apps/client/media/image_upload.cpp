@@ -64,7 +64,7 @@ Result<ImageUpload> read_image_upload(const std::filesystem::path& path, uint32_
                      : format == Format::Gif  ? "image/gif"
                                               : nullptr;
   const bool fits = file->size() <= byte_limit;
-  // The service takes pictures of any size in pixels, and nobody would see the largest.
+  // The service would also take pictures with more pixels than any client can show.
   if (type && fits && net_images::bytes_to_decode(*file, false)) return ImageUpload{type, std::move(*file)};
   if (format == Format::Gif && !fits) return failure("Animated GIFs must be under {kb} KB.", {"kb", byte_limit / 1024});
   return converted(*file, max_side, byte_limit);

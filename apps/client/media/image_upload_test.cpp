@@ -32,7 +32,7 @@ TEST_CASE("image upload: what fits stays as it is; a larger one is shrunk, as a 
 TEST_CASE("image upload: what can't be used says why") {
   CHECK(upload("GIF89a" + std::string(3000, 'x'), 2048).error().text == "Animated GIFs must be under 2 KB.");
   std::string poster = *imaging::encode_png(imaging::Picture(1, 1));
-  poster[18] = poster[22] = 'N';  // 20,000 pixels each way, which nobody could see
+  poster[18] = poster[22] = 'N';  // 20,000 pixels each way, too many for any client to show
   CHECK(upload(poster, 2048).error().text.contains("pixels is too big"));
   CHECK(upload("words", 2048).error().text.starts_with("That file isn't an image"));
   CHECK(media::read_image_upload("/dev/zero", 64, 2048).error().text.starts_with("Couldn't read the file"));

@@ -15,7 +15,7 @@
 namespace media {
 namespace {
 
-// Pictures of other sites come through hosts of the service whose names begin like this.
+// Pictures from other sites come through hosts of the service whose names begin like this.
 constexpr std::string_view FOREIGN_PICTURES = "https://images-ext-", MEDIA_DOMAIN = ".discordapp.net/";
 
 bool is_proxied(std::string_view address) {

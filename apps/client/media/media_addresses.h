@@ -14,8 +14,8 @@ namespace media {
 // Asks the service's media hosts for the size that will be drawn (in points), unless the file is no larger than that.
 std::string proxy_image_url(const discord::model::EmbedMedia&, toolkit::Vec2 drawn, float pixels_per_point);
 
-// The address of an attachment is signed for a day. Those that come with messages are fresh; who has one from a text,
-// or has kept it, asks the service for another (routes::refresh_attachments).
+// The address of an attachment is signed for a day. Addresses that come with messages are fresh. For an expired one,
+// out of a text or kept for long, ask the service for a new one (routes::refresh_attachments).
 bool has_expired(std::string_view address);
 
 std::string spoiler_preview_url(std::string_view address);  // 24 × 24: enough to be blurred

@@ -5,7 +5,7 @@
 namespace media {
 
 PicturePreview::PicturePreview(toolkit::Context ctx, std::string bytes) : ctx_(std::move(ctx)) {
-  static uint64_t count = 0;  // a new address for each, or the last one's texture would show
+  static uint64_t count = 0;  // each needs a new address: otherwise the last one's texture would show
   address_ = "bytes://preview-" + std::to_string(++count);
   ctx_.put_bytes(address_, std::move(bytes));
 }

@@ -17,8 +17,8 @@ using Rgb = std::array<uint8_t, 3>;
 
 constexpr Rgb RED{243, 90, 90}, WHITE{255, 255, 255};
 
-// The way of a pen over a grid from 0 to 4 across and 0 to 8 down: "xy xy …". At the size of a panel's icon, these stay
-// readable where a font's figures don't.
+// The figures, as the path of a pen over a grid from 0 to 4 across and 0 to 8 down: "xy xy …". At the size of a panel's
+// icon they stay readable, unlike a font's figures.
 constexpr std::string_view FIGURES[] = {
     "",
     "12 30 38",
@@ -33,7 +33,7 @@ constexpr std::string_view FIGURES[] = {
 };
 constexpr std::string_view PLUS = "04 44 24 22 26";
 
-// A line with round ends. Without length it is a disc.
+// A line with round ends. A line without length is a disc.
 void paint_stroke(Picture& picture, Vec2 from, Vec2 to, float radius, Rgb colour) {
   const Vec2 way = to - from;
   const float way_squared = std::max(way.x * way.x + way.y * way.y, 1e-6f);
@@ -51,7 +51,7 @@ void paint_stroke(Picture& picture, Vec2 from, Vec2 to, float radius, Rgb colour
   }
 }
 
-// The icon's own colour is close to the badge's.
+// Clears a rim around the badge, since the icon's colour is close to the badge's.
 void clear_disc(Picture& picture, Vec2 centre, float radius) {
   for (uint32_t y = 0; y < picture.height; ++y) {
     for (uint32_t x = 0; x < picture.width; ++x) {

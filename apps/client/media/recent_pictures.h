@@ -13,8 +13,8 @@
 
 namespace media {
 
-// Small decoded pictures of what was just scrolled past, so that it shows at once when one scrolls back, though its
-// texture has made room. They lie side by side in a few blocks of memory, of which each goes as a whole.
+// Keeps small decoded pictures whose textures were dropped, so that they show at once when the user scrolls back. They
+// are stored side by side in a few blocks of memory; each block is freed as a whole.
 class RecentPictures {
  public:
   void keep(std::string_view name, const drawcore::RgbaImage&);

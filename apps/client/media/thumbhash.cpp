@@ -25,7 +25,7 @@ class HashReader {
  public:
   explicit HashReader(std::string_view bytes) : bytes_(bytes) {}
 
-  // `bits` from the bit `at` on, as 0 to 1.
+  // The number in `bits` bits from the bit `at` on, scaled to 0 to 1.
   float share(size_t at, int bits) const { return float(number(at, bits)) / float((1 << bits) - 1); }
   int number(size_t at, int bits) const {
     int value = 0;

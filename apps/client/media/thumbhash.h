@@ -7,7 +7,7 @@
 
 namespace media {
 
-// The blurred picture that comes with an attachment, some 25 bytes in base64. None: not a hash.
+// The blurred preview that comes with an attachment, some 25 bytes in base64. None: the text isn't a valid hash.
 std::optional<drawcore::RgbaImage> picture_from_thumbhash(std::string_view base64);
 
 }

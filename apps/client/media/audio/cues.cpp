@@ -17,7 +17,7 @@ namespace audio {
 
 // What the interface thread shares with the one that plays a cue.
 struct Playing {
-  std::atomic<bool> begins = true;  // until it has been heard for a moment
+  std::atomic<bool> begins = true;  // until the cue has been heard for a moment
   std::atomic<bool> is_stopped = false;
 };
 
@@ -66,13 +66,13 @@ bool is_kept(const std::filesystem::path& file) {
   return !error && size > TOO_SHORT;
 }
 
-// Tried where a file can take only so much, since cues are played without such limits.
+// Tries the file in a decoder process with limited memory and time, since cues are later played without such limits.
 bool is_sound(std::string_view file) {
   const auto sound = decoding::shared_helper()->sound(file);
   return sound && !sound->samples.empty();
 }
 
-// False: nothing was heard, or the device is gone.
+// False: nothing was heard, the cue was stopped, or the device is gone.
 bool write_sound(sound_output::Output& output, std::string_view file, float volume, Playing& playing) {
   constexpr std::chrono::milliseconds MOMENT{250};
   const auto reader = media_files::open_sound(file, FORM);
@@ -87,8 +87,8 @@ bool write_sound(sound_output::Output& output, std::string_view file, float volu
   return was_heard;
 }
 
-// Plays the file once, or again and again until it is stopped, and then also on a device that comes later. The desktop
-// mixes what plays at the same time.
+// Plays the file once, or repeats it until it is stopped. A repeated sound also starts on a device that is connected
+// later. The desktop mixes sounds that play at the same time.
 std::shared_ptr<Playing> start_playing(std::function<SoundPlayer::Bytes()> read, float volume, bool loops) {
   const auto playing = std::make_shared<Playing>();
   std::thread([=, read = std::move(read), volume = std::clamp(volume, 0.f, 2.f)] {
@@ -129,7 +129,7 @@ SoundPlayer::~SoundPlayer() {
 }
 
 std::vector<std::string> SoundPlayer::prefetch_cues(std::filesystem::path folder) {
-  if (std::exchange(folder_, folder) != folder) cues_.clear();  // another server has sounds of its own
+  if (std::exchange(folder_, folder) != folder) cues_.clear();  // another server has its own sounds
   std::erase_if(cues_, [](const auto& each) { return each.second.is_broken->load(); });
   std::vector<std::string> missing;
   for (const CueFile& cue : CUES) {
@@ -149,16 +149,17 @@ void SoundPlayer::note_absent(std::string address) {
 void SoundPlayer::load_cue(SoundCue cue, Bytes file) {
   const std::string_view name = cue_name(cue);
   const Loaded& loaded = cues_[name] = {std::move(file)};
-  // A file that is no sound plays as silence, and isn't kept.
+  // A file that isn't a sound plays as silence, and isn't kept.
   std::thread([name, loaded, folder = folder_] {
     *loaded.is_broken = !is_sound(*loaded.file);
     if (*loaded.is_broken)
       return log::warn(TARGET, "voice cue: Discord's {} sound didn't decode; it stays silent", name);
-    if (!folder.empty()) files::replace(file_of(folder, name), *loaded.file);  // what fails is downloaded again
+    if (!folder.empty()) files::replace(file_of(folder, name), *loaded.file);  // if this fails, it is downloaded again
   }).detach();
 }
 
-// For the thread that plays it. Null: somebody has deleted the file, so the next prefetch_cues asks for it.
+// The returned function runs on the thread that plays the cue. It returns null if the file was deleted; the next
+// prefetch_cues then asks for it.
 std::function<SoundPlayer::Bytes()> SoundPlayer::reader_of(std::string_view name, const Loaded& loaded) const {
   return [file = loaded.file, is_broken = loaded.is_broken, kept = file_of(folder_, name)] {
     if (file) return file;

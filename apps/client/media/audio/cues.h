@@ -46,22 +46,22 @@ class SoundPlayer {
 
   ~SoundPlayer();
 
-  std::vector<std::string> prefetch_cues(std::filesystem::path folder);  // answers what is to be downloaded
-  void note_absent(std::string address);  // the server has no such file, and isn't asked for it again
+  std::vector<std::string> prefetch_cues(std::filesystem::path folder);  // returns the addresses of the missing ones
+  void note_absent(std::string address);  // the server has no such file: don't ask for it again
   void load_cue(SoundCue, Bytes);
-  void play_cue(SoundCue, float volume);                        // one that has just begun doesn't begin again
+  void play_cue(SoundCue, float volume);                        // a cue that has just begun isn't started again
   void set_looping_cue(std::optional<SoundCue>, float volume);  // may be called in every frame
 
  private:
   struct Loaded {
-    Bytes file;  // null: it lies in the folder, and is read when it is to be heard
+    Bytes file;  // null: it is in the folder, and is read when it is played
     std::shared_ptr<std::atomic<bool>> is_broken = std::make_shared<std::atomic<bool>>(false);  // found out later
-    std::shared_ptr<Playing> playing = nullptr;                                                 // the last time
+    std::shared_ptr<Playing> playing = nullptr;  // the last time that it was started
   };
 
   std::function<Bytes()> reader_of(std::string_view name, const Loaded&) const;
 
-  std::filesystem::path folder_;  // empty: nothing is kept
+  std::filesystem::path folder_;  // empty: files aren't kept
   std::map<std::string_view, Loaded> cues_;
   std::set<std::string> absent_;
   std::optional<SoundCue> looping_;

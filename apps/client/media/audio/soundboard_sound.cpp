@@ -19,7 +19,7 @@ namespace {
 
 constexpr std::string_view TARGET = "talverno::audio";
 
-// The call engine reads Ogg Opus by itself, also where the media decoders are missing.
+// The call engine reads Ogg Opus by itself, so this works even if the media decoders are missing.
 std::optional<DecodedSound> decode_ogg_opus(std::string_view file) {
   if (!file.starts_with("OggS")) return {};
   const auto engine = voice::engine();
@@ -28,7 +28,7 @@ std::optional<DecodedSound> decode_ogg_opus(std::string_view file) {
   return DecodedSound{{.channels = sound->channels}, std::move(sound->samples)};
 }
 
-// Who is being heard, and how often at once.
+// Counts how many sounds of each person are playing.
 class Heard {
  public:
   bool begin(media::Owner by) {

@@ -11,19 +11,19 @@
 
 namespace audio {
 
-// All of the file at once. A soundboard sound lasts five seconds; what goes on beyond ten is cut off.
+// A whole sound file in memory. A soundboard sound lasts up to five seconds; anything beyond ten is cut off.
 struct DecodedSound {
   media_files::SoundForm form;
   std::vector<float> samples;
 };
 Result<DecodedSound> decode_soundboard_sound(std::string_view file, media::Owner by = media::Owner::Me);
-Result<DecodedSound> decode_sound(std::string_view file);  // the part of it that a decoder process does
+Result<DecodedSound> decode_sound(std::string_view file);  // for the decoder process: decodes the file itself
 size_t most_samples(const media_files::SoundForm&);
 
 using LiveVolume = std::shared_ptr<const std::atomic<float>>;  // 0 to 2; a sound follows it while it plays
 
-// Plays the sound to its end, on a thread of its own. A failure is logged. One person's sounds may overlap a few times;
-// more of them aren't heard.
+// Plays the sound to its end, on a thread of its own. A failure is logged. A few sounds of one person may overlap;
+// further ones aren't played.
 void play_soundboard_sound(std::shared_ptr<const std::string> file, LiveVolume, media::Owner by);
 
 }

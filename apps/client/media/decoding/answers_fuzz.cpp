@@ -21,7 +21,7 @@ template <class Take> auto taken(std::span<const uint8_t> answer, Take take) {
 
 }
 
-// What a decoder answers that its file has taken over.
+// The answers of a decoder that its file has taken over.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
   const std::span answer(bytes, size);
   (void)taken(answer, [](Wire& wire) { return take_image(wire, 1 << 20); });

@@ -2,8 +2,8 @@
 
 #include <cstddef>
 
-// The memory of decoders, which do all their work for others' sake: whatever is posted, the client and they stay below
-// 500 MB together.
+// The memory budget of the decoder processes. Whatever people post, the client and its decoders stay below 500 MB
+// together.
 namespace decoding {
 
 inline constexpr size_t ALL_MEMORY = 400 << 20;
@@ -11,13 +11,14 @@ inline constexpr size_t ALL_MEMORY = 400 << 20;
 // One person's files never take this part: it is enough for somebody else's large photo.
 inline constexpr size_t RESERVED_MEMORY = 124 << 20, MOST_MEMORY = ALL_MEMORY - RESERVED_MEMORY;
 
-// At first a file gets this much. If it turns out to need more, it waits until there is as much.
+// At first a file gets this much. If it turns out to need more, it waits until that much is free.
 inline constexpr size_t FIRST_MEMORY = 96 << 20;
 
-// For a video that failed with that. Only trying tells what one needs.
+// For a video that failed with FIRST_MEMORY. Only a try shows how much a video needs.
 inline constexpr size_t FOR_LARGE_VIDEO = 224 << 20;
 
-// For a sound that plays, and for the pictures of a film in 4K: with that and its sound, another sound still plays.
+// For a sound that plays, and for the pictures of a film in 4K. Beside such a film and its sound, one more sound can
+// play.
 inline constexpr size_t FOR_SOUND = 12 << 20, FOR_LARGE_FILM = MOST_MEMORY - 2 * FOR_SOUND;
 
 // What a decoder takes in addition to the picture itself.

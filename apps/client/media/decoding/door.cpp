@@ -7,7 +7,7 @@
 namespace decoding {
 namespace {
 
-// The wish, with both files of a wire's end beside it.
+// The wish, with the two file descriptors of a wire's end attached.
 struct Message {
   Wish wish;
   iovec content{&wish, sizeof wish};

@@ -6,7 +6,7 @@
 
 #include "media/decoding/wire.h"
 
-// Where the program that makes decoders is asked for one: it is handed the decoder's end of a wire.
+// How the client asks the program `talverno-decoder` for a new decoder process: it sends a wish with one end of a wire.
 namespace decoding {
 
 // What a decoder must have loaded before it gives up the right to open files.
@@ -14,8 +14,8 @@ enum class Module : uint8_t { None, Media, Lottie };
 
 struct Wish {
   Module module{};
-  size_t memory = 0;        // that it may take, of the budget
-  bool is_watched = false;  // its file plays for as long as the user likes; others have so much time in all
+  size_t memory = 0;        // that the decoder may take of the budget
+  bool is_watched = false;  // for a player, without a limit on processor time
   Wire::End end;
 };
 

@@ -20,7 +20,7 @@ class Film {
  public:
   explicit Film(media_files::Source& source) : source_(source) {}
 
-  // Only trying tells how much memory a file needs.
+  // Only a try shows how much memory a file needs.
   Result<Duration> open(FilmOrder order, size_t first, size_t more) {
     order.size = source_.size();
     for (const size_t memory : {first, more}) {
@@ -48,8 +48,8 @@ class Film {
  private:
   static base::Error too_much() { return {"the file takes too much memory or time"}; }
 
-  // Returns once the decoder has had all the bytes that it needs for its answer. One that goes on asking for bytes
-  // which there are not, because its file has taken it over or its player was closed, is given up.
+  // Gives the decoder the bytes that it asks for until it answers. A decoder that keeps asking for bytes that don't
+  // exist is given up: its file has taken it over, or its player was closed.
   FilmTurn ask() {
     constexpr int MOST_MISSING = 100;
     int missing = 0;
@@ -75,10 +75,11 @@ class Film {
   std::shared_ptr<Wire> wire_;
 };
 
-// Each picture takes megabytes. New ones for each would cost more than reading it, since the system clears them first.
+// Reuses the memory of pictures. Each takes megabytes, and the system clears new memory first, which costs more than
+// decoding the picture.
 class SpareImages {
  public:
-  // The image comes back by itself, on whichever thread, when nobody shows it any more.
+  // The image returns here by itself once nobody shows it any more, on any thread.
   static std::shared_ptr<drawcore::RgbaImage> take(const std::shared_ptr<SpareImages>& spare) {
     const std::lock_guard lock(spare->mutex_);
     auto& images = spare->images_;

@@ -36,7 +36,7 @@ std::weak_ptr<Helper> offered;
 
 }
 
-// Makes the decoders, and ends with them.
+// The running program that makes the decoders. Its destructor ends it and all of them.
 class Helper::Program {
  public:
   explicit Program(platform::HelperProcess process) : process_(process) {}
@@ -51,7 +51,7 @@ class Helper::Program {
 
   bool is_alive() const {
     pollfd socket{.fd = process_.socket};
-    return poll(&socket, 1, 0) == 0;  // it never says anything
+    return poll(&socket, 1, 0) == 0;  // it never writes, so the socket is only readable once it has ended
   }
 
   Result<std::unique_ptr<Wire>> make_decoder(Module module, size_t memory, bool is_watched = false) const {
@@ -104,7 +104,7 @@ Result<Helper::Decoder> Helper::take_decoder(Module module, size_t memory) {
   return Decoder{*program, module, memory, std::move(*wire), {}};
 }
 
-// A decoder with more memory than usual is made for its file alone.
+// A decoder with another amount of memory than usual was made for one file only, and ends here.
 void Helper::give_back(Decoder decoder) {
   const std::lock_guard lock(mutex_);
   constexpr size_t MOST_IDLE = ALL_MEMORY / FIRST_MEMORY;
@@ -130,7 +130,7 @@ template <class T> void Helper::add(File file, Job<T> job) {
   workers_.add(std::move(work));
 }
 
-// Answers how much memory the file needs, if that is more.
+// Returns how much memory the file needs, if that is more than `memory`.
 template <class T> size_t Helper::run(const File& file, const Job<T>& job, size_t memory) {
   const Module module = module_for(job.order.kind, file.bytes);
   for (int tries = 0; tries < 3; ++tries) {
@@ -146,8 +146,8 @@ template <class T> size_t Helper::run(const File& file, const Job<T>& job, size_
     const auto outcome = wire.take<Outcome>();
     if (outcome == Outcome::TooBig) {
       const auto needed = wire.take<uint64_t>();
-      if (memory == FIRST_MEMORY && needed > memory && needed <= MOST_MEMORY) {  // it may ask once
-        if (module != Module::Media) give_back(std::move(*decoder));  // else it has tried, and is full of that
+      if (memory == FIRST_MEMORY && needed > memory && needed <= MOST_MEMORY) {  // it may ask for more once
+        if (module != Module::Media) give_back(std::move(*decoder));  // a media decoder has already filled its memory
         return needed;
       }
       wire.give_up();
@@ -165,7 +165,7 @@ template <class T> size_t Helper::run(const File& file, const Job<T>& job, size_
 }
 
 template <class T> Result<T> Helper::wait_for(File file, Job<T> job) {
-  // Also answers when the job is thrown away.
+  // Answers with an error if the job is thrown away.
   struct Awaited {
     std::promise<Result<T>> answer;
     bool is_there = false;
@@ -247,7 +247,7 @@ Result<Sound> Helper::sound(std::string_view file, media::Owner owner) {
 }
 
 Result<std::shared_ptr<Wire>> Helper::player_decoder(size_t memory, bool is_sound) {
-  constexpr media::Owner FILMS{1}, SOUNDS{2};  // whoever posted them, the user has started them
+  constexpr media::Owner FILMS{1}, SOUNDS{2};  // the user has started them, whoever posted them
   struct Decoder {
     std::shared_ptr<const void> room;
     std::shared_ptr<Program> program;
@@ -275,7 +275,7 @@ void Helper::when_idle(std::function<void()> work) {
 void Helper::rest() {
   constexpr auto SHORT = 3s, LONG = 15s;
   const std::unique_lock lock(mutex_, std::try_to_lock);
-  if (!lock) return;  // somebody needs one, and the interface waits for nobody
+  if (!lock) return;  // another thread needs a decoder, and the interface thread doesn't wait
   const auto now = Clock::now();
   std::erase_if(idle_, [&](const Decoder& decoder) { return now - decoder.used > LONG; });
   for (const Decoder& decoder : idle_)

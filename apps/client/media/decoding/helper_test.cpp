@@ -110,7 +110,7 @@ TEST_CASE("a decoder has neither files nor connections nor the client's environm
   CHECK_FALSE(limits.contains("Max address space         unlimited"));
 #endif
   CHECK(text_at(decoder / "environ").empty());
-  wire.reset();  // it ends with its client
+  wire.reset();  // the decoder ends when its client goes
   CHECK(comes_true([&] { return !std::filesystem::exists(decoder); }));
   close(program->socket);
   CHECK(comes_true([&] { return waitpid(program->id, nullptr, WNOHANG) == program->id; }));
@@ -120,7 +120,7 @@ TEST_CASE("a file that ends its decoder isn't tried again, and the others are sh
   Helper helper;
   helper.start();
   const pid_t program = children_of(getpid()).at(0);
-  const std::string file = imaging::testing::progressive_jpeg(4000, 60);  // about a second
+  const std::string file = imaging::testing::progressive_jpeg(4000, 60);  // takes about a second to decode
   auto poisoned = std::async([&] { return helper.image(file, 1 << 24, false); });
   REQUIRE(comes_true([&] {
     for (const pid_t decoder : children_of(program)) kill(decoder, SIGKILL);
@@ -129,7 +129,7 @@ TEST_CASE("a file that ends its decoder isn't tried again, and the others are sh
   CHECK(poisoned.get().error().text == "the file takes too much memory or time");
   CHECK(helper.image(photo(), 1 << 20, false));
 
-  kill(program, SIGKILL);  // the system does so when memory runs out
+  kill(program, SIGKILL);  // as the system does when memory runs out
   CHECK(helper.image(photo(), 1 << 20, false));
 }
 
@@ -184,7 +184,7 @@ TEST_CASE("a picture that one server still has decoded isn't shown for another s
   REQUIRE(comes_true([&] { return width("bytes://preview-0.png") > 0; }));
   const pid_t program = children_of(getpid()).at(0);
   CHECK(width(ADDRESS) == 0);
-  kill(program, SIGSTOP);  // mostly while it decodes the first picture, so that the second one has to wait
+  kill(program, SIGSTOP);  // usually while it decodes the first picture, so that the second one has to wait
   harness.ctx().forget_all_images();
   harness.ctx().put_bytes(ADDRESS, photo());
   for (int i = 0; i < 40; ++i) {
@@ -207,7 +207,7 @@ TEST_CASE("closing the window doesn't wait for a picture") {
     return std::holds_alternative<toolkit::Texture>(load);
   };
   REQUIRE(comes_true([&] { return show("bytes://preview-1.png"); }));
-  kill(children_of(getpid()).at(0), SIGSTOP);  // from now on a picture takes for ever
+  kill(children_of(getpid()).at(0), SIGSTOP);  // from now on no picture gets done
   CHECK_FALSE(show("bytes://preview-2.png"));
   std::this_thread::sleep_for(50ms);
   loaders.reset();

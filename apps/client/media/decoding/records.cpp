@@ -37,7 +37,7 @@ video::StoredFrame take_frame(Wire& wire, size_t most_bytes) {
   return frame;
 }
 
-// Whoever reckons with it comes to no number that is too large.
+// Limited, so that calculating with it can't overflow.
 std::chrono::microseconds take_time(Wire& wire) {
   constexpr std::chrono::microseconds LONGEST = std::chrono::years(1);
   return std::clamp(std::chrono::microseconds(wire.take<int64_t>()), -LONGEST, LONGEST);
@@ -114,7 +114,7 @@ void put_answer(Wire& wire, const Result<FilmPicture>& answer) {
   wire.put(time.count());
   wire.put(picture.width);
   wire.put(picture.height);
-  const auto* pixels = reinterpret_cast<const drawcore::Colour*>(picture.rgba.data());  // no film is clear
+  const auto* pixels = reinterpret_cast<const drawcore::Colour*>(picture.rgba.data());  // films have no transparency
   wire.put_list(std::span(pixels, picture.rgba.size() / sizeof *pixels));
 }
 
@@ -191,7 +191,7 @@ Result<Duration> take_film_picture(Wire& wire, media_files::Bounds bounds, drawc
   into.width = wire.take<uint32_t>();
   into.height = wire.take<uint32_t>();
   wire.take_list(into.pixels, size_t(bounds.width) * bounds.height);
-  const uint32_t longest = std::max(bounds.width, bounds.height);  // it may have been turned
+  const uint32_t longest = std::max(bounds.width, bounds.height);  // the picture may have been rotated
   const bool fits = into.width <= longest && into.height <= longest;
   if (!fits || into.pixels.size() != size_t(into.width) * into.height) wire.give_up();
   return time;

@@ -17,7 +17,7 @@
 #include "media_files/sound_reader.h"
 #include "media_files/video_reader.h"
 
-// What the client asks of a decoding process, and its answers. The client believes no answer: the file may have taken
+// What the client asks of a decoding process, and its answers. The client checks every answer: the file may have taken
 // the process over.
 namespace decoding {
 
@@ -32,13 +32,13 @@ struct Order {
 // The first thing in an answer.
 enum class Outcome : uint8_t {
   Done,
-  DoneAndGone,  // another decoder does the next job
-  TooBig,       // no answer but the memory that a decoder needs for this
+  DoneAndGone,  // the decoder ends; another one does the next job
+  TooBig,       // only the amount of memory that the file needs follows
 };
 
 struct Job {
   Order order;
-  std::string_view key, file;  // lie in the wire until something new is put there
+  std::string_view key, file;  // they point into the wire, until something new is put there
 };
 void put_job(Wire&, const Order&, std::string_view key, std::string_view file);
 Job take_job(Wire&);
@@ -65,7 +65,7 @@ Result<Animation> take_animation(Wire&);
 Result<Picture> take_picture(Wire&);
 Result<Sound> take_sound(Wire&);
 
-// Of what plays. The first answer tells how long it is; none of the others is its end.
+// For films and sounds. The first answer is the duration. Later, "none" means the end.
 using Duration = std::optional<std::chrono::microseconds>;
 using FilmPicture = std::optional<media_files::VideoFrame>;
 using FilmSound = std::optional<media_files::SoundPiece>;
@@ -76,7 +76,7 @@ void put_answer(Wire&, const Result<FilmPicture>&);
 void put_answer(Wire&, const Result<FilmSound>&);
 Result<void> take_done(Wire&);
 Result<Duration> take_duration(Wire&);
-// Answers its time; none: the end. An image without pixels is one that nobody wanted.
+// Returns the picture's time; none: the end. The image has no pixels if the client didn't want it.
 Result<Duration> take_film_picture(Wire&, media_files::Bounds, drawcore::RgbaImage& into);
 Result<FilmSound> take_film_sound(Wire&);
 

@@ -13,7 +13,7 @@
 namespace decoding {
 namespace {
 
-constexpr size_t ROOM = 260 << 20;  // the largest picture, and some more; only what is used becomes memory
+constexpr size_t ROOM = 260 << 20;  // for the largest picture and a little more; the system only provides what is used
 
 }
 
@@ -22,7 +22,7 @@ Result<Wire::End> Wire::make(int& other_socket) {
   const int memory = memfd_create("talverno-picture", MFD_CLOEXEC | MFD_ALLOW_SEALING);
   int ends[2];
   const bool is_made = memory >= 0 && ftruncate(memory, ROOM) == 0 &&
-                       fcntl(memory, F_ADD_SEALS, F_SEAL_SHRINK | F_SEAL_GROW) == 0 &&  // what is mapped stays there
+                       fcntl(memory, F_ADD_SEALS, F_SEAL_SHRINK | F_SEAL_GROW) == 0 &&  // it can't shrink under us
                        socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) == 0;
   if (!is_made) {
     const base::Error error{std::strerror(errno)};
@@ -50,7 +50,7 @@ Wire::~Wire() {
 
 bool Wire::is_closed() const {
   pollfd socket{.fd = socket_};
-  return poll(&socket, 1, 0) != 0;  // nobody speaks out of turn
+  return poll(&socket, 1, 0) != 0;  // nothing is sent out of turn, so only a closed socket is readable
 }
 
 void Wire::pass_turn() {

@@ -9,29 +9,30 @@
 
 namespace decoding {
 
-// Between the client and a decoder, which are of the same build: memory that both see, and a socket by which each tells
-// the other that it is its turn to read there and then to write. The client copies what it takes before it looks at it.
+// The connection between the client and a decoder process of the same build: memory that both share, and a socket. They
+// take turns: one side reads what the other has written, writes an answer, and passes the turn on through the socket.
+// The client copies data out of the shared memory before it checks it.
 class Wire {
  public:
   struct End {
     int socket = -1, memory = -1;
   };
-  static Result<End> make(int& other_socket);  // the memory serves both ends
+  static Result<End> make(int& other_socket);  // both ends use the same memory
 
-  explicit Wire(End);  // takes both over
+  explicit Wire(End);  // takes ownership of both file descriptors
   Wire(const Wire&) = delete;
   ~Wire();
 
-  // True once the other side is gone, or what was put or taken can't be. From then on all that is taken is empty: one
-  // look at the end suffices.
+  // True once the other side is gone, or something couldn't be put or taken. From then on, everything that is taken is
+  // empty, so it is enough to check this once at the end.
   bool is_broken() const { return is_broken_; }
   void give_up() { is_broken_ = true; }
-  bool is_closed() const;  // the other side has gone meanwhile
+  bool is_closed() const;  // whether the other side has gone
 
-  // Whoever has the turn takes all that was put, and then puts the answer in its place.
+  // The side whose turn it is takes all that the other has put, and then puts its answer in the same place.
   void pass_turn();
   void wait_for_turn();
-  void clear();  // gives the memory back to the system until more is put; between two jobs
+  void clear();  // between two jobs: gives the memory back to the system until more is put
 
   template <class T> void put(const T& value) {
     static_assert(std::is_trivially_copyable_v<T>);
@@ -48,7 +49,7 @@ class Wire {
     read(&value, sizeof value);
     return value;
   }
-  std::string_view take_view();  // of a list of bytes, where it lies: only for those who trust the other side
+  std::string_view take_view();  // a list of bytes, not copied: only for the side that trusts the other
   template <class List> List take_list(size_t most) {
     List list;
     take_list(list, most);

@@ -18,7 +18,7 @@
 namespace decoding {
 namespace {
 
-thread_local const void* own_workers = nullptr;  // whose thread this is
+thread_local const void* own_workers = nullptr;  // the State that this thread works for, if any
 
 }
 
@@ -31,13 +31,13 @@ struct Workers::State {
   struct Held {
     size_t jobs = 0, bytes = 0;
   };
-  std::unordered_map<media::Owner, Held> held;  // by the jobs that wait or run
+  std::unordered_map<media::Owner, Held> held;  // what the waiting and running jobs hold
   std::function<void()> when_idle;
   size_t threads = 0, waiting = 0;
   bool stopped = false;
 
-  // What still lives in the heap of a thread that ends keeps much more memory from being given back. So threads stay
-  // for some minutes of rest, instead of new ones for every few pictures.
+  // When a thread ends, whatever is still alive in its heap keeps much more memory from being freed. So idle threads
+  // stay for some minutes, instead of ending and starting again every few pictures.
   void run_thread() {
     using namespace std::chrono_literals;
     constexpr int MOST_RESTS = 5;
@@ -62,20 +62,20 @@ struct Workers::State {
       const auto work = when_idle;
       lock.unlock();
       if (work) work();
-      process_memory::give_back_thread_heap();  // others have freed the pictures meanwhile
+      process_memory::give_back_thread_heap();  // other threads have freed this one's pictures meanwhile
       lock.lock();
     }
     --threads;
     changed.notify_all();
   }
 
-  // Called with the lock, and returns with it.
+  // Called with the lock held, and returns with it held.
   void run(Queue::Turn& turn, std::unique_lock<std::mutex>& lock) {
     lock.unlock();
     const size_t needed = turn.job.run(turn.room);
     const bool is_done = needed <= turn.room;
     if (is_done) {
-      turn.job.run = {};  // what it holds goes before the lock is taken
+      turn.job.run = {};  // frees what the job holds before the lock is taken
       process_memory::collect_thread_heap();
     }
     lock.lock();
@@ -109,7 +109,7 @@ void Workers::when_idle(std::function<void()> work) {
 }
 
 void Workers::add(Job job) {
-  constexpr size_t MOST_THREADS = ALL_MEMORY / FIRST_MEMORY;  // nobody waits for one who could have memory
+  constexpr size_t MOST_THREADS = ALL_MEMORY / FIRST_MEMORY;  // memory runs out before threads do
   const std::lock_guard lock(state_->mutex);
   if (state_->stopped) return;
   State::Held& held = state_->held[job.owner];
@@ -161,12 +161,12 @@ bool Workers::has_room_for(media::Owner owner, size_t weight) const {
 }
 
 void Workers::stop() {
-  std::vector<Job> dropped;  // go without the lock
+  std::vector<Job> dropped;  // destroyed after the lock is released
   std::unique_lock lock(state_->mutex);
   state_->stopped = true;
   dropped = state_->queue.take_waiting();
   state_->changed.notify_all();
-  const size_t own = own_workers == state_.get();  // whatever a job holds may be their last owner
+  const size_t own = own_workers == state_.get();  // 1 on our own thread, whose job held the last reference to us
   state_->changed.wait(lock, [&] { return state_->threads == own; });
 }
 

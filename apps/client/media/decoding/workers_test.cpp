@@ -14,7 +14,7 @@ using media::Owner;
 
 constexpr Owner ANA{1}, BEN{2};
 
-// Runs until it may end.
+// A job that runs until the test lets it end.
 struct Slow {
   std::promise<void> started, may_end;
 
@@ -38,7 +38,7 @@ TEST_CASE("one person's jobs hold only so many bytes, and tell when there is roo
   Slow slow;
   std::promise<bool> has_room;
   Workers workers;
-  CHECK(workers.has_room_for(ANA, 60 << 20));  // or it would never be shown
+  CHECK(workers.has_room_for(ANA, 60 << 20));  // otherwise a large file could never be shown
   workers.add(slow.job(ANA, [&] { has_room.set_value(workers.has_room_for(ANA, 60 << 20)); }));
   slow.started.get_future().wait();
   CHECK_FALSE(workers.has_room_for(ANA, 1 << 20));

@@ -12,16 +12,17 @@
 
 namespace media {
 
-// Hands out room, of whatever kind, to those who wait for it. One owner never gets all of it: the reserve stays for the
-// others. Nor do several: whoever has some gets no more than half of what the others leave. Next is whoever has the
-// least room now, then whoever had their turn longest ago, with their lightest job.
+// Shares out room of any kind among owners who wait for it. One owner never gets all of it: a reserve stays for the
+// others. Nor can several use it up: an owner who already has some gets at most half of what the others leave. The next
+// turn goes to the owner with the least room, among equals to the one who has waited longest, and there to the lightest
+// job.
 template <class Job> class FairQueue {
  public:
   FairQueue(size_t room, size_t reserve) : room_(room), most_of_one_(room - reserve) {}
 
   struct Turn {
     Owner owner{};
-    size_t room = 1;  // at most all but the reserve
+    size_t room = 1;  // at most everything except the reserve
     Job job;
   };
 
@@ -31,7 +32,7 @@ template <class Job> class FairQueue {
     ++size_;
   }
 
-  // Of those for whom there is room. It is taken until end().
+  // The next turn for which there is room. It keeps that room until end().
   std::optional<Turn> next() {
     Lane* chosen = nullptr;
     typename Waiting::iterator place;
@@ -61,7 +62,7 @@ template <class Job> class FairQueue {
     if (lane->second.taken == 0 && lane->second.waiting.empty()) lanes_.erase(lane);
   }
 
-  size_t size() const { return size_; }  // that wait
+  size_t size() const { return size_; }  // turns that wait
 
   // Whether somebody else would have a turn if this owner gave back so much room.
   bool holds_up_others(Owner owner, size_t room) const {
@@ -97,7 +98,7 @@ template <class Job> class FairQueue {
   }
 
   const size_t room_, most_of_one_;
-  std::map<Owner, Lane> lanes_;  // of those who wait or have room
+  std::map<Owner, Lane> lanes_;  // for each owner who waits or has room
   size_t taken_ = 0, size_ = 0;
   uint64_t turns_ = 0;
 };

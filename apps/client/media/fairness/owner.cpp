@@ -8,7 +8,7 @@
 namespace media {
 namespace {
 
-Owner poster = Owner::Me;  // nobody is known
+Owner poster = Owner::Me;  // Me: it isn't known who posted what is being drawn
 
 // "https://cdn…/avatars/12/picture.png" up to the id, "https://host.org/…" up to the host.
 std::string_view owning_part(std::string_view address) {

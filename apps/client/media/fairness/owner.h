@@ -5,19 +5,19 @@
 
 #include "discord/model/snowflake.h"
 
-// Fair queues. By whose doing a file is loaded. Whatever waits for a place waits only for what the same owner has asked
-// of us.
+// Fair queues. Who caused a file to be loaded. Many files of one owner hold up that owner's other files, but nobody
+// else's.
 namespace media {
 
 enum class Owner : uint64_t { Me };
 
 Owner owner_of(discord::model::Snowflake person);
 
-// Whoever posted what is being drawn; else whom an address of the service names, or another address's host. For the
-// interface thread.
+// The person who posted what is being drawn; otherwise the person or thing that an address of the service names, or the
+// host of any other address. For the interface thread.
 Owner owner_of(std::string_view address);
 
-// While it lives, all that is asked for is this person's doing.
+// While it lives, every file that is asked for counts as this person's.
 class PostedBy {
  public:
   explicit PostedBy(discord::model::Snowflake person);

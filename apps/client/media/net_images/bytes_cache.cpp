@@ -38,7 +38,7 @@ std::optional<toolkit::BytesLoad> BytesCache::ask(const std::string& key, Clock:
 }
 
 bool BytesCache::keep_if_awaited(const std::string& key, Clock::time_point now) {
-  constexpr auto BETWEEN_FRAMES = 10s;  // at most, in a window that one sees
+  constexpr auto BETWEEN_FRAMES = 10s;  // at most, in a visible window
   const std::lock_guard lock(mutex_);
   const auto found = entries_.find(key);
   if (found == entries_.end() || !std::holds_alternative<toolkit::Pending>(found->second.what)) return false;
@@ -98,7 +98,7 @@ void BytesCache::keep_within_budget() {
   for (auto each = entries_.begin(); each != entries_.end(); ++each)
     if (ready(each->second)) files.push_back(each);
   std::ranges::sort(files, {}, [](const auto& each) { return each->second.used; });
-  files.pop_back();  // the newest stays however big it is, or it would be fetched again and again
+  files.pop_back();  // the newest stays however big it is; otherwise it would be fetched again and again
   for (const auto& each : files) {
     if (sum <= BYTES_AFTER_SWEEP) return;
     sum -= ready(each->second)->data->size();

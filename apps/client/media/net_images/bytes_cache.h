@@ -14,29 +14,29 @@
 
 namespace net_images {
 
-// There is a new connection: what failed before it is loaded again when it is next asked for.
+// For a new connection: a file that failed before now is loaded again when it is next asked for.
 void forget_failures();
 
-// Downloaded files, until a texture was made of them. Any thread may call.
+// Keeps downloaded files until textures are made of them. Any thread may call.
 class BytesCache {
  public:
   using Clock = std::chrono::steady_clock;
   using Answer = std::variant<toolkit::LoadFailed, toolkit::Bytes>;
 
-  // None: the caller is to load the file, which counts as pending from now on. Nobody has asked for it yet, or the last
-  // failure is old enough for another try.
+  // None: the caller must load the file, which counts as pending from now on. Either nobody has asked for it yet, or
+  // the last failure is old enough for another try.
   std::optional<toolkit::BytesLoad> ask(const std::string& key, Clock::time_point now = Clock::now());
 
-  // Whoever shows the file asks for it in every frame. False: nobody does any more, and it isn't pending either.
+  // Whatever shows the file asks for it in every frame. False: nothing has lately, so the file is no longer pending.
   bool keep_if_awaited(const std::string& key, Clock::time_point now = Clock::now());
 
-  // Brings the loaded file. False: it was forgotten in the meantime.
+  // Stores the loaded file. False: it was forgotten in the meantime, and isn't stored.
   bool answer(const std::string& key, Answer, Clock::time_point now = Clock::now());
 
   void forget(const std::string& key);
-  void forget_ready(const std::string& key);  // but not what is on its way, nor a failure
+  void forget_ready(const std::string& key);  // keeps a pending file and a failure
   void forget_all();
-  void sweep(Clock::time_point now = Clock::now());  // what nobody used for half a minute
+  void sweep(Clock::time_point now = Clock::now());  // drops files that weren't used for half a minute
   size_t byte_size() const;
 
  private:

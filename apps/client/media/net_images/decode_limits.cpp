@@ -14,7 +14,7 @@ bool is_animated_webp(std::string_view file) {
   return file.substr(KIND).starts_with("VP8X") && file.size() > FLAGS && file[FLAGS] & HAS_ANIMATION;
 }
 
-// Pictures of the full size that a decoder holds at once.
+// How many pictures of the full size a decoder holds at once.
 size_t copies_needed(std::string_view file, bool as_animation) {
   switch (imaging::format_of(file)) {
   case imaging::Format::Jpeg:
@@ -31,7 +31,7 @@ size_t copies_needed(std::string_view file, bool as_animation) {
 }
 
 size_t pixels_to_keep(toolkit::SizeHint hint) {
-  constexpr float SPARE = 1.5f;  // a picture that covers its box reaches beyond it
+  constexpr float SPARE = 1.5f;  // a picture that fills its box may be larger than the box
   if (!hint.pixels) return MOST_KEPT_PIXELS;
   const float wanted = hint.pixels->x * hint.pixels->y * hint.scale * hint.scale * SPARE;
   return wanted > FEWEST_KEPT_PIXELS ? std::bit_ceil(size_t(std::min<float>(wanted, MOST_KEPT_PIXELS)))
@@ -42,7 +42,7 @@ Result<size_t> bytes_to_decode(std::string_view file, bool as_animation) {
   constexpr size_t MOST = 256 << 20;
   const auto size = imaging::size_of(file);
   if (imaging::is_too_big(file)) return std::unexpected(size.error());
-  if (!size) return 0;  // a video, or its decoder tells what is wrong
+  if (!size) return 0;  // a video, or a damaged file, which the decoder reports
   const size_t bytes = size->pixels() * 4 * copies_needed(file, as_animation);
   if (bytes > MOST) return std::unexpected(base::Error{"the picture is too big to show"});
   return bytes + file.size();

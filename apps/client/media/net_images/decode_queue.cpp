@@ -18,7 +18,7 @@ using namespace std::chrono_literals;
 
 constexpr auto IDLE = 12s;
 
-// Small pictures are decoded at once: they take a few milliseconds, which isn't worth a frame without them.
+// Small pictures are decoded at once, on the interface thread: a few milliseconds are better than a frame without them.
 bool is_quickly_decoded(std::string_view file) {
   constexpr size_t MOST_BYTES = 64 << 10, MOST_PIXELS = 512 * 512;
   if (file.size() > MOST_BYTES) return false;
@@ -69,7 +69,7 @@ void DecodedImages::answer(std::string_view address, toolkit::ImageLoad what, Cl
   keep_within_budget(now);
 }
 
-// A picture of the last second stays: its texture may not be made yet.
+// Pictures of the last second stay, since their textures may not be made yet.
 void DecodedImages::keep_within_budget(Clock::time_point now) {
   constexpr size_t MOST_BYTES = 16 << 20;
   size_t sum = 0;
@@ -111,8 +111,9 @@ FastImages::FastImages(std::shared_ptr<DecodedImages> decoded, std::shared_ptr<d
 toolkit::ImageLoad FastImages::load(toolkit::Context& ctx, std::string_view address, toolkit::SizeHint hint) {
   const bool own = address.starts_with("bytes://");
   const std::string_view path = address.substr(0, address.find_first_of("?#"));
-  // The toolkit's own loader comes next, and works on the interface thread. A small SVG can keep it busy for hours, so
-  // it gets only the program's own drawings; one from the network fails here as an unknown format.
+  // NotSupported passes the address on to the toolkit's own loader, which works on the interface thread. A small SVG
+  // can keep it busy for hours, so it only gets the program's own drawings. An SVG from the network fails here as an
+  // unknown format.
   if ((own ? path.ends_with(".svg") : !is_network_address(address)) || video::parse_frame_uri(address))
     return toolkit::NotSupported{};
   if (const auto avatar = default_avatar(address)) {
@@ -123,7 +124,7 @@ toolkit::ImageLoad FastImages::load(toolkit::Context& ctx, std::string_view addr
   const std::string key = key_of(address, most_pixels);
   if (auto known = decoded_->find(key)) return std::move(*known);
 
-  // What follows a '#' says what is wanted of the file.
+  // The part after a '#' isn't in the file's address: it says how to decode the file.
   const toolkit::BytesLoad load = ctx.load_bytes(address.substr(0, address.find('#')));
   if (const auto* pending = std::get_if<toolkit::Pending>(&load)) return *pending;
   if (const auto* failed = std::get_if<toolkit::LoadFailed>(&load)) return *failed;
@@ -137,7 +138,7 @@ toolkit::ImageLoad FastImages::load(toolkit::Context& ctx, std::string_view addr
   if (std::holds_alternative<DecodedImages::Picture>(image)) return image;
   decoded_->expect(key);
   if (at_once) {
-    decoded_->answer(key, image);  // a failure is told once
+    decoded_->answer(key, image);  // a failure is reported once
     return image;
   }
   job.is_wanted = [key, decoded = decoded_] { return decoded->keep_if_wanted(key); };
@@ -151,7 +152,7 @@ toolkit::ImageLoad FastImages::load(toolkit::Context& ctx, std::string_view addr
 }
 
 void FastImages::forget_all() {
-  helper_->forget_all();  // for all who share it
+  helper_->forget_all();  // also for the other loaders that share it
   decoded_->forget_all();
 }
 

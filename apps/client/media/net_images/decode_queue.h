@@ -16,7 +16,7 @@ class Helper;
 
 namespace net_images {
 
-// Decoded pictures, for the moment between decoding and the making of a texture. Any thread may call.
+// Keeps decoded pictures for the moment until textures are made of them. Any thread may call.
 class DecodedImages {
  public:
   using Clock = std::chrono::steady_clock;
@@ -24,13 +24,13 @@ class DecodedImages {
 
   std::optional<toolkit::ImageLoad> find(std::string_view address, Clock::time_point now = Clock::now());
   void expect(std::string_view address);
-  // False: nobody has asked for it just now. What was scrolled past doesn't keep the rest waiting; if it is still in
-  // sight, the next frame asks again.
+  // False: nobody has asked for the picture lately, so it needn't be decoded. This way, pictures that were scrolled
+  // past don't hold up the rest. If it is still visible, the next frame asks again.
   bool keep_if_wanted(std::string_view address, Clock::time_point now = Clock::now());
   void answer(std::string_view address, toolkit::ImageLoad, Clock::time_point now = Clock::now());  // if still expected
   void forget(std::string_view address);
   void forget_all();
-  void sweep(Clock::time_point now = Clock::now());  // what nobody used for 12 seconds
+  void sweep(Clock::time_point now = Clock::now());  // drops pictures that weren't used for 12 seconds
   size_t byte_size() const;
 
  private:

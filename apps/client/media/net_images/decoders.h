@@ -21,12 +21,12 @@ toolkit::Decoders decoders();
 
 struct DecodedImage {
   std::shared_ptr<const drawcore::RgbaImage> pixels;
-  std::optional<std::array<uint8_t, 3>> colour;  // that fills most of it, if asked for
+  std::optional<std::array<uint8_t, 3>> colour;  // the picture's main colour, if asked for
 };
-// A picture file, scaled down if need be. What comes from others is left to decoding::Helper.
+// Decodes a picture file, scaled down if need be. Leave files from other people to decoding::Helper.
 Result<DecodedImage> decode_image(std::string_view file, size_t most_pixels = MOST_KEPT_PIXELS,
                                   bool with_colour = false);
-Result<DecodedImage> decode_poster(std::string_view file);  // of a GIF, whether it is one or a video
+Result<DecodedImage> decode_poster(std::string_view file);  // the first picture of a GIF, which may really be a video
 
 std::shared_ptr<const drawcore::RgbaImage> to_image(const imaging::Picture&);
 

@@ -16,8 +16,8 @@ constexpr Rgb BACKGROUNDS[] = {{0xC4, 0x51, 0x1F}, {0x6E, 0x66, 0x5F}, {0x3F, 0x
 constexpr Rgb BUBBLE{0xFF, 0xF6, 0xEF};
 constexpr size_t COUNT = std::size(BACKGROUNDS);
 
-// How much of the pixel a speech bubble covers, from its distance to the edge: a rounded box with a corner hanging
-// down.
+// How much of a pixel the speech bubble covers, 0 to 1, from the distance to its edge. The bubble is a rounded box with
+// a corner hanging down.
 float bubble_at(float x, float y) {
   constexpr float LEFT = 32, TOP = 34, RIGHT = 96, BOTTOM = 81, ROUNDING = 7, TIP = 93;
   const float beside = std::max({LEFT + ROUNDING - x, x - (RIGHT - ROUNDING), 0.f});
@@ -27,7 +27,7 @@ float bubble_at(float x, float y) {
   return std::clamp(0.5f - std::min(from_box, from_corner), 0.f, 1.f);
 }
 
-// The first frame waits for these.
+// Must be fast, since the first frame waits for these pictures.
 imaging::Picture draw(const Rgb& background) {
   constexpr uint32_t SIDE = 128;
   static const auto covered = [] {

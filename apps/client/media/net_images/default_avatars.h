@@ -11,10 +11,10 @@ namespace net_images {
 
 struct DefaultAvatar {
   imaging::Picture picture;
-  std::array<uint8_t, 3> background;  // the bubble would outshine it in a search for the picture's colour
+  std::array<uint8_t, 3> background;  // the picture's main colour; a search would find that of the bubble
 };
 
-// "…/embed/avatars/3.png": people without a picture of their own. None: another address.
+// "…/embed/avatars/3.png": the avatars of people who haven't uploaded one, drawn here. None: another address.
 std::optional<DefaultAvatar> default_avatar(std::string_view address);
 
 }

@@ -18,7 +18,7 @@ constexpr char FOLDER[] = "img-v2", OLD_FOLDER[] = "img-v1";
 constexpr size_t LARGEST_FILE = 32 << 20;
 constexpr uintmax_t MOST_BYTES = 400 << 20, BYTES_AFTER_PRUNING = 300 << 20;
 
-// What is addressed by a signature that changes, or belongs to a conversation alone.
+// Addresses with a signature that changes, and files that belong to one conversation alone.
 constexpr std::string_view NEVER_KEPT[] = {"/attachments/", "/ephemeral-attachments/", "/external/", "://images-ext-"};
 
 std::vector<fs::directory_entry> files_in(const fs::path& folder) {
@@ -60,7 +60,7 @@ std::optional<std::string> DiskCache::read(std::string_view address) const {
 
 void DiskCache::write(std::string_view address, std::string_view bytes) const {
   const auto file = file_of(address);
-  if (file && bytes.size() <= LARGEST_FILE) files::replace(*file, bytes);  // what fails is loaded again
+  if (file && bytes.size() <= LARGEST_FILE) files::replace(*file, bytes);  // if this fails, it is downloaded again
 }
 
 void DiskCache::prune() const {

@@ -25,10 +25,11 @@ using namespace std::chrono_literals;
 
 constexpr int MOST_TURNS = 6;
 
-// Nearly all files are small and soon there. One that turns out not to be, or is cut off, goes on where few come at
-// once. That bounds the memory of all downloads together, and on a slow line the files arrive one after the other.
+// Nearly all files are small and arrive soon. They use the quick lane. A file that turns out to be large or slow, or is
+// cut off, goes on in the patient lane, which loads few at once. That bounds the memory of all downloads together, and
+// on a slow line the files arrive one after the other.
 struct Lane {
-  media::FairQueue<std::function<bool()>> queue;  // false: nobody waits for it any more
+  media::FairQueue<std::function<bool()>> queue;  // a job returns false if nobody waits for its file any more
   size_t most_bytes;
 
   void start_waiting() {
@@ -57,7 +58,7 @@ struct Downloads::State {
 
   const std::chrono::milliseconds turn;
 
-  // The thread's own:
+  // Only for the download thread:
   Lane quick{{12, 6}, 6 << 20}, patient{{2, 1}, 64 << 20};
   UnfinishedFiles unfinished;
   bool has_received = false, is_collecting = false;
@@ -77,7 +78,8 @@ struct Downloads::State {
     while (const Work work = co_await state->posted.pop()) work();
   }
 
-  // Others free what this thread has received, most of it within a minute, but only this thread can give it back.
+  // Other threads free what this thread has received, most of it within a minute. But only this thread can give that
+  // memory back to the system.
   static net::Task<> collect(State* state) {
     while (std::exchange(state->has_received, false) || !state->unfinished.empty()) {
       co_await net::sleep(60s);
@@ -87,8 +89,8 @@ struct Downloads::State {
     state->is_collecting = false;
   }
 
-  // Whoever takes long makes way for others, a host that lets single bytes trickle for one. Each turn is twice as long
-  // as the last: some hosts begin the file anew.
+  // A slow download makes way for others, for example if its host sends single bytes. Each turn is twice as long as the
+  // last, since some hosts start the file again.
   bool makes_way(const Lane& lane, const Wanted& wanted, int turns, const Part& part, Clock::duration taken) const {
     const bool can_go_on = !part.version.empty();
     if (can_go_on && !wanted.is_awaited()) return true;

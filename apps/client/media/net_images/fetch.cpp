@@ -18,7 +18,7 @@ using std::chrono::steady_clock;
 constexpr size_t LARGE = 4 << 20, MOST_BEFORE_PRUNING = 64 << 20;
 constexpr std::string_view TARGET = "talverno::net_images";
 
-// A full cache takes seconds to prune.
+// On a thread of its own, since a full cache takes seconds to prune.
 void prune_in(std::chrono::seconds delay, const DiskCache& disk) {
   std::thread([=] {
     pthread_setname_np(pthread_self(), "talverno-prune");
@@ -48,12 +48,12 @@ void record(std::string_view address, steady_clock::time_point started, const Do
 
 Fetcher::Fetcher(std::shared_ptr<BytesCache> cache, const std::filesystem::path& caches)
     : cache_(std::move(cache)), disk_(caches) {
-  prune_in(std::chrono::seconds(10), disk_);  // the start needs the disk for itself
+  prune_in(std::chrono::seconds(10), disk_);  // leaves the disk alone while the program starts
 }
 
 void Fetcher::fetch(std::string address, media::Owner owner, std::function<void()> redraw) {
   downloads_.post([this, address = std::move(address), owner, redraw = std::move(redraw)] {
-    // Also its name on the disk: what goes through the server is its own answer, and no other server's.
+    // This is also the file's name on the disk: different servers may have different files at the same address.
     const std::string from = discord::server::media_url(address);
     if (auto bytes = disk_.read(from)) {
       cache_->answer(address, toolkit::Bytes{std::make_shared<const std::string>(std::move(*bytes)), ""});

@@ -11,12 +11,12 @@
 
 namespace net_images {
 
-// Brings a file from the disk or the network into the cache in memory.
+// Loads a file from the disk or the network into the cache in memory.
 class Fetcher {
  public:
   Fetcher(std::shared_ptr<BytesCache>, const std::filesystem::path& caches);
 
-  void fetch(std::string address, media::Owner, std::function<void()> redraw);  // called once there is an answer
+  void fetch(std::string address, media::Owner, std::function<void()> redraw);  // `redraw`: when it is there
 
  private:
   void take(const std::string& address, const std::string& kept_as, std::chrono::steady_clock::time_point started,
@@ -25,7 +25,7 @@ class Fetcher {
   std::shared_ptr<BytesCache> cache_;
   DiskCache disk_;
   size_t written_ = 0;   // since the disk was last pruned
-  Downloads downloads_;  // last: its thread uses the others
+  Downloads downloads_;  // must go first: its thread uses the others
 };
 
 }

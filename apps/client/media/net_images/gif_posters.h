@@ -7,7 +7,7 @@
 
 namespace net_images {
 
-// "https://…/dance.mp4#tvposter": a small still picture of a GIF, whether it is one or a video.
+// "https://…/dance.mp4#tvposter": a small still picture of a GIF, which may really be a video.
 inline constexpr std::string_view POSTER = "#tvposter";
 
 class GifPosters : public toolkit::ImageLoader {

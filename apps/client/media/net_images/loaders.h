@@ -6,14 +6,14 @@
 
 namespace net_images {
 
-// What an interface needs to show pictures and animations by address. When it goes, its threads have ended.
+// All that an interface needs to show pictures and animations by address. Its destructor ends its threads.
 class Loaders {
  public:
   Loaders(toolkit::Context, NetImages::Settings);
   ~Loaders();
   Loaders(const Loaders&) = delete;
 
-  void start_decoder();  // ahead of the first picture, without waiting
+  void start_decoder();  // starts it before the first picture, without waiting
 
   struct Sizes {
     size_t files = 0, pictures = 0, animations = 0, textures = 0;

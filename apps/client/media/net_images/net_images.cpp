@@ -24,12 +24,12 @@ NetImages::~NetImages() = default;
 toolkit::BytesLoad NetImages::load(toolkit::Context& ctx, std::string_view address) {
   if (!is_network_address(address)) return toolkit::NotSupported{};
   const std::string key = key_of(address);
-  if (const auto avatar = default_avatar(key))  // to be copied or saved: on the screen it is shown without a file
+  if (const auto avatar = default_avatar(key))  // only for copying or saving it: the screen shows it without a file
     return toolkit::Bytes{std::make_shared<const std::string>(imaging::encode_png(avatar->picture).value()),
                           "image/png"};
 
   const std::lock_guard lock(mutex_);
-  if (settings_.offline) return toolkit::NotSupported{};  // what the demo serves by itself is found further on
+  if (settings_.offline) return toolkit::NotSupported{};  // the demo's own files have another loader
   if (auto answer = cache_->ask(key)) return std::move(*answer);
   if (!fetcher_) fetcher_ = std::make_unique<Fetcher>(cache_, settings_.caches);
   fetcher_->fetch(key, media::owner_of(key), [ctx] { ctx.request_redraw(); });
@@ -57,7 +57,7 @@ size_t NetImages::byte_size() const {
 }
 
 void NetImages::stop() {
-  std::unique_ptr<Fetcher> fetcher;  // goes without the lock: its last answers may ask for pictures
+  std::unique_ptr<Fetcher> fetcher;  // destroyed after the lock is released: its last answers may ask for pictures
   const std::lock_guard lock(mutex_);
   settings_.offline = true;
   fetcher.swap(fetcher_);

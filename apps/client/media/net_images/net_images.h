@@ -16,7 +16,7 @@ class NetImages : public toolkit::BytesLoader {
  public:
   struct Settings {
     std::filesystem::path caches;  // empty: none on disk
-    bool offline = false;          // the network stays untouched
+    bool offline = false;          // the network isn't used
   };
   explicit NetImages(Settings);
   ~NetImages() override;
@@ -27,15 +27,15 @@ class NetImages : public toolkit::BytesLoader {
   void forget_all() override;
   size_t byte_size() const override;
 
-  void drop(std::string_view address);  // its bytes, once something was made of them
-  void sweep();                         // those that nobody used for half a minute
-  void stop();                          // breaks off what is on its way
+  void drop(std::string_view address);  // drops the file once a texture or animation was made of it
+  void sweep();                         // drops files that weren't used for half a minute
+  void stop();                          // breaks off the downloads
 
  private:
   Settings settings_;
   std::shared_ptr<BytesCache> cache_;
-  std::mutex mutex_;                  // for what follows
-  std::unique_ptr<Fetcher> fetcher_;  // with the first address
+  std::mutex mutex_;                  // protects the members below
+  std::unique_ptr<Fetcher> fetcher_;  // made for the first address
 };
 
 }

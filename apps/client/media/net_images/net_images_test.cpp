@@ -31,8 +31,8 @@ namespace {
 
 constexpr std::string_view DRAWING = R"(<svg xmlns="http://www.w3.org/2000/svg" width="8" height="8"/>)";
 
-// Answers every GET with the same picture, but "/missing" with 404 and "/huge" with an announced gigabyte.
-// "/padded" has eight megabytes behind its end, and "/cut" breaks off the first time.
+// Answers every GET with the same picture, except that "/missing" gets a 404 and "/huge" announces a gigabyte.
+// "/padded" has eight megabytes of padding behind the picture, and "/cut" breaks off the first time.
 class PictureServer {
  public:
   PictureServer() { discord::server::set_base_url(host_.address); }
@@ -59,7 +59,7 @@ class PictureServer {
   const media::LocalHost host_{[this](int client, std::string_view asked) { answer(client, asked); }};
 };
 
-// Has each picture from the second question on, and forgets it once it was taken.
+// Returns each picture from the second call on, and forgets it once it was taken.
 class SlowPictures : public toolkit::ImageLoader {
  public:
   toolkit::ImageLoad load(toolkit::Context&, std::string_view address, toolkit::SizeHint) override {
@@ -85,7 +85,7 @@ struct Folder {
   ~Folder() { std::filesystem::remove_all(path); }
 };
 
-// What stands there once the loaders are done.
+// What is shown once the loaders are done.
 toolkit::TextureLoad shown(toolkit::testing::Harness& harness, const std::string& address,
                            toolkit::SizeHint hint = {}) {
   toolkit::TextureLoad load;
@@ -328,7 +328,7 @@ TEST_CASE("the cache of files keeps what was used last, within its budget") {
   CHECK(cache.byte_size() == 0);
 
   put("large", 60, 32s);
-  CHECK(cache.byte_size() == 60 << 20);  // or it would be fetched endlessly
+  CHECK(cache.byte_size() == 60 << 20);  // otherwise it would be fetched endlessly
 
   CHECK_FALSE(cache.ask("c", now));
   CHECK(cache.answer("c", toolkit::LoadFailed{"no"}, now));
@@ -345,7 +345,7 @@ TEST_CASE("the cache of files keeps what was used last, within its budget") {
   CHECK(cache.ask("d", now + 8s));
   CHECK(cache.keep_if_awaited("d", now + 15s));
   CHECK_FALSE(cache.keep_if_awaited("d", now + 20s));
-  CHECK_FALSE(cache.ask("d", now + 20s));  // whoever scrolls back has it loaded again
+  CHECK_FALSE(cache.ask("d", now + 20s));  // after scrolling back, it is loaded again
 }
 
 TEST_CASE("files of conversations stay off the disk") {

@@ -19,11 +19,12 @@ constexpr double SWEEP_EVERY = 5, PAUSE_COUNTS_AS = 10;
 constexpr double IDLE = 45, IDLE_EMOJI = 600;
 constexpr double A_LOOK = 1, A_LONG_LOOK = 10;
 
-// The emoji of a chat come back often, so they stay longer. Those of the picker, which brings thousands, don't.
+// Emoji in a chat come back often, so they stay longer. The thousands of the emoji picker don't.
 constexpr size_t MOST_IDLE_BYTES = 2 << 20;
 
-// Where OpenGL runs on the processor, the allocator puts up to 20 small textures into one piece of memory, which the
-// last of them holds. So the unused ones never become many, or those that stay would hold the room of all.
+// Where OpenGL runs on the processor, the allocator puts up to 20 small textures into one piece of memory, which isn't
+// freed until the last of them goes. So few unused ones are kept: otherwise those that stay would hold the memory of
+// all.
 constexpr size_t SMALL = 128 << 10, MOST_SMALL_UNUSED_BYTES = 4 << 20;
 
 double idle_limit(std::string_view key, double seconds_seen) {
@@ -40,7 +41,7 @@ toolkit::Texture answer(const drawcore::OwnedTexture& texture) {
   return {texture.key(), {float(width), float(height)}};
 }
 
-// The way to what the texture loader can pass on unchanged.
+// Returns an answer without a picture as the texture loader's own answer.
 toolkit::TextureLoad without_picture(const toolkit::ImageLoad& load) {
   if (const auto* pending = std::get_if<toolkit::Pending>(&load)) return *pending;
   if (const auto* failed = std::get_if<toolkit::LoadFailed>(&load)) return *failed;
@@ -58,7 +59,7 @@ std::optional<std::string> source_of(std::string_view key, bool animated) {
 LruTextures::LruTextures(Hooks hooks) : hooks_(std::move(hooks)) {}
 
 toolkit::TextureLoad LruTextures::load(toolkit::Context& ctx, std::string_view address, toolkit::SizeHint hint) {
-  // A drawing of the program's own is made anew for each size; the toolkit's own loader keeps them apart.
+  // The program's own drawings are drawn again for each size; the toolkit's own loader keeps the sizes apart.
   if (address.starts_with("bytes://") && address.ends_with(".svg")) return toolkit::NotSupported{};
   const double now = ctx.input().time;
   if (now != drawn_) drawn_before_ = std::exchange(drawn_, now);
@@ -73,7 +74,7 @@ toolkit::TextureLoad LruTextures::load(toolkit::Context& ctx, std::string_view a
   Entry* entry = find(asked);
   if (!entry) return make(ctx, asked);
   entry->used = now;
-  // Less than half of what was allowed: the file has no more.
+  // If the texture has less than half of the pixels that were allowed, the file has no more.
   const auto [width, height] = entry->texture.size();
   const bool is_too_coarse =
       pixels_to_keep(hint) > entry->most_pixels && size_t(width) * height > entry->most_pixels / 2;
@@ -104,7 +105,7 @@ LruTextures::Entry* LruTextures::find(const Asked& asked) {
   return entry == found->second.end() ? nullptr : &*entry;
 }
 
-// Until the new frame or the finer picture is there, the one before stays.
+// The old picture stays until the new frame or the finer picture is loaded.
 toolkit::TextureLoad LruTextures::replace_picture(toolkit::Context& ctx, const Asked& asked, Entry& entry) {
   const toolkit::ImageLoad load = ctx.load_image(asked.address, asked.hint);
   if (std::holds_alternative<toolkit::Pending>(load)) return answer(entry.texture);
@@ -159,7 +160,8 @@ toolkit::TextureLoad LruTextures::make(toolkit::Context& ctx, const Asked& asked
 }
 
 void LruTextures::sweep(double now) {
-  // A hidden window draws nothing; what it showed last is wanted again when it comes back.
+  // A hidden window draws nothing, but needs its last pictures again when it comes back. So a long pause counts as a
+  // short one.
   const double pause = now - std::exchange(swept_, now);
   if (pause >= PAUSE_COUNTS_AS)
     for (auto& [key, entries] : entries_)
@@ -196,7 +198,7 @@ void LruTextures::end_pass() {
   if (std::exchange(has_new_, false)) keep_within_budget();
 }
 
-// What the last frames drew stays.
+// Keeps everything that the last frames drew.
 void LruTextures::keep_within_budget() {
   constexpr size_t MOST_BYTES = 48 << 20;
   constexpr double ON_SCREEN = 1;
@@ -238,7 +240,8 @@ bool LruTextures::Which::holds(const Entry& entry) const {
   if (entry.used > unused_since) return false;
   if (!is_small) return true;
   if (bytes_of(entry) > SMALL) return false;
-  // What somebody has looked at goes only while it can come back at once. The frames of an animation are its loader's.
+  // A picture that the user has looked at may only go if it can come back at once. The frames of an animation can, from
+  // their loader.
   return entry.frame || !entry.picture.expired() || !was_looked_at(entry);
 }
 
@@ -257,7 +260,7 @@ bool LruTextures::was_looked_at(const Entry& entry) {
 size_t LruTextures::bytes_of(const Entry& entry) {
   const auto [width, height] = entry.texture.size();
   const size_t bytes = size_t(width) * height * 4;
-  return entry.is_animation() ? bytes : bytes + bytes / 3;  // with its smaller versions
+  return entry.is_animation() ? bytes : bytes + bytes / 3;  // including its smaller versions
 }
 
 }

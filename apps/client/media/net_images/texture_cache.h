@@ -12,19 +12,19 @@
 
 namespace net_images {
 
-// One texture for each address, while it is drawn. The frames of an animation follow each other in the same texture.
-// For the interface thread.
+// Keeps one texture for each address while it is drawn. An animation puts its frames into one texture, one after the
+// other. For the interface thread.
 class LruTextures : public toolkit::TextureLoader {
  public:
   struct Hooks {
     std::function<void()> sweep;                              // every few seconds, while pictures are drawn
-    std::function<void(std::string_view source)> drop_bytes;  // the textures made of it suffice
+    std::function<void(std::string_view source)> drop_bytes;  // a file isn't needed any more once its textures are made
   };
   explicit LruTextures(Hooks);
 
   toolkit::TextureLoad load(toolkit::Context&, std::string_view address, toolkit::SizeHint) override;
-  // Puts an animation's next frame into its texture between two frames of the interface. False: the last of those
-  // didn't draw this animation.
+  // Puts an animation's next frame into its texture, between two frames of the interface. False: the interface's last
+  // frame didn't draw this animation.
   bool show_frame(toolkit::Context&, std::string_view frame_address);
   std::string_view id() const override { return "talverno::net_images::LruTextures"; }
   void forget(std::string_view address) override;
@@ -37,8 +37,8 @@ class LruTextures : public toolkit::TextureLoader {
     drawcore::OwnedTexture texture;
     double made = 0, used = 0;          // interface time
     std::optional<uint64_t> frame;      // of an animation
-    size_t most_pixels = 0;             // that were asked for
-    std::weak_ptr<const void> picture;  // of a small one
+    size_t most_pixels = 0;             // the limit with which it was decoded
+    std::weak_ptr<const void> picture;  // of a small picture: expires when `recent_` drops it
     bool is_animation() const { return frame.has_value(); }
   };
   struct Hash : std::hash<std::string_view> {
@@ -46,7 +46,7 @@ class LruTextures : public toolkit::TextureLoader {
   };
   struct Which {
     double unused_since = std::numeric_limits<double>::infinity();
-    bool is_small = false;  // and wouldn't be missed
+    bool is_small = false;  // and can come back at once, or was only scrolled past
     bool holds(const Entry&) const;
   };
   struct Asked {
@@ -61,7 +61,7 @@ class LruTextures : public toolkit::TextureLoader {
   toolkit::TextureLoad make(toolkit::Context&, const Asked&);
   void sweep(double now);
   void keep_within_budget();
-  void make_room(Which, size_t most_bytes);  // for the latest of those; the others go
+  void make_room(Which, size_t most_bytes);  // drops the ones used longest ago
   void drop(const std::function<bool(std::string_view key, const Entry&)>& goes);
   size_t byte_size(Which) const;
   static size_t bytes_of(const Entry&);

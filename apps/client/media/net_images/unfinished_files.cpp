@@ -8,7 +8,8 @@
 namespace net_images {
 namespace {
 
-// By which the host knows whether it still has the same file. A weak tag only promises a similar one.
+// By the version, the host knows whether it still has the same file. A weak tag only promises a similar file, so it
+// doesn't count.
 std::string version_of(const net::Headers& headers) {
   const std::string_view tag = net::find_header(headers, "etag").value_or("");
   return std::string(tag.starts_with('"') ? tag : net::find_header(headers, "last-modified").value_or(""));

@@ -9,23 +9,23 @@
 
 namespace net_images {
 
-// What has come of a file. Its download can go on there if the host tells how to know the file again.
+// The part of a file that has arrived. The download can go on from there if the host has given the file a version.
 struct Part {
   std::string bytes, mime;
-  std::string version;  // empty: it can only be loaded from its beginning
+  std::string version;  // empty: the file can only be loaded from its beginning
 
-  net::Headers headers() const;                     // that ask for the rest
-  bool take_head(int status, const net::Headers&);  // false: what follows is of another place
+  net::Headers headers() const;                     // headers that ask for the rest
+  bool take_head(int status, const net::Headers&);  // false: the host sends another part of the file
 };
 
-// Parts of files whose download was broken off. For one thread.
+// Parts of files whose download was broken off. Not thread-safe.
 class UnfinishedFiles {
  public:
   using Clock = std::chrono::steady_clock;
 
-  Part take(const std::string& address);  // empty: nothing is there
+  Part take(const std::string& address);  // empty: there is none
   void keep(const std::string& address, Part, Clock::time_point now = Clock::now());
-  void sweep(Clock::time_point now = Clock::now());  // what nobody went on with for five minutes
+  void sweep(Clock::time_point now = Clock::now());  // drops parts that weren't continued for five minutes
   bool empty() const { return parts_.empty(); }
 
  private:

@@ -14,8 +14,8 @@ struct Stretch {
   uint64_t begin = 0, end = 0;
 };
 
-// What has come of a file so far, in any order. It lies on the disk without a name, so nothing of it is left behind;
-// on a full disk in memory, which has less room.
+// The parts of a file that have arrived so far, in any order. They are in a file on the disk without a name, so nothing
+// is left behind. If the disk is full they are in memory, which has less room.
 class KeptBytes {
  public:
   KeptBytes();
@@ -24,7 +24,7 @@ class KeptBytes {
 
   uint64_t room() const { return room_; }
   uint64_t size() const;
-  uint64_t end_of(uint64_t place) const;  // of what is here from this place on; the place itself: nothing
+  uint64_t end_of(uint64_t place) const;  // how far it can be read from `place` on; `place` itself: not at all
 
   Result<void> put(uint64_t place, std::string_view bytes);
   Result<size_t> read(uint64_t place, std::span<char> into) const;

@@ -24,7 +24,7 @@ using Clock = std::chrono::steady_clock;
 
 constexpr uint64_t MOST_AHEAD = 16 << 20, KEPT_BEHIND = 4 << 20;
 
-// Where one of the file's readers is.
+// Where one of the file's readers is reading.
 struct Place {
   uint64_t at = 0;
   bool is_waiting = false;
@@ -36,20 +36,20 @@ struct Place {
 struct NetworkFilm::State {
   std::mutex mutex;
   std::condition_variable changed;
-  net::Queue<int> woken;  // each time that the thread has to look at what follows
+  net::Queue<int> woken;  // wakes the thread, which then checks what to load
 
   KeptBytes bytes;
   std::vector<const Place*> places;
-  const Place* latest = nullptr;  // who has read last
+  const Place* latest = nullptr;  // the reader that has read last
 
   // The connection
-  uint64_t number = 0;  // what an earlier one still brings is of another place
+  uint64_t number = 0;  // data from an earlier connection is for another place
   uint64_t begin = 0;   // in the file
-  uint64_t next = 0;    // what it brings next
+  uint64_t next = 0;    // place of the next byte that it brings
 
   bool has_begun = false, is_released = false;
-  bool rests = false;                  // after a long time without a line, until somebody waits
-  bool has_places = false;             // any of them can be asked for; else it comes from its beginning, once
+  bool rests = false;                  // after a long time without network, until somebody waits
+  bool has_places = false;             // the host sends any part; else only once, from the beginning
   std::optional<uint64_t> size;        // of the file
   std::optional<base::Error> cut_by;   // why the connection ended; another one may do better
   std::optional<base::Error> failure;  // for good
@@ -61,7 +61,7 @@ struct NetworkFilm::State {
   bool is_starving(const Place& place) const { return place.is_waiting && lacks(place.at); }
   bool is_served(const Place& place) const { return bytes.end_of(place.at) == next; }
 
-  // Where a connection is needed, if not where the present one is.
+  // From where a connection should load. Readers that the present connection doesn't serve come first.
   std::optional<uint64_t> needed_place() const {
     for (const Place* place : places)
       if (is_starving(*place) && !is_served(*place)) return place->at;
@@ -77,8 +77,8 @@ struct NetworkFilm::State {
                                 [&](const Place* place) { return is_served(*place) && next < place->at + MOST_AHEAD; });
   }
 
-  // Somebody waits for another part of the file. Sound lies up to some seconds behind its pictures, though, and comes
-  // with them; and where the two lie far apart, each gets its turn.
+  // True: a reader waits for another part of the file. Sound is often up to some seconds behind its pictures in the
+  // file, though, and then arrives soon with the same connection. If the two are far apart, they take turns.
   bool is_needed_elsewhere() const {
     constexpr uint64_t NEAR = 256 << 10, APART = 4 << 20, TURN = 512 << 10;
     constexpr auto IDLE = 2s;
@@ -107,7 +107,7 @@ struct NetworkFilm::State {
     }
   }
 
-  // None: nobody reads any more.
+  // Waits until a connection is needed, and returns its number. None: nobody reads any more.
   std::optional<uint64_t> next_connection() {
     std::unique_lock lock(mutex);
     std::optional<uint64_t> needed;
@@ -126,8 +126,9 @@ struct NetworkFilm::State {
     return is_wanted(connection) && !cut_by && !is_needed_elsewhere();
   }
 
-  // Hosts close a connection that isn't read, as during a pause, and lines are cut for some seconds. The film goes on
-  // where it was, but nobody waits for ever. A film that is paused needs no line meanwhile.
+  // Hosts close a connection that isn't read, for example while the film is paused, and the network may fail for some
+  // seconds. The film then goes on where it was. After PATIENCE it fails if a reader still waits; a paused film may
+  // wait longer.
   std::optional<std::chrono::milliseconds> pause_after(uint64_t connection,
                                                        std::optional<Clock::time_point>& fails_since) {
     constexpr auto PATIENCE = 60s;
@@ -184,7 +185,7 @@ struct NetworkFilm::State {
     changed.notify_all();
   }
 
-  // Waits while there is enough.
+  // Waits while enough is loaded.
   bool take_piece(uint64_t connection, std::string_view piece, std::optional<uint64_t> length) {
     std::unique_lock lock(mutex);
     if (!is_wanted(connection)) return false;

@@ -10,20 +10,20 @@ namespace player {
 
 using GivenUp = std::function<bool()>;
 
-// Streaming. A film or a sound on its way from the network, some megabytes ahead of those who read it: its pictures and
-// its sound share one download. Redirects are followed by the rules of every other download: never to an address in the
-// clear that somebody else names.
+// Streaming. Downloads a film or a sound, some megabytes ahead of its readers. Pictures and sound of a film share one
+// download. Redirects follow the same rules as in every other download: never to an unencrypted address that somebody
+// else names.
 class NetworkFilm {
  public:
   explicit NetworkFilm(std::string address);
-  ~NetworkFilm();  // waits for nobody
+  ~NetworkFilm();  // doesn't wait for its thread
   NetworkFilm(const NetworkFilm&) = delete;
 
-  // Whoever waits for the network returns with an error once it is given up.
+  // A reader that waits for the network gets an error once GivenUp returns true.
   std::shared_ptr<media_files::Source> open(GivenUp) const;
 
-  // Some hosts send a file only from its beginning, and some files can't be played so. Waits until all of it is here;
-  // false: any place could be read before, or the rest never comes.
+  // Some hosts only send a file from its beginning, and some files can't be played that way. Waits until all of the
+  // file is here. False: waiting doesn't help, since any place could already be read or the rest never comes.
   bool becomes_whole(const GivenUp&) const;
   bool has_failed() const;
 

@@ -66,7 +66,7 @@ size_t count_samples(media_files::SoundReader& sound) {
   return count;
 }
 
-// What a connection brings that is cut after so many bytes.
+// The response on a connection that is cut after `most` bytes.
 Answer piece(const std::string& file, std::string_view request, size_t most) {
   const size_t from = std::stoul(std::string(request.substr(request.find("bytes=") + 6)));
   return {fmt::format("206 Partial Content\r\nContent-Range: bytes {}-{}/{}\r\nContent-Length: {}", from,
@@ -86,7 +86,7 @@ int pictures_in(std::string_view file) {
   return int((*media_files::open_video(file, {100, 100}))->frame_count.value());
 }
 
-// The index behind the pictures, as cameras write it. It tells where they lie in the file.
+// Moves the index behind the pictures, as cameras write it. The index says where in the file they are.
 std::string with_index_last(std::string file) {
   const size_t index = file.find("moov") - 4, pictures = file.find("mdat") - 4;
   const auto number_at = [&](size_t place) {
@@ -158,7 +158,7 @@ TEST_CASE("a film that has to wait for its network says so, and goes on once tha
   CHECK(player.status().playing);
   const Seconds stalled = player.status().position;
   std::this_thread::sleep_for(std::chrono::seconds(1));
-  released = 2;  // a few pictures, which aren't worth going on for
+  released = 2;  // a few pictures, too few to go on with
   std::this_thread::sleep_for(std::chrono::milliseconds(300));
   CHECK(player.status().loading);
   CHECK(player.status().position == stalled);
@@ -214,7 +214,7 @@ TEST_CASE("a film whose index comes last plays once it is whole when its host ca
   const std::string file = with_index_last(std::string(carried_demo_animation_0_mp4.text()));
   const Host host(in_one_piece(file));
   const NetworkFilm film(host.address);
-  if (const auto early = count_pictures(film); !early)  // else it was whole already
+  if (const auto early = count_pictures(film); !early)  // otherwise the file was already complete
     CHECK(refusal(early) == "the server sends it only as a whole");
   CHECK(film.becomes_whole(NOT_GIVEN_UP));
   CHECK(count_pictures(film).value_or(0) == pictures_in(file));

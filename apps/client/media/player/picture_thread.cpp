@@ -49,7 +49,7 @@ class PictureThread {
       playback_.note_wait(Clock::now());
       auto frame = next();
       playback_.note_wait({});
-      if (!frame && is_sought_anew()) {  // it waited for a place that nobody wants any more
+      if (!frame && is_sought_anew()) {  // the user has jumped elsewhere meanwhile
         reader_.reset();
         continue;
       }
@@ -73,7 +73,8 @@ class PictureThread {
 
   bool is_sought_anew() const { return playback_.seeks != known_seeks_; }
 
-  // While it rests, one picture at most: that of the place sought last. False: nobody wants any more.
+  // While the playback rests, only one picture is due: that of the place to which the user jumped last. False: the
+  // player was closed.
   bool wait_for_work() {
     std::unique_lock lock(playback_.mutex);
     const auto is_due = [&] { return is_interrupted() || !playback_.rests() || needs_picture_; };
@@ -91,7 +92,7 @@ class PictureThread {
   Result<void> follow_seek() {
     auto target = playback_.take_seek(seeks_);
     if (!target) return {};
-    constexpr Seconds LAST_PICTURE = 100ms;  // at the end there is none
+    constexpr Seconds LAST_PICTURE = 100ms;  // at the very end there is none
     if (reader_->duration)
       target = std::clamp<Seconds>(*target, 0s, std::max<Seconds>(*reader_->duration - LAST_PICTURE, 0s));
     needs_picture_ = true;
@@ -101,10 +102,10 @@ class PictureThread {
 
   void show(const decoding::ShownPicture& frame) {
     std::unique_lock lock(playback_.mutex);
-    if (is_interrupted()) return;  // and no clock starts at the old place
+    if (is_interrupted()) return;  // so that no clock starts at the old place
     if (!playback_.rests()) wait_until_due(lock, frame.time);
     if (is_interrupted()) return;
-    const bool is_watched = !std::exchange(playback_.picture, frame.image);  // the last one was taken
+    const bool is_watched = !std::exchange(playback_.picture, frame.image);  // the last picture was taken
     playback_.position = frame.time;
     playback_.loading = false;
     if (is_watched) playback_.redraw();
@@ -112,7 +113,7 @@ class PictureThread {
     needs_picture_ = false;
   }
 
-  // The first picture after a rest starts the clock. So does one that the network kept for long.
+  // The first picture after a rest starts the clock, and so does one for which the network took long.
   void wait_until_due(std::unique_lock<std::mutex>& lock, Seconds time) {
     constexpr std::chrono::milliseconds LATE = 50ms, TOO_LATE = 1s;
     constexpr int SKIPPED = 3;
@@ -130,7 +131,7 @@ class PictureThread {
     playback_.changed.wait_until(lock, due, [&] { return is_interrupted() || playback_.rests(); });
   }
 
-  // The sound may go on for a while below the last picture.
+  // The sound may go on for a while after the last picture.
   void finish() {
     std::unique_lock lock(playback_.mutex);
     if (is_interrupted()) return;
@@ -155,10 +156,10 @@ class PictureThread {
   const Source& source_;
   std::shared_ptr<media_files::Source> bytes_;
   std::unique_ptr<decoding::PictureReader> reader_;  // none after a long rest
-  uint64_t seeks_ = 0;                               // that this thread has followed
-  uint64_t known_seeks_ = 0;                         // when it began with the next picture
+  uint64_t seeks_ = 0;                               // the last one that this thread has followed
+  uint64_t known_seeks_ = 0;                         // their number when it began with the next picture
   bool needs_picture_ = true, shown_any_ = false;
-  int to_skip_ = 0;  // pictures, since it is late
+  int to_skip_ = 0;  // pictures to leave out, since it is late
 };
 
 }

@@ -16,20 +16,20 @@
 #include "media_files/source.h"
 #include "toolkit/context.h"
 
-// What the interface and the threads of a player share. Private to this folder.
+// The state that the interface and a player's threads share. Private to this folder.
 namespace player {
 
 using Instant = std::chrono::steady_clock::time_point;
 
-// What is played. Each thread reads in it for itself.
+// What is played. Each thread opens its own reader.
 struct Source {
-  std::shared_ptr<const std::string> bytes;  // what lies in memory
-  std::shared_ptr<const NetworkFilm> film;   // else what is on its way
+  std::shared_ptr<const std::string> bytes;  // a file in memory
+  std::shared_ptr<const NetworkFilm> film;   // or one from the network
 
   std::shared_ptr<media_files::Source> open(GivenUp) const;
 };
 
-// Where the playback stood at one instant. From that follows where it stands at any later one.
+// The position of the playback at one instant. The position at any later instant follows from it.
 struct Anchor {
   Instant at;
   Seconds position{};
@@ -43,7 +43,7 @@ struct Anchor {
 struct Playback {
   Playback(const toolkit::Context& ctx, const char* not_loaded) : not_loaded(not_loaded), ctx(ctx) {}
 
-  const char* const not_loaded;  // the error when nothing comes from its address
+  const char* const not_loaded;  // the error if nothing could be loaded from the address
 
   std::mutex mutex;
   std::condition_variable changed;
@@ -55,22 +55,22 @@ struct Playback {
   Seconds sought{};
   std::atomic<uint64_t> seeks = 0;  // changes under the lock
 
-  // How far it is
+  // How far the playback is
   std::optional<Seconds> duration;
   Seconds position{};
-  std::optional<Anchor> clock;  // of a video, while pictures follow each other
+  std::optional<Anchor> clock;  // of a video, while it plays
   bool loading = true, ended = false;
-  std::optional<Instant> waits_since;  // for what follows in the file
-  bool sound_goes_on = false;          // there is more of it
+  std::optional<Instant> waits_since;  // for the next part of the file
+  bool sound_goes_on = false;          // the sound hasn't ended
   const char* error = nullptr;
   std::string cause;
   std::shared_ptr<const drawcore::RgbaImage> picture;  // not yet taken
 
   bool rests() const { return paused || ended; }
-  bool is_loading(Instant now) const;  // nothing is there yet, or the network has fallen behind
+  bool is_loading(Instant now) const;  // nothing is loaded yet, or the network has fallen behind
   void seek(Seconds);
 
-  // False after a long rest, for which nobody should hold a decoder's memory. Called with the lock held.
+  // False: it was a long wait, for which the caller should give up its decoder's memory. Called with the lock held.
   template <class Wanted> bool wait_a_while(std::unique_lock<std::mutex>& lock, Wanted wanted) {
     constexpr std::chrono::seconds LONG{10};
     return changed.wait_for(lock, LONG, wanted);
@@ -86,23 +86,24 @@ struct Playback {
 
   void note_wait(std::optional<Instant> since);  // without the lock
 
-  // What plays waits until the network is some seconds ahead. Else each picture would wait for itself.
+  // Pauses the playback until the network is some seconds ahead. Otherwise it would stop again for each picture.
   void let_network_gather(std::unique_lock<std::mutex>&, media_files::Source&,
                           const std::function<bool()>& is_interrupted);
 
-  std::chrono::microseconds place();  // where it stands. Without the lock.
+  std::chrono::microseconds place();  // the position. Called without the lock.
 
-  // Where the user has sought since the seek `followed`, which then counts as followed. Without the lock.
+  // Where the user has jumped to since the jump numbered `followed`, which is updated. None: nowhere. Called without
+  // the lock.
   std::optional<Seconds> take_seek(uint64_t& followed);
 };
 
 void show_pictures(Playback&, const Source&);
 
-// `leads`: the sound keeps the time itself, since there are no pictures that it has to follow.
+// `leads`: the sound sets the time, since there are no pictures that it has to follow.
 void play_sound(Playback&, const Source&, bool leads);
 
-// How a piece of sound is played that lies so much behind the pictures: what of its start is left out, or how long
-// silence comes before it.
+// How to play a piece of sound that is `late` compared with the pictures: skip part of its start, or put silence before
+// it. A difference within `allowed` changes nothing.
 struct Alignment {
   Seconds skip{}, silence{};
 };

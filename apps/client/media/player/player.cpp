@@ -24,14 +24,14 @@ class InMemory : public media_files::Source {
   const std::shared_ptr<const std::string> bytes_;
 };
 
-// Nobody waits for it: it may hang in the network for a while after the player is gone.
+// Nobody waits for the thread to end: it may hang in the network for a while after the player is gone.
 void start_thread(const char* name, std::function<void()> run) {
   std::thread thread(std::move(run));
   pthread_setname_np(thread.native_handle(), name);
   thread.detach();
 }
 
-// From others come only https addresses and those of the configured server, never files of this machine.
+// Other people's files only come from https addresses and from the configured server, never from this machine's disk.
 std::optional<Source> find_source(toolkit::Context& ctx, const std::string& address) {
   if (net_images::is_network_address(address)) return Source{.film = std::make_shared<const NetworkFilm>(address)};
   if (!address.starts_with("bytes://")) return {};

@@ -20,21 +20,21 @@ struct Status {
   std::optional<Seconds> duration;
   Seconds position{};
   bool playing = false, loading = false;
-  const char* error = nullptr;  // with a gap "{e}", to be translated; null: none
-  std::string cause;            // for that gap
+  const char* error = nullptr;  // to be translated, with the gap "{e}"; null: none
+  std::string cause;            // fills the gap
 };
 
 class Player {
  public:
   Player(toolkit::Context&, std::string address, Kind, Seconds start = {});  // starts at once
-  ~Player();                                                                 // waits for nobody
+  ~Player();                                                                 // doesn't wait for its threads
   Player(const Player&) = delete;
 
   const std::string& address() const { return address_; }
   Status status() const;
-  const drawcore::OwnedTexture& picture();  // the newest; none before the first
+  const drawcore::OwnedTexture& picture();  // the newest; empty before the first
 
-  void toggle_play();         // at the end: from the beginning
+  void toggle_play();         // at the end, it starts from the beginning
   void seek(float fraction);  // of the duration, once that is known
   void set_muted(bool);
 

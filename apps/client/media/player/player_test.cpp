@@ -45,7 +45,7 @@ TEST_CASE("a video plays without a sound device, rests, and shows the place that
   CHECK(player.status().duration->count() == doctest::Approx(12).epsilon(0.01));
   CHECK(player.status().playing);
 
-  REQUIRE(comes_true([&] { return player.status().position > 2s; }));  // though nobody takes its pictures
+  REQUIRE(comes_true([&] { return player.status().position > 2s; }));  // though nothing shows its pictures
   player.toggle_play();
   CHECK_FALSE(player.status().playing);
   std::this_thread::sleep_for(60ms);  // the picture that was on its way

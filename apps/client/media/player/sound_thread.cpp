@@ -53,7 +53,7 @@ class SoundThread {
     return source_.film && source_.film->becomes_whole([this] { return playback_.released.load(); });
   }
 
-  // A video without sound is silent and no more is said.
+  // Only a sound file shows an error. A video without sound plays silently.
   bool give_up(const char* what, const base::Error& error) {
     log::debug("talverno::video_player", "no sound: {}", error.text);
     {
@@ -71,7 +71,7 @@ class SoundThread {
     return playback_.clock && (!at_end_ || playback_.seeks != seeks_);
   }
 
-  // False: nobody wants any more. While nothing is heard the device is free.
+  // False: the player was closed. While nothing plays, other programs may use the device.
   bool wait_for_turn() {
     std::unique_lock lock(playback_.mutex);
     if (!is_due()) {
@@ -79,7 +79,7 @@ class SoundThread {
       output_.reset();
       lock.lock();
       while (!playback_.wait_a_while(lock, [&] { return is_due(); })) {
-        if (playback_.loading) continue;  // what comes meanwhile is needed at once
+        if (playback_.loading) continue;  // the sound is needed as soon as loading ends
         lock.unlock();
         reader_.reset();
         lock.lock();
@@ -107,7 +107,7 @@ class SoundThread {
     if (leads_) playback_.note_wait({});
     if (!read) {
       if (!is_sought_anew()) return give_up("Can't play this file: {e}", read.error());
-      reader_.reset();  // it waited for a place that nobody wants any more
+      reader_.reset();  // the user has jumped elsewhere meanwhile
       return true;
     }
     if (!piece_) {
@@ -131,12 +131,12 @@ class SoundThread {
     return {};
   }
 
-  // A film goes on in silence until there is one.
+  // A film goes on in silence until there is a device.
   bool await_device(const base::Error& error) {
     constexpr auto BETWEEN_TRIES = 1s;
     if (leads_) return give_up("No audio output device: {e}", error);
     output_.reset();
-    reader_.reset();  // its place will have passed
+    reader_.reset();  // the film goes on meanwhile
     heard_ = 0;
     std::unique_lock lock(playback_.mutex);
     playback_.sound_goes_on = false;
@@ -196,7 +196,8 @@ class SoundThread {
     return written;
   }
 
-  // Corrections are heard. After a break they are free, and a device that wakes up may need a second one.
+  // How far sound and pictures may be apart before the sound is corrected. Corrections are audible, except after a
+  // break, and a device that wakes up may need a second one.
   Seconds allowed() const {
     constexpr std::chrono::milliseconds EXACT = 5ms, SETTLING = 40ms, UNNOTICED = 150ms;
     constexpr int SETTLED = 40;
@@ -233,10 +234,10 @@ class SoundThread {
   std::shared_ptr<media_files::Source> bytes_;
   std::unique_ptr<media_files::SoundReader> reader_;  // none after a long rest
   std::unique_ptr<sound_output::Output> output_;
-  std::optional<media_files::SoundPiece> piece_;  // the next to be heard
+  std::optional<media_files::SoundPiece> piece_;  // the next to be played
   std::optional<Anchor> clock_;
-  uint64_t seeks_ = 0;        // that this thread has followed
-  uint64_t known_seeks_ = 0;  // when it began with the next piece
+  uint64_t seeks_ = 0;        // the last one that this thread has followed
+  uint64_t known_seeks_ = 0;  // their number when it began with the next piece
   int heard_ = 0;             // pieces since the last break
   bool at_end_ = false;
 };

@@ -9,11 +9,11 @@
 
 namespace video {
 
-// Small frames stay as they are, large ones are packed.
+// A decoded animation. Small frames are kept as they are, large ones are packed.
 struct Animation {
   std::vector<std::shared_ptr<const drawcore::RgbaImage>> images;
   std::unique_ptr<FrameStore> store;
-  std::vector<uint64_t> ends;  // of each frame, in ms since the begin
+  std::vector<uint64_t> ends;  // when each frame ends, in ms from the start
 
   size_t frame_count() const;
   drawcore::PixelSize size() const;  // of the first frame

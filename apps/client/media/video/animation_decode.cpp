@@ -16,8 +16,8 @@ namespace video {
 namespace {
 
 constexpr uint64_t PACKED_FROM = 16384;              // pixels of a frame
-constexpr uint64_t MOST_PIXELS = uint64_t(3) << 30;  // read in all: some seconds of work
-constexpr size_t MOST_BYTES = 32 << 20;              // of one animation; then its last frame stays
+constexpr uint64_t MOST_PIXELS = uint64_t(3) << 30;  // of all frames together: some seconds of work
+constexpr size_t MOST_BYTES = 32 << 20;              // of one animation; later frames are left out
 
 base::Error error(const char* text) {
   return {text};
@@ -30,7 +30,7 @@ std::shared_ptr<const drawcore::RgbaImage> fit(const imaging::Picture& picture, 
   return net_images::to_image(imaging::resized(picture, side(picture.width), side(picture.height)));
 }
 
-// Keeps every so-manieth frame; each stays for the time of those left out after it.
+// Keeps every nth frame, and shows it for the time of the frames left out after it, too.
 class FrameCollector {
  public:
   explicit FrameCollector(uint64_t stride) : stride_(stride) {}
@@ -74,12 +74,12 @@ class FrameCollector {
   FrameWriter writer_;
 };
 
-// One of so many frames is kept: all of a short animation. Long ones are thinned out while they are read.
+// One frame in this many is kept: all of a short animation. Long ones are thinned out while they are read.
 uint64_t stride(uint64_t count, const SizeCaps& caps) {
   return std::max<uint64_t>(1, (std::min(count, caps.frames * 3) + caps.frames - 1) / caps.frames);
 }
 
-// Delays that no screen can follow are mistakes of old programs.
+// Delays too short for any screen are mistakes of old programs, and become longer.
 uint64_t shown_for(uint32_t milliseconds, bool gif) {
   if (gif) return milliseconds < 11 ? 100 : milliseconds;
   return milliseconds < 17 ? 16 : milliseconds;
@@ -116,7 +116,7 @@ Result<std::shared_ptr<Animation>> decode_still(std::string_view file, const Siz
   return animation;
 }
 
-// What the service calls a GIF is mostly a video without sound. A frame stays until the time of the next.
+// Most of the service's GIFs are really videos without sound. A frame is shown until the time of the next.
 Result<std::shared_ptr<Animation>> decode_video(std::string_view file, const SizeCaps& caps) {
   constexpr uint64_t SHORTEST = 10, ONLY_FRAME = 100;
   const auto video = media_files::open_video(file, {uint32_t(caps.width), uint32_t(caps.height)});

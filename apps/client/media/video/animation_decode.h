@@ -9,8 +9,8 @@
 
 namespace video {
 
-// Fewer and smaller frames than the file has, if need be. The address behind the key may say how large it is drawn:
-// "#@effect=320", "#@thumb=160x90", "#lottie=160" or "#lottie=160,still".
+// Decodes an animation, if need be to fewer and smaller frames than the file has. The end of the key may say how large
+// it is drawn: "#@effect=320", "#@thumb=160x90", "#lottie=160" or "#lottie=160,still".
 Result<std::shared_ptr<Animation>> decode_animation(std::string_view key, std::string_view file);
 bool is_sticker(std::string_view file);  // a drawing in JSON
 

@@ -23,16 +23,16 @@ using Clock = std::chrono::steady_clock;
 
 constexpr std::string_view TARGET = "talverno::video";
 
-constexpr auto SEEN_BEFORE_LOADING = 100ms;  // what is scrolled past costs nothing
+constexpr auto SEEN_BEFORE_LOADING = 100ms;  // what is scrolled past isn't loaded
 constexpr std::chrono::milliseconds IDLE = 10s, ON_SCREEN = 250ms;
-constexpr uint64_t MOST_BYTES = 12 << 20;            // but for what is on the screen
+constexpr uint64_t MOST_BYTES = 12 << 20;            // not counting what is on the screen
 constexpr uint64_t MOST_BYTES_ON_SCREEN = 96 << 20;  // further animations stand still
 
 struct Entry {
   enum { Registered, Loading, Ready, Demoted, Failed } state = Registered;
   uint64_t asked_in = 0;                   // Registered: the last frame in which it was asked for
-  Clock::time_point since;                 // Registered: in every frame since then; Ready: last shown
-  Clock::time_point asked = Clock::now();  // last, moving or not
+  Clock::time_point since;                 // Registered: asked for in every frame since then; Ready: last shown
+  Clock::time_point asked = Clock::now();  // last asked for, moving or not
   std::shared_ptr<const Animation> animation;
   bool reloading = false;  // Demoted
   std::string failure;
@@ -49,7 +49,7 @@ std::string_view shortened(std::string_view address) {
   return address.substr(0, address.find_first_of("?#"));
 }
 
-// Which frame stands at this moment, and how many ms it stays.
+// Which frame to show at a certain time, and for how many more ms. None: for ever.
 struct Moment {
   size_t frame = 0;
   std::optional<uint64_t> left;
@@ -65,7 +65,8 @@ Moment moment_of(const Animation& animation, uint64_t now, uint64_t milliseconds
   return {size_t(end - ends.begin()), *end - at};
 }
 
-// When an animation's next picture shows. The times lie on a grid, so that many animations share their frames.
+// When to show an animation's next picture, in seconds. The times are on a grid, so that many animations change in the
+// same frame of the interface.
 double next_time(uint64_t now, uint64_t left) {
   constexpr uint64_t STEP = 33, TOO_SOON = 11;
   uint64_t moment = (now + left + STEP - 1) / STEP * STEP;
@@ -126,7 +127,8 @@ struct VideoLoader::State {
     }
   }
 
-  // What was scrolled past doesn't keep the rest waiting. If it is still in sight, the next frame asks again.
+  // Animations that were scrolled past don't hold up the rest. If one is still visible, the next frame asks for it
+  // again.
   bool give_up_if_unwanted(const std::string& key) {
     const std::lock_guard lock(mutex);
     return std::erase_if(entries, [&](const auto& each) {
@@ -165,7 +167,7 @@ struct VideoLoader::State {
 
   enum Action { Wait, Start, Show, Reload };
 
-  // What to do about an animation that is asked for. Reload: show its first frame meanwhile.
+  // What to do when an animation is asked for. Reload: load it again, and show its first frame meanwhile.
   Action ask(toolkit::Context& ctx, const std::string& key, bool animate, TimeMode mode,
              std::shared_ptr<const Animation>& animation) {
     const std::lock_guard lock(mutex);
@@ -201,12 +203,12 @@ struct VideoLoader::State {
     }
   }
 
-  // Between two frames of the interface. Answers when the next picture is due.
+  // Shows the next picture between two frames of the interface. Returns when the one after it is due.
   std::optional<double> move_on(toolkit::Context& ctx, const std::string& key, double time) {
     const uint64_t now = whole_milliseconds(time);
     const auto animation = watch(key);
     const Moment moment = animation ? moment_of(*animation, now, 0, TimeMode::Clock) : Moment{};
-    if (!moment.left) ctx.request_redraw();  // which has it loaded again
+    if (!moment.left) ctx.request_redraw();  // the new frame has it loaded again
     if (!moment.left || !show_frame || !show_frame(ctx, frame_uri(key, moment.frame))) return {};
     return next_time(now, *moment.left);
   }

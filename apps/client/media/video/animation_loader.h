@@ -14,29 +14,31 @@ class Helper;
 struct File;
 }
 
-// Moving pictures: GIF, APNG, WebP. A screen asks which frame to show now and hands that address to a picture widget.
+// Moving pictures: GIF, APNG, WebP. A screen asks which frame to show now, and passes that frame's address to a picture
+// widget.
 namespace video {
 
 enum class TimeMode : uint8_t {
   Once,   // the last frame stays
-  Loop,   // at the caller's own time
-  Clock,  // at the interface's, as everything of its kind
+  Loop,   // by the caller's own time
+  Clock,  // by the interface's time, in step with all others
 };
 
-// Nothing yet, or `animate` is false and it never moved: show a still picture. Asks for the next frame itself.
+// The address of the frame to show now. None: show a still picture, since the animation isn't loaded yet. Requests the
+// redraw for the next frame by itself.
 std::optional<std::string> current_frame(toolkit::Context&, std::string_view address, bool animate,
                                          uint64_t milliseconds = 0, TimeMode = TimeMode::Clock);
 
-bool is_started(std::string_view address);  // something was asked for, at least
+bool is_started(std::string_view address);  // it was at least asked for
 bool has_failed(std::string_view address);
 
 class VideoLoader : public toolkit::ImageLoader {
  public:
-  // drop_bytes: the frames suffice
+  // `drop_bytes`: the file isn't needed any more once its frames are decoded.
   VideoLoader(std::shared_ptr<decoding::Helper>, std::function<void(std::string_view source)> drop_bytes);
   ~VideoLoader() override;
 
-  // Puts a frame into the textures that were drawn of its animation. False: there are none.
+  // Puts a frame into the textures that show its animation. False: none does.
   using ShowFrame = std::function<bool(toolkit::Context&, std::string_view frame_address)>;
   void show_frames_with(ShowFrame);
 
@@ -62,6 +64,6 @@ class VideoLoader : public toolkit::ImageLoader {
   std::shared_ptr<decoding::Helper> helper_;
 };
 
-void answer_with(std::shared_ptr<VideoLoader>);  // the questions at the top; null: nobody answers any more
+void answer_with(std::shared_ptr<VideoLoader>);  // the loader behind the functions above; null: none
 
 }

@@ -21,7 +21,8 @@ using drawcore::Colour, drawcore::RgbaImage;
 
 namespace {
 
-// A square that wanders over grey, on even places: colours are kept at half the size. One pixel may be translucent.
+// A square that moves over grey. It is at even places, since colours are kept at half the size. One pixel may be
+// translucent.
 RgbaImage wandering(uint32_t side, uint32_t at, uint8_t alpha = 255) {
   RgbaImage image{side, side, std::vector<Colour>(side * side, Colour{90, 90, 90, 255})};
   for (uint32_t y = 0; y < side / 4; ++y)
@@ -69,7 +70,7 @@ TEST_CASE("a long animation keeps its whole length in fewer frames") {
   CHECK((*longer)->frame_count() == 150);
   CHECK((*longer)->ends.front() == 40);
   CHECK((*longer)->ends.back() == 6000);
-  const auto hasty = decode_animation("x", gif(2, 1));  // nobody means a hundredth of a second
+  const auto hasty = decode_animation("x", gif(2, 1));  // a delay of 10 ms is a mistake of the file
   CHECK((*hasty)->ends == std::vector<uint64_t>{100, 200});
   CHECK_FALSE(decode_animation("x", "hello"));
 }
@@ -163,7 +164,7 @@ TEST_CASE("an animation moves once it has been on the screen for a moment") {
   CHECK(toolkit::move_on(ctx, due + 0.01, {}).textures.uploads.empty());
   CHECK(toolkit::next_movement(ctx) > due + 0.4);
 
-  // What is asked for but not drawn comes to rest.
+  // An animation that is asked for but not drawn stops moving.
   harness.frame([&](toolkit::Context&) { media::still_image_url(address); });
   CHECK(toolkit::move_on(ctx, due + 0.5, {}).textures.uploads.empty());
   CHECK_FALSE(toolkit::next_movement(ctx));

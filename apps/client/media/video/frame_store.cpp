@@ -47,8 +47,8 @@ void encode_colour(const RgbaImage& image, size_t x, size_t y, uint8_t& blue, ui
   red = to_byte(((128 * r - 107 * g - 21 * b) >> 8) + 128);
 }
 
-// What the colours of two rows add to the brightness of their pixels. In lists of their own and in 16 bits, so that the
-// compiler works on eight pixels at a time.
+// What the colours of two rows add to the brightness of their pixels. Separate lists of 16-bit numbers let the compiler
+// work on eight pixels at a time.
 struct ColourOffsets {
   std::vector<int16_t> r, g, b;
 
@@ -76,7 +76,8 @@ void paint_row(const uint8_t* brightness, const ColourOffsets& offsets, std::spa
   }
 }
 
-// A translucent pixel can't be brighter than white at its alpha; colours that bleed over an edge would glow.
+// For each alpha, the brightest value that a translucent pixel can have. Without this limit, colours that bleed over an
+// edge would glow.
 const std::array<uint8_t, 256>& brightest() {
   static const auto table = [] {
     std::array<uint8_t, 256> made;

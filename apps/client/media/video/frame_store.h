@@ -10,13 +10,13 @@
 
 #include "drawcore/textures.h"
 
-// The frames of an animation in little memory: brightness in full, colour at half the size, packed as what changed
-// since the frame before.
+// Keeps the frames of an animation in little memory: brightness in full size, colour in half the size, and of each
+// frame only the difference from the one before, packed.
 namespace video {
 
 struct YuvFrame {
   uint32_t width = 0, height = 0;
-  std::vector<uint8_t> planes;  // brightness, both colours; alpha, unless all of it is opaque
+  std::vector<uint8_t> planes;  // brightness, two of colour, and alpha unless the frame is opaque
 };
 YuvFrame encode_yuv_frame(const drawcore::RgbaImage&);
 std::shared_ptr<const drawcore::RgbaImage> decode_yuv_frame(const YuvFrame&);
@@ -26,12 +26,12 @@ struct StoredFrame {
   bool delta = false;
   std::string packed;
 };
-bool fit_together(const std::vector<StoredFrame>&);  // whoever made them, a store can show them
+bool fit_together(const std::vector<StoredFrame>&);  // whether a store can show them
 
 class FrameWriter {
  public:
   void push(YuvFrame);
-  std::vector<StoredFrame> take();  // and starts anew
+  std::vector<StoredFrame> take();  // and starts again
   size_t size() const { return frames_.size(); }
   size_t byte_size() const { return bytes_; }
 
@@ -58,7 +58,7 @@ class FrameStore {
 
   const std::vector<StoredFrame> frames_;
   mutable std::mutex mutex_;
-  YuvFrame latest_;  // unpacked last: the next one builds on it
+  YuvFrame latest_;  // unpacked last; the next one is unpacked from it
   std::optional<size_t> latest_number_;
 };
 
