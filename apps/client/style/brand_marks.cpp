@@ -25,7 +25,7 @@ struct Platform {
   std::string_view name;
   uint32_t colour;
   const base::CarriedFile* file;
-  std::string_view icon{};  // of the icon font, where there is no mark
+  std::string_view icon{};  // from the icon font, if there is no logo
 };
 const Platform PLATFORMS[] = {
     {"amazon-music", 0x25D1DA, nullptr, "music_note"},

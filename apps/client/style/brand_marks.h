@@ -5,11 +5,12 @@
 #include <string>
 #include <string_view>
 
-// The marks of the platforms whose accounts people connect, by the service's names for them: "github", "amazon-music".
+// The logos of the platforms whose accounts people can connect, by the service's names for them: "github",
+// "amazon-music".
 namespace brand_marks {
 
 struct Mark {
-  uint32_t colour = 0;  // of the brand, 0xRRGGBB; white where its own would vanish on dark
+  uint32_t colour = 0;  // the brand's, 0xRRGGBB; white if its own couldn't be seen on dark
   std::string svg;      // 24 × 24, in that colour
 };
 

@@ -4,8 +4,8 @@
 
 #include "toolkit/types.h"
 
-// Arithmetic on colours that users choose: profile themes, role colours, gradients. All results but those of `mix` are
-// opaque.
+// Arithmetic on colours that users choose: profile themes, role colours, gradients. All results except those of `mix`
+// are opaque.
 namespace colour_math {
 
 using toolkit::Colour;
@@ -25,7 +25,7 @@ Colour opaque(Channels rgb);  // rounded and clamped
 constexpr Colour from_rgb(uint32_t rgb) {
   return {uint8_t(rgb >> 16), uint8_t(rgb >> 8), uint8_t(rgb), 255};
 }
-Colour mix(Colour from, Colour to, float share);  // of the second, from 0 to 1
+Colour mix(Colour from, Colour to, float share);  // `share` of `to`, from 0 to 1
 
 // Red, green and blue go from 0 to 255, and beyond after lab_to_rgb.
 Channels rgb_to_lab(Channels rgb);
@@ -36,7 +36,7 @@ Channels hsl_to_rgb(Channels hsl);
 
 float luminance(Channels rgb);  // relative, 0 to 1
 
-Colour over(Colour pane, Colour ground);  // a translucent colour on an opaque one
+Colour over(Colour pane, Colour ground);  // a translucent colour over an opaque one
 
 Colour hue_tint(uint32_t rgb, bool dark);  // a very dark or very light colour of the same hue
 

@@ -2,7 +2,7 @@
 
 #include "toolkit/fwd.h"
 
-// What the interface takes over from the desktop, once, before its first frame.
+// Settings that the interface takes over from the desktop, once, before its first frame.
 namespace style {
 
 // TALVERNO_TEXT_AA in the environment ("gray", "rgb", "bgr") wins over the desktop's setting.

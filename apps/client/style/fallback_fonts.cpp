@@ -124,7 +124,7 @@ bool is_chinese(CjkScript script) {
   return script == CjkScript::TraditionalChinese || script == CjkScript::SimplifiedChinese;
 }
 
-// 0 comes first.
+// The lowest number comes first.
 int cjk_preference(CjkScript wanted, const Fallback* font) {
   if (font->cjk == wanted) return 0;
   return is_chinese(wanted) && is_chinese(font->cjk) ? 1 : 2;
@@ -162,7 +162,7 @@ std::vector<const Fallback*> other_scripts(CjkScript script, bool bold) {
   const auto is_cjk = [](const Fallback* font) { return font->cjk != CjkScript::None; };
   const auto first = std::ranges::find_if(fonts, is_cjk);
   const auto last = std::find_if_not(first, fonts.end(), is_cjk);
-  // Four of them, so an insertion sort it is, and a stable one.
+  // A stable insertion sort, since there are only four of them.
   for (auto font = first; font != last; ++font)
     std::rotate(std::upper_bound(first, font, *font,
                                  [&](const Fallback* a, const Fallback* b) {

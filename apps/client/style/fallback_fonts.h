@@ -16,7 +16,7 @@ enum class CjkScript : uint8_t { None, Japanese, Korean, TraditionalChinese, Sim
 CjkScript script_for_locale(std::string_view locale);
 const char* name_of(CjkScript);
 
-// An installed font that stands in for letters which the program's own lack. It is opened when one is needed.
+// An installed font for characters that the program's own fonts lack. It is opened when it is first needed.
 struct Fallback {
   const char* key;
   const char* file;  // under /usr/share/fonts/truetype/
@@ -30,8 +30,8 @@ struct Fallback {
 extern const std::span<const Fallback> RIGHT_TO_LEFT, RIGHT_TO_LEFT_BOLD;  // Arabic, Hebrew
 extern const std::span<const Fallback> ALPHABETS, ALPHABETS_BOLD;          // the rest of Latin, Greek, Cyrillic
 
-// Symbols and all other scripts; of the signs that East Asia shares, in the forms of `script` first. Bold: those that
-// languages of the interface are written in.
+// Fonts for symbols and all other scripts. For signs that the East Asian scripts share, the font of `script` comes
+// first. `bold`: only the scripts of the interface's languages.
 std::vector<const Fallback*> other_scripts(CjkScript, bool bold = false);
 
 }

@@ -31,7 +31,7 @@ const Carried FACES[] = {
     {"gg-sans-italic", carried_inter_italic},
     {"gg-sans-bold-italic", carried_inter_bolditalic},
     {"display", carried_sora_bold},
-    // Their texts are drawn a tenth of the size lower, for a face with other metrics.
+    // The badges draw these fonts a tenth of their size lower, as another face would need it. The offset undoes that.
     {"ginto-700", carried_inter_display_bold, -0.1f},
     {"ginto-700i", carried_inter_display_bolditalic, -0.1f},
     {"ginto-900i", carried_inter_display_blackitalic, -0.1f},
@@ -47,7 +47,7 @@ const NameStyle NAME_STYLES[] = {
     {4, carried_chicle},    {6, carried_museomoderno}, {7, carried_blankenburg}, {8, carried_pixelify_sans},
 };
 
-// DejaVu stands in for signs alone: the scripts that it has, too, look better in faces of their own.
+// DejaVu is only used for symbols: the scripts that it also contains look better in fonts of their own.
 constexpr CharRange SIGNS[] = {{0x20, 0x36F}, {0x1D00, 0x2BFF}, {0x1D300, 0x1D7FF}, {0x1F030, 0x1F0DF}};
 constexpr CharRange EMOJI[] = {{0x2010, 0x2BFF}, {0x1F000, 0x1FAFF}};
 
@@ -87,7 +87,7 @@ class CatalogBuilder {
   Keys& plain() { return catalog_.families[PROPORTIONAL]; }
   Keys& family(std::string_view name) { return catalog_.families[FontFamily::named(name)]; }
 
-  // The keys, once their fonts are in the catalog.
+  // Adds the fonts to the catalog, and returns their keys.
   Keys load(std::span<const Fallback> fonts) {
     Keys keys;
     for (const Fallback& font : fonts) {

@@ -17,7 +17,7 @@ FontSpec named(float size, const char* family) {
 float message_size = 16;
 
 struct Installed {
-  std::mutex mutex;  // theme faces come from a thread that looks for them
+  std::mutex mutex;  // theme faces are set by the thread that looks for them
   ThemeFaces theme;
   std::optional<CjkScript> script;
 } installed;

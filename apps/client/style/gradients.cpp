@@ -100,7 +100,7 @@ void set_dim(Palette& palette, float base, float overlay, float tinted) {
   std::ranges::copy(std::initializer_list{base, overlay, tinted}, palette.dim_alpha);
 }
 
-constexpr bool is_violet(float hue) {  // eyes take these for darker than they are
+constexpr bool is_violet(float hue) {  // these look darker than they are
   return 200 <= hue && hue <= 300;
 }
 

@@ -16,14 +16,14 @@ using drawcore::text::GlyphPart;
 using drawcore::text::GlyphRecipe;
 using toolkit::Vec2;
 
-constexpr float GRID = 24;  // the drawings below count on it
+constexpr float GRID = 24;  // the drawings below depend on it
 
 GlyphPart polygon(GlyphPart::Kind kind, std::vector<Vec2> points) {
   for (Vec2& point : points) point = point / GRID;
   return {.kind = kind, .polygon = std::move(points)};
 }
 
-// A line from left above to right below.
+// A line from the upper left to the lower right.
 GlyphPart slash(GlyphPart::Kind kind, Vec2 from, Vec2 to, float width) {
   const float side = width / 2 * 0.70710678f;
   return polygon(kind, {{from.x + side, from.y - side},
@@ -56,7 +56,7 @@ GlyphRecipe read_recipe(std::string_view signs) {
   return recipe;
 }
 
-// About the middle of the em box; negative: also from left to right.
+// Scales around the middle of the em box. A negative scale also mirrors left and right.
 void resize(GlyphRecipe& recipe, float scale) {
   const Vec2 by{scale, std::abs(scale)};
   for (GlyphPart& part : recipe) {

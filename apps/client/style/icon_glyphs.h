@@ -7,10 +7,10 @@
 
 namespace fonts {
 
-// The icon font, answering for the code points of resources/icons.tsv alone.
+// The icon font, limited to the code points in resources/icons.tsv.
 drawcore::text::FontData icon_font();
 
-// A picture of that font by its name ("mark_chat_read") as an SVG document in `currentColor`. Empty: there is none.
+// An icon of that font by its name ("mark_chat_read"), as an SVG document in `currentColor`. Empty: there is none.
 std::string icon_svg(std::string_view name);
 
 }

@@ -47,7 +47,7 @@ Palette with_visible_texts(Palette palette) {
     if (vanishes(palette.*text, palette.bg_primary) && vanishes(palette.*text, palette.bg_secondary))
       palette.*text = legible(palette.*text, palette.bg_secondary);
   }
-  if (vanishes(WHITE, palette.accent)) palette.accent = legible(palette.accent, WHITE);  // of buttons' captions
+  if (vanishes(WHITE, palette.accent)) palette.accent = legible(palette.accent, WHITE);  // buttons have white captions
   return palette;
 }
 

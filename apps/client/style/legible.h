@@ -2,25 +2,27 @@
 
 #include "style/palette.h"
 
-// Colours that users, servers and pictures choose, made readable as text. What has a contrast of 3:1 stays as it is.
+// Makes colours readable as text that come from users, servers and pictures. A colour with a contrast of at least 3:1
+// stays as it is.
 namespace palette {
 
 inline constexpr float LEAST_CONTRAST = 3;
 float contrast(Colour, Colour);  // from 1 to 21
 
-// The colour as much lighter or darker as it must be to be read on the ground. Its hue stays.
+// Makes the colour just light or dark enough to be read on the ground. Its hue stays.
 Colour legible(Colour text, Colour ground);
 Colour legible(Colour text);  // on every surface of the theme
 
-// For a theme of others, which may give texts and their ground the same colour: whoever loads it must be able to read
-// the way back.
+// For a theme made by others, which may give a text and its background the same colour: the user must still be able to
+// find the setting that removes the theme.
 Palette with_visible_texts(Palette);
 
-// The surface that is nearest to the texts: a selected row, or a popout.
+// The surface on which texts have the least contrast: a selected row, or a popout.
 Colour hardest_ground();
 
-// At least `wanted`: how far text of that colour may fade on every surface of the theme.
+// The opacity nearest to `wanted`, but not below it, at which text of that colour is readable on every surface of the
+// theme.
 float legible_opacity(Colour text, float wanted);
-Colour faded(Colour text, float wanted);  // by that opacity
+Colour faded(Colour text, float wanted);  // with that opacity
 
 }

@@ -10,7 +10,7 @@
 namespace palette {
 namespace {
 
-// What differs between the built-in themes: solid colours as 0xRRGGBB, translucent ones by their alpha.
+// The differences between the built-in themes: solid colours as 0xRRGGBB, translucent ones as their alpha.
 struct Theme {
   std::string_view name;
   bool light = false;
@@ -167,12 +167,12 @@ Palette build(const Theme& theme) {
   return palette;
 }
 
-// What a CSS theme may replace. Surfaces stay opaque, since others lie on them: one that the theme wants translucent is
-// mixed with the one beneath, which stands before it.
+// The colours that a CSS theme may replace. Surfaces stay opaque, since others are drawn over them: if the theme gives
+// one a translucent colour, that is mixed with the surface beneath, which is earlier in the list.
 struct Slot {
   std::string_view name;
   Colour Palette::* colour;
-  Colour Palette::* beneath = nullptr;  // of a surface; of the lowest itself
+  Colour Palette::* beneath = nullptr;  // only for surfaces; the lowest names itself
 };
 constexpr Slot SLOTS[] = {
     {"bg_tertiary", &Palette::bg_tertiary, &Palette::bg_tertiary},
@@ -213,7 +213,7 @@ uint8_t to_byte(float linear) {
   return uint8_t(std::round(linear <= 0.0031308f ? 3294.6f * linear : 269.025f * std::pow(linear, 1 / 2.4f) - 14.025f));
 }
 
-// The alpha was multiplied in linear light, so it has to come off there, too.
+// The alpha was multiplied in linear light, so it must be divided out there, too.
 Colour desaturate(Colour colour, float saturation) {
   if (colour.a == 0) return {};
   const float alpha = float(colour.a) / 255;

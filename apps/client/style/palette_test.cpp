@@ -101,7 +101,7 @@ TEST_CASE("what can't be read on its ground becomes as much lighter or darker as
   struct Case {
     uint32_t text;
     Colour ground;
-    float luminance;  // of a contrast of 3:1
+    float luminance;  // at which the contrast is 3:1
   };
   const Case cases[] = {{0xFEE75C, white, 0.3f}, {0x57F287, white, 0.3f}, {0x71368A, ash, 0.2f}, {0x0000FF, ash, 0.2f}};
   for (const auto& [text, ground, expected] : cases) {

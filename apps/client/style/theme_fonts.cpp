@@ -19,7 +19,7 @@ namespace {
 
 using system_fonts::Face;
 
-// What differs between the list for text and the one for code.
+// The differences between the list for text and the one for code.
 struct Use {
   std::string_view aliases;  // lower case, between commas: names that mean the program's own font
   const char *found, *built_in, *missing, *all_missing;
@@ -46,7 +46,7 @@ constexpr Generic GENERIC_FAMILIES[] = {
 
 struct Lookup {
   std::mutex mutex;
-  ThemeFontNames names;  // a thread that has looked for others drops what it found
+  ThemeFontNames names;  // a thread that was looking for other names drops its result
   std::string note;
   bool has_faces = false;
 };

@@ -42,7 +42,7 @@ void apply(Palette palette, toolkit::Context& ctx) {
   style.scroll.outer_margin = 1;
   ctx.set_style(std::move(style));
   set_current(std::move(palette));
-  ctx.request_redraw();  // the frame under way keeps the toolkit's old look
+  ctx.request_redraw();  // the current frame keeps the toolkit's old look
 }
 
 }

@@ -9,7 +9,7 @@ struct Visuals;
 
 namespace palette {
 
-toolkit::Visuals visuals(const Palette&);  // the toolkit's own widgets in these colours
+toolkit::Visuals visuals(const Palette&);  // the look of the toolkit's own widgets in these colours
 
 // Makes it the current palette and the look of the toolkit's widgets.
 void apply(Palette, toolkit::Context&);

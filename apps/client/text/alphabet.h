@@ -9,7 +9,7 @@
 
 namespace i18n {
 
-// What names are sorted by, for readers of the interface's language: "Ärger" stands beside "Arm" in German, and behind
+// The key by which names are sorted in the interface's language: "Ärger" comes next to "Arm" in German, and after
 // "Zorn" in Swedish.
 std::string place_in_alphabet(std::string_view name);
 

@@ -17,7 +17,7 @@
 namespace i18n {
 namespace {
 
-// What the service or the system may call a language, by the two letters of its code.
+// The locale for a language code without a region, or with a region that we don't have.
 struct UsualLocale {
   std::string_view language, locale;
 };
@@ -84,7 +84,7 @@ uint64_t hash_of(std::string_view key) {
   return hash;
 }
 
-// Empty: the language has no text of its own.
+// Empty: the language has no translation.
 std::string_view look_up(size_t language, std::string_view key) {
   const uint64_t hash = hash_of(key);
   const auto found = std::ranges::lower_bound(KEY_HASHES, hash);

@@ -9,7 +9,7 @@ using namespace i18n;
 
 namespace {
 
-struct Restored {  // the language is one for the whole program
+struct Restored {  // the whole program has one language
   ~Restored() { set_language(""); }
 };
 
@@ -95,7 +95,7 @@ TEST_CASE("i18n: gaps are filled, unknown ones stay") {
       {"{n} of {total}", "2 of {total}"}, {"{{n}}", "{2}"}, {"{n", "{n"}, {"a { b {n}", "a { b 2"}, {"{}", "empty"},
   };
   for (const auto& [text, filled] : CASES) CHECK(fill_gaps(text, {{"n", 2}, {"", "empty"}}) == filled);
-  // A name that runs from the right leaves the sentence around it as it is.
+  // A name that is written from right to left doesn't change the sentence around it.
   CHECK(fill_gaps("{a} has 2", {{"a", "דן\u2069"}}) == "\u2068דן\u2069 has 2");
 }
 

@@ -52,7 +52,7 @@ std::optional<std::string_view> find_form(std::string_view text, std::string_vie
   return {};
 }
 
-// "1.234.567", as many languages write it; "1.5" and "0.125" are no such numbers.
+// "1.234.567", as many languages write it; "1.5" and "0.125" aren't such numbers.
 bool has_dots_between_thousands(std::string_view shown) {
   if (shown.starts_with('0')) return false;
   const auto groups = text::split(shown, '.');
@@ -62,7 +62,7 @@ bool has_dots_between_thousands(std::string_view shown) {
 
 // None: not a count, such as 2.5, -3 or a word.
 std::optional<uint64_t> read_count(std::string_view shown) {
-  std::string digits = text::without_number_separators(shown);  // "1,234" and its kin
+  std::string digits = text::without_number_separators(shown);  // such as "1,234"
   if (has_dots_between_thousands(digits)) std::erase(digits, '.');
   const char* begin = digits.data() + (digits.starts_with('+') ? 1 : 0);
   const char* end = digits.data() + digits.size();

@@ -18,16 +18,17 @@ class LanguagePack {
   // `packed`: raw DEFLATE of the texts, a NUL after each. None: the bytes are damaged or hold another number of texts.
   static std::optional<LanguagePack> unpack(std::string_view packed, size_t texts);
 
-  std::string_view text(size_t number) const;  // empty: the language has none
+  std::string_view text(size_t number) const;  // empty: there is no translation
 
  private:
   std::string texts_;
   std::vector<uint32_t> ends_;
 };
 
-// A text may have forms by count: "\x01" selecting gap, then for each "\x1F" category "\x1E" text. The category is one
-// of the language's plural categories or an exact count, "=0". The form for these values, or the text itself when it
-// has none. None: no form fits and there is no "other".
+// A text may have several forms, of which a count chooses one. Then it consists of "\x01" and the name of the counted
+// gap, and for each form "\x1F", its category, "\x1E" and its text. A category is one of the language's plural
+// categories, or an exact count such as "=0". Returns the form for these values, or the text itself if it has no forms.
+// None: no form fits, and there is no "other".
 std::optional<std::string_view> form_for(std::string_view text, std::string_view language,
                                          std::initializer_list<Gap> values);
 

@@ -12,7 +12,7 @@ struct PackedLanguage {
   std::string_view texts;  // for LanguagePack::unpack
 };
 
-extern const std::span<const uint64_t> KEY_HASHES;  // ascending; the place of a key's hash is the number of its text
+extern const std::span<const uint64_t> KEY_HASHES;  // ascending; a text has the same index as the hash of its key
 extern const std::span<const PackedLanguage> PACKED_LANGUAGES;
 
 }

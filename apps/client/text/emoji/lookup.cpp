@@ -31,7 +31,7 @@ const Index& names() {
     for (const Category& category : CATEGORIES)
       for (const Entry& entry : category.entries)
         for (const std::string_view name : text::words(entry.names)) names.try_emplace(name, entry.text);
-    // Where both know a name, the service's wins.
+    // If two emoji share a name, the one with that shortcode at the service wins.
     for (const Category& category : CATEGORIES)
       for (const Entry& entry : category.entries) names[entry.shortcode] = entry.text;
     return names;

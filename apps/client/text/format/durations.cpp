@@ -21,7 +21,7 @@ constexpr int64_t EVER = std::numeric_limits<int64_t>::max();
 
 struct Relative {
   int64_t below;  // seconds
-  double unit;    // what the gap counts; 0: there is none
+  double unit;    // what the sentence's gap counts; 0: it has none
   const char *future, *past;
 };
 constexpr Relative RELATIVE[] = {
@@ -49,7 +49,7 @@ constexpr Length AGES[] = {
     {MONTH, DAY, "{n} day ago", "{n} days ago"},   {YEAR, MONTH, "{n} month ago", "{n} months ago"},
     {EVER, YEAR, "{n} year ago", "{n} years ago"},
 };
-// The bounds lie below a whole unit, so that rounding never says "60 minutes".
+// The bounds are a little below a whole unit, so that rounding never gives "60 minutes".
 constexpr Length DURATIONS[] = {
     {90, 1, "1 second", "{n} seconds"},
     {HOUR - 30, MINUTE, "1 minute", "{n} minutes"},
@@ -150,7 +150,7 @@ std::string duration(int64_t seconds) {
 }
 
 std::string media_duration(double seconds) {
-  const int64_t all = seconds > 0 ? int64_t(std::min(seconds, 1e15)) : 0;  // not a number: 0, too
+  const int64_t all = seconds > 0 ? int64_t(std::min(seconds, 1e15)) : 0;  // also 0 for NaN
   if (all < HOUR) return fmt::format("{}:{:02}", all / MINUTE, all % MINUTE);
   return fmt::format("{}:{:02}:{:02}", all / HOUR, all % HOUR / MINUTE, all % MINUTE);
 }

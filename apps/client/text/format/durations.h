@@ -6,7 +6,7 @@
 
 #include "text/format/local_time.h"
 
-// Lengths of time as texts, most of them said from now.
+// Lengths of time as texts, most of them relative to now.
 namespace format {
 
 std::string relative_time(int64_t seconds_from_now);  // "in 3 hours", "a few seconds ago"

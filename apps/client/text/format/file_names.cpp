@@ -5,7 +5,7 @@
 
 namespace format {
 
-// Signs that turn the direction of writing could make a program's name end like a picture's.
+// Removes characters that change the direction of writing: they could make a program's name look like a picture's.
 std::string file_name(std::string_view name) {
   return text::keep(name, [](char32_t c) { return !(c >= 0x202A && c <= 0x202E) && !(c >= 0x2066 && c <= 0x2069); });
 }

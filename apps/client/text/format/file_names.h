@@ -5,7 +5,7 @@
 
 namespace format {
 
-// A name that somebody gave to a file, as it may be shown.
+// The name of somebody else's file, made safe to show.
 std::string file_name(std::string_view name);
 std::string file_name_in(std::string_view address);
 

@@ -12,7 +12,7 @@ using namespace std::chrono;
 struct Timestamp {
   local_seconds written;
   milliseconds fraction;
-  seconds offset;  // of the writer's clock from UTC
+  seconds offset;  // of the timestamp's zone from UTC
 };
 
 // Takes the parts of a timestamp off its front.
@@ -86,7 +86,8 @@ std::optional<Timestamp> parse(std::string_view text) {
   return Timestamp{local_days(date) + hour + minute + second, fraction, offset};
 }
 
-// The user may travel. To look costs more than to reckon, so it is done once a second.
+// Checks once a second whether the time zone has changed, since the user may travel. Checking costs more than
+// converting a time.
 void follow_zone() {
   static std::atomic<seconds::rep> looked_at = -1;
   const auto now = floor<seconds>(steady_clock::now().time_since_epoch()).count();
@@ -136,7 +137,7 @@ std::optional<local_seconds> to_local(int64_t unix_ms) {
 
 std::optional<int64_t> from_local(local_seconds local) {
   const int64_t as_utc = local.time_since_epoch().count();
-  // Around a change of the clocks two offsets may fit; the larger one gives the earlier instant.
+  // When the clocks change, two offsets may fit. The larger one gives the earlier instant.
   std::optional<int64_t> earliest;
   for (const int64_t nearby : {as_utc - 86'400, as_utc + 86'400}) {
     const auto offset = offset_at(nearby);

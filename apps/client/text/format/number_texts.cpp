@@ -19,7 +19,7 @@ struct Sign {
 };
 constexpr Sign SIGNS[] = {{"USD", "$"}, {"EUR", "€"}, {"GBP", "£"}, {"JPY", "¥"}};
 
-constexpr std::string_view NO_BREAK = "\u00a0";  // a space that keeps its line
+constexpr std::string_view NO_BREAK = "\u00a0";  // a space at which no line breaks
 
 enum class SignPlace : uint8_t { Before, BeforeApart, Behind };
 

@@ -5,7 +5,7 @@
 
 #include "discord/commerce/shop.h"
 
-// In the notation of the language that is shown.
+// Numbers as texts, in the notation of the interface's language.
 namespace format {
 
 std::string file_size(uint64_t bytes);               // "900 bytes", "1.5 KB"

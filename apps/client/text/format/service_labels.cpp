@@ -21,13 +21,13 @@ constexpr StatusLabel STATUS_LABELS[] = {
     {"online", "Online"}, {"mobile", "Online"}, {"idle", "Idle"}, {"dnd", "Do Not Disturb"}, {"invisible", "Invisible"},
 };
 
-// By the service's number, from 1.
+// By the service's number for them, from 1.
 constexpr const char* JOIN_METHODS[] = {"Bot",       "Integration", "Server Discovery", "Student Hub",
                                         "By Invite", "Vanity URL",  "Manual approval"};
 
 constexpr std::string_view SHOPS[] = {"CREATOR_STORE_PAGE", "PRODUCTS_AVAILABLE_FOR_PURCHASE",
                                       "ROLE_SUBSCRIPTIONS_AVAILABLE_FOR_PURCHASE"};
-// A server with one of these features may have a shop that is empty, which only those who manage it see.
+// A server with one of these features may have an empty shop, which only those who manage the server see.
 constexpr std::string_view POSSIBLE_SHOPS[] = {"CREATOR_MONETIZABLE", "CREATOR_MONETIZABLE_PROVISIONAL",
                                                "ROLE_SUBSCRIPTIONS_ENABLED"};
 

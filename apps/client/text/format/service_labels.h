@@ -8,12 +8,12 @@
 #include "discord/model/channel.h"
 #include "discord/model/guild.h"
 
-// What the interface says or shows for values of the service. Labels come translated.
+// How the interface names or shows values of the service. Labels are translated.
 namespace format {
 
 std::string_view status_label(std::string_view status);  // "dnd": "Do Not Disturb"
 
-// Why something failed. What the network says of it is English, and for the log.
+// Why something failed, for the user. The network's own messages are English, and only for the log.
 std::string cause(std::string_view error);
 
 std::string channel_label(discord::model::ChannelType, std::string_view name);  // "# general", a category "GENERAL"
@@ -32,7 +32,7 @@ JoinMethod join_method(std::string_view invite_code, std::optional<int64_t> sour
 
 struct StickerSource {
   bool is_member = false;  // of the sticker's server
-  bool is_here = false;    // that server is open
+  bool is_here = false;    // the sticker's server is open
   bool can_join = false;
 };
 std::string_view sticker_info(bool has_nitro, StickerSource);

@@ -13,7 +13,7 @@ namespace message_type = discord::model::message_type;
 
 struct Event {
   uint8_t type;
-  const char* sentence;  // none: one with gaps of its own
+  const char* sentence;  // null: the chat draws one with further gaps
 };
 
 constexpr const char* UNKNOWN = "{who} did something TalVerno can't display yet.";
@@ -30,7 +30,7 @@ constexpr Event EVENTS[] = {
     {message_type::BOOSTED_TO_LEVEL_1, "{who} boosted the server! 🚀"},
     {message_type::BOOSTED_TO_LEVEL_2, "{who} boosted the server! 🚀"},
     {message_type::BOOSTED_TO_LEVEL_3, "{who} boosted the server! 🚀"},
-    {message_type::CHANNEL_FOLLOWED, UNKNOWN},  // of these the content is a part of the sentence
+    {message_type::CHANNEL_FOLLOWED, UNKNOWN},  // in these, the message's content is a part of the sentence
     {message_type::STAGE_STARTED, UNKNOWN},
     {message_type::STAGE_ENDED, UNKNOWN},
     {message_type::STAGE_TOPIC, UNKNOWN},
@@ -44,7 +44,7 @@ constexpr Event EVENTS[] = {
     {message_type::FRIEND_ACCEPTED, nullptr},
 };
 
-// Who was taken out stands in the mentions.
+// True: the author left by themselves. Somebody who was removed is mentioned by the author.
 bool has_left(const discord::model::Message& message) {
   return std::ranges::count(message.mentions, message.author.id, &discord::model::User::id) > 0;
 }

@@ -8,7 +8,8 @@
 
 namespace format {
 
-// Of a message that tells of an event: "Pebble joined the server. Say hi! 👋"; none: it shows its own text.
+// The text of a message about an event: "Pebble joined the server. Say hi! 👋". None: the message shows its own text,
+// or the chat draws a sentence with further gaps.
 std::optional<std::string> system_message_text(const discord::model::Message&, std::string_view who);
 
 }

@@ -15,7 +15,7 @@ using namespace std::chrono;
 using i18n::translate;
 using i18n::translate_format;
 
-// A local time taken apart.
+// A local time, split into its parts.
 struct Moment {
   explicit Moment(local_seconds time) : day(floor<days>(time)), date(day), clock(time - day) {}
 
@@ -31,7 +31,7 @@ std::optional<Moment> moment_at(int64_t unix_ms) {
   return local ? std::optional(Moment(*local)) : std::nullopt;
 }
 
-// Out of a message, so of any size.
+// The number comes out of a message, so it may be of any size.
 std::optional<Moment> moment_at_seconds(int64_t seconds) {
   constexpr int64_t MOST = std::numeric_limits<int64_t>::max() / 1000;
   return -MOST < seconds && seconds < MOST ? moment_at(seconds * 1000) : std::nullopt;

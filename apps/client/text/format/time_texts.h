@@ -12,7 +12,7 @@
 #include "text/format/local_time.h"
 
 // Points in time as texts: in the machine's zone, the user's language and with the user's clock of 12 or 24 hours.
-// A `timestamp` is the service's text; one that can't be read gives an empty text.
+// A `timestamp` is the service's text; if it can't be read, the result is empty.
 namespace format {
 
 using text::DateLength;
@@ -24,7 +24,7 @@ std::string message_time(std::string_view timestamp,
                          int64_t now = now_ms());  // "3:07 PM", "Yesterday at …", "07/03/2024, …"
 std::string timestamp_label(std::string_view timestamp,
                             int64_t now = now_ms());              // "Today at …", "Yesterday at …", "07/03/2024 …"
-std::string log_time(int64_t unix_ms, int64_t now = now_ms());    // also "Last Tuesday at …"; older ones without time
+std::string log_time(int64_t unix_ms, int64_t now = now_ms());    // also "Last Tuesday at …"; older: only the date
 std::string event_time(int64_t unix_ms, int64_t now = now_ms());  // "Tomorrow at …", "Tue 7 Mar at …"
 std::string muted_until(std::string_view timestamp, int64_t now = now_ms());
 
@@ -38,7 +38,7 @@ std::string day_label(int64_t unix_ms, int64_t now = now_ms());     // "Today", 
 std::optional<std::chrono::year_month_day> local_date_of(std::string_view timestamp);
 std::optional<discord::model::Snowflake> date_to_snowflake(std::chrono::year_month_day);  // the first id of that day
 
-// When a message may be sent later.
+// A suggested time for sending a message later.
 struct SchedulePreset {
   std::string label;
   int64_t unix_ms = 0;

@@ -16,7 +16,7 @@ using std::chrono::January, std::chrono::March, std::chrono::July, std::chrono::
 
 namespace {
 
-// The whole program's setting
+// Changes the setting of the whole program.
 void set_clock(bool hour24) {
   prefs::set_applied({.appearance = {.hour24 = hour24}});
 }
@@ -148,7 +148,7 @@ TEST_CASE("time texts: a language has one order of day, month and year for all l
 
 TEST_CASE("time texts: the first id of a day") {
   const Zone zone;
-  CHECK_FALSE(date_to_snowflake(2015y / January / 1));  // the service began at midnight in Greenwich
+  CHECK_FALSE(date_to_snowflake(2015y / January / 1));  // ids begin at midnight in UTC, two hours later
   const auto id = date_to_snowflake(2024y / March / 7);
   REQUIRE(id);
   CHECK(discord::model::created_ms(*id) == at("2024-03-07T00:00:00+02:00"));

@@ -23,7 +23,7 @@ enum class TokenKind : uint8_t {
   Deleted,
 };
 
-// Which of the palette's code colours paints a token; plain text takes the first.
+// The palette's code colour for each kind of token; plain text has the first.
 constexpr uint8_t CODE_COLOURS[] = {0, 1, 2, 2, 3, 0, 4, 5, 6, 7, 9, 1, 10, 11};
 constexpr uint8_t code_colour(TokenKind kind) {
   return CODE_COLOURS[size_t(kind)];
@@ -35,8 +35,8 @@ struct Span {
   bool operator==(const Span&) const = default;
 };
 
-// The tokens of a code block, in order; what lies between them is plain. `language` as the message names it. Cheap for
-// blocks that are asked for again each frame.
+// The tokens of a code block, in order; the text between them is plain. `language` is the name in the message. Results
+// are kept, so it is cheap to ask for the same block in each frame.
 std::vector<Span> highlight_code(std::string_view language, std::string_view code);
 
 }

@@ -7,10 +7,10 @@
 
 namespace highlight {
 
-// What tells the tokens of a family of languages apart. Words are separated by spaces.
+// How to recognise the tokens of a family of languages. Words are separated by spaces.
 struct Language {
   std::string_view keywords, literals, types, builtins;
-  std::string_view declarators;  // the next word is the name of what they declare
+  std::string_view declarators;  // the word after one of these is a declared name
   std::string_view line_comments[2]{};
   std::string_view block_comment[2]{};  // opener, closer
   std::string_view quotes = "\"'";
@@ -28,7 +28,7 @@ bool has_word(std::string_view words, std::string_view word);
 
 using Highlighter = std::vector<Span> (*)(std::string_view code);
 
-// By the name that a message gives the language, in lower case. None: not a language we know.
+// By the name in the message, in lower case. Null: an unknown language.
 Highlighter highlighter_for(std::string_view language);
 
 std::vector<Span> scan(const Language&, std::string_view code);

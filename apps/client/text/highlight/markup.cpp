@@ -25,7 +25,7 @@ size_t after(std::string_view code, std::string_view closer, size_t from) {
   return at == code.npos ? code.size() : at + closer.size();
 }
 
-// Colours a tag, from behind its "<" to behind its ">".
+// Colours a tag, from after its "<" to after its ">". Returns where it ends.
 size_t add_tag(std::string_view code, size_t at, std::vector<Span>& spans) {
   const auto add = [&](size_t end, TokenKind kind) {
     if (end > at) spans.push_back({at, end, kind});

@@ -71,7 +71,7 @@ class Scanner {
     return language_.preprocessor && c == '#' && add(line_end(at_), TokenKind::Meta);
   }
 
-  // "#[…]", "#![…]": through the bracket that closes the first one.
+  // "#[…]", "#![…]": up to the bracket that closes the first one.
   bool attribute() {
     if (!language_.attributes_and_macros || !(here("#[") || here("#!["))) return false;
     int depth = 0;

@@ -12,12 +12,12 @@ namespace {
 
 using Characters = std::u32string_view;
 
-// How far the end of a construct is looked for, in characters.
+// How many characters ahead the parser looks for the end of a construct.
 constexpr size_t LONGEST_TOKEN = 118;
 constexpr size_t LONGEST_LINK_TEXT = 198;
 constexpr size_t LONGEST_LINK_ADDRESS = 499;
 
-constexpr Characters ENDS_OF_ADDRESS = U"!\"'*,.:;?]|~";  // read as text when a bare link ends with them
+constexpr Characters ENDS_OF_ADDRESS = U"!\"'*,.:;?]|~";  // not part of a bare link if they are at its end
 
 struct Delimiter {
   Characters text;
@@ -62,7 +62,7 @@ std::string to_utf8(Characters characters) {
   return text;
 }
 
-// A whole number without anything around it; one "+" may stand in front.
+// Reads a whole number with nothing around it except an optional "+" in front.
 template <class Number> std::optional<Number> read_number(std::string_view text) {
   if (text.starts_with('+')) {
     text.remove_prefix(1);
@@ -111,7 +111,7 @@ std::optional<Span> custom_emoji(std::string_view token) {
   return id ? std::optional<Span>(CustomEmoji{std::string(token.substr(0, colon)), *id, animated}) : std::nullopt;
 }
 
-// What stands between "<" and ">". None: it is text.
+// Reads the part between "<" and ">". None: it is plain text.
 std::optional<Span> read_token(std::string_view token) {
   const auto after = [&](size_t prefix) { return token.substr(prefix); };
   if (token.starts_with('/')) return slash_command(after(1));
@@ -126,7 +126,7 @@ std::optional<Span> read_token(std::string_view token) {
   return {};
 }
 
-// A spoiler hides all that stands in it, also what takes no other style.
+// A spoiler hides everything in it, also spans without a style.
 Span in_spoiler(Span span, uint64_t spoiler) {
   if (auto* link = std::get_if<Link>(&span)) link->style.spoiler = spoiler;
   return std::visit(
@@ -139,8 +139,8 @@ Span in_spoiler(Span span, uint64_t spoiler) {
       span);
 }
 
-// Finds the next place of something at or after a position. As long as positions only grow, the line is searched once,
-// however many openers ask for their end.
+// Finds the next match at or after a position, and remembers it. As long as the positions only grow, the line is
+// searched only once, however many openers look for their end.
 class Ahead {
  public:
   template <class Matches> size_t next(size_t from, size_t end, Matches matches) {
@@ -178,7 +178,7 @@ class Reader {
   bool here(Characters text) const { return line_.substr(at_).starts_with(text); }
   bool after_letter_or_digit() const { return at_ > 0 && text::is_letter_or_digit(line_[at_ - 1]); }
 
-  // "_MG_1234.jpg" is a name.
+  // In "_MG_1234.jpg", the second "_" doesn't end emphasis.
   bool may_close(size_t at, Characters delimiter) const {
     return delimiter != U"_" || at + 1 >= line_.size() || !text::is_letter_or_digit(line_[at + 1]);
   }
@@ -203,7 +203,7 @@ class Reader {
     return true;
   }
 
-  // Constructs that one character opens.
+  // Reads a construct that starts with a character of its own.
   bool marked() {
     switch (line_[at_]) {
     case U'<':
@@ -253,7 +253,7 @@ class Reader {
   }
 
   bool escape() {
-    constexpr Characters SHRUG = U"\\_(ツ)_/¯";  // with both arms, and nothing in it is slanted
+    constexpr Characters SHRUG = U"\\_(ツ)_/¯";  // keeps both arms, and nothing in it is italic
     if (here(SHRUG)) {
       keep(SHRUG.size());
       return true;
@@ -282,7 +282,7 @@ class Reader {
     const auto ends = [](char32_t c) { return c == U'<' || c == U'>' || text::is_white_space(c); };
     address = address.substr(0, size_t(std::ranges::find_if(address, ends) - address.begin()));
 
-    // A link in parentheses doesn't take the closing one along.
+    // The closing parenthesis after a link in parentheses isn't part of the link.
     auto surplus = std::ranges::count(address, U')') - std::ranges::count(address, U'(');
     while (ENDS_OF_ADDRESS.contains(address.back()) || (address.back() == U')' && surplus > 0)) {
       if (address.back() == U')') --surplus;
@@ -329,9 +329,9 @@ class Reader {
   std::u32string characters_;
   Characters line_;
   size_t at_ = 0;
-  size_t last_bars_ = 0;  // that close a spoiler; the line's end: they follow later
+  size_t last_bars_ = 0;  // where the last "||" of the message is; the line's end: in this place or a later line
   Style style_;
-  std::string text_;  // read and not yet a span
+  std::string text_;  // text that isn't in a span yet
   std::vector<Span> spans_;
   Ahead token_ends_, link_text_ends_, address_ends_, ticks_, double_ticks_;
   Ahead closers_[std::size(DELIMITERS)];

@@ -4,9 +4,9 @@
 
 namespace markdown {
 
-// Emphasis never spans lines, but a spoiler goes on to its end.
+// Parses one line of a message. Emphasis ends with the line, but a spoiler may go on in the next ones.
 struct Spoilers {
-  const char* last_bars = nullptr;  // in the text: what opens before them is closed
+  const char* last_bars = nullptr;  // the last "||" of the text: a spoiler that opens before it is closed
   uint64_t next = 0;
   std::optional<uint64_t> open{};
 };

@@ -39,7 +39,7 @@ std::optional<uint32_t> take_number(std::string_view& text) {
   return number;
 }
 
-// What kind a line is by its marker, which is taken off.
+// The kind of a line by its marker, which is removed from the text.
 Line take_marker(std::string_view& text) {
   for (const Marker& marker : MARKERS)
     if (take(text, marker.text)) return {.kind = marker.kind, .level = marker.level};
@@ -62,7 +62,7 @@ Line take_marker(std::string_view& text) {
   return {};
 }
 
-// A run of items keeps the kind of its first one and counts on from its number.
+// Items that follow each other have the kind of the first one, and are numbered from its number on.
 class ListRuns {
  public:
   void place(Line& line) {
@@ -86,7 +86,7 @@ class ListRuns {
 };
 
 void add_lines(std::string_view text, std::vector<Block>& blocks, Spoilers& spoilers) {
-  take(text, "\n");  // the break after a fence, and the one before the next
+  take(text, "\n");  // removes the line break after a fence, and the one before the next
   if (text.ends_with('\n')) text.remove_suffix(1);
   if (text.empty()) return;
 
@@ -104,7 +104,7 @@ void add_lines(std::string_view text, std::vector<Block>& blocks, Spoilers& spoi
   }
 }
 
-// A terminal's colours stand between the words as codes: ESC, then "[1;31m".
+// Removes a terminal's colour codes: ESC, then "[1;31m".
 std::string without_colours(std::string code) {
   for (size_t at = 0; (at = code.find("\x1b[", at)) != code.npos;) {
     const size_t end = code.find_first_not_of("0123456789;", at + 2);

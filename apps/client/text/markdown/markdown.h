@@ -9,13 +9,14 @@
 
 #include "discord/model/snowflake.h"
 
-// The text of a message, taken apart for drawing. Names of people, roles and channels are up to whoever draws it.
+// Parses the text of a message for drawing. Mentions stay ids: the caller looks up the names of people, roles and
+// channels.
 namespace markdown {
 
 using discord::model::Snowflake;
 
 struct Style {
-  std::optional<uint64_t> spoiler;  // counted through the message from 0, so that each can be revealed alone
+  std::optional<uint64_t> spoiler;  // its number in the message from 0, so that each can be revealed alone
   bool bold = false;
   bool italic = false;
   bool underline = false;
@@ -110,7 +111,7 @@ struct Line {
 };
 
 struct CodeBlock {
-  std::string language;  // as written, for highlight::code
+  std::string language;  // as written, for highlight_code
   std::string code;
   std::optional<uint64_t> spoiler{};
   bool operator==(const CodeBlock&) const = default;

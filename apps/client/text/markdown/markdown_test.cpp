@@ -9,7 +9,7 @@ using namespace markdown;
 
 namespace {
 
-// Blocks as a line of text each: "# 1 [b|Title]", "[plain] [bi|both] <@5>", "code js|x = 1".
+// Shows each block as a line of text: "# 1 [b|Title]", "[plain] [bi|both] <@5>", "code js|x = 1".
 struct Shown {
   std::string marks(const Style& style) const {
     std::string marks;

@@ -9,12 +9,13 @@ namespace {
 
 constexpr std::string_view BARS = "||", FENCE = "```";
 
-// The length of what begins here and has no spoiler in it: an escaped sign, code (whose bars mean "or"), or one sign.
+// The length of the next part that can't begin a spoiler: an escaped character, code (where "||" means "or"), or one
+// character.
 size_t literal_length(std::string_view text) {
   if (text.starts_with('\\')) return 2;
   if (!text.starts_with('`')) return 1;
   const std::string_view mark = text.substr(0, std::min(text.find_first_not_of('`'), FENCE.size()));
-  if (mark != FENCE) text = text.substr(0, text.find('\n'));  // only a block of code goes on in the next line
+  if (mark != FENCE) text = text.substr(0, text.find('\n'));  // only a code block goes on in the next line
   const size_t close = text.find(mark, mark.size());
   return close == text.npos ? mark.size() : close + mark.size();
 }

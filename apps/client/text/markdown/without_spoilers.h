@@ -5,10 +5,10 @@
 
 namespace markdown {
 
-// For previews, in which nothing can be clicked open: "[SPOILER]" stands in the place of each.
+// For previews, in which spoilers can't be opened: replaces each by "[SPOILER]".
 std::string without_spoilers(std::string_view text);
 
-// Where the next "||" begins or ends a spoiler; in code it means "or".
+// The place of the next "||" that begins or ends a spoiler; in code, it means "or".
 size_t find_spoiler_bars(std::string_view text, size_t from);
 
 }

@@ -66,7 +66,8 @@ void answer(spelling::Speller& speller, const Request& request) {
 }
 
 [[noreturn]] void serve(const toolkit::Context& ctx) {
-  // The dictionaries weigh 8 MB each. They are read again within a tenth of a second, and known words don't need them.
+  // The dictionaries take 8 MB each, so they are dropped after a while. Reading them again takes a tenth of a second,
+  // and known words don't need them.
   constexpr std::chrono::minutes KEPT{1};
   std::optional<spelling::Speller> speller;
   Shared& all = shared();
@@ -98,7 +99,7 @@ void ask(Request::Kind kind, std::string_view word) {
   all.asked.notify_one();
 }
 
-// Links, mentions, emoji names and whatever has a digit aren't words.
+// False for links, mentions, emoji names and anything with a digit: they aren't checked.
 bool is_plain(std::string_view token) {
   if (token.contains("://") || token.starts_with("www.") || token.find_first_of("0123456789@_") != token.npos)
     return false;

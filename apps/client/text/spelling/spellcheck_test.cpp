@@ -10,7 +10,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-// The dictionary answers on another thread, after it was read.
+// Waits, since the words are looked up on another thread, which must first read the dictionary.
 std::vector<spellcheck::Range> wait_for_ranges(std::string_view text) {
   for (int i = 0; i < 500; ++i) {
     if (auto ranges = spellcheck::misspelled_ranges(text); !ranges.empty()) return ranges;
