@@ -13,6 +13,6 @@ uint64_t channel_id(int guild, int channel);
 uint64_t user_id(int user);
 
 std::string ready_text();
-std::string message_text(int number);  // a MESSAGE_CREATE somewhere
+std::string message_text(int number);  // a MESSAGE_CREATE in one of its channels
 
 }

@@ -7,7 +7,7 @@
 
 namespace testing {
 
-// While it stands, no other program, sound server or screen of the user is within the client's reach.
+// While it exists, the client can't reach other programs, sound servers or the user's screen.
 class Cage {
  public:
   Cage() {
@@ -18,7 +18,7 @@ class Cage {
         before_[name] = {};
       setenv(name, "/nowhere", 1);
     }
-    setenv("WAYLAND_DISPLAY", "", 1);  // with any name the share picker leaves the choice to the desktop
+    setenv("WAYLAND_DISPLAY", "", 1);  // otherwise the share picker would let the desktop choose
   }
   ~Cage() {
     for (const auto& [name, value] : before_) value ? setenv(name.c_str(), value->c_str(), 1) : unsetenv(name.c_str());

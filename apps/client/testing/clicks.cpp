@@ -19,7 +19,7 @@ std::optional<toolkit::Rect> place_of(SignedIn& client, std::string_view label) 
 
 void scroll_to(SignedIn& client, std::string_view label) {
   constexpr int MOST_TURNS = 40;
-  constexpr float SEARCH_STEP = 300;  // a long list makes only the rows in sight
+  constexpr float SEARCH_STEP = 300;  // a long list only creates its visible rows
   const toolkit::Rect window = client.screen.ctx().screen_rect();
   const toolkit::Vec2 middle = window.center();
   for (int turn = 0; turn < MOST_TURNS; ++turn) {
@@ -31,7 +31,7 @@ void scroll_to(SignedIn& client, std::string_view label) {
     client.screen.wheel({0, middle.y - at.y});
     client.frame();
     client.screen.advance(1);
-    if (place && place_of(client, label) == place) return;  // the page ends there
+    if (place && place_of(client, label) == place) return;  // the page can't scroll any further
   }
 }
 

@@ -5,8 +5,8 @@
 
 #include "testing/signed_in.h"
 
-// For what SignedIn::click doesn't reach. Of several controls with one name these mean the one drawn last: a tab's row
-// rather than the sidebar's, a server's header rather than its icon in the rail.
+// Clicks on controls that SignedIn::click doesn't reach. If several controls have the same name, these functions take
+// the one drawn last: the row in a tab rather than in the sidebar, a server's header rather than its icon.
 namespace testing {
 
 std::optional<toolkit::Rect> place_of(SignedIn&, std::string_view label);

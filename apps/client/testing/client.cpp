@@ -66,7 +66,7 @@ void Screen::click(std::string_view label, Draw draw) {
 }
 
 Client::Client() : recorder_(std::make_unique<Recorder>()), app(screen.ctx(), recorder_->link()) {
-  i18n::set_language("en-US");  // whatever an earlier test has spoken
+  i18n::set_language("en-US");  // an earlier test may have changed it
   fonts::install_fonts(screen.ctx(), "en-US");
   palette::apply(palette::for_theme("dark"), screen.ctx());
   screen.app_ = &app;

@@ -4,8 +4,8 @@
 
 namespace testing {
 
-// As the name of a SignedIn: the whole client on the demo's world. The demo answers at once, nobody in it writes
-// unasked, and the server only settles.
+// Pass this as a SignedIn's name to run the whole client on the demo account. The demo answers at once, and nobody in
+// it writes by themselves. The test server isn't asked.
 inline constexpr std::string_view DEMO = "demo";
 
 }

@@ -37,7 +37,7 @@ WidgetNode new_row(SignedIn& client, const WidgetNode& opener, const std::set<Id
 }
 
 void open_select_box(SignedIn& client, const WidgetNode& box) {
-  hover(client, box);  // scrolling may bring new controls too
+  hover(client, box);  // scrolling may show new controls, too
   const std::set<Id> before = ids_of_controls(client);
   click(client, box);
   const WidgetNode row = new_row(client, box, before);

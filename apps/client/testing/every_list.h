@@ -4,8 +4,8 @@
 
 namespace testing {
 
-// Opens the list of each select box in that layer, and each submenu with those below it. Checks that it shows and lies
-// inside the window, and that Escape closes a select's list and nothing else. The last submenu stays open.
+// Opens the list of every select box in that layer, and every submenu with its own submenus. Checks that each is
+// visible and inside the window, and that Escape closes only the select box's list. The last submenu stays open.
 void open_every_list(SignedIn&, toolkit::Id layer);
 
 }

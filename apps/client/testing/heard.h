@@ -7,16 +7,16 @@
 
 namespace testing {
 
-// Somebody hears that client from now on.
+// From now on, the client behaves as if a screen reader was running.
 void listen(SignedIn&);
 
-// What a screen reader is told of its window, as the last frame left it.
+// What a screen reader is told about the window after the last frame.
 screen_reader::Tree heard_window(SignedIn&);
 
-// All of it in one text, a line for each object.
+// The same as one text, with a line for each object.
 std::string heard(SignedIn&);
 
-// Controls side by side that say the same: nobody who only hears them could tell which is which. Empty: none.
+// Finds controls side by side that sound the same, so that a blind user couldn't tell them apart. Empty: none.
 std::string alike_controls(SignedIn&);
 
 }

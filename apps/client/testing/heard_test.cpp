@@ -27,13 +27,13 @@ size_t count(std::string_view text, std::string_view part) {
   return found;
 }
 
-// The line that begins with it.
+// The line that starts with `begin`.
 std::string line_of(const std::string& text, std::string_view begin) {
   const size_t at = text.find(begin);
   return at == text.npos ? std::string() : text.substr(at, text.find('\n', at) - at);
 }
 
-// What has the focus.
+// The name of the focused object.
 std::string focused(testing::SignedIn& client) {
   const auto tree = testing::heard_window(client);
   const auto node = std::ranges::find_if(tree.nodes, &screen_reader::Node::is_focused);

@@ -14,8 +14,8 @@
 #include "ui/chat/new_thread_panel.h"
 #include "ui/compose_tools/poll_dialog.h"
 
-// Every control of a form that keeps its words comes back as it was. What is forgotten in one of the functions of a
-// draft (local/drafts.cpp, app/messages/drafts.cpp) fails here.
+// If a form keeps its words, each of its controls must come back as it was. This test fails if one of a draft's
+// functions (local/drafts.cpp, app/messages/drafts.cpp) leaves out a field.
 namespace {
 
 using discord::model::Snowflake, discord::testing::GENERAL, discord::testing::QUESTIONS;
@@ -49,7 +49,7 @@ void answer_somebody(SignedIn& client) {
 struct Form {
   const char* name;
   Snowflake channel;
-  void (*show)(SignedIn&);  // also once more
+  void (*show)(SignedIn&);  // may be called again
   bool outlasts_escape = true;
 };
 constexpr Form FORMS[] = {{"a new thread", GENERAL, open_thread_form},
@@ -59,7 +59,7 @@ constexpr Form FORMS[] = {{"a new thread", GENERAL, open_thread_form},
 
 constexpr std::string_view CANCELS = "Cancel scheduling";
 
-// Some say it by their name, or by being there.
+// Some controls show their value by their name, or by their presence.
 bool has_value(const WidgetNode& control) {
   constexpr std::string_view BY_NAME[] = {"@ ON", "@ OFF", CANCELS};
   return control.kind == WidgetNode::TextEdit || control.kind == WidgetNode::Checkbox ||
@@ -68,7 +68,7 @@ bool has_value(const WidgetNode& control) {
 
 std::vector<WidgetNode> controls_in(SignedIn& client) {
   client.settle();
-  client.screen.advance(1);  // what has closed fades
+  client.screen.advance(1);  // closed layers fade out
   client.settle();
   std::vector<WidgetNode> controls = client.screen.widgets();
   std::erase_if(controls, [](const WidgetNode& control) { return !has_value(control); });

@@ -42,7 +42,7 @@ void put_on(SignedIn& client, const Look& look) {
 std::string look_at(SignedIn& client, const Look& look, std::string_view place) {
   static int pictures = 0;
   use_language(client, look.language);
-  for (int i = 0; i < 2; ++i) {  // whatever is still moving comes to rest, also a tooltip that appears only then
+  for (int i = 0; i < 2; ++i) {  // lets all movements end, also of a tooltip that appears only then
     client.screen.advance(1);
     client.settle();
   }

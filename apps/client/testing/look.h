@@ -14,13 +14,13 @@ struct Look {
   std::string language = "en-US";
 };
 
-// Those in which every sight and page is tried; with LOOK="light 940 560 de" set, that one alone.
+// The looks in which every sight and page is tried. With LOOK="light 940 560 de" in the environment, only that one.
 std::vector<Look> looks();
 
-void put_on(SignedIn&, const Look&);  // still in English, in which the ways to a sight are told
+void put_on(SignedIn&, const Look&);  // the language stays English: the ways to a sight use English names
 
-// Switches the language for a moment and tells what can't be read then. With PICTURES set to a folder, a picture is
-// saved there, named after `place` and numbered.
+// Switches the language for a moment, and returns which texts can't be read then. If PICTURES is set to a folder, saves
+// a picture there, named after `place` and numbered.
 std::string look_at(SignedIn&, const Look&, std::string_view place);
 
 }

@@ -7,8 +7,8 @@
 
 namespace testing {
 
-// The calls of whole clients without an engine: one connects as long as the server has its seat, and is sent away with
-// it.
+// Calls of whole clients without the call engine. A call connects if the server has the user in the voice channel, and
+// ends when the server removes the user.
 class MadeCalls {
  public:
   explicit MadeCalls(Server&);

@@ -4,9 +4,9 @@
 
 namespace testing {
 
-// While it stands, the clocks of the whole program go on only when told (and a microsecond with each look). Afterwards
-// they run on from there, so that none ever goes back. Tests alone have it: made_clock_test.cpp replaces the C
-// library's.
+// While it exists, the clocks of the whole program only advance by `pass`, and by a microsecond each time they are
+// read. Afterwards they go on from there, so that no clock ever goes back. Only for tests: made_clock_test.cpp replaces
+// functions of the C library.
 class MadeClock {
  public:
   MadeClock();

@@ -15,8 +15,8 @@ namespace {
 constexpr int64_t SECOND = 1'000'000'000;
 
 std::atomic<bool> stands;
-std::atomic<int64_t> ahead;    // of the real clocks, in nanoseconds, while they run
-std::atomic<int64_t> elapsed;  // since the monotonic clock's zero, while they stand
+std::atomic<int64_t> ahead;    // of the real clocks while they run, in nanoseconds
+std::atomic<int64_t> elapsed;  // since the monotonic clock's zero while they are stopped
 
 int64_t real(clockid_t clock) {
   timespec time{};
@@ -32,7 +32,7 @@ bool is_cpu_time(clockid_t clock) {
   return clock == CLOCK_PROCESS_CPUTIME_ID || clock == CLOCK_THREAD_CPUTIME_ID;
 }
 
-// The wall clock follows the monotonic one, since the system may set its own back.
+// The wall clock is computed from the monotonic one, since the system may set its own wall clock back.
 int64_t made(clockid_t clock) {
   static const int64_t zero = real(CLOCK_REALTIME) - real(CLOCK_MONOTONIC);
   const bool is_wall_clock = clock == CLOCK_REALTIME || clock == CLOCK_REALTIME_COARSE;
@@ -53,14 +53,14 @@ extern "C" time_t time(time_t* seconds) noexcept {
   return now;
 }
 
-// Without one the event loop looks at the clock itself.
+// Without a timerfd, the event loop reads the clock itself.
 extern "C" int timerfd_create(int clock, int flags) noexcept {
   if (!stands) return int(syscall(SYS_timerfd_create, clock, flags));
   errno = ENOSYS;
   return -1;
 }
 
-// The kernel waits by its own clock.
+// The kernel waits by its own clock, so a made-up time can't be passed to it.
 extern "C" int pthread_cond_clockwait(pthread_cond_t* condition, pthread_mutex_t* mutex, clockid_t clock,
                                       const timespec* until) {
   static const auto wait =

@@ -12,7 +12,7 @@ namespace {
 
 using toolkit::Id, toolkit::WidgetNode, toolkit::WidgetRecord;
 
-// What is written in it, to find its code by.
+// The texts inside a control, which help to find its code.
 std::string texts_in(SignedIn& client, const toolkit::Rect& rect) {
   std::string texts;
   for (const auto& text : client.screen.texts())
@@ -23,7 +23,7 @@ std::string texts_in(SignedIn& client, const toolkit::Rect& rect) {
 }
 
 std::string nameless_controls(SignedIn& client) {
-  constexpr float TITLE_BAR = 32;  // its buttons have keys of their own
+  constexpr float TITLE_BAR = 32;  // its buttons have their own shortcuts
   std::map<Id, WidgetNode> told;
   for (WidgetNode& widget : client.screen.widgets()) told.insert_or_assign(widget.id, widget);
   std::string faults;

@@ -6,7 +6,8 @@
 
 namespace testing {
 
-// The controls in sight that a blind user couldn't use: without a name, or out of the keyboard's reach. Empty: none.
+// Finds visible controls that a blind user couldn't use: they have no name, or the keyboard doesn't reach them. Empty:
+// none.
 std::string nameless_controls(SignedIn&);
 
 }

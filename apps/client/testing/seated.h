@@ -5,7 +5,8 @@
 
 namespace testing {
 
-// The client is in a connected call there, as the service and its own record see it. No engine runs.
+// Puts the client into a connected call in that channel, both on the server and in the client's own state. No call
+// engine runs.
 voice_call::VoiceCall& seat(Server&, SignedIn&, discord::model::Snowflake channel);
 
 }

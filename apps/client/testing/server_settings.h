@@ -17,7 +17,7 @@
 
 namespace testing {
 
-// The kitchen's owner in a tab of its settings.
+// Opens the settings of the server KITCHEN for its owner, ana.
 struct ServerSettingsTab {
   ServerSettingsTab() = default;  // for a test that arranges its scene before it opens the tab
   explicit ServerSettingsTab(const char* key) { open(key); }
@@ -27,20 +27,20 @@ struct ServerSettingsTab {
     server.settle();
   }
 
-  // What the next file dialog answers.
+  // The files that the next file dialog returns.
   void offer_files(std::initializer_list<std::pair<const char*, std::string_view>> names_and_contents) {
     app::Paths& paths = ana.app.state<app::PresetFileChoice>().files = {};
     for (const auto& [name, contents] : names_and_contents)
       files::replace(paths.emplace_back(data_folders::cache() / name), contents);
   }
 
-  // In place of what the focused field holds.
+  // Replaces the text in the focused field.
   void retype(std::string_view text) {
     ana.key(toolkit::Key::A, {.ctrl = true});
     ana.type(text);
   }
 
-  // A dialog that has closed is still painted while it fades.
+  // A closed dialog is still painted while it fades, so this waits first.
   bool still_shows(std::string_view text) {
     server.settle();
     ana.screen.advance(1);

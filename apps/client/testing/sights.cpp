@@ -25,7 +25,7 @@ namespace {
 using namespace discord::testing;
 using json::list, json::object;
 
-// The words in braces of the ways below.
+// The words in braces that the ways below use.
 struct Role {
   const char *name, *in_demo, *on_server;
 };
@@ -51,7 +51,7 @@ constexpr Role CAST[] = {
 void join_the_lounge(Server& server, SignedIn& ana) {
   join_voice(server.world, server.channel(LOUNGE), server.person("dan").id);
   testing::seat(server, ana, LOUNGE);
-  ana.app.state<prefs::VoicePrefs>().always_preview_video = true;  // no camera is opened for the call
+  ana.app.state<prefs::VoicePrefs>().always_preview_video = true;  // opens the preview, not a camera
 }
 
 void watch_dan(Server& server, SignedIn& ana) {
@@ -66,7 +66,7 @@ void let_dan_stream(Server& server, SignedIn&) {
   join_voice(server.world, server.channel(LOUNGE), server.person("dan").id, {}, object({{"self_stream", true}}));
 }
 
-// The real list of screens and windows comes from a thread, and the cage has none.
+// The real list of screens and windows comes from a thread, which can't reach any in the tests' Cage.
 void offer_a_window(Server& server, SignedIn& ana) {
   join_the_lounge(server, ana);
   ana.app.state<golive::SharePicker>().dialog.emplace().sources = {{{"window:1", "Recipes", true}}};
@@ -137,7 +137,7 @@ void post_a_video(Server& server, SignedIn& client) {
   post_message(server.world, server.channel(GENERAL), server.person("ben"), object({{"attachments", list({video})}}));
 }
 
-// The registry of this client's users is no part of the test server; the demo has its own.
+// The test server has no registry of this client's users; the demo has its own.
 void find_dan_registered(Server& server, SignedIn& client) {
   client.app.state<prefs::Privacy>().share_talverno = true;
   app::registry_answered(client.app, {{{.user = server.person("dan").id, .found = true}}});
@@ -146,7 +146,7 @@ void find_dan_registered(Server& server, SignedIn& client) {
 void spam(Server&, SignedIn& client) {
   for (uint64_t channel = 1; channel <= 6; ++channel)
     discord::spam_guard::check("/spam", Snowflake{channel}, "buy my wonderful bread today");
-  client.frame();  // settling drops the warnings that no frame has taken
+  client.frame();  // settling would drop a warning that no frame has shown
 }
 
 constexpr const char* NO_VOICE = "voice needs a real account";
@@ -174,7 +174,7 @@ constexpr Sight SIGHTS[] = {
     {"Add a Server > Join a Server > type kitchen > press Enter", "Cancel", CAPTCHAS},
     {"", "Don't warn me about this again", SPAMMING, "Got it"},
 
-    // The own account
+    // The user's own account
     {"{me}", "Switch Accounts"},
     {"{me} > View Full Profile", "Member Since"},
     {"{me} > View Full Profile > Server tag", "Don't show a tag"},
@@ -225,7 +225,7 @@ constexpr Sight SIGHTS[] = {
     {"Workshop > Workshop > Server Boost > Enhanced Role Styles > Disable Perk", "Disable Enhanced Role Styles?", FROM_SERVICE},
     {"Workshop > Workshop > Server Boost > Enhanced Role Styles > Disable Perk > Disable Perk > Enhanced Role Styles > Enable", "Enhanced Role Styles enabled!", FROM_SERVICE},
 
-    // Its settings
+    // A server's settings
     {"{server} > Server Settings", "Server Profile"},
     {"{server} > Server Settings > Server Tag > Custom Colors", "Accent", FROM_SERVICE},
     {"{server} > Server Settings > Emoji > teapot: Delete", "Cancel", FROM_SERVICE},
@@ -259,7 +259,7 @@ constexpr Sight SIGHTS[] = {
     {"Search {server} > type a > press Enter > Pinned Messages", "Pinned Messages"},
     {"Search {server}", "From a specific user"},
 
-    // Its messages
+    // A channel's messages
     {"right-click {message}", "Copy Message Link"},
     {"right-click {message} > Forward", "Forward To"},
     {"right-click {message} > Pin Message", "Pin It. Pin It Good."},

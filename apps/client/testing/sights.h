@@ -10,29 +10,30 @@
 // monkey in main/.
 namespace testing {
 
-// What has to be so before the way begins.
+// What must be arranged before the way begins.
 struct Scene {
-  const char* not_in_demo = nullptr;  // why; such a scene is arranged on the server alone
+  const char* not_in_demo = nullptr;  // the reason; such a scene is only arranged on the test server
   void (*arrange)(Server&, SignedIn&) = nullptr;
 };
 
-// Ways out
-inline constexpr std::string_view STAYS = "";        // it opens within what is there, and nothing closes
-inline constexpr std::string_view HOVERS = "leave";  // it goes with the pointer
+// Ways out of a sight
+inline constexpr std::string_view STAYS = "";        // it is part of a page, and nothing needs closing
+inline constexpr std::string_view HOVERS = "leave";  // it closes when the pointer leaves
 
 struct Sight {
-  std::string_view way;   // as testing::walk goes it, from the first server's #general; none: it comes by itself
-  std::string_view sign;  // a text or control of what the last step opens
+  std::string_view way;   // for testing::walk, from the first server's #general; empty: it appears by itself
+  std::string_view sign;  // a text or control that must show after the last step
   Scene scene{};
   std::string_view way_out = "press Escape";
 };
 
 std::span<const Sight> sights();
 
-// What the furniture lacks and the ways need: friends, conversations, and a message with all sorts of things.
+// Adds what the ways need and the test server's furniture lacks: friends, conversations, and a message with all kinds
+// of content.
 void furnish_for_sights(Server&);
 
-// A way or sign with the names of the demo, or else of ana's world, in place of its words in braces.
+// Replaces the words in braces of a way or sign by names from the demo, or from ana's world on the test server.
 std::string with_cast(std::string_view, bool is_demo);
 
 }

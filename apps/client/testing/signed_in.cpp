@@ -19,14 +19,14 @@
 
 namespace testing {
 
-// What the network thread is in the real client.
+// Does the work of the real client's network thread.
 struct NetworkEnd {
   NetworkEnd(Server& server, bool is_demo)
       : server(server),
         loop(is_demo ? demo::run(commands, backend::EventSender(pipe), demo::AT_ONCE)
                      : backend::run_command_loop(commands, backend::EventSender(pipe)),
              server.stand_in()) {}
-  ~NetworkEnd() { loop.turn(); }  // the command loop hears that the interface has gone
+  ~NetworkEnd() { loop.turn(); }  // the command loop learns that the interface is gone
 
   void take(std::optional<base::Parcel> command) {
     if (!command || !server.takes_command || !server.takes_command(backend::EventSender(pipe), *command))
@@ -41,11 +41,12 @@ struct NetworkEnd {
 };
 
 void Server::settle() {
-  // A click shows a frame later, and a new popout is measured in a frame before it shows.
+  // A click takes effect a frame later, and a new popout is measured in one frame before it shows. So several quiet
+  // rounds are needed.
   constexpr int QUIET_ROUNDS = 3, MOST_ROUNDS = 200;
   for (int round = 0, quiet = 0; quiet < QUIET_ROUNDS; ++round) {
     if (round == MOST_ROUNDS) throw std::logic_error("the clients never stop asking the server");
-    discord::spam_guard::forget();  // tests are faster than any person may be
+    discord::spam_guard::forget();  // tests act faster than people, which would count as spam
     discord::spam_guard::take_warnings();
     gateway.update_member_lists();
     ++quiet;
@@ -69,7 +70,7 @@ SignedIn::SignedIn(Server& server, std::string_view name)
     : network_(std::make_unique<NetworkEnd>(server, name == DEMO)),
       app(screen.ctx(), std::make_unique<backend::Link>(network_->pipe)),
       server_(server) {
-  i18n::set_language("en-US");  // whatever an earlier test has spoken
+  i18n::set_language("en-US");  // an earlier test may have changed it
   fonts::install_fonts(screen.ctx(), "en-US");
   palette::apply(palette::for_theme("dark"), screen.ctx());
   if (name == DEMO) {
@@ -85,7 +86,7 @@ SignedIn::SignedIn(Server& server, std::string_view name)
 
 SignedIn::~SignedIn() {
   std::erase(server_.clients_, this);
-  if (server_.clients_.empty()) prefs::set_applied({});  // they are the process's, and the next test expects defaults
+  if (server_.clients_.empty()) prefs::set_applied({});  // for the whole process: the next test expects defaults
 }
 
 void SignedIn::click(std::string_view label) {

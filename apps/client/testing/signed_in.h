@@ -12,24 +12,25 @@
 #include "discord/testing/local_server.h"
 #include "testing/client.h"
 
-// The whole client, its network side too, against the test server's routes: on the test's own thread, without a window
-// or a port, so nothing depends on time.
+// Runs the whole client, including its network side, against the test server's routes. All of it runs on the test's own
+// thread, without a window or a port, so nothing depends on time.
 //   testing::Server server;
 //   testing::SignedIn ana{server, "ana"}, ben{server, "ben"};
 namespace testing {
 
 class SignedIn;
 
-// Furnished as discord/testing/furniture.h tells.
+// discord/testing/furniture.h lists the people, servers and channels that it starts with.
 class Server : public discord::testing::LocalServer {
  public:
-  // Frames and network of all clients, until nothing is on its way any more.
+  // Runs frames and network of all clients until nothing is on its way any more.
   void settle();
 
-  // For what waits for a timer, such as a retry: settles until the condition holds. False: it didn't in time.
+  // Settles until the condition holds, for things that wait for a timer, such as a retry. False: it didn't hold in
+  // time.
   bool until(const std::function<bool()>& condition, std::chrono::seconds limit = std::chrono::seconds(20));
 
-  // If set: hears each client's commands first, and answers whether it has carried one out.
+  // If set, gets each client's commands first. True: it has carried out the command.
   std::function<bool(const backend::EventSender& client, const base::Parcel& command)> takes_command;
 
  private:
@@ -37,7 +38,8 @@ class Server : public discord::testing::LocalServer {
   std::vector<SignedIn*> clients_;
 };
 
-// Starts with READY behind it, in the kitchen's #general if that person is there.
+// A signed-in client that has already received READY. It starts in #general of the server KITCHEN if that person is a
+// member.
 class SignedIn {
   std::unique_ptr<struct NetworkEnd> network_;  // outlives the link of the app
 
@@ -45,16 +47,16 @@ class SignedIn {
   SignedIn(Server&, std::string_view name);
   ~SignedIn();
 
-  // Each settles afterwards: the request is answered, and every client has drawn what followed from it.
+  // Each of these settles afterwards: then the request is answered, and every client has drawn the result.
   void click(std::string_view label);
   void right_click(std::string_view label);
   void type(std::string_view text);
   void key(toolkit::Key, toolkit::Modifiers = {});
 
-  bool shows(std::string_view text);                // settles first; a part of a longer text counts too
-  void save_picture(const std::filesystem::path&);  // once animations have ended
+  bool shows(std::string_view text);                // settles first; also finds a part of a longer text
+  void save_picture(const std::filesystem::path&);  // after animations have ended
 
-  void frame();  // one, while the network stands still
+  void frame();  // draws one frame, without the network
   void settle() { server_.settle(); }
 
   toolkit::testing::Harness screen;

@@ -21,12 +21,12 @@ using drawcore::ClipShape, drawcore::Colour, drawcore::Shape;
 using drawcore::text::PlacedGlyph, drawcore::text::Row, drawcore::text::SectionFormat;
 using toolkit::Id, toolkit::Rect, toolkit::Vec2;
 
-// What has been painted at one place so far.
+// The colour painted at one point so far.
 struct Ground {
   Vec2 at;
   Colour colour;
   bool is_known = true;     // no picture lies on top
-  bool is_covered = false;  // what was there before can't be seen any more
+  bool is_covered = false;  // what was there before is hidden
 
   void put(Colour pane) {
     colour = colour_math::over(pane, colour);
@@ -84,8 +84,8 @@ struct Line {
     Vec2 middle;
     const SectionFormat* format = nullptr;
   };
-  End ends[2];       // the first and the last letter
-  size_t place = 0;  // among all shapes
+  End ends[2];       // at the first and the last letter
+  size_t place = 0;  // in the order of all shapes
 
   bool has_letters() const { return ends[0].format; }
 };
@@ -140,7 +140,7 @@ struct Checker {
       const Colour own = end.format->colour == drawcore::PLACEHOLDER_COLOUR ? text.fallback : end.format->colour;
       return text.override_colour.value_or(own).scaled(text.opacity);
     };
-    // A line that is scrolled away by half is not to be read yet.
+    // A line that is half scrolled out of sight needn't be readable.
     const bool is_in_sight =
         ink.intersect(seen).positive() && seen.min.y <= ink.center().y && ink.center().y <= seen.max.y;
     if (colour_of(line.ends[0]).a == 0 || !is_in_sight) return;
@@ -174,7 +174,7 @@ struct Checker {
     complain(line, fmt::format("{:.1f}:1 ({} on {})", contrast, hex(ink), hex(ground.colour)));
   }
 
-  // Who can't use a control needn't read it well.
+  // A disabled control needn't be easy to read.
   bool is_disabled(Vec2 at) const {
     return std::ranges::any_of(state_of(ctx).now.widgets, [&](const toolkit::WidgetRecord& widget) {
       return !widget.enabled && widget.layer == layer && widget.covers(at);
@@ -188,7 +188,7 @@ struct Checker {
     return ground.is_covered;
   }
 
-  // The cards of boost levels are a row that goes on beyond its edges.
+  // The cards of boost levels are in a row that scrolls sideways.
   bool scrolls_sideways(const Rect& ink) const {
     return std::ranges::any_of(client.app.store()->guild_order, [&](auto guild) {
       const auto levels = ctx.last_response(Id::of("gp_boost_levels", guild));

@@ -6,8 +6,8 @@
 
 namespace testing {
 
-// The texts in sight that are cut off at an edge, lie on each other, or have less than 3:1 on their ground.
-// Colours of disabled controls don't count. Empty: none.
+// Finds visible texts that are cut off at an edge, overlap each other, or have a contrast below 3:1. The contrast of
+// disabled controls doesn't count. Empty: none.
 std::string unreadable_texts(SignedIn&);
 
 }

@@ -30,7 +30,7 @@ constexpr Stroke STROKES[] = {{"Enter", Key::Enter},
 
 struct Wanted {
   std::string_view name;
-  std::optional<toolkit::Id> id{};  // if given, the name only tells what is missing
+  std::optional<toolkit::Id> id{};  // if given, the name is only for the error message
 };
 
 struct Target {
@@ -38,7 +38,8 @@ struct Target {
   bool is_in_reach;  // neither scrolled out of sight nor under another layer
 };
 
-// Of several, one in reach, else one of the highest layer; of those a control before a text, and the one drawn last.
+// Of several matches, takes one within reach, otherwise one of the topmost layer. Among those, a control comes before a
+// text, and the one drawn last before earlier ones.
 std::optional<Target> find_target(SignedIn& client, const Wanted& wanted) {
   toolkit::ContextState& state = state_of(client.screen.ctx());
   std::optional<Target> best;
@@ -69,7 +70,7 @@ void point_at(SignedIn& client, const Wanted& wanted) {
   const Vec2 middle = client.screen.ctx().screen_rect().center();
   for (int turn = 0; turn < MOST_TURNS; ++turn) {
     const auto target = find_target(client, wanted);
-    const Vec2 at = target ? target->rect.center() : middle - Vec2{0, 300};  // older messages lie above
+    const Vec2 at = target ? target->rect.center() : middle - Vec2{0, 300};  // older messages are further up
     const bool is_there = target && target->is_in_reach;
     client.screen.move(is_there ? at : Vec2{at.x, middle.y});
     client.frame();
@@ -99,14 +100,14 @@ void leave(SignedIn& client) {
   client.screen.hold_files({});
   client.screen.event(toolkit::event::PointerGone{});
   client.frame();
-  client.screen.advance(1);  // a card lingers before it fades
+  client.screen.advance(1);  // a hover card stays a moment before it fades
 }
 
 void deliver_pictures(SignedIn& client) {
   for (const std::string& address : client.screen.image_requests()) client.screen.serve(address, {64, 64});
 }
 
-// For what a thread of the client brings: on a busy machine it takes longer than any number of frames.
+// Waits in real time for the result of another thread: on a busy machine, it may take longer than any number of frames.
 void wait_for(SignedIn& client, const Wanted& wanted) {
   using namespace std::chrono_literals;
   const auto end = std::chrono::steady_clock::now() + 20s;
@@ -131,7 +132,7 @@ void take_step(SignedIn& client, std::string_view step) {
 
 void come_to_rest(SignedIn& client) {
   client.settle();
-  client.screen.advance(1);  // animations end, and the next click is no double one
+  client.screen.advance(1);  // animations end, and the next click isn't part of a double click
   client.settle();
 }
 

@@ -6,16 +6,17 @@
 
 namespace testing {
 
-// In place of the helper process: notes what the client asks of its pages, and lets a test speak for them.
+// Replaces the helper process for web pages: records what the client asks of its pages, and lets a test send their
+// messages.
 class WebViews {
  public:
   struct Page {
-    platform::WebSettings settings;  // with the page that was loaded last
+    platform::WebSettings settings;  // also holds the page that was loaded last
     std::optional<platform::WebPlace> place{};
     std::vector<platform::WebEvent> events{};
     bool is_open = true;
 
-    std::string capability() const;  // as its script was given it
+    std::string capability() const;  // the secret that the page's script was given
     void post(std::string text) { events.push_back({platform::WebEvent::Message, settings.page.address, text}); }
   };
 

@@ -29,7 +29,7 @@ TEST_CASE("a status that was chosen without a line is the first that others see 
   std::vector<std::string> told;
   testing::MadeClock clock;
   testing::Server server;
-  const testing::SignedIn ben(server, "ben");  // who sees it
+  const testing::SignedIn ben(server, "ben");  // who sees ana's status
   std::optional<testing::SignedIn> ana(std::in_place, server, "ana");
   server.weather = [](const auto&) { return discord::testing::Fate::LostRequest; };
   server.fault("/gateway", {.status = 502, .times = 3});

@@ -14,7 +14,7 @@
 #include "testing/convergence/lost_line.h"
 #include "ui/soundboard/sound_lists.h"
 
-// Somebody goes, and what they come back to must be what a new client would find.
+// Somebody leaves and comes back. Their client must then show what a new client would show.
 namespace {
 
 using namespace discord::testing;

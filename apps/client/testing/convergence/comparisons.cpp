@@ -53,7 +53,7 @@ namespace {
 using discord::testing::id_of;
 using json::Value;
 
-// The open channel that holds messages, as long as the actor may see it.
+// The open channel, if it holds messages and the actor may see it.
 std::optional<Snowflake> chat(Stage& stage, const Actor& actor) {
   const auto open = actor.open_channel();
   return open && stage.sees(actor.id, *open) && holds_text(stage.server.channel(*open)) ? open : std::nullopt;
@@ -69,9 +69,10 @@ void stays_signed_in(Stage& stage, const Actor& actor) {
   if (!actor.app().state<app::Session>().wanted) stage.found("a client is signed out", actor.name);
 }
 
-// After a deletion mentions are counted anew only where one page of messages holds all that are unread. Whoever came
-// into a group isn't told whether a message that they never saw was there before them. What was deleted while the
-// channel was hidden is counted by the service alone, as is what somebody wrote before they were blocked.
+// True: the client may count mentions that were deleted. It can only count again if one page of messages holds all
+// unread ones. Somebody who joins a group isn't told whether a message that they never saw was there before them. And
+// only the service knows about messages that were deleted while the channel was hidden, or written by somebody before
+// they were blocked.
 bool counts_deleted_mention(Stage& stage, const Actor& actor, const std::string& fact) {
   constexpr std::string_view MENTIONS = "mentions ";
   constexpr int PAGE = 50;
@@ -91,8 +92,8 @@ bool counts_deleted_mention(Stage& stage, const Actor& actor, const std::string&
          std::ranges::any_of(channel.messages | unread, is_blocked);
 }
 
-// A client that has gone through the whole round must know what one knows that signs in now. Messages are compared
-// elsewhere.
+// A client that has gone through the whole round must know the same as a client that signs in now. Messages are
+// compared elsewhere.
 void knows_what_a_new_client_knows(Stage& stage, const Actor& actor) {
   store::Store fresh;
   const discord::testing::Person& person = stage.world().people.at(actor.id);
@@ -214,7 +215,7 @@ void knows_the_accounts_settings(Stage& stage, const Actor& actor) {
                 fmt::format("{}: {} not {}", actor.name, app::own_status(actor.app()), settings->status));
 }
 
-// The gateway is asked for members whose messages show.
+// The client must know the members whose messages it shows, for whom it asks the gateway.
 void knows_who_wrote(Stage& stage, const Actor& actor) {
   constexpr size_t NEWEST = 15;
   const auto open = chat(stage, actor);
@@ -242,7 +243,7 @@ void knows_who_wrote(Stage& stage, const Actor& actor) {
   }
 }
 
-// As when the soundboard is opened.
+// Asks for the sounds as if the soundboard was opened, then compares them.
 void knows_the_sounds(Stage& stage, const Actor& actor) {
   ui::soundboard::request_guild_sounds(actor.app());
   stage.server.settle();
@@ -276,7 +277,7 @@ void every_text_sent_arrives_once(Stage& stage, const Actor& actor) {
         std::ranges::any_of(app::draft(actor.app(), channel).outbox.sent, [&](const auto& one) {
           return one.state == app::SentMessage::Failed && one.message.content == text;
         });
-    // Those that waited for a slow paste when the program ended.
+    // A text that waited for a slow paste when the program ended is in the message box.
     const bool is_in_box = app::draft(actor.app(), channel).text.contains(text);
     const std::string what = fmt::format("{}: \"{}\" in {}", actor.name, text, channel.value);
     if (arrived > 1) stage.found("a text is sent twice", what);
@@ -317,7 +318,7 @@ std::string tell_place(const app::Place& place) {
 void stays_where_the_user_is(Stage& stage, const Actor& actor) {
   const app::Place& now = app::place(actor.app());
   const app::Place& before = actor.left_at;
-  // A thread that was awaited has learnt its server.
+  // While a new thread is awaited, its server isn't known yet, so the server alone may change.
   const bool has_moved =
       now.channel != before.channel || now.home != before.home || (!now.channel && now.guild != before.guild);
   if (has_moved && !actor.may_be_moved && !actor.was_kicked)
@@ -327,16 +328,16 @@ void stays_where_the_user_is(Stage& stage, const Actor& actor) {
     stage.found("a channel that can't be seen stays open", fmt::format("{}: {}", actor.name, tell_place(now)));
 }
 
-// The newest messages, and the first channels of the open server.
+// Compares the newest messages, and the first channels of the open server.
 void paints_what_it_knows(Stage& stage, const Actor& actor) {
-  constexpr size_t ROWS = 10;  // are above the sidebar's lower edge
+  constexpr size_t ROWS = 10;  // fit above the sidebar's lower edge
   const auto must_show = [&](std::string_view text, const char* finding) {
     if (!actor.client->screen.painted(text)) stage.found(finding, fmt::format("{}: \"{}\"", actor.name, text));
   };
   const auto open = chat(stage, actor);
   const store::HistoryState* history = open ? store::history(actor.store(), *open) : nullptr;
   if (history && history->loaded() && !history->is_scrolled_up()) {
-    int room = app::draft(actor.app(), *open).files.empty() ? 2 : 1;  // of so many plain messages
+    int room = app::draft(actor.app(), *open).files.empty() ? 2 : 1;  // how many plain messages surely fit
     for (const store::Message& message : history->messages | std::views::reverse) {
       const bool is_tall = message.poll || !message.attachments.empty() || !message.embeds.empty() ||
                            !message.message_snapshots.empty() || message.referenced_message;
@@ -350,7 +351,7 @@ void paints_what_it_knows(Stage& stage, const Actor& actor) {
   }
   const auto guild = app::place(actor.app()).guild;
   if (!guild || !store::guild(actor.store(), *guild)) return;
-  if (actor.app().state<app::ListMemory>().scrolled[guild] > 0) return;  // to the open channel
+  if (actor.app().state<app::ListMemory>().scrolled[guild] > 0) return;  // it was scrolled to the open channel
   size_t rows = 0;
   for (const auto& entry : store::guild_channel_tree(actor.store(), *guild)) {
     if (entry.category && app::is_collapsed(actor.app(), *entry.category)) continue;
@@ -397,7 +398,7 @@ void others_see_the_users_switches(Stage& stage, const Actor& actor) {
     stage.found("others see old switches", fmt::format("{}: muted {} deafened {}", actor.name, shown_mute, shown_deaf));
 }
 
-// What the engine does, and the user was told.
+// The call must follow the moderators' latest mute and deafen, as the user was told.
 void sits_as_moderators_say(Stage& stage, const Actor& actor) {
   const voice_call::VoiceCall* call = voice_call::current(actor.app());
   if (!call) return;
@@ -437,7 +438,7 @@ void knows_the_notes(Stage& stage, const Actor& actor) {
       return ui::profile::note_about(actor.app(), about);
     };
     std::string mine = look();
-    if (mine.empty()) {  // one that couldn't be loaded says "Try Again"
+    if (mine.empty()) {  // if it couldn't be loaded, the user clicks "Try Again"
       app::reload(actor.app(), discord::routes::note(about));
       mine = look();
     }
@@ -475,8 +476,9 @@ constexpr Comparison COMPARISONS[] = {
     {"knows the notes", knows_the_notes},
 };
 
-// Times, counts and the mark of new messages aside. Nor people in calls: they stand there as they came, which a new
-// client doesn't know, and the list may end among them. Where logins can't be kept, only who has logged in is told so.
+// The texts on the screen, without those that may differ: times, counts and the mark of new messages. People in calls
+// are left out, too: they are listed in the order in which they came, which a new client doesn't know, and the list may
+// end among them. The warning that logins can't be kept only shows after a login.
 std::multiset<std::string> settled_texts(SignedIn& client) {
   static const std::regex changing("since|NEW|Mark As Read|ago|[0-9]:[0-9][0-9]|^[0-9]+$|credential store");
   std::multiset<std::string> texts;
@@ -491,7 +493,7 @@ std::multiset<std::string> settled_texts(SignedIn& client) {
   return texts;
 }
 
-// The user has begun something in the open channel that a new client wouldn't show.
+// True: the user has begun something in the open channel that a new client wouldn't show.
 bool is_busy(Stage& stage, const Actor& actor) {
   if (voice_call::current(actor.app()) || voice_call::last_call_offer(actor.app()) ||
       ui::open_layers::any(actor.app().ctx()) || ui::chat::new_thread::is_open(actor.app()) ||
@@ -507,17 +509,17 @@ bool is_busy(Stage& stage, const Actor& actor) {
          (history && (history->is_scrolled_up() || std::ranges::any_of(history->messages, &store::Message::failed)));
 }
 
-// Profiles and what the weather has refused.
+// Seconds after which profiles, and requests that the weather refused, are asked for again.
 constexpr double LOOKED_UP_ANEW = 301;
 
-// The same place looks the same in a client that has just signed in.
+// The place must look the same in a client that has just signed in.
 void looks_like_a_new_client(Stage& stage, const Actor& actor) {
   if (is_busy(stage, actor)) return;
   stage.pass(LOOKED_UP_ANEW);
   actor.client->screen.advance(LOOKED_UP_ANEW);
   stage.server.settle();
   SignedIn fresh(stage.server, actor.name);
-  // Its first connections fail if the last weather has left failures that nobody met.
+  // The last weather may have left failures that no request has used up. Then the first connections fail.
   while (fresh.app.state<app::Session>().connection != app::Connection::Connected) {
     stage.pass(1);
     stage.server.settle();
@@ -530,11 +532,11 @@ void looks_like_a_new_client(Stage& stage, const Actor& actor) {
   else
     app::open_view(fresh.app, place.guild, place.channel);
   for (SignedIn* client : {&fresh, actor.client.get()}) {
-    // Some stay until they are closed. Their words are copied first.
+    // Some toasts stay until they are closed. Closes them, after their words were copied.
     for (const app::Toast& toast : std::exchange(client->app.state<app::Toasts>().list, {}))
       for (const std::string_view words : text::split(toast.words, '\n')) stage.passed_on.emplace(words);
     stage.server.settle();
-    if (place.channel) app::mark_channel_read(client->app, *place.channel);  // its divider would part the messages
+    if (place.channel) app::mark_channel_read(client->app, *place.channel);  // its divider would separate the messages
     client->screen.move({640, 790});
     for (int i = 0; i < 4; ++i) {
       stage.pass(3);
@@ -542,7 +544,7 @@ void looks_like_a_new_client(Stage& stage, const Actor& actor) {
       stage.server.settle();
     }
   }
-  if (is_busy(stage, actor)) return;  // a search that had failed has been repeated
+  if (is_busy(stage, actor)) return;  // a failed search may have been repeated meanwhile
   const auto mine = settled_texts(*actor.client), theirs = settled_texts(fresh);
   std::vector<std::string> only_mine, only_theirs;
   std::ranges::set_difference(mine, theirs, std::back_inserter(only_mine));
@@ -561,7 +563,7 @@ void asks_nothing_at_rest(Stage& stage) {
       stage.server.settle();
     }
   };
-  a_minute();  // an unsent message is looked for that long
+  a_minute();  // the client looks for an unsent message for that long
   const size_t before = stage.server.seen("").size();
   a_minute();
   const auto all = stage.server.seen("");

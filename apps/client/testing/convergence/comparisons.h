@@ -4,7 +4,8 @@
 
 namespace testing::convergence {
 
-// Everything that must hold once the clients have come to rest. What doesn't is a finding of the stage.
+// Checks everything that must be true once the clients have come to rest. Whatever isn't becomes one of the stage's
+// findings.
 void compare(Stage&);
 
 }

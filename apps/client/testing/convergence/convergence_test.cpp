@@ -1,5 +1,5 @@
-// Random rounds of two whole clients against the test server, in any weather. A round that finds something is made
-// shorter until every step that is left matters, and tells them. A long run, each round with a new seed:
+// Random rounds of two whole clients against the test server, on good and bad networks. If a round finds a fault, it is
+// shortened until every remaining step matters, and these steps are printed. A long run, each round with a new seed:
 //   TALVERNO_CONVERGE="FIRST_SEED ROUNDS [MOST_MINUTES]" build/tests/client_tests -tc='*converge*'
 #include <algorithm>
 #include <cstdio>
@@ -18,12 +18,12 @@
 namespace testing::convergence {
 namespace {
 
-// Faults that are known, by their kind.
+// Known faults, by their kind.
 constexpr std::initializer_list<std::string_view> KNOWN = {};
 
 constexpr size_t STEPS = 200, STEPS_BETWEEN_RESTS = 25;
 
-using Seeds = std::vector<unsigned>;  // of the steps; 0: everything comes to rest
+using Seeds = std::vector<unsigned>;  // one for each step; 0: everything comes to rest
 
 Seeds seeds_of_round(unsigned round) {
   std::mt19937 numbers(round);
@@ -34,7 +34,7 @@ Seeds seeds_of_round(unsigned round) {
 
 struct Outcome {
   std::vector<Finding> findings;
-  size_t steps = 0;  // until then
+  size_t steps = 0;  // until the findings
 };
 
 Outcome play(std::span<const unsigned> seeds, bool tells) {
@@ -58,7 +58,7 @@ bool finds(std::span<const unsigned> seeds, const std::string& kind) {
   return std::ranges::count(play(seeds, false).findings, kind, &Finding::kind);
 }
 
-// The same round without the steps that the finding doesn't need.
+// The same round without the steps that aren't needed for the finding.
 Seeds shortened(Seeds seeds, const std::string& kind) {
   int tries = 300;
   for (size_t size = std::max<size_t>(1, seeds.size() / 2); size > 0; size /= 2)
@@ -81,7 +81,7 @@ TEST_CASE("whatever the network does, two clients converge with the server") {
   if (wanted) std::sscanf(wanted, "%u %u %u", &first, &rounds, &most_minutes);
   const auto minutes = [] {
     return double(std::clock()) / CLOCKS_PER_SEC / 60;
-  };  // of the processor: the others are made
+  };  // of processor time, since the test's clocks are made up
   const double start = minutes(), end = start + most_minutes;
   const Cage cage;
   std::map<std::string, int> kinds;

@@ -15,7 +15,7 @@
 #include "testing/convergence/steps.h"
 #include "ui/server/rights_guard.h"
 
-// What the settings windows save, while others change the same things.
+// Saves what the settings windows would save, while others change the same things.
 namespace testing::convergence {
 namespace {
 
@@ -59,7 +59,7 @@ std::string renames_the_kitchen(Stage& stage, Actor& actor, Dice&) {
 }
 
 std::string changes_their_nickname(Stage& stage, Actor& actor, Dice&) {
-  if (!manages_the_kitchen(actor)) return "";  // of others, who may be kicked, a new client couldn't know it
+  if (!manages_the_kitchen(actor)) return "";  // others may be kicked, and a new client couldn't know their nickname
   const std::string nick = stage.new_text("nick");
   save(actor, routes::set_nickname(KITCHEN, {}, nick),
        [](store::Store& store, json::Reader& member, store::AsOf as_of) {
@@ -76,7 +76,7 @@ std::string renames_a_role(Stage& stage, Actor& actor, Dice& dice) {
   const routes::RoleEdit saved = routes::edit_of(role);
   routes::RoleEdit edited = saved;
   edited.name = stage.new_text("role");
-  const auto weighed = ui::server::weigh(actor.app(), {}, {});  // a name takes no rights from anybody
+  const auto weighed = ui::server::weigh(actor.app(), {}, {});  // a new name takes no rights from anybody
   app::request(actor.app(), routes::modify_role(KITCHEN, saved, edited, *weighed),
                [](app::App& app, ApiResult<discord::model::Role> role, store::AsOf as_of) {
                  if (!app::failed(app, role, FAILURE)) store::set_role(app.store(), KITCHEN, std::move(*role), as_of);

@@ -48,7 +48,7 @@ bool is_mine(const Actor& actor, const store::Message& message) {
   return message.author.id == actor.id;
 }
 
-// One of the newest that the client shows; null: none is meant.
+// One of the newest messages that the client shows and that meets the condition. Null: there is none.
 template <class Condition> const store::Message* shown_message(const Actor& actor, Dice& dice, Condition is_meant) {
   constexpr size_t NEWEST = 10;
   const auto open = chat(actor);
@@ -84,7 +84,7 @@ std::string opens_a_channel(Stage&, Actor& actor, Dice& dice) {
 std::string opens_a_server_or_the_friends(Stage&, Actor& actor, Dice& dice) {
   const bool wants_friends = dice.once_in(2);
   const Snowflake guild = dice.once_in(2) ? KITCHEN : WORKSHOP;
-  if (!wants_friends && !actor.store()->guilds.contains(guild)) return "";  // the rail doesn't show it
+  if (!wants_friends && !actor.store()->guilds.contains(guild)) return "";  // the list of servers doesn't show it
   if (wants_friends)
     app::open_home_page(actor.app(), app::HomePage::Friends);
   else
@@ -124,7 +124,7 @@ std::string goes_to_the_other_account(Stage& stage, Actor& actor, Dice&) {
   return "comes from the other account";
 }
 
-// Unasked, it may cost them no word.
+// The user isn't asked first, so no word may be lost.
 std::string logs_out_and_in(Stage& stage, Actor& actor, Dice& dice) {
   stage.server.settle();
   app::App& app = actor.app();
@@ -178,7 +178,7 @@ std::string sends(Stage& stage, Actor& actor, Dice&) {
   const auto open = chat_to_write_in(actor);
   if (!open) return "";
   const std::string text = stage.new_text("mine");
-  if (!app::send_message(actor.app(), *open, text)) return "";  // the account isn't there yet
+  if (!app::send_message(actor.app(), *open, text)) return "";  // the account isn't loaded yet
   actor.reply = {};
   actor.sent.push_back({*open, text});
   return fmt::format("sends \"{}\" in {}", text, name_of(actor, *open));
@@ -194,7 +194,7 @@ std::string sends_a_file(Stage& stage, Actor& actor, Dice&) {
   return fmt::format("sends a file with \"{}\" in {}", text, name_of(actor, *open));
 }
 
-// Through the message box. What stands there or is still to be pasted is sent along.
+// Types into the message box and sends. Text that is already there is sent along.
 std::string types_and_sends(Stage& stage, Actor& actor, Dice&) {
   const auto open = chat_to_write_in(actor);
   const auto waits_here = [&](const LatePaste& paste) { return known_by_now(stage, actor, paste.channel) == open; };
@@ -236,7 +236,7 @@ std::string begins_an_edit(Stage& stage, Actor& actor, Dice& dice) {
   app::start_edit(actor.app(), actor.edit->channel, actor.edit->message);
   std::string& typed = app::draft(actor.app(), actor.edit->channel).edits.at(actor.edit->message).text;
   forget_words_in(actor, std::exchange(typed, actor.edit->text));
-  // An edit that was saved before its paste had come is taken up again, unsent.
+  // An edit that was saved before its paste had arrived is opened again, unsent.
   if (toolkit::waiting_fields(actor.app().ctx()).erase(app::edit_field(actor.edit->message)))
     std::erase_if(actor.saved_edits, [&](const Actor::Edit& one) { return one.message == actor.edit->message; });
   return fmt::format("edits {} to \"{}\"", actor.edit->message.value, actor.edit->text);
@@ -257,7 +257,7 @@ std::string deletes(Stage&, Actor& actor, Dice& dice) {
   if (!message) return "";
   const Snowflake id = message->id;
   std::erase_if(actor.sent, [&](const Actor::Typed& typed) { return typed.text == message->content; });
-  const auto& edits = app::draft(actor.app(), *chat(actor)).edits;  // one that is being saved goes, too
+  const auto& edits = app::draft(actor.app(), *chat(actor)).edits;  // an edit that is being saved is lost, too
   if (const auto edit = edits.find(id); edit != edits.end()) forget_words_in(actor, edit->second.text);
   if (actor.edit && actor.edit->message == id) actor.edit = {};
   app::delete_message(actor.app(), *chat(actor), id);

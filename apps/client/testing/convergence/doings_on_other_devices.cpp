@@ -9,7 +9,7 @@
 #include "store/store.h"
 #include "testing/convergence/steps.h"
 
-// The users have further devices, on which they do as they like.
+// What the users do on their other devices.
 namespace testing::convergence {
 namespace {
 

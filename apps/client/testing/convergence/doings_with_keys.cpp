@@ -40,14 +40,14 @@ std::string presses_enter(Stage&, Actor& actor, Dice&) {
   return presses(actor, Key::Enter);
 }
 
-// And on to the end, so that what is typed later isn't amid a word.
+// Then moves to the end, so that later typing doesn't land in the middle of a word.
 std::string presses_up(Stage&, Actor& actor, Dice&) {
   const std::string told = presses(actor, Key::ArrowUp);
   presses(actor, Key::End, {.ctrl = true, .command = true});
   return told;
 }
 
-// What was typed into an editor goes.
+// Discards what was typed into an editor.
 std::string presses_escape(Stage&, Actor& actor, Dice&) {
   const auto edited = actor.app().state<app::EditorInUse>().message;
   const auto open = actor.open_channel();
@@ -58,7 +58,7 @@ std::string presses_escape(Stage&, Actor& actor, Dice&) {
   return presses(actor, Key::Escape);
 }
 
-// As often as not another one before the first is there.
+// Half the time, begins another thread before the first one exists.
 std::string begins_threads(Stage& stage, Actor& actor, Dice& dice) {
   const auto open = actor.open_channel();
   const store::Channel* channel = open ? store::channel(actor.store(), *open) : nullptr;

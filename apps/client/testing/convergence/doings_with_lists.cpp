@@ -96,7 +96,7 @@ std::string answers_a_message_request(Stage&, Actor& actor, Dice& dice) {
   return fmt::format("{} the message request {}", accepts ? "accepts" : "declines", channel.value);
 }
 
-// A direct conversation until its next message, a group for good.
+// Closes a direct conversation until its next message, or leaves a group for good.
 std::string closes_a_conversation(Stage&, Actor& actor, Dice& dice) {
   const auto conversations = store::conversations(actor.store());
   if (conversations.empty()) return "";

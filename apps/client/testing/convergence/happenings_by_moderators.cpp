@@ -7,7 +7,7 @@
 #include "discord/testing/voice_states.h"
 #include "testing/convergence/steps.h"
 
-// What ana, who owns the kitchen, does there with another device or program.
+// What ana, who owns the server KITCHEN, does there with another device or program.
 namespace testing::convergence {
 namespace {
 

@@ -17,7 +17,7 @@ std::string path(const Channel& channel) {
   return "/channels/" + to_string(channel.id);
 }
 
-// Any channel with messages; half the time the one that one of the users looks at.
+// Any channel with messages; half the time, one that a user has open.
 Channel* any_channel(Stage& stage, Dice& dice) {
   auto& channels = stage.world().channels;
   const auto open = dice.one_of(stage.actors)->open_channel();
@@ -57,7 +57,7 @@ Spot any_spot(Stage& stage, Dice& dice) {
   if (!spot.message) return spot;
   spot.message_id = (*spot.message)["id"].text();
   const auto author = stage.world().people.find(id_of((*spot.message)["author"]["id"]));
-  spot.author = author == stage.world().people.end() ? "ana" : author->second.name;  // a program's is hers
+  spot.author = author == stage.world().people.end() ? "ana" : author->second.name;  // a bot's message counts as ana's
   return spot;
 }
 
@@ -98,7 +98,7 @@ std::string a_program_writes(Stage& stage, Dice& dice) {
   return fmt::format("{} writes in {}", name, name_of(*channel));
 }
 
-// The service adds them after it has told the message, and doesn't call that an edit.
+// The service adds previews after it has sent out the message, and doesn't mark that as an edit.
 std::string a_link_gets_its_preview(Stage& stage, Dice& dice) {
   const Spot spot = any_spot(stage, dice);
   if (!spot) return "";
@@ -152,7 +152,7 @@ std::string someone_reacts(Stage& stage, Dice& dice) {
                      name_of(*spot.channel));
 }
 
-// The service tells of them together.
+// The service reports them in one dispatch.
 std::string many_react_at_once(Stage& stage, Dice& dice) {
   const Spot spot = any_spot(stage, dice);
   if (!spot) return "";
@@ -187,7 +187,7 @@ std::string someone_asks_a_question(Stage& stage, Dice& dice) {
   return fmt::format("{} asks \"{}\" in {}", who, question, name_of(*channel));
 }
 
-// One answer, or none any more.
+// Chooses one answer, or takes the vote back.
 std::string someone_votes(Stage& stage, Dice& dice) {
   Channel* const channel = any_channel(stage, dice);
   const std::string who = channel ? someone_in(stage, *channel, dice) : "";

@@ -37,7 +37,7 @@ bool is_a_category(const Channel& channel) {
   return type_of(channel) == ChannelType::Category;
 }
 
-// Half the time the one that somebody looks at. Neither category nor thread.
+// Any channel except categories and threads; half the time, one that a user has open.
 Channel* any_channel(Stage& stage, const Guild& guild, Dice& dice) {
   const auto open = dice.one_of(stage.actors)->open_channel();
   const auto all = channels_of(stage, guild, [](auto& one) { return !is_a_thread(one) && !is_a_category(one); });
@@ -46,7 +46,7 @@ Channel* any_channel(Stage& stage, const Guild& guild, Dice& dice) {
   return all.empty() ? nullptr : dice.one_of(all);
 }
 
-// What was hidden from a client shows with its newest message.
+// A channel that was hidden from a client shows with its newest message.
 void tell_channels_again(World& world) {
   for (auto& [id, channel] : world.channels)
     if (channel.guild) change_channel(world, channel, object({}));
@@ -91,7 +91,7 @@ std::string a_channel_is_deleted(Stage& stage, Dice& dice) {
   return "deleted: " + name;
 }
 
-// A post, if the channel is a forum.
+// Begins a post if the channel is a forum.
 std::string a_thread_begins(Stage& stage, Dice& dice) {
   const auto parents = channels_of(stage, any_guild(stage, dice), [](auto& one) {
     return type_of(one) == ChannelType::Text || is_forum(type_of(one));
@@ -198,7 +198,7 @@ std::string a_role_comes_or_goes(Stage& stage, Dice& dice) {
 }
 
 std::string ben_is_kicked_or_comes_back(Stage& stage, Dice&) {
-  constexpr double LONGER_THAN_A_SECOND = 1.1;  // joined_at has whole ones
+  constexpr double LONGER_THAN_A_SECOND = 1.1;  // joined_at is in whole seconds
   Guild& kitchen = stage.server.guild(KITCHEN);
   const Snowflake ben = stage.server.person("ben").id;
   if (kitchen.members.contains(ben)) {

@@ -11,7 +11,7 @@ namespace {
 
 using discord::testing::Fate, discord::testing::Seen, discord::testing::id_of, discord::testing::post_message;
 
-// Of a hundred requests, how many fare how; the rest get through.
+// How many of a hundred requests suffer each fate; the rest get through.
 struct Climate {
   const char* name;
   unsigned late_answer, late_request, lost_answer, lost_request, refused, rate_limited;
@@ -45,7 +45,7 @@ std::string it_turns_bad(Stage& stage, Dice& dice) {
   return fmt::format("the network is {}", climate.name);
 }
 
-// As in a tunnel: the gateway's connection still seems to stand.
+// As in a tunnel: the gateway's connection still seems to be open.
 std::string the_line_dies_in_silence(Stage& stage, Dice& dice) {
   stage.server.weather = [](const Seen&) { return Fate::LostRequest; };
   stage.server.gateway.hold(true);
@@ -108,7 +108,7 @@ std::string the_machines_sleep(Stage& stage, Dice& dice) {
   return fmt::format("the machines sleep for eight hours{}", is_forgotten ? ", and the gateway forgets them" : "");
 }
 
-// What comes meanwhile waits for them, though their windows show it.
+// Messages that arrive meanwhile must stay unread, though the windows show them.
 std::string everybody_leaves(Stage& stage, Dice& dice) {
   const bool is_cut = dice.once_in(2);
   if (is_cut) stage.server.gateway.drop({});

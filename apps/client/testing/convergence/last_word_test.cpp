@@ -14,7 +14,8 @@
 #include "testing/convergence/lost_line.h"
 #include "ui/guild_menu/mark_read.h"
 
-// What waits for its turn gives way to what its user has said since, and goes on whatever account is on.
+// A change that waits for its turn is replaced by a later one of the same user. It is sent even after a change of
+// account.
 namespace {
 
 using namespace std::chrono_literals;

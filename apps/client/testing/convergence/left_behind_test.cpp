@@ -17,7 +17,8 @@
 #include "store/notification_settings.h"
 #include "testing/convergence/lost_line.h"
 
-// What was begun goes on after a reload or a change of account, in its order, and its refusal is told.
+// Requests that were begun go on after a reload or a change of account, in their order. If they are refused, the user
+// is told.
 namespace {
 
 using namespace std::chrono_literals;

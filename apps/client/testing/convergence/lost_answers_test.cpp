@@ -34,7 +34,7 @@ struct Losses : testing::LostLine {
     const auto settings = kept.find("notifications " + to_string(KITCHEN));
     return settings != kept.end() && settings->second["muted"].truth();
   }
-  // What becomes of all that goes to such a path.
+  // Gives every request to a path that begins like this the same fate.
   void lose(std::string path, Fate fate) {
     server.weather = [=](const Seen& request) { return request.path.starts_with(path) ? fate : Fate::Fine; };
   }
@@ -147,7 +147,7 @@ TEST_CASE_FIXTURE(Losses, "a post's first message that another device has unpinn
   server.settle();
   server.ask("ana", "DELETE", pins + to_string(post));
   server.settle();
-  server.gateway.hold(true);  // so that it doesn't say yet that this was all
+  server.gateway.hold(true);  // the gateway can't say yet that this was all
   server.release();
   server.settle();
   store::read_anew(ana.app.store(), post);

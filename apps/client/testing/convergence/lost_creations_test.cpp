@@ -22,7 +22,8 @@
 #include "ui/server/server_dialogs.h"
 #include "ui/server_events/event_wizard.h"
 
-// A post, a server or an event whose answer is lost is there all the same, and isn't made a second time.
+// If the answer to the creation of a post, server or event is lost, the thing exists all the same. It isn't created a
+// second time.
 namespace {
 
 using namespace std::chrono_literals;

@@ -11,7 +11,7 @@
 
 namespace testing {
 
-// For tests of what a bad line does to one client, over any time.
+// For tests of what a bad connection does to one client over time.
 struct LostLine {
   MadeClock clock;
   Server server;
@@ -23,7 +23,7 @@ struct LostLine {
       server.settle();
     }
   }
-  // The gateway's connection ends, and so many attempts to renew it fail.
+  // Ends the gateway's connection, and lets that many attempts to renew it fail.
   void be_cut_off(int attempts) {
     server.fault("/gateway", {.status = 502, .times = attempts});
     server.gateway.drop({});

@@ -34,8 +34,8 @@
 #include "ui/server/rights_guard.h"
 #include "ui/sidebar/channel_order.h"
 
-// What the user chooses while the session is lost shows from then on, whatever READY tells, until the server has
-// answered.
+// A change that the user makes while the session is lost shows at once, and stays until the server has answered it,
+// whatever READY says.
 namespace {
 
 using namespace std::chrono_literals;
@@ -47,7 +47,7 @@ namespace routes = discord::routes;
 namespace settings_proto = discord::settings_proto;
 
 struct Scene : testing::LostLine {
-  Snowflake message, poll, stranger;  // the last is the conversation with one
+  Snowflake message, poll, stranger;  // `stranger`: a conversation with one
 
   Scene() {
     Person& ben = server.person("ben");
@@ -96,9 +96,9 @@ struct Kind {
   const char* name;
   void (*choose)(Scene&);
   int (*shown)(Scene&);
-  void (*choose_elsewhere)(Scene&) = nullptr;  // something else, on another device; null: nobody can
-  int elsewhere = 0;                           // what that shows
-  bool stays = false;                          // also when it is refused
+  void (*choose_elsewhere)(Scene&) = nullptr;  // another value, on another device; null: not possible
+  int elsewhere = 0;                           // the value that then shows
+  bool stays = false;                          // also if the change is refused
 };
 
 // clang-format off
@@ -270,13 +270,13 @@ TEST_CASE("a status that runs out without a line leaves the one that was set els
   }
 }
 
-// Also while a save still asks for the newest record.
+// Also tried while a save is still fetching the newest record.
 TEST_CASE("what is changed on a slow line has arrived after a reload or a change of account, or its user was told") {
   for (const Kind& kind : KINDS) {
-    const bool is_read_mark = kind.stays && !kind.choose_elsewhere;  // nobody needs to hear that it was refused
+    const bool is_read_mark = kind.stays && !kind.choose_elsewhere;  // its refusal isn't shown
     for (const bool reloads : {true, false}) {
       for (const bool is_taken : {true, false}) {
-        if (is_read_mark && !reloads) continue;  // whoever comes back reads the open channel
+        if (is_read_mark && !reloads) continue;  // after coming back, the open channel is read anyway
         INFO(std::string(kind.name), std::string(reloads ? ", a reload" : ", another account"),
              std::string(is_taken ? ", taken" : ", refused"));
         Scene scene;

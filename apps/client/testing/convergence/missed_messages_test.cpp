@@ -18,7 +18,7 @@
 #include "store/read_states.h"
 #include "testing/convergence/lost_line.h"
 
-// Messages that the user hasn't seen, whatever the line or a window does, aren't marked as read.
+// Messages that the user hasn't seen aren't marked as read, whatever the connection or a window does.
 namespace {
 
 using namespace std::chrono_literals;
@@ -95,7 +95,7 @@ TEST_CASE_FIXTURE(Missed, "whoever reads far up has that place read anew at once
   pass(60s);
   CHECK(server.seen("/channels/112/messages?").size() <= pages + 3);
   touch();
-  CHECK(app::chat_looked_at(ana.app) == RECIPES);  // else a notification would tell of each message there
+  CHECK(app::chat_looked_at(ana.app) == RECIPES);  // otherwise each message there would bring a notification
 
   const json::Value& missed = recipes.messages[recipes.messages.size() - 100];
   app::go_to_channel(ana.app, RECIPES, discord::model::id_from(missed["id"].text()));
@@ -147,7 +147,7 @@ TEST_CASE_FIXTURE(Missed, "a message that failed ones push out of sight is new u
   touch();
   CHECK(is_unread());
   CHECK(ana.shows("1 new message since"));
-  ana.screen.advance(2);  // the list stays at its end for a while when something is sent
+  ana.screen.advance(2);  // after sending, the list stays at its end for a while
   app::jump_to_unread(ana.app);
   pass(3s);
   CHECK(ana.shows("smoke!"));
@@ -214,7 +214,7 @@ TEST_CASE_FIXTURE(Missed, "what was missed before a start is new, though one wri
   app::send_message(ana.app, GENERAL, "on my way");
   server.settle();
   ana.screen.event(toolkit::event::WindowFocus{false});
-  pass(12s);  // it waits for READY at first
+  pass(12s);  // the client first waits for READY
   server.release();
   pass(3s);
   CHECK(app::draft(ana.app, GENERAL).outbox.sent.empty());

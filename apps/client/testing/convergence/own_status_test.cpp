@@ -22,7 +22,7 @@ void choose_elsewhere(testing::Server& server, const char* status) {
   server.ask("ana", "PATCH", "/users/@me/settings-proto/1", json::object({{"settings", *written}}));
 }
 
-// Ana hides, and her client starts without a line.
+// Ana is invisible, and her client starts without a connection.
 struct Hidden : testing::LostLine {
   explicit Hidden(const char* status = "invisible") {
     choose_elsewhere(server, status);
@@ -78,7 +78,7 @@ TEST_CASE_FIXTURE(testing::LostLine,
 TEST_CASE("own status: who hides on another device stays hidden, whatever was chosen here before, without a line") {
   enum class Return { SameSession, NewSession, NextRun };
   for (const Return how : {Return::SameSession, Return::NewSession, Return::NextRun}) {
-    for (const bool knew_it : {false, true}) {  // then they chose to be seen
+    for (const bool knew_it : {false, true}) {  // true: then they chose to be visible
       INFO(int(how), knew_it);
       testing::MadeClock clock;
       testing::Server server;

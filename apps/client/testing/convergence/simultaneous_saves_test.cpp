@@ -31,7 +31,7 @@ using namespace std::chrono_literals;
 using app::App, json::Value, testing::Server;
 namespace routes = discord::routes;
 
-// What of the server's records is saved, each time by one of two people.
+// A record of the server that two people save at the same time.
 struct Subject {
   const char* name;
   void (*save)(App&, const Value& record, bool is_first);
@@ -131,7 +131,7 @@ std::string saved(const Subject& subject, Fate first) {
     clock.pass(1s);
     server.settle();
   }
-  static const std::regex new_ids("\"([0-9]{17,}|[0-9a-f]{32})\"");  // others in each world
+  static const std::regex new_ids("\"([0-9]{17,}|[0-9a-f]{32})\"");  // they differ from run to run
   return std::regex_replace(to_text(subject.record(server)), new_ids, "id");
 }
 
@@ -144,7 +144,7 @@ TEST_CASE("a save whose answer was lost is repeated on top of what somebody else
   }
 }
 
-// Each asks for the role before the other has saved it. The first has given ADMINISTRATOR by mistake.
+// Both fetch the role before the other has saved it. The first one has given ADMINISTRATOR by mistake.
 TEST_CASE("of two saves at once the last one stands, and nobody gives a right again that its giver has taken back") {
   constexpr uint64_t ADMINISTRATOR = 8, INVITE = 1;
   testing::MadeClock clock;
@@ -187,7 +187,7 @@ TEST_CASE("two devices that change the account's settings at once each keep thei
     guilds.push_back(guild.id);
   }
   testing::SignedIn desk{server, "ana"}, sofa{server, "ana"};
-  ui::guild_menu::move_server(desk.app, guilds[0], Placement::Top);  // the first one saves the whole order
+  ui::guild_menu::move_server(desk.app, guilds[0], Placement::Top);  // the first move saves the whole order
   server.settle();
   server.weather = [](const Seen& seen) { return seen.method == "GET" ? Fate::Fine : Fate::LateRequest; };
   ui::guild_menu::move_server(desk.app, guilds[0], Placement::End);

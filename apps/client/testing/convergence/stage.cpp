@@ -30,7 +30,8 @@ Actor::Actor(Server& server, std::string called, std::string second)
   start_anew(server);
 }
 
-// Whatever is on its way then, its drafts are what the next start finds on the disk.
+// Restarts the client. The new one has only the drafts that are on the disk at that moment, whatever was still on its
+// way.
 void Actor::start_anew(Server& server) {
   std::map<app::AccountId, std::string> drafts;
   for (const Snowflake owner : {id, other_id}) {
@@ -43,7 +44,7 @@ void Actor::start_anew(Server& server) {
   reply = {}, edit = {};
   has_moved();
   pasted.clear();
-  files.clear();  // they end with the program
+  files.clear();  // attached files are lost when the program ends
 }
 
 void Actor::has_begun_anew() {
@@ -72,10 +73,10 @@ void Actor::has_moved() {
   const app::Place& now = app::place(app());
   if (now.channel != left_at.channel) reply = {}, edit = {};
   left_at = now;
-  may_be_moved = !app().store()->me;  // a client that has just begun finds its place later
+  may_be_moved = !app().store()->me;  // a client that has just started finds its place later
 }
 
-// It begins ten minutes before midnight, since today's messages are kept apart from older ones.
+// Starts ten minutes before midnight, since a new day separates the messages.
 Stage::Stage(bool tells) : tells_(tells) {
   using namespace discord::testing;
   constexpr int64_t DAY = 86'400;
@@ -94,7 +95,7 @@ Stage::Stage(bool tells) : tells_(tells) {
     if (name == "MESSAGE_CREATE" || name == "MESSAGE_UPDATE") passed_on.emplace(data["content"].text());
     tell(person, name, data);
   };
-  // As an account has them that was used before: else READY names none, and they are asked for.
+  // Gives each account settings, as if it was used before. Otherwise READY has none, and the clients ask for them.
   const json::Value settings = json::object({{"settings", *discord::settings_proto::status_update({}, "online", {})}});
   for (const char* name : {"ana", "ben", "cleo", "dan"})
     server.ask(name, "PATCH", "/users/@me/settings-proto/1", settings);
@@ -200,7 +201,7 @@ void Stage::come_to_rest() {
     }
     if (round == MOST_ROUNDS) return;
   }
-  for (int i = 0; i < 2; ++i) {  // the highlight after a jump ends, and pages that couldn't be renewed are asked for
+  for (int i = 0; i < 2; ++i) {  // ends the highlight after a jump, and asks again for pages that failed
     for (const auto& actor : actors) actor->client->screen.advance(8);
     server.settle();
   }

@@ -16,7 +16,7 @@
 #include "testing/convergence/lost_line.h"
 #include "text/format/local_time.h"
 
-// Nobody loses sight of words that were entered and haven't left.
+// Words that were entered but not sent stay visible to their user.
 namespace {
 
 using namespace std::chrono_literals;
@@ -117,7 +117,7 @@ TEST_CASE_FIXTURE(Unsent, "unsent: whoever is kicked before its answer comes fin
   remove_member(server.world, server.guild(KITCHEN), me);
   line_returns();
   pass(60s);
-  REQUIRE(sent().size() == 1);  // nobody can tell any more whether it arrived
+  REQUIRE(sent().size() == 1);  // it can't be found out any more whether it arrived
   add_member(server.world, server.guild(KITCHEN), me);
   pass(20s);
   CHECK(there("good night") == 1);
@@ -198,7 +198,7 @@ TEST_CASE_FIXTURE(Unsent, "unsent: a refused message comes back into the message
   REQUIRE(last().failed);
   others_write(3);
   server.settle();
-  REQUIRE(last().failed);  // nothing buries it
+  REQUIRE(last().failed);  // later messages don't push it out of sight
   CHECK(ana.shows("photo.png"));
   app::start_edit(ana.app, GENERAL, last().id);
   CHECK(app::draft(ana.app, GENERAL).text == "the cake");
@@ -281,7 +281,7 @@ TEST_CASE_FIXTURE(Unsent, "unsent: it shows in the open channel, however late th
   }
 }
 
-// The line returns after it.
+// The program is started again, and the network returns after that.
 struct NextStart : Unsent {
   std::unique_ptr<testing::SignedIn> ben = std::make_unique<testing::SignedIn>(server, "ben");
   const Snowflake message = id_of(post_message(server.world, server.channel(GENERAL), server.person("ben"),

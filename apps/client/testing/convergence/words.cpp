@@ -16,8 +16,8 @@ namespace {
 using discord::testing::id_of;
 using Places = std::set<std::string>;
 
-// Of an edit and its message only one counts. Whoever can't see a channel any more needn't know what arrived there: the
-// answer may have been lost, and then its words are still theirs.
+// An edit and its message count as one place. Messages in a channel that the user can't see any more don't count: if
+// the answer was lost, the client can't know that the words have arrived, and still keeps them.
 Places places_of(Stage& stage, const Actor& actor, const std::string& word) {
   Places places;
   const auto add = [&](Snowflake channel, const char* what, Snowflake message = {}) {
@@ -57,14 +57,14 @@ bool has_arrived(const Stage& stage, const std::string& text) {
 bool click_into_message_box(Actor& actor) {
   const auto open = actor.open_channel();
   const auto* box = open ? actor.client->screen.find(app::message_box(actor.app(), *open)) : nullptr;
-  if (!box || ui::open_layers::any(actor.app().ctx())) return false;  // then a click only closes that
+  if (!box || ui::open_layers::any(actor.app().ctx())) return false;  // a click would only close the layer
   actor.client->screen.move(box->rect.center());
   actor.client->frame();
   actor.client->screen.press();
   actor.client->frame();
   actor.client->screen.release();
   actor.client->frame();
-  actor.client->screen.key(toolkit::Key::End, {.ctrl = true, .command = true});  // the click may be amid a word
+  actor.client->screen.key(toolkit::Key::End, {.ctrl = true, .command = true});  // the click may be inside a word
   actor.client->frame();
   return true;
 }
@@ -98,7 +98,7 @@ std::string paste_word(Stage& stage, Actor& actor) {
     if (!field.gaps.holds(number)) continue;
     const auto place = app::draft_of_field(actor.app(), id);
     if (!place || !place->waits_by_itself()) {
-      toolkit::waiting_fields(actor.app().ctx()).erase(id);  // nobody will hand it over
+      toolkit::waiting_fields(actor.app().ctx()).erase(id);  // this paste will never arrive
       return "pastes into another field";
     }
     actor.pasted.push_back(

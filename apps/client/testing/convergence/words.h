@@ -4,25 +4,25 @@
 
 #include "testing/convergence/stage.h"
 
-// What is typed arrives where it was meant, once. Each word typed with the keyboard has a number, and at rest it stands
-// in exactly one place: the message, the edit or the message box for which it was typed, unless its user has thrown it
-// away or the message was deleted.
+// Checks that typed words arrive once, and in the right place. Each word typed with the keyboard has a number. At rest
+// it must be in exactly one place: the message, the edit or the message box for which it was typed, unless its user has
+// discarded it or the message was deleted.
 namespace testing::convergence {
 
-// One frame of keys. The word belongs to what the user saw before; one that lands nowhere was typed while nothing had
-// the keyboard, which they could see.
+// Types a word in one frame. It belongs to the place that the user saw before. A word that lands nowhere doesn't count:
+// no field had the focus, which the user could see.
 void type_word(Stage&, Actor&, const std::string& word);
-// The word comes to the place for which it was pasted, or never.
-std::string paste_word(Stage&, Actor&);  // tells what happened
+// Pastes a word from a slow program. It must arrive at the place where it was pasted, or nowhere.
+std::string paste_word(Stage&, Actor&);  // returns a sentence for the step
 void hand_over(Stage&, Actor&, size_t paste, bool comes);
 toolkit::FileInput small_file(const std::string& name);
 
-bool click_into_message_box(Actor&);                  // false: none shows
-void forget_words_in(Actor&, std::string_view text);  // the user has thrown them away
+bool click_into_message_box(Actor&);                  // false: there is none
+void forget_words_in(Actor&, std::string_view text);  // the user has discarded them
 
-// A conversation that didn't exist yet went by the other's id.
+// The channel's present id: a conversation that doesn't exist yet is known by the other person's id.
 Snowflake known_by_now(Stage&, const Actor&, Snowflake channel);
-bool has_arrived(const Stage&, const std::string& text);  // it may have been deleted since
+bool has_arrived(const Stage&, const std::string& text);  // true even if it was deleted since
 void every_word_stands_once(Stage&, const Actor&);
 void every_thread_has_its_first_message(Stage&, const Actor&);
 void no_file_goes_elsewhere(Stage&, const Actor&);
