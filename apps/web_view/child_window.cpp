@@ -47,7 +47,7 @@ void send_key(Window to, const GdkEventKey& key) {
 
 ChildWindow::ChildWindow(uint64_t parent, GtkWidget* content, bool takes_keyboard)
     : parent_(parent), takes_keyboard_(takes_keyboard) {
-  gdk_x11_display_error_trap_push(gdk_display_get_default());  // for good: the parent may be hidden or gone any moment
+  gdk_x11_display_error_trap_push(gdk_display_get_default());  // never popped: the parent may disappear at any moment
   GtkWidget* plug = gtk_plug_new(0);
   g_signal_connect(plug, "destroy", G_CALLBACK(gtk_main_quit), nullptr);
   g_signal_connect_swapped(plug, "key-press-event", G_CALLBACK(on_key), this);
@@ -103,10 +103,11 @@ void ChildWindow::take_keyboard() {
 
 void ChildWindow::take_keyboard_from_parent() {
   const Window focus = focused_window();
-  if (focus == parent_ || focus == PointerRoot) take_keyboard();  // never from another program
+  if (focus == parent_ || focus == PointerRoot) take_keyboard();  // never takes it from another program
 }
 
-// After a look at another program, as for the password, the desktop gives the keyboard to the parent.
+// When the user comes back from another program, for example to fetch a password, the desktop gives the keyboard to the
+// parent. So the page takes it back.
 GdkFilterReturn ChildWindow::on_event(void* event, GdkEvent*, void* self) {
   const XFocusChangeEvent& change = static_cast<const XEvent*>(event)->xfocus;
   auto* window = static_cast<ChildWindow*>(self);
@@ -121,8 +122,8 @@ gboolean ChildWindow::on_press(ChildWindow* window) {
   return false;
 }
 
-// While the parent has the focus, X11 gives its keys to the child under the pointer: those go back. Escape is for both,
-// and takes the keyboard out of a page that only a click had given it.
+// While the parent has the focus, X11 gives its keys to the child under the pointer, which sends them back. Escape goes
+// to both. If the page only got the keyboard by a click, Escape also gives the keyboard back to the parent.
 gboolean ChildWindow::on_key(ChildWindow* window, GdkEventKey* key) {
   const bool is_ours = window->has_keyboard();
   const bool is_escape = key->keyval == GDK_KEY_Escape;
@@ -131,7 +132,7 @@ gboolean ChildWindow::on_key(ChildWindow* window, GdkEventKey* key) {
   return !is_ours;
 }
 
-// The list in which the page stands scrolls on.
+// A page that doesn't use the wheel passes it on, so that the list around it scrolls.
 gboolean ChildWindow::on_unused_scroll(ChildWindow* window, GdkEventScroll* scroll) {
   if (scroll->direction != GDK_SCROLL_UP && scroll->direction != GDK_SCROLL_DOWN) return false;
   const int x = window->box_.x + int(scroll->x), y = window->box_.y + int(scroll->y);

@@ -8,7 +8,8 @@
 
 namespace web_view {
 
-// A GTK plug inside the client's X11 window. The client speaks no XEmbed, so this plays the socket's side too.
+// A GTK plug inside the client's X11 window. The client doesn't support XEmbed, so this class also plays the socket's
+// part.
 class ChildWindow {
  public:
   ChildWindow(uint64_t parent, GtkWidget* content, bool takes_keyboard);

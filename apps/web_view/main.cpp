@@ -16,7 +16,8 @@ namespace {
 
 using namespace platform;
 
-// The socket leaves the standard input: the engine's processes must neither speak to the client nor hide our end.
+// Moves the socket away from standard input, which the engine's processes inherit. They must not write to the client,
+// and the client must notice when this process ends.
 int take_socket() {
   const int socket = fcntl(STDIN_FILENO, F_DUPFD_CLOEXEC, STDERR_FILENO + 1);
   dup2(open("/dev/null", O_RDONLY | O_CLOEXEC), STDIN_FILENO);
@@ -57,7 +58,7 @@ void run_in_main_loop(std::function<void()> work) {
       new Work(std::move(work)), [](gpointer work) { delete static_cast<Work*>(work); });
 }
 
-// On a thread of its own, so the helper ends with the client even while the engine hangs.
+// Runs on a thread of its own, so that the helper ends with the client even if the engine hangs.
 void take_orders(View& view, std::string pending) {
   while (const auto line = web_lines::next_line(CLIENT, pending))
     if (const auto order = web_lines::read_order(*line))
@@ -65,12 +66,12 @@ void take_orders(View& view, std::string pending) {
   _exit(0);
 }
 
-// The client counts in pixels and says the scale itself.
+// Without GTK's own scaling, since the client sends positions in pixels, and the scale with them.
 bool start_gtk() {
   constexpr int PLAIN_DPI = 96 * 1024;
   setenv("GDK_SCALE", "1", 1);
   setenv("GDK_DPI_SCALE", "1", 1);
-  setenv("GDK_CORE_DEVICE_EVENTS", "1", 1);  // wheel notches, which can be handed on to the client
+  setenv("GDK_CORE_DEVICE_EVENTS", "1", 1);  // reports wheel notches, which can be passed on to the client
   gdk_set_allowed_backends("x11");
   if (!gtk_init_check(nullptr, nullptr)) return false;
   // A page's caret would blink for as long as a login page stays open, and keep the whole engine awake.
@@ -81,7 +82,7 @@ bool start_gtk() {
 }
 
 int main() {
-  umask(077);  // the engine keeps cookies, which are logins
+  umask(077);  // the engine stores cookies, which contain logins
   std::string pending;
   const auto first = web_lines::next_line(CLIENT, pending).and_then(web_lines::read_order);
   const auto* settings = first ? std::get_if<WebSettings>(&*first) : nullptr;
@@ -89,7 +90,7 @@ int main() {
     std::fputs("This program is started by TalVerno.\n", stderr);
     return 2;
   }
-  chmod(settings->data_folder.c_str(), S_IRWXU);  // one that an older version has left open
+  chmod(settings->data_folder.c_str(), S_IRWXU);  // an older version may have left it open to others
   if (!start_gtk()) tell({.kind = WebEvent::Ended, .text = "the X11 display can't be opened"});
   View view(*settings);
   view.page.load(settings->page);

@@ -11,8 +11,9 @@ using platform::WebEvent;
 
 constexpr size_t LONGEST_TEXT = 1 << 16;
 
-// This script runs first, so what it holds is the engine's own; a page can't forge `location`. The key stands outside
-// postMessage, since a page can read the source of every function that it reaches.
+// This script runs before the page's own, so the functions that it keeps are the engine's, and a page can't forge
+// `location`. The key isn't written inside `postMessage`, since a page can read the source of every function that it
+// can reach.
 constexpr char BRIDGE[] = R"((() => {{
   const handler = window.webkit.messageHandlers.ipc, post = handler.postMessage.bind(handler), key = '{}';
   Object.defineProperty(window, 'ipc', {{value: Object.freeze({{postMessage: s => post(key + location.href + '\n' + s)}})}});
@@ -22,7 +23,7 @@ std::string shortened(std::string_view address) {
   return std::string(address.substr(0, LONGEST_TEXT));
 }
 
-// The engine aborts when its sandbox can't be set up, as inside most containers.
+// The engine aborts if its sandbox can't be set up, for example in most containers. So this tries it first.
 bool can_sandbox() {
   const g_autofree char* proxy = g_find_program_in_path("xdg-dbus-proxy");
   const char* trial[] = {"bwrap", "--unshare-all", "--ro-bind", "/", "/", "--proc", "/proc", "true", nullptr};
@@ -34,7 +35,7 @@ bool can_sandbox() {
          status == 0;
 }
 
-// A page that eats up the memory ends before the desktop does.
+// Ends a page that uses too much memory, before the desktop suffers.
 WebKitWebContext* context_with(WebKitWebsiteDataManager* data) {
   constexpr unsigned MOST_MEGABYTES = 1500;
   WebKitMemoryPressureSettings* memory = webkit_memory_pressure_settings_new();
@@ -65,16 +66,16 @@ WebKitWebContext* new_context(const std::string& folder) {
   return context;
 }
 
-// No form for a name and password: a page shows what it has for strangers. Only the user's own proxy may ask.
+// Shows no form for a name and password: the page is loaded without a login. Only the user's own proxy may ask for one.
 gboolean go_on_as_stranger(WebKitWebView*, WebKitAuthenticationRequest* request) {
   if (webkit_authentication_request_is_for_proxy(request)) return false;
   webkit_authentication_request_authenticate(request, nullptr);
   return true;
 }
 
-// A page that sets no colours has black letters, and what shows through it may be as dark.
+// A page that sets no colours has black text, and the background behind it may be dark, too.
 void paint_plain_pages_white(WebKitUserContentManager* content) {
-  constexpr const char* ADDRESSES[] = {"http://*/*", "https://*/*", nullptr};  // no frame that its page leaves empty
+  constexpr const char* ADDRESSES[] = {"http://*/*", "https://*/*", nullptr};  // not about:blank, an empty frame
   webkit_user_content_manager_add_style_sheet(
       content, webkit_user_style_sheet_new(":root:not(:has(style, link, script, [bgcolor])) { background: white }",
                                            WEBKIT_USER_CONTENT_INJECT_ALL_FRAMES, WEBKIT_USER_STYLE_LEVEL_USER,
@@ -114,7 +115,7 @@ Page::Page(const platform::WebSettings& settings, Tell tell)
   g_signal_connect_swapped(view_, "web-process-terminated", G_CALLBACK(on_crash), this);
   g_signal_connect_swapped(view_, "resource-load-started", G_CALLBACK(on_resource), this);
   g_signal_connect(view_, "authenticate", G_CALLBACK(go_on_as_stranger), nullptr);
-  g_signal_connect(view_, "print", G_CALLBACK(gtk_true), nullptr);  // its dialog would stand above the whole client
+  g_signal_connect(view_, "print", G_CALLBACK(gtk_true), nullptr);  // its dialog would cover the whole client
 }
 
 void Page::load(const platform::WebPage& page) {
@@ -150,13 +151,15 @@ gboolean Page::on_press(Page* page) {
   return false;
 }
 
-// The engine counts a second of scripts to a press; for us one press leads to one address.
+// The engine takes whatever scripts do within a second of a press for the user's doing. Here, one press leads to one
+// address.
 bool Page::take_press(WebKitNavigationAction* action) {
   return webkit_navigation_action_is_user_gesture(action) && std::exchange(pressed_, false);
 }
 
-// The engine's question before a navigation doesn't tell the top frame from the others, which may go anywhere. So the
-// top frame's is refused when its answer is there, or its failure; the page that wanted it stays.
+// When the engine asks about a navigation, it doesn't say whether it is the top frame's, and other frames may go
+// anywhere. So the top frame is refused only once its answer or its failure has arrived. The page that wanted to leave
+// stays.
 gboolean Page::on_policy(Page* page, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type) {
   if (type == WEBKIT_POLICY_DECISION_TYPE_NAVIGATION_ACTION) {
     auto* question = WEBKIT_NAVIGATION_POLICY_DECISION(decision);
@@ -183,7 +186,7 @@ gboolean Page::on_load_failed(Page* page, WebKitLoadEvent, const char* address, 
   return true;  // no error page
 }
 
-// For a document that came without an answer.
+// Catches a document that was loaded without a response, for which `on_policy` wasn't asked.
 void Page::on_load_changed(Page* page, WebKitLoadEvent step) {
   if (step == WEBKIT_LOAD_COMMITTED && !page->may_visit(webkit_web_view_get_uri(page->view_)))
     webkit_web_view_load_uri(page->view_, "about:blank");
@@ -199,7 +202,8 @@ void Page::on_crash(Page* page) {
   page->tell_({.kind = WebEvent::Ended, .text = "the page has crashed"});
 }
 
-// The engine leaves a frame blank whose address can't be reached, and tells only those who watch its document.
+// If a frame's address can't be reached, the engine leaves the frame blank. Only the signals of its document report the
+// failure.
 void Page::on_resource(Page* page, WebKitWebResource* resource, WebKitURIRequest* request) {
   constexpr unsigned PATIENCE_SECONDS = 20;
   if (page->frame_.empty() || webkit_uri_request_get_uri(request) != page->frame_) return;

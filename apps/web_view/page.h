@@ -9,7 +9,8 @@
 
 namespace web_view {
 
-// The engine's view and its rules: where it may go and who may speak. It opens no window and downloads nothing.
+// The engine's view and its rules: which pages it may visit, and which may send messages to the client. It opens no
+// window and downloads nothing.
 class Page {
  public:
   using Tell = void (*)(const platform::WebEvent&);
@@ -35,11 +36,11 @@ class Page {
 
   const Tell tell_;
   const std::vector<std::string> origins_;
-  const std::string key_;  // the engine doesn't say which frame posted a message; only the top frame's script has this
+  const std::string key_;  // only the top frame's script knows it, as the engine doesn't say which frame sent a message
   WebKitWebView* view_ = nullptr;
-  bool pressed_ = false;  // the user, a button or a key, and it has led nowhere yet
-  bool clicked_ = false;  // it led to the page that is asked for
-  std::string frame_;     // that is watched; empty: none, or its failure is told
+  bool pressed_ = false;  // the user has pressed a button or key, which has led nowhere yet
+  bool clicked_ = false;  // the press led to the page that is now requested
+  std::string frame_;     // the watched frame's address; empty: none, or it has answered or failed
 };
 
 }

@@ -7,8 +7,8 @@
 
 namespace web {
 
-// The origins of the login page and the captchas. To try them without the Internet, TALVERNO_WEB_STAND_IN names a
-// server on this machine that plays them all.
+// The origins of the login page and the captchas. To try them without the Internet, set TALVERNO_WEB_STAND_IN to the
+// address of a local server that replaces them all.
 struct Sites {
   Sites();
   explicit Sites(const std::string& stand_in);
@@ -19,6 +19,6 @@ struct Sites {
 inline constexpr char HCAPTCHA[] = "https://hcaptcha.com", BELOW_HCAPTCHA[] = "https://*.hcaptcha.com";
 
 bool is_web_address(std::string_view);          // http or https
-std::string address_for_log(std::string_view);  // without what may be secret: user, query, fragment
+std::string address_for_log(std::string_view);  // without parts that may be secret: user, query, fragment
 
 }

@@ -10,13 +10,13 @@ namespace web {
 
 inline constexpr uint32_t CAPTCHA_BACKGROUND = 0x2B2D31;
 
-// The provider's widget for one challenge. Errors are whole sentences for the user.
+// Shows the captcha provider's widget for one challenge. Errors are whole sentences for the user.
 class CaptchaView {
  public:
   static Result<CaptchaView> open(App&, const discord::model::CaptchaChallenge&);
 
   void place(toolkit::Context& ctx, const std::optional<Slot>& slot) { view_.place(ctx, slot); }
-  std::optional<Result<std::string>> poll();  // the answer's key; none: not solved yet
+  std::optional<Result<std::string>> poll();  // the solution's key; none: not solved yet
 
  private:
   View view_;

@@ -27,16 +27,16 @@ struct Playing {
   EmbedKey embed;
   std::string address;
   uint32_t background = 0;
-  std::optional<discord::model::Snowflake> channel;  // that was open
+  std::optional<discord::model::Snowflake> channel;  // the one that was open
   double requested_at = 0;
-  bool is_loaded = false;  // which waits for the embed's slot
+  bool is_loaded = false;  // it is loaded once the embed has a slot
   std::string failure{};
   std::optional<double> full_screen_since{};
 };
 
 struct Hover {
   double since = 0;
-  bool has_warmed_up = false;  // or failed to: one attempt
+  bool has_warmed_up = false;  // or has failed; there is one attempt
 };
 
 struct Player {
@@ -46,7 +46,7 @@ struct Player {
   std::optional<Hover> hover;
   bool fills_window = false;
 
-  // Of this pass.
+  // Set anew in each pass.
   std::optional<Slot> slot;
   bool is_pointed_at = false;
 };
@@ -56,7 +56,7 @@ std::optional<discord::model::Snowflake> shown_channel(App& app) {
   return place.home ? std::nullopt : place.channel;
 }
 
-// `path` tells the engine one page from the other.
+// The different `path`s let the engine tell the pages apart.
 platform::WebPage local_page(const char* path, std::string html, uint32_t background) {
   return {LOCAL_ORIGIN + path, std::move(html), background};
 }
@@ -73,7 +73,7 @@ Result<void> show_page(App& app, Player& player, platform::WebPage page) {
   return {};
 }
 
-// The user hears of it only if they wait for a player.
+// The user is only told if they are waiting for a player.
 void fail(App& app, Player& player, std::string_view why) {
   log::warn(LOG, "embed player{}: {}", player.playing ? "" : " (warm-up)", why);
   if (player.playing) app::toast_error(app, i18n::translate_format("Couldn't open the player: {e}", {{"e", why}}));
@@ -181,7 +181,7 @@ const std::string& player_failure(App& app) {
   return playing ? playing->failure : NONE;
 }
 
-// The engine lets the address's own host alone fill the window, wherever the page goes on to.
+// The engine only lets the address's own host fill the window, even if the page goes on to another one.
 std::optional<std::string> leave_note(App& app) {
   const auto& playing = app.state<Player>().playing;
   if (!playing || !playing->full_screen_since) return {};
@@ -192,13 +192,14 @@ std::optional<std::string> leave_note(App& app) {
   return "";
 }
 
-// A message can be shown twice, as in the pins above its channel.
+// A message can be shown twice, for example in the pins above its channel.
 void place_player(App& app, const Slot& slot) {
   auto& placed = app.state<Player>().slot;
   if (!placed || compute_placement(slot, 1)) placed = slot;
 }
 
-// Even when the page hangs and doesn't say so. What stands behind it, such as an edited message, keeps its Escape.
+// Takes the keypress, so that Escape doesn't also close what is behind the page, such as an edited message. Works even
+// if the page hangs and doesn't report that it has left full screen.
 void leave_full_screen(App& app, Context& ctx) {
   auto& player = app.state<Player>();
   if (player.fills_window && player.playing && ctx.input().consume(Key::Escape))

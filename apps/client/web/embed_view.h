@@ -6,8 +6,9 @@
 #include "discord/model/snowflake.h"
 #include "web/view.h"
 
-// The one provider's player that plays within the messages. Its view is made while the pointer rests on a play button,
-// and goes with its player, or when two minutes have passed without one: a page that hangs can't hold up the next.
+// The web player in the messages; there is only one at a time. Its view is created while the pointer rests on a play
+// button. The view is closed with its player, so that a page that hangs can't hold up the next, or after two minutes
+// without a player.
 namespace web {
 
 struct EmbedKey {
@@ -17,20 +18,20 @@ struct EmbedKey {
 };
 
 void play_embed(App&, EmbedKey, std::string address, uint32_t background);  // until another channel is opened
-void stop_player(App&);                                                     // something else plays or takes the window
+void stop_player(App&);                                                     // something else plays or fills the window
 void play_again(App&);                                                      // after a failure
 
-// For whoever draws embeds, each frame.
+// Called in each frame, by the code that draws embeds.
 void point_at_play_button(App&);
 bool has_player(App&, EmbedKey);
-const std::string& player_failure(App&);  // why its provider can't be reached; empty: it plays
-void place_player(App&, const Slot&);     // for the embed that has it; without a slot it plays on unseen
+const std::string& player_failure(App&);  // why the provider can't be reached; empty: no failure
+void place_player(App&, const Slot&);     // for the embed that has it; without this call, it plays on unseen
 
-// While a page fills the window, a note tells how to leave: for some seconds, or throughout if anybody can have made
-// the page. Then the note begins with this, the page's host.
+// While a page fills the window, a note says how to leave it: for some seconds, or all the time if anybody could have
+// made the page. In that case, this returns the page's host, with which the note begins; otherwise "". None: no note.
 std::optional<std::string> leave_note(App&);
 
-void leave_full_screen(App&, toolkit::Context&);  // before anything else hears Escape
-void run_player(App&, toolkit::Context&);         // after drawing
+void leave_full_screen(App&, toolkit::Context&);  // called before anything else handles Escape
+void run_player(App&, toolkit::Context&);         // called after drawing
 
 }

@@ -27,7 +27,7 @@ constexpr size_t LONGEST_MESSAGE = 2200;
 struct LoginPage {
   std::optional<View> view;
   std::string server, capability, note;
-  std::optional<Slot> slot{};  // of this pass
+  std::optional<Slot> slot{};  // set in each pass
   static constexpr auto lives = app::Lives::Program;
 };
 
@@ -53,7 +53,7 @@ void fail(App& app, std::string_view why) {
   app.ctx().request_redraw();
 }
 
-// The token goes into a request's header.
+// Checks the token, since it goes into a request's header.
 bool is_token(std::string_view text) {
   constexpr size_t SHORTEST = 16;
   return text.size() >= SHORTEST && std::ranges::all_of(text, [](char c) { return c > ' ' && c <= '~'; });

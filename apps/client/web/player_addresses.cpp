@@ -17,7 +17,7 @@ namespace {
 using Query = std::vector<std::pair<std::string, std::string>>;
 
 struct VideoSite {
-  std::string_view provider, host;  // either decides; a host that begins with "." stands for a whole domain
+  std::string_view provider, host;  // one match is enough; a host that begins with "." means a whole domain
   Query autoplay;
 };
 const VideoSite VIDEO_SITES[] = {

@@ -4,14 +4,14 @@
 #include <string>
 #include <string_view>
 
-// From the address in an embed to the provider's embeddable player. None: it has no player.
+// Turns the address in an embed into that of the provider's embeddable player. None: there is no player.
 namespace web {
 
-inline constexpr char PLAYER_HOST[] = "talverno.localhost";  // of the page around every player
+inline constexpr char PLAYER_HOST[] = "talverno.localhost";  // the host of the page around every player
 
 std::optional<std::string> autoplay_url(std::string_view provider, std::string_view video_address);
 
-// The host of a page that anybody can have made; empty for a provider's own player.
+// The player's host if anybody could have made its page; empty for a known provider's player.
 std::string unknown_host(std::string_view player_address);
 
 struct ProviderPlayer {

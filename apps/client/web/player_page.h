@@ -6,10 +6,11 @@
 
 namespace web {
 
-// The provider's player in a frame that fills the page. It posts "fs1" and "fs0" as full screen begins and ends.
+// A page with the provider's player in a frame that fills it. The page posts "fs1" when full screen begins, and "fs0"
+// when it ends.
 std::string player_page_html(std::string_view address, uint32_t background);
 
-// Plays nothing, and opens the connections that the next player will need.
+// A page without a player, which opens the connections that the next player will need.
 inline constexpr char BLANK_PLAYER_PAGE[] =
     R"(<!doctype html><html><head><meta charset="utf-8"><link rel="preconnect" href="https://www.youtube.com">)"
     R"(<link rel="preconnect" href="https://i.ytimg.com"><link rel="preconnect" href="https://open.spotify.com">)"

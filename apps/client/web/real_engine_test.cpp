@@ -17,7 +17,7 @@
 #include "web/login_view.h"
 #include "web/player_page.h"
 
-// The helper process with WebKit itself, on a screen that nobody sees, with pages from this machine.
+// Tests the helper process with the real WebKit, on a virtual screen, with pages from this machine.
 namespace {
 
 using namespace discord::testing;
@@ -31,7 +31,7 @@ struct Desktop {
     app::begin_add_account(client.app);
   }
 
-  // Draws until it holds. `input` is for xdotool, again and again: nothing tells when a page is ready for it.
+  // Draws until `holds` returns true. Repeats `input` through xdotool, since nothing says when a page is ready for it.
   bool until(const std::function<bool()>& holds, const std::string& input = "") {
     using namespace std::chrono;
     const auto end = steady_clock::now() + 60s;
@@ -48,7 +48,7 @@ struct Desktop {
   }
   bool is_signed_in() { return client.app.state<app::Session>().token == token; }
 
-  // The login page, with this in place of what the service sends.
+  // Opens the login page, with this script in place of the service's page.
   void open_login_page(const std::string& script) {
     client.app.state<web::Host>().open = [script](platform::WebSettings settings, auto wake) {
       settings.page.html = "<script>" + script + "</script>";
@@ -57,7 +57,7 @@ struct Desktop {
     web::open_login_page(client.app, server.address());
   }
 
-  // A view that no screen owns.
+  // Opens a view without any of the client's screens.
   void open(platform::WebSettings settings) {
     settings.parent = client.app.state<web::Host>().window;
     view = platform::open_web_view(settings, [] {}).value();
@@ -148,7 +148,7 @@ TEST_CASE_FIXTURE(Desktop, "WebKit: only the top frame speaks, and it stays with
   CHECK(refusal.kind == WebEvent::Refused);
   CHECK(refusal.address == outside);
   CHECK_FALSE(refusal.by_click);
-  const WebEvent window = next_event("mousemove 380 280 click 1");  // so the first page is still there
+  const WebEvent window = next_event("mousemove 380 280 click 1");  // this shows that the first page is still there
   CHECK(window.kind == WebEvent::NewWindow);
   CHECK(window.by_click);
   CHECK_FALSE(next_event().by_click);  // one click leads to one address
@@ -210,14 +210,14 @@ TEST_CASE_FIXTURE(Desktop, "WebKit: a page has the keyboard again after a look a
         .takes_keyboard = true});
   CHECK(next_event("key a").text == "a");
   screen.switch_to(screen.open_window("passwords", {900, 0, {200, 200}}, 0));
-  REQUIRE(std::system("xdotool key b") == 0);  // for the other program alone
+  REQUIRE(std::system("xdotool key b") == 0);  // only for the other program
   screen.switch_to(client.app.state<web::Host>().window);
   std::string text = "a";
   while (text == "a") text = next_event("key c").text;
   CHECK(text == "c");
   view->release_keyboard();  // as a click beside the page does
   REQUIRE(until([&] { return client_has_keyboard(); }));
-  screen.switch_to(client.app.state<web::Host>().window);  // as a key does that the desktop takes for itself
+  screen.switch_to(client.app.state<web::Host>().window);  // as a key does that the desktop handles itself
   std::this_thread::sleep_for(std::chrono::milliseconds(100));
   CHECK(client_has_keyboard());
 }

@@ -14,7 +14,7 @@ using toolkit::Rect;
 
 namespace {
 
-// With the lines around them.
+// The areas of the layers above `own`, including their borders.
 std::vector<Rect> areas_before(const toolkit::Context& ctx, toolkit::LayerId own) {
   std::vector<Rect> areas;
   for (const toolkit::LayerId layer : ctx.layer_order() | std::views::reverse) {

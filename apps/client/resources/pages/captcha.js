@@ -1,5 +1,5 @@
-// Replaces the page with the captcha provider's widget, which then sees its site key used on the service's own origin.
-// web/captcha_view.cpp calls it.
+// Replaces a page of the service with the captcha provider's widget. The provider then sees its site key used on the
+// service's own origin, as it expects. Called by web/captcha_view.cpp.
 ({capability, origin, provider, script, sitekey, rqdata}) => {
   if (window !== top || location.origin !== origin) return;
   document.documentElement.style.background = '#2b2d31';

@@ -1,5 +1,5 @@
-// Runs in the service's login page before the page's own scripts, and hands the client the token with which the user
-// signs in there. web/login_view.cpp calls it. No failure in here may disturb the page.
+// Runs in the service's login page before the page's own scripts. It gives the client the token that the user gets by
+// signing in there. No failure in this script may disturb the page. Called by web/login_view.cpp.
 ({capability, origin, gatewayDomain, qrGateway, texts}) => {
   if (window !== top || location.origin !== origin) return;
   const quietly = work => { try { return work(); } catch {} };
@@ -7,7 +7,7 @@
   const started = performance.now();
   const elapsed = () => `${Math.round(performance.now() - started)} ms`;
 
-  // What the client is told. No line holds a token: its tag stands for it.
+  // Messages to the client. No logged line contains a token, only its tag, a short hash.
   const LONGEST_LINE = 300;
   const log = line => postMessage('diag:' + capability + line.slice(0, LONGEST_LINE));
   const note = line => postMessage('note:' + capability + line.slice(0, LONGEST_LINE));
@@ -33,7 +33,7 @@
     postMessage(capability + token);
   };
 
-  // The page's requests, by their path on the service's origin.
+  // The path of a request to the service's origin; empty for others.
   const pathOf = address => quietly(() => {
     const url = new URL(address, location.href);
     return url.origin === origin ? url.pathname : '';
@@ -59,7 +59,7 @@
       if (!isDelivered && typeof locale === 'string') reportEnvironment({locale});
       offer(answer.token, 'login answer');
     } else if (typeof answer.suspended_user_token === 'string') {
-      isSuspended = true;  // that token only opens the pages for an appeal
+      isSuspended = true;  // this token only gives access to the pages for an appeal
       note(texts.suspended);
     } else if (answer.mfa === true) {
       log('Discord asked for a 2FA code');
@@ -70,7 +70,7 @@
     }
   };
 
-  // `replacement` gets a function that makes the page's call, and the call's arguments.
+  // Replaces a function. `replacement` gets a function that makes the original call, and then the call's arguments.
   const wrap = (owner, name, replacement) => {
     const original = owner[name];
     owner[name] = function (...given) { return replacement.call(this, () => original.apply(this, given), ...given); };
@@ -116,8 +116,8 @@
 
   const refuseBeacons = () => wrap(navigator, 'sendBeacon', (go, address) => !isTracking(pathOf(address)) && go());
 
-  // A session of the page's own could make the service replace the token that the client holds. After a login by QR code
-  // the page's IDENTIFY is where the token first shows.
+  // Keeps the page from opening a gateway session of its own, which could make the service replace the token that the
+  // client has. After a login by QR code, the token first appears in the page's IDENTIFY.
   const holdBackGateway = () => {
     const IDENTIFY = 2, RESUME = 6, MOST_LOGGED = 6;
     let held = 0;
@@ -130,7 +130,7 @@
     });
   };
 
-  // Passkey autofill answers at once in an embedded engine, and then fails.
+  // In an embedded engine, passkey autofill claims to work but fails, so the page is told that it isn't available.
   const hidePasskeyAutofill = () => {
     if (!window.PublicKeyCredential) return document.addEventListener('DOMContentLoaded', () => note(texts.noPasskeys));
     PublicKeyCredential.isConditionalMediationAvailable = async () => false;

@@ -1,4 +1,4 @@
-// In the page around a provider's player (web/player_page.cpp): tells of full screen, and starts Spotify's player.
+// Runs in the page around a provider's player (web/player_page.cpp): reports full screen, and starts Spotify's player.
 document.addEventListener('fullscreenchange', () => window.ipc.postMessage(document.fullscreenElement ? 'fs1' : 'fs0'));
 {
   const SPOTIFY = 'https://open.spotify.com', frame = document.getElementById('f');
