@@ -3,7 +3,7 @@
 #include "backend/commands/registry.h"
 #include "demo/world.h"
 
-// Who else uses this client.
+// The demo's answers about who else uses this client.
 namespace demo {
 
 namespace commands = backend::commands;

@@ -17,7 +17,7 @@
 namespace demo {
 namespace {
 
-// What the interface asks -> what the demo answers. A session's start stands in run.cpp, since the loop waits for it.
+// Each command of the interface and the demo's answer to it. StartSession is in run.cpp, since the loop waits for it.
 constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<fetch_messages>,
     on<send_message>,

@@ -11,7 +11,7 @@ namespace demo {
 struct CommandHandler {
   const void* command;  // base::type_key of its type
   std::string_view name;
-  void (*answer)(const WorldRef&, const base::Parcel&);  // null: nothing comes of it in the demo
+  void (*answer)(const WorldRef&, const base::Parcel&);  // null: the demo ignores the command
 };
 
 std::span<const CommandHandler> command_handlers();

@@ -5,10 +5,10 @@
 #include "base/type_name.h"
 #include "demo/command_handlers.h"
 
-// What the lines of the demo's command table are written with.
+// Helpers to write the lines of the demo's command table.
 namespace demo {
 
-// The command's type is read from the answer's signature.
+// The command's type is taken from the answering function's signature.
 template <auto answer> struct Line;
 
 template <class Command, void (*answer)(const WorldRef&, Command&&)> struct Line<answer> {

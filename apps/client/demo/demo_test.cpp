@@ -57,7 +57,7 @@ void listen(backend::ThreadPipe& pipe, std::vector<Told>& told) {
   }
 }
 
-// The whole demo backend, a hundred times as fast, until it has told so many events.
+// Runs the whole demo backend, a hundred times as fast, until it has sent that many events.
 template <class... Command> std::vector<Told> ask_demo(size_t events, Command... command) {
   backend::CommandQueue queue;
   const auto pipe = std::make_shared<backend::ThreadPipe>([](std::optional<base::Parcel>) {});

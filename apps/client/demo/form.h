@@ -5,6 +5,6 @@
 
 namespace demo {
 
-json::Value build_confession_form(Snowflake channel);  // what the bot answers to "form"
+json::Value build_confession_form(Snowflake channel);  // the bot's answer to "form"
 
 }

@@ -5,7 +5,7 @@
 #include "backend/commands/relationships.h"
 #include "demo/world.h"
 
-// What the service would report after such a change.
+// Answers commands about messages, and reports the changes as the service would.
 namespace demo {
 
 namespace commands = backend::commands;

@@ -42,14 +42,14 @@ void add_reference(const World& world, Value& message, const OutgoingReference& 
     message.set("message_snapshots", list({object({{"message", snapshot_of(*original)}})}));
 }
 
-// The files stay in memory, under addresses of their own.
+// Keeps the files in memory, under addresses of their own.
 Value upload_files(World& world, std::string_view nonce, const std::vector<FileUpload>& files) {
   Value attachments = list();
   for (const FileUpload& file : files) {
     const auto loaded = load_bytes(file);
     const auto bytes = loaded ? *loaded : std::make_shared<const std::string>();
     std::string address = fmt::format("bytes://demo-upload/{}/{}", nonce, file.name);
-    // Two pasted pictures have one name.
+    // Two pasted pictures have the same name.
     if (world.uploads.contains(address))
       address = fmt::format("bytes://demo-upload/{}/{}/{}", nonce, attachments.items().size(), file.name);
     world.uploads.insert_or_assign(address, bytes);
@@ -120,7 +120,7 @@ std::vector<discord::model::Message> message_page(World& world, Snowflake channe
 net::Task<> fetch_messages_task(WorldRef world, commands::FetchMessages asked) {
   co_await pause(world, 150ms);
   auto page = message_page(*world, asked.channel, asked.question.before);
-  // Around a message stands all that there is.
+  // For the messages around one, returns all of the channel's older messages, too.
   while (asked.question.around && !page.empty()) {
     const auto older = message_page(*world, asked.channel, page.back().id);
     if (older.empty()) break;

@@ -4,7 +4,7 @@
 #include "demo/world.h"
 #include "discord/model/message.h"
 
-// Answers that take their time.
+// Answers that take some time, as at the real service.
 namespace demo {
 
 namespace commands = backend::commands;

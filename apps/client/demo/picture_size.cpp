@@ -17,7 +17,7 @@ uint32_t little(std::string_view bytes, size_t at, int count) {
   return number;
 }
 
-// A chain of marked segments; the size stands in the one that starts the frame.
+// A JPEG is a chain of segments; the size is in the one that starts the frame.
 std::optional<PictureSize> jpeg_size(std::string_view bytes) {
   size_t at = 2;
   while (at + 9 < bytes.size() && uint8_t(bytes[at]) == 0xFF) {

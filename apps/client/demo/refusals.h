@@ -8,7 +8,7 @@
 #include "backend/events/requests.h"
 #include "demo/world.h"
 
-// What only a real account has, and what would change something at the service.
+// Refuses commands that need a real account or would change something at the service.
 namespace demo {
 
 namespace commands = backend::commands;

@@ -56,7 +56,7 @@ std::optional<std::string_view> closed_conversation(const backend::commands::Htt
   return end == path.npos ? std::nullopt : std::optional(path.substr(CHANNELS.size(), end - CHANNELS.size()));
 }
 
-// "/channels/12/threads": the thread as if the service had made it.
+// "/channels/12/threads": returns a new thread, as the service would.
 std::optional<Value> start_thread(World& world, const backend::commands::HttpRequest& request) {
   constexpr std::string_view BEFORE = "/channels/", AFTER = "/threads";
   std::string_view path = request.path;
@@ -74,7 +74,7 @@ std::optional<Value> start_thread(World& world, const backend::commands::HttpReq
                  {"thread_metadata", object({{"archived", false}, {"locked", false}})}});
 }
 
-// A conversation with the people it was asked for, in the service's form.
+// A conversation with the requested people, in the service's format.
 Value build_conversation(World& world, const Value& recipients) {
   Value people = list();
   for (const Value& id : recipients.items()) people.push(build_user(discord::model::id_from(id).value_or(Snowflake{})));
@@ -97,8 +97,8 @@ std::optional<AddedPerson> added_person(const backend::commands::HttpRequest& re
   return group && user ? std::optional(AddedPerson{*group, *user}) : std::nullopt;
 }
 
-// "/channels/12/messages/34" to delete it, "/channels/12/messages/34/reactions/%F0%9F%8D%B0/@me" to react or no more,
-// "/channels/12/pins/34" to pin it or no more.
+// "/channels/12/messages/34" deletes a message, "/channels/12/messages/34/reactions/%F0%9F%8D%B0/@me" adds or removes a
+// reaction, "/channels/12/pins/34" pins or unpins a message.
 struct ChangedMessage {
   Snowflake channel, message;
   std::optional<Value> emoji;
@@ -130,7 +130,7 @@ std::optional<Value> find_profile(std::string_view path) {
                        guild == path.npos ? std::nullopt : discord::model::id_from(path.substr(guild + GUILD.size())));
 }
 
-// What only a real account has, and what would change something at the service.
+// Why the demo refuses this request: it needs a real account or would change something at the service.
 std::string refusal(const backend::commands::HttpRequest& request) {
   constexpr std::pair<std::string_view, const char*> PAGES[] = {
       {"/gifs/", "GIFs come from Discord, so they need a real account (this is the demo)."},

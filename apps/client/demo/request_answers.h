@@ -6,9 +6,9 @@
 
 namespace demo {
 
-void load_theme_source(const WorldRef&, backend::commands::LoadThemeSource&&);  // from the real network
+void load_theme_source(const WorldRef&, backend::commands::LoadThemeSource&&);  // uses the real network
 
-void answer_request(const WorldRef&, backend::commands::HttpRequest&&);  // by its path; most are refused
+void answer_request(const WorldRef&, backend::commands::HttpRequest&&);  // chosen by the path; most are refused
 void catch_up(const WorldRef&, backend::commands::CatchUp&&);
 
 }

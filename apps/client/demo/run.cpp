@@ -20,9 +20,9 @@ using namespace std::chrono_literals;
 namespace gateway = discord::gateway;
 using backend::events::Gateway;
 
-// Like every account that was here before, the demo's shows what it was until the service answers.
+// Shows the account's last known state until the service "answers", as for every account that was used before.
 void show_last_time(World& world) {
-  constexpr Snowflake FIRST_CHANNEL{12};  // which opens
+  constexpr Snowflake FIRST_CHANNEL{12};  // the one that is opened
   world.events.send(backend::events::UserSettings{build_user_settings()});
   backend::events::Snapshot snapshot = backend::read_snapshot(to_text(build_ready_payload()));
   snapshot.messages = message_page(world, FIRST_CHANNEL, {});

@@ -8,11 +8,12 @@
 
 namespace demo {
 
-// The haste of a test that knows no time: every answer comes at once, and nobody writes unasked.
+// The value of `haste` for tests that don't depend on time: every answer comes at once, and nobody writes by
+// themselves.
 inline constexpr double AT_ONCE = std::numeric_limits<double>::infinity();
 
-// Stands in for the service: takes the same commands and sends the same events, without any network. Ends with the
-// last command. `haste`: how much faster its people are than real ones.
+// Replaces the service: takes the same commands and sends the same events, without any network. Ends when the command
+// queue is closed. `haste`: how much faster its people are than real ones.
 net::Task<> run(backend::CommandQueue, backend::EventSender, double haste = 1);
 
 }

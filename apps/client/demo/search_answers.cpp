@@ -13,7 +13,7 @@ namespace {
 
 using json::list, json::object, json::Value;
 
-// Newest first, each once.
+// Sorts the messages, newest first, and removes duplicates.
 void tidy(std::vector<Value>& messages) {
   constexpr size_t MOST = 25;
   const auto id = [](const Value& message) { return discord::model::id_from(message["id"]); };
@@ -23,7 +23,7 @@ void tidy(std::vector<Value>& messages) {
   messages.resize(std::min(messages.size(), MOST));
 }
 
-// "content=hot%20soup&author_id=1001&author_id=1002": what a name stands for.
+// The values of a parameter in "content=hot%20soup&author_id=1001&author_id=1002".
 std::vector<std::string> values_of(std::string_view query, std::string_view name) {
   std::vector<std::string> values;
   for (const std::string_view part : text::split(query, '&'))

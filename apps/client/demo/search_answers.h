@@ -6,7 +6,7 @@
 
 namespace demo {
 
-json::Value search_messages(const World&, std::string_view query);  // that of the path
+json::Value search_messages(const World&, std::string_view query);  // `query`: as in the request's path
 json::Value build_mentions(const World&);                           // newest first
 
 }

@@ -4,7 +4,7 @@
 #include "backend/commands/servers.h"
 #include "demo/world.h"
 
-// Friends, private conversations and servers.
+// Answers commands about friends, private conversations and servers.
 namespace demo {
 
 namespace commands = backend::commands;

@@ -6,7 +6,7 @@
 namespace demo {
 
 Snowflake make_id(World& world) {
-  constexpr uint64_t LOW_BITS = 0xFFF;  // two in one millisecond differ there
+  constexpr uint64_t LOW_BITS = 0xFFF;  // these differ if two ids are made in one millisecond
   return {discord::model::snowflake_at(now_ms()).value | (world.ids_made++ & LOW_BITS)};
 }
 

@@ -14,18 +14,18 @@
 #include "discord/spotify/player.h"
 #include "net/task.h"
 
-// What the demo's backend remembers while it runs. All of it lives on the network thread.
+// What the demo's backend remembers while it runs. Only for the network thread.
 namespace demo {
 
 struct World {
   backend::EventSender events;  // of the running session
   std::unordered_map<Snowflake, json::Value> messages;
-  std::unordered_set<Snowflake> deleted;  // messages: the canned history would bring them back
+  std::unordered_set<Snowflake> deleted;  // messages; otherwise the prepared history would bring them back
   std::unordered_map<std::string, std::shared_ptr<const std::string>> uploads;  // by address
   std::unordered_map<Snowflake, std::vector<json::Value>> pins;                 // by channel, newest first
   uint64_t ids_made = 0;
   bool is_lively = false;    // others write by themselves
-  bool is_announced = true;  // as somebody who uses this client
+  bool is_announced = true;  // the user is listed as a user of this client
   discord::spotify::PlayerState player{.title = "Low Tide",
                                        .artists = "The Tentacles",
                                        .device = "This PC",
@@ -34,7 +34,7 @@ struct World {
                                        .can_set_volume = true,
                                        .volume = 60,
                                        .is_playing = true};
-  double haste = 1;  // tests don't wait as long as people do
+  double haste = 1;  // how much faster the demo answers than real people
 };
 
 // Tasks outlive the command that started them.
@@ -43,7 +43,7 @@ using WorldRef = std::shared_ptr<World>;
 Snowflake make_id(World&);
 net::Task<> pause(WorldRef, std::chrono::milliseconds);
 
-// Sends the interface a dispatch, as if the service had told it.
+// Sends the interface a dispatch, as the service would.
 void dispatch(const World&, std::string name, const json::Value& data);
 
 }

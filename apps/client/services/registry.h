@@ -8,17 +8,18 @@
 #include "discord/model/snowflake.h"
 #include "net/task.h"
 
-// An optional server that knows who uses this client, by keys from which no account can be read. Off unless
-// TALVERNO_REGISTRY_URL names it. On the network thread; answers are sent as RegistryUsers.
+// An optional server that knows who uses this client, by keys that don't reveal the account. Off unless
+// TALVERNO_REGISTRY_URL is its address. Runs on the network thread; answers are sent as RegistryUsers.
 namespace registry {
 
 using discord::model::Snowflake;
 
 std::optional<std::string> base_url();
 
-// Tells the registry every five minutes that the user is here; or that the user leaves, until it has heard so once.
+// `is_here`: tells the registry every five minutes that the user uses this client. Otherwise tells it that the user has
+// stopped, and repeats that until it succeeds.
 net::Task<> announce(backend::EventSender, Snowflake me, bool is_here);
-// Asks which of these users are known there.
+// Asks which of these users the registry knows.
 net::Task<> look_up(backend::EventSender, std::vector<Snowflake>);
 
 }

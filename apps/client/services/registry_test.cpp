@@ -11,7 +11,7 @@
 
 namespace {
 
-// Answers each lookup as if it knew the first user of it.
+// Answers each lookup as if the registry knew only its first user.
 net::Task<> serve(net::Listener listener, std::shared_ptr<std::vector<std::string>> requests) {
   while (true) {
     const net::Connection connection = co_await listener.accept();

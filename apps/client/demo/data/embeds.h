@@ -5,7 +5,7 @@
 
 #include "base/json/value.h"
 
-// What demo messages carry: each kind of preview, player, picture and button once.
+// Embeds and attachments of the demo's messages: each kind of preview, player, picture and button once.
 namespace demo {
 
 inline constexpr std::string_view PAGE = "https://www.debian.org/intro/";

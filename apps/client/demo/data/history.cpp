@@ -119,9 +119,9 @@ constexpr Line SMALL_TALK[] = {
 
 constexpr int64_t NEWEST_AGE_MS = 30'000, LINE_STEP_MS = 170'000, TALK_STEP_MS = 18'000'000;
 constexpr int64_t PAGE_MS = 8'500'000, OLDEST_PAGE_MS = 3 * PAGE_MS;
-constexpr Snowflake LIVELY{12};  // the only one with small talk on its newest page
+constexpr Snowflake LIVELY{12};  // the only channel with small talk on its newest page
 
-// A thread has the id of the message that it began with; one that the user began is empty.
+// A thread has the id of the message with which it began. A thread that the user began is empty.
 std::vector<json::Value> thread_history(Snowflake thread) {
   const auto began_it = [&](const json::Value& message) {
     return discord::model::id_from(message["thread"]["id"]) == thread;
@@ -139,7 +139,7 @@ std::vector<json::Value> thread_history(Snowflake thread) {
 
 std::vector<json::Value> build_channel_history(Snowflake channel, std::optional<Snowflake> before) {
   constexpr size_t FULL_PAGE = 50;
-  static const int64_t opened = now_ms();  // what was said before stays as it is
+  static const int64_t opened = now_ms();  // older messages keep their times
   const int64_t newest = before ? created_ms(*before) : opened - NEWEST_AGE_MS;
   const int64_t age = before ? std::max<int64_t>(0, now_ms() - newest) : NEWEST_AGE_MS;
   const auto conversation = std::ranges::find(CONVERSATIONS, channel, &Conversation::channel);
@@ -155,7 +155,7 @@ std::vector<json::Value> build_channel_history(Snowflake channel, std::optional<
     time -= is_line ? LINE_STEP_MS : TALK_STEP_MS;
     const Line& line =
         is_line ? lines[lines.size() - 1 - i] : SMALL_TALK[(i + size_t(age / PAGE_MS)) % std::size(SMALL_TALK)];
-    // Channels speak at the same times, and the message store goes by id alone.
+    // Messages in different channels have the same times, so the channel's id is added: message ids must be unique.
     const Snowflake id{discord::model::snowflake_at(time).value + (channel.value << 8) + i};
     page.push_back(build_message(id, channel, line.author, line.text));
   }

@@ -8,7 +8,8 @@
 
 namespace demo {
 
-// A page of a channel's messages, newest first: what was said there, and before that small talk for a few hours.
+// A page of a channel's messages, newest first: the channel's own conversation, and before that a few hours of small
+// talk.
 std::vector<json::Value> build_channel_history(Snowflake channel, std::optional<Snowflake> before);
 
 }

@@ -45,7 +45,7 @@ const File FILES[] = {
     {"bytes://demo/animation-3.mp4", carried_demo_animation_3_mp4},
 };
 
-// Stickers lie where the service has them, in each size that a client may ask for.
+// Stickers are at the service's own addresses, in each size that a client may ask for.
 struct Sticker {
   std::string_view server, path;
   const base::CarriedFile& file;
@@ -59,7 +59,7 @@ const Sticker STICKERS[] = {
     {addresses::MEDIA_PROXY, "/stickers/875544476985212958.png?", carried_demo_avatar_4_png},
 };
 
-// The rest of its pack is the octopus in other colours.
+// The other stickers of the octopus's pack are the same drawing in other colours.
 struct Sibling {
   std::string_view path, colour;
 };
@@ -72,7 +72,7 @@ constexpr Sibling SIBLINGS[] = {
 
 std::string_view sibling_drawing(size_t number) {
   static const auto drawings = [] {
-    constexpr std::string_view ORANGE = "0.949,0.392,0.118";  // as the drawing writes it
+    constexpr std::string_view ORANGE = "0.949,0.392,0.118";  // as written in the drawing
     std::vector<std::string> all;
     for (const Sibling& sibling : SIBLINGS) {
       std::string& drawing = all.emplace_back(carried_demo_sticker_octopus_json.text());

@@ -3,7 +3,7 @@
 #include <string>
 #include <string_view>
 
-// Pictures, animations and a video of our own, so that the demo needs no network. They lie in the program, under
+// Pictures, animations and a video of our own, so that the demo needs no network. They are in the program itself, under
 // these addresses.
 namespace demo::media {
 
@@ -14,7 +14,7 @@ inline constexpr std::string_view POSTER = "bytes://demo/flower.png";
 
 std::string avatar(int number);  // 0 to 5
 
-// The service's animations; the same one for the same id, as GIF or as a video.
+// Stand-ins for the service's animations. The same id gives the same animation, as a GIF or as a video.
 std::string animation(std::string_view id);
 std::string animated_video(std::string_view id);
 

@@ -122,7 +122,7 @@ void show_embed_kind(Value& message, std::string_view name) {
   if (name == "rich") message.set("reactions", build_reactions({{"👍", 2, true}, {"🎉", 7}}));
 }
 
-// `rest`: what follows the opening, without the closing brackets where the opening leaves them open.
+// `rest`: the text after the opening, without the closing brackets if the opening doesn't contain them.
 struct Directive {
   std::string_view opening;
   void (*apply)(Value& message, std::string_view rest);

@@ -9,7 +9,7 @@
 #include "discord/model/snowflake.h"
 #include "text/format/local_time.h"
 
-// The small world that the demo shows: who lives there, and its clock.
+// The people of the demo's small world, and its clock.
 namespace demo {
 
 using namespace discord::model;
@@ -20,7 +20,7 @@ inline constexpr Snowflake LOUNGE{10}, CORNER{20};
 json::Value build_user(Snowflake);  // anybody else is "Someone"
 json::Value build_presence(Snowflake);
 
-// Who stands out in a server has a role of their own.
+// The members who have a role in the demo's servers, with that role.
 struct MemberRole {
   Snowflake member;
   std::string_view name;

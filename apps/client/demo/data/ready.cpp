@@ -152,7 +152,7 @@ json::Value build_ready_payload() {
 
 discord::settings_proto::UserSettings build_user_settings() {
   using discord::settings_proto::Favourite;
-  constexpr Snowflake FAVOURITE_CHANNELS{900};  // a category of the favourites alone
+  constexpr Snowflake FAVOURITE_CHANNELS{900};  // a category that only exists in the favourites
   auto settings = discord::settings_proto::UserSettings::from_parts(
       {{.id = 1, .guild_ids = {LOUNGE, CORNER}, .name = "Hobby Stuff", .color = 0xE8590C}}, "online",
       {.text = "rewriting it from scratch", .emoji_name = "🐙"});

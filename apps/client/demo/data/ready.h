@@ -5,7 +5,7 @@
 
 namespace demo {
 
-// What the service would send at the start of a session.
+// The data that the service would send at the start of a session.
 json::Value build_ready_payload();
 discord::settings_proto::UserSettings build_user_settings();
 

@@ -34,14 +34,15 @@ bool is_focus_change(const Event& event) {
   return std::holds_alternative<event::WindowFocus>(event);
 }
 
-// What people do on purpose; a nudged mouse isn't among it.
+// True for what people do on purpose. A nudged mouse doesn't count.
 bool is_deliberate(const Event& event) {
   if (const auto* key = std::get_if<event::KeyPress>(&event)) return key->pressed && key->key == Key::Enter;
   if (const auto* button = std::get_if<event::PointerPress>(&event)) return !button->pressed;
   return writes_text(event) || std::holds_alternative<event::Wheel>(event);
 }
 
-// A pointer that comes out from under another window, such as a notification, is where it was.
+// A pointer event without a movement doesn't count: it comes when another window, such as a notification, no longer
+// covers the pointer.
 bool is_touch(const Event& event) {
   static Vec2 pointer;
   const auto* move = std::get_if<event::PointerMoved>(&event);

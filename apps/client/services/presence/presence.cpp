@@ -48,7 +48,8 @@ bool has_rich_details(const json::Value& activity) {
                              [&](const char* key) { return !activity[key].is_null(); });
 }
 
-// Custom status first, then competing, streaming, playing and the rest; the richer and newer ones before others.
+// Custom status first, then competing, streaming, playing and the rest; among equals, those with more details and newer
+// ones come first.
 bool comes_before(const json::Value& activity, const json::Value& other) {
   const auto key = [](const json::Value& value) {
     return std::tuple(rank(value), has_rich_details(value), value["created_at"].whole().value_or(0));
@@ -60,7 +61,7 @@ bool is_playing(const json::Value& activity) {
   return activity["type"].whole() == PLAYING;
 }
 
-// Others see one game at a time: the best told one stays.
+// Others see only one game at a time: the one with the best description.
 void keep_one_game(std::vector<json::Value>& activities) {
   if (std::ranges::count_if(activities, is_playing) < 2) return;
   std::ranges::stable_sort(activities, comes_before);
@@ -69,7 +70,7 @@ void keep_one_game(std::vector<json::Value>& activities) {
 }
 
 net::Task<> call_at(uint64_t moment, std::function<void()> act) {
-  constexpr std::chrono::hours LONGEST_NAP{1};  // the clock may be set
+  constexpr std::chrono::hours LONGEST_NAP{1};  // somebody may set the clock
   for (uint64_t now = service_now_ms(); now < moment; now = service_now_ms())
     co_await net::sleep(std::min<std::chrono::milliseconds>(LONGEST_NAP, std::chrono::milliseconds(moment - now)));
   act();
@@ -138,7 +139,7 @@ void Presence::tick_idle(uint64_t now) {
   send();
 }
 
-// The settings change with it, and come back here with what ends next.
+// This also changes the account's settings, which then bring the next time at which a status ends.
 void Presence::expire_status(uint64_t now) {
   if (std::min(status_end_, end_of(custom_status_)) > now) return;
   if (status_end_ <= now) status_ = "online";

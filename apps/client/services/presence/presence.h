@@ -11,18 +11,19 @@
 #include "discord/gateway/session.h"
 #include "net/task.h"
 
-// What others see of the user: status, idle or not, activities. Lives on the network thread, for the whole run.
+// What others see of the user: status, whether they are idle, activities. Exists on the network thread for the whole
+// run.
 namespace presence {
 
 using backend::commands::PresenceUpdate;
 
 class Presence {
  public:
-  // Forgets what the last account showed. The answer introduces the new session.
+  // Forgets what the last account showed. Returns the presence with which the new session introduces itself.
   json::Value begin_session(discord::gateway::Session, std::function<void()> status_expired);
-  void detach();  // later changes are kept, but nobody hears of them
+  void detach();  // later changes are kept, but not sent
 
-  void set_and_send(PresenceUpdate);              // what the user has chosen; until then nobody hears of anything
+  void set_and_send(PresenceUpdate);              // the user's choice; before that, nothing is sent
   void set_activities(std::vector<json::Value>);  // of programs on this machine
   void set_music_activity(std::optional<json::Value>);
 
@@ -48,6 +49,6 @@ class Presence {
   net::Job expiry_;
 };
 
-net::Task<> run_timers(Presence&);  // idle and away come and go
+net::Task<> run_timers(Presence&);  // update whether the user is idle or away
 
 }

@@ -4,7 +4,7 @@
 namespace presence {
 namespace {
 
-// What was typed counts a moment later: then the user is back.
+// Updates the presence when the user comes back, and again when their latest input begins to count.
 net::Task<> greet_returns(Presence& presence) {
   while (true) {
     co_await user_is_back();

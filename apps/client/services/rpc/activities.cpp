@@ -18,7 +18,7 @@ bool is_asset_key(std::string_view image) {
   return image.starts_with("mp:") || is_id(image);
 }
 
-// Programs count in seconds or in milliseconds.
+// Programs send seconds or milliseconds.
 int64_t as_milliseconds(double time) {
   constexpr double EARLIEST_MS = 1e12, BEYOND_64_BITS = 0x1p63;
   const double ms = std::round(time < EARLIEST_MS ? time * 1000 : time);

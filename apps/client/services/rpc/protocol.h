@@ -7,7 +7,7 @@
 #include "base/json/value.h"
 #include "base/result.h"
 
-// What a program and this client say to each other, without the socket.
+// The protocol between a program and this client (Rich Presence), without the socket.
 namespace rpc {
 
 enum class Opcode : uint32_t { Handshake, Frame, Close, Ping, Pong };
@@ -15,15 +15,15 @@ enum class Opcode : uint32_t { Handshake, Frame, Close, Ping, Pong };
 // On the wire: opcode and length, 32 bits each with the lowest byte first, then the payload's text.
 struct Frame {
   Opcode opcode{};
-  json::Value payload;  // null too when it is no JSON
+  json::Value payload;  // also null if it isn't JSON
 };
 
-Result<std::optional<Frame>> take_frame(std::string& received);  // none: it isn't whole yet
+Result<std::optional<Frame>> take_frame(std::string& received);  // none: it isn't complete yet
 std::string to_bytes(const Frame&);
 
 struct Reaction {
   std::optional<Frame> answer{};
-  bool ends = false;  // the connection, after the answer
+  bool ends = false;  // close the connection after the answer
   bool sets_activity = false;
   std::optional<json::Value> activity{};  // none: it is cleared
 };

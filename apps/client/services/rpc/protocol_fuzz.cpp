@@ -1,4 +1,4 @@
-// What a program on this machine writes into the Rich Presence socket.
+// The bytes that a program on this machine writes into the Rich Presence socket.
 #include "base/json/parse.h"
 #include "services/rpc/activities.h"
 #include "services/rpc/protocol.h"

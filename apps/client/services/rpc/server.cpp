@@ -59,14 +59,14 @@ net::Task<> run_server(SharedUser user, backend::EventSender events) {
   const auto listener = take_first_free_name();
   if (!listener) co_return;
   constexpr int MOST_PROGRAMS = 255;
-  const auto place = std::make_shared<bool>();  // held by each program that is served
+  const auto place = std::make_shared<bool>();  // each connected program holds a reference
   for (uint64_t count = 0;;) {
     const auto connection = co_await listener->accept();
     if (connection && place.use_count() <= MOST_PROGRAMS)
       net::spawn(handle_client(*connection, ++count, user, events, place));
     else if (!connection)
       log::warn(LOG, "rpc: accept failed: {}", connection.error().text);
-    co_await net::sleep(connection ? 0s : 1s);  // a lack of descriptors doesn't end at once
+    co_await net::sleep(connection ? 0s : 1s);  // if file descriptors are used up, trying again at once doesn't help
   }
 }
 

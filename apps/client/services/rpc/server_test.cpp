@@ -48,7 +48,7 @@ class Game {
   }
   ~Game() { close(socket_); }
 
-  // The answer; "closed" when the client has hung up.
+  // Returns the answer, or "closed" if the client has closed the connection.
   Value say(std::string_view bytes) {
     REQUIRE(send(socket_, bytes.data(), bytes.size(), MSG_NOSIGNAL) == ssize_t(bytes.size()));
     server_.settle();
@@ -72,7 +72,7 @@ class Game {
 };
 
 struct Desktop {
-  // The gateway takes only so many changes of the presence at once.
+  // Waits, since the gateway limits how often the presence may change.
   bool others_see(size_t count) {
     return server.until([&] { return activities().size() == count; }, std::chrono::seconds(30));
   }
@@ -170,7 +170,7 @@ TEST_CASE("rich presence: the socket takes the first name that nobody serves, fo
   RuntimeFolder folder;
   const auto name = [&](int number) { return folder.path / ("discord-ipc-" + std::to_string(number)); };
   std::ofstream(name(0)) << "no socket";
-  close(open_socket(name(1), bind));  // as a crash leaves it
+  close(open_socket(name(1), bind));  // as a crash would leave it
   testing::Server server;
   {
     testing::SignedIn ana{server, "ana"}, ben{server, "ben"};

@@ -16,7 +16,7 @@
 namespace updater {
 namespace {
 
-// A version's numbers, without zeros at the end, so that 1.2 and 1.2.0 are equal. What is no number counts as 0.
+// A version's numbers, without zeros at the end, so that 1.2 and 1.2.0 are equal. Parts that aren't numbers count as 0.
 std::vector<uint64_t> numbers_of(std::string_view version) {
   std::vector<uint64_t> numbers;
   for (std::string_view part : text::split(version, '.')) {
@@ -37,7 +37,7 @@ std::optional<ReleaseAsset> find_asset(const json::Value& release, std::string_v
   return ReleaseAsset{std::string((*asset)["browser_download_url"].text()), (*asset)["size"].whole().value_or(0)};
 }
 
-// The address is compared as it will be requested: "/../" in it would lead out of the repository again.
+// Compares the address as it will be requested, since a "/../" in it could lead out of the repository.
 bool is_on_release_page(const ReleaseAsset& asset, const ReleaseSite& site) {
   const auto address = text::parse_url(asset.address);
   return address && to_string(*address).starts_with(fmt::format("{}/{}/releases/download/", site.web, site.repository));

@@ -37,7 +37,7 @@ std::unexpected<base::Error> failure(const char* text, std::string_view version,
 
 constexpr char DOWNLOAD_PREFIX[] = "update-";
 
-// A new folder that only this user can enter, so that nobody swaps the installer between its check and its start.
+// A new folder that only this user can enter, so that nobody can swap the installer between its check and its start.
 class PrivateFolder {
  public:
   PrivateFolder() {
@@ -76,7 +76,7 @@ net::Task<Result<std::string>> fetch_expected_digest(const Release& release) {
   co_return text::lower(words[0]);
 }
 
-// Answers the SHA-256 digest of what was written.
+// Returns the SHA-256 digest of the file.
 net::Task<Result<std::string>> download_installer(const UpdateRun& run, const Release& release, const path& target) {
   std::unique_ptr<FILE, int (*)(FILE*)> file(std::fopen(target.c_str(), "wbxe"), std::fclose);
   if (!file) co_return failure(NOT_SAVED, {}, std::strerror(errno));

@@ -50,7 +50,7 @@ bool auto_update_enabled() {
   return !files::read(switch_file()).value_or("").starts_with('0');
 }
 
-// That a version is ready, or was taken back, stays so until there is a newer one.
+// If a version is ready or was taken back, the state says so until there is a newer one.
 net::Task<> check(Shared& shared, UpdateRun run) {
   const UpdateState before = shared.exchange({UpdateState::Checking});
   if (!before.version.empty()) run.current_version = before.version;
@@ -97,7 +97,7 @@ std::unique_ptr<Updater> Updater::start(std::function<void()> changed) {
   if (!site) return {};
   const auto shared = std::make_shared<Shared>();
   shared->changed = std::move(changed);
-  // A version that had to make way for this one isn't fetched again by itself.
+  // A version that couldn't start, and was replaced by this one, isn't fetched again by itself.
   const std::string failed = installation::read_failed_version();
   if (is_newer(failed, product::VERSION)) shared->state = {UpdateState::TakenBack, failed};
   std::thread(run_check_loop, shared, UpdateRun{std::move(*site), *folder, product::VERSION}).detach();

@@ -12,10 +12,10 @@ class Updater {
  public:
   // Null: this copy isn't installed, or its build names no release repository. `changed` is called on any thread.
   static std::unique_ptr<Updater> start(std::function<void()> changed);
-  ~Updater();  // a check that runs is not waited for
+  ~Updater();  // doesn't wait for a running check
 
   UpdateState snapshot() const;
-  void check_now();  // also fetches a version anew that was taken back
+  void check_now();  // even fetches a version again that was taken back
 
   bool auto_update() const { return auto_update_; }
   void set_auto_update(bool on);
