@@ -16,7 +16,7 @@
 #include "voice/testing/voice_server.h"
 #include "voice/testing/weather.h"
 
-// A furnished server to try the client against, calls included.
+// A test server with people, servers and messages, to try the client against. It also serves calls.
 namespace {
 
 using discord::testing::VoiceRooms;
@@ -27,7 +27,7 @@ constexpr const char* USAGE =
     "--heavy: ana is in 200 servers. Port 0 is any free one. The weather befalls the media that the clients receive.\n"
     "A client takes its captchas and login page from here when TALVERNO_WEB_STAND_IN is this server's address.\n";
 
-constexpr uint16_t SESSION_LOST = 4006;  // a close code after which a call must be joined anew
+constexpr uint16_t SESSION_LOST = 4006;  // a close code after which the client must join the call again
 
 struct Options {
   uint16_t port = 8787;
@@ -76,7 +76,7 @@ std::optional<Options> read_options(char** arguments) {
   return is_understood ? std::optional(options) : std::nullopt;
 }
 
-// The listeners are muted, since no client sends for them.
+// Seats two people in a call. They are muted, since no client sends sound for them.
 void seat_listeners(discord::testing::World& world) {
   for (const auto& [name, flag] : {std::pair{"dan", "self_mute"}, {"eve", "self_deaf"}})
     join_voice(world, world.channels.at(discord::testing::LOUNGE), world.person_by_name(name)->id, {},
@@ -106,7 +106,7 @@ int main(int, char** arguments) {
   sigaddset(&ends, SIGTERM);
   sigaddset(&ends, SIGHUP);
   sigaddset(&ends, SIGUSR1);
-  sigprocmask(SIG_BLOCK, &ends, nullptr);  // before the servers' threads start
+  sigprocmask(SIG_BLOCK, &ends, nullptr);  // before the servers' threads start, which inherit it
 
   VoiceServer voices;
   voices.set_weather(VoiceServer::EVERYBODY, VoiceServer::Down, options->weather);

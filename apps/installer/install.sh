@@ -1,9 +1,10 @@
 #!/bin/sh
 # Installs TalVerno for this user, or updates it: TalVernoSetup-@version@.run [/S] [--dir FOLDER]
-# The build appends the files as an archive. libs/platform/installation.h tells the layout, and the uninstaller removes
-# what is made here. Whenever this is killed or the power fails, the program that starts next is a whole one.
+# The build appends the files as an archive. libs/platform/installation.h describes the layout, and the uninstaller
+# removes what is made here. If this is killed or the power fails at any moment, the program can still be started, in
+# its old or its new version.
 set -eu
-export LC_ALL=C  # the answers of other programs are read here
+export LC_ALL=C  # the messages of other programs are read here
 
 case ${XDG_DATA_HOME-} in
   /*) shared=$XDG_DATA_HOME ;;
@@ -19,14 +20,14 @@ while [ $# -gt 0 ]; do
   shift
 done
 
-# A client that updates itself shows the last line.
+# A client that updates itself shows the last line to its user.
 refuse() {
   [ -n "$silent" ] || echo "TalVerno wasn't installed:" >&2
   echo "$1" >&2
   exit 1
 }
 
-# What a tool said, in words.
+# Turns a tool's error message into words for the user.
 explain() {
   case $1 in
     *"No space left"* | *"quota exceeded"*) refuse "the disk is full" ;;
@@ -48,12 +49,12 @@ unpack() {
     tar -xz --no-same-owner -C "$arriving" 2>&1) || explain "$answer" "the installer is damaged"
 }
 
-# Systems that build on Debian have its packages; the next Debian has others.
+# True on systems that are based on the same Debian: they have its packages. The next Debian has others.
 has_packages() {
   for package; do apt-cache show "$package" >/dev/null 2>&1 || return 1; done
 }
 
-# The new version says itself whether it can start here.
+# Has the new version test whether it can start here.
 try_out() {
   lacking=$(ldd "$arriving"/talverno "$arriving"/*.so 2>/dev/null | awk '/=> not found/ { print $1 }' | sort -u)
   if [ -n "$lacking" ]; then
@@ -68,7 +69,7 @@ apt-get install$lacking"
   answer=$(LD_BIND_NOW=1 timeout 60 "$arriving/talverno" --check 2>&1) || refuse "it can't start here: $answer"
 }
 
-# One rename switches; by then everything is on the disk.
+# Switches to the new version by one rename, after everything is on the disk.
 switch() {
   must find "$versions" ! -type l -exec sync {} +
   keep_working_version
@@ -77,7 +78,7 @@ switch() {
   sync "$versions" "$folder"
 }
 
-# If the new version shows no picture, it makes way for this one (libs/platform/installation.h).
+# Keeps the present version, which comes back if the new one shows no picture (libs/platform/installation.h).
 keep_working_version() {
   working=$(realpath "$folder/talverno" 2>/dev/null) || return 0
   working=${working%/*}
@@ -91,7 +92,7 @@ lead() {
   must mv -T "$1.new" "$1"
 }
 
-# What nothing leads to and nobody runs: replaced versions, and what a killed installer left.
+# Deletes versions that no link points to and that don't run: replaced ones, and what a killed installer left.
 tidy_up() {
   for version in "$versions"/*; do
     is_used "$version" || rm -rf "$version" 2>/dev/null || true
@@ -110,7 +111,7 @@ is_running() {
   readlink /proc/[0-9]*/exe 2>/dev/null | grep -qF "$1/"
 }
 
-# Writes a file of the desktop's whole, or not at all.
+# Writes a file completely or not at all.
 put() {
   mkdir -p "${1%/*}" && cat >"$1.new" && sync "$1.new" && mv "$1.new" "$1"
 }
@@ -121,8 +122,8 @@ register() {
     put "$shared/icons/hicolor/${size}x$size/apps/talverno.png" <"$icon" || true
   done
   put "$versions/launch" <<'END'
-# What the desktop's menu starts. An upgrade of the system may take a program's libraries away, or its graphics driver,
-# and then only this can say so: nobody sees the words of a program without a window.
+# The desktop's menu starts TalVerno through this script. An upgrade of the system may remove the program's libraries or
+# its graphics driver. Then it can't open a window, and only this script can tell the user why.
 "$@"
 code=$?
 case $code in
@@ -138,7 +139,7 @@ elif [ -n "$(command -v kdialog)" ]; then kdialog --error "$text"
 else xmessage -center "$text"
 fi
 END
-  # The quoting that desktop entries want within a command line.
+  # Quotes the folder as desktop entries need it within a command line.
   quoted=$(printf %s "$folder" | sed 's/\\/\\\\\\\\/g; s/["`$]/\\\\&/g; s/%/%%/g')
   put "$shared/applications/talverno.desktop" <<END
 [Desktop Entry]

@@ -1,6 +1,6 @@
-// Fills the client with the servers, channels, members and messages of a file, scrolls through all of them and says in
-// the window's title how long its frames took: their median, 95th percentile and worst, in milliseconds. It prints
-// them, too.
+// Fills the client with the servers, channels, members and messages from a file, and scrolls through all messages. The
+// window's title then shows how long the frames took: median, 95th percentile and worst, in milliseconds. It prints the
+// first two as well.
 
 #include <algorithm>
 #include <chrono>
@@ -133,7 +133,7 @@ void fill(app::App& app, const Value& content) {
   store::apply_message_page(app.store(), CHANNEL, {}, messages(content));
 }
 
-// On a busy machine the processor's time says more than the clock's.
+// On a busy machine, processor time says more than elapsed time.
 double processor_ms(clockid_t whose) {
   timespec time{};
   clock_gettime(whose, &time);
@@ -142,11 +142,11 @@ double processor_ms(clockid_t whose) {
 
 struct Run {
   steady_clock::time_point began = steady_clock::now(), last_frame;
-  double frame = 0;  // the one that was last counted: a frame may be drawn in two passes
+  double frame = 0;  // the last frame that was counted, since a frame may have two passes
   int step = 0;
-  double all_threads = 0, this_thread = 0;  // processor time when it began
+  double all_threads = 0, this_thread = 0;  // processor time at the start
   std::vector<float> milliseconds;
-  std::string members;  // their list; the demo answers with its own at first
+  std::string members;  // the list of members; sent late, since the demo first sends its own
   static constexpr auto lives = app::Lives::Program;
 };
 

@@ -1,6 +1,6 @@
-// The whole client in the demo, visiting every page and scrolling through every channel: tour_bench ROUNDS...
-// After each number of rounds it rests for a minute where it began and prints a line; tools/start_bench reads its
-// memory then.
+// Runs the whole client on the demo account, visits every page and scrolls through every channel: tour_bench ROUNDS...
+// After each number of rounds, it rests for a minute where it began and prints a line. Then tools/start_bench measures
+// its memory.
 
 #include <cstdio>
 #include <cstdlib>
@@ -28,7 +28,7 @@ namespace {
 
 using app::App, app::HomePage, discord::model::Snowflake, ui::guild_pages::GuildPageKind;
 
-constexpr double START = 3, LOAD = 0.7, LOOK = 0.15, REST = 60;  // seconds; an animation loads once it was seen for 0.1
+constexpr double START = 3, LOAD = 0.7, LOOK = 0.15, REST = 60;  // seconds; an animation loads after 0.1 in sight
 constexpr int SCREENS_OF_HISTORY = 6;
 constexpr float SCREEN_HEIGHT = 600;
 

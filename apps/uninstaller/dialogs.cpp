@@ -24,7 +24,7 @@ using namespace ui;
 
 constexpr float WIDTH = 520, MARGIN = 24, ICON = 48, FOOT = 68;
 
-// The window has to be opened before any text can be measured.
+// Estimates the size, since text can't be measured before the window is open.
 Vec2 size_for(const DialogSpec& spec) {
   constexpr size_t LETTERS_A_ROW = 54;
   const size_t rows = 1 + spec.content.size() / LETTERS_A_ROW + size_t(std::ranges::count(spec.content, '\n'));
@@ -40,7 +40,7 @@ class Dialog : public appshell::Application {
   }
 
   void update(Context& ctx, const appshell::FrameInfo&) override {
-    // Before the check box can take Enter for a click.
+    // Handled first, or the check box would take Enter for a click.
     if (ctx.focused() != Id::of("cancel") && ctx.input().consume(Key::Enter)) close(ctx, true);
     if (ctx.input().key_pressed(Key::Escape)) close(ctx, false);
     toolkit::CentralPanel{.frame = Frame{.fill = palette::current().bg_primary}}.show(ctx, [&](Ui& ui) {

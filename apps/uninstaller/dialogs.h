@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <string>
 
-// Each dialog is a small window of its own, and the call returns when it is closed.
+// The uninstaller's dialogs. Each is a small window of its own; the call returns when it is closed.
 namespace setup {
 
 inline constexpr char DISPLAY_NAME[] = "Talvern";
@@ -20,7 +20,7 @@ struct DialogSpec {
 };
 
 struct DialogAnswer {
-  bool accepted = false;  // false too when there is no screen to ask on
+  bool accepted = false;  // also false if no window could be opened
   bool checked = false;
 };
 

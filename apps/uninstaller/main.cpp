@@ -1,5 +1,5 @@
 // talverno-uninstall [/S] [--delete-data] [--remove FOLDER]
-// Removes the installation that it belongs to, after asking; with --remove that of the folder, without asking.
+// Asks, then removes the installation that it belongs to. With --remove, it removes the one in FOLDER without asking.
 #include <filesystem>
 #include <optional>
 #include <span>
@@ -28,7 +28,7 @@ Options parse_command_line(std::span<char*> arguments) {
     const std::string name = text::lower(arguments[i]);
     if (name == "/s" || name == "-s" || name == "--silent") options.silent = true;
     if (name == "--delete-data") options.delete_data = true;
-    if (name == "--dir") ++i;  // the installer's
+    if (name == "--dir") ++i;  // an option of the installer, ignored here
     if (name == "--remove")
       options.removal_folder = ++i < arguments.size() ? std::optional(arguments[i]) : std::nullopt;
   }
@@ -83,13 +83,15 @@ int run(Options options) {
     return 1;
   }
   if (!options.removal_folder && !options.silent && !confirm(*folder, options)) return 0;
-  // Asked first: what "wasn't removed" must not cost the user the running client, the settings and the logins.
+  // Checked first: if the files can't be deleted, the user must not lose the running client, the settings and the
+  // logins.
   const std::string stays = fmt::format("Files in {} can't be deleted.", folder->native());
   if (!may_remove(*folder)) return fail(options, stays);
   if (!close_or_give_up(*folder, options))
     return fail(options, fmt::format("Files in {} are still in use.", folder->native()));
 
-  // Before the installation goes: the client signs out, and a module reaches the desktop's secrets.
+  // Done before the installation is deleted: the client itself signs out, and one of its modules reaches the desktop's
+  // secrets.
   if (options.delete_data) {
     sign_out_saved_accounts(*folder);
     options.logins_stay = !delete_user_data();

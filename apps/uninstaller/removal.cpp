@@ -40,7 +40,8 @@ void add_id(std::set<uint64_t>& ids, std::string_view digits) {
   if (problem == std::errc() && end == digits.data() + digits.size()) ids.insert(id);
 }
 
-// Every number in it, so that a damaged file gives its ids too. One that is no id has no login to forget.
+// Takes every number in the text, so that even a damaged file gives all its ids. A number that isn't an id has no login
+// to delete.
 void collect_ids_from_text(std::set<uint64_t>& ids, std::string_view text) {
   constexpr char DIGITS[] = "0123456789";
   for (size_t at; (at = text.find_first_of(DIGITS)) != text.npos;) {
@@ -55,7 +56,7 @@ void collect_ids_from_folder(std::set<uint64_t>& ids, const path& folder) {
   std::error_code failure;
   for (fs::directory_iterator entry(folder, failure), end; !failure && entry != end; entry.increment(failure)) {
     const std::string name = entry->path().filename();
-    add_id(ids, std::string_view(name).substr(0, name.find('@')));  // behind it stands the server
+    add_id(ids, std::string_view(name).substr(0, name.find('@')));  // the server's name follows
   }
 }
 
@@ -66,17 +67,17 @@ bool may_remove(const path& folder) {
 }
 
 void sign_out_saved_accounts(const path& folder) {
-  // This opens the desktop's secrets, however long its user takes. Locked ones tell the client no login to end.
+  // Waits until the user has unlocked the desktop's secrets. While they are locked, the client finds no logins to end.
   sealed_file::forget_key();
   if (!secret_store::wait_until_done()) return;
-  // Whatever comes of it, the logins are deleted here afterwards.
+  // The result doesn't matter: the saved logins are deleted afterwards.
   (void)platform::run_program({folder / product::PROGRAM, "--logout-all"}, 20s);
 }
 
 bool close_client(const path& folder) {
   const auto running = instance::running_process();
   const bool is_ours = running && std::ranges::count(find_running_client(folder), *running) > 0;
-  if (is_ours && !instance::close_running()) return false;  // its user would lose something, and keeps it
+  if (is_ours && !instance::close_running()) return false;  // its user would lose something, and wants to keep it open
   for (const int force : {SIGTERM, SIGKILL}) {
     for (const int process : find_running_client(folder)) kill(process, force);
     if (has_ended_soon(folder)) return true;
@@ -94,13 +95,14 @@ bool delete_user_data() {
     files::remove_tree(folder);
   }
   for (const uint64_t id : ids) accounts::forget_logins_everywhere({id});
-  sealed_file::forget_key();  // the client may have made a new one as it signed out
+  sealed_file::forget_key();  // the client may have made a new key while it signed out
   return secret_store::wait_until_done().has_value();
 }
 
 bool remove_installation(const path& folder) {
   std::error_code failure;
-  // An installer at work is waited for; one that waits itself finds its folder gone. Held until this program ends.
+  // Waits for an installer that is at work. An installer that waits for us finds its folder gone. The lock is held
+  // until this program ends.
   flock(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC), LOCK_EX);
   const auto registered = installation::read_install_location();
   const bool is_registered_one = !registered || fs::equivalent(*registered, folder, failure);
