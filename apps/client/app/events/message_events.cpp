@@ -24,10 +24,11 @@ namespace {
 
 using discord::model::Snowflake;
 
+// Not while the next page is on its way, which writes it then, nor while messages are missing: a gap wouldn't show.
 void keep_for_next_time(App& app, Snowflake channel) {
   const auto& session = app.state<Session>();
   const store::HistoryState* history = store::history(app.store(), channel);
-  if (session.demo || !session.account || !history || history->loading()) return;  // else the next page writes it
+  if (session.demo || !session.account || !history || history->loading() || !history->is_complete()) return;
   message_cache::save(*session.account, channel, history->messages, store::local_midnight_snowflake());
 }
 
