@@ -131,7 +131,7 @@ class MessageList {
   void find_gap() {
     if (!history_.needs_refresh()) return;
     const auto behind = std::ranges::upper_bound(history_.messages, history_.unbroken_to, {}, &Message::id);
-    const bool is_ahead = history_.is_scrolled_up() && behind != history_.messages.end();
+    const bool is_ahead = history_.is_scrolled_up() && app::newest_message(history_) > history_.unbroken_to;
     if (history_.load_error.empty() && !is_ahead) return;
     row_before_gap_ = row_above(size_t(behind - history_.messages.begin()));
   }

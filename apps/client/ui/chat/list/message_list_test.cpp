@@ -102,6 +102,18 @@ TEST_CASE("message list: opens at its newest message and follows new ones") {
   CHECK(list.place_of("message 1049") < last);
 }
 
+TEST_CASE("message list: without a connection, one's own unsent message stays below the last one that is known") {
+  List list;
+  app::send_message(list.client.app, CHANNEL, "hello there");
+  list.frames(2);
+  store::read_anew(list.client.app.store(), CHANNEL);
+  list.client.app.state<app::StickToNewest>() = {};
+  list.scroll(60);
+  CHECK_FALSE(list.place_of("hello there"));
+  list.scroll(-60);
+  CHECK(list.place_of("hello there"));
+}
+
 TEST_CASE("message list: stays at its end however many messages arrive at once") {
   List list;
   Message line = page(1050).front();
