@@ -7,7 +7,7 @@
 
 namespace base {
 
-// A file that the build put into the program (`carry` in cmake/carried.cmake). Whoever uses it declares it:
+// A file that the build put into the program (`carry` in cmake/carried.cmake). Code that uses it declares it:
 // extern "C" const base::CarriedFile carried_NAME;
 struct CarriedFile {
   const uint8_t* begin;

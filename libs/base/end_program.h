@@ -2,7 +2,7 @@
 
 namespace base {
 
-// Static objects stay as they are, since threads that nobody waits for may use them to the very last.
+// Ends the process without destroying static objects, since threads that nobody waits for may use them to the very end.
 [[noreturn]] void end_program(int status);
 
 }

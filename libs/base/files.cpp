@@ -38,15 +38,16 @@ bool write_all(int file, std::string_view bytes) {
   return true;
 }
 
-// What is there and yet can't be read, such as the settings after one run as root.
+// Whether a file exists but can't be read, such as settings that root has written.
 bool is_unreadable(const Path& path) {
   return ::access(path.c_str(), R_OK) != 0 && errno != ENOENT;
 }
 
-// The new file beside the old one, until it takes that one's place.
+// The new file beside the old one, until it replaces that.
 class Unfinished {
  public:
-  // The new file has a name of its own, since others may write the same file now, and the name tells whose it is.
+  // The new file has a name of its own, since others may be writing the same file. The name contains the process that
+  // writes it.
   explicit Unfinished(const Path& path) : path_(path) {
     static std::atomic<uint32_t> numbers = 0;
     std::error_code ignored;
@@ -61,7 +62,7 @@ class Unfinished {
   Unfinished(const Unfinished&) = delete;
   ~Unfinished() {
     if (file_ >= 0) ::close(file_);
-    if (!name_.empty()) ::unlink(name_.c_str());  // on a full disk it would keep others from writing
+    if (!name_.empty()) ::unlink(name_.c_str());  // on a full disk it would take up room that others need
   }
 
   bool write(std::string_view bytes, Until until) {
@@ -88,7 +89,7 @@ class Unfinished {
   int file_ = -1, problem_ = 0;
 };
 
-// Until then a power cut takes the new name away, and the file with it.
+// Without this, a power cut could undo the renaming, and the file would be lost.
 void sync_folder_of(const Path& path) {
   const int folder = ::open(path.parent_path().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
   if (folder < 0) return;
@@ -166,7 +167,7 @@ class Keeper {
       const auto next = std::ranges::find_if(waiting_, [](const auto& entry) { return !entry.second.is_tried; });
       if (next == waiting_.end()) break;
       const auto [path, file] = *next;
-      Unfinished unfinished(path);  // while nobody removes the folder, or it would come back
+      Unfinished unfinished(path);  // made under the lock, or it might restore a folder that is being removed
       held.unlock();
       const bool is_written = unfinished.write(*file.bytes, Until::OnDisk);
       held.lock();
@@ -189,18 +190,18 @@ class Keeper {
 
   std::mutex lock_;
   std::condition_variable idle_;
-  std::map<Path, Waiting> waiting_;  // the one that is being written included
+  std::map<Path, Waiting> waiting_;  // including the one that is being written
   bool is_busy_ = false;
 };
 
-// What /proc makes up while it is read has no size.
+// Files in /proc report no size.
 size_t size_of(int file) {
   constexpr size_t UNKNOWN = 4095;
   struct stat about{};
   return fstat(file, &about) == 0 && about.st_size > 0 ? size_t(about.st_size) : UNKNOWN;
 }
 
-// Of a process that has ended. The number before the last "-" is the process.
+// Whether an unfinished file belongs to a process that has ended. The number before the last "-" is the process.
 bool is_left_over(std::string_view name) {
   if (!name.ends_with(UNFINISHED)) return false;
   name = name.substr(0, name.rfind('-'));
@@ -217,7 +218,7 @@ std::optional<std::string> read(const Path& path) {
   const int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
   if (file < 0) return {};
   std::string bytes;
-  bytes.reserve(size_of(file) + 1);  // one more, so that the end shows without more room
+  bytes.reserve(size_of(file) + 1);  // one more, so that the end is noticed without growing
   ssize_t got = 0;
   do {
     const size_t before = bytes.size();

@@ -14,7 +14,7 @@ TEST_CASE("files: replaced whole, and removed without following links") {
       std::filesystem::temp_directory_path() / ("talverno-files-test-" + std::to_string(getpid()));
   const std::string large(200000, 'x');
   REQUIRE(files::replace(folder / "a/b/state.json", "old"));
-  CHECK(files::read(folder / "a/b/state.json").value_or("").capacity() < 100);  // pictures are kept as they were read
+  CHECK(files::read(folder / "a/b/state.json").value_or("").capacity() < 100);  // pictures stay in the buffer as read
   REQUIRE(files::replace(folder / "a/b/state.json", large));
   CHECK(files::read(folder / "a/b/state.json") == large);
   CHECK_FALSE(files::read(folder / "missing"));
@@ -104,7 +104,7 @@ TEST_CASE("files: halves that a killed program left are cleared away, and those 
   const pid_t killed = fork();
   if (!killed) {
     files::replace(folder / "a/whole", "whole");
-    const rlimit small{1000, 1000};  // the kernel ends whoever writes more
+    const rlimit small{1000, 1000};  // the kernel ends a process that writes more
     setrlimit(RLIMIT_FSIZE, &small);
     files::replace(folder / "a/half", std::string(2000, 'x'));
     _exit(0);

@@ -25,7 +25,7 @@ constexpr LevelLook LEVELS[]{{"off", "", 0},        {"error", "ERROR", 31}, {"wa
                              {"info", "INFO ", 32}, {"debug", "DEBUG", 34}, {"trace", "TRACE", 36}};
 
 struct Directive {
-  std::string target;  // the start of the targets it is for; of several the longest counts
+  std::string target;  // the beginning of the targets that it is for; the longest one that fits counts
   Level most;
 };
 
@@ -50,7 +50,7 @@ std::vector<Directive> parse_filter(std::string_view filter) {
   return directives;
 }
 
-// Chatty ones, which no filter makes louder.
+// Some targets write too much, so no filter may raise their level.
 void hold_chatty(std::vector<Directive>& directives) {
   for (const Directive& held : {Directive{"net", Level::Info}, Directive{"dbus", Level::Warn}}) {
     std::erase_if(directives, [&](const Directive& directive) { return directive.target == held.target; });
@@ -86,12 +86,12 @@ Output& output() {
   return output;
 }
 
-// One call, so that records of several threads don't mix.
+// A single call, so that records of several threads don't mix.
 void write_whole(int file, std::string_view record) {
   if (file >= 0) (void)!::write(file, record.data(), record.size());
 }
 
-// A terminal obeys what begins with a control character, and servers' words are logged too.
+// A terminal obeys texts that begin with a control character, and the log also contains texts from servers.
 bool is_harmless(char32_t c) {
   return c == '\n' || (c >= ' ' && c < 0x7F) || c > 0x9F;
 }

@@ -10,7 +10,7 @@
 
 namespace base {
 
-// What the formatter doesn't know, an id for one, is shown by its to_string.
+// What the formatter can't write, such as an id, is written by its to_string.
 template <class T> decltype(auto) logged(const T& thing) {
   if constexpr (requires { to_string(thing); })
     return to_string(thing);
@@ -23,7 +23,7 @@ using LogForm = fmt::format_string<const std::remove_cvref_t<decltype(logged(std
 }
 
 // log::info("talverno::app", "nav: opened {}", channel). No tokens, no message texts.
-// A struct because <cmath> owns the name: beside its function there may be a type, but no namespace.
+// A struct, because <cmath> has a function of this name: a type may share that, but a namespace may not.
 struct log {
   enum class Level : uint8_t { Off, Error, Warn, Info, Debug, Trace };
 
@@ -45,17 +45,17 @@ struct log {
 
   static bool enabled(Level, std::string_view target);
 
-  // "info,talverno::voice=trace": levels by the start of a target. TALVERNO_LOG in the environment wins over both of
-  // these.
+  // "info,talverno::voice=trace": levels by the start of a target. The environment's TALVERNO_LOG overrides this and
+  // set_most.
   static void set_filter(std::string_view);
   static void set_most(Level);  // for all targets
 
-  // From now on records go there too. False: the file can't be made.
+  // From now on records are also written to that file. False: it can't be created.
   static bool open_file(const std::string& path);
   static const std::string& file();  // empty: none
 
  private:
-  // The formatter refers to what it is given, so that must have a name.
+  // The formatter keeps references to its arguments, so they must be variables, not temporary values.
   template <class... Shown>
   static void show(Level level, std::string_view target, fmt::string_view form, const Shown&... shown) {
     write(level, target, form, fmt::make_format_args(shown...));

@@ -4,7 +4,7 @@
 
 #include "base/log.h"
 
-// A module has a copy of the log of its own, with no file and no filter. It is handed the program's.
+// A module has its own copy of the log, without file or filter. So it is given the program's, and forwards to that.
 namespace base {
 
 struct LogSink {

@@ -4,21 +4,21 @@
 #include <concepts>
 #include <vector>
 
-// What somebody edited of `before`, done to what is so now: others may have changed it meanwhile.
+// Applies what the user edited since `before` to the value as it is now, which others may have changed.
 namespace base {
 
 template <class Field> const Field& merged(const Field& before, const Field& edited, const Field& now) {
   return edited != before ? edited : now;
 }
 
-// Of a record with such fields: the named ones.
+// Does so for the given fields of a record.
 template <class Record>
 Record merged_fields(const Record& before, const Record& edited, Record now, auto... fields) {
   ((now.*fields = merged(before.*fields, edited.*fields, now.*fields)), ...);
   return now;
 }
 
-// What was put in is added at the end, and what was taken out goes.
+// Items that the user added are put at the end, and items that they removed are removed.
 template <class Item> std::vector<Item> merged_list(const std::vector<Item>& before, const std::vector<Item>& edited,
                                                     std::vector<Item> now) {
   if (now == before) return edited;

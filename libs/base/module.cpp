@@ -10,8 +10,8 @@ namespace base {
 std::optional<std::string> file_beside_program(const std::string& name) {
   std::error_code failure;
   const auto folder = std::filesystem::read_symlink("/proc/self/exe", failure).parent_path();
-  if (failure) return {};                                                 // never from the working folder
-  for (const auto& place : {folder / name, folder.parent_path() / name})  // tests lie one folder further down
+  if (failure) return {};                                                 // an empty path would mean the working folder
+  for (const auto& place : {folder / name, folder.parent_path() / name})  // tests are one folder further down
     if (std::filesystem::exists(place, failure)) return place;
   return {};
 }

@@ -7,11 +7,12 @@
 
 namespace base {
 
-// A module or helper program of the version that runs, even after an update has set that version aside.
+// The path of a module or helper program of the running version, even after an update has moved that version away.
 std::optional<std::string> file_beside_program(const std::string& name);
 
-// What the window doesn't need in order to open lies in a file of its own beside the program, "libtalverno-NAME.so",
-// with the libraries behind it. Answers the table that it exports as "talverno_NAME"; it stays loaded.
+// Code that the window doesn't need in order to open is in a file of its own beside the program, "libtalverno-NAME.so",
+// which also loads the libraries behind it. Returns the table that the module exports as "talverno_NAME". The module
+// stays loaded.
 Result<const void*> load_module(const std::string& name);
 
 template <class Table> Result<const Table*> load_module(const std::string& name) {

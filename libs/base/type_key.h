@@ -2,7 +2,7 @@
 
 namespace base {
 
-// Its address names the type: typeid takes unnamed types of two files for one.
+// The address of this variable identifies the type. typeid would take unnamed types of two files for the same one.
 template <class T> inline char type_key;
 
 }

@@ -8,8 +8,7 @@
 
 #include "base/json/record.h"
 
-// An account's first document, as large as people's accounts get, into records: the same ones by this reader and by
-// simdjson.
+// Reads the first document of a large account into records, with this reader and with simdjson.
 namespace {
 
 struct Id {
@@ -92,7 +91,7 @@ struct Account {
 
 }
 
-// One table of keys for both readers. The keys come in any order, and with many that no record wants.
+// One table of keys for both readers. The keys come in any order, and many of them are unknown.
 namespace {
 
 template <auto... Members> struct Table {
@@ -341,7 +340,7 @@ std::string account_document() {
 
 double milliseconds(auto step) {
   const auto start = std::chrono::steady_clock::now();
-  const auto result = step();  // its end isn't counted
+  const auto result = step();  // keeps the result's destructor out of the measurement
   return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
 }
 

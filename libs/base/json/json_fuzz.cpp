@@ -4,7 +4,7 @@
 #include "base/json/record.h"
 #include "base/json/salvage.h"
 
-// Whatever comes: a value or an error, and all ways of reading agree.
+// Any input gives a value or an error, and all ways of reading agree on it.
 namespace {
 
 struct Record {

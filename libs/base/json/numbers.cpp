@@ -6,11 +6,11 @@
 #include "base/json/scan.h"
 #include "base/json/wording.h"
 
-// The reader's numbers.
+// How the reader reads numbers.
 namespace json {
 namespace {
 
-// A text that std::from_chars finds out of range is either far too large or next to nothing.
+// A text that std::from_chars reports as out of range is either far too large or almost 0.
 bool is_huge(std::string_view number) {
   const size_t exponent_at = std::min(number.find_first_of("eE"), number.size());
   const size_t point = std::min(number.find('.'), exponent_at);
@@ -113,7 +113,7 @@ bool Reader::digits(uint64_t& number) {
   return true;
 }
 
-// Near the end of the text, behind white space, in a value, or too long for the quick steps.
+// For an id that the quick steps can't read: near the end of the text, after white space, in a Value, or too long.
 bool Reader::few_digits(uint64_t& number) {
   Reader ahead = *this;
   std::string_view found;

@@ -7,7 +7,7 @@
 
 namespace json {
 
-// The whole text, by the record's read(). The error tells what stands where.
+// Reads the whole text with the record's read(). The error says what was found where.
 template <class T> Result<T> parse_as(std::string_view text) {
   Reader reader(text);
   T value{};

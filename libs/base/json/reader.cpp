@@ -18,7 +18,7 @@ namespace {
 
 constexpr int DEEPEST = 127;
 
-// Bytes that a lenient reader takes of a text: a server allows people 4000 letters.
+// A lenient reader takes at most that many bytes of a text. The service allows messages of 4000 letters.
 constexpr size_t LONGEST_SERVED = 32 << 10;
 
 }
@@ -42,7 +42,7 @@ bool Reader::stop(std::string_view why, const char* where) {
   if (error_) return false;
   error_ = why;
   error_at_ = where;
-  at_ = end_;  // whoever reads on finds nothing
+  at_ = end_;  // later reads find nothing
   return false;
 }
 
@@ -61,7 +61,7 @@ bool Reader::recover(const Mark& start, std::string_view owner, std::string_view
   tree_ = start.tree;
   depth_ = start.depth;
   error_.reset();
-  if (null()) return true;  // as good as left out
+  if (null()) return true;  // null counts as left out
   skip();
   if (failed()) return false;
   // Once for each field, and without the error's text, which quotes the value.
@@ -186,7 +186,7 @@ bool Reader::text(std::string_view& text) {
   return take_text(text);
 }
 
-// Always true. Short ones are taken in any case: a record is nothing without its id.
+// Always true. Short texts are taken even if there is no room left, since a record needs its id.
 bool Reader::take_text(std::string_view& text) {
   constexpr size_t SHORT = 32;
   const size_t most = std::max(room_, SHORT);
@@ -341,7 +341,7 @@ std::string_view Reader::raw() {
   return error_ ? std::string_view() : std::string_view(start, at_);
 }
 
-// Of any depth: it keeps the brackets that must still come instead of calling itself.
+// Skips values of any depth: instead of calling itself, it keeps a list of the brackets that must still come.
 void Reader::skip() {
   if (tree_) return;
   skip_space();
@@ -382,7 +382,7 @@ Value Reader::value() {
     number(value);
     return std::visit([](auto held) { return Value(held); }, value);
   }
-  case Kind::Text: {  // whole, whatever its length: settings come as one
+  case Kind::Text: {  // never shortened, since settings come as one long text
     std::string_view value;
     skip_space();
     quoted(value, unescaped_);

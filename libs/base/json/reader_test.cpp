@@ -92,7 +92,7 @@ TEST_CASE("json: documents that are refused, and why") {
       {"\"a\nb\"", "control character (\\u0000-\\u001F) found while parsing a string at line 2 column 0"},
       {std::string("\"\0\"", 3), "control character (\\u0000-\\u001F) found while parsing a string at line 1 column 2"},
       {"\"ab\xFF\"", "invalid unicode code point at line 1 column 4"},
-      {"\"\xC0\xAF\"", "invalid unicode code point at line 1 column 2"},      // longer than need be
+      {"\"\xC0\xAF\"", "invalid unicode code point at line 1 column 2"},      // longer than necessary
       {"\"\xED\xA0\x80\"", "invalid unicode code point at line 1 column 2"},  // a surrogate
       {"\"\xE2\x82\"", "invalid unicode code point at line 1 column 2"},      // cut off
       {"[]\n x", "trailing characters at line 2 column 2"},

@@ -10,7 +10,7 @@ namespace {
 
 constexpr int NONE = -1;
 
-// How much text the quick steps may look at: a key and the start of its value.
+// How far the quick steps may read ahead: a key and the start of its value.
 constexpr ptrdiff_t ROOM = 64;
 
 int find(const FieldTable& table, std::string_view key) {
@@ -40,11 +40,11 @@ struct RecordText {
     KeyOrder::Key* expected = table.order.keys;
     uint64_t seen = 0;
     for (char before = '{';; before = ',') {
-      // Compact text with the keys of the last record, as services write it, takes just these few steps.
+      // Compact text with the keys of the last record, which is what services write, needs only these few steps.
       const char* const at = reader.at_;
       const bool usual = reader.end_ - at > ROOM && *at == before && table.order.table == table.fields;
       bool known = usual && comes(*expected, at + 1);
-      if (usual && !known && comes(expected[1], at + 1)) {  // one is missing this time
+      if (usual && !known && comes(expected[1], at + 1)) {  // one key is missing this time
         ++expected;
         known = true;
       }
@@ -67,7 +67,7 @@ struct RecordText {
         seen |= bit;
         if (!read_field(table, place, reader, record, name)) return false;
       }
-      if (reader.at_ == value_at) reader.skip();  // no field, or one that only wants to know of its key
+      if (reader.at_ == value_at) reader.skip();  // there is no such field, or it ignores the value
     }
     --reader.depth_;
     return !reader.failed();
@@ -104,7 +104,7 @@ bool read_members(const FieldTable& table, Reader& reader, void* record, std::st
   return !reader.failed();
 }
 
-// The fields by place; those past the list's end keep their defaults.
+// Reads a record that came as a list: its items are the fields in their order. Missing ones keep their defaults.
 bool read_items(const FieldTable& table, Reader& reader, void* record) {
   const size_t length = reader.length();
   int place = 0;

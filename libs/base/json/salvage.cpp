@@ -9,8 +9,8 @@ namespace {
 
 constexpr int DEEPEST = 8;
 
-// The first member ends at a comma, a line's end or the closing brace, whichever comes first outside its value.
-// A string ends with its line at the latest, so that a lost quotation mark doesn't swallow the rest.
+// Returns where the first member ends: at a comma, a line's end or the closing brace, whichever comes first outside its
+// value. A string ends with its line at the latest, so that a missing quotation mark doesn't swallow the rest.
 size_t member_end(std::string_view text) {
   bool in_string = false;
   int depth = 0;

@@ -6,8 +6,8 @@
 
 namespace json {
 
-// For settings files, which people edit and disks cut short. Sound JSON is read as it is; of a damaged object the
-// members that can still be read are kept, at any depth.
+// For settings files, which people edit and full disks cut short. Valid JSON is read as usual. Of a damaged object, at
+// any depth, the members that can still be read are kept.
 Value salvage(std::string_view text);
 
 }

@@ -9,7 +9,7 @@
 #include <cstdint>
 #include <cstring>
 
-// The steps in which reading JSON spends its time.
+// The steps of reading JSON that take the most time.
 namespace json {
 
 inline bool is_digit(char c) {
@@ -21,7 +21,7 @@ inline const char* after_space(const char* at, const char* end) {
   return at;
 }
 
-// The first quote, backslash or control character. Clears `ascii` when something beyond ASCII stands before it.
+// Finds the first quote, backslash or control character. Clears `ascii` if there is anything beyond ASCII before it.
 inline const char* plain_end(const char* at, const char* end, bool& ascii) {
 #ifdef __SSE2__
   const __m128i quote = _mm_set1_epi8('"'), backslash = _mm_set1_epi8('\\'), last_control = _mm_set1_epi8(0x1F);
@@ -45,7 +45,7 @@ inline const char* plain_end(const char* at, const char* end, bool& ascii) {
   return at;
 }
 
-// Compares 32 letters, but for the `others`: a bit for each, the first one lowest.
+// Compares 32 letters, except those whose bit is set in `others` (lowest bit: first letter).
 inline bool same_letters(const char* one, const char* other, uint32_t others) {
 #ifdef __SSE2__
   const auto equal = [&](int from) {

@@ -8,7 +8,7 @@ class Reader;
 class Writer;
 
 // How a record is read and written. Its header says that it has one, `static const json::Table table;`, and its .cpp
-// has the fields (record.h), so that nobody else compiles their reading.
+// has the fields (record.h), so that no other file compiles the code that reads them.
 struct Table {
   bool (*read)(Reader&, void* record);
   void (*write)(Writer&, const void* record);

@@ -11,7 +11,7 @@ namespace {
 
 const Value NOTHING;
 
-// Of equal keys the later one stays.
+// If a key comes twice, the later value is kept.
 std::vector<Member> sorted(std::vector<Member>& members) {
   std::vector<Member*> order;
   order.reserve(members.size());

@@ -5,7 +5,7 @@
 #include <string_view>
 #include <variant>
 
-// What was found where something else was expected, as errors say it.
+// The words in which errors say what was found where something else was expected.
 namespace json {
 
 std::string describe(bool);                                     // boolean `true`

@@ -112,7 +112,7 @@ void write(Writer& writer, double number) {
   if (!std::isfinite(number)) return writer.null();
   char room[32];
   std::string text(digits(room, number));
-  if (text.find_first_of(".e") == text.npos) text += ".0";  // else it would come back as an integer
+  if (text.find_first_of(".e") == text.npos) text += ".0";  // otherwise it would be read as an integer
   writer.raw(text);
 }
 

@@ -13,7 +13,7 @@ namespace text {
 
 namespace {
 
-// Only the neighbourhood is looked at, so that a cursor moves through a megabyte as through a word.
+// Only this many bytes around the cursor are examined, so that it also moves quickly in a text of a megabyte.
 constexpr size_t NEIGHBOURHOOD = 512;
 
 bool is_inside_character(char byte) {
@@ -28,7 +28,7 @@ class Boundaries {
     end_ = std::min(text.size(), at + NEIGHBOURHOOD);
     while (end_ < text.size() && is_inside_character(text[end_])) ++end_;
     at_ = int32_t(at - begin_);
-    // "@dan" is one word. Some versions of ICU part it, but none parts a letter from a name.
+    // "@dan" is one word, but some versions of ICU split it. No version splits "adan".
     near_ = text.substr(begin_, end_ - begin_);
     std::ranges::replace(near_, '@', 'a');
 
@@ -55,7 +55,7 @@ class Boundaries {
   size_t end() const { return end_; }
 
  private:
-  // Opened once per thread: that costs a thousand times more than a question.
+  // Opened once for each thread, since opening costs a thousand times more than a question.
   static UBreakIterator* shared(UBreakIteratorType type) {
     struct Close {
       void operator()(UBreakIterator* iterator) const { ubrk_close(iterator); }
@@ -85,7 +85,7 @@ size_t typed_before(std::string_view text, size_t at) {
   auto last = int32_t(std::min(at, text.size()) - whole);
   UChar32 sign = 0;
   if (last > 0) U8_PREV(bytes + whole, 0, last, sign);
-  // An accent, which belongs to several scripts, came with its letter.
+  // Accents belong to several scripts. They were typed together with their letter.
   constexpr UScriptCode IN_ONE_GO[]{USCRIPT_COMMON,   USCRIPT_INHERITED, USCRIPT_LATIN, USCRIPT_GREEK,
                                     USCRIPT_CYRILLIC, USCRIPT_HANGUL,    USCRIPT_HAN};
   const auto has = [sign](UScriptCode script) { return uscript_hasScript(sign, script); };

@@ -53,7 +53,7 @@ std::unique_ptr<icu::DateFormat> format_of(const std::string& locale, const char
   UErrorCode problem = U_ZERO_ERROR;
   std::unique_ptr<icu::DateFormat> format(icu::DateFormat::createInstanceForSkeleton(
       icu::UnicodeString::fromUTF8(fields), icu::Locale::forLanguageTag(locale, problem), problem));
-  if (format) format->setTimeZone(*icu::TimeZone::getGMT());  // the day is a local one already
+  if (format) format->setTimeZone(*icu::TimeZone::getGMT());  // the day is already a local one
   return format;
 }
 

@@ -8,8 +8,8 @@ namespace text {
 
 bool runs_from_right(std::string_view);  // some of them do
 
-// A name for a place among other words: whatever it holds keeps its order, and doesn't change that of its neighbours.
+// Wraps a name that is put among other words, so that its direction and theirs don't affect each other.
 std::string isolated(std::string_view);
-std::string without_isolates(std::string_view);  // what somebody is going to edit
+std::string without_isolates(std::string_view);  // for a text that somebody is going to edit
 
 }

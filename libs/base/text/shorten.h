@@ -4,11 +4,11 @@
 #include <string>
 #include <string_view>
 
-// Texts cut to a number of characters. To a width, see ui::cut_to_width.
+// Texts cut to a number of characters. ui::cut_to_width cuts them to a width.
 namespace text {
 
 std::string_view first_characters(std::string_view, size_t count);
 std::string_view first_bytes(std::string_view, size_t most);  // as many whole characters as they hold
-std::string shortened(std::string_view, size_t count);        // with "…" behind them, if there were more
+std::string shortened(std::string_view, size_t count);        // with "…" at the end if something was cut
 
 }

@@ -13,7 +13,7 @@
 namespace text {
 namespace {
 
-// Whether a mark makes no other letter of the one before it.
+// Whether the letter stays the same letter without the mark.
 bool is_optional(char32_t mark, char32_t letter) {
   if (u_charType(UChar32(mark)) != U_NON_SPACING_MARK) return false;
   UErrorCode error = U_ZERO_ERROR;
@@ -28,7 +28,7 @@ bool is_optional(char32_t mark, char32_t letter) {
   }
 }
 
-// Letters with a stroke have no parts that Unicode would take apart.
+// Unicode doesn't separate the stroke from these letters, as it does with accents.
 char32_t without_stroke(char32_t letter) {
   switch (letter) {
   case U'ø':
@@ -44,7 +44,7 @@ char32_t without_stroke(char32_t letter) {
   }
 }
 
-// A syllable of Korean is found by its beginning, as it is typed sign by sign.
+// Splits Korean syllables into their signs, so that a half-typed syllable already finds the whole one.
 icu::UnicodeString with_open_syllables(const icu::UnicodeString& letters, const icu::Normalizer2& part) {
   constexpr UChar32 FIRST = 0xAC00, LAST = 0xD7A3;
   icu::UnicodeString result, signs;

@@ -33,7 +33,7 @@ bool is_digit(char c) {
 bool is_letter(char c) {
   return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
 }
-// What is written as %XX in each part, beside control characters and everything beyond ASCII.
+// The characters that are written as %XX in each part, besides control characters and everything beyond ASCII.
 constexpr std::string_view IN_FRAGMENT = " \"<>`", IN_QUERY = " \"#<>", IN_SPECIAL_QUERY = " \"#<>'";
 constexpr std::string_view IN_PATH = " \"#<>?`{}", IN_USERINFO = " \"#<>?`{}/:;=@[\\]^|", IN_OPAQUE = "";
 
@@ -243,7 +243,7 @@ class Parser {
     return part;
   }
 
-  // On the same host: a whole path, or one that goes on from the folder of the base.
+  // An address on the same host as the base: with a whole path, or one relative to the folder of the base.
   bool below(const Url& base) {
     url_.username = base.username;
     url_.password = base.password;
@@ -304,7 +304,7 @@ class Parser {
     return true;
   }
 
-  // `folder` ends in "/", or nothing comes before.
+  // `folder` ends in "/", or is empty.
   bool path(std::string folder) {
     const bool is_special = special(url_.scheme);
     const std::string_view all = take_until("?#");
@@ -357,7 +357,7 @@ std::string cleaned(std::string_view address) {
   return clean;
 }
 
-// Empty: it has none.
+// Empty: the address has no scheme.
 std::string_view scheme_of(std::string_view address) {
   const auto is_part = [](char c) { return is_letter(c) || is_digit(c) || c == '+' || c == '-' || c == '.'; };
   const size_t colon = address.find(':');

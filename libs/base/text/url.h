@@ -7,7 +7,7 @@
 
 namespace text {
 
-// A web address in the parts that browsers take it apart into (URL standard).
+// A web address, taken apart as browsers do it (URL standard).
 struct Url {
   std::string scheme;  // lower case, without ":"
   std::string username, password;

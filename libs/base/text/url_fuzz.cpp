@@ -1,6 +1,7 @@
 #include "base/text/url.h"
 
-// What was read and written once reads as the same again: else a check and a request could mean two places.
+// An address that was read and written must read as the same address again. Otherwise a check and a request could mean
+// two different places.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
   const std::string_view address(reinterpret_cast<const char*>(bytes), size);
   const auto base = text::parse_url("https://example.com/folder/page?query#part");

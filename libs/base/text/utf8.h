@@ -16,7 +16,8 @@ inline bool is_utf8(std::string_view text) {
 
 void append_utf8(std::string&, char32_t);
 
-// The character at the front, which is taken off; NO_CHARACTER at the end. A bad byte counts as U+FFFD.
+// Removes the first character from the text and returns it; NO_CHARACTER if the text is empty. A bad byte counts as
+// U+FFFD.
 char32_t take_character(std::string_view&);
 
 // The text with U+FFFD in place of what isn't UTF-8.
