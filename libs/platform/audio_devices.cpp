@@ -26,7 +26,8 @@ std::string id_of(const char* name) {
   return name ? std::string(ID_PREFIX) + name : "";
 }
 
-// The server converts for a device that goes beyond what calls take, a studio interface for one.
+// If a device has more channels or a higher rate than calls support, such as a studio interface, the sound server
+// converts.
 template <class SinkOrSource> Device device_of(const SinkOrSource& told) {
   const pa_sample_spec& form = told.sample_spec;
   return {.id = id_of(told.name),
@@ -92,13 +93,13 @@ class PulseStream : public Stream {
     return {};
   }
 
-  // Some servers never play sooner again than they once did, so a speaker has to be opened anew.
+  // Only for microphones. Some servers never shorten a speaker's delay again, so a speaker has to be reopened.
   void set_delay(Delay delay) override {
     if (!heard_) return;
     const std::lock_guard lock(*server_);
     const pa_buffer_attr buffer = buffer_to_hear(*pa_stream_get_sample_spec(stream_), delay);
     server_->forget(pa_stream_set_buffer_attr(stream_, &buffer, nullptr, nullptr));
-    // What PipeWire still holds of a long piece would delay all that follows.
+    // Otherwise the rest of a long piece in PipeWire would delay everything after it.
     if (delay == Delay::Short) server_->forget(pa_stream_flush(stream_, nullptr, nullptr));
   }
 
@@ -112,7 +113,7 @@ class PulseStream : public Stream {
     pa_channel_map channels;
     pa_channel_map_init_extend(&channels, device.channels, PA_CHANNEL_MAP_ALSA);
     pa_proplist* const facts = pa_proplist_new();
-    // This has the desktop switch a Bluetooth headset to calls, and record from that in place of the device.
+    // This makes the desktop switch a Bluetooth headset to calls, and record from the headset instead of this device.
     if (heard_ && (device.is_headset || !device.is_chosen)) pa_proplist_sets(facts, PA_PROP_MEDIA_ROLE, "phone");
     stream_ = pa_stream_new_with_proplist(server_->context(), "Voice", &form, &channels, facts);
     pa_proplist_free(facts);
@@ -209,7 +210,7 @@ class PulseDevices : public Devices {
       if (server_->is_alive()) return true;
     }
     disconnect();
-    server_ = pulse::Server::connect().value_or(nullptr);  // without a sound server there just are no devices
+    server_ = pulse::Server::connect().value_or(nullptr);  // without a sound server, there are no devices
     if (!server_) return false;
 
     const std::lock_guard lock(*server_);
@@ -225,19 +226,19 @@ class PulseDevices : public Devices {
 
   void disconnect() {
     if (!server_) return;
-    const auto server = std::move(server_);  // open streams keep it
+    const auto server = std::move(server_);  // open streams still hold it
     const std::lock_guard lock(*server);
     pa_context_set_subscribe_callback(server->context(), nullptr, nullptr);
   }
 
-  // Before the first stream, so that no callback waits for the system's answer.
+  // Done before the first stream, so that no callback waits for the system's answer.
   void raise_priority() {
     if (std::exchange(is_raised_, true)) return;
     const std::lock_guard lock(*server_);
     server_->run_on_thread([] { thread_priority::raise(thread_priority::Kind::Audio, "speaker and microphone"); });
   }
 
-  std::mutex mutex_;  // taken before the server's lock, and by no callback
+  std::mutex mutex_;  // lock it before the server; callbacks never lock it
   std::shared_ptr<pulse::Server> server_;
   List list_;
   std::atomic<bool> is_stale_ = true;

@@ -7,16 +7,16 @@
 
 #include <sdbus-c++/sdbus-c++.h>
 
-// All in which versions 1 and 2 of sdbus-c++ differ. Private to this library.
+// Everything in which versions 1 and 2 of sdbus-c++ differ. Private to this library.
 namespace bus {
 
 #if __has_include(<sdbus-c++/VTableItems.h>)
 
 using Name = sdbus::ServiceName;
 using Property = sdbus::PropertyName;
-using Failure = std::optional<sdbus::Error>;  // of a call; none: here is the answer
+using Failure = std::optional<sdbus::Error>;  // of a call; none: the call succeeded
 
-// What an object offers under one name. Nobody sees any of it before it is published.
+// An interface of an object on the bus. Other programs see it only once it is published.
 class Interface {
  public:
   Interface(sdbus::IObject& object, const char* name) : object_(object), name_(name) {}
@@ -29,7 +29,7 @@ class Interface {
   template <class... Values> void signal(const char* name) {
     offers_.push_back(sdbus::registerSignal(name).withParameters<Values...>());
   }
-  void publish(auto&... others) {  // all of one object at once
+  void publish(auto&... others) {  // publishes all interfaces of one object at once
     object_.addVTable(std::move(offers_)).forInterface(name_);
     (others.publish(), ...);
   }
@@ -40,7 +40,7 @@ class Interface {
   std::vector<sdbus::VTableItem> offers_;
 };
 
-inline void listen(sdbus::IProxy&) {}  // after the last signal is named
+inline void listen(sdbus::IProxy&) {}  // call it after the last signal has been registered
 
 inline sdbus::Slot match(sdbus::IConnection& bus, const std::string& rule, auto heard) {
   return bus.addMatch(rule, std::move(heard), sdbus::return_slot);

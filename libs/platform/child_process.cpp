@@ -20,7 +20,7 @@ extern char** environ;
 namespace platform {
 namespace {
 
-// With the text in it, to be read from its start. Negative: there is no memory.
+// Opens a file in memory that contains the text. Negative: there is no memory.
 int open_input(std::string_view text) {
   const int file = memfd_create("talverno-input", MFD_CLOEXEC);
   if (file < 0 || pwrite(file, text.data(), text.size(), 0) == ssize_t(text.size())) return file;
@@ -28,7 +28,7 @@ int open_input(std::string_view text) {
   return -1;
 }
 
-// What it says as errors goes to the file `errors`, unless that is negative.
+// `errors`: the file for its standard error; negative: none.
 Result<pid_t> spawn(std::vector<std::string>& arguments, int errors, std::optional<std::string_view> input = {}) {
   const int in = input ? open_input(*input) : -1;
   if (input && in < 0) return std::unexpected(base::Error{std::strerror(errno)});
@@ -66,14 +66,14 @@ int open_errors() {
   return memfd_create("talverno-errors", MFD_CLOEXEC);
 }
 
-// What has been said there.
+// Closes the file, and returns what was written to it.
 std::string close_errors(int file) {
   std::string said = files::read("/proc/self/fd/" + std::to_string(file)).value_or("");
   close(file);
   return said;
 }
 
-// Programs begin with a sentence, and details follow.
+// Most programs report an error as a sentence, with details in the next lines.
 std::string first_line(std::string_view said) {
   const std::string_view line = text::trim(said.substr(0, said.find('\n')));
   return std::string(line.ends_with(':') ? line.substr(0, line.size() - 1) : line);
@@ -83,7 +83,7 @@ std::string first_line(std::string_view said) {
 
 Result<void> start_program(std::vector<std::string> arguments, std::optional<std::string_view> input,
                            std::function<void(const base::Error&)> failed) {
-  const int errors = failed && input ? open_errors() : -1;  // a browser may talk for days, and it would all be kept
+  const int errors = failed && input ? open_errors() : -1;  // a browser may write for days, and all of it would be kept
   const auto child = spawn(arguments, errors, input);
   if (!child) {
     if (errors >= 0) close(errors);

@@ -11,14 +11,15 @@
 
 namespace platform {
 
-// Starts the program without a shell, so each argument arrives as it is. It runs on by itself. When it fails, the log
-// tells so, and unless it had run for a while, `failed` hears of it on another thread. Every user of the machine can
-// read its arguments: what is private is its `input`, and then its output is lost, but for what `failed` is told.
+// Starts the program without a shell, so each argument arrives as it is. Doesn't wait for its end. If the program
+// fails, that is logged, and unless it had run for a while, `failed` is called on another thread. Every user of the
+// machine can read its arguments, so pass private data as `input`. Then its output is lost, except for what `failed`
+// gets.
 Result<void> start_program(std::vector<std::string> arguments, std::optional<std::string_view> input = {},
                            std::function<void(const base::Error&)> failed = {});
 
-// Waits for its exit code, or 128 plus the signal that ended it. It is killed when the limit has passed. `errors` gets
-// its standard error, also on a full disk.
+// Waits for the program and returns its exit code, or 128 plus the signal that ended it. After the limit it is killed.
+// `errors` gets its standard error, even if the disk is full.
 Result<int> run_program(std::vector<std::string> arguments, std::optional<std::chrono::milliseconds> limit = {},
                         std::string* errors = nullptr);
 

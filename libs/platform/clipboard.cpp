@@ -26,20 +26,20 @@ namespace {
 using std::chrono::steady_clock;
 using namespace std::chrono_literals;
 
-constexpr auto PATIENCE = 10s;         // with a program that holds the clipboard and doesn't answer
-constexpr auto BETWEEN_LOOKS = 500ms;  // whether that program is still there
-constexpr auto LONGEST = 60s;          // for all that it hands over, piece by piece
-constexpr auto TIME_TO_FILL = 3ms;     // a piece of it
+constexpr auto PATIENCE = 10s;         // for a program that holds the clipboard and doesn't answer
+constexpr auto BETWEEN_LOOKS = 500ms;  // checks whether that program still runs
+constexpr auto LONGEST = 60s;          // for everything that it sends, piece by piece
+constexpr auto TIME_TO_FILL = 3ms;     // for the other program to fill a piece
 constexpr size_t MOST = 100 << 20;     // bytes
 
 constexpr char NO_CLIPBOARD[] = "The selected clipboard is not supported with the current system configuration.";
 constexpr char HELD_BY_ANOTHER[] = "The native clipboard is not accessible due to being held by another party.";
 constexpr char UNKNOWN_ERROR[] = "Unknown error while interacting with the clipboard: ";
 
-// Old file managers offer nothing but the second kind, whose first line says whether the files are copied or cut.
+// Old file managers only offer the second format. Its first line says whether the files are copied or cut.
 constexpr const char* FILE_LISTS[] = {"text/uri-list", "x-special/gnome-copied-files"};
 
-// The best comes first. Not every program offers its pictures as PNG.
+// Best first. Not every program offers its pictures as PNG.
 struct PictureFormat {
   const char *format, *file_name;
 };
@@ -54,7 +54,7 @@ struct Property {
   std::string bytes;
 };
 
-// A connection of its own: the window's belongs to its event loop.
+// Has a connection of its own, since the window's belongs to the event loop.
 class Reader {
  public:
   Reader() : display_(XOpenDisplay(nullptr), XCloseDisplay) {
@@ -109,7 +109,7 @@ class Reader {
     }
   }
 
-  // KWin hands the next piece on as soon as this one is taken, be it filled by then or not.
+  // KWin sends the next piece as soon as this one is taken, even if it isn't filled yet. So this waits first.
   Property take(Atom name) {
     std::this_thread::sleep_for(TIME_TO_FILL);
     Property property;
@@ -118,14 +118,14 @@ class Reader {
     unsigned char* value = nullptr;
     XGetWindowProperty(display(), window_, name, 0, long(MOST / 4), True, AnyPropertyType, &property.type, &format,
                        &count, &rest, &value);
-    // Numbers of 32 bits come as longs.
+    // 32-bit numbers arrive as longs.
     const size_t unit = format == 32 ? sizeof(long) : size_t(format) / 8;
     if (value) property.bytes.assign(reinterpret_cast<const char*>(value), count * unit);
     if (value) XFree(value);
     return property;
   }
 
-  // Large contents come one after the other; an empty piece ends them.
+  // Large contents arrive in pieces; an empty one is the end.
   std::optional<std::string> take_pieces(Atom name) {
     std::string whole;
     while (whole.size() < MOST) {
@@ -147,8 +147,8 @@ class Reader {
   const steady_clock::time_point last_moment_ = steady_clock::now() + LONGEST;
 };
 
-// Hands the picture to every program that asks. Through XCB, since Xlib ends this program when another one's window
-// vanishes in between.
+// Sends the picture to every program that asks. Uses XCB, since Xlib would end this program if the other one's window
+// disappears meanwhile.
 class Offer {
  public:
   explicit Offer(std::string png) : png_(std::move(png)), connection_(xcb_connect(nullptr, nullptr), xcb_disconnect) {}
@@ -184,7 +184,7 @@ class Offer {
   }
 
  private:
-  static constexpr size_t PIECE = 128 << 10;  // every X server takes that much at once
+  static constexpr size_t PIECE = 128 << 10;  // every X server accepts that much at once
   struct Transfer {
     xcb_window_t to;
     xcb_atom_t property;
@@ -235,7 +235,7 @@ class Offer {
     transfers_.push_back(to);
   }
 
-  // The other program deletes each piece when it has read it; an empty one is the end.
+  // The other program deletes each piece once it has read it. An empty piece is the end.
   void send_next_piece(const xcb_property_notify_event_t& event) {
     if (event.state != XCB_PROPERTY_DELETE) return;
     const auto transfer = std::ranges::find_if(
@@ -279,11 +279,11 @@ std::optional<Copied> read() {
     if (reader.offers(formats, list)) copied.files = files_of(reader.get(list).value_or(""));
     if (!copied.files.empty()) return copied;
   }
-  // A picture's owner may hand it out as if it were text: only what is offered counts.
+  // Asks only for offered formats, since some programs would send a picture as text.
   for (const char* format : {"UTF8_STRING", "text/plain;charset=utf-8", "STRING"})
     if (copied.text.empty() && reader.offers(formats, format)) copied.text = reader.get(format).value_or("");
-  copied.text = text::make_utf8(copied.text);  // other programs may write anything there
-  // Office programs offer a picture of their words, too, and browsers the address of a picture.
+  copied.text = text::make_utf8(copied.text);  // other programs may send anything
+  // Office programs also offer a picture of copied text, and browsers also offer the address of a copied picture.
   const bool is_words = !text::trim(copied.text).empty() && !is_address(copied.text);
   for (const auto& [format, file_name] : PICTURES) {
     if (!is_words && reader.offers(formats, format)) copied.picture = reader.get(format).value_or("");

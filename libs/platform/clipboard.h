@@ -9,20 +9,20 @@
 
 namespace clipboard {
 
-// One of them, or nothing.
+// Either files, a picture or a text, or nothing.
 struct Copied {
-  std::vector<std::filesystem::path> files;  // by a file manager
+  std::vector<std::filesystem::path> files;  // copied in a file manager
   std::string picture, picture_name;         // the bytes of its file; "image.jpg"
   std::string text;
 };
 
-// Waits for the program that holds the clipboard, a minute at most: not for the interface thread. None: it gave no
-// answer.
+// Waits for the program that holds the clipboard, a minute at most: don't call it on the interface thread. None: it
+// gave no answer.
 std::optional<Copied> read();
 
-Result<void> copy_picture(std::string png);  // there until something else is copied
+Result<void> copy_picture(std::string png);  // it stays there until something else is copied
 
-// The cause to tell when no PNG can be made of a picture.
+// The reason to show if a picture can't be converted to PNG.
 inline constexpr char NOT_CONVERTED[] =
     "The image or the text that was about to be transferred to/from the clipboard could not be converted to the "
     "appropriate format.";

@@ -24,7 +24,7 @@ namespace {
 
 const files::Path folder = std::filesystem::temp_directory_path() / ("talverno-clipboard-" + std::to_string(getpid()));
 
-// A screen that nobody sees, with a clipboard of its own.
+// An invisible screen with a clipboard of its own.
 class Desktop {
  public:
   ~Desktop() { files::remove_tree(folder); }
@@ -39,8 +39,8 @@ class Desktop {
   const capture::testing::XServer server_;
 };
 
-// A program that offers several formats. It hands large contents on as KWin does: the next piece, be it filled or not,
-// as soon as the one before it is taken.
+// A program that offers several formats. It sends large contents as KWin does: the next piece follows as soon as the
+// last one is taken, even if it isn't filled yet.
 class Owner {
  public:
   explicit Owner(std::map<std::string, std::string> formats) : formats_(std::move(formats)) {
@@ -110,12 +110,12 @@ class Owner {
 
   const std::map<std::string, std::string> formats_;
   Display* const x_ = XOpenDisplay(nullptr);
-  std::optional<std::string_view> left_;  // none: the end is told
+  std::optional<std::string_view> left_;  // none: the end has been sent
   Clock::time_point handed_on_;
   std::jthread thread_;
 };
 
-// xclip takes the clipboard over a moment after it has returned.
+// xclip takes over the clipboard only a moment after it has returned.
 bool soon(auto holds) {
   for (int i = 0; i < 200; ++i) {
     if (holds(clipboard::read().value())) return true;
@@ -149,7 +149,7 @@ TEST_CASE("clipboard: files and pictures of other programs, also very large ones
   Desktop::copy("UTF8_STRING", "w\xC3\xB6rds \xFF");
   CHECK(soon([](const auto& read) { return read.text == "wörds \uFFFD" && read.picture.empty(); }));
 
-  // Ours, to another program and back.
+  // Our own picture, to another program and back.
   const std::string ours(size_t{3} << 20, 'o');
   REQUIRE(clipboard::copy_picture(ours));
   CHECK(clipboard::read().value().picture == ours);

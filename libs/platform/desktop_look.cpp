@@ -18,14 +18,14 @@ namespace {
 
 constexpr float PLAIN_DPI = 96;
 
-// In a Wayland window the desktop scales by itself, and an X server that runs beside it may end before the program.
+// Under Wayland the desktop itself scales the window, and an X server that also runs may end before the program.
 bool has_x11_window() {
   const char* const driver = std::getenv("SDL_VIDEODRIVER");
   return !driver || !std::string_view(driver).starts_with("wayland");
 }
 
-// A connection keeps the settings it found when it was opened. The last one stays open: an X server whose only client
-// leaves starts afresh, and whoever comes next waits for it.
+// A connection keeps the settings that it read when it was opened, so `afresh` opens another one. The last one stays
+// open, since an X server restarts when its only client leaves, and the next client would wait for that.
 Display* x_server(bool afresh) {
   static std::unique_ptr<Display, int (*)(Display*)> connection(nullptr, XCloseDisplay);
   if (!has_x11_window()) return nullptr;
@@ -33,7 +33,7 @@ Display* x_server(bool afresh) {
   return connection.get();
 }
 
-// A setting that the desktop has left with the X server, "Xft.dpi" for one.
+// A setting that the desktop has stored in the X server, such as "Xft.dpi".
 std::optional<std::string> x_resource(const char* program, const char* name, bool afresh = false) {
   Display* const server = x_server(afresh);
   const char* value = server ? XGetDefault(server, program, name) : nullptr;
@@ -47,7 +47,7 @@ xsettings::Numbers x_settings(Display* server) {
   int format = 0;
   unsigned long count = 0, rest = 0;
   unsigned char* property = nullptr;
-  XGrabServer(server);  // the owner may leave at any time, and to ask a window that is gone ends the program
+  XGrabServer(server);  // its owner may end at any time, and asking a window that has gone would end this program
   constexpr long LONGEST = 1 << 16;
   if (const Window owner = XGetSelectionOwner(server, selection))
     XGetWindowProperty(server, owner, name, 0, LONGEST, False, name, &type, &format, &count, &rest, &property);
@@ -58,22 +58,23 @@ xsettings::Numbers x_settings(Display* server) {
   return xsettings::read_numbers({reinterpret_cast<char*>(property), format == 8 ? count : 0});
 }
 
-// XFCE scales its windows by a factor that its dots per inch leave out. Who writes the unscaled ones too has put it in.
+// XFCE leaves the factor by which it scales windows out of its dots per inch. A desktop that also publishes the
+// unscaled value has included the factor.
 int window_factor() {
   Display* const server = x_server(false);
   xsettings::Numbers settings = server ? x_settings(server) : xsettings::Numbers();
   return settings.contains("Gdk/UnscaledDPI") ? 1 : std::max(settings["Gdk/WindowScalingFactor"], 1);
 }
 
-// What fontconfig would have a program do that asks for nothing in particular.
+// How fontconfig wants text drawn by a program that has no wishes of its own.
 struct FontPattern {
   FcBool antialias = FcTrue;
   int stripes = FC_RGBA_UNKNOWN;
 
   FontPattern() {
     const std::unique_ptr<FcPattern, void (*)(FcPattern*)> pattern(FcPatternCreate(), FcPatternDestroy);
-    // Only fontconfig's rules are read: its usual configuration would look through all fonts, for half a second after
-    // some were installed.
+    // Reads only fontconfig's rules. Its usual configuration would also search all fonts, which takes half a second
+    // after new ones were installed.
     const std::unique_ptr<FcConfig, void (*)(FcConfig*)> rules(FcInitLoadConfig(), FcConfigDestroy);
     FcConfigSubstitute(rules.get(), pattern.get(), FcMatchPattern);
     FcConfigSubstitute(rules.get(), pattern.get(), FcMatchFont);
@@ -97,7 +98,7 @@ TextSmoothing text_smoothing() {
                             : TextSmoothing::Grey;
 }
 
-// KDE has such a setting, in a file of lines and [groups].
+// Only KDE has such a setting, in a file of lines and [groups].
 std::optional<int> wheel_lines() {
   const char* configured = std::getenv("XDG_CONFIG_HOME");
   const char* home = std::getenv("HOME");

@@ -44,8 +44,8 @@ void note_client(pa_context*, const pa_client_info* client, int, void* listing) 
   if (client) static_cast<Listing*>(listing)->processes[client->index] = process_of(client->proplist);
 }
 
-// Of a program that plays through PipeWire itself, or ALSA, only the client names the process. A loopback has a client,
-// too, but what it plays is another's sound.
+// If a program plays directly through PipeWire or ALSA, only its client names the process. A loopback also has a
+// client, but plays the sound of others.
 std::optional<int> process_of(Listing& listing, const pa_sink_input_info& input) {
   const auto process = process_of(input.proplist);
   return process || pa_proplist_contains(input.proplist, "node.link-group") ? process : listing.processes[input.client];
@@ -60,7 +60,7 @@ void note_player(pa_context*, const pa_sink_input_info* input, int, void* own) {
                              .route = listing.monitors[input->sink]});
 }
 
-// A monitor of a speaker, narrowed to one player. The server ends it when that moves to another speaker.
+// Records a speaker's monitor, limited to one player. The server ends it if the player moves to another speaker.
 class PulseTap : public Tap {
  public:
   PulseTap(std::shared_ptr<pulse::Server> server, const Player& player) : server_(std::move(server)) {
@@ -69,8 +69,7 @@ class PulseTap : public Tap {
     const auto flags = pa_stream_flags_t(PA_STREAM_ADJUST_LATENCY | PA_STREAM_DONT_MOVE);
     const std::lock_guard lock(*server_);
     stream_ = pa_stream_new(server_->context(), "Shared sound", &FORM, nullptr);
-    // A stream that can't be narrowed to the player would hear the call, too. It stays unconnected, which counts as
-    // failed.
+    // Without that limit, the stream would also record the call. So it stays unconnected then, which counts as failed.
     if (stream_ && pa_stream_set_monitor_stream(stream_, player.id) == 0)
       pa_stream_connect_record(stream_, player.route.c_str(), &buffer, flags);
   }

@@ -13,7 +13,7 @@ namespace {
 
 constexpr char SETTINGS[] = "org.freedesktop.portal.Settings";
 
-// What the desktop's portal is asked for.
+// A setting of the desktop's portal.
 struct Setting {
   const char *group, *key;
 };
@@ -22,7 +22,7 @@ constexpr Setting ASKED[COUNT]{{"org.freedesktop.appearance", "color-scheme"},
                                {"org.gnome.desktop.interface", "enable-animations"},
                                {"org.freedesktop.appearance", "contrast"}};
 
-enum SchemeNumber : uint32_t { NoWish, Dark, Light, NotTold };  // GNOME calls its light look no wish
+enum SchemeNumber : uint32_t { NoWish, Dark, Light, NotTold };  // GNOME reports NoWish for its light look
 
 class SettingsWatcher {
  public:
@@ -57,7 +57,7 @@ class SettingsWatcher {
     }
   }
 
-  // Read wraps the value once more than the signal does.
+  // The method Read wraps the value once more than the signal does.
   void take(size_t setting, sdbus::Variant value) {
     while (value.containsValueOfType<sdbus::Variant>()) value = value.get<sdbus::Variant>();
     if (value.containsValueOfType<uint32_t>()) values_[setting] = value.get<uint32_t>();
@@ -65,7 +65,7 @@ class SettingsWatcher {
   }
 
   std::atomic<uint32_t> values_[COUNT]{NotTold, true, false};
-  std::optional<portal::Bus> bus_;  // goes before the above: its thread writes there
+  std::optional<portal::Bus> bus_;  // destroyed before the values above, to which its thread writes
   std::unique_ptr<sdbus::IProxy> proxy_;
 };
 

@@ -15,7 +15,7 @@ namespace {
 sem_t arrivals;
 std::atomic<int> last_signal;
 
-// A handler and not a blocked signal: the programs that this one starts would inherit the mask.
+// Signals have a handler and aren't blocked, since the programs that this one starts would inherit the mask.
 void on_signal(int signal) {
   const int interrupted = errno;
   last_signal = signal;
@@ -39,7 +39,7 @@ void catch_end_signals(std::function<void(int signal)> asked_to_end) {
   for (const int signal : {SIGTERM, SIGINT, SIGHUP}) {
     struct sigaction before{};
     sigaction(signal, nullptr, &before);
-    if (before.sa_handler != SIG_IGN) sigaction(signal, &action, nullptr);  // nohup has its way
+    if (before.sa_handler != SIG_IGN) sigaction(signal, &action, nullptr);  // respects nohup
   }
 }
 

@@ -7,8 +7,8 @@
 // For this library's own files.
 namespace platform {
 
-// "file:///tmp/a%20b" or "file://localhost/tmp/a%20b": "/tmp/a b". Also of mtp: and smb:. None: an address of
-// something else.
+// "file:///tmp/a%20b" or "file://localhost/tmp/a%20b": "/tmp/a b". Also for mtp: and smb:. None: the address isn't that
+// of a file.
 std::optional<std::filesystem::path> path_of(std::string_view address);
 
 }

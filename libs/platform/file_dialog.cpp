@@ -34,7 +34,7 @@ std::vector<std::filesystem::path> files_of(const Options& results) {
   return files;
 }
 
-// The portal's patterns mind the case: "*.[pP][nN][gG]".
+// The portal's patterns are case-sensitive: "*.[pP][nN][gG]".
 std::string pattern_of(std::string_view extension) {
   std::string pattern = "*.";
   for (const unsigned char letter : extension)
@@ -69,7 +69,7 @@ class PortalDialog : public Dialog {
           if (state->exchange(State::Over) == State::Open)
             answered(refused ? std::vector<std::filesystem::path>() : files_of(results));
         });
-    // The desktop may have to start its portal first.
+    // Asynchronous, since the desktop may have to start its portal first.
     static const std::unique_ptr<sdbus::IProxy> chooser = portal::connect(*bus());
     chooser->callMethodAsync(method)
         .onInterface(CHOOSER)
@@ -85,7 +85,7 @@ class PortalDialog : public Dialog {
   }
 
  private:
-  // Closed: by this program, maybe before the portal has shown it.
+  // Closed: this program has closed it, maybe before the portal has shown it.
   enum class State : uint8_t { Open, Over, Closed };
 
   static portal::Bus& bus() {

@@ -11,7 +11,7 @@
 // The desktop's own dialog for choosing files.
 namespace file_dialog {
 
-// Answered on another thread; cancelled: no files.
+// Called on another thread. No files: the user cancelled.
 using Answered = std::function<void(base::Result<std::vector<std::filesystem::path>>)>;
 
 // The error where no desktop portal answers.
@@ -25,15 +25,15 @@ struct Wanted {
   std::vector<std::string> extensions{};  // without the dot; none: any file
 };
 
-// A dialog on the screen. It closes when this goes, and is then never answered.
+// A dialog on the screen. Destroying this closes the dialog, and then `Answered` isn't called.
 class Dialog {
  public:
   virtual ~Dialog() = default;
 };
 
-void stay_above(void* x11_window);  // the dialogs to come
+void stay_above(void* x11_window);  // for dialogs that are opened from now on
 [[nodiscard]] std::unique_ptr<Dialog> open(const std::string& title, Answered, const Wanted& = {});
 [[nodiscard]] std::unique_ptr<Dialog> save(const std::string& title, const std::string& file_name,
-                                           Answered);  // where to: one file
+                                           Answered);  // answers with one file: where to save
 
 }

@@ -20,7 +20,7 @@ std::filesystem::path home() {
   return user ? absolute(user->pw_dir) : std::filesystem::path();
 }
 
-// A relative path in the variable doesn't count.
+// A relative path in the variable is ignored.
 std::filesystem::path base_folder(const char* variable, const char* below_home) {
   const std::filesystem::path named = absolute(std::getenv(variable));
   return named.empty() && !home().empty() ? home() / below_home : named;

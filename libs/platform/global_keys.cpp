@@ -64,7 +64,7 @@ std::vector<Key> make_keys() {
 }
 
 const std::vector<Key>& keys() {
-  static const auto& all = *new std::vector<Key>(make_keys());  // a polling thread may outlast the statics
+  static const auto& all = *new std::vector<Key>(make_keys());  // a polling thread may outlive static objects
   return all;
 }
 
@@ -72,7 +72,7 @@ using Keymap = std::array<char, 32>;
 
 // 0: the display has no XInput 2.
 int master_pointer(Display* display) {
-  int major = 2, minor = 1, count = 0, pointer = 0;  // from 2.1 on, raw events also come while a program grabs them
+  int major = 2, minor = 1, count = 0, pointer = 0;  // 2.1: raw events arrive even while a program grabs the device
   if (XIQueryVersion(display, &major, &minor) != Success) return 0;
   XIDeviceInfo* const devices = XIQueryDevice(display, XIAllMasterDevices, &count);
   for (int n = 0; n < count && !pointer; ++n)
@@ -115,7 +115,7 @@ struct Connection {
     return code && held[code / 8] >> code % 8 & 1;
   }
 
-  // The core protocol knows no button beyond the wheel.
+  // The core protocol doesn't know the buttons beyond the wheel.
   bool is_down(const Button& wanted) {
     if (!pointer) return false;
     Window root, child;

@@ -6,8 +6,8 @@
 #include <optional>
 #include <string>
 
-// Keys and mouse buttons as they are held at this moment, whichever window has the focus. Under Wayland that is known
-// only while an X11 window has it. A key's number is the one that preference files keep: 'A' is 65, Space 32.
+// Which keys and mouse buttons are down at this moment, whatever window has the focus. Under Wayland this is known only
+// while an X11 window has it. Keys are numbered as in the preference files: 'A' is 65, Space 32.
 namespace global_keys {
 
 constexpr uint32_t MIDDLE_BUTTON = 4, BACK_BUTTON = 5, FORWARD_BUTTON = 6;
@@ -21,7 +21,7 @@ class Keyboard {
   ~Keyboard();
 
   bool is_down(uint32_t key);
-  // Returns when any key or button was pressed or released, or that time is over, or another thread interrupts.
+  // Returns when any key or button is pressed or released, the time is over, or another thread calls interrupt().
   void wait(std::chrono::milliseconds);
   void interrupt();
 

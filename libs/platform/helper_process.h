@@ -6,8 +6,8 @@
 
 #include "base/result.h"
 
-// A program of ours that stands beside the client and talks with it over its standard input, which is a socket. It gets
-// no other file of ours.
+// A helper program of ours, installed beside the client. They talk over the helper's standard input, which is a socket.
+// It inherits no other open file.
 namespace platform {
 
 struct HelperProcess {
@@ -16,8 +16,8 @@ struct HelperProcess {
 };
 
 enum class HelperKind : uint8_t {
-  Desktop,   // sees what the client sees; a stream of bytes
-  Detached,  // without environment and output, in a process group of its own; messages
+  Desktop,   // has the client's environment; the socket is a stream of bytes
+  Detached,  // has no environment or output, and its own process group; the socket carries messages
 };
 
 Result<HelperProcess> start_helper(const std::string& name, HelperKind);

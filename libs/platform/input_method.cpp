@@ -23,11 +23,11 @@ constexpr char NAME[] = "org.freedesktop.portal.IBus", PATH[] = "/org/freedeskto
 constexpr uint32_t RELEASED = 1u << 30;
 constexpr uint32_t X11_ADDS = 8;  // to the kernel's key codes
 constexpr uint32_t SHOWS_COMPOSED_TEXT = 1, TELLS_FOCUS = 8;
-constexpr std::chrono::seconds LONGEST_THOUGHT{3};  // then keys write as they are
+constexpr std::chrono::seconds LONGEST_THOUGHT{3};  // after that, keys write without the input method
 
 using Attributes = std::map<std::string, sdbus::Variant>;
 
-// IBus sends a text with underlines and colours. A part on a ground of its own is the one that is being converted.
+// IBus sends a text with underlines and colours. A part with a background colour is the one being converted.
 Composed read_text(const sdbus::Variant& text) try {
   constexpr uint32_t BACKGROUND = 3;
   using Looks = sdbus::Struct<std::string, Attributes, std::vector<sdbus::Variant>>;
@@ -65,21 +65,22 @@ bool is_on_bus(const char* name) try {
 
 }
 
-// The bus runs a callback under a lock that every call needs, so nothing is called under ours.
+// The bus runs callbacks under a lock that every call needs. So don't call the bus while holding `mutex`.
 struct Conversation {
   std::function<void()> heard;
   std::optional<portal::Bus> bus;
   std::unique_ptr<sdbus::IProxy> daemon;
   sdbus::Slot owner_changes;
   std::mutex mutex;
-  std::vector<std::shared_ptr<sdbus::IProxy>> contexts;  // the last one counts; a callback can't end its own
-  // The first is being thought about: several at once get out of order. None: the composition is dropped.
+  std::vector<std::shared_ptr<sdbus::IProxy>> contexts;  // the last one counts; a callback can't destroy its own
+  // The first key is with the input method, since several at once would get out of order. None: the composition is to
+  // be dropped.
   std::deque<std::optional<Key>> offered;
   bool is_focused = false, is_lost = true;
   std::atomic<bool> is_connecting = false;
   std::vector<Event> events;
 
-  // The bus goes on calling back until all that is heard there has gone.
+  // The bus goes on with callbacks until all its listeners are destroyed.
   ~Conversation() {
     owner_changes.reset();
     daemon.reset();
@@ -97,7 +98,7 @@ struct Conversation {
     heard();
   }
 
-  // The daemon may be started after us, or anew.
+  // The daemon may be started after us, or be restarted.
   void follow_daemon() {
     owner_changes = bus::match(
         **bus, fmt::format("type='signal',sender='org.freedesktop.DBus',member='NameOwnerChanged',arg0='{}'", NAME),
@@ -158,12 +159,12 @@ struct Conversation {
     log::info("platform", "no input method: {}", error.getMessage());
   }
 
-  // Some methods write what they had composed when they are reset. That has come once they have seen another key, be it
-  // one that doesn't exist.
+  // Some methods write what they had composed when they are reset. All of it has arrived once they have seen another
+  // key, even one that doesn't exist.
   void send(const std::optional<Key>& offer) try {
     constexpr Key NO_KEY{.keysym = 0xFFFFFF, .code = X11_ADDS, .pressed = false};
     const std::shared_ptr<sdbus::IProxy> context = this->context();
-    if (!context) return;  // lost since, and all keys with it
+    if (!context) return;  // it was lost meanwhile, and all waiting keys with it
     if (!offer) call(*context, "Reset");
     const Key key = offer.value_or(NO_KEY);
     context->callMethodAsync("ProcessKeyEvent")
@@ -177,7 +178,8 @@ struct Conversation {
     lose();
   }
 
-  // fcitx answers first and writes then, within one go: all of that has come with the answer to another question.
+  // fcitx first answers, and writes right after that. So once another question is answered, everything it wrote has
+  // arrived.
   void await_texts(sdbus::IProxy& asked, bool is_taken) try {
     asked.callMethodAsync("Ping")
         .onInterface("org.freedesktop.DBus.Peer")
@@ -203,7 +205,7 @@ struct Conversation {
     if (goes_on) send(next);
   }
 
-  // The daemon was ended, or thinks too long.
+  // The daemon has ended, or takes too long.
   void lose() {
     forget_context();
     connect();
@@ -246,12 +248,12 @@ struct Conversation {
     context.callMethodAsync(method).onInterface(CONTEXT).withArguments(arguments...).uponReplyInvoke([](bus::Failure) {
     });
   } catch (const sdbus::Error&) {
-    // The next key will tell.
+    // The next key will show whether it is lost.
   }
 };
 
-// From version 5 on, fcitx also answers under the names of IBus. It may be started after us; an older one that runs is
-// SDL's.
+// From version 5 on, fcitx also answers under the names of IBus. It may be started after us. An older one that runs is
+// left to SDL.
 Daemon spoken_to() {
   static const Daemon daemon = [] {
     const char* const modifiers = std::getenv("XMODIFIERS");

@@ -7,39 +7,39 @@
 #include <variant>
 #include <vector>
 
-// IBus and fcitx, with whose input methods one writes Korean, Japanese, Chinese or Vietnamese by several keys a letter.
-// SDL has clients of its own, but one drops the keys that a method hands back, and the other puts them before the word
-// that they have ended: an Enter sends the message without it.
+// The input methods of IBus and fcitx, with which people type Korean, Japanese, Chinese or Vietnamese by several keys
+// for each letter. SDL has clients for both. But one drops the keys that a method hands back. The other reports such a
+// key before the word that it has ended, so that Enter would send the message without that word.
 namespace input_method {
 
 enum class Daemon : uint8_t { None, Ibus, Fcitx };
-Daemon spoken_to();  // by the Client; none: there is no method, or an old fcitx, which is left to SDL
+Daemon spoken_to();  // the one that Client uses; none: there is no method, or it is an old fcitx, which SDL handles
 
 struct Key {
-  uint32_t keysym = 0, code = 0, modifiers = 0;  // as X11 counts
+  uint32_t keysym = 0, code = 0, modifiers = 0;  // X11's numbers
   bool pressed = true;
 };
 
 struct Answer {
-  bool is_taken = false;  // the oldest key without an answer
+  bool is_taken = false;  // about the oldest key that has no answer yet
 };
 struct Composed {
-  std::string text;  // not settled yet; empty: nothing any more
+  std::string text;  // not final yet; empty: nothing is being composed any more
   uint32_t cursor = 0;
-  uint32_t chosen_begin = 0, chosen_end = 0;  // the part for which the user picks signs; characters, like the cursor
+  uint32_t chosen_begin = 0, chosen_end = 0;  // the part that the user is converting; in characters, like the cursor
 };
 struct Written {
   std::string text;
 };
-using Event = std::variant<Answer, Composed, Written, Key>;  // a key: one that is handed back
+using Event = std::variant<Answer, Composed, Written, Key>;  // a Key is one that the method hands back
 
-// Never waits. What it hears comes from a thread of its own.
+// Never waits. `heard` is called on a thread of its own when there are new events.
 class Client {
  public:
   explicit Client(std::function<void()> heard);
   ~Client();
   bool offer(const Key&);   // true: an Answer will come
-  void drop_composition();  // without a word: its text stays where it stands
+  void drop_composition();  // without an event: its text stays in the field
   void focus(bool);
   void show_candidates_at(int x, int y, int width, int height);  // of the screen
   std::vector<Event> take_events();

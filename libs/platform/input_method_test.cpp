@@ -24,8 +24,8 @@ sdbus::Variant ibus_text(const std::string& text) {
   return sdbus::Variant(sdbus::make_struct(std::string("IBusText"), Attributes(), text, looks));
 }
 
-// IBus with a method that composes one letter, which Space settles; then it hands Space back. Enter settles it in the
-// manner of fcitx, behind the answer.
+// IBus with a method that composes one letter. Space ends the composition and is handed back. Enter ends it as in
+// fcitx, where the text follows the answer.
 class Ibus {
  public:
   Ibus() {
@@ -105,14 +105,14 @@ TEST_CASE("input method: it composes, settles the word, and hands the key back b
   CHECK(heard == "composed:ㅎ/1 taken written:ㅎ left ");
 
   heard.clear();
-  ibus.reset();  // keys go on writing
+  ibus.reset();  // keys still write
   if (client.offer({.keysym = LETTER})) {
     eventually([&] { return (heard += written_down(client.take_events())).ends_with("left "); });
     CHECK(heard.ends_with("left "));
   }
 
   setenv("DBUS_SESSION_BUS_ADDRESS", address.c_str(), 1);
-  ibus.emplace();  // started anew, and nobody has touched the window
+  ibus.emplace();  // restarted, without any input to the window
   setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
   is_offered = false;
   eventually([&] { return is_offered = client.offer({.keysym = LETTER}); });

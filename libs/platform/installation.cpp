@@ -31,13 +31,13 @@ std::optional<path> folder_of(const path& program) {
   return versions.filename() == VERSIONS ? std::optional(versions.parent_path()) : std::nullopt;
 }
 
-// In the folder of a version.
-constexpr char STARTS[] = "starts";  // a dot for each since the last that ended well
+// Files in the folder of a version.
+constexpr char STARTS[] = "starts";  // a dot for each start since the last run that ended well
 constexpr char PROOF[] = "has-painted";
 
-constexpr char FAILED[] = "failed";  // beside the versions
+constexpr char FAILED[] = "failed";  // in the folder that contains the versions
 
-// Goes on as the version before this one, if there is one.
+// Replaces this process by the version before this one, if there is one.
 void make_way(const path& folder, char** arguments) {
   const path versions = folder / VERSIONS, link = versions / "current.new";
   std::error_code failure;

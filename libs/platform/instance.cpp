@@ -16,7 +16,7 @@
 #include <sys/un.h>
 #include <unistd.h>
 
-extern "C" {  // the header of this C library forgets it
+extern "C" {  // this C library's header lacks it
 #include <sys/pidfd.h>
 }
 
@@ -26,7 +26,7 @@ extern "C" {  // the header of this C library forgets it
 namespace instance {
 namespace {
 
-constexpr char QUIT[] = "quit", WAIT[] = "wait", STAYS[] = "stay", GOES[] = "goes";  // of one length
+constexpr char QUIT[] = "quit", WAIT[] = "wait", STAYS[] = "stay", GOES[] = "goes";  // all of the same length
 
 class Handle {
  public:
@@ -65,7 +65,8 @@ template <class Call> Handle open_socket(Call call) {
   return made;
 }
 
-// The lock that the running client holds to its end. None: somebody has it. Where no file can be locked, it is free.
+// Takes the lock that the running client holds to its end. None: another client has it. If files can't be locked here,
+// it counts as free.
 std::optional<Handle> take_place() {
   Handle place(::open((folders::runtime() / "instance.lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600));
   if (flock(place, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK) return {};
@@ -84,8 +85,8 @@ struct Other {
   int id = 0;
 };
 
-// The other end tells who it is through the kernel. While the connection holds, the process handle can't mean a
-// newcomer.
+// The kernel says which process is at the other end. As long as the connection is open, the process handle can't mean a
+// new process with the same id.
 std::optional<Other> find() {
   Other other;
   other.connection = open_socket(::connect);
@@ -115,7 +116,7 @@ std::string read_word(int connection) {
   return recv(connection, word, sizeof QUIT - 1, MSG_DONTWAIT) > 0 ? word : "";
 }
 
-// Returns once it has ended or had its time. While its user is being asked it has as much as it wants.
+// Returns once the other client has ended or its time is up. While its user is being asked, there is no limit.
 bool is_kept_by_user(const Other& other, std::chrono::milliseconds patience) {
   constexpr int FOREVER = -1, NOBODY = -1;
   pollfd both[]{{other.process, POLLIN, 0}, {other.connection, POLLIN, 0}};
@@ -134,8 +135,8 @@ struct Running::Listener {
   Handle place, socket;
   std::thread thread{};
   std::mutex lock{};
-  std::vector<Handle> connections{};  // open to the end: that they close tells the other side that this process is gone
-  bool asks_to_wait = false;          // also who comes later
+  std::vector<Handle> connections{};  // open to the end: closing them shows the other side that this process has ended
+  bool asks_to_wait = false;          // also sent to clients that connect later
 
   void listen(const std::function<void()>& asked_to_quit) {
     for (int accepted; (accepted = accept4(socket, nullptr, nullptr, SOCK_CLOEXEC)) >= 0;) {
@@ -160,7 +161,7 @@ Result<std::unique_ptr<Running>> Running::take_over(std::function<void()> asked_
     if (!close_running() && running_process()) return {};
     place = take_place();
     if (place) break;
-    // Another newcomer was faster, and will be asked, too, as soon as it listens. Or somebody has deleted its socket.
+    // Another new client was faster. It will be asked, too, as soon as it listens. Or somebody has deleted its socket.
     std::this_thread::sleep_for(NEXT_TRY);
     if (!running_process() && (patience -= NEXT_TRY).count() <= 0)
       return std::unexpected(base::Error{"another client runs, and can't be reached"});
@@ -169,7 +170,7 @@ Result<std::unique_ptr<Running>> Running::take_over(std::function<void()> asked_
   Handle socket = listen_for_others();
   if (socket < 0) {
     log::warn("talverno::instance", "other clients can't find this one: {}", std::strerror(errno));
-    return running;  // without the place, which nobody could ask for
+    return running;  // keeps no lock, since nobody could ask it to give the place up
   }
   running->listener_.reset(new Listener{std::move(*place), std::move(socket)});
   running->listener_->thread = std::thread(&Listener::listen, running->listener_.get(), std::move(asked_to_quit));

@@ -11,17 +11,17 @@
 // The one running client of this user. Others find it by its socket, never by the name of its program.
 namespace instance {
 
-// While it lives, this process is the running client: a file lock lets nobody else be that.
+// While this exists, this process is the running client. A file lock keeps any other process from becoming it.
 class Running {
  public:
-  // Closes the running client, and whoever takes its place first. Null: its user keeps it. An error: it can't be
-  // reached. `asked_to_quit` is called on a thread of its own, once or more.
+  // Closes the running client, and any other that takes its place first. Null: its user wants to keep it. An error: it
+  // can't be reached. `asked_to_quit` is called on a thread of its own, once or more.
   static Result<std::unique_ptr<Running>> take_over(std::function<void()> asked_to_quit,
                                                     std::chrono::milliseconds patience = std::chrono::seconds(5));
   ~Running();
 
-  // What clients are told that were just started and want this one's place. Wait: its user is being asked, or a disk is
-  // slow. Stays: its user keeps it. Goes: nothing is lost any more if it hangs and is ended by force.
+  // What this client answers to one that was just started and wants its place. Wait: the user is being asked, or a disk
+  // is slow. Stays: the user keeps this one. Goes: it is closing, and nothing is lost if it hangs and is killed.
   enum class Answer : uint8_t { Wait, Stays, Goes };
   void answer(Answer);
 
@@ -33,8 +33,8 @@ class Running {
 
 std::optional<int> running_process();
 
-// Asks it to quit, and ends it when it hasn't gone in that time, unless its user wants to keep it. True: nothing runs
-// any more.
+// Asks the running client to quit, and kills it if it hasn't ended in that time. False: it still runs, for example
+// because its user wants to keep it.
 bool close_running(std::chrono::milliseconds patience = std::chrono::seconds(3));
 
 }

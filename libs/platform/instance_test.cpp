@@ -69,9 +69,9 @@ Exit close_client(void (*asked_to_quit)(Running*)) {
 TEST_CASE_FIXTURE(Folder, "instance: a newcomer closes the running client, by force if need be") {
   CHECK(instance::close_running());  // there is none
   CHECK(close_client([](auto*) { _exit(7); }).status == 7);
-  CHECK(close_client([](auto*) {}).signal == SIGTERM);  // the socket file of the one before lies still there
+  CHECK(close_client([](auto*) {}).signal == SIGTERM);  // the last client's socket file still exists
 
-  // Its user takes longer than any patience.
+  // The user takes longer than any time limit.
   const auto ask_user = [](Running* running) {
     running->answer(Answer::Wait);
     usleep(400'000);

@@ -32,7 +32,7 @@ void add(std::vector<std::string>& tags, std::string_view locale) {
 
 }
 
-// As for the texts of other programs: LANGUAGE is a list of wishes that counts only beside a real locale.
+// As other programs do it: LANGUAGE is a list of languages that only counts if there is a real locale.
 std::vector<std::string> ui_languages() {
   std::string_view locale;
   for (const char* name : {"LC_ALL", "LC_MESSAGES", "LANG"})

@@ -6,7 +6,7 @@
 
 namespace platform {
 
-// What the user reads, the best first: "pt-BR", "sr-Latn-RS". Empty: the system has no wish.
+// The languages that the user reads, best first: "pt-BR", "sr-Latn-RS". Empty: the system names none.
 std::vector<std::string> ui_languages();
 
 std::optional<std::string> time_zone();  // "Europe/Berlin"

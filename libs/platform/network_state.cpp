@@ -36,7 +36,7 @@ class Watcher {
   }
 
   std::atomic<uint32_t> returns_;
-  std::optional<portal::Bus> bus_;  // goes before the above: its thread writes there
+  std::optional<portal::Bus> bus_;  // destroyed before the counter above, to which its thread writes
   std::unique_ptr<sdbus::IProxy> proxy_;
 };
 

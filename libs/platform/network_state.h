@@ -4,7 +4,7 @@
 
 namespace network_state {
 
-// Counts how often the desktop has said that a network can be reached again.
+// How often the desktop has reported that a network can be reached again.
 uint32_t returns();
 
 }

@@ -4,8 +4,8 @@
 
 namespace platform {
 
-// This program, or after an update the new version, with the same arguments. It is asked first whether it can start
-// here.
+// Starts this program again with the same arguments, or its new version after an update. Checks first whether that can
+// start here.
 Result<void> start_again();
 
 }

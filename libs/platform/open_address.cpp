@@ -13,8 +13,8 @@
 namespace platform {
 namespace {
 
-// Tells the desktop that its user is starting a program here, and returns the start's ID. Without one, a browser that
-// runs already opens the page behind this program's window. Empty: there is no X server.
+// Tells the desktop that the user is starting a program here, and returns the start's ID. Without an ID, a browser that
+// already runs opens the page behind this program's window. Empty: there is no X server.
 std::string announce_start() {
   static int number = 0;
   const std::unique_ptr<xcb_connection_t, decltype(&xcb_disconnect)> x(xcb_connect(nullptr, nullptr), xcb_disconnect);
@@ -32,7 +32,7 @@ std::string announce_start() {
   const uint32_t events = XCB_EVENT_MASK_PROPERTY_CHANGE;
   xcb_create_window(x.get(), XCB_COPY_FROM_PARENT, window, screen.root, 0, 0, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_OUTPUT,
                     screen.root_visual, XCB_CW_EVENT_MASK, &events);
-  // The server stamps any change with its time.
+  // Changes a property only to learn the server's time.
   xcb_change_property(x.get(), XCB_PROP_MODE_APPEND, window, XCB_ATOM_WM_NAME, XCB_ATOM_STRING, 8, 0, nullptr);
   xcb_flush(x.get());
   const auto change = held(xcb_wait_for_event(x.get()));
@@ -52,7 +52,7 @@ std::string announce_start() {
     xcb_send_event(x.get(), false, screen.root, XCB_EVENT_MASK_PROPERTY_CHANGE, reinterpret_cast<char*>(&message));
     message.type = atom("_NET_STARTUP_INFO");
   }
-  atom("_NET_STARTUP_INFO");  // by its answer, all has arrived
+  atom("_NET_STARTUP_INFO");  // once this is answered, everything has arrived
   return id;
 }
 

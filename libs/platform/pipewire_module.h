@@ -3,7 +3,7 @@
 #include "platform/capture/cameras.h"
 #include "platform/capture/picker.h"
 
-// What the module with PipeWire offers. Private to this library.
+// The functions of the module that contains PipeWire. Private to this library.
 namespace capture {
 
 struct PipewireModule {

@@ -8,7 +8,8 @@
 namespace portal {
 namespace {
 
-// Where the portal answers, known before it is asked: ":1.42" and the token make the path.
+// The path at which the portal answers, made from the sender's name (":1.42") and the token. So it is known before the
+// question.
 std::string request_path(std::string sender, const std::string& token) {
   sender.erase(0, 1);
   std::ranges::replace(sender, '.', '_');

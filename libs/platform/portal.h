@@ -17,8 +17,8 @@ constexpr char NAME[] = "org.freedesktop.portal.Desktop", PATH[] = "/org/freedes
 using Options = std::map<std::string, sdbus::Variant>;
 using Answered = std::function<void(uint32_t refused, const Options& results)>;
 
-// A connection with a thread that hands out its answers and signals. The library's own thread would abort the program
-// when the bus goes away, as it does at a log-out. Throws sdbus::Error without a bus.
+// A connection to the session bus, with a thread that calls back for answers and signals. sdbus-c++ has such a thread,
+// too, but that would abort the program when the bus ends, as at a log-out. Throws sdbus::Error if there is no bus.
 class Bus {
  public:
   Bus();
@@ -32,8 +32,8 @@ class Bus {
 
 std::unique_ptr<sdbus::IProxy> connect(sdbus::IConnection&);
 
-// Call this before the portal's method, and pass the options on to that: they get a token by which the answer is known.
-// The answer is heard for as long as the result is kept.
+// Call this before the portal's method, and pass the same options to that: this adds a token to them which identifies
+// the answer. Keep the result until the answer has come.
 std::unique_ptr<sdbus::IProxy> expect_answer(sdbus::IConnection&, Options&, Answered);
 
 }

@@ -15,7 +15,7 @@
 #include <sys/resource.h>
 #include <unistd.h>
 
-// The allocator's, which tests and builds with sanitizers are without.
+// Functions of mimalloc, which tests and builds with sanitizers don't have.
 extern "C" [[gnu::weak]] void mi_collect(bool force);
 extern "C" [[gnu::weak]] void* mi_malloc(size_t);
 extern "C" [[gnu::weak]] void mi_free(void*);
@@ -35,13 +35,13 @@ namespace {
 
 std::atomic<uint64_t> trim_generation = 0;
 
-constexpr size_t NEEDS_OWN_PAGE = 140 << 10;  // the allocator's pages, of which the system's are a part
+constexpr size_t NEEDS_OWN_PAGE = 140 << 10;  // mimalloc's pages, which are larger than the system's
 
 struct Pages {
   uintptr_t first = 0, count = 0;
 };
 
-// mimalloc's heaps lie in segments, each at a multiple of its size.
+// mimalloc's heaps consist of segments. The address of each is a multiple of their size.
 uintptr_t segment_of(const void* block) {
   constexpr uintptr_t SEGMENT_SIZE = 32 << 20;
   return reinterpret_cast<uintptr_t>(block) / SEGMENT_SIZE;
@@ -61,10 +61,10 @@ std::vector<uintptr_t> segments_of_thread() {
   return segments;
 }
 
-// mimalloc 2.0 gives back the free pages of a segment when another page is taken from it, so one is taken from each.
-// Large ones come first: with small ones, all gaps of one segment would fill up before the next is reached.
+// mimalloc 2.0 gives back the free pages of a segment when another page is taken from it, so this takes one from each.
+// It begins with large pages: small ones would fill all gaps of one segment before the next is reached.
 void take_from_each_segment() {
-  constexpr size_t LARGEST = 15 << 20;  // what is larger gets a segment of its own
+  constexpr size_t LARGEST = 15 << 20;  // larger blocks get a segment of their own
   const std::vector<uintptr_t> segments = segments_of_thread();
   std::vector<uintptr_t> left = segments;
   std::vector<void*> taken;
@@ -72,27 +72,29 @@ void take_from_each_segment() {
     while (!left.empty()) {
       taken.push_back(mi_malloc(size));
       const uintptr_t segment = segment_of(taken.back());
-      if (std::ranges::count(segments, segment) == 0) break;  // a new one, as these have no more room of this size
+      if (std::ranges::count(segments, segment) == 0) break;  // a new segment, so the others have no room of this size
       std::erase(left, segment);
     }
   for (void* block : taken) mi_free(block);
 }
 
-// mimalloc keeps a freed page for some milliseconds, as it may soon be wanted again, and then waits until its thread
-// takes or frees another one. A thread without work never does, so here all of them go at once.
+// mimalloc keeps a freed page for some milliseconds, since it may soon be needed again. After that, it gives the page
+// back when its thread takes or frees another one. A thread without work never does that, so this gives back all pages
+// at once.
 void collect_thoroughly(bool is_resting) {
   constexpr int GIVES_BACK_AT_THREAD_END = 12, MILLISECONDS_KEPT = 15;  // mi_option_t, whose names differ by version
-  constexpr long USUAL = 250;  // what moves takes its memory anew for each picture, ten times a second or more
-  constexpr int GIVES_ALL_BACK_ITSELF = 210;  // the allocator's version
+  constexpr long USUAL = 250;                 // animations take new memory for each picture, ten times a second or more
+  constexpr int GIVES_ALL_BACK_ITSELF = 210;  // mimalloc's version
   mi_option_set(GIVES_BACK_AT_THREAD_END, true);
   mi_option_set(MILLISECONDS_KEPT, 0);
   mi_collect(true);
-  mi_free(mi_malloc(NEEDS_OWN_PAGE));  // those freed before
+  mi_free(mi_malloc(NEEDS_OWN_PAGE));  // gives back pages freed before
   if (is_resting && mi_version() < GIVES_ALL_BACK_ITSELF) take_from_each_segment();
   mi_option_set(MILLISECONDS_KEPT, USUAL);
 }
 
-// Graphics drivers and debuggers write into code. Such a page exists only here, and would be lost.
+// Whether the pages are unchanged. Graphics drivers and debuggers write into code; such a page exists only in memory,
+// and would be lost.
 bool are_as_in_file(int page_map, Pages pages) {
   constexpr uint64_t PRESENT = 1ull << 63, SWAPPED = 1ull << 62, OF_FILE = 1ull << 61;
   std::vector<uint64_t> entries(pages.count);
@@ -101,7 +103,7 @@ bool are_as_in_file(int page_map, Pages pages) {
   return std::ranges::all_of(entries, [](uint64_t entry) { return entry & OF_FILE || !(entry & (PRESENT | SWAPPED)); });
 }
 
-// No library is unloaded while this is called.
+// Libraries can't be unloaded while this runs.
 int release_library(dl_phdr_info* library, size_t, void* page_map) {
   const auto page = uintptr_t(sysconf(_SC_PAGESIZE));
   for (const auto& segment : std::span(library->dlpi_phdr, library->dlpi_phnum)) {
@@ -109,7 +111,7 @@ int release_library(dl_phdr_info* library, size_t, void* page_map) {
     const uintptr_t begin = library->dlpi_addr + segment.p_vaddr;
     const uintptr_t first = (begin + page - 1) / page, end = (begin + segment.p_filesz) / page;
     if (first >= end || !are_as_in_file(*static_cast<int*>(page_map), {first, end - first})) continue;
-    madvise(reinterpret_cast<void*>(first * page), (end - first) * page, MADV_DONTNEED);  // refused: they stay
+    madvise(reinterpret_cast<void*>(first * page), (end - first) * page, MADV_DONTNEED);  // if refused, the pages stay
   }
   return 0;
 }

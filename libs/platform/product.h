@@ -1,6 +1,6 @@
 #pragma once
 
-// The names under which this program is known to the system. The uninstaller goes by the same ones.
+// The names under which this program is known to the system. The uninstaller uses them, too.
 namespace product {
 
 inline constexpr char NAME[] = "TalVerno";

@@ -14,7 +14,7 @@ using Clock = std::chrono::steady_clock;
 
 constexpr std::chrono::milliseconds BUFFERED = 80ms, LONGEST_WAIT = 2s;
 
-// Turns the library's event loop itself, so it needs no thread and no lock.
+// Runs libpulse's event loop itself, so it needs no thread or lock.
 class PulseOutput : public Output {
  public:
   ~PulseOutput() override {
@@ -56,7 +56,7 @@ class PulseOutput : public Output {
       if (pa_stream_write(stream_, rest.data(), part, nullptr, 0, PA_SEEK_RELATIVE) < 0) return failure();
       rest = rest.subspan(part);
     }
-    pa_mainloop_iterate(loop_, 0, nullptr);  // off it goes
+    pa_mainloop_iterate(loop_, 0, nullptr);  // sends the samples
     return {};
   }
 

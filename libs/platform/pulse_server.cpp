@@ -94,7 +94,7 @@ void Server::close(pa_stream* stream) {
   pa_stream_set_read_callback(stream, nullptr, nullptr);
   pa_stream_set_write_callback(stream, nullptr, nullptr);
   if (pa_stream_get_state(stream) == PA_STREAM_CREATING) {
-    // The library can't take back a request under way; left alone, such a stream would run for good.
+    // libpulse can't cancel a request that is under way. Without this, the stream would then run forever.
     const auto disconnect_when_ready = [](pa_stream* late, void*) {
       if (pa_stream_get_state(late) == PA_STREAM_READY) pa_stream_disconnect(late);
     };

@@ -20,7 +20,7 @@ class Server {
   static Result<std::shared_ptr<Server>> connect();
   ~Server();
 
-  // Callbacks run with this lock held; everything below wants it too.
+  // Callbacks run with this lock held; hold it, too, when you call the functions below.
   void lock();
   void unlock();
 
@@ -28,9 +28,9 @@ class Server {
   bool is_alive() const;
   int last_error() const;
 
-  // False: the server is gone or doesn't answer. The callbacks of an operation that wasn't finished never come.
+  // False: the server is gone or doesn't answer. Then the operation's callbacks are never called.
   bool finish(pa_operation*);
-  void forget(pa_operation*);  // it goes on, and nobody waits
+  void forget(pa_operation*);  // the operation goes on, but nobody waits for it
   bool wait_until(const std::function<bool()>& is_done);
   void wake_waiters();
 
@@ -44,9 +44,9 @@ class Server {
   pa_context* context_;
 };
 
-// Hands what a recording stream has received to `heard`, in the pieces in which it came. Holes are passed over.
+// Hands what a recording stream has received to `heard`, piece by piece. Holes are skipped.
 void read_all(pa_stream*, const std::function<void(std::span<const float>)>& heard);
 
-uint32_t bytes_of(std::chrono::milliseconds, uint32_t rate, uint32_t channels);  // of floats
+uint32_t bytes_of(std::chrono::milliseconds, uint32_t rate, uint32_t channels);  // of samples as floats
 
 }

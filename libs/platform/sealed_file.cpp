@@ -46,7 +46,7 @@ void look(secret_store::Ask ask) {
 void look_until_found(std::promise<void> has_looked) {
   constexpr std::chrono::seconds BETWEEN_LOOKS{4};
   pthread_setname_np(pthread_self(), "talverno-keys");
-  look(secret_store::Ask::Nobody);  // the login's question comes first
+  look(secret_store::Ask::Nobody);  // only the login may ask the user
   has_looked.set_value();
   while (!found) {
     std::this_thread::sleep_for(BETWEEN_LOOKS);
@@ -54,7 +54,7 @@ void look_until_found(std::promise<void> has_looked) {
   }
 }
 
-// Whoever comes early waits a little for the first look: the desktop may be asking its user something.
+// Early calls wait a little for the first search, which may take long while the desktop asks its user something.
 const Key* key() {
   constexpr std::chrono::seconds PATIENCE{3};
   static const auto last_moment = std::chrono::steady_clock::now() + PATIENCE;

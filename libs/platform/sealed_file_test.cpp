@@ -20,7 +20,7 @@ namespace {
 using capture::testing::Daemon;
 using secret_store::Ask, secret_store::Unfound;
 
-// A desktop with the keyring of GNOME. Nobody is there to answer its question for the password.
+// A desktop with GNOME's keyring. Nobody answers when it asks for the password.
 class Desktop {
  public:
   Desktop() { setenv("DBUS_SESSION_BUS_ADDRESS", bus_.read_line().c_str(), 1); }
@@ -31,7 +31,7 @@ class Desktop {
     files::replace(password, "look");
     keyring_.emplace("gnome-keyring-daemon --foreground --components=secrets " +
                      (is_open ? "--unlock <" + password.string() : std::string("</dev/null")));
-    keyring_->read_line();  // where it listens
+    keyring_->read_line();  // the place where it listens
   }
   void end_keyring() { keyring_.reset(); }
 
@@ -40,7 +40,7 @@ class Desktop {
   std::optional<Daemon> keyring_;
 };
 
-// A keyring of another make. It starts with publish() and enterEventLoopAsync().
+// A stand-in for other keyrings. Start it with publish() and enterEventLoopAsync().
 struct MadeUpKeyring {
   MadeUpKeyring() {
     service.method("OpenSession", [this](const std::string& cipher, const sdbus::Variant&) {
@@ -138,7 +138,7 @@ TEST_CASE("a locked keyring hides secrets and sealed files, costs none of them, 
   files::remove_tree(file);
 
   desktop.end_keyring();
-  desktop.start_keyring(false);  // once more, late in the run
+  desktop.start_keyring(false);  // the second one, late in the run
   static std::atomic<int> refused, kept;
   for (const auto& entry : {late, gone})
     secret_store::keep(entry, entry.server + " token", [](const auto& outcome) { ++(outcome ? kept : refused); });
@@ -149,7 +149,7 @@ TEST_CASE("a locked keyring hides secrets and sealed files, costs none of them, 
   CHECK(eventually([] { return kept == 1; }));
 
   desktop.end_keyring();
-  CHECK(secret_store::find(late, Ask::Nobody).error() == Unfound::NoBus);  // this program no longer has it itself
+  CHECK(secret_store::find(late, Ask::Nobody).error() == Unfound::NoBus);  // this program no longer keeps it itself
   desktop.start_keyring(true);
   CHECK(eventually([&] { return secret_store::find(late, Ask::Nobody) == "late token"; }));
   CHECK(secret_store::find(gone, Ask::Nobody).error() == Unfound::None);
@@ -184,7 +184,7 @@ TEST_CASE_FIXTURE(MadeUpKeyring,
   CHECK(sessions == 1);
 }
 
-// KeePassXC asks for the password at any search, and who may have what.
+// KeePassXC asks for the password at every search, and which program may read which secret.
 TEST_CASE_FIXTURE(MadeUpKeyring, "locked secrets are left alone, and access to open ones is asked for once") {
   using Paths = std::vector<sdbus::ObjectPath>;
   const sdbus::ObjectPath database("/org/freedesktop/secrets/collection/mine"), item(database + "/1"), nothing("/");
@@ -212,7 +212,7 @@ TEST_CASE_FIXTURE(MadeUpKeyring, "locked secrets are left alone, and access to o
   const auto look = [](Ask ask) { return secret_store::find({"key"}, ask).error(); };
   CHECK(look(Ask::Access) == Unfound::Locked);
   CHECK(searches == 0);
-  CHECK(look(Ask::User) == Unfound::Locked);  // who gives no password hasn't lost the secret
+  CHECK(look(Ask::User) == Unfound::Locked);  // a user who gives no password hasn't lost the secret
   CHECK(searches == 1);
   is_locked = false;
   for (const Ask ask : {Ask::Nobody, Ask::Access, Ask::Access}) CHECK(look(ask) == Unfound::Locked);

@@ -16,13 +16,13 @@
 namespace secret_store {
 namespace {
 
-// Loaded by the first question, off the interface thread.
+// Loaded for the first question, not on the interface thread.
 const Result<const SecretsModule*>& desktop() {
   static const auto& module = *new auto(base::load_module<SecretsModule>("secrets"));
   return module;
 }
 
-// Asks the desktop one thing after the other: a login that was forgotten must not come back.
+// Asks the desktop one question after the other. Otherwise a login that was forgotten might come back.
 class Desk {
  public:
   void ask(std::function<void()> question) {
@@ -31,7 +31,7 @@ class Desk {
     if (!std::exchange(is_busy_, true)) std::thread([this] { work(); }).detach();
   }
 
-  // What the desktop hasn't taken, or not yet.
+  // Keeps a secret that the desktop hasn't taken, or not yet.
   void remember(const Entry& entry, const std::string& secret) {
     const std::scoped_lock held(lock_);
     secrets_[entry.name][entry.server] = secret;
@@ -85,13 +85,13 @@ class Desk {
   std::map<std::string, std::map<std::string, std::string>> secrets_;  // by name, then server
 };
 
-// Outlives the program's end, where a question may still be open.
+// Never destroyed, since a question may still be open when the program ends.
 Desk& desk() {
   static Desk& desk = *new Desk;
   return desk;
 }
 
-// Waits for the answer, and for all that was asked before.
+// Waits for the answer, and for those to all earlier questions.
 template <class T> T ask_desktop(const std::function<T(const SecretsModule&)>& question, T without_desktop) {
   std::promise<T> answer;
   desk().ask([&] {
@@ -101,17 +101,18 @@ template <class T> T ask_desktop(const std::function<T(const SecretsModule&)>& q
   return answer.get_future().get();
 }
 
-// Of what was forgotten. Only for the thread that asks the desktop.
+// Whether all secrets could be forgotten. Only for the thread that asks the desktop.
 Result<void, Unfound>& outcome() {
   static Result<void, Unfound> outcome;
   return outcome;
 }
 
-// A locked keyring may open later, so what was refused is offered again, without a question, until it is taken.
+// Offers a secret to the desktop. A locked keyring may be unlocked later, so a refused secret is offered again and
+// again, without asking the user.
 void offer(const Entry& entry, const std::string& secret, const Answer& answer, Ask ask) {
   constexpr std::chrono::seconds PAUSE{4};
   desk().ask([=] {
-    if (ask == Ask::Nobody && desk().remembered(entry) != secret) return;  // forgotten since, or replaced
+    if (ask == Ask::Nobody && desk().remembered(entry) != secret) return;  // forgotten or replaced meanwhile
     const auto secrets = desktop();
     const Result<void, Refusal> kept =
         secrets ? (*secrets)->store(entry, secret, ask) : std::unexpected(Refusal{secrets.error(), {}, true});

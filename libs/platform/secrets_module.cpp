@@ -12,7 +12,7 @@
 namespace secret_store {
 namespace {
 
-// What is locked doesn't tell the name of its schema, so a search that matches it finds nothing there.
+// Locked secrets don't reveal the name of their schema, so a search for that name wouldn't find them.
 const SecretSchema SCHEMA{product::SECRETS,
                           SECRET_SCHEMA_DONT_MATCH_NAME,
                           {{"service", SECRET_SCHEMA_ATTRIBUTE_STRING},
@@ -33,8 +33,8 @@ struct Problem {
   GError* error = nullptr;
 };
 
-// libsecret's connection to the session bus. It lasts as long as the bus: KeePassXC's user grants access to one
-// connection.
+// libsecret's connection to the session bus. It is kept as long as the bus runs, since KeePassXC's user grants access
+// to a single connection.
 struct SessionBus {
   SessionBus() {
     if (connection && g_dbus_connection_is_closed(connection)) {
@@ -42,9 +42,10 @@ struct SessionBus {
       g_clear_object(&connection);
     }
     if (!connection) connection = g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, nullptr);
-    if (connection) g_dbus_connection_set_exit_on_close(connection, false);  // which would end this program, too
+    if (connection) g_dbus_connection_set_exit_on_close(connection, false);  // else this program would end with the bus
   }
-  // A keyring that is started anew would never be found: libsecret notices only in a loop of GLib's.
+  // Disconnects each time. Otherwise a restarted keyring would never be found, since libsecret notices it only in an
+  // event loop of GLib.
   ~SessionBus() {
     secret_service_disconnect();
     free_listeners();
@@ -72,14 +73,14 @@ bool is_keyring_running(const SessionBus& bus) {
   return runs;
 }
 
-// The bus starts a keyring for whoever calls it. One that can't run would be started every few seconds, so all looks
-// but the first that are worth no question leave that to others.
+// Calling a keyring makes the bus start it. One that can't run would be started again every few seconds. So after the
+// first call, look-ups that aren't worth a question only go to a keyring that already runs.
 bool may_call(const SessionBus& bus, Ask ask) {
   static bool was_called = false;
   return bus.connection && (ask == Ask::User || !std::exchange(was_called, true) || is_keyring_running(bus));
 }
 
-// Where new secrets go. Hidden: they are locked, and don't even tell what there is.
+// The state of the collection for new secrets. Hidden: it is locked, and doesn't even reveal which secrets it has.
 enum class Collection : uint8_t { Open, Locked, Hidden };
 
 Collection look_at_collection(const SessionBus& bus) {
@@ -99,7 +100,7 @@ Collection look_at_collection(const SessionBus& bus) {
 
 using Items = std::unique_ptr<GList, decltype([](GList* items) { g_list_free_full(items, g_object_unref); })>;
 
-// With their secrets, or not at all. Without a server: those for each.
+// Finds items together with their secrets, or fails. Without a server, it finds those for every server.
 Result<Items, Unfound> find_items(const SessionBus& bus, const std::string& name,
                                   const std::optional<std::string>& server, Ask ask) {
   if (!may_call(bus, ask)) return std::unexpected(Unfound::NoBus);
@@ -108,13 +109,13 @@ Result<Items, Unfound> find_items(const SessionBus& bus, const std::string& name
                               server ? server->c_str() : nullptr, nullptr),
       g_hash_table_unref);
   const Collection collection = look_at_collection(bus);
-  // Whoever has just said no isn't asked again for the next secret.
+  // A user who has just refused isn't asked again for the next secret.
   static std::chrono::steady_clock::time_point declined;
   static std::set<std::string> asked_for;
   const bool is_first = ask != Ask::Nobody && collection == Collection::Open && asked_for.insert(name).second;
   const bool has_declined = std::chrono::steady_clock::now() - declined < std::chrono::seconds(5);
   const bool asks = ask == Ask::User ? !has_declined : ask == Ask::Access && is_first;
-  // KeePassXC would ask for the password at any search.
+  // KeePassXC would ask for the password at every search.
   if (!asks && collection == Collection::Hidden) return std::unexpected(Unfound::Locked);
   const int flags = SECRET_SEARCH_ALL | SECRET_SEARCH_LOAD_SECRETS | (asks ? SECRET_SEARCH_UNLOCK : 0);
   Problem problem;
@@ -154,7 +155,7 @@ Result<std::string, Unfound> look_up(const Entry& entry, Ask ask) {
   if (!items) return std::unexpected(items.error());
   if (!*items) return std::unexpected(Unfound::None);
   SecretValue* const secret = secret_item_get_secret(SECRET_ITEM((*items)->data));
-  const char* const text = secret_value_get_text(secret);  // null: another program has put something else there
+  const char* const text = secret_value_get_text(secret);  // null: another program has stored something else there
   Result<std::string, Unfound> found = std::unexpected(Unfound::Refused);
   if (text) found = text;
   secret_value_unref(secret);

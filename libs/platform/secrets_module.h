@@ -4,7 +4,7 @@
 
 #include "platform/secret_store.h"
 
-// What the module with libsecret offers; each call waits for the desktop. Private to this library.
+// The functions of the module that contains libsecret. Each call waits for the desktop. Private to this library.
 namespace secret_store {
 
 struct SecretsModule {

@@ -11,13 +11,14 @@
 namespace sleep_lock {
 namespace {
 
-// Each is let go when its connection or file closes.
+// Each lock ends when its connection or file is closed.
 struct Lock {
   std::unique_ptr<sdbus::IConnection> desktop;
   sdbus::UnixFd login_manager;
 };
 
-// KDE, XFCE and others have one. Where it is missing, the portal does it: XFCE's would only say so.
+// KDE, XFCE and others have a power manager. If there is none, the portal is asked. It can't be asked first, since
+// XFCE's portal says yes but does nothing.
 void ask_power_manager(Lock& lock, const std::string& why) {
   auto bus = sdbus::createSessionBusConnection();
   sdbus::createProxy(*bus, bus::Name("org.freedesktop.PowerManagement"),
@@ -51,7 +52,7 @@ void ask_login_manager(Lock& lock, const std::string& why) {
 
 std::shared_ptr<void> hold(std::string_view why) {
   const auto lock = std::make_shared<Lock>();
-  // A portal that has still to start answers after seconds.
+  // On a thread, since a portal that has to be started first may take seconds to answer.
   std::thread([lock, why = std::string(why)] {
     pthread_setname_np(pthread_self(), "talverno-awake");
     for (const auto ask : {ask_power_manager, ask_portal, ask_login_manager}) try {

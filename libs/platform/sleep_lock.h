@@ -5,7 +5,7 @@
 
 namespace sleep_lock {
 
-// For as long as the result is kept, the computer doesn't fall asleep by itself. The desktop may show its user why.
+// As long as the result is kept, the computer doesn't go to sleep by itself. The desktop may show the user why.
 std::shared_ptr<void> hold(std::string_view why);
 
 }

@@ -2,7 +2,7 @@
 
 #include "platform/sound_output.h"
 
-// What the module with libpulse offers. Private to this library.
+// The functions of the module that contains libpulse. Private to this library.
 namespace sound_output {
 
 struct SoundModule {

@@ -62,7 +62,7 @@ class SoundServer {
 
   std::string heard() const { return files::read(folder / "heard").value_or(""); }
 
-  // A loudspeaker, which "NAME.monitor" hears like a microphone.
+  // Adds a loudspeaker. Its sound can be recorded from "NAME.monitor", as from a microphone.
   void plug_in(const std::string& name, int rate = 48000) {
     shell(fmt::format("pactl load-module module-null-sink sink_name={0} rate={1} norewinds=1 >{0}.module", name, rate));
   }

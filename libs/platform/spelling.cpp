@@ -13,7 +13,7 @@ namespace {
 
 constexpr size_t MOST_DICTIONARIES = 2, MOST_SUGGESTIONS = 5;
 
-// "de_DE.UTF-8" of the first that is set: "de_DE".
+// Takes the first variable that is set, such as "de_DE.UTF-8", and returns "de_DE".
 std::string user_language() {
   for (const char* variable : {"LC_ALL", "LC_MESSAGES", "LANG"}) {
     const char* value = std::getenv(variable);

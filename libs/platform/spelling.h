@@ -9,10 +9,10 @@ namespace spelling {
 
 class Speller {
  public:
-  Speller();  // in the user's language and English; reads them, which takes a moment
+  Speller();  // loads the dictionaries of the user's language and English, which takes a moment
   ~Speller();
 
-  bool is_misspelled(const std::string& word) const;  // by all dictionaries of its script, if there is one
+  bool is_misspelled(const std::string& word) const;  // no dictionary for its script has it; false if there is none
   std::vector<std::string> suggestions(const std::string& word) const;
   void add(const std::string& word);
 

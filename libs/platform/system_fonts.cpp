@@ -23,7 +23,7 @@ int number_of(FcPattern* font, const char* property, int usual) {
   return usual;
 }
 
-// Up to 500 lighter faces are nearer than heavier ones, but from 400 those up to 500 come first.
+// For weights up to 500, lighter faces are preferred to heavier ones. But from 400 on, those up to 500 come first.
 std::pair<int, int> weight_rank(int weight, int wanted) {
   const int distance = std::abs(weight - wanted);
   if (wanted > 500) return {weight < wanted, distance};
@@ -35,7 +35,7 @@ std::pair<int, int> weight_rank(int weight, int wanted) {
 
 std::vector<Face> installed_faces(const std::filesystem::path& own_folder) {
   constexpr std::string_view ENDINGS[] = {".ttf", ".otf", ".ttc", ".otc"};
-  constexpr int MOST_FACES_A_FILE = 64;  // the named instances of a variable font have higher numbers
+  constexpr int MOST_FACES_A_FILE = 64;  // higher numbers are the named instances of variable fonts
 
   const Owned<FcConfig> config(FcInitLoadConfigAndFonts(), FcConfigDestroy);
   if (!config) return {};
@@ -57,7 +57,7 @@ std::vector<Face> installed_faces(const std::filesystem::path& own_folder) {
                                          .italic = number_of(font, FC_SLANT, FC_SLANT_ROMAN) != FC_SLANT_ROMAN});
     while (const char* family = text_of(font, FC_FAMILY, int(face.families.size()))) face.families.push_back(family);
   }
-  // A face such as "Sans Condensed" answers to "Sans" too; the one that has only that name comes first.
+  // A face such as "Sans Condensed" also has the name "Sans". The face that only has that name comes first.
   std::ranges::sort(faces, {},
                     [](const Face& face) { return std::tuple(face.families.size(), face.file, face.index); });
   return faces;

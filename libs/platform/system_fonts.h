@@ -17,10 +17,10 @@ struct Face {
   std::vector<std::string> families;
 };
 
-// Slow: for a thread of its own. `own_folder` is searched beside the desktop's folders.
+// Slow, so call it on a thread of its own. `own_folder` is searched beside the desktop's folders.
 std::vector<Face> installed_faces(const std::filesystem::path& own_folder);
 
-// The face that CSS font matching picks. The family isn't empty.
+// The face that CSS font matching picks. `family` mustn't be empty.
 const Face& best_face(std::span<const Face> family, int weight, bool italic);
 
 }

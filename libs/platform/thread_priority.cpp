@@ -16,7 +16,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-// Few users may lower a nice value themselves; on desktops RealtimeKit does it for them.
+// Most users may not lower a nice value themselves. On desktops, RealtimeKit does it for them.
 Result<void> ask_rtkit(int nice) {
   constexpr const char* RTKIT = "org.freedesktop.RealtimeKit1";
   try {
@@ -37,7 +37,7 @@ Result<void> ask_rtkit(int nice) {
 bool raise(Kind kind, const char* thread_name) {
   const char* purpose = kind == Kind::Audio ? "voice audio" : "go live";
   const int nice = kind == Kind::Audio ? -11 : -5;
-  // Threads that this one starts, decoders for instance, are ordinary ones. If that is refused, they are raised too.
+  // Threads that this one starts, such as decoders, get ordinary priority. If this is refused, they are raised as well.
   const sched_param ordinary{};
   sched_setscheduler(0, SCHED_OTHER | SCHED_RESET_ON_FORK, &ordinary);
   const auto raised = setpriority(PRIO_PROCESS, gettid(), nice) == 0 ? Result<void>{} : ask_rtkit(nice);

@@ -4,8 +4,9 @@ namespace thread_priority {
 
 enum class Kind { Audio, Video };
 
-// Lets the calling thread go before ordinary ones for the rest of its life. May wait for the system's answer.
-// Not real time: a thread that overruns that class's limit has its whole process killed. A refusal is logged once.
+// Gives the calling thread priority over ordinary ones, for the rest of its life. May wait for the system's answer. It
+// doesn't use real-time scheduling, since a thread that exceeds the limit there gets its whole process killed. A
+// refusal is logged once.
 bool raise(Kind, const char* thread_name);
 
 }

@@ -25,7 +25,8 @@ class HelperView : public WebView {
     send(settings);
   }
 
-  // The helper keeps nothing: cookies are written by the engine's network process, which ends in order after it.
+  // The helper can be killed, since it has nothing to save: the engine's network process writes the cookies, and ends
+  // by itself afterwards.
   ~HelperView() override {
     is_dropped_ = true;
     kill(helper_, SIGKILL);
@@ -51,7 +52,7 @@ class HelperView : public WebView {
     flush();
   }
 
-  // What a busy helper doesn't take now goes with the next call.
+  // Sends what a busy helper doesn't take now with the next call.
   void flush() {
     if (unsent_.empty()) return;
     const ssize_t sent = ::send(socket_, unsent_.data(), unsent_.size(), MSG_DONTWAIT | MSG_NOSIGNAL);

@@ -11,25 +11,25 @@
 
 #include "base/result.h"
 
-// A web page inside our window. Each runs in a helper process of its own (apps/web_view): the client loads no browser
-// engine, and outlives its crash.
+// A web page inside our window. Each page runs in a helper process of its own (apps/web_view), so the client needn't
+// load a browser engine, and survives its crashes.
 namespace platform {
 
 struct WebPage {
   std::string address;
-  std::string html{};              // not empty: shown as if it came from the address, which isn't asked
+  std::string html{};              // if not empty: shown as if it came from the address, without fetching it
   uint32_t background = 0xFFFFFF;  // until the page paints its own
-  std::string frame{};             // the address of a frame in it that is told as NotLoaded, too
+  std::string frame{};             // address of a frame in the page whose failure is also reported as NotLoaded
 };
 
 struct WebSettings {
   uint64_t parent = 0;  // the X11 window
   WebPage page;
-  std::vector<std::string> origins;  // where the top frame may go, as for has_origin; "about:blank" always
+  std::vector<std::string> origins;  // where the top frame may go, see has_origin; "about:blank" is always allowed
   std::string script{};              // runs in the top frame before the page's own, and may call window.ipc.postMessage
   std::string user_agent{};          // empty: the engine's
   std::string data_folder{};         // empty: private, nothing is kept
-  bool takes_keyboard = false;       // whenever it appears; else on a click
+  bool takes_keyboard = false;       // true: whenever it appears; false: on a click
 };
 
 struct PixelBox {
@@ -38,10 +38,10 @@ struct PixelBox {
 };
 
 struct WebPlace {
-  PixelBox box;                    // in the parent
+  PixelBox box;                    // in the parent window
   PixelBox visible;                // in the box
   float scale = 1;                 // pixels a CSS pixel
-  std::vector<PixelBox> covers{};  // in the box: cut out of what is visible
+  std::vector<PixelBox> covers{};  // in the box: parts of `visible` that are covered
   bool operator==(const WebPlace&) const = default;
 };
 
@@ -49,7 +49,7 @@ struct WebEvent {
   enum Kind : uint8_t {
     Message,    // the top frame at `address` posted `text`
     Refused,    // the top frame wanted to go to `address`
-    NewWindow,  // for `address`; none opens
+    NewWindow,  // the page wanted to open `address` in a new window, which isn't done
     NotLoaded,  // `address` couldn't be fetched, for the reason `text`
     Ended,      // the helper has gone, for the reason `text`; the last event
   } kind{};
@@ -57,7 +57,7 @@ struct WebEvent {
   bool by_click = false;  // Refused and NewWindow: the user's own click led there, not the page
 };
 
-// Hidden at first; it goes when it is dropped. No call waits for the helper.
+// Hidden at first. Destroying it closes the page. No call waits for the helper.
 class WebView {
  public:
   virtual ~WebView() = default;
@@ -70,7 +70,8 @@ class WebView {
 // `wake` is called on another thread when an event waits.
 Result<std::unique_ptr<WebView>> open_web_view(const WebSettings&, std::function<void()> wake);
 
-// An origin is "https://example.com", or "https://*.example.com" for all below it. No address with a user name has one.
+// Whether the address belongs to one of the origins, such as "https://example.com", or "https://*.example.com" for all
+// hosts below it. False for every address with a user name.
 bool has_origin(std::string_view address, std::span<const std::string> origins);
 
 }

@@ -7,8 +7,8 @@
 
 #include "platform/web_view.h"
 
-// What the client and the web view's helper tell each other: a line of JSON each, over the helper's standard input,
-// which is a socket. The settings come first, so no secret of theirs stands on a command line.
+// The messages between the client and the web view's helper: lines of JSON over the helper's standard input, which is a
+// socket. The settings are the first message, so that none of their secrets is on a command line.
 namespace platform::web_lines {
 
 struct Hide {};
@@ -20,7 +20,7 @@ std::string line_of(const WebEvent&);
 std::optional<Order> read_order(std::string_view line);
 std::optional<WebEvent> read_event(std::string_view line);
 
-// Waits for a whole line; `pending` keeps what came after it. None: the other side has gone, or never ends its line.
+// Waits for a whole line; `pending` keeps what came after it. None: the other side has ended, or its line is too long.
 std::optional<std::string> next_line(int socket, std::string& pending);
 
 }

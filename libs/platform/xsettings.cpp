@@ -5,7 +5,7 @@ namespace {
 
 enum Type : uint8_t { Number, Text, Colour };
 
-// Reads past the end as zeros, and remembers it.
+// Reads zeros after the end, and remembers that it did.
 class Bytes {
  public:
   explicit Bytes(std::string_view left) : left_(left), is_big_endian_(take(1) == std::string_view("\1", 1)) { take(3); }
@@ -48,7 +48,7 @@ class Bytes {
 Numbers read_numbers(std::string_view property) {
   Numbers found;
   Bytes bytes(property);
-  bytes.number(4);  // of the last change
+  bytes.number(4);  // the serial number of the last change
   for (uint32_t count = bytes.number(4); count > 0 && !bytes.is_over(); --count) {
     const uint32_t type = bytes.number(1);
     bytes.take(1);

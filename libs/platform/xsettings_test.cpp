@@ -14,7 +14,7 @@ TEST_CASE("X settings: numbers are found between texts and colours, in either by
   CHECK(xsettings::read_numbers("\1\0\0\0\0\0\0\7\0\0\0\1\0\0\0\3DPI\0\0\0\0\1\0\1\340\0"s) ==
         xsettings::Numbers{{"DPI", 122880}});
 
-  // Whatever its length claims, nothing behind the end is read.
+  // Nothing after the end is read, whatever lengths the data names.
   for (size_t size = 0; size < little.size(); ++size)
     CHECK(xsettings::read_numbers(std::string(little, 0, size)).size() < 2);
   CHECK(xsettings::read_numbers("\0\0\0\0\0\0\0\0\377\377\377\377\0\0\377\377"s).empty());

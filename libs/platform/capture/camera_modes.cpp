@@ -21,7 +21,7 @@ std::optional<CameraMode> best_mode(std::span<const CameraMode> modes, Size want
   return best;
 }
 
-// FNV-1a. Preferences store the id.
+// FNV-1a. Don't change it, since preferences store the id.
 uint64_t camera_id(std::string_view device_key) {
   uint64_t hash = 0xcbf29ce484222325;
   for (const uint8_t byte : device_key) hash = (hash ^ byte) * 0x100000001b3;

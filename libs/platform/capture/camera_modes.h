@@ -7,7 +7,7 @@
 
 #include "platform/capture/cameras.h"
 
-// What the two ways to a camera share. Private to this library.
+// Shared by the two ways to reach a camera, PipeWire and the kernel. Private to this library.
 namespace capture {
 
 constexpr size_t MOST_CAMERAS = 64, MOST_MODES = 256;
@@ -21,7 +21,8 @@ struct CameraMode {
   double frames_per_second = 0;  // the most
 };
 
-// Smooth before sharp: the largest that fits, else the smallest. Of equals, the first.
+// Prefers a smooth picture to a sharp one. Then it takes the largest mode that fits, or the smallest if none does;
+// among equal ones, the first.
 std::optional<CameraMode> best_mode(std::span<const CameraMode>, Size wanted);
 
 uint64_t camera_id(std::string_view device_key);

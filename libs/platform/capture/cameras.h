@@ -8,11 +8,12 @@
 #include "base/result.h"
 #include "platform/capture/stream.h"
 
-// Cameras: PipeWire's, which several programs can share; where that has none, the kernel's. Each function may wait.
+// Cameras. Those of PipeWire can be used by several programs at once; if it has none, those of the kernel are used.
+// Each function may wait.
 namespace capture {
 
 struct Camera {
-  uint64_t id = 0;  // never 0, and the same tomorrow
+  uint64_t id = 0;  // never 0; stays the same from run to run
   std::string name;
 };
 

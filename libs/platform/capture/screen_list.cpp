@@ -14,7 +14,7 @@ using x11::Connection;
 
 constexpr size_t MOST_SCREENS = 64, MOST_NAME_BYTES = 256;
 
-// Parts of the desktop and helpers of other windows.
+// Parts of the desktop, and helper windows of programs.
 constexpr std::string_view UNLISTED_TYPES[]{"_NET_WM_WINDOW_TYPE_DESKTOP", "_NET_WM_WINDOW_TYPE_DOCK",
                                             "_NET_WM_WINDOW_TYPE_TOOLBAR", "_NET_WM_WINDOW_TYPE_MENU",
                                             "_NET_WM_WINDOW_TYPE_UTILITY", "_NET_WM_WINDOW_TYPE_SPLASH"};
@@ -39,7 +39,7 @@ std::string shortened(std::string_view bytes) {
   return name;
 }
 
-// The EDID has four descriptors, of which one may be the model's name.
+// The EDID, a monitor's description of itself, has four descriptors. One of them may be the model's name.
 std::string model_of(const Connection& x, uint32_t output) {
   constexpr size_t FIRST = 54, LENGTH = 18, END = FIRST + 4 * LENGTH;
   constexpr std::string_view NAME_TAG{"\0\0\0\xFC\0", 5};
@@ -67,7 +67,7 @@ std::string title_of(const Connection& x, xcb_window_t window) {
   return {title.begin(), title.end()};
 }
 
-// The windows that the window manager names, the topmost first; without one, those on the root.
+// The windows that the window manager lists, topmost first. Without a window manager, those on the root.
 std::optional<std::vector<xcb_window_t>> windows_of(const Connection& x) {
   auto windows = property<xcb_window_t>(x, x.root(), "_NET_CLIENT_LIST_STACKING");
   if (windows.empty()) windows = property<xcb_window_t>(x, x.root(), "_NET_CLIENT_LIST");

@@ -19,20 +19,20 @@ using namespace std::chrono_literals;
 using x11::Area;
 using x11::Connection;
 
-// The pointer's moves damage nothing, so it is looked at, less often while it rests.
+// A moving pointer causes no damage event, so its place is checked regularly, less often while it rests.
 constexpr std::chrono::milliseconds LOOKS_AT_MOVING_POINTER = 16ms, LOOKS_AT_RESTING_POINTER = 50ms, RESTS_AFTER = 5s;
 constexpr auto TIME_TO_REPAINT = 50ms;
-constexpr auto TIME_TO_PAINT_ANEW = 300ms;  // for a program whose window has a new size, or is shown again
+constexpr auto TIME_TO_PAINT_ANEW = 300ms;  // if a window has a new size, or is shown again
 constexpr uint32_t LARGEST_POINTER = 512;
 
-// Fetches pixels through memory that the server shares, or from a server elsewhere through the socket.
+// Reads pixels through memory shared with the server, or through the socket if the server is on another machine.
 class PixelReader {
  public:
   explicit PixelReader(const Connection& x) : x_(x), can_share_(x.has(xcb_shm_id)) {}
   PixelReader(const PixelReader&) = delete;
   ~PixelReader() { release(); }
 
-  // Valid until the next call. Empty: the drawable has just changed or gone.
+  // Valid until the next call. Empty: the window or screen has just changed or gone.
   std::span<const uint8_t> read(xcb_drawable_t drawable, const Area& area) {
     const auto [width, height] = area.size;
     const size_t size = size_t{width} * height * 4;
@@ -77,7 +77,7 @@ class PixelReader {
   x11::Owned<xcb_get_image_reply_t> sent_;
 };
 
-// What it has made on the server ends with its connection.
+// The server removes everything that this has created there when the connection ends.
 class ScreenStream final : public Stream {
  public:
   ScreenStream(Connection x, const Screen& screen, bool with_pointer)
@@ -96,12 +96,12 @@ class ScreenStream final : public Stream {
     if (!x_.has(xcb_xfixes_id) || !x_.has(xcb_damage_id) || (screen_.is_window && !x_.has(xcb_composite_id)))
       return std::unexpected(base::Error{"Screen capture could not be started"});
 
-    // The extensions refuse everything until they are told a version.
+    // The extensions refuse all requests until the client has named a version.
     x_.ask(xcb_xfixes_query_version, xcb_xfixes_query_version_reply, 4, 0);
     x_.ask(xcb_damage_query_version, xcb_damage_query_version_reply, 1, 1);
     if (screen_.is_window) x_.ask(xcb_composite_query_version, xcb_composite_query_version_reply, 0, 4);
 
-    xcb_grab_server(x_);  // nobody paints or looks in between
+    xcb_grab_server(x_);  // so that nothing paints or reads in between
     xcb_damage_create(x_, damage_, window_, XCB_DAMAGE_REPORT_LEVEL_BOUNDING_BOX);
     if (screen_.is_window) uncover();
     xcb_ungrab_server(x_);
@@ -141,14 +141,15 @@ class ScreenStream final : public Stream {
     return {screen_.is_window ? "Selected window is no longer available" : "Selected display is no longer available"};
   }
 
-  // Gives the window pixels of its own. Where it is covered, the server takes them from the cover. A black child that
-  // comes and goes wipes them out before anybody can look; what it bares, the window's program is asked to paint.
+  // Gives the window pixels of its own. Where the window is covered, the server would copy the pixels of the cover. So
+  // a black child window erases them before anybody can see them. When it disappears, the server asks the window's
+  // program to paint there.
   void uncover() {
     const auto [width, height] = area_.size;
     const xcb_rectangle_t whole{.width = uint16_t(width), .height = uint16_t(height)};
     const xcb_xfixes_region_t covered = xcb_generate_id(x_);
     xcb_xfixes_create_region(x_, covered, 0, nullptr);
-    xcb_damage_subtract(x_, damage_, XCB_NONE, covered);  // all that shows, since it is new
+    xcb_damage_subtract(x_, damage_, XCB_NONE, covered);  // everything visible, since the damage object is new
     xcb_xfixes_invert_region(x_, covered, whole, covered);
     xcb_composite_redirect_window(x_, window_, XCB_COMPOSITE_REDIRECT_AUTOMATIC);
 
@@ -177,7 +178,7 @@ class ScreenStream final : public Stream {
 
   bool is_painted() const { return std::chrono::steady_clock::now() >= painted_at_; }
 
-  // A window that has another size or is shown again has new pixels, which the server takes from the screen.
+  // A window that is resized or shown again gets new pixels, which the server first copies from the screen.
   bool brings_new_pixels(const xcb_generic_event_t& event) const {
     if (!screen_.is_window) return false;
     const int type = event.response_type & 0x7F;
@@ -191,7 +192,7 @@ class ScreenStream final : public Stream {
 
   void hear(const xcb_generic_event_t& event) {
     const int type = event.response_type & 0x7F;
-    if (type == 0) return;  // an error of a request that met a window just gone; `grab` finds out
+    if (type == 0) return;  // an error: the window had just gone, which grab() will find out
     if (type == xcb_get_extension_data(x_, &xcb_damage_id)->first_event + XCB_DAMAGE_NOTIFY) {
       const xcb_rectangle_t& box = reinterpret_cast<const xcb_damage_notify_event_t&>(event).area;
       has_changed_ |= screen_.is_window || area_.overlaps({box.x, box.y, {box.width, box.height}});
@@ -225,7 +226,7 @@ class ScreenStream final : public Stream {
     pointer_moved_at_ = std::chrono::steady_clock::now();
   }
 
-  // No event tells that a window's program has had its time to paint, or that the pointer has moved.
+  // No event reports that a program has had its time to paint, or that the pointer has moved.
   std::chrono::milliseconds until_next_look() const {
     const auto now = std::chrono::steady_clock::now();
     if (has_changed_) return std::chrono::ceil<std::chrono::milliseconds>(std::max(painted_at_ - now, 0ns));
@@ -248,13 +249,13 @@ class ScreenStream final : public Stream {
   }
 
   std::span<const uint8_t> read_window() {
-    xcb_composite_name_window_pixmap(x_, window_, pixmap_);  // anew each time: resizing and mapping replace it
+    xcb_composite_name_window_pixmap(x_, window_, pixmap_);  // each time, since resizing and mapping replace it
     const auto pixels = reader_.read(pixmap_, area_);
     xcb_free_pixmap(x_, pixmap_);
     return pixels;
   }
 
-  // When reading fails, the event that tells why is on its way, and another try follows from it.
+  // If reading fails, an event with the reason is on its way, and causes another try.
   Result<void> grab(const Take& take) {
     has_changed_ = false;
     xcb_damage_subtract(x_, damage_, XCB_NONE, XCB_NONE);
@@ -268,18 +269,18 @@ class ScreenStream final : public Stream {
 
   const Connection x_;
   const Screen screen_;
-  const xcb_window_t window_;  // of a display, the root
+  const xcb_window_t window_;  // for a display, the root window
   const bool with_pointer_;
   const xcb_damage_damage_t damage_ = xcb_generate_id(x_);
   const xcb_pixmap_t pixmap_ = xcb_generate_id(x_);
   PixelReader reader_{x_};
 
-  Area area_;  // on the root, or in the window's pixmap
+  Area area_;  // on the root window, or in the window's pixmap
   bool has_changed_ = true;
-  std::chrono::steady_clock::time_point painted_at_;  // until then a window's pixels may be those of others
-  std::optional<Place> pointer_at_;                   // none: elsewhere
+  std::chrono::steady_clock::time_point painted_at_;  // until then, its pixels may be those of other windows
+  std::optional<Place> pointer_at_;                   // none: outside
   std::chrono::steady_clock::time_point pointer_moved_at_;
-  std::optional<Place> hot_spot_;  // none: `pointer_` is not the present shape
+  std::optional<Place> hot_spot_;  // none: `pointer_` has an old shape
   Pointer pointer_;
 };
 

@@ -19,7 +19,7 @@ struct Screen {
 
 Result<std::vector<Screen>> list_screens();  // displays first; at most 64
 
-// A window is seen whole, also where others cover it. While it is minimised, no pictures come.
+// A window is captured as a whole, even if others cover it. While it is minimised, there are no pictures.
 Result<std::unique_ptr<Stream>> open_screen(const Screen&, bool with_pointer);
 
 }

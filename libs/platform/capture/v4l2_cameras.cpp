@@ -64,7 +64,8 @@ std::vector<Found> find_cameras() {
     v4l2_capability about{};
     if (!Device(path).ask(VIDIOC_QUERYCAP, about) || (about.device_caps & NEEDED) != NEEDED) continue;
 
-    // The number of the device changes from day to day, its bus doesn't. An infrared camera shares that with its twin.
+    // The device's number may change, but its bus doesn't. An infrared camera has the same bus as the normal camera
+    // beside it, so they are counted.
     const std::string name = text_of(about.card), bus = text_of(about.bus_info);
     const std::string key = fmt::format("v4l2:{}|{}", bus, std::ranges::count(buses, bus));
     buses.push_back(bus);
@@ -147,7 +148,7 @@ class CameraStream final : public Stream {
 
     v4l2_streamparm rate{.type = CAPTURE};
     rate.parm.capture.timeperframe = {1, CAMERA_FRAMES_PER_SECOND};
-    device_.ask(VIDIOC_S_PARM, rate);  // a camera that refuses keeps its own
+    device_.ask(VIDIOC_S_PARM, rate);  // a camera that refuses keeps its own rate
     return true;
   }
 

@@ -10,7 +10,7 @@
 
 #include "platform/capture/stream.h"
 
-// What listing and filming screens share. Through xcb, since a window that vanishes is a fatal error in Xlib.
+// Shared by the listing and the capture of screens. Uses xcb, since in Xlib a window that vanishes is a fatal error.
 namespace capture::x11 {
 
 struct Free {
@@ -47,7 +47,7 @@ class Connection {
     return Owned<std::remove_pointer_t<decltype(reply)>>(reply);
   }
 
-  bool has(xcb_extension_t&) const;  // a request to a missing extension closes the connection
+  bool has(xcb_extension_t&) const;  // check it first: a request to a missing extension closes the connection
   std::optional<std::vector<Monitor>> monitors() const;
 
  private:

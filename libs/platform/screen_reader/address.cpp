@@ -17,7 +17,7 @@ std::string told_by_session(sd_bus* session) {
   return reply && sd_bus_message_read(reply.get(), "s", &address) > 0 ? address : "";
 }
 
-// For programs of another user on the same screen.
+// The address that the X server has, for programs of another user on the same screen.
 std::string told_by_screen() {
   const std::unique_ptr<Display, int (*)(Display*)> server(XOpenDisplay(nullptr), XCloseDisplay);
   if (!server) return {};

@@ -6,8 +6,8 @@ struct sd_bus;
 
 namespace screen_reader {
 
-// The address of the bus on which screen readers listen, by the environment, the session or the X server. Empty: there
-// is none.
+// The address of the bus on which screen readers listen. The environment, the session or the X server names it. Empty:
+// there is none.
 std::string readers_address(sd_bus* session);
 
 }

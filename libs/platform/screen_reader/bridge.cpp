@@ -19,15 +19,15 @@
 
 namespace screen_reader {
 
-// What the program and the thread leave for each other.
+// The data that the program and the thread exchange.
 struct Exchange {
   static constexpr size_t MOST_WAITING = 256;  // a hostile listener must not fill the memory
 
-  const int bell = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);  // rings for the thread
+  const int bell = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);  // wakes the thread
   std::atomic<bool> is_active = false, is_over = false;
 
   std::mutex lock;
-  std::optional<Tree> tree;  // only the newest
+  std::optional<Tree> tree;  // only the newest one is kept
   std::vector<KeyStroke> keys;
   std::vector<Request> requests;
   std::vector<KeyAnswer> key_answers;
@@ -75,8 +75,8 @@ using std::chrono::steady_clock;
 constexpr char LOG[] = "talverno::reader";
 constexpr char A11Y_STATUS[] = "org.a11y.Status";
 constexpr auto BETWEEN_PICTURES = std::chrono::milliseconds(40);
-constexpr int CALLS_IN_A_ROW = 200;       // then a new picture has its turn
-constexpr uint64_t MOST_UNREAD = 10'000;  // messages that the bus hasn't taken
+constexpr int CALLS_IN_A_ROW = 200;       // after that many, a new picture has its turn
+constexpr uint64_t MOST_UNREAD = 10'000;  // messages that the bus hasn't taken yet
 
 int raise_flag(sd_bus_message*, void* flag, sd_bus_error*) {
   *static_cast<bool*>(flag) = true;
@@ -97,7 +97,7 @@ int answer_call(sd_bus_message* message, void* program, sd_bus_error*) {
   return type == SD_BUS_MESSAGE_METHOD_CALL ? answer(*static_cast<Program*>(program), message) : 0;
 }
 
-// The thread's work: the session bus tells whether somebody listens; the readers are on a bus of their own.
+// The thread's work. The session bus reports whether anybody listens; the screen readers are on a bus of their own.
 class Service {
  public:
   Service(Exchange& exchange, std::string name) : exchange_(exchange) {
@@ -164,7 +164,7 @@ class Service {
     log::info(LOG, "no screen reader listens");
   }
 
-  // Each registry that starts has to be told of the program.
+  // Announces the program to the registry; again after each start of a registry.
   void announce() {
     const Message reply = ask(readers_.get(), REGISTRY, ROOT_PATH, "org.a11y.atspi.Socket", "Embed", "(so)",
                               program_.address.c_str(), ROOT_PATH);
@@ -211,7 +211,7 @@ class Service {
 
   static int take_key_answer(sd_bus_message* reply, void* service, sd_bus_error*) {
     auto& self = *static_cast<Service*>(service);
-    // Registries differ in what they take, whatever their description says.
+    // Registries accept different types, whatever their description says.
     if (sd_bus_message_is_method_error(reply, SD_BUS_ERROR_INVALID_ARGS)) self.keys_are_signed_ = false;
     uint64_t number = 0;
     int is_taken = 0;

@@ -11,14 +11,14 @@
 namespace screen_reader {
 
 // Tells screen readers and other assistive programs what the window shows, over AT-SPI 2, from a thread of its own. No
-// call waits for that thread or for a reader. Without a session bus nobody ever listens.
+// call waits for that thread or for a screen reader. Without a session bus, there are never any listeners.
 class Bridge {
  public:
-  // `wake` is called on the bridge's thread when somebody begins to listen, stops, or asks for something.
+  // `wake` is called on the bridge's thread when a program begins or stops listening, or asks for something.
   Bridge(std::string program, std::function<void()> wake);
   ~Bridge();
 
-  bool is_active() const;  // somebody listens
+  bool is_active() const;  // a program listens
   void show(Tree);
   void tell_key(KeyStroke);
   std::vector<Request> take_requests();

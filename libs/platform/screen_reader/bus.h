@@ -6,7 +6,7 @@
 
 #include <systemd/sd-bus.h>
 
-// libsystemd's bus, which one handler can serve for every path. Private to this folder.
+// libsystemd's bus functions, with which a single handler can serve every path. Private to this folder.
 namespace screen_reader {
 
 struct Unref {
@@ -29,13 +29,13 @@ inline constexpr char COMPONENT[] = "org.a11y.atspi.Component", ACTION[] = "org.
 inline constexpr char TEXT[] = "org.a11y.atspi.Text", EDITABLE_TEXT[] = "org.a11y.atspi.EditableText";
 inline constexpr char VALUE[] = "org.a11y.atspi.Value", CACHE[] = "org.a11y.atspi.Cache";
 
-// The object of a widget, or of the program itself.
+// The path of a widget's object.
 std::string path_of(uint64_t node);
 
-// What the bus takes for a text: UTF-8 without zeros.
+// The text as the bus accepts it: UTF-8 without zero bytes.
 std::string sendable(std::string_view);
 
-// An answer that is written bit by bit.
+// An answer to which values are then appended.
 Message reply_to(sd_bus_message* call);
 int send(const Message&);  // 1, or a negative error
 

@@ -37,7 +37,7 @@ class Comparison {
  private:
   static constexpr uint32_t GONE = ~0u;
 
-  // Nodes that are the same in both. What has another parent or role counts as removed and added.
+  // Finds the nodes that are the same in both pictures. A node with another parent or role counts as removed and added.
   void match() {
     new_place_.assign(before_.tree().nodes.size(), GONE);
     old_place_.assign(after_.tree().nodes.size(), {});
@@ -97,7 +97,7 @@ class Comparison {
         emit_for_child("add", parent_path(after_, place), after_.index_in_parent(place), after_.node(place).id);
   }
 
-  // Where what stayed has another order, a listener gets all of it anew.
+  // If nodes that stayed are in another order, listeners get all of them again.
   void tell_moved() {
     for (uint32_t parent = 0; parent < old_place_.size(); ++parent) {
       if (!old_place_[parent]) continue;
@@ -128,7 +128,7 @@ class Comparison {
       emit(OBJECT_EVENT, path, {"PropertyChange", "accessible-description"}, "s", sendable(now.description).c_str());
     if (now.range && old.range != now.range)
       emit(OBJECT_EVENT, path, {"PropertyChange", "accessible-value"}, "d", now.range->value);
-    // A caret that moves where the focus comes to would be taken for that news, and the field's name left out.
+    // If the caret moved as the field got the focus, a reader would announce that and leave out the field's name.
     const bool gets_focus = now.is_focused && !old.is_focused;
     if (old.text && now.text && old.text != now.text && !gets_focus) tell_text(path, *old.text, *now.text);
   }
@@ -158,7 +158,7 @@ class Comparison {
       emit(OBJECT_EVENT, path, {"TextSelectionChanged"}, "i", 0);
   }
 
-  // The focus comes last: a reader then says where it is now.
+  // Reports the focus last, so that readers say where it is now.
   void tell_states() {
     std::optional<uint32_t> focused;
     for (uint32_t place = 0; place < old_place_.size(); ++place) {
@@ -180,8 +180,8 @@ class Comparison {
     emit_state(path_of(after_.node(*focused).id), "focused", true);
   }
 
-  // Readers compare what gets the focus with what had it. If that is defunct by then, they begin a dialog with the name
-  // of the window.
+  // Readers compare the node that gets the focus with the last one. If that is already defunct, they begin a dialog
+  // with the window's name.
   bool is_in_dialog(uint32_t place) const {
     while (place > 0 && after_.node(place).role != Role::Dialog) place = after_.node(place).parent;
     return place > 0;

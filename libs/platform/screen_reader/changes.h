@@ -4,7 +4,7 @@
 
 namespace screen_reader {
 
-// Tells the listeners what differs between two pictures; the later one is the program's.
+// Reports to the listeners what differs between `before` and the program's current picture.
 void tell_changes(sd_bus*, Program&, const Picture& before);
 
 }

@@ -10,7 +10,8 @@ namespace {
 
 using Name = FieldText::Name;
 
-// A place in the written text as one in the heard text, or back. Within a name it becomes one of the name's ends.
+// Converts a place in the written text to one in the heard text, or back. A place within a name becomes one of its
+// ends.
 size_t carried(const std::vector<Name>& names, size_t place, Span Name::* from, Span Name::* to, bool to_end) {
   size_t carried = place;
   for (const Name& name : names) {
@@ -21,7 +22,7 @@ size_t carried(const std::vector<Name>& names, size_t place, Span Name::* from, 
   return carried;
 }
 
-// A name's letters share the room of those that are written.
+// The letters of a name share the space of the written letters evenly.
 void put_names(Line& line, const std::vector<Name>& names) {
   const bool knows_letters = line.letters.size() == line.end - line.begin;
   for (auto name = names.rbegin(); knows_letters && name != names.rend(); ++name) {

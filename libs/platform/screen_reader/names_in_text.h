@@ -5,18 +5,18 @@
 
 #include "platform/screen_reader/tree.h"
 
-// A text may hold letters that show as a name: "<@123>" as "@Ben". The reader hears the name, and its questions and
-// wishes are about what it hears.
+// A text field may show some letters as a name: "<@123>" as "@Ben". Screen readers get the name, so the places in their
+// questions and requests count in the text with names.
 namespace screen_reader {
 
 struct ShownName {
-  Span letters;  // in whose place it shows
+  Span letters;  // the letters that the name replaces
   std::string name;
 };
 
-void put_names(FieldText&, std::span<const ShownName>);  // in the text's order
+void put_names(FieldText&, std::span<const ShownName>);  // in the order of the text
 
-// Where a part of what is heard is written. A name is taken whole.
+// Converts a part of the text with names to the places in the written text. A name is always taken as a whole.
 Span written_span(const FieldText&, Span heard);
 
 }

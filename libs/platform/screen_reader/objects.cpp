@@ -26,7 +26,7 @@ constexpr NumberedName ROLES[] = {
 };
 static_assert(std::size(ROLES) == size_t(Role::Status) + 1);
 
-// By number, as far as we use them.
+// The states that we use, by their numbers.
 constexpr NumberedName STATES[] = {
     {1, "active"},      {4, "checked"},      {5, "collapsed"},   {7, "editable"},         {8, "enabled"},
     {9, "expandable"},  {10, "expanded"},    {11, "focusable"},  {12, "focused"},         {16, "modal"},
@@ -86,7 +86,7 @@ std::string name_of(const Call& call) {
 }
 
 std::string description_of(const Call& call) {
-  // A slider's is the text of its value, which readers would say beside the number.
+  // A slider's description is its value as text, which readers would say in addition to the number.
   return call.place && !call.node()->range ? sendable(call.node()->description) : std::string();
 }
 
@@ -126,7 +126,7 @@ int get_index(const Call& call) {
                                     call.place ? call.program.picture.index_in_parent(*call.place) : -1);
 }
 
-// Readers say all texts of a dialog when it opens, but for those that belong to something in it.
+// When a dialog opens, readers say all its texts, except those that belong to something in it.
 int get_relations(const Call& call) {
   constexpr uint32_t MEMBER_OF = 5;
   const Picture& picture = call.program.picture;
@@ -277,7 +277,7 @@ template <class Entry> const Entry* find_in(std::span<const Entry> table, std::s
   return found == table.end() ? nullptr : &*found;
 }
 
-// Searches all tables. Null, too, when the object lacks the interface.
+// Searches all tables. Also null if the object lacks the interface.
 template <class Entry> const Entry* find(const Call& call, std::initializer_list<std::span<const Entry>> tables,
                                          std::string_view interface, std::string_view name) {
   if (!has_interface(call, interface)) return nullptr;
@@ -341,7 +341,7 @@ constexpr Method PROPERTY_METHODS[] = {
     {PROPERTIES, "Set", set_property},
 };
 
-// The object with that path. False: there is none, or no longer.
+// Finds the object with that path. False: it doesn't exist, or no longer.
 bool find_object(const Picture& picture, std::string_view path, std::optional<uint32_t>& place) {
   if (path == ROOT_PATH) return true;
   if (!path.starts_with(OBJECTS)) return false;
@@ -404,7 +404,7 @@ uint64_t states_of(const Tree& tree, uint32_t place) {
   add(is_ticked, "checkable");
   add(node.is_checked && is_ticked, node.role == Role::Toggle ? "pressed" : "checked");
   add(node.role == Role::Tab || node.role == Role::ListItem, "selectable");
-  add(node.is_selected && !is_ticked, "selected");  // else a tick would be told twice
+  add(node.is_selected && !is_ticked, "selected");  // else a tick would be reported twice
   add(node.is_expanded.has_value(), "expandable");
   if (node.is_expanded) add(true, *node.is_expanded ? "expanded" : "collapsed");
   add(node.role == Role::Dialog, "modal");

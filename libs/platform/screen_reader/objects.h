@@ -20,35 +20,35 @@ struct Reference {
   std::string program, path;  // its name on the bus
 };
 
-// All that the answers are made of.
+// Everything that the answers are made from.
 struct Program {
   std::string name;
   std::string address;  // on the bus
-  Reference desktop;    // what holds all programs
+  Reference desktop;    // the object that contains all programs
   Picture picture;
-  int32_t number = 0;                // the registry gives it and nobody asks for it
-  std::function<bool(Request)> ask;  // false: too many wait already
+  int32_t number = 0;                // set by the registry, never read
+  std::function<bool(Request)> ask;  // false: too many requests wait already
 
   struct Gone {
     uint64_t id;
     steady_clock::time_point since;
   };
-  std::vector<Gone> gone{};  // but not yet told as defunct
+  std::vector<Gone> gone{};  // nodes that have disappeared, but aren't reported as defunct yet
 };
 
-// What the places in a question are counted from.
+// What the coordinates in a question are relative to.
 enum CoordinateType : uint32_t { ON_SCREEN, IN_WINDOW, IN_PARENT };
 
-// A question to an object. Answers are 1 or a negative error, which the asker is told.
+// A question to an object. The functions that answer it return 1, or a negative error, which is sent to the caller.
 struct Call {
   Program& program;
   sd_bus_message* message;
   std::optional<uint32_t> place;  // in the tree; none: the program itself
 
   const Node* node() const { return place ? &program.picture.node(*place) : nullptr; }
-  // Asks the window for something, with the node's id and the places of the text as it's written.
+  // Asks the window for something. Adds the node's id, and converts places to those of the written text.
   bool pass_on(Request) const;
-  int ask(Request) const;  // also answers the call: whether it will be done
+  int ask(Request) const;  // also answers the call with whether it will be done
 };
 
 struct Method {
@@ -62,14 +62,14 @@ struct Property {
   int (*set)(const Call&) = nullptr;  // the variant comes next in the message
 };
 
-// Of Component, Action and Value.
+// Those of the interfaces Component, Action and Value.
 std::span<const Method> widget_methods();
 std::span<const Property> widget_properties();
-// Of Text and EditableText.
+// Those of the interfaces Text and EditableText.
 std::span<const Method> text_methods();
 std::span<const Property> text_properties();
 
-// The one handler of all calls. 0: it isn't about one of these objects.
+// The single handler of all calls. 0: the call isn't for one of these objects.
 int answer(Program&, sd_bus_message* call);
 
 uint64_t states_of(const Tree&, uint32_t place);

@@ -10,7 +10,7 @@
 
 namespace screen_reader {
 
-// A tree with the ways down it.
+// An accessibility tree with an index for finding nodes and their children.
 class Picture {
  public:
   Picture() = default;

@@ -49,7 +49,8 @@ int get_string_at(const Call& call) {
   return reply_with(call, shown, unit_at(*shown.text, shown.clamp(place), Unit(unit)));
 }
 
-// The older questions number the units in another way: each but the first twice, by its start and by its end.
+// These older methods number the units differently: each but the first has two numbers, one for its start and one for
+// its end.
 template <int neighbour> int get_text_near(const Call& call) {
   int32_t place = 0;
   uint32_t boundary = 0;

@@ -42,7 +42,7 @@ Bytes word_at(std::string_view text, size_t at) {
   return {begin, end};
 }
 
-// The cursor never comes between the words of a name.
+// Extends a word to the whole name, since the cursor can't be placed within a name.
 Span with_whole_names(const FieldText& text, Span words) {
   for (const auto& [name, written] : text.names) {
     if (name.end <= words.begin || name.begin >= words.end) continue;
@@ -60,7 +60,7 @@ Bytes paragraph_at(std::string_view text, size_t at) {
   return {before == text.npos ? 0 : before + 1, after == text.npos ? text.size() : after + 1};
 }
 
-// Up to a full stop and the space behind it, within a paragraph.
+// A sentence ends with a full stop and the space after it, or with its paragraph.
 Bytes sentence_at(std::string_view text, size_t at) {
   auto [begin, end] = paragraph_at(text, at);
   for (size_t i = begin; i + 1 < end; ++i) {
@@ -78,7 +78,7 @@ const Line* line_at(const FieldText& text, size_t place) {
   return found;
 }
 
-// The whole text counts as one line where none is known.
+// If no lines are known, the whole text counts as one.
 Line line_around(const FieldText& text, const Box& whole, size_t place) {
   Line line{0, character_of(text.content, text.content.size()), whole};
   if (const Line* known = line_at(text, place)) line = *known;
@@ -121,7 +121,7 @@ Box box_of(const FieldText& text, const Box& whole, Span span) {
   const auto letter_at = [&](size_t place) { return std::clamp(place, line.begin, line.end) - line.begin; };
   const size_t first = letter_at(span.begin), end = std::max(first, letter_at(span.end));
   Box box = line.box;
-  if (first == end) {  // behind the last letter
+  if (first == end) {  // after the last letter
     if (!line.letters.empty()) box.x = line.letters.back().right;
     box.width = 0;
     return box;

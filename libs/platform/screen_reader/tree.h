@@ -35,7 +35,7 @@ enum class Role : uint8_t {
   RadioMenuItem,
   Tab,
   Notice,  // spoken when it appears
-  Status   // holds notices that say nothing but their text
+  Status   // contains notices that consist only of their text
 };
 
 // In pixels, from the window's corner.
@@ -56,16 +56,16 @@ struct Line {
   };
   size_t begin = 0, end = 0;
   Box box;
-  std::vector<Letter> letters{};  // in the text's order; none: not known, so they share the line evenly
+  std::vector<Letter> letters{};  // in the order of the text; none: unknown, so they share the line evenly
 };
 
 struct FieldText {
-  std::string content;  // of a password only dots
+  std::string content;  // only dots if it is a password
   size_t anchor = 0, caret = 0;
   std::vector<Line> lines;  // as they are wrapped; none: one line
   bool is_multiline = false;
 
-  // A name in place of the letters that are written, see put_names().
+  // A name that replaces written letters, see put_names().
   struct Name {
     Span heard, written;
   };
@@ -79,15 +79,15 @@ struct Range {
 
 struct Node {
   uint64_t id = 0;      // lasts as long as the widget does
-  uint32_t parent = 0;  // its place in the tree, which is before this one's
+  uint32_t parent = 0;  // its index in the tree, which is smaller than this node's
   Role role = Role::Label;
   std::string name, description;
   Box box;
   bool is_enabled = true, is_focusable = false, is_focused = false, is_clickable = false;
   bool is_checked = false, is_selected = false;
-  std::optional<bool> is_expanded;  // none: has nothing to unfold
+  std::optional<bool> is_expanded;  // none: it can't be unfolded
   int level = 0;                    // of a heading
-  size_t place = 0, of = 0;         // of a row, from 1, among all of its list; 0: not known
+  size_t place = 0, of = 0;         // of a row in its list: 3 of 10, also if the list has rows out of sight; 0: unknown
   std::shared_ptr<const FieldText> text;
   std::optional<Range> range;
 };

@@ -6,7 +6,7 @@
 namespace screen_reader {
 namespace {
 
-// What is added to a place in the window.
+// What has to be added to a place in the window to get the coordinates asked for.
 Box origin(const Call& call, uint32_t type) {
   const Tree& tree = call.program.picture.tree();
   if (type == ON_SCREEN) return {.x = tree.left, .y = tree.top};
@@ -23,7 +23,7 @@ Box place_of(const Call& call, uint32_t type) {
   return box;
 }
 
-// A point of the message, in the window.
+// Reads a point from the message, and converts it to a place in the window.
 bool read_point(const Call& call, int& x, int& y) {
   int32_t sent_x = 0, sent_y = 0;
   uint32_t type = 0;
@@ -149,7 +149,7 @@ int append_value_text(const Call& call, sd_bus_message* reply) {
   return sd_bus_message_append(reply, "s", sendable(call.node()->description).c_str());
 }
 
-// A slider moves by the keys that the user would press.
+// Moves a slider by the keys that the user would press.
 int set_value(const Call& call) {
   constexpr double MOST_STEPS = 1000;
   double value = 0;

@@ -60,7 +60,7 @@ std::vector<Portal::Shown> Portal::dialogs() {
 }
 
 void Portal::answer(size_t dialog, const std::filesystem::path& file) {
-  // The bus has a lock of its own, which it holds while it calls "Close".
+  // Unlocks before using the bus, which holds a lock of its own while it calls "Close".
   std::unique_lock held(desktop_->lock);
   sdbus::IObject& request = *desktop_->requests.at(dialog);
   held.unlock();

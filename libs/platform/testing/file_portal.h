@@ -8,8 +8,8 @@
 
 namespace file_dialog::testing {
 
-// A session bus of its own, which this process uses from now on, with a portal whose user answers the file dialogs when
-// the test says so.
+// A session bus of its own, which this process uses from now on, with a stand-in for the portal. The test answers the
+// file dialogs in the user's place.
 class Portal {
  public:
   Portal();
@@ -19,7 +19,7 @@ class Portal {
     std::string title, parent;  // the window, as the portal names it
     bool is_closed = false;     // by the program that asked
   };
-  std::vector<Shown> dialogs();  // all there were
+  std::vector<Shown> dialogs();  // all since the beginning
   void answer(size_t dialog, const std::filesystem::path&);
 
  private:

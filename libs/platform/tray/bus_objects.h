@@ -8,7 +8,8 @@
 #include "platform/bus.h"
 #include "platform/tray/tray.h"
 
-// What the tray's thread keeps on the session bus. None of it waits for an answer. Private to this folder.
+// The tray's objects on the session bus, for the tray's thread. None of them waits for an answer. Private to this
+// folder.
 namespace tray {
 
 using Report = std::function<void(Event)>;
@@ -23,7 +24,7 @@ inline constexpr char NOTIFIER[] = "org.freedesktop.Notifications", NOTIFIER_PAT
 using Pixmaps = std::vector<sdbus::Struct<int32_t, int32_t, std::vector<uint8_t>>>;
 using MenuLayout = sdbus::Struct<int32_t, Properties, std::vector<sdbus::Variant>>;
 
-// The icon, as a StatusNotifierItem. It announces itself anew to each panel that starts.
+// The icon, as a StatusNotifierItem. It announces itself to each panel that starts.
 class StatusItem {
  public:
   StatusItem(sdbus::IConnection&, Look, Report, std::atomic<bool>& is_shown);
@@ -42,7 +43,7 @@ class StatusItem {
   sdbus::Slot owner_changes_;
 };
 
-// The icon's menu, which the panel draws. An item's id is its place from 1; 0 is the root.
+// The icon's menu, which the panel draws. An item's id is its place, counted from 1; 0 is the root.
 class MenuObject {
  public:
   MenuObject(sdbus::IConnection&, Menu, Report);
@@ -61,8 +62,8 @@ class MenuObject {
   std::unique_ptr<sdbus::IObject> object_;
 };
 
-// One notification at a time, which the next one replaces. What comes while the desktop takes one waits, and only the
-// latest of it is shown.
+// One notification at a time, which the next one replaces. While the desktop is still accepting one, new ones wait, and
+// only the latest of them is shown.
 class Notifier {
  public:
   Notifier(sdbus::IConnection&, Report);
@@ -80,12 +81,12 @@ class Notifier {
   using Clock = std::chrono::steady_clock;
   Report report_;
   std::optional<Notification> next_;
-  bool is_busy_ = false;                // the desktop hasn't answered yet
-  bool ends_ = false;                   // then nothing is to be shown, unless another one waits
-  uint32_t shown_ = 0;                  // the desktop's id of the notification; 0: none
-  uint64_t tag_ = 0;                    // of the notification that is shown
-  Clock::time_point since_;             // when it was shown
-  std::optional<uint64_t> tag_before_;  // of the last one that could be read in its place; none: there was nothing
+  bool is_busy_ = false;     // the desktop hasn't answered yet
+  bool ends_ = false;        // close the notification once the desktop has answered, unless another one waits
+  uint32_t shown_ = 0;       // the desktop's id of the notification; 0: none
+  uint64_t tag_ = 0;         // of the notification that is shown
+  Clock::time_point since_;  // when it was shown
+  std::optional<uint64_t> tag_before_;  // of the notification that was replaced, if it was there long enough to be read
   std::unique_ptr<sdbus::IProxy> service_;
 };
 

@@ -8,7 +8,7 @@ using Names = std::vector<std::string>;
 
 constexpr int32_t ROOT = 0;
 
-// A single underscore would mark the letter after it as the item's key.
+// Doubles underscores, since a single one would mark the next letter as the item's key.
 std::string as_label(std::string_view text) {
   std::string label;
   for (const char letter : text) label.append(letter == '_' ? 2 : 1, letter);

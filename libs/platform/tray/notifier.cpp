@@ -13,7 +13,7 @@ using Texts = std::vector<std::string>;
 
 constexpr char CLICK[] = "default";  // the action of a click on the notification itself
 
-// The bus refuses a whole message for one zero or noncharacter in it.
+// Leaves out zeros and noncharacters, since the bus refuses a message that has one.
 std::string first_characters(std::string_view whole, size_t count) {
   std::string start;
   while (count-- > 0 && !whole.empty()) {
@@ -25,7 +25,7 @@ std::string first_characters(std::string_view whole, size_t count) {
   return start;
 }
 
-// What somebody wrote must not become a link or a picture.
+// Escapes the text, so that a message can't contain links or pictures.
 std::string as_markup(std::string_view plain) {
   std::string markup;
   for (const char& letter : plain)
@@ -77,7 +77,7 @@ void Notifier::close() {
       .uponReplyInvoke([](bus::Failure) {});
 }
 
-// The service is asked each time: it may have been replaced by another.
+// Asks the service each time, since it may have been replaced by another one.
 void Notifier::show_next() {
   is_busy_ = true;
   service_->callMethodAsync("GetCapabilities")
@@ -117,7 +117,7 @@ void Notifier::note_shown(uint32_t id, uint64_t tag) {
   since_ = Clock::now();
 }
 
-// Nobody can have meant what came under the pointer just now.
+// The notification that a click was meant for. One that appeared just now can't have been meant.
 std::optional<uint64_t> Notifier::seen_tag() const {
   constexpr std::chrono::milliseconds TIME_TO_SEE(300);
   return Clock::now() - since_ < TIME_TO_SEE ? tag_before_ : std::optional(tag_);

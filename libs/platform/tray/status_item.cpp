@@ -73,7 +73,7 @@ void StatusItem::announce() {
       });
 }
 
-// The watcher only keeps the list of icons; a host is what shows them.
+// The watcher only keeps the list of icons. Whether they are shown depends on a host.
 void StatusItem::ask_for_host() {
   watcher_->callMethodAsync("Get")
       .onInterface("org.freedesktop.DBus.Properties")

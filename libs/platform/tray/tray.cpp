@@ -16,16 +16,16 @@
 
 namespace tray {
 
-// What the program and the thread leave for each other.
+// The data that the program and the thread exchange.
 struct Exchange {
   struct Orders {
     std::optional<Look> look;
     std::optional<Menu> menu;
     std::optional<Notification> notification;
-    bool ends_notification = false;  // the one before that
+    bool ends_notification = false;  // the last one, not `notification`
   };
 
-  const int bell = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);  // rings for the thread
+  const int bell = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);  // wakes the thread
   std::atomic<bool> is_shown = false, is_over = false;
 
   std::mutex lock;
@@ -94,7 +94,8 @@ void run_thread(std::shared_ptr<Exchange> exchange, Look look, Menu menu) {
 
 Tray::Tray(Look look, Menu menu, std::function<void()> wake) : exchange_(std::make_shared<Exchange>()) {
   exchange_->wake = std::move(wake);
-  // Never joined: a bus that doesn't answer must not keep the program from ending. The icon goes with the connection.
+  // Never joined: a bus that doesn't answer must not keep the program from ending. The icon disappears with the
+  // connection.
   std::thread(run_thread, exchange_, std::move(look), std::move(menu)).detach();
 }
 

@@ -26,7 +26,7 @@ using Menu = std::vector<std::string>;  // an empty label is a separator
 struct Notification {
   static constexpr size_t LONGEST_TITLE = 63, LONGEST_TEXT = 255;  // letters; the rest is not shown
   std::string title, text;                                         // plain text
-  std::string button;                                              // where a click on the text doesn't count
+  std::string button;  // shown by desktops on which a click on the text does nothing
   Icon icon;
   uint64_t tag = 0;  // comes back with a click
 };
@@ -38,15 +38,15 @@ struct Event {
 
 class Tray {
  public:
-  Tray(Look, Menu, std::function<void()> wake);  // `wake`: an event waits; called on another thread
+  Tray(Look, Menu, std::function<void()> wake);  // `wake` is called on another thread when an event waits
   ~Tray();
   Tray(const Tray&) = delete;
 
-  bool is_shown() const;  // by a panel, just now: some desktops have none
+  bool is_shown() const;  // whether a panel shows the icon now: some desktops have none
   void set_look(Look);
   void set_menu(Menu);
-  void notify(Notification);  // in place of the one before; works without a panel, too
-  void end_notification();    // it has been read, or is no more
+  void notify(Notification);  // replaces the last one; also works without a panel
+  void end_notification();    // because the message was read or deleted
   std::vector<Event> take_events();
 
  private:

@@ -76,7 +76,7 @@ TEST_CASE_FIXTURE(OnDesktop, "tray: whatever somebody wrote is shown as text, an
   CHECK(shown.text == "&lt;img src=\"/etc/a.png\"&gt; &amp; co");
   CHECK(shown.button == "Open");
 
-  desktop.click_notification(5, 0ms);  // another program's
+  desktop.click_notification(5, 0ms);  // a notification of another program
   desktop.click_notification(0);
   const Event clicked = next_event();
   CHECK(clicked.kind == Event::NotificationClicked);
@@ -95,7 +95,7 @@ TEST_CASE_FIXTURE(OnDesktop, "tray: a click means the notification that could be
     }));
   };
   notify("first", 1);
-  desktop.click_notification(0, 0ms);  // meant for what lay beneath
+  desktop.click_notification(0, 0ms);  // meant for what was there before
   std::this_thread::sleep_for(1s);
   notify("second", 2);
   desktop.click_notification(0, 0ms);

@@ -18,7 +18,7 @@ Node node_of(const spa_dict* properties) {
     const char* found = properties ? spa_dict_lookup(properties, key) : nullptr;
     return text::make_utf8(found ? found : "");
   };
-  // Some compositors call a shared screen a Video/Source too.
+  // Some compositors also call a shared screen a Video/Source.
   return {.name = value(PW_KEY_NODE_NAME),
           .description = value(PW_KEY_NODE_DESCRIPTION),
           .is_camera = value(PW_KEY_MEDIA_CLASS) == "Video/Source" && value(PW_KEY_MEDIA_ROLE) == "Camera"};
@@ -51,7 +51,7 @@ std::unique_ptr<Client> Client::connect(int socket) {
 Client::~Client() {
   if (loop_) pw_thread_loop_stop(loop_);
   if (registry_) pw_proxy_destroy(reinterpret_cast<pw_proxy*>(registry_));
-  if (context_) pw_context_destroy(context_);  // and the core with it
+  if (context_) pw_context_destroy(context_);  // also destroys the core
   if (loop_) pw_thread_loop_destroy(loop_);
 }
 

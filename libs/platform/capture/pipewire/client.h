@@ -16,20 +16,21 @@ struct Node {
   bool is_camera = false;
 };
 
-// A connection to PipeWire, with a thread for its callbacks. Whoever touches it, or anything made with it, holds it as
-// a lock; callbacks run with that lock held.
+// A connection to PipeWire, with a thread for its callbacks. It is also a lock: hold it while you use the connection or
+// anything made with it. Callbacks run with the lock held.
 class Client {
  public:
-  // Takes over the socket that a portal gave; without one, to the session's server. Null: none answers.
+  // Takes over the socket that a portal has provided. Without one, connects to the session's server. Null: there is no
+  // answer.
   static std::unique_ptr<Client> connect(int socket = -1);
   ~Client();
 
   void lock() { pw_thread_loop_lock(loop_); }
   void unlock() { pw_thread_loop_unlock(loop_); }
 
-  void wake() { pw_thread_loop_signal(loop_, false); }  // for a callback: `wait` looks again
+  void wake() { pw_thread_loop_signal(loop_, false); }  // called by a callback: wait() checks again whether it is done
   bool wait(std::chrono::milliseconds patience, const std::function<bool()>& is_done);
-  bool round_trip();  // until all that was asked has been answered
+  bool round_trip();  // waits until all requests have been answered
 
   pw_core* core() const { return core_; }
   pw_registry* registry() const { return registry_; }

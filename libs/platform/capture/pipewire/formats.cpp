@@ -17,7 +17,7 @@ constexpr Format FORMATS[]{{Layout::Bgrx, SPA_VIDEO_FORMAT_BGRx}, {Layout::Bgrx,
                            {Layout::Bgr, SPA_VIDEO_FORMAT_BGR},   {Layout::Yuy2, SPA_VIDEO_FORMAT_YUY2},
                            {Layout::Nv12, SPA_VIDEO_FORMAT_NV12}, {Layout::I420, SPA_VIDEO_FORMAT_I420}};
 
-// One value, or the preferred one and then the others; of a range, then the least and the most.
+// A single value, or the preferred one followed by the others. For a range, those are the least and the most.
 template <class T> struct Choice {
   std::span<const T> values;
   bool is_range = false;

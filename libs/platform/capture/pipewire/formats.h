@@ -10,7 +10,7 @@
 // Video formats as PipeWire writes them.
 namespace capture::pipewire {
 
-// Of an offer with a range of sizes, the size nearest to `wanted`. None: a layout that we can't read.
+// If the format has a range of sizes, takes the one nearest to `wanted`. None: we can't read that layout.
 std::optional<CameraMode> read_mode(const spa_pod* format, Size wanted = {});
 
 const spa_pod* camera_format(spa_pod_builder&, const CameraMode&);

@@ -15,9 +15,9 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr auto TIME_TO_AGREE = 10s, TIME_FOR_FIRST_PICTURE = 2s;
-constexpr int ENOUGH_BUFFERS = 4;  // one is kept here, one on its way here and one on its way back
+constexpr int ENOUGH_BUFFERS = 4;  // one is kept here, one is on its way here and one on its way back
 
-// Empty: a buffer that only tells of the pointer, or a damaged one.
+// Empty: the buffer only reports the pointer, or is damaged.
 std::span<const uint8_t> bytes_of(const spa_buffer& buffer) {
   if (buffer.n_datas == 0) return {};
   const spa_data& block = buffer.datas[0];
@@ -26,7 +26,7 @@ std::span<const uint8_t> bytes_of(const spa_buffer& buffer) {
           std::min(block.chunk->size, block.maxsize - block.chunk->offset)};
 }
 
-// A window may come in a corner of a buffer as large as the screen.
+// A window's picture may be in a corner of a buffer as large as the screen.
 RawPicture cropped(RawPicture picture, const spa_buffer& buffer) {
   const auto* crop =
       static_cast<spa_meta_region*>(spa_buffer_find_meta_data(&buffer, SPA_META_VideoCrop, sizeof(spa_meta_region)));
@@ -60,7 +60,7 @@ class NodeStream final : public Stream {
     uint8_t memory[1024];
     spa_pod_builder builder{.data = memory, .size = sizeof memory};
     const spa_pod* format = camera ? camera_format(builder, *camera) : screen_format(builder);
-    // With leave to reconnect, the end of this source would put another, a camera perhaps, in its place.
+    // Without DONT_RECONNECT, another source, perhaps a camera, would replace this one when it ends.
     const auto flags =
         pw_stream_flags(PW_STREAM_FLAG_AUTOCONNECT | PW_STREAM_FLAG_DONT_RECONNECT | PW_STREAM_FLAG_MAP_BUFFERS);
     if (pw_stream_connect(stream_, PW_DIRECTION_INPUT, node_, flags, &format, 1) < 0) return false;

@@ -39,7 +39,7 @@ class Session final : public PickedScreen {
     const auto stream = started->at("streams").get<std::vector<sdbus::Struct<uint32_t, Options>>>().at(0);
     const Options& about = std::get<1>(stream);
     node_ = std::get<0>(stream);
-    // The portal of wlroots calls displays windows, which it doesn't offer.
+    // The portal of wlroots reports displays as windows. It doesn't offer windows, so check what it offers.
     is_window_ = types & WINDOW && about.contains("source_type") && about.at("source_type").get<uint32_t>() == WINDOW;
     return {};
   }
@@ -108,7 +108,7 @@ Result<std::unique_ptr<PickedScreen>> pick_screen() {
     return session;
   } catch (const sdbus::Error&) {
     return std::unexpected(base::Error{"The desktop could not start its screen-capture service"});
-  } catch (const std::out_of_range&) {  // an answer without what it must hold
+  } catch (const std::out_of_range&) {  // the answer lacks a required value
     return std::unexpected(NOT_STARTED);
   }
 }

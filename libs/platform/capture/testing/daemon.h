@@ -5,7 +5,7 @@
 
 namespace capture::testing {
 
-// A program that runs for as long as this lasts.
+// A program that runs as long as this exists.
 class Daemon {
  public:
   explicit Daemon(const std::string& command);

@@ -190,7 +190,8 @@ WaylandDesktop::WaylandDesktop() : state_(std::make_unique<State>()) {
       "env -u XDG_CONFIG_HOME -u XDG_STATE_HOME HOME=" + folder.string() + " XDG_RUNTIME_DIR=" + folder.string();
   state_->server.emplace(at_home + " pipewire");
   for (int tries = 0; tries < 2000 && !pipewire::Client::connect(); ++tries) std::this_thread::sleep_for(10ms);
-  // It links, and looks for no real devices: version 0.5 has a profile for that, version 0.4 a file.
+  // WirePlumber should only connect nodes, not look for real devices. Version 0.5 has a profile for that, version 0.4 a
+  // file.
   const char* policy = std::system("wireplumber --help | grep -q profile") == 0 ? " -p policy" : " -c policy.conf";
   state_->session_manager.emplace(at_home + " wireplumber" + policy);
   state_->portal.emplace(folder / "pipewire-0");

@@ -9,7 +9,7 @@
 
 namespace capture::testing {
 
-// A node of PipeWire that shows one colour, 30 times a second. It is unplugged by dropping it.
+// A node of PipeWire that shows one colour, 30 times a second. Destroy it to unplug it.
 class VirtualSource {
  public:
   virtual ~VirtualSource() = default;
@@ -28,7 +28,7 @@ class WaylandDesktop {
   std::unique_ptr<VirtualSource> cast_window(Size, uint32_t rgb);  // in the corner of larger buffers
 
   void answer_picker(std::optional<uint32_t> node);  // none: the user cancels
-  void offer_displays_only();                        // and call them windows, as the portal of wlroots does
+  void offer_displays_only();                        // and reports them as windows, as the portal of wlroots does
   bool is_sharing() const;                           // the portal's last client is still on the bus
 
  private:

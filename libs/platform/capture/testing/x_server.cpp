@@ -4,7 +4,7 @@
 
 namespace capture::testing {
 
-// The display has the number of the process; tools/x_server says why.
+// The display's number is that of the process; tools/x_server says why.
 XServer::XServer(const std::string& options) : server_("Xvfb :$$ -displayfd 1 -nolisten tcp -noreset " + options) {
   setenv("DISPLAY", (":" + server_.read_line()).c_str(), 1);
 }

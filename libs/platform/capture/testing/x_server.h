@@ -6,7 +6,7 @@
 
 namespace capture::testing {
 
-// A screen that nobody sees, as this process's DISPLAY.
+// An invisible X server for this process (its DISPLAY).
 class XServer {
  public:
   explicit XServer(const std::string& options = "");

@@ -116,7 +116,7 @@ void Listener::listen(bool on) {
   if (on && !buses_->readers) buses_->readers = std::make_unique<Readers>();
   if (!on) {
     const std::scoped_lock held(buses_->readers->lock);
-    buses_->readers->program.clear();  // it announces itself anew
+    buses_->readers->program.clear();  // it will announce itself again
   }
   buses_->listens = on;
   buses_->status->emitPropertiesChangedSignal(STATUS, {bus::Property("IsEnabled")});

@@ -20,22 +20,22 @@ struct Object {
 // In the protocol's numbers.
 inline constexpr int CHECKED = 4, EXPANDED = 10, FOCUSED = 12, SELECTED = 23;
 
-// A session bus of its own, which this process uses from now on, with stand-ins for the service that tells whether
-// somebody listens, for the screen readers' bus and its registry. Asks and hears what a screen reader would.
+// Behaves like a screen reader. It starts a session bus of its own, which this process uses from now on, with stand-ins
+// for the service that reports whether anybody listens, for the screen readers' bus and for its registry.
 class Listener {
  public:
   Listener();
   ~Listener();
 
   void listen(bool on = true);
-  void lose_bus();  // the screen readers' own; the next listen() starts another
+  void lose_bus();  // the screen readers' bus; the next listen() starts another one
 
-  bool has_program() const;                // it has announced itself
+  bool has_program() const;                // the program has announced itself
   std::vector<Object> objects();           // of the program, parents first
-  Object find(std::string_view name);      // throws when there is none
+  Object find(std::string_view name);      // throws if there is none
   std::vector<std::string> take_events();  // "focused 1: Send Message"
 
-  void take_keys();  // as commands, from now on
+  void take_keys();  // takes every key as a command from now on
   bool act(const Object&, int action = 0);
   std::string text(const Object&);
   std::string line_at_caret(const Object&);

@@ -21,10 +21,10 @@ struct Services {
   std::mutex lock;
   std::string item;  // its name on the bus
   uint32_t count = 0;
-  std::vector<Notification> notifications;  // an id is a place from 1
+  std::vector<Notification> notifications;  // an id is the place, counted from 1
   size_t heard_notifications = 0;
 
-  // Each connection but the caller's has a thread.
+  // Each connection except the caller's has a thread.
   std::unique_ptr<sdbus::IConnection> caller = sdbus::createSessionBusConnection(), panel;
   std::unique_ptr<sdbus::IConnection> shell = sdbus::createSessionBusConnection(bus::Name(NOTIFIER));
   sdbus::Slot count_changes;

@@ -20,16 +20,16 @@ class Desktop {
   void start_panel(bool shows_icons = true);
   void stop_panel();
 
-  // Of the icon that has announced itself to the panel.
+  // About the icon that has announced itself to the panel.
   bool has_icon();
-  Look look();  // its count is the last that a dock has heard
+  Look look();  // its count is the last one sent to a dock
   Menu menu();
   void click_icon();
   void choose(const std::string& label);
 
   std::vector<Notification> notifications();  // titles and texts; one that was closed has none
-  size_t heard_notifications();               // with those that were replaced
-  // Whoever has just shown one is told of it a little later.
+  size_t heard_notifications();               // including those that were replaced
+  // The program hears of the click only after this time, as if the notification had been there that long.
   void click_notification(size_t place, std::chrono::milliseconds after = std::chrono::seconds(1));
 
  private:
