@@ -18,7 +18,7 @@ struct AlarmState {
 
 namespace {
 
-// Moving the moment cancels the wait, and so does ending the task; that one is thrown by the next co_await.
+// Setting another time cancels the wait, and so does ending the task. In the second case, the next co_await throws.
 Task<> wait_for(std::shared_ptr<AlarmState> state) {
   do co_await state->timer.async_wait(asio::as_tuple(asio::use_awaitable));
   while (Clock::now() < state->timer.expiry());

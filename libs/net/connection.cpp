@@ -20,7 +20,7 @@ using Readiness = asio::posix::descriptor_base;
 
 namespace net {
 
-// Reads and writes what is possible now; the descriptor tells when to try again.
+// Reads and writes as much as possible without waiting. The descriptor reports when to try again.
 class ByteStream {
  public:
   enum class Outcome : uint8_t { Done, Later, Ended };
@@ -29,7 +29,7 @@ class ByteStream {
     size_t count = 0;
   };
 
-  // The descriptor becomes this object's own.
+  // Takes over the descriptor.
   explicit ByteStream(int descriptor) : ready_(loop_context(), descriptor) {}
   virtual ~ByteStream() = default;
   virtual Attempt try_read(char* to, size_t room) = 0;
@@ -40,7 +40,7 @@ class ByteStream {
   void close() {
     if (!is_open()) return;
     ::shutdown(ready_.native_handle(), SHUT_RDWR);
-    boost::system::error_code ignored;  // it is gone either way
+    boost::system::error_code ignored;  // it is closed either way
     ready_.close(ignored);
   }
 
@@ -142,7 +142,7 @@ Task<Result<Connection>> connect(std::string url) {
     co_return ours;
   }
   if (const auto loaded = load_curl(); !loaded) co_return std::unexpected(loaded.error());
-  // Its own loop: among others libcurl would take an idle connection for one to clean up.
+  // Needs a loop of its own. In a shared one, libcurl would close this connection as an idle one.
   auto transfer = std::make_unique<CurlTransfer>(make_curl_loop());
   CURL* const easy = transfer->handle();
   set_connection(easy, url);

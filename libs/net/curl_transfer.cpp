@@ -35,7 +35,7 @@ class CurlLoop : public std::enable_shared_from_this<CurlLoop> {
   void end(CURL* easy) { curl().multi_remove_handle(multi_, easy); }
 
  private:
-  // libcurl owns the descriptor and closes it: release it, never close it.
+  // libcurl owns the descriptor and closes it, so this only releases it.
   struct Socket {
     explicit Socket(int socket) : descriptor(loop_context(), socket) {}
     ~Socket() {
@@ -105,7 +105,7 @@ void CurlLoop::wait(const std::shared_ptr<Socket>& socket, int number, int event
   });
 }
 
-// libcurl must not be called from within its own call.
+// A callback of libcurl, which must not call libcurl.
 int CurlLoop::timer_changed(CURLM*, long milliseconds, void* self) {
   auto& loop = *static_cast<CurlLoop*>(self);
   if (milliseconds < 0) {
@@ -156,12 +156,12 @@ Task<int> CurlTransfer::run() {
 
 const char* CurlTransfer::cause(int code) const {
   if (code == CURLE_ABORTED_BY_CALLBACK) return RUN_BY_STRANGER;
-  // libcurl would send the body once more, which isn't wanted.
+  // libcurl wanted to send the body a second time, which must not happen.
   if (code == CURLE_SEND_FAIL_REWIND) return "the connection was cut";
   return *state_->cause ? state_->cause : curl().easy_strerror(CURLcode(code));
 }
 
-// Once for each connection, before anything is sent.
+// Called by libcurl before anything is sent. Checks each connection once.
 static int refuse_strangers(void* easy, char* there, char* here, int port, int) {
   long opened = 0;
   curl().easy_getinfo(easy, CURLINFO_NUM_CONNECTS, &opened);
@@ -170,7 +170,8 @@ static int refuse_strangers(void* easy, char* there, char* here, int port, int) 
   return opened && is_this_machine && is_refused(ip, port) ? CURL_PREREQFUNC_ABORT : CURL_PREREQFUNC_OK;
 }
 
-// The kernel would take megabytes ahead of a slow line, and nobody could tell that from silence.
+// On a slow line, the kernel would take megabytes in advance. Then nothing moves for long, as if the connection were
+// dead.
 static int keep_little_unsent(void*, curl_socket_t socket, curlsocktype) {
   constexpr int MOST_UNSENT = 128 << 10;
   setsockopt(socket, IPPROTO_TCP, TCP_NOTSENT_LOWAT, &MOST_UNSENT, sizeof MOST_UNSENT);
@@ -182,16 +183,16 @@ void set_connection(void* easy, const std::string& url) {
   curl().easy_setopt(easy, CURLOPT_URL, url.c_str());
   curl().easy_setopt(easy, CURLOPT_PROTOCOLS_STR, "http,https");
   curl().easy_setopt(easy, CURLOPT_NOSIGNAL, 1L);
-  curl().easy_setopt(easy, CURLOPT_QUICK_EXIT, 1L);  // never wait here for a name server
+  curl().easy_setopt(easy, CURLOPT_QUICK_EXIT, 1L);  // don't wait for a name server when this is freed
   curl().easy_setopt(easy, CURLOPT_CONNECTTIMEOUT_MS, CONNECTING_MS);
   curl().easy_setopt(easy, CURLOPT_TCP_KEEPALIVE, 1L);
   curl().easy_setopt(easy, CURLOPT_SOCKOPTFUNCTION, keep_little_unsent);
   curl().easy_setopt(easy, CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L);
-  // Other programs of the system take their certificates from there too.
+  // Many other programs also take their certificates from there.
   if (const char* certificates = std::getenv("SSL_CERT_FILE")) curl().easy_setopt(easy, CURLOPT_CAINFO, certificates);
   const auto parsed = text::parse_url(url);
   if (parsed && text::is_loopback(parsed->host.value_or(""))) curl().easy_setopt(easy, CURLOPT_NOPROXY, "*");
-  if (!parsed || parsed->scheme != "http") return;  // a certificate says whose server it is
+  if (!parsed || parsed->scheme != "http") return;  // with https, the certificate proves whose server it is
   curl().easy_setopt(easy, CURLOPT_PREREQFUNCTION, refuse_strangers);
   curl().easy_setopt(easy, CURLOPT_PREREQDATA, easy);
 }

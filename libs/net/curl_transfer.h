@@ -10,7 +10,7 @@ namespace net {
 class CurlLoop;
 std::shared_ptr<CurlLoop> make_curl_loop();  // after load_curl()
 
-// One easy handle. It ends with this object.
+// One easy handle of libcurl. It is freed with this object.
 class CurlTransfer {
  public:
   explicit CurlTransfer(std::shared_ptr<CurlLoop>);
@@ -30,7 +30,7 @@ class CurlTransfer {
   std::unique_ptr<State> state_;
 };
 
-// How every connection of this program is made: the system's certificates, proxies of the environment.
+// Sets what applies to every connection of this program: the system's certificates, the environment's proxies.
 void set_connection(void* handle, const std::string& url);
 
 }

@@ -11,9 +11,9 @@ struct FileBody::State {
   std::unique_ptr<FILE, int (*)(FILE*)> file{nullptr, std::fclose};
   uint64_t size = 0, unread = 0;
   std::string piece;
-  size_t given = 0;  // of the piece
+  size_t given = 0;  // how much of the piece libcurl has
   bool is_reading = false, is_cut = false;
-  CURL* easy = nullptr;  // none once the transfer has ended
+  CURL* easy = nullptr;  // null once the transfer has ended
 
   // Runs in the pool of threads.
   void open(const std::filesystem::path& path) {

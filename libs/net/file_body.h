@@ -9,14 +9,14 @@
 // For this library's own files.
 namespace net {
 
-// A file on its way out. It is read in the pool, piece by piece: a slow disk holds nothing else up.
+// A file that is being uploaded. The thread pool reads it piece by piece, so a slow disk delays nothing else.
 class FileBody {
  public:
   static Task<std::unique_ptr<FileBody>> open(std::filesystem::path);  // null: it can't be read
-  ~FileBody();                                                         // after the transfer has ended
+  ~FileBody();                                                         // destroy it only after the transfer has ended
 
   void send_with(void* easy);  // a CURL*
-  bool is_cut() const;         // it couldn't be read to its end
+  bool is_cut() const;         // true if the file couldn't be read to its end
 
  private:
   struct State;

@@ -13,18 +13,18 @@ struct Header {
 };
 using Headers = std::vector<Header>;
 
-// The first of that name, in capitals or not.
+// The first header of that name, in upper or lower case.
 std::optional<std::string_view> find_header(const Headers&, std::string_view name);
 
 bool same_name(std::string_view, std::string_view);
 
-// What an HTTP/1.1 message begins with.
+// The first line and the headers of an HTTP/1.1 message.
 struct Head {
   std::string first_line;
   Headers headers;
 };
 
-// Takes it out of `received` once the empty line after it is there.
+// Removes the head from `received` and returns it. None: the empty line at its end hasn't arrived yet.
 std::optional<Head> take_head(std::string& received);
 
 }

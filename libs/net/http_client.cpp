@@ -23,7 +23,7 @@ struct MimeFree {
   void operator()(curl_mime* form) const { curl().mime_free(form); }
 };
 
-// What libcurl reads from and writes to; it stays where it is until the transfer has ended.
+// The data that libcurl reads and writes. It mustn't move until the transfer has ended.
 struct Exchange {
   const HttpRequest& request;
   HttpAnswer answer;
@@ -52,7 +52,7 @@ size_t take_header(char* bytes, size_t, size_t count, void* to) {
   Headers& headers = exchange.answer.headers;
   const std::string_view line(bytes, count);
   if (line.starts_with("HTTP/")) {
-    headers.clear();  // an earlier answer only told to go on
+    headers.clear();  // an earlier answer was only "100 Continue" or the like
     exchange.status = std::atoi(line.substr(std::min(line.find(' '), line.size())).data());
     exchange.is_success = exchange.status / 100 == 2;
   }
@@ -61,7 +61,7 @@ size_t take_header(char* bytes, size_t, size_t count, void* to) {
   if (line == "\r\n" && exchange.is_success && exchange.request.take_head)
     exchange.request.take_head(exchange.status, headers);
   if (line != "\r\n" || exchange.request.method == "HEAD") return count;
-  // What announces itself as too long isn't read at all.
+  // If the server announces too long a body, it isn't read at all.
   const auto length = find_header(headers, "content-length");
   exchange.length = length ? std::optional(std::strtoull(length->data(), nullptr, 10)) : std::nullopt;
   exchange.too_long = exchange.length > exchange.request.most_bytes;
@@ -75,7 +75,7 @@ size_t read_text(char* to, size_t, size_t room, void* unsent) {
   return count;
 }
 
-// Headers come from outside too: a line break would begin another one.
+// Headers may contain text from outside, in which a line break would begin another header.
 bool can_be_sent(const HttpRequest& request) {
   const auto is_clean = [](const Header& header) {
     return header.name.find_first_of("\r\n:") == std::string::npos &&
@@ -114,8 +114,8 @@ void set_body(CURL* easy, Exchange& exchange) {
   } else if (exchange.file) {
     exchange.file->send_with(easy);
   } else if (request.body || request.method == "POST" || request.method == "PUT" || request.method == "PATCH") {
-    // Servers want to be told of an empty body too. As a stream libcurl can't send it a second time, which it would do
-    // when the connection turns out to be closed: the request may have been carried out.
+    // Servers also expect a length for an empty body. The body is sent as a stream, so that libcurl can't send it again
+    // when the connection turns out to be closed: the request may already have been carried out.
     exchange.unsent = request.body ? std::string_view(*request.body) : std::string_view();
     curl().easy_setopt(easy, CURLOPT_POST, 1L);
     curl().easy_setopt(easy, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(exchange.unsent.size()));
@@ -149,8 +149,8 @@ Task<Result<HttpAnswer, HttpError>> send_once(const HttpRequest& request, const 
   set_connection(easy, request.url);
   set_limits(easy, request);
   curl().easy_setopt(easy, CURLOPT_HTTP_VERSION, CURL_HTTP_VERSION_2TLS);
-  // Waits for the first connection to learn whether it takes several requests at once. An encrypted one tells when it
-  // opens, a plain one only with its first answer.
+  // Waits until the first connection shows whether it takes several requests at once. An encrypted one shows that when
+  // it opens, a plain one only with its first answer.
   curl().easy_setopt(easy, CURLOPT_PIPEWAIT, long(request.url.starts_with("https:")));
   curl().easy_setopt(easy, CURLOPT_ACCEPT_ENCODING, "");
   curl().easy_setopt(easy, CURLOPT_USERAGENT, user_agent.c_str());
@@ -174,8 +174,8 @@ Task<Result<HttpAnswer, HttpError>> send_once(const HttpRequest& request, const 
   co_return std::move(exchange.answer);
 }
 
-// Without a byte for a while the connection may have died unnoticed, after a change of networks for one. Whoever only
-// asks doesn't wait for the end of the time, but asks once more on another one.
+// A connection that stays silent may have died unnoticed, for example after a change of networks. A GET doesn't wait
+// for its time limit, but is sent once more on a new connection.
 Task<Result<HttpAnswer, HttpError>> send_or_ask_again(const HttpRequest& request, const std::string& user_agent) {
   constexpr std::chrono::seconds LONG_SILENCE{5};
   const bool only_asks = request.method == "GET" && !request.take_head && !request.take_piece;

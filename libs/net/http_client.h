@@ -27,19 +27,19 @@ struct HttpRequest {
   std::string url;
   Headers headers;
   std::shared_ptr<const std::string> body;
-  std::filesystem::path file;  // sent as the body, read on the way
+  std::filesystem::path file;  // sent as the body; read while it is sent
   std::vector<FormPart> form;
 
-  std::chrono::milliseconds time_limit{60'000};  // for all of it; 0: none
-  std::chrono::seconds longest_silence{0};       // without a byte in either direction; 0: any
+  std::chrono::milliseconds time_limit{60'000};  // for the whole request; 0: none
+  std::chrono::seconds longest_silence{0};       // how long no byte may come or go; 0: no limit
   size_t most_bytes = size_t(64) << 20;          // of the answer
-  bool stay_on_host = false;                     // else a redirect may lead elsewhere, without the login
+  bool stay_on_host = false;  // false: a redirect may lead to another host, which doesn't get the login
 
-  // Gets the headers of a 2xx answer, before its body.
+  // Called with the headers of a 2xx answer, before its body.
   std::function<void(int status, const Headers&)> take_head{};
 
-  // Gets the body of a 2xx answer as it arrives, in place of HttpAnswer::body, and its length if that was announced.
-  // False breaks the transfer off.
+  // Called with each piece of the body of a 2xx answer, and with the body's length if the server has announced it.
+  // HttpAnswer::body then stays empty. Returning false ends the transfer.
   std::function<bool(std::string_view piece, std::optional<uint64_t> length)> take_piece{};
 };
 
@@ -47,18 +47,18 @@ struct HttpAnswer {
   int status = 0;
   Headers headers;
   std::string body;
-  std::string url;  // where it came from in the end
+  std::string url;  // after all redirects
 };
 
 struct HttpError : base::Error {
-  bool began = false;  // an answer came, but not whole
+  bool began = false;  // an answer has begun, but didn't come to its end
   bool timed_out = false, too_long = false;
 };
 
-// For later requests: the old connections may be dead without a word, after a change of networks for one.
+// Later requests open new connections. The old ones may have died unnoticed, for example after a change of networks.
 void renew_connections();
 
-// On the network thread. Copies and all others on a thread share their connections.
+// Used on a thread with an event loop. All clients of a thread share their connections.
 class HttpClient {
  public:
   explicit HttpClient(std::string user_agent) : user_agent_(std::move(user_agent)) {}

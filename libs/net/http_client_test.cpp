@@ -237,7 +237,7 @@ TEST_CASE("a connection that has died without a word holds up nobody who only as
   const auto main = []() -> net::Task<> {
     const net::Listener listener;
     net::spawn([](net::Listener listener) -> net::Task<> {
-      std::vector<net::Connection> silent;  // each answers once, and stays open
+      std::vector<net::Connection> silent;  // each gets one answer, and stays open
       while (true) {
         std::string text;
         silent.push_back(co_await listener.accept());

@@ -15,7 +15,7 @@ Result<const Libcurl*> start() {
   return module;
 }
 
-// Outlives the program's end, where transfers may still be under way.
+// Never destroyed, since transfers may still run when the program ends.
 const Result<const Libcurl*>& started() {
   static const auto& library = *new Result<const Libcurl*>(start());
   return library;

@@ -5,8 +5,8 @@
 
 #include "base/result.h"
 
-// libcurl brings thirty libraries along. They are loaded by the thread that makes the first connection, so the window
-// doesn't wait for them. For this library's own files.
+// libcurl needs thirty other libraries. The thread that makes the first connection loads them, so the window doesn't
+// wait for them. For this library's own files.
 namespace net {
 
 struct Libcurl {
@@ -40,7 +40,7 @@ struct Libcurl {
   decltype(&curl_mime_filename) mime_filename;
   decltype(&curl_mime_type) mime_type;
 
-  decltype(&SHA1) sha1;  // OpenSSL's, which is among the thirty
+  decltype(&SHA1) sha1;  // from OpenSSL, one of the thirty
 };
 
 Result<void> load_curl();

@@ -23,7 +23,7 @@ struct LocalListenerState {
   }
 
   asio::posix::stream_descriptor socket{loop_context()};
-  std::filesystem::path file;  // once it is ours
+  std::filesystem::path file;  // set once the file is ours
 };
 
 namespace {
@@ -38,7 +38,8 @@ const sockaddr* generic(const sockaddr_un& address) {
   return reinterpret_cast<const sockaddr*>(&address);
 }
 
-// Connecting to a file of another kind is refused as well, and that one is not ours to remove.
+// Whether the file is a socket on which no program listens. Connecting to another kind of file is refused as well, but
+// such a file mustn't be removed.
 bool is_abandoned(const sockaddr_un& address) {
   struct stat file;
   if (::lstat(address.sun_path, &file) != 0 || !S_ISSOCK(file.st_mode)) return false;
@@ -81,7 +82,7 @@ Result<LocalListener> LocalListener::bind(const std::filesystem::path& file) {
   LocalListener made;
   made.state_ = std::make_shared<LocalListenerState>();
   made.state_->socket.assign(socket);
-  // The file is made with the socket's mode, so it is never open to others.
+  // The file gets the socket's mode, so other users never have access.
   if (::fchmod(socket, 0600) != 0 || ::bind(socket, generic(address), sizeof address) != 0) return system_failure();
   made.state_->file = file;
   if (::listen(socket, SOMAXCONN) != 0) return system_failure();

@@ -8,13 +8,13 @@
 
 namespace net {
 
-// A Unix socket for the programs of this user. Its file goes with the last copy.
+// A Unix socket for programs of this user. The last copy removes its file.
 class LocalListener {
  public:
-  // Fails while another program listens there. The file of one that has ended is replaced.
+  // Fails while another program listens there. A file that an ended program has left is replaced.
   static Result<LocalListener> bind(const std::filesystem::path&);
 
-  Task<Result<Connection>> accept() const;  // another user's program is a failure
+  Task<Result<Connection>> accept() const;  // an error if a program of another user connects
 
  private:
   std::shared_ptr<struct LocalListenerState> state_;

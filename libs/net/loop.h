@@ -6,12 +6,12 @@ namespace boost::asio {
 class io_context;
 }
 
-// The loop of this thread, for this library's own files.
+// The event loop of this thread. For this library's own files.
 namespace net {
 
 boost::asio::io_context& loop_context();
 
-// Where the HTTP client keeps its connections: they end with the loop.
+// Holds the HTTP client's connections, so that they end with the loop.
 std::shared_ptr<void>& loop_connections();
 
 const struct StandIn* loop_stand_in();  // null: the real network

@@ -9,19 +9,19 @@
 
 namespace net {
 
-// Takes the place of the whole network for the tasks of one loop.
+// Replaces the whole network for the tasks of one loop.
 struct StandIn {
   std::function<Task<Result<HttpAnswer, HttpError>>(HttpRequest)> answer;
   std::function<Task<>(Connection)> serve;  // gets the other end of each connect()
 };
 
-// For tests: an event loop without a thread, which goes on only while it is turned. Its timers keep real time.
+// For tests: an event loop without a thread, which runs only during turn(). Its timers keep real time.
 class ManualLoop {
  public:
   ManualLoop(Task<> main_task, StandIn);
-  ~ManualLoop();  // what still runs ends with it
+  ~ManualLoop();  // ends tasks that still run
 
-  bool turn();  // until every task waits, and none for blocking work; false: there was nothing to do
+  bool turn();  // runs until every task waits, and no blocking work is left; false: there was nothing to do
 
  private:
   std::unique_ptr<struct Loop> loop_;

@@ -10,7 +10,7 @@
 
 namespace {
 
-// Answers in the place of the server that it was asked for.
+// Answers instead of the server that the client asked for.
 net::Task<> serve_one(net::Connection connection, net::Queue<std::string> asked) {
   std::string received;
   std::optional<net::Head> head;

@@ -28,7 +28,7 @@ struct Loop {
   std::optional<StandIn> stand_in;
   int blocking_tasks = 0;
   asio::io_context io{1};
-  std::optional<asio::thread_pool> blocking;  // made when first needed: the loop of a call never does
+  std::optional<asio::thread_pool> blocking;  // created when it is first needed, which is never in the loop of a call
   std::shared_ptr<void> connections;
 };
 
@@ -36,7 +36,7 @@ namespace {
 
 thread_local Loop* loop = nullptr;
 
-// Makes it this thread's loop while the answer is held.
+// Makes `own` this thread's loop as long as the result is kept.
 std::shared_ptr<void> enter(Loop& own) {
   return {nullptr, [before = std::exchange(loop, &own)](void*) { loop = before; }};
 }
@@ -59,7 +59,7 @@ void spawn_main(Loop& own, Task<> main_task) {
   });
 }
 
-// Never runs out: whoever waits for it is woken by cancelling it.
+// Never expires. Cancelling it wakes the task that waits for it.
 asio::steady_timer endless_timer() {
   return asio::steady_timer(loop->io, asio::steady_timer::time_point::max());
 }
@@ -79,11 +79,11 @@ const StandIn* loop_stand_in() {
 }
 
 void run_loop(Task<> main_task) {
-  // Writing to a peer that has gone is an error like others, not the end of the program, whichever thread or library
-  // does it. A handler and not SIG_IGN: the programs that this one starts would inherit that.
+  // Writing to a peer that has gone should be an error like others, not end the program, whichever thread or library
+  // does it. This needs a handler, not SIG_IGN, which the programs started by this one would inherit.
   std::signal(SIGPIPE, [](int) {});
 
-  // What ends with the loop may still ask for it.
+  // Tasks that end with the loop may still use this variable.
   const std::shared_ptr<void> leave(nullptr, [](void*) { loop = nullptr; });
   Loop own;
   loop = &own;
@@ -164,7 +164,8 @@ struct TurnState {
   std::deque<std::weak_ptr<Waiting>> waiting;
 };
 
-// The turn goes on to the next when it is dropped, also by a task that ended while it was on its way there.
+// Dropping a turn passes it on to the next task. That holds even for a task that ended while the turn was on its way to
+// it.
 std::shared_ptr<void> make_turn(std::shared_ptr<TurnState> state) {
   return {state.get(), [state](void*) {
             while (!state->waiting.empty()) {
@@ -195,7 +196,7 @@ struct QueueState {
 
 Task<std::shared_ptr<void>> pop_value(std::shared_ptr<QueueState> state) {
   asio::steady_timer woken = endless_timer();
-  // The task may end while it waits, and its loop with it. Another may wait in its place by then.
+  // The task may end while it waits, and its loop with it. By then, another task may already be waiting.
   const std::shared_ptr<void> leave(nullptr, [&](void*) {
     const std::lock_guard lock(state->lock);
     if (state->reader == &woken) state->reader = nullptr;
@@ -211,7 +212,7 @@ Task<std::shared_ptr<void>> pop_value(std::shared_ptr<QueueState> state) {
       state->reader = &woken;
     }
     co_await woken.async_wait(asio::as_tuple(asio::use_awaitable));
-    // A task that was ended meanwhile must leave the value to the next.
+    // If this task was ended meanwhile, it must leave the value to the next one.
     const auto ended = co_await asio::this_coro::cancellation_state;
     if (ended.cancelled() != asio::cancellation_type::none)
       throw boost::system::system_error(asio::error::operation_aborted);
@@ -233,7 +234,7 @@ void AnyQueue::push(std::shared_ptr<void> value) const {
   const std::lock_guard lock(state->lock);
   state->values.push_back(std::move(value));
   if (!state->reader) return;
-  // A timer belongs to its loop's thread.
+  // A timer may only be used on its loop's thread.
   asio::post(state->reader->get_executor(), [state] {
     const std::lock_guard lock(state->lock);
     if (state->reader) state->reader->cancel();

@@ -4,7 +4,7 @@
 
 namespace net {
 
-// Turns an event loop on this thread until `main_task` ends. What still runs then ends with it.
+// Runs an event loop on this thread until `main_task` ends. Other tasks that still run then end, too.
 void run_loop(Task<> main_task);
 
 }

@@ -21,7 +21,7 @@ std::mutex mutex;
 std::vector<Stranger> trusted;
 std::optional<Stranger> refused;
 
-// As the kernel's tables write it.
+// An address as the kernel's tables write it.
 std::string hexadecimal(const std::string& ip) {
   uint32_t words[4] = {};
   if (inet_pton(AF_INET, ip.c_str(), words) == 1) return fmt::format("{:08X}", words[0]);
@@ -67,7 +67,8 @@ bool is_refused(std::string_view ip, int port) {
   return false;
 }
 
-// All sockets count, not only the one that listens: that may be closed as soon as it has our connection.
+// Looks at all sockets, not only listening ones, since the listening one may be closed as soon as it has our
+// connection.
 std::optional<unsigned> find_stranger(const std::string& sockets, std::string_view ip, int port) {
   const std::string wanted_ip = hexadecimal(std::string(ip)), wanted_port = fmt::format(":{:04X}", port);
   std::istringstream lines(sockets);

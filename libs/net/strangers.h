@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-// Another user of this machine may listen at the port where a server of one's own is expected.
+// Another user of this machine may be listening at the port where the user expects a server of their own.
 namespace net {
 
 struct Stranger {
@@ -15,15 +15,16 @@ struct Stranger {
 inline constexpr char RUN_BY_STRANGER[] =
     "That server is run by another user of this computer";  // why a request failed
 
-// From now on nothing is sent to a stranger without encryption before the user has allowed it.
+// From now on, nothing is sent to a stranger unencrypted until the user has allowed it.
 void beware_of_strangers();
 void trust(Stranger);
-std::optional<Stranger> take_refused_stranger();  // none: nobody was refused since the last call
+std::optional<Stranger> take_refused_stranger();  // none: nobody has been refused since the last call
 
-// For this library's own connections: whether it is refused to send something there.
+// For this library's own connections: whether nothing may be sent there.
 bool is_refused(std::string_view ip, int port);
 
-// Who but root and oneself has a socket there, by what /proc/net/tcp or tcp6 holds.
+// The id of a user, other than root and this one, who has a socket there. `sockets`: the contents of /proc/net/tcp or
+// tcp6.
 std::optional<unsigned> find_stranger(const std::string& sockets, std::string_view ip, int port);
 
 }

@@ -23,7 +23,7 @@ struct UdpState {
 
 namespace {
 
-// Key frames come in bursts. The system grants what it allows.
+// Large, since key frames arrive in bursts. The system may grant less.
 constexpr int BUFFER_WISH = 2 << 20;
 
 udp::endpoint endpoint_of(const UdpAddress& address) {
@@ -100,7 +100,7 @@ Task<> UdpSocket::readable() const {
 
 std::optional<Datagram> UdpSocket::take() const {
   udp::endpoint from;
-  error_code failure;  // also the news that an earlier datagram found nobody
+  error_code failure;  // may also report that an earlier datagram reached nobody
   const size_t size = state_->socket.receive_from(asio::buffer(state_->buffer), from, 0, failure);
   if (failure) return {};
   return Datagram{{state_->buffer.data(), size}, address_of(from)};

@@ -38,14 +38,14 @@ struct Datagram {
 class UdpSocket {
  public:
   static Result<UdpSocket> bind(UdpAddress);  // port 0: any free one
-  Result<void> connect(UdpAddress) const;     // from now on it hears only that one
+  Result<void> connect(UdpAddress) const;     // from now on it receives only from there
   uint16_t port() const;
 
-  // Never wait. False: the datagram is dropped.
+  // These never wait. False: the datagram was dropped.
   bool send(std::string_view) const;
   bool send_to(UdpAddress, std::string_view) const;
 
-  Task<> readable() const;               // then take() may have something
+  Task<> readable() const;               // waits until take() may return something
   std::optional<Datagram> take() const;  // none: nothing waits
 
  private:

@@ -17,8 +17,8 @@ struct SocketState {
   bool is_client = false;
   size_t longest_message = 0;
   std::string received;
-  size_t place = 0;       // up to there `received` is done with
-  SocketMessage message;  // as far as it has come
+  size_t place = 0;       // `received` has been processed up to here
+  SocketMessage message;  // the part that has arrived
   bool in_message = false;
   bool closing = false;
   uint64_t bytes_received = 0;
@@ -40,7 +40,7 @@ Task<> write_frames(Connection connection, Queue<std::string> outgoing, std::sha
   connection.close();
 }
 
-// A peer that asks and asks, and never reads our answers, is cut off.
+// Cuts the connection if the peer keeps asking without ever reading our answers.
 void write_later(SocketState& state, std::string frame) {
   if (*state.unwritten > 2 * state.longest_message) return state.connection.close();
   *state.unwritten += frame.size();
@@ -55,7 +55,7 @@ Task<> cut_later(std::shared_ptr<SocketState> state) {
 void close_with(const std::shared_ptr<SocketState>& state, std::string_view payload) {
   if (std::exchange(state->closing, true)) return;
   write_later(*state, make_frame(Opcode::Close, payload, state->is_client));
-  spawn(cut_later(state));  // a dead connection never answers
+  spawn(cut_later(state));  // since a dead connection never answers
 }
 
 void close_with(const std::shared_ptr<SocketState>& state, uint16_t code) {
@@ -85,7 +85,7 @@ bool add_to_message(SocketState& state, Frame frame) {
   return frame.last;
 }
 
-// A message of megabytes, such as the gateway's first one, leaves no such room behind.
+// Frees the memory after a message of megabytes, such as the gateway's first one.
 void drop_taken(SocketState& state) {
   constexpr size_t MUCH = 256 * 1024;
   std::string& received = state.received;
@@ -125,7 +125,7 @@ Task<Result<SocketMessage, SocketClosed>> next_message(std::shared_ptr<SocketSta
 }
 
 std::string answer_to(std::string_view key) {
-  if (!load_curl()) return {};  // only a server gets this far without it, and its client refuses the answer
+  if (!load_curl()) return {};  // can only happen in a server, and then the client refuses the answer
   const std::string both = std::string(key) + "258EAFA5-E914-47DA-95CA-C5AB0DC85B11";
   unsigned char digest[SHA_DIGEST_LENGTH];
   curl().sha1(reinterpret_cast<const unsigned char*>(both.data()), both.size(), digest);

@@ -21,18 +21,18 @@ struct SocketMessage {
 
 // "closed by the server (4004: Authentication failed)"
 struct SocketClosed : base::Error {
-  std::optional<uint16_t> code;  // none: cut off without a word
+  std::optional<uint16_t> code;  // none: the connection broke without a closing message
 };
 
-// Copies share the connection, which is cut when the last one goes.
+// Copies share the connection, which is cut when the last one is destroyed.
 class WebSocket {
  public:
-  // The next whole message; checks of its text are the reader's. One task at a time.
+  // The next whole message. Its text isn't checked for valid UTF-8. One task at a time.
   Task<Result<SocketMessage, SocketClosed>> receive() const;
   void send(std::string bytes, bool binary = false) const;  // in order; never waits
   uint64_t bytes_received() const;                          // so far, of unfinished messages too
   void close(uint16_t code) const;                          // receive() ends soon with that code
-  void cut() const;                                         // without a word
+  void cut() const;                                         // ends the connection without a closing message
 
  private:
   friend WebSocket make_websocket(Connection, std::string received, bool client, size_t longest_message);
@@ -43,7 +43,7 @@ class WebSocket {
 // "wss://…" or "ws://…". A message of more than `longest_message` bytes ends the connection.
 Task<Result<WebSocket>> open_websocket(std::string url, Headers headers = {}, size_t longest_message = LONGEST_MESSAGE);
 
-// The server's side: answers the request whose head has been read; `received` came after it.
+// The server's side: accepts the request whose head has been read. `received` is what came after the head.
 WebSocket accept_websocket(Connection, const Headers& request, std::string received = {});
 
 }

@@ -65,7 +65,7 @@ std::string make_frame(Opcode opcode, std::string_view payload, bool masked) {
   }
   char key[4]{};
   if (masked) {
-    (void)::getentropy(key, sizeof key);  // never fails for so few
+    (void)::getentropy(key, sizeof key);  // never fails for so few bytes
     frame.append(key, sizeof key);
   }
   const size_t head = frame.size();

@@ -18,7 +18,7 @@ struct Frame {
 
 enum class FrameState : uint8_t { Whole, Incomplete, Broken };
 
-// Takes the frame that begins at `place`, which then stands behind it. Clients send masked frames, servers plain ones.
+// Reads the frame that begins at `place`, and moves `place` behind it. Clients send masked frames, servers plain ones.
 FrameState take_frame(std::string_view received, size_t& place, bool masked, Frame&, size_t longest_payload = SIZE_MAX);
 
 std::string make_frame(Opcode, std::string_view payload, bool masked);

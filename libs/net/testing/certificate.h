@@ -9,8 +9,8 @@ struct ssl_ctx_st;
 
 namespace net::testing {
 
-// With which a server answers encrypted connections as one of these hosts. Whoever trusts the certificate that is
-// written into the file believes it.
+// The identity with which a server answers encrypted connections as one of these hosts. Its certificate is written into
+// the file, for clients that are to trust it.
 std::shared_ptr<ssl_ctx_st> identity_of(std::span<const std::string_view> hosts, const std::string& certificate_file);
 
 }

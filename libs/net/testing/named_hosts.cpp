@@ -32,7 +32,7 @@ bool send_all(int socket, std::string_view bytes) {
   return ::send(socket, bytes.data(), bytes.size(), MSG_NOSIGNAL) == ssize_t(bytes.size());
 }
 
-// Until one side ends it.
+// Passes data on in both directions until one side ends the connection.
 void pass_on(SSL* client, int client_socket, int server) {
   std::array<char, 16 << 10> bytes;
   std::array<pollfd, 2> sides{{{client_socket, POLLIN, 0}, {server, POLLIN, 0}}};
@@ -92,7 +92,7 @@ struct Proxy {
     std::array<char, 4096> asked{};  // "CONNECT discord.com:443 …"
     if (::recv(client, asked.data(), asked.size(), 0) <= 0 || !send_all(client, "HTTP/1.1 200 Go on\r\n\r\n")) return;
     const Encrypted connection(SSL_new(identity.get()));
-    SSL_clear_mode(connection.get(), SSL_MODE_AUTO_RETRY);  // else reading waits for more than has come
+    SSL_clear_mode(connection.get(), SSL_MODE_AUTO_RETRY);  // else reading waits for more than has arrived
     SSL_set_fd(connection.get(), client);
     const bool is_other = !other.name.empty() && std::string_view(asked.data()).contains(other.name);
     const sockaddr_in there = place(is_other ? other.port : behind);

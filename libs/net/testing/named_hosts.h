@@ -7,9 +7,9 @@
 
 namespace net::testing {
 
-// Hosts of the Internet under their own names, encrypted, for this process alone: its environment names them a proxy
-// and a certificate. Behind all of them stands one server of this machine, which tells them apart by the "Host" header.
-// One more host may have a server of its own.
+// Lets this process reach hosts of the Internet by their real names, encrypted, though one server on this machine
+// answers for all of them; it tells them apart by the "Host" header. This works by a proxy and a certificate, named in
+// the environment. One more host may have a server of its own.
 class NamedHosts {
  public:
   struct Host {
