@@ -9,8 +9,8 @@
 #include "imaging/formats.h"
 #include "imaging/png_chunks.h"
 
-// The PNG library knows still pictures only. Each frame of an animated one is a PNG file in pieces: put together, it is
-// decoded like any other and painted over the frames before it.
+// The PNG library only knows still pictures. But each frame of an animated PNG consists of the parts of a PNG file.
+// This puts them together, decodes the result, and paints it over the frames before it.
 namespace imaging {
 namespace {
 
@@ -32,7 +32,7 @@ struct FrameControl {
   Area area;
   uint32_t milliseconds = 0;
   uint8_t disposal = Keep;
-  bool over = false;  // painted over what is there, else in its place
+  bool over = false;  // true: blended over the canvas; false: replaces it
 };
 
 std::optional<FrameControl> read_control(std::string_view bytes) {
@@ -56,7 +56,7 @@ class AnimatedPng : public Animation {
     if (!size) return std::unexpected(size.error());
     canvas_ = {size->width, size->height};
     bool animated = false;
-    // What colours mean stands before the first picture and holds for all frames.
+    // The chunks before the first picture define the colours of all frames.
     for (std::string_view after = rest_; const auto chunk = take_png_chunk(after); rest_ = after) {
       if (chunk->type == "IDAT") {
         if (!animated) control_ = FrameControl{.area = {0, 0, canvas_.width, canvas_.height}};

@@ -9,7 +9,7 @@
 namespace imaging {
 namespace {
 
-// Where a channel lies in a pixel of 16 or 32 bits.
+// The bits of a channel in a pixel of 16 or 32 bits.
 struct Channel {
   uint32_t mask = 0;
 

@@ -6,7 +6,7 @@
 namespace imaging {
 namespace {
 
-// Colours that aren't multiplied by alpha: each counts as much as it is seen.
+// The colours aren't multiplied by alpha, so each is weighted by how much of it is seen.
 void blend(uint8_t* below, const uint8_t* above) {
   const uint32_t alpha = above[3], rest = below[3] * (255 - alpha);
   const uint32_t sum = alpha * 255 + rest;

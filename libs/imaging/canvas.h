@@ -17,7 +17,7 @@ struct Area {
 void copy_into(Picture& canvas, const Picture& part, Area);
 void paint_over(Picture& canvas, const Picture& part, Area);
 
-// Some frames vanish again before the next one is painted.
+// Removes a frame again before the next one is painted, if the file wants that.
 class Undo {
  public:
   void clear_later(Area);

@@ -3,7 +3,7 @@
 #include "imaging/decode.h"
 #include "imaging/dominant_colour.h"
 
-// All that comes from outside as a picture. Files that ask for much are left out: they'd only take time.
+// Tries every decoder for pictures from outside. Large pictures are left out, since they would only take time.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
   constexpr size_t MOST_PIXELS = 1 << 16;
   const std::string_view file(reinterpret_cast<const char*>(bytes), size);

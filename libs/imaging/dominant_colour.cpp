@@ -4,7 +4,7 @@
 #include <vector>
 
 // Modified median cut: the colours in use are a cloud in a cube, which is cut into boxes along its longest sides. The
-// box that holds most names the colour.
+// box with the most pixels gives the colour.
 namespace imaging {
 namespace {
 
@@ -13,7 +13,7 @@ constexpr int SIDE = 32;  // 5 bits for each channel
 using Cell = std::array<uint8_t, 3>;
 
 struct Box {
-  Cell low{}, high{};  // both within the box
+  Cell low{}, high{};  // both belong to the box
   std::span<Cell> samples;
 
   uint64_t population() const { return samples.size(); }
@@ -25,7 +25,7 @@ struct Box {
   uint64_t weight() const { return population() * volume(); }
 };
 
-// The last plane of the first half: past the median, in the middle of the longer rest.
+// The last plane of the first half. The cut is in the middle of the longer part beside the median.
 int cut_plane(const std::array<uint64_t, SIDE>& up_to, int low, int high) {
   const uint64_t all = up_to[size_t(high)];
   int median = low;

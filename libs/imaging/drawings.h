@@ -11,7 +11,8 @@ namespace lottie {
 struct Animation;
 }
 
-// What the modules with the readers of drawings offer. Private to this library: call draw_svg and lottie::render.
+// The functions of the modules that draw SVG and Lottie files. Private to this library: call draw_svg and
+// lottie::render.
 namespace imaging {
 
 using DrawSvg = Result<Picture>(std::string_view document, Box within);

@@ -18,14 +18,14 @@ class Reader {
  public:
   explicit Reader(std::string_view bytes) : rest_(bytes) {}
 
-  // False, and nothing is taken: the file has fewer bytes left.
+  // False: the file has fewer bytes left, and none are taken.
   bool take(size_t count, std::string_view& bytes) {
     if (count > rest_.size()) return false;
     bytes = rest_.substr(0, count);
     rest_.remove_prefix(count);
     return true;
   }
-  // A run of blocks, each with its length before it; a block without length ends it.
+  // Takes a run of blocks, each with its length before it. A block of length 0 ends the run.
   template <class Take> bool take_blocks(const Take& take_block) {
     std::string_view length, block;
     while (take(1, length)) {
@@ -66,12 +66,13 @@ std::optional<uint32_t> count_frames(Reader file) {
   return count ? std::optional(count) : std::nullopt;
 }
 
-// The pixels' numbers come as codes of growing length, each for a chain of numbers seen before.
+// Unpacks the pixels' palette numbers. They come as codes of growing length, each for a chain of numbers that came
+// before.
 class Unpacker {
  public:
   explicit Unpacker(int number_bits) : number_bits_(number_bits) { forget_chains(); }
 
-  // Writes from `at` on, as long as there is room and something to read. False: a code that can't be.
+  // Writes from `at` on, as long as there is room and something to read. False: there was an impossible code.
   bool unpack(std::string_view block, uint8_t*& at, uint8_t* end) {
     for (const char byte : block) {
       if (ended_ || at == end) return true;
@@ -106,7 +107,7 @@ class Unpacker {
     if (code == clear_code() || ended_) return true;
     if (code > next_ || (code == next_ && previous_ == NONE)) return false;
 
-    // The code that is only now being made is the previous chain with its own first number behind it.
+    // The code may be the one that is only now being made: the previous chain, followed by its own first number.
     const bool unfinished = code == next_;
     const uint32_t known = unfinished ? previous_ : code;
     const uint32_t length = length_of(known);
@@ -142,7 +143,7 @@ class Unpacker {
   bool ended_ = false;
 };
 
-// In which row of the picture each row of the file stands.
+// For each row of the file, its row in the picture.
 std::vector<uint32_t> row_order(uint32_t height, bool interlaced) {
   std::vector<uint32_t> rows;
   rows.reserve(height);
@@ -179,7 +180,7 @@ class Gif : public Animation {
       if (kind[0] != EXTENSION) break;
       if (!read_extension()) return std::unexpected(damaged());
     }
-    return std::nullopt;  // often without the mark that ends the file
+    return std::nullopt;  // often the mark that ends the file is missing
   }
 
  private:
@@ -206,7 +207,7 @@ class Gif : public Animation {
     if (!file_.take(9, place) || !file_.take(table_size(byte_at(place, 8)), own_colours) || !file_.take(1, number_bits))
       return std::unexpected(damaged());
     const Area area{little16(place, 0), little16(place, 2), little16(place, 4), little16(place, 6)};
-    // A frame may reach over the edge, but not far: callers judge the work by the size of the whole.
+    // A frame may reach over the edge, but not far, since callers estimate the work by the size of the whole picture.
     constexpr uint64_t MOST_UNSEEN = 1 << 20;
     if (uint64_t(area.width) * area.height > uint64_t(canvas_.width) * canvas_.height + MOST_UNSEEN)
       return std::unexpected(base::Error{"a frame of the GIF file is far bigger than its picture"});
@@ -250,7 +251,7 @@ class Gif : public Animation {
     const Area seen = seen_part(area);
     const uint8_t* numbers = numbers_.data();
     for (const uint32_t y : row_order(area.height, interlaced)) {
-      // The rest of a picture that breaks off stays as it was.
+      // If the data ends early, the rest of the picture stays as it was.
       const size_t left = unpacked - std::min(unpacked, size_t(numbers - numbers_.data()));
       if (y < seen.height) {
         uint8_t* pixel = canvas_.row(seen.y + y) + size_t(seen.x) * 4;
@@ -266,7 +267,7 @@ class Gif : public Animation {
   Control control_;
   Picture canvas_;
   Undo undo_;
-  std::vector<uint8_t> numbers_;  // of the frame being read: places in the palette
+  std::vector<uint8_t> numbers_;  // palette numbers of the frame being read
 };
 
 }

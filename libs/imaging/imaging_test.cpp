@@ -118,7 +118,7 @@ TEST_CASE("a photo stands as its camera was held") {
     exif += std::string(6, '\0');
     return plain.substr(0, 2) + "\xFF\xE1" + '\0' + char(exif.size() + 2) + exif + plain.substr(2);
   };
-  // The corner where the white field is to be seen: left or right, above or below.
+  // The corner in which the white field is seen: left or right, above or below.
   const struct {
     char orientation;
     bool is_upright, is_right, is_below;
@@ -143,7 +143,7 @@ TEST_CASE("a photo stands as its camera was held") {
 TEST_CASE("a JPEG is refused that asks for hundreds of passes over a big picture") {
   CHECK(decode(testing::progressive_jpeg(800, 12)));
   CHECK_FALSE(decode(testing::progressive_jpeg(4000, 400)));
-  std::string film;  // behind the photo, where its bytes mean something else
+  std::string film;  // after the photo, where its bytes mean something else
   for (int i = 0; i < 5000; ++i) film += "\xFF\xDA";
   CHECK(decode(testing::progressive_jpeg(800, 12) + film));
 }
@@ -177,5 +177,5 @@ TEST_CASE("the colour that fills most of a picture is its colour") {
     std::ranges::copy(std::array<uint8_t, 4>{255, 0, 0, 255}, picture.rgba.data() + i);
   CHECK(dominant_colour(picture.rgba) == std::array<uint8_t, 3>{252, 4, 4});
   for (size_t i = 4; i < picture.rgba.size(); i += 8) picture.rgba[i] = 0, picture.rgba[i + 2] = 255;
-  CHECK(dominant_colour(picture.rgba) == std::array<uint8_t, 3>{252, 4, 4});  // a tenth of the pixels is looked at
+  CHECK(dominant_colour(picture.rgba) == std::array<uint8_t, 3>{252, 4, 4});  // only a tenth of the pixels is examined
 }

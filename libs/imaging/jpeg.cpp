@@ -48,7 +48,7 @@ struct Part {
   size_t end = 0;
 };
 
-// The first part of the file from there on. Behind the picture's end there may be a film, or further pictures.
+// The first part of the file from there on. After the picture's end there may be a film, or more pictures.
 Part part_from(std::string_view file, size_t at) {
   constexpr uint8_t FIRST = 0xC0, FIRST_WITHOUT_CONTENT = 0xD0, FILLING = 0xFF;
   for (at = file.find('\xFF', at); at < file.size() && at + 4 <= file.size(); at = file.find('\xFF', at + 1)) {
@@ -67,15 +67,16 @@ uint64_t count_parts(std::string_view file, uint8_t kind) {
   return count;
 }
 
-// Each scan of a progressive file is a pass over the whole picture, and an empty one takes but ten bytes.
+// Each scan of a progressive file is a pass over the whole picture, though an empty one takes only ten bytes. So a
+// small file could take very long.
 bool has_too_many_scans(const Header& header, std::string_view file) {
   constexpr uint64_t MOST_PIXELS_READ = uint64_t(1) << 30;  // about a second
   return count_parts(file, PIXELS) * uint64_t(header.width) * uint64_t(header.height) > MOST_PIXELS_READ;
 }
 
-// A camera that was held upright stores its photo lying on its side, and tells in the Exif record how to turn it.
+// A camera that was held upright stores its photo on its side. The Exif record says how to turn it.
 struct Turn {
-  bool is_on_side = false, from_right = false, from_below = false;  // the stored picture's rows and columns are read so
+  bool is_on_side = false, from_right = false, from_below = false;  // how the stored rows and columns must be read
   bool is_needed() const { return is_on_side || from_right || from_below; }
 };
 
@@ -111,8 +112,8 @@ Turn turn_of(std::string_view file) {
   return {};
 }
 
-// In place, since large photos leave no room for a copy: each pixel makes way for the one that belongs there, until the
-// round is closed.
+// Turns the picture in place, since there may be no memory for a copy of a large photo. Each pixel is replaced by the
+// one that belongs there, until such a chain of replacements is back at its start.
 void turn(std::span<uint8_t> rgba, uint32_t stored_width, uint32_t stored_height, Turn turn) {
   constexpr size_t PIXEL = 4;
   const uint32_t width = turn.is_on_side ? stored_height : stored_width;
@@ -138,7 +139,7 @@ void turn(std::span<uint8_t> rgba, uint32_t stored_width, uint32_t stored_height
   }
 }
 
-// Printers' files keep their inks inverted.
+// Files for printing contain inks, with inverted values.
 void inks_to_colours(std::span<uint8_t> rgba) {
   for (size_t i = 0; i < rgba.size(); i += 4) {
     uint8_t* pixel = rgba.data() + i;
@@ -169,7 +170,7 @@ Result<void> decode_jpeg(std::string_view file, std::span<uint8_t> rgba) {
   const int failed =
       tjDecompress2(turbo.get(), reinterpret_cast<const unsigned char*>(file.data()), file.size(), rgba.data(),
                     header->width, 0, header->height, inks ? TJPF_CMYK : TJPF_RGBA, TJFLAG_LIMITSCANS);
-  // A warning is a picture that breaks off: what there is gets shown.
+  // A warning means that the data ends early. What there is of the picture is shown.
   if (failed && tjGetErrorCode(turbo.get()) != TJERR_WARNING) return std::unexpected(error_of(turbo));
   if (inks) inks_to_colours(rgba);
   if (const Turn needed = turn_of(file); needed.is_needed())

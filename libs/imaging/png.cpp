@@ -19,7 +19,8 @@ class PngImage {
   png_image image{};
 };
 
-// The PNG library unpacks texts, too: a few kilobytes become eight megabytes, a thousand times in a file.
+// Removes texts, since the PNG library would unpack them, too. A few kilobytes can become eight megabytes, a thousand
+// times in a file.
 std::string without_texts(std::string_view file) {
   std::string kept(PNG_SIGNATURE);
   file.remove_prefix(std::min(PNG_SIGNATURE.size(), file.size()));
@@ -27,7 +28,7 @@ std::string without_texts(std::string_view file) {
     if (!chunk->type.ends_with("Xt")) kept += chunk->whole;  // tEXt, zTXt, iTXt
     if (chunk->type == "IEND") return kept;
   }
-  return kept += file;  // what is cut off
+  return kept += file;  // the incomplete rest
 }
 
 }
@@ -46,7 +47,7 @@ Result<void> decode_png(std::string_view file, std::span<uint8_t> rgba) {
   PngImage png;
   if (!png_image_begin_read_from_memory(&png.image, file.data(), file.size())) return std::unexpected(png.error());
   png.image.format = PNG_FORMAT_RGBA;
-  png.image.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;  // else such files are taken for linear light and come out pale
+  png.image.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;  // else the library assumes linear light, and they look pale
   if (!png_image_finish_read(&png.image, nullptr, rgba.data(), 0, nullptr)) return std::unexpected(png.error());
   return {};
 }

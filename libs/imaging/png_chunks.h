@@ -15,7 +15,7 @@ struct PngChunk {
   std::string_view whole;  // with length and checksum
 };
 
-// Takes the next chunk off the file. None: it ends or is cut off.
+// Removes the next chunk from `file` and returns it. None: the file has ended or is incomplete.
 inline std::optional<PngChunk> take_png_chunk(std::string_view& file) {
   constexpr size_t AROUND = 12;  // length, type, checksum
   if (file.size() < AROUND) return {};

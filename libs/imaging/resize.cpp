@@ -21,7 +21,7 @@ float lanczos(float x) {
   return LOBES * std::sin(angle) * std::sin(angle / LOBES) / (angle * angle);
 }
 
-// Which pixels along one side make up one new pixel, and how much each counts.
+// The pixels along one side from which a new pixel is made, with their weights.
 struct Window {
   uint32_t begin = 0;
   std::vector<float> weights;
@@ -54,7 +54,7 @@ bool is_opaque(const Picture& picture) {
   return alpha == 255;
 }
 
-// A colour counts as much as it is seen, or what is transparent would darken the edges.
+// Colours are weighted by their opacity. Otherwise transparent pixels would darken the edges.
 void add_row(std::vector<Pixel>& sum, const uint8_t* row, float weight, bool opaque) {
   if (opaque) {
     auto* values = reinterpret_cast<float*>(sum.data());

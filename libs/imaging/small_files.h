@@ -8,7 +8,7 @@
 
 #include <zlib.h>
 
-// Small files for tests, written by hand: the libraries write none of their kind.
+// Makes small files for tests which the picture libraries can't write.
 namespace imaging::testing {
 
 struct GifFrame {
@@ -29,7 +29,7 @@ inline std::string gif(uint8_t width, uint8_t height, const std::vector<GifFrame
   for (const GifFrame& frame : frames) {
     put({0x21, 0xF9, 4, frame.disposal << 2 | 1, frame.hundredths, 0, 3, 0});
     put({0x2C, frame.x, 0, frame.y, 0, frame.width, 0, frame.height, 0, frame.interlaced ? 0x40 : 0, 2});
-    // Codes of three bits, with a fresh start (4) before each number, so that they never grow; 5 ends the picture.
+    // Codes have three bits. A reset (4) before each colour keeps them from growing; 5 ends the picture.
     std::string block;
     uint32_t bits = 0, count = 0;
     const auto code = [&](size_t value) {
@@ -45,7 +45,7 @@ inline std::string gif(uint8_t width, uint8_t height, const std::vector<GifFrame
   return file += ';';
 }
 
-// Grey, with that many scans, all of them empty.
+// A grey picture with that many scans, all of them empty.
 inline std::string progressive_jpeg(uint16_t side, int scans) {
   std::string file = "\xFF\xD8";
   const auto put = [&](std::initializer_list<int> bytes, size_t zeros = 0) {
@@ -63,7 +63,7 @@ inline std::string progressive_jpeg(uint16_t side, int scans) {
   return file;
 }
 
-// That PNG file with as many texts beside its picture, each of them packed.
+// Adds that many compressed texts to a PNG file.
 inline std::string with_texts(std::string png, int count, size_t letters) {
   const auto number = [](size_t value) {
     std::string bytes;

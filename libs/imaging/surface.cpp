@@ -4,7 +4,7 @@
 
 namespace imaging {
 
-// The painter's pixels are 32-bit numbers, alpha first, with the colours multiplied by it.
+// Cairo's pixels are 32-bit numbers with alpha first, and their colours are multiplied by alpha.
 Picture to_picture(cairo_surface_t* surface) {
   cairo_surface_flush(surface);
   Picture picture{uint32_t(cairo_image_surface_get_width(surface)), uint32_t(cairo_image_surface_get_height(surface))};

@@ -6,7 +6,7 @@
 
 #include "imaging/picture.h"
 
-// What drawings are painted on. Private to this library.
+// The Cairo surface on which drawings are painted. Private to this library.
 namespace imaging {
 
 struct ReleaseCairo {

@@ -23,7 +23,7 @@ base::Error take_error(GError* error) {
   return text;
 }
 
-// Documents that only say how they are divided get that size, as browsers do without a layout.
+// A document without a size gets that of its view box, as in browsers.
 void natural_size(RsvgHandle* document, double& width, double& height) {
   if (rsvg_handle_get_intrinsic_size_in_pixels(document, &width, &height) && width > 0 && height > 0) return;
   gboolean has_width, has_height, has_view_box;

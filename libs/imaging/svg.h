@@ -11,8 +11,8 @@ struct Box {
   float width = 0, height = 0;
 };
 
-// The picture fills the box in its own proportions; by default it has the size that the document names. The document
-// can't reach other files.
+// Draws the picture as large as fits into the box, in its own proportions. Without a box it gets the size that the
+// document names. The document can't load other files.
 Result<Picture> draw_svg(std::string_view document, Box within = {});
 
 }

@@ -5,7 +5,7 @@
 namespace lottie {
 
 Result<Animation> parse(std::string_view document) {
-  constexpr size_t LARGEST = 2 << 20;  // the service takes half a megabyte; parsed it is up to fifty times as large
+  constexpr size_t LARGEST = 2 << 20;  // the service allows half a megabyte; in memory it is up to fifty times larger
   if (document.size() > LARGEST) return std::unexpected(base::Error{"the Lottie animation is too big to show"});
   auto root = json::parse(document);
   if (!root) return std::unexpected(root.error());

@@ -19,7 +19,8 @@ struct Animation {
 
 Result<Animation> parse(std::string_view document);
 
-// A square with the longer side of the drawing. Any thread. Fails for drawings that would take forever.
+// Returns a square picture, `size` pixels wide, into which the whole drawing fits. Any thread. Fails for drawings that
+// would take too long.
 Result<imaging::Picture> render(const Animation&, double frame, uint32_t size);
 
 }

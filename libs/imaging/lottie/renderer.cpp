@@ -19,10 +19,10 @@ using imaging::Surface, imaging::SurfacePainter, imaging::Pattern;
 using json::Value;
 
 constexpr int DEEPEST_COMPOSITION = 8, LONGEST_FAMILY = 32, DEEPEST_GROUP = 64;
-constexpr int MOST_LAYERS = 4000;  // compositions inside compositions multiply
+constexpr int MOST_LAYERS = 4000;  // nested compositions multiply them
 
-// The time that one picture may take, on the processor. A small file can ask for hours: each colour paints all shapes
-// that stand before it.
+// The processor time that one picture may take. A small file could take hours, since each colour paints all shapes
+// before it.
 class Patience {
  public:
   bool is_over() const { return used() - begin_ > std::chrono::milliseconds(500); }
@@ -78,7 +78,7 @@ struct Piece {
 bool is_finite(const Matrix& matrix, const Path& path) {
   const auto sound = [&](Point point) {
     const Point mapped = matrix.map(point);
-    constexpr double FURTHEST = 1e6;  // the painter counts in fixed steps
+    constexpr double FURTHEST = 1e6;  // the painter uses fixed-point numbers
     return std::abs(mapped.x) < FURTHEST && std::abs(mapped.y) < FURTHEST;
   };
   if (const auto* line = std::get_if<Polyline>(&path)) return std::ranges::all_of(*line, sound);
@@ -172,7 +172,7 @@ void stroke(cairo_t* painter, const Value& item, double time, std::span<const Pi
   }
 }
 
-// A group paints each of its colours over all shapes that stand before it.
+// A group paints each of its colours into all shapes before it.
 class Group {
  public:
   Group(const Value& items, double time, const Matrix& outer, double opacity, const Trim& inherited, int depth = 0)
@@ -188,7 +188,7 @@ class Group {
 
   void draw(cairo_t* painter, const Patience& patience) const {
     std::vector<Piece> pieces;
-    std::vector<size_t> before;  // each item: how many pieces stand before it
+    std::vector<size_t> before;  // for each item, how many pieces come before it
     for (const Value& item : items_) {
       before.push_back(pieces.size());
       if (item["hd"].truth()) continue;
@@ -323,7 +323,7 @@ class FramePainter {
     cairo_mask_surface(painter, mask.surface.get(), 0, 0);
   }
 
-  // False: there is none that counts.
+  // False: the layer has no mask that counts.
   bool draw_masks(cairo_t* painter, const Value& layer, const Place& place) const {
     bool any = false;
     for (const Value& mask : layer["masksProperties"].items()) {

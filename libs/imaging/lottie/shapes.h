@@ -29,7 +29,7 @@ using Path = std::variant<BezierPath, Polyline>;
 // Rectangles, ellipses and free shapes; none: the item is something else.
 std::optional<Path> shape_path(const json::Value& item, double time);
 
-// Parts of a path's length: from 0 to 1, the end up to one round further.
+// The part of a path that is drawn. 0 to 1 is its whole length; the end may be up to one round further.
 struct Trim {
   bool enabled = false;
   double start = 0, end = 1;

@@ -23,7 +23,7 @@ double at(const Numbers& numbers, size_t i) {
   return i < numbers.size() ? numbers[i] : 0;
 }
 
-// What stands at a moment: a value, or a place on the way from one to the next.
+// A property at some time: the two keyframe values around it, and how far it is between them.
 struct Between {
   const Value &start, &end, &keyframe;
   double progress;
@@ -63,7 +63,7 @@ double cubic(double s, double first, double second) {
   return 3 * rest * rest * s * first + 3 * rest * s * s * second + s * s * s;
 }
 
-// One number for all components, or one for each.
+// The file has one number for all components, or one for each.
 double handle(const Value& side, const char* axis, size_t component) {
   const Numbers numbers = numbers_of(side[axis]);
   return at(numbers, component < numbers.size() ? component : 0);
@@ -85,7 +85,7 @@ double ease(const Value& keyframe, size_t component, double progress) {
   return cubic(s, handle(out, "y", component), handle(in, "y", component));
 }
 
-// Places may move along a curve.
+// Positions may move along a curve.
 std::optional<Numbers> along_curve(const Between& between, const Numbers& start, const Numbers& end) {
   const Numbers out = numbers_of(between.keyframe["to"]), in = numbers_of(between.keyframe["ti"]);
   if (std::min({start.size(), end.size(), out.size(), in.size()}) < 2) return {};

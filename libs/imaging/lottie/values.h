@@ -5,7 +5,7 @@
 
 #include "base/json/value.h"
 
-// Properties that may change over time. What is missing or of another kind is 0.
+// Reads properties that may change over time. A missing property, or one of another kind, is 0.
 namespace lottie {
 
 struct Point {
