@@ -11,11 +11,11 @@ extern "C" {
 namespace media_files {
 namespace {
 
-// Formats that chats carry. Playlists and the like, which name other files, are none of them.
+// Formats that people send in chats. Playlists and the like aren't allowed, since they name other files.
 constexpr char FORMATS[] = "mov,mp4,m4a,3gp,3g2,mj2,matroska,webm,avi,ogg,mp3,wav,flac,aac,asf,mpegts,mpeg,flv";
 
-// The index of many films comes last. A host that sends files only whole can't go back to the pictures then, and
-// reading on would wait for them.
+// Many films have their index at the end. Once it is read, a host that only sends whole files can't go back to the
+// pictures, and reading would wait for them forever.
 bool has_passed_its_start(AVFormatContext* opened) {
   if (opened->pb->seekable || !std::string_view(opened->iformat->name).starts_with("mov")) return false;
   return std::ranges::any_of(std::span(opened->streams, opened->nb_streams), [&](AVStream* stream) {
@@ -26,7 +26,7 @@ bool has_passed_its_start(AVFormatContext* opened) {
 
 constexpr int64_t SIZE_4K = 4096 * 2304, SIZE_8K = 8192 * 4352;
 
-// Decoders pass over it when there is no memory, and over the picture.
+// Notes a lack of memory, since decoders ignore it and leave out the picture.
 int give_picture(AVCodecContext* decoder, AVFrame* frame, int flags) {
   const int code = avcodec_default_get_buffer2(decoder, frame, flags);
   if (code == AVERROR(ENOMEM)) *static_cast<std::atomic<bool>*>(decoder->opaque) = true;
@@ -45,7 +45,8 @@ class Memory : public Source {
   const std::string_view bytes_;
 };
 
-// For who wants a sound: any other decoder would be started for the streams beside it, and take their first pictures.
+// If only the sound is wanted, only these decoders are allowed. Otherwise FFmpeg would also decode the first pictures
+// of the other streams.
 std::string names_of_sound_decoders() {
   std::string names;
   void* place = nullptr;
@@ -54,7 +55,7 @@ std::string names_of_sound_decoders() {
   return names;
 }
 
-// Finding the streams' details decodes their first pictures.
+// Limits the size of pictures, since finding the streams' details decodes the first ones.
 int probe_streams(AVFormatContext* opened, int64_t most_pixels) {
   std::vector<AVDictionary*> options(opened->nb_streams);
   for (AVDictionary*& each : options) av_dict_set_int(&each, "max_pixels", most_pixels, 0);
@@ -73,7 +74,7 @@ base::Error error_of(int code) {
 
 size_t picture_size(const AVCodecContext& decoder) {
   const int bytes = av_image_get_buffer_size(decoder.pix_fmt, decoder.width, decoder.height, 1);
-  const int movement = decoder.width * decoder.height / 2;  // how its parts have moved
+  const int movement = decoder.width * decoder.height / 2;  // motion data
   return size_t(std::max(bytes, 0) + std::max(movement, 0));
 }
 
@@ -94,7 +95,7 @@ Result<std::unique_ptr<Input>> Input::open_file(std::string_view bytes, AVMediaT
   std::unique_ptr<Input> input(new Input);
   input->own_source_ = std::make_unique<Memory>(bytes);
   input->source_ = input->own_source_.get();
-  // Files in memory are decoded without a click.
+  // Files in memory are decoded without the user asking for it, so the limit for their pictures is lower.
   if (auto opened = input->open(kind, SIZE_4K); !opened) return std::unexpected(opened.error());
   return input;
 }
@@ -140,13 +141,13 @@ Result<void> Input::open(AVMediaType kind, int64_t most_pixels) {
   make_io();
   AVFormatContext* opened = avformat_alloc_context();
   opened->pb = own_io_;
-  // An MP3 file has no index. Exact seeking would read, and so download, all that lies before the place.
+  // An MP3 file has no index. Exact seeking would read, and so download, everything before the place.
   if (!own_source_) opened->flags |= AVFMT_FLAG_FAST_SEEK;
   AVDictionary* options = nullptr;
   av_dict_set(&options, "protocol_whitelist", "none", 0);
   av_dict_set(&options, "format_whitelist", FORMATS, 0);
   if (kind == AVMEDIA_TYPE_AUDIO) av_dict_set(&options, "codec_whitelist", names_of_sound_decoders().c_str(), 0);
-  int code = avformat_open_input(&opened, nullptr, nullptr, &options);  // frees it when it fails
+  int code = avformat_open_input(&opened, nullptr, nullptr, &options);  // frees `opened` if it fails
   av_dict_free(&options);
   if (code < 0) return std::unexpected(failure(code));
   format.reset(opened);
@@ -167,18 +168,19 @@ Result<void> Input::open_decoder(const AVCodec& codec, int64_t most_pixels) {
   decoder.reset(avcodec_alloc_context3(&codec));
   avcodec_parameters_to_context(decoder.get(), stream().codecpar);
   constexpr int SMALL = 1280 * 720, MOST_THREADS = 4;
-  // Each thread keeps pictures of its own, which is too much for what is decoded without a click.
+  // Each thread keeps pictures of its own, which takes too much memory for files that are decoded without the user
+  // asking for it.
   decoder->thread_count = own_source_ || decoder->width * decoder->height <= SMALL ? 1 : MOST_THREADS;
-  // Threads that share a picture need no more of them.
+  // For large pictures, the threads share one picture instead.
   constexpr size_t LARGE = 20 << 20;
   if (picture_size(*decoder) > LARGE) {
     decoder->thread_type = FF_THREAD_SLICE;
-    if (codec.id == AV_CODEC_ID_AV1) decoder->thread_count = 1;  // its threads don't share
+    if (codec.id == AV_CODEC_ID_AV1) decoder->thread_count = 1;  // its threads can't share a picture
   }
   decoder->max_pixels = most_pixels;
   decoder->get_buffer2 = give_picture;
   decoder->opaque = &lacks_memory_;
-#if FF_API_THREAD_SAFE_CALLBACKS  // later versions take it for granted
+#if FF_API_THREAD_SAFE_CALLBACKS  // later versions always do this
 #pragma clang diagnostic push
 #pragma clang diagnostic ignored "-Wdeprecated-declarations"
   decoder->thread_safe_callbacks = 1;
@@ -188,7 +190,7 @@ Result<void> Input::open_decoder(const AVCodec& codec, int64_t most_pixels) {
   return {};
 }
 
-// A sound counts from the first picture that goes with it, or the two would drift apart.
+// If there are pictures, the sound's times are relative to the first one. Otherwise the two would drift apart.
 void Input::find_start() {
   const int picture = av_find_best_stream(format.get(), AVMEDIA_TYPE_VIDEO, -1, -1, nullptr, 0);
   const bool moves = picture >= 0 && !(format->streams[picture]->disposition & AV_DISPOSITION_ATTACHED_PIC);
@@ -211,12 +213,12 @@ Result<bool> Input::next() {
     const int read = drained_ ? AVERROR_EOF : av_read_frame(format.get(), packet_.get());
     if (read < 0) {
       if (source_failure_) return std::unexpected(*source_failure_);
-      // A file that is broken off in the middle: what there is gets shown.
+      // The file ends early. What there is of it is shown.
       drained_ = true;
       avcodec_send_packet(decoder.get(), nullptr);
       continue;
     }
-    // A damaged packet costs its own picture; the next key frame mends the rest.
+    // A damaged packet only loses its own picture. The next key frame repairs the following ones.
     const int sent = packet_->stream_index == stream_number ? avcodec_send_packet(decoder.get(), packet_.get()) : 0;
     av_packet_unref(packet_.get());
     if (sent == AVERROR(ENOMEM)) return std::unexpected(error_of(sent));

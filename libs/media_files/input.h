@@ -27,7 +27,7 @@ template <class T> using Owned = std::unique_ptr<T, Release>;
 
 base::Error error_of(int code);
 
-size_t picture_size(const AVCodecContext&);  // in the decoder's memory
+size_t picture_size(const AVCodecContext&);  // in bytes of the decoder's memory
 
 class Input {
  public:
@@ -49,7 +49,7 @@ class Input {
   void make_io();
   Result<void> open(AVMediaType, int64_t most_pixels);
   Result<void> open_decoder(const AVCodec&, int64_t most_pixels);
-  base::Error failure(int code) const;  // the source's own words, if it failed
+  base::Error failure(int code) const;  // uses the source's own error if it failed
   void find_start();
 
   std::atomic<bool> lacks_memory_ = false;

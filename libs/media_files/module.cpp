@@ -10,7 +10,7 @@ const Result<const MediaModule*>& module() {
   return module;
 }
 
-// One entry of the module's table, called.
+// Calls one entry of the module's table.
 template <class Reader, class... Taken, class... Given>
 Result<std::unique_ptr<Reader>> open(Result<std::unique_ptr<Reader>> (*MediaModule::*entry)(Taken...),
                                      Given&&... given) {

@@ -3,7 +3,7 @@
 #include "media_files/sound_reader.h"
 #include "media_files/video_reader.h"
 
-// What the module with FFmpeg offers. Private to this library.
+// The functions of the module that contains FFmpeg. Private to this library.
 namespace media_files {
 
 struct MediaModule {

@@ -38,7 +38,7 @@ class FileSound : public SoundReader {
   }
 
  private:
-  // What a file delivers may change in its middle.
+  // The format of the samples may change in the middle of a file.
   Result<void> prepare(const AVFrame& frame) {
     const Arrival arrival{frame.format, frame.sample_rate, frame.ch_layout.nb_channels};
     if (resampler_ && arrival == prepared_for_) return {};
@@ -63,7 +63,7 @@ class FileSound : public SoundReader {
   }
 
   Result<void> convert(const AVFrame& frame, std::vector<float>& samples) {
-    constexpr int LOWEST_RATE = 1000;  // each second would become as long as that of any other sound
+    constexpr int LOWEST_RATE = 1000;  // with fewer samples, a small file would become very much sound
     if (frame.sample_rate < LOWEST_RATE) return std::unexpected(base::Error{"the sound has too few samples a second"});
     if (auto prepared = prepare(frame); !prepared) return prepared;
     const int most = swr_get_out_samples(resampler_.get(), frame.nb_samples);
@@ -86,7 +86,7 @@ class FileSound : public SoundReader {
   SoundForm form_;
   std::unique_ptr<SwrContext, ReleaseResampler> resampler_;
   Arrival prepared_for_;
-  int64_t expected_ = 0;  // of the next piece, should its time be missing
+  int64_t expected_ = 0;  // time of the next piece, if the file doesn't say it
 };
 
 Result<std::unique_ptr<SoundReader>> make_reader(Result<std::unique_ptr<Input>> input, SoundForm form) {

@@ -19,8 +19,8 @@ struct SoundForm {
 };
 
 struct SoundPiece {
-  std::chrono::microseconds time{};  // as the pictures of the same file count it
-  std::vector<float> samples;        // the channels take turns
+  std::chrono::microseconds time{};  // on the same clock as the pictures of the file
+  std::vector<float> samples;        // one sample for each channel in turn
 };
 
 class SoundReader {
@@ -32,7 +32,7 @@ class SoundReader {
   std::optional<std::chrono::microseconds> duration;
 };
 
-// As for videos: the file or the source must stay until the reader goes.
+// As for videos: the file or the source must outlive the reader.
 Result<std::unique_ptr<SoundReader>> open_sound(std::string_view file, SoundForm);
 Result<std::unique_ptr<SoundReader>> open_sound_from(Source&, SoundForm);
 

@@ -84,7 +84,7 @@ TEST_CASE("whoever wants the sound of a file pays for none of its pictures") {
   std::filesystem::remove(path);
 
   (void)open_sound("", {});                     // loads the module
-  std::ofstream("/proc/self/clear_refs") << 5;  // the peak counts from now on
+  std::ofstream("/proc/self/clear_refs") << 5;  // the peak is measured from now on
   const size_t before = most_kilobytes_used();
   const auto sound = open_sound(file, {});
   REQUIRE(sound);

@@ -13,13 +13,13 @@ class Source {
  public:
   virtual ~Source() = default;
 
-  // Waits for those from this place on, at least one. 0: the file ends there.
+  // Waits for bytes from this place on, at least one, and returns how many were read. 0: the file ends there.
   virtual Result<size_t> read(uint64_t place, std::span<char> into) = 0;
 
-  // None: it can only be read on and on.
+  // None: the size isn't known, so the file can only be read from front to back.
   virtual std::optional<uint64_t> size() = 0;
 
-  // Whether so much of the file as this share of it lies ready behind what was read last, or all that can.
+  // Whether at least this share of the file is ready after what was read last, or as much of it as there can be.
   virtual bool has_ahead(double /*share*/) { return true; }
 };
 

@@ -16,14 +16,14 @@ namespace {
 
 using std::chrono::microseconds;
 
-// By most decoders: later ones refer to them, or threads work on them.
+// Most decoders keep that many pictures at most, because later ones refer to them or threads work on them.
 constexpr size_t PICTURES_KEPT = 12;
 
 struct ReleaseScaler {
   void operator()(SwsContext* scaler) const { sws_freeContext(scaler); }
 };
 
-// Files often don't say how their colours are meant: small ones are of the old kind, as on television.
+// Files often don't say which colour matrix they use. Small ones usually have that of old television.
 int colour_matrix(const AVFrame& frame) {
   switch (frame.colorspace) {
   case AVCOL_SPC_UNSPECIFIED:
@@ -48,7 +48,7 @@ void cut_to_width(imaging::Picture& picture, uint32_t width) {
   picture.rgba.resize(row_size * picture.height);
 }
 
-// Clockwise. Phones record as their sensor lies, and note how they were held.
+// How often to turn the picture clockwise. Phones record as their sensor is mounted, and note how they were held.
 int quarter_turns(const AVStream& stream) {
 #if LIBAVCODEC_VERSION_MAJOR < 61
   const uint8_t* matrix = av_stream_get_side_data(&stream, AV_PKT_DATA_DISPLAYMATRIX, nullptr);
@@ -118,7 +118,7 @@ class FileReader : public VideoReader {
     const int* matrix = sws_getCoefficients(colour_matrix(frame));
     sws_setColorspaceDetails(scaler_.get(), matrix, frame.color_range == AVCOL_RANGE_JPEG, matrix, 1, 0, NEUTRAL,
                              NEUTRAL);
-    // The scaler works on blocks of pixels: in rows that end amid one it leaves the end out, or writes beyond it.
+    // The scaler works on blocks of pixels. If a row ends within a block, it leaves out the end, or writes beyond it.
     constexpr uint32_t BLOCK = 16;
     imaging::Picture picture{(width + BLOCK - 1) / BLOCK * BLOCK, height};
     constexpr int PLANES = 4;  // the scaler reads that many, whatever the format

@@ -20,7 +20,7 @@ struct Bounds {
 
 struct VideoFrame {
   std::chrono::microseconds time{};
-  imaging::Picture picture;  // empty: nobody wanted it
+  imaging::Picture picture;  // empty: the caller didn't want it
 };
 
 class VideoReader {
@@ -28,16 +28,16 @@ class VideoReader {
   virtual ~VideoReader() = default;
   virtual Result<std::optional<VideoFrame>> next(bool wanted = true) = 0;  // none: the end
 
-  // The next frame is the key frame before it. Until that time is reached, frames come without a picture.
+  // The next frame is the key frame before that time. Frames have no picture until the time is reached.
   virtual Result<void> seek(std::chrono::microseconds) = 0;
 
   std::optional<std::chrono::microseconds> duration;
-  std::optional<uint64_t> frame_count;  // if the file tells
-  size_t memory = 0;                    // that it may take, by the size of its pictures
+  std::optional<uint64_t> frame_count;  // none: the file doesn't say
+  size_t memory = 0;                    // bytes that the reader may take, estimated from the size of the pictures
 };
 
-// The file or the source must stay until the reader goes. Nothing in it leads to other files or the network.
+// The file or the source must outlive the reader. A file can't make the reader open other files or the network.
 Result<std::unique_ptr<VideoReader>> open_video(std::string_view file, Bounds);
-Result<std::unique_ptr<VideoReader>> open_video_from(Source&, Bounds);  // while it arrives
+Result<std::unique_ptr<VideoReader>> open_video_from(Source&, Bounds);  // for a file that is still arriving
 
 }

@@ -25,7 +25,7 @@ std::string chunk(const std::string& name, const std::string& content) {
   return name + numbers({uint32_t(content.size())}) + content;
 }
 
-// An AVI file of grey pictures, not packed.
+// An AVI file of grey, uncompressed pictures.
 std::string grey_video(uint32_t width, uint32_t height, uint32_t count = 1) {
   std::string pictures;
   for (uint32_t i = 0; i < count; ++i) pictures += chunk("00dc", std::string(width * height * 3 / 2, char(128)));
