@@ -9,7 +9,7 @@ namespace {
 
 using toolkit::Rect, toolkit::Vec2;
 
-// A tolerance of nothing would ask for endless points.
+// A tolerance of 0 would need infinitely many points.
 constexpr float LEAST_TOLERANCE = 1e-4f;
 constexpr float MOST_PIECES = 4096;
 
@@ -40,7 +40,7 @@ Vec2 third_of_derivative(const std::array<Vec2, 4>& p, float t) {
   return (p[1] - p[0]) * (u * u) + (p[2] - p[1]) * (2 * t * u) + (p[3] - p[2]) * (t * t);
 }
 
-// The length of a parabola's arc, and its inverse, near enough to space points evenly by curvature.
+// The approximate length of a parabola's arc, and its inverse: exact enough to space points by curvature.
 float arc_integral(float x) {
   return x / (0.33f + std::sqrt(std::sqrt(0.20151123f + 0.25f * x * x)));
 }

@@ -18,7 +18,7 @@ uint8_t encode(float light) {
   return uint8_t(std::clamp(byte + 0.5f, 0.f, 255.f));
 }
 
-// By alpha, then by value: three reads for a pixel instead of three powers.
+// Indexed by alpha, then by value. Replaces three powers for each pixel by three reads.
 using PremultiplyTable = std::array<uint8_t, 256 * 256>;
 
 const PremultiplyTable& premultiply_table() {

@@ -17,7 +17,7 @@ constexpr PixelSize EVERYWHERE_MIN{0, 0}, EVERYWHERE_MAX{FURTHEST, FURTHEST};
 
 constexpr float LARGEST_DISC = 8;
 
-// The painter undoes this exponent for glyphs; discs are meant as they stand.
+// The painter undoes this exponent for glyphs, but uses discs as they are.
 uint8_t encode(float coverage) {
   return uint8_t(std::clamp(std::pow(coverage, 0.45f) * 255 + 0.5f, 0.f, 255.f));
 }
@@ -63,7 +63,7 @@ PixelSize GlyphAtlas::allocate(uint32_t width, uint32_t height) {
   const uint32_t required = cursor_[1] + row_height_;
   if (required > image_.width) {
     log::warn("drawcore::texture_atlas", "drawcore texture atlas overflowed!");
-    cursor_ = {0, image_.height / 3};  // over older glyphs, until the next frame makes a new atlas
+    cursor_ = {0, image_.height / 3};  // overwrites older glyphs, until the next frame makes a new atlas
     overflowed_ = true;
   } else if (required >= image_.height) {
     while (required >= image_.height) image_.height *= 2;

@@ -7,7 +7,7 @@
 namespace drawcore {
 namespace {
 
-// Growing by exactly what comes would copy the whole list with every append.
+// At least doubles the room, since growing by exactly what is needed would copy the list with every append.
 template <class T> void make_room(std::vector<T>& list, size_t more) {
   if (list.capacity() - list.size() < more) list.reserve(std::max(list.size() + more, list.size() * 2));
 }

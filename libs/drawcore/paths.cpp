@@ -53,7 +53,7 @@ std::span<const Vec2> circle_for(float radius) {
   return unit_circle<128>();
 }
 
-// A repeated point has no direction of its own: it takes its neighbour's.
+// A repeated point has no direction of its own, so it gets its neighbour's.
 void borrow_direction(Vec2& before, Vec2& after) {
   if (before == Vec2{})
     before = after;
@@ -67,7 +67,7 @@ Rect bounds_of(std::span<const NormalPoint> points, float margin) {
   return bounds.grown(margin);
 }
 
-// Asks a colour function once per vertex; a plain colour costs nothing.
+// The colour for each vertex: plain, or calculated by a function.
 struct Ink {
   const LineColour& source;
   Rect bounds;
@@ -78,7 +78,7 @@ struct Ink {
   }
 };
 
-// How far a corner's point moves for its edges to move by one. Edges that turn right round have no such point.
+// How far a corner must move so that its edges move by one. If an edge turns right back, there is no such point.
 Vec2 miter(Vec2 middle) {
   const float length = squared(middle);
   return length > 0 ? middle / length : middle;
@@ -102,7 +102,7 @@ void add_triangle(Mesh& mesh, uint32_t a, uint32_t b, uint32_t c) {
   mesh.indices.insert(mesh.indices.end(), {a, b, c});
 }
 
-// A fan inside, and around it a band that fades outwards. `inner` and `outer` make the vertices.
+// Fills the inside, and adds a band around it that fades outwards. `inner` and `outer` make the vertices.
 template <class Inner, class Outer>
 void fill_feathered(const PointPath& path, float feathering, Mesh& mesh, Inner inner, Outer outer) {
   std::vector<NormalPoint> turned_round;
@@ -128,7 +128,7 @@ template <class Make> void fill_sharp(const PointPath& path, Mesh& mesh, Make ve
   for (uint32_t i = 2; i < count; ++i) add_triangle(mesh, first, first + i - 1, first + i);
 }
 
-// Strips of `rails` vertices per point; joins the rails of two points.
+// A line has `rails` vertices at each point. This connects those of two points by triangles.
 void join(Mesh& mesh, uint32_t a, uint32_t b, uint32_t rails) {
   for (uint32_t rail = 0; rail + 1 < rails; ++rail) {
     add_triangle(mesh, a + rail, a + rail + 1, b + rail);
@@ -136,7 +136,7 @@ void join(Mesh& mesh, uint32_t a, uint32_t b, uint32_t rails) {
   }
 }
 
-// Thinner than its own soft edge: one faded rail between two clear ones.
+// For a line thinner than its own soft edge: one row of faded vertices between two transparent ones.
 void stroke_thin(std::span<const NormalPoint> points, bool closed, float feathering, float width, const Ink& ink,
                  Mesh& mesh) {
   const float fade = width / feathering;
@@ -265,7 +265,7 @@ void rounded_rect_path(std::vector<Vec2>& list, const Rect& rect, const shape::C
   }
 
   const float epsilon = std::max(width, height) * std::numeric_limits<float>::epsilon();
-  // Where no straight edge is left between two corners, they share a point.
+  // If no straight edge is left between two corners, they share a point.
   const auto join_if = [&](bool touching) {
     if (touching) list.pop_back();
   };

@@ -32,7 +32,7 @@ TEST_CASE("paths: rounded rectangles") {
   struct {
     float radius;
     size_t points;
-  } cases[]{{0, 4}, {10, 36}, {30, 66}};  // 30 is clamped to 25: two edges have no length left
+  } cases[]{{0, 4}, {10, 36}, {30, 66}};  // 30 is clamped to 25: then two edges have no length
   for (const auto& [radius, points] : cases) {
     std::vector<Vec2> list;
     rounded_rect_path(list, {{0, 0}, {100, 50}}, shape::CornerRadii::same(radius));

@@ -18,7 +18,7 @@ Rect scaled(const Rect& rect, float by) {
   return {rect.min * by, rect.max * by};
 }
 
-// The galley may stand in the layout cache: others must not see it change.
+// The galley may be in the layout cache, where others would see a change. So a copy is scaled.
 void scale_galley(std::shared_ptr<const text::Galley>& galley, float scale) {
   if (!galley || scale == 1) return;
   auto own = std::make_shared<text::Galley>(*galley);
@@ -31,7 +31,7 @@ void scale_galley(std::shared_ptr<const text::Galley>& galley, float scale) {
   galley = std::move(own);
 }
 
-// Halves away from zero; what no pixel can be becomes the nearest that can.
+// Rounds halves away from zero. Values beyond the range become the nearest in it.
 int32_t to_pixel(float value) {
   if (std::isnan(value)) return 0;
   return int32_t(std::clamp(std::round(double(value)), double(INT32_MIN), double(INT32_MAX)));

@@ -5,7 +5,7 @@
 
 #include "drawcore/shape.h"
 
-// How much memory a frame's shapes and meshes take. For looking at; nothing is decided by it.
+// How much memory a frame's shapes and meshes take. Only shown to developers.
 namespace drawcore::stats {
 
 struct AllocInfo {

@@ -51,7 +51,7 @@ Mesh& mesh_for(const Rect& clip, TextureKey texture, std::vector<ClipPrimitive>&
   return std::get<Mesh>(out.back().primitive);
 }
 
-// The loop of an ellipse, counted so that its points lie closer where it bends more.
+// The points of an ellipse, closer together where it bends more.
 std::vector<Vec2> ellipse_loop(const shape::EllipseSpec& ellipse, float pixels_per_point) {
   const auto [center, radii] = std::pair{ellipse.center, ellipse.radii};
   const float pixels = std::clamp(std::max(radii.x, radii.y) * pixels_per_point, 0.f, 1e6f);
@@ -140,7 +140,7 @@ void Tessellator::tessellate(const shape::CircleSpec& circle, Mesh& out) {
 
   Colour inside = fill;
   if (settings_.disc_sprites && fill != CLEAR) {
-    constexpr float ROOM = 1.1892071f;  // the fourth root of 2: half-way to the next disc
+    constexpr float ROOM = 1.1892071f;  // the fourth root of 2: halfway to the next disc
     const float radius_px = radius * pixels_per_point_;
     const auto disc = std::ranges::find_if(discs_, [&](const auto& d) { return radius_px * ROOM <= d.radius; });
     if (disc != discs_.end()) {
@@ -205,7 +205,7 @@ void Tessellator::tessellate(const RectangleSpec& rectangle, Mesh& out) {
     corners = {corners.nw + blur / 2, corners.ne + blur / 2, corners.sw + blur / 2, corners.se + blur / 2};
     feathering = std::max(feathering, blur);
   }
-  // A soft edge wider than the rectangle: a line along its middle, as thick as it is thin.
+  // If the soft edge is wider than the rectangle, draw a line of the rectangle's thickness along its middle.
   const Vec2 center = rect.center();
   if (feathering > rect.width())
     return tessellate_sliver({center.x, rect.min.y}, {center.x, rect.max.y}, rect.width(), rectangle, feathering, out);
@@ -215,7 +215,7 @@ void Tessellator::tessellate(const RectangleSpec& rectangle, Mesh& out) {
   rounded_rect_path(scratch_points_, rect, corners);
   scratch_path_.points.clear();
   scratch_path_.add_loop(scratch_points_);
-  const bool is_picture = rectangle.uv.width() != 0 && rectangle.uv.height() != 0;  // below 0: as in a mirror
+  const bool is_picture = rectangle.uv.width() != 0 && rectangle.uv.height() != 0;  // negative: mirrored
   if (is_picture)
     fill_path_textured(feathering, scratch_path_, rectangle.fill, rectangle.texture, rect, rectangle.uv, out);
   else

@@ -6,10 +6,11 @@ namespace drawcore {
 
 enum class TextAntialiasing : uint8_t { Grayscale, LcdRgb, LcdBgr };  // Rgb: the red stripe is on the left
 
-// Of the whole program, chosen before the first frame. The painter reads it.
+// For the whole program. Set it before the first frame; the painter reads it.
 inline TextAntialiasing text_antialiasing = TextAntialiasing::Grayscale;
 
-// Inside a custom paint: from there on in paint order text is grey, or again as chosen. Every frame starts as chosen.
+// A custom paint with this makes all text painted after it grey, or (`on` is false) smoothed as chosen again. Every
+// frame starts as chosen.
 struct GrayscaleText {
   bool on = true;
 };

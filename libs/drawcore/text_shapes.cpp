@@ -73,7 +73,7 @@ class TextPlacer {
     if (text_.underline.width > 0 && text_.underline.colour != Colour{}) underline(box, out);
   }
 
-  // Of a galley without meshes: as much of the row as the clip shows.
+  // For a galley without meshes: makes the part of the row that the clip shows.
   RowVisuals visible_part(const Row& row) const {
     Rect seen = target_.clip.moved(-origin_);
     if (text_.angle != 0) seen = Rotation(-text_.angle)(seen);

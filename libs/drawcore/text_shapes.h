@@ -7,18 +7,18 @@
 
 namespace drawcore::tessellator {
 
-// What text needs to know of the pass that paints it.
+// What the painting of text depends on.
 struct TextTarget {
   float pixels_per_point = 1;
   toolkit::Rect clip = toolkit::Rect::everything();
-  PixelSize font_texture{};  // galleys count in its texels
+  PixelSize font_texture{};  // galleys give places in its texels
   bool coarse_culling = true;
   bool snap_text = true;
 };
 
 void tessellate_text(const shape::TextSpec&, const TextTarget&, Mesh& out);
 
-// Colour emoji lie over the blank glyphs that the layout left for them.
+// Colour emoji are painted over the blank glyphs that the layout has made for them.
 struct EmojiQuad {
   TextureKey texture;
   toolkit::Rect rect;

@@ -54,7 +54,8 @@ PixelSize size_of(const TextureImage& image) {
 }
 
 void TextureDelta::append(TextureDelta other) {
-  // A whole image replaces what still waits for its texture, or an unpainted video would fill the memory.
+  // A whole image replaces uploads that still wait for its texture. Otherwise a video would fill the memory while
+  // nothing is painted.
   for (const auto& [key, upload] : other.uploads)
     if (!upload.at) std::erase_if(uploads, [&](const auto& earlier) { return earlier.first == key; });
   std::ranges::move(other.uploads, std::back_inserter(uploads));

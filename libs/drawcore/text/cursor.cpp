@@ -58,7 +58,7 @@ float Row::caret_x(size_t column) const {
 }
 
 void Row::add_boxes(size_t from, size_t to, toolkit::Vec2 offset, std::vector<toolkit::Rect>& boxes) const {
-  constexpr float SEAM = 2;  // at most, between letters that stand on whole pixels
+  constexpr float SEAM = 2;  // the largest gap that rounding to whole pixels leaves between letters
   const auto touches = [](const toolkit::Rect& a, const toolkit::Rect& b) {
     return a.min.x <= b.max.x + SEAM && b.min.x <= a.max.x + SEAM;
   };
@@ -66,7 +66,7 @@ void Row::add_boxes(size_t from, size_t to, toolkit::Vec2 offset, std::vector<to
   for (size_t i = from; i < std::min(to, glyphs.size()); ++i) {
     const PlacedGlyph& glyph = glyphs[i];
     if (glyph.advance <= 0) continue;
-    // Letters may stand apart, so each reaches to the next one.
+    // There may be gaps between letters, so each box reaches to the next letter.
     const bool has_next = !right_to_left && i + 1 < glyphs.size();
     const float right = std::max(glyph.right(), has_next ? glyphs[i + 1].pos.x : glyph.right());
     const toolkit::Rect box = toolkit::Rect{{glyph.pos.x, rect.min.y}, {right, rect.max.y}}.moved(offset);
@@ -75,7 +75,7 @@ void Row::add_boxes(size_t from, size_t to, toolkit::Vec2 offset, std::vector<to
     else
       boxes.push_back(box);
   }
-  // A word that runs the other way begins with a box of its own, and closes the gap later.
+  // A word that runs the other way begins with a box of its own, which only later touches the others. Join those.
   const auto own = std::span(boxes).subspan(first);
   if (own.size() < 2) return;
   std::ranges::sort(own, {}, [](const toolkit::Rect& box) { return box.min.x; });

@@ -40,7 +40,7 @@ hb_font_t* emoji_font() {
   return font;
 }
 
-// 0: the font would put it together from several letters, or has none.
+// 0: the font has no single glyph for it.
 hb_codepoint_t glyph_of(std::string_view cluster) {
   std::string plain(cluster);
   for (size_t at; (at = plain.find(VARIATION_SELECTOR)) != plain.npos;) plain.erase(at, VARIATION_SELECTOR.size());
@@ -65,7 +65,7 @@ std::optional<RgbaImage> decode_png(const Blob& png) {
   return RgbaImage::from_unmultiplied({header.width, header.height}, pixels);
 }
 
-// Half as large, in the middle of a square.
+// Halves the picture's size and centres it in a square.
 std::optional<RgbaImage> fit(const RgbaImage& picture) {
   const uint32_t width = picture.width / 2, height = picture.height / 2;
   if (width > SIDE || height > SIDE) return {};

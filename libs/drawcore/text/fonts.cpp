@@ -11,8 +11,8 @@ namespace {
 constexpr uint32_t LARGEST_ATLAS = 8192, FIRST_ATLAS_HEIGHT = 32;
 constexpr float NEARLY_FULL = 0.8f;
 
-// A new atlas holds the letters of one frame. With several times as many, most are of pages that are gone: then it
-// makes way once it takes 16 MB, half of them in the painter.
+// A new atlas holds the letters of one frame. Once it holds several times as many, most are from pages that are no
+// longer shown. Then it is replaced as soon as it takes 16 MB, half of them in the painter.
 constexpr float LARGE = 0.125f, SEVERAL = 4;
 
 std::string display_text(const FontFamily& family) {
@@ -20,7 +20,7 @@ std::string display_text(const FontFamily& family) {
   return family.kind == FontFamily::Name ? "Name(\"" + *family.name + "\")" : KINDS[family.kind];
 }
 
-// A catalog that doesn't hold together is a fault of the program.
+// An inconsistent catalog is a fault of the program.
 uint32_t atlas_width(uint32_t max_texture_side) {
   return std::min(max_texture_side, LARGEST_ATLAS);
 }
@@ -70,7 +70,7 @@ font::FontStack& FontSystem::font_stack(const FontSpec& font) {
   return *stacks_.emplace(std::pair(size, font.family), std::move(stack)).first->second;
 }
 
-// Sizes closer than a 64th of a pixel share a face.
+// Sizes are rounded to a 64th of a pixel, and equal ones share a face.
 font::FontFace& FontSystem::face(const std::string& name, float size) {
   const auto file = files_.find(name);
   if (file == files_.end()) stop("No font data found for \"" + name + "\"");

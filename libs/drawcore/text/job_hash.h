@@ -7,7 +7,7 @@
 
 namespace drawcore::text {
 
-// As if `job` had this text: lets a text be looked up that was never copied into a job.
+// The hash that `job` would have with this text. So a text can be looked up without copying it into a job.
 uint64_t hash(std::string_view text, const TextJob& job);
 
 }

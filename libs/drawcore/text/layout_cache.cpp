@@ -18,7 +18,7 @@ const std::shared_ptr<const Galley>& LayoutCache::find_or_make(FontSystem& fonts
   return entry.galley;
 }
 
-// Widths are asked for in whole points, so that a window being resized lays out less often.
+// Widths are rounded to whole points, so that texts are laid out less often while a window is resized.
 std::shared_ptr<const Galley> LayoutCache::layout(FontSystem& fonts, const TextJob& job) {
   if (std::isfinite(job.max_width) && job.max_width != std::round(job.max_width)) return layout(fonts, TextJob(job));
   return find_or_make(fonts, hash(job), [&] { return job; });

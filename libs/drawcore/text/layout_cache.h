@@ -29,7 +29,7 @@ class LayoutCache {
 
   std::unordered_map<uint64_t, Entry> entries_;
   uint32_t frame_ = 0;
-  TextJob single_;  // its text stays empty: what all texts of one section share
+  TextJob single_;  // for texts of one section; its own text stays empty
 };
 
 }

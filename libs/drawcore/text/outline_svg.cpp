@@ -54,7 +54,7 @@ Owned<hb_draw_funcs_t, hb_draw_funcs_destroy> path_writer() {
 
 }
 
-// Icon fonts make one ligature of each name.
+// In icon fonts, each name is a ligature for one glyph.
 std::string outline_svg(std::span<const uint8_t> bytes, std::string_view name, float side) {
   const Owned<hb_blob_t, hb_blob_destroy> blob(hb_blob_create(
       reinterpret_cast<const char*>(bytes.data()), unsigned(bytes.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));

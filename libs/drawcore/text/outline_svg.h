@@ -7,7 +7,7 @@
 
 namespace drawcore::text {
 
-// The picture that an icon font draws for a name, as an SVG document in `currentColor` with that side. Empty: none.
+// The icon of that name in an icon font, as a square SVG document in `currentColor`. Empty: the font doesn't have it.
 std::string outline_svg(std::span<const uint8_t> font, std::string_view name, float side);
 
 }

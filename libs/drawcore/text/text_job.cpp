@@ -54,7 +54,7 @@ class Hash {
   uint64_t value() const { return value_; }
 
  private:
-  // Both zeros are one value, and so is everything that isn't a number.
+  // 0 and -0 count as equal, and so do all NaNs.
   static uint32_t bits(float x) { return x == 0 ? 0 : std::isnan(x) ? 1 : std::bit_cast<uint32_t>(x); }
   static uint64_t word(const char* text, size_t length) {
     uint64_t word = 0;

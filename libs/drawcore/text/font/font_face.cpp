@@ -22,7 +22,7 @@ bool names_icon_font(std::string_view font) {
   return name.contains("icons") || name.contains("segmdl2");
 }
 
-// The built-in fonts have pictures of their own at places that mean something else.
+// The built-in fonts have pictures of their own for characters that mean something else.
 bool is_ignored(const std::string& font, char32_t c) {
   constexpr std::u32string_view EVERYWHERE = U"\x534D\x5350\xE0FF\xEFFD\xF0FF\xF200";
   if (font == "emoji-icon-font" && c >= 0xFF33 && c <= 0xFF39) return true;
@@ -30,14 +30,15 @@ bool is_ignored(const std::string& font, char32_t c) {
   return font == "Hack" || font == "Ubuntu-Light" || font == "emoji-icon-font" || font == "NotoEmoji-Regular";
 }
 
-// Joiners, direction marks, variation selectors and their like. The Hangul fillers are meant to take room.
+// Joiners, direction marks, variation selectors and the like. The Hangul fillers aren't among them, since they should
+// take up space.
 bool is_invisible(char32_t c) {
   if (c < 0xAD) return c == U'\r';
   const bool filler = c == 0x115F || c == 0x1160 || c == 0x3164 || c == 0xFFA0;
   return !filler && u_hasBinaryProperty(UChar32(c), UCHAR_DEFAULT_IGNORABLE_CODE_POINT);
 }
 
-// What the painter expects of glyph texels.
+// Converts coverage to the texels that the painter expects.
 const std::array<uint8_t, 256> TEXEL_OF_COVERAGE = [] {
   std::array<uint8_t, 256> texels{};
   for (int i = 1; i < 256; ++i) texels[size_t(i)] = uint8_t(std::pow(float(i) / 255, 0.45f) * 255 + 0.5f);
@@ -120,7 +121,7 @@ CoverageImage FontFace::rasterize(uint32_t glyph_id) {
   return outlines ? hinted::rasterize_glyph(outlines, glyph_id) : CoverageImage{};
 }
 
-// The em box stands on the baseline; the recipe's places count from its left top corner.
+// The em box stands on the baseline; the recipe's places are relative to its top left corner.
 CoverageImage FontFace::rasterize(const GlyphRecipe& recipe) {
   const FT_Face outlines = outlines_at_size();
   if (!outlines) return {};
@@ -139,14 +140,14 @@ CoverageImage FontFace::rasterize(const GlyphRecipe& recipe) {
   return hinted::merge(layers);
 }
 
-// The window has empty columns on both sides, so that the layout can move a glyph by thirds of a pixel.
+// Adds empty columns on both sides, so that the layout can move the visible part by thirds of a pixel.
 GlyphImage FontFace::store(const CoverageImage& image) {
   if (image.empty()) return {};
   constexpr uint32_t BEFORE = 4, AFTER = 2;
   const int32_t first = floor_third(image.left - 2);
   const int32_t pixels = floor_third(image.right() + 6) - first;
   const uint32_t width = uint32_t(pixels) * 3, height = uint32_t(image.height);
-  // Hundreds of marks on one letter make a tower that would leave no room for the others.
+  // A letter with hundreds of marks is so tall that it would leave no room for others.
   const uint32_t room = atlas_.image().width;
   if (width + BEFORE + AFTER > room || height > room / 4) return {};
   const PixelSize at = atlas_.allocate(width + BEFORE + AFTER, height);

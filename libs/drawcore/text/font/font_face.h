@@ -22,13 +22,13 @@ struct GlyphInfo {
   bool plain = false;
 };
 
-// Letters that the shaper made one picture of.
+// Letters that the shaper joined into one picture.
 struct ShapedCluster {
   size_t length = 0;  // in characters
   GlyphInfo glyph;
 };
 
-// A font at one size. Its file is opened when the first letter is asked of it that it may have.
+// A font at one size. Its file is opened when a letter is first needed that the font may have.
 class FontFace {
  public:
   FontFace(FontFile&, texture_atlas::GlyphAtlas&, float pixels_per_point, float size);
@@ -39,7 +39,7 @@ class FontFace {
   bool has_glyph(char32_t);               // without making its picture
   const GlyphInfo* glyph_info(char32_t);  // none: the font can't draw it
 
-  // Covers the run in the text's order; none: it can't be shaped.
+  // The clusters cover the whole run, in the text's order. None: it can't be shaped.
   std::vector<ShapedCluster> shape_run(std::u32string_view run);
   float pair_kerning(char32_t left, char32_t right);  // in points
 
@@ -64,8 +64,8 @@ class FontFace {
   FontFile& file_;
   texture_atlas::GlyphAtlas& atlas_;
   float pixels_per_point_;
-  float size_;       // in points, before the font's own scale
-  float em_pixels_;  // after it
+  float size_;       // in points, without the font's own scale
+  float em_pixels_;  // with that scale
   bool plain_;       // icon fonts: grey coverage, never subpixels
   std::optional<Metrics> metrics_;
   FT_SizeRec_* outline_size_ = nullptr;

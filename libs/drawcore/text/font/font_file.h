@@ -13,7 +13,7 @@ struct hb_font_t;
 
 namespace drawcore::text::font {
 
-// Every file is mapped once for the whole run, whoever asks, on any thread. Empty: it is missing or can't be read.
+// Each file is mapped once and stays mapped until the program ends. Any thread. Empty: it is missing or can't be read.
 std::span<const uint8_t> map_font_file(const std::filesystem::path&);
 
 // A font of the catalog, opened when a letter first needs it. All its sizes share it. Lengths are in em, y downwards.

@@ -40,7 +40,7 @@ FontStack::Glyph FontStack::find(char32_t c) {
   return replacement();
 }
 
-// Looked for when first missed: a box, or at least a question mark.
+// Found when it is first needed: a box, or at least a question mark.
 const FontStack::Glyph& FontStack::replacement() {
   if (replacement_) return *replacement_;
   replacement_ = std::make_unique<Glyph>(Glyph{faces_.empty() ? nullptr : faces_[0], {}});

@@ -10,13 +10,13 @@
 
 namespace drawcore::text::font {
 
-// The fonts of a family at one size: the first that can draw a character does.
+// The fonts of a family at one size. Each character is drawn by the first font that has it.
 class FontStack {
  public:
   explicit FontStack(std::vector<FontFace*> faces, float pixels_per_point);
 
   struct Glyph {
-    FontFace* face = nullptr;  // none: of a stack without fonts
+    FontFace* face = nullptr;  // none: the stack has no fonts
     GlyphInfo info;
   };
   const Glyph& glyph_info(char32_t);  // at worst the replacement glyph

@@ -14,7 +14,7 @@ namespace {
 constexpr int COLUMNS_PER_PIXEL = 3;
 constexpr FT_Pos LARGEST_SIDE = 4096;
 
-// The outline counts in 64ths of a pixel, upwards; it is moved, so it can't be used again.
+// The outline is in 64ths of a pixel, upwards. It is changed, so it can't be used again.
 CoverageImage rasterize(FT_Face face, FT_Outline& outline) {
   if (outline.n_points == 0) return {};
   const FT_Matrix widen{COLUMNS_PER_PIXEL << 16, 0, 0, 1 << 16};
@@ -44,8 +44,8 @@ bool load_outline(FT_Face face, uint32_t glyph_id, FT_Int32 flags) {
          face->glyph->format == FT_GLYPH_FORMAT_OUTLINE;
 }
 
-// Only the heights are fitted to the pixel rows: letters get sharp edges and keep their widths. Fonts with
-// instructions of their own use them, and so do those of East Asia; to all others the automatic hinter does the same.
+// Fits only the heights to the pixel rows, so letters get sharp edges and keep their widths. Fonts with hinting
+// instructions, and those of East Asia, use their own; for all others the automatic hinter does it.
 FT_Int32 hinting(FT_Face face) {
   FT_ULong length = 0;
   if (FT_Load_Sfnt_Table(face, FT_MAKE_TAG('f', 'p', 'g', 'm'), 0, nullptr, &length) == 0) return FT_LOAD_TARGET_NORMAL;
@@ -53,7 +53,7 @@ FT_Int32 hinting(FT_Face face) {
 }
 
 // The automatic hinter closes the gap between a small letter and its dot or accent. One row of pixels stays clear
-// there: the accent moves away in whole rows, and of "!" the stem ends earlier.
+// there: accents move away by whole rows, and the stem of "!" ends earlier.
 void clear_gaps(FT_Outline& outline) {
   struct Part {
     FT_Pos bottom, top;  // as hinted
@@ -136,7 +136,7 @@ CoverageImage rasterize_polygon(FT_Face face, std::span<const toolkit::Vec2> poi
   std::vector<FT_Vector> corners;
   for (const toolkit::Vec2 point : points)
     corners.push_back({to_26_6(point.x * scale.x + offset.x), -to_26_6(point.y * scale.y + offset.y)});
-  // Signed or not, as the version of FreeType has them.
+  // Whether these are signed depends on the version of FreeType.
   using Tag = std::remove_pointer_t<decltype(FT_Outline::tags)>;
   using Index = std::remove_pointer_t<decltype(FT_Outline::contours)>;
   std::vector<Tag> tags(corners.size(), FT_CURVE_TAG_ON);

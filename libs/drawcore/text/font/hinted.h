@@ -10,7 +10,7 @@ struct FT_FaceRec_;
 
 namespace drawcore::text::hinted {
 
-// How much of each cell ink covers: three cells a pixel across, one down.
+// How much of each cell is covered with ink. A pixel is three cells wide and one high.
 struct CoverageImage {
   std::vector<uint8_t> cells;
   int32_t left = 0, top = 0;  // from the pen position on the baseline, y downwards
@@ -21,7 +21,7 @@ struct CoverageImage {
   int32_t bottom() const { return top + height; }
 };
 
-// At the size that is set in the font. Empty: no outline, or one too large.
+// At the size that is set in the font. Empty: there is no outline, or it is too large.
 CoverageImage rasterize_glyph(FT_FaceRec_*, uint32_t glyph_id);
 
 // Moved and scaled, unhinted: for pictures put together from several. Places in pixels.
@@ -31,7 +31,7 @@ CoverageImage rasterize_polygon(FT_FaceRec_*, std::span<const toolkit::Vec2>, to
 
 struct Layer {
   CoverageImage image;
-  bool cut = false;  // takes away what lies below
+  bool cut = false;  // erases the layers below
 };
 CoverageImage merge(std::span<const Layer>);
 

@@ -7,7 +7,7 @@
 
 namespace drawcore::text::font {
 
-// The two letters are shaped with nothing but kerning, which serves all the tables in which fonts keep it.
+// Has the shaper place the two letters with kerning only. This works for all tables in which fonts store kerning.
 int16_t FontFile::measure_kerning(char32_t left, char32_t right) {
   hb_font_t* font = shaper();
   if (!font) return 0;

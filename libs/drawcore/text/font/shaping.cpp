@@ -8,7 +8,7 @@
 
 namespace drawcore::text::font {
 
-// Where a glyph lies from its cluster's start: thirds of a pixel across, whole pixels down.
+// A glyph's place from its cluster's start: x in thirds of a pixel, y in whole pixels.
 struct FontFace::ShapedGlyph {
   int32_t x = 0, y = 0;
   uint32_t id = 0;
@@ -71,7 +71,7 @@ std::vector<ShapedCluster> FontFace::shape_run(std::u32string_view run) {
   return clusters;
 }
 
-// One picture of all glyphs of a cluster, however marks and letters overlap.
+// Draws all glyphs of a cluster as one picture, since marks and letters may overlap.
 GlyphImage FontFace::cluster_image(std::span<const ShapedGlyph> glyphs) {
   uint64_t key = 0;
   for (const ShapedGlyph& glyph : glyphs)

@@ -14,7 +14,7 @@ bool is_space(const PlacedGlyph& glyph) {
   return u_isUWhiteSpace(UChar32(glyph.character));
 }
 
-// What is seen of a row: without the spaces at its ends, unless there is nothing else.
+// The row without the spaces at its ends, unless it has nothing else.
 std::span<const PlacedGlyph> visible_part(const Row& row) {
   const auto first = std::ranges::find_if_not(row.glyphs, is_space);
   if (first == row.glyphs.end()) return row.glyphs;
@@ -23,7 +23,7 @@ std::span<const PlacedGlyph> visible_part(const Row& row) {
   return {first, last};
 }
 
-// Rows that begin at the right begin below each other, as far to the left as the longest of them allows.
+// Lets all rows that begin at the right begin at the same x, as far to the left as the longest of them allows.
 void share_right_edge(std::span<Row> paragraph, float pixels_per_point) {
   std::vector<float> edges;
   for (const Row& row : paragraph) {
@@ -59,7 +59,7 @@ void align_row(Row& row, Align align, std::optional<float> justified_width, floa
   const float target = justified_width && visible.size() > 1 ? *justified_width : width;
   const float target_left = -target * float(align) / 2;
 
-  // Letters share what is missing, in whole pixels; the spaces take the rest.
+  // The missing width is divided among the letters in whole pixels; the spaces get the rest.
   const auto spaces = float(std::ranges::count_if(visible, is_space));
   float per_glyph = count == 1 ? 0 : std::max(0.f, (target - width) / (count - 1)), per_space = 0;
   if (spaces > 0 && spaces < count) {
@@ -118,7 +118,7 @@ void stack_rows(Galley& galley) {
   galley.rect = {{left, 0}, {right, y}};
   if (!job.round) return;
   galley.rect = {{std::round(left), 0}, {std::round(right), std::round(y)}};
-  // A rounded width never exceeds what was asked for, except of a row that couldn't be broken.
+  // The rounded width is never larger than max_width, unless a row couldn't be broken.
   if (right - left <= job.max_width + 1)
     galley.rect.max.x = std::floor(std::min(galley.rect.max.x, galley.rect.min.x + job.max_width));
 }

@@ -30,7 +30,7 @@ bool starts_right_to_left(const PlacedGlyph& glyph) {
   }
 }
 
-// The text as the Unicode algorithm is to see it. Each object is an isolate in it.
+// The text as it is given to Unicode's bidirectional algorithm. Each object in it is an isolate.
 class BidiText {
  public:
   BidiText(const TextJob& job, std::span<const PlacedGlyph> glyphs) : job_(job) {
@@ -58,7 +58,7 @@ class BidiText {
     open_ = object;
   }
 
-  // "@ben" and "#general" stay so where the words around them run the other way.
+  // Keeps the sign before the name in "@ben" and "#general" when the words around them run from the right.
   void join_signs_to_names() {
     for (size_t i = 0; i + 1 < text_.size(); ++i) {
       const bool is_sign = text_[i] == u'@' || text_[i] == u'#';
@@ -70,7 +70,7 @@ class BidiText {
     enter(object_of(job_, glyph));
     places_.push_back(text_.size());
     const bool is_room = job_.sections[glyph.section].format.room > 0;
-    // A name can't end its own isolate, and so reorder the words of others.
+    // Otherwise a name could end its own isolate, and so reorder the text around it.
     const bool is_isolate = glyph.character >= 0x2066 && glyph.character <= 0x2069;
     const char32_t c = is_room || glyph.plain || (is_isolate && open_ != 0) ? OBJECT : glyph.character;
     if (U_IS_BMP(c)) {
@@ -87,7 +87,7 @@ class BidiText {
   uint64_t open_ = 0;
 };
 
-// Brackets open towards the text they hold.
+// Mirrors brackets, so that they open towards the text inside them.
 void mirror(fonts::FontSystem& fonts, const TextJob& job, PlacedGlyph& glyph) {
   const SectionFormat& format = job.sections[glyph.section].format;
   const auto mirrored = char32_t(u_charMirror(UChar32(glyph.character)));
@@ -101,7 +101,8 @@ void mirror(fonts::FontSystem& fonts, const TextJob& job, PlacedGlyph& glyph) {
   glyph.snap_pending = true;
 }
 
-// The glyphs from left to right. Edges keep objects of one level apart, which are ordered among each other.
+// Returns the glyphs from left to right. Edges separate neighbouring objects of the same level, so that each keeps its
+// glyphs together.
 std::vector<size_t> visual_order(std::span<const PlacedGlyph> glyphs) {
   constexpr size_t EDGE = SIZE_MAX;
   std::vector<UBiDiLevel> levels;

@@ -8,10 +8,10 @@ class FontSystem;
 
 namespace drawcore::text::text_layout {
 
-// Finds which glyphs of a paragraph run from right to left, and whether it does itself.
+// Finds which glyphs of a paragraph run from right to left, and whether the paragraph itself does.
 void find_levels(fonts::FontSystem&, const TextJob&, PendingParagraph&);
 
-// Places the glyphs of a row in the order of the screen; the list keeps that of the text.
+// Gives the glyphs of a row their places on the screen. Their list keeps the order of the text.
 void reorder(Row&, float pixels_per_point);
 
 }

@@ -30,7 +30,7 @@ void end_with_overflow_sign(fonts::FontSystem& fonts, Galley& galley) {
         snap_to_thirds(glyphs.back(), x, galley.pixels_per_point);
         break;
       }
-      // A cluster goes as a whole: its further letters have no width.
+      // Removes a cluster as a whole: all its letters but the first have no width.
       while (glyphs.size() > 1 && glyphs.back().advance == 0) glyphs.pop_back();
       level = glyphs.back().bidi_level;
       glyphs.pop_back();

@@ -8,7 +8,7 @@ class FontSystem;
 
 namespace drawcore::text::text_layout {
 
-// The last row gives up letters until the job's overflow sign fits behind them.
+// Removes letters from the end of the last row until the job's overflow sign fits there.
 void end_with_overflow_sign(fonts::FontSystem&, Galley&);
 
 }

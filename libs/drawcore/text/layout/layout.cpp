@@ -23,7 +23,7 @@ using font::FontFace;
 using font::FontStack;
 using font::GlyphInfo;
 
-// From here on letters may need the shaper: they join, stack or change places.
+// Characters from this one on may need the shaper, since they join, stack or change places.
 constexpr char32_t FIRST_SHAPED = 0x300;
 
 bool is_mark(char32_t c) {
@@ -61,7 +61,7 @@ void decode(std::string_view text, std::u32string& characters) {
   }
 }
 
-// Puts the characters of one section after those that are there.
+// Adds the characters of one section to the paragraphs.
 class SectionWriter {
  public:
   SectionWriter(fonts::FontSystem& fonts, const TextJob& job, uint32_t index, std::vector<PendingParagraph>& paragraphs)
@@ -114,7 +114,7 @@ class SectionWriter {
     const bool is_seen = found.info.advance > 0 || found.info.image.min[0] != found.info.image.max[0];
     if (previous_face_ && is_seen) {
       pen += format_.letter_spacing;
-      // Fonts kern their alphabets; the great many signs of East Asia keep their squares.
+      // Only alphabets have kerning; the signs of East Asia keep their squares.
       if (previous_face_ == found.face && c < 0x2E80) pen += found.face->pair_kerning(previous_, c);
     }
     PlacedGlyph placed = glyph(c, found.face, found.info);
@@ -137,7 +137,7 @@ class SectionWriter {
     previous_face_ = nullptr;
   }
 
-  // Room for a picture that the painter brings. Answers how many characters it stands for.
+  // Leaves room for a picture that the painter adds. Returns how many characters it replaces.
   size_t add_emoji(std::u32string_view cluster) {
     if (job_.break_on_newline) cluster = cluster.substr(0, cluster.find(U'\n'));
     float advance = format_.font.size * 1.15f + 2;
@@ -157,7 +157,7 @@ class SectionWriter {
     bool right_to_left = false;
   };
 
-  // The letters from `begin` on that change each other's shape, as far as the font has them all.
+  // Finds the letters from `begin` on that may change each other's shape, as far as the font has them.
   Run find_run(size_t begin, FontFace& face) const {
     const bool right_to_left = is_right_to_left_letter(text_[begin]);
     const bool complex = is_complex(text_[begin]);
@@ -171,7 +171,7 @@ class SectionWriter {
     return {end - begin, right_to_left};
   }
 
-  // Answers how many characters it placed; 0: they are letters like others.
+  // Returns how many characters it has placed; 0: they don't need the shaper.
   size_t add_shaped_run(size_t begin) {
     const char32_t first = text_[begin];
     if (!is_right_to_left_letter(first) && !is_complex(first) && !is_marked(begin)) return 0;
@@ -189,8 +189,8 @@ class SectionWriter {
     return at - begin;
   }
 
-  // The first letter has the picture and the width, the others stand at its end without any. Of letters that run from
-  // the right and became one sign, each has its share, so that the cursor can stand between them; the last is leftmost.
+  // The first letter gets the picture and the width; the others are at its end, with neither. If the letters run from
+  // the right, each gets a share of the width, so that the cursor can be placed between them; the last is leftmost.
   void add_cluster(std::u32string_view letters, FontFace& face, const GlyphInfo& info, bool right_to_left) {
     double& pen = paragraph().pen;
     const auto from_the_right = right_to_left ? std::ranges::count_if(letters, is_right_to_left_letter) : 0;
@@ -217,11 +217,12 @@ class SectionWriter {
   const float pixels_per_point_;
   std::vector<PendingParagraph>& paragraphs_;
   std::u32string_view text_;
-  FontFace* previous_face_ = nullptr;  // of the letter just placed; none after anything else
+  FontFace* previous_face_ = nullptr;  // of the letter placed last; null after anything else
   char32_t previous_ = 0;
 };
 
-// Bytes of a text that are laid out. A screen holds a few thousand letters, and fields lay theirs out in pieces.
+// At most that many bytes of a text are laid out. A screen shows a few thousand letters, and text fields lay out long
+// texts in pieces.
 constexpr size_t LONGEST = 64 * 1024;
 
 std::vector<PendingParagraph> write_paragraphs(fonts::FontSystem& fonts, const TextJob& job) {
@@ -237,7 +238,8 @@ std::vector<PendingParagraph> write_paragraphs(fonts::FontSystem& fonts, const T
   return paragraphs;
 }
 
-// Longer texts would hold a hundred bytes of mesh for each letter, while a screen shows a few thousand of them.
+// Longer texts get no meshes in advance: those take a hundred bytes for each letter, and a screen shows only a few
+// thousand letters.
 constexpr size_t LONGEST_MESHED = 32 * 1024;
 
 }
@@ -254,7 +256,7 @@ PlacedGlyph make_glyph(char32_t c, const FontStack& stack, FontFace* face, const
                     .image = info.image,
                     .plain = info.plain,
                     .section = section};
-  // All scripts stand on the baseline of the first font; icons, and texts among icons, in the middle of the row.
+  // All scripts share the baseline of the first font. Icons, and text among icons, are centred in the row.
   if (face && (face->is_icon_font() || stack.faces()[0]->is_icon_font())) {
     glyph.face_ascent = face->ascent();
     glyph.face_height = face->height();

@@ -16,7 +16,7 @@ struct AnyImage : EmojiImageSource {
 
 }
 
-// The first bytes choose the rules of the job, the rest is its text, in two sections.
+// The first bytes choose the options of the job. The rest is its text, in two sections.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
   static fonts::Fonts fonts = [] {
     install_emoji_images(std::make_shared<AnyImage>());

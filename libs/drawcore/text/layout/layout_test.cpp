@@ -42,7 +42,7 @@ std::string to_text(const Galley& galley) {
   return text;
 }
 
-// From left to right, without what has no width.
+// From left to right, without glyphs of no width.
 std::vector<PlacedGlyph> as_seen(const Row& row) {
   std::vector<PlacedGlyph> glyphs = row.glyphs;
   std::erase_if(glyphs, [](const PlacedGlyph& glyph) { return glyph.advance <= 0; });
@@ -262,7 +262,7 @@ TEST_CASE_FIXTURE(TextFixture, "a place in the text becomes a place on the scree
 }
 
 TEST_CASE_FIXTURE(TextFixture, "a letter and its marks have one place, letters that became one sign have one each") {
-  // An accent of its own; lam and alef.
+  // A letter with a separate accent; lam and alef, which join to one sign.
   const auto galley = fonts.layout_unwrapped("e\u0301xلا", {16}, INK);
   std::string places;
   for (const PlacedGlyph& glyph : galley->rows[0].glyphs) places += glyph.advance > 0 ? '1' : '0';

@@ -14,7 +14,7 @@ int line_break_class(char32_t c) {
   return u_getIntPropertyValue(UChar32(c), UCHAR_LINE_BREAK);
 }
 
-// Closing signs, punctuation, dashes, small kana, marks that lengthen or repeat.
+// False for closing signs, punctuation, dashes, small kana, and marks that lengthen or repeat.
 bool may_start_row(char32_t c) {
   switch (line_break_class(c)) {
   case U_LB_CLOSE_PUNCTUATION:
@@ -44,9 +44,9 @@ bool is_hiragana(char32_t c) {
   return c >= 0x3040 && c <= 0x309F;
 }
 
-// Most phrases of Japanese end with hiragana, and the next one begins with another script. But "お" and "ご" belong to
-// the word behind them, and a single sign between others is the joint of a verb, unless it is a particle. Chinese has
-// only its punctuation.
+// Most Japanese phrases end with hiragana, and the next one begins with another script. But "お" and "ご" belong to the
+// word after them, and a single hiragana between other signs belongs to a verb, unless it is a particle. In Chinese,
+// only punctuation ends a phrase.
 bool is_within_phrase(char32_t before, char32_t c, char32_t next) {
   constexpr std::u32string_view PARTICLES = U"はがのにでとへもや";
   if (!u_isalnum(UChar32(c)) || (!is_cjk(c) && !is_cjk(next)) || c == U'を') return false;
@@ -54,12 +54,12 @@ bool is_within_phrase(char32_t before, char32_t c, char32_t next) {
   return !is_hiragana(before) && !PARTICLES.contains(c);
 }
 
-// Scripts that write their words without spaces: only a dictionary knows where one ends.
+// Some scripts have no spaces between words, so only a dictionary knows where a word ends.
 bool needs_dictionary(const PlacedGlyph& glyph) {
   return glyph.character >= 0xE00 && line_break_class(glyph.character) == U_LB_COMPLEX_CONTEXT;
 }
 
-// For each glyph, whether such a word ends with it. Empty: there are none.
+// For each glyph, whether a word of such a script ends with it. Empty: the text has no such script.
 std::vector<bool> find_word_ends(std::span<const PlacedGlyph> glyphs) {
   if (std::ranges::none_of(glyphs, needs_dictionary)) return {};
   static thread_local const std::unique_ptr<icu::BreakIterator> words = [] {
@@ -80,7 +80,7 @@ std::vector<bool> find_word_ends(std::span<const PlacedGlyph> glyphs) {
   return ends;
 }
 
-// The latest glyphs of the row after which it may end, by how good a place that is.
+// The latest glyphs after which the row may end, one for each kind of place, from good to bad.
 class BreakCandidates {
  public:
   BreakCandidates(const TextJob& job, std::span<const PlacedGlyph> glyphs)
@@ -141,7 +141,7 @@ class BreakCandidates {
   bool is_one_object(size_t i, size_t next) const {
     return object_of(job_, glyphs_[i]) == object_of(job_, glyphs_[next]);
   }
-  // Like a sign of East Asia, such an object may begin or end a row without a space beside it.
+  // An object that isn't broken. Like a sign of East Asia, it may begin or end a row without a space beside it.
   bool stays_whole(size_t i) const {
     const SectionFormat& own = format(i);
     return own.object != 0 ? own.stays_whole : own.room > 0;
@@ -180,7 +180,7 @@ class RowBreaker {
       if (is_full()) return;
       if (overflows(i)) {
         if (indentation > 0 && !candidates_.has_good(job_.break_anywhere)) {
-          // The first word doesn't fit beside what stands before it.
+          // The first word doesn't fit into the rest of the row.
           galley_.rows.push_back(empty_row(paragraph_, float(indentation), 0));
           row_x_ += indentation;
           indentation = 0;
@@ -201,8 +201,8 @@ class RowBreaker {
     return is_full;
   }
 
-  // The one space that ends a row may stand over its edge, or the next row would begin with it. It may also be all that
-  // a text adds to the row in which it goes on.
+  // A single space at the end of a row may hang over the edge; otherwise the next row would begin with it. That also
+  // holds if the space is all that a text adds to a row begun by another one.
   bool overflows(size_t i) const {
     const bool is_behind_word = i > begin_ ? !is_space(glyphs_[i - 1].character) : glyphs_[i].pos.x > row_x_;
     const bool hangs = !job_.break_anywhere && is_space(glyphs_[i].character) && is_behind_word;
@@ -212,7 +212,7 @@ class RowBreaker {
   std::optional<size_t> find_end() const {
     constexpr size_t NEAR = 10;  // letters
     const auto latest = candidates_.best(job_.break_anywhere), phrase = candidates_.phrase_end();
-    const bool has_room = job_.max_rows == TextJob().max_rows;  // else whatever fits into its rows shall show
+    const bool has_room = job_.max_rows == TextJob().max_rows;  // else the rows should show as much text as possible
     if (job_.fills_rows || job_.break_anywhere || !has_room || !phrase || *latest - *phrase > NEAR) return latest;
     const bool is_too_short = glyphs_[*phrase].right() - float(row_x_) < wrap_width(job_) / 3;
     return is_too_short ? latest : phrase;
@@ -228,7 +228,7 @@ class RowBreaker {
     if (end < glyphs_.size()) row_x_ = exact_place(glyphs_[end], galley_.pixels_per_point);
   }
 
-  // All rows begin at the same place, also those whose first letter stood between two pixels in the unbroken line.
+  // All rows begin at the same place, even if their first letter was between two pixels in the unbroken line.
   void move_to_edge(std::span<PlacedGlyph> row) const {
     const float ppp = galley_.pixels_per_point;
     for (PlacedGlyph& glyph : row) {

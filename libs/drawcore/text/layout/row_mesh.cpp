@@ -35,7 +35,7 @@ class RowPainter {
   RowPainter(const TextJob& job, std::span<const PlacedGlyph> glyphs, float pixels_per_point)
       : job_(job), glyphs_(glyphs), ppp_(pixels_per_point) {}
 
-  // Neighbours with the same ground share a rectangle.
+  // Neighbours with the same background share a rectangle.
   void add_backgrounds() {
     struct Run {
       Colour colour;
@@ -76,7 +76,7 @@ class RowPainter {
     }
   }
 
-  // `line_of` answers a glyph's line, `height_of` where it lies.
+  // `line_of`: underline or strike. `height_of` returns the line's y for a glyph.
   void add_lines(LineStyle SectionFormat::* line_of, auto height_of) {
     LineStyle line;
     Vec2 start;
@@ -97,7 +97,7 @@ class RowPainter {
     close();
   }
 
-  // On the middle of a pixel row just under the baseline.
+  // In the middle of a pixel row, just below the baseline.
   float underline_height(const PlacedGlyph& glyph) const {
     const float half_pixel = 0.5f / ppp_;
     return round_px(glyph.pos.y + std::max(0.07f * glyph.stack_height, 1.f) - half_pixel) + half_pixel;
@@ -130,7 +130,7 @@ class RowPainter {
 
 RowVisuals make_visuals(const TextJob& job, const Decorations& decorations, std::span<const PlacedGlyph> glyphs,
                         bool right_to_left, float ppp, float left, float right) {
-  // What lies behind and under the text follows the screen, not the reading.
+  // Backgrounds and lines are drawn from left to right on the screen, not in reading order.
   std::vector<PlacedGlyph> sorted;
   if (right_to_left && decorations.any()) {
     sorted.assign(glyphs.begin(), glyphs.end());

@@ -8,7 +8,7 @@ namespace drawcore::text::text_layout {
 
 void make_meshes(Galley&);
 
-// Those that may show there, and some more: a letter reaches over its neighbours.
+// The glyphs that may show between two places, and a few more, since letters can reach over their neighbours.
 std::span<const PlacedGlyph> glyphs_between(const Row&, float left, float right);
 
 // Backgrounds, letters and lines of the part of a row between two places.
