@@ -9,15 +9,15 @@ namespace {
 
 using drawcore::ClipPrimitive, drawcore::Mesh;
 
-constexpr int64_t SMALL = 8 * 1024;  // pixels that cost less in the letters' program than another program would
+constexpr int64_t SMALL = 8 * 1024;  // so few pixels are cheaper in the letters' program than a change of programs
 constexpr size_t FURTHEST_BACK = 48;
 
 struct OpenBatch {
   Batch batch;
-  PixelRect extent;   // of everything in it, uncut
-  PixelRect painted;  // what of it shows
+  PixelRect extent;   // of everything in it, without clipping
+  PixelRect painted;  // the visible part of it
   std::vector<uint32_t> indices;
-  bool cut = false;  // something in it needs this very scissor
+  bool cut = false;  // something in it needs exactly this scissor
 };
 
 class Builder {
@@ -62,7 +62,7 @@ class Builder {
            (piece.ink != Ink::Font || batch.text_mode == piece.text_mode);
   }
 
-  // The batch's scissor must cut the new piece and the old ones right.
+  // Finds a scissor for the batch that clips both the new piece and the old ones correctly. False: there is none.
   static bool take_scissor(OpenBatch& open, const Piece& piece, const PixelRect& allowed, const PixelRect& shown) {
     if (piece.extent.intersect(open.batch.scissor) == shown) return true;
     if (open.cut || !allowed.contains(open.extent)) return false;
@@ -95,7 +95,8 @@ class Builder {
   std::vector<OpenBatch> open_;
 };
 
-// Growing step by step would copy the lists several times a frame, into memory that the system has to clear first.
+// Reserves memory for the lists. Growing step by step would copy them several times in each frame, into memory that the
+// system has to clear first.
 void make_room(DrawList& list, std::span<const Piece> pieces, std::span<const PixelRect> places) {
   size_t vertices = 4 * places.size(), indices = 6 * places.size();  // of the backgrounds
   for (const PixelRect& place : places)
@@ -116,7 +117,7 @@ DrawList build_draw_list(std::span<const ClipPrimitive> items, std::span<const P
   make_room(list, pieces, places);
   Builder builder(items, options, list);
   for (const PixelRect& place : places) {
-    // Nothing shows from under a piece that fills the whole place.
+    // Skips everything below a piece that fills the whole place.
     size_t first = pieces.size();
     while (first > 0 && !pieces[first - 1].hides(place)) --first;
     const auto ground = first > 0 ? pieces[first - 1].core_colour : options.background;

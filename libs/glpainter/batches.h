@@ -9,8 +9,8 @@
 
 namespace glpainter {
 
-// One draw call. On a software renderer a change of state costs as much as ten thousand pixels, so pieces join an
-// earlier batch wherever nothing painted since lies under them.
+// One draw call. On a software renderer a change of state costs as much as ten thousand pixels. So a piece joins an
+// earlier batch if nothing that was painted since then lies under it.
 struct Batch {
   Ink ink = Ink::Plain;
   drawcore::TextureKey texture;
@@ -34,10 +34,10 @@ struct DrawList {
 struct DrawOptions {
   float pixels_per_point = 1;
   std::optional<drawcore::Colour> background;  // none: the places are cleared already
-  bool lists_grounds = false;  // in place of triangles for the one colour that lies under all of a place
+  bool lists_grounds = false;  // if one colour lies under a whole place, lists it in `grounds` instead of as triangles
 };
 
-// What paints these places anew, one after the other.
+// Lists what has to be drawn to repaint these places, one after the other.
 DrawList build_draw_list(std::span<const drawcore::ClipPrimitive>, std::span<const Piece>,
                          std::span<const PixelRect> places, const DrawOptions&);
 

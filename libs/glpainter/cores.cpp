@@ -13,8 +13,8 @@ using toolkit::Rect, toolkit::Vec2;
 
 constexpr float SAME = 0.01f;  // pixels
 
-// The shape's corners in order, in pixels. A soft fill has them at every second vertex, with the soft edge between; a
-// sharp one is a quad. Empty: the piece is neither, or has more than one colour.
+// The shape's corners in order, in pixels. In a fill with a soft edge, every second vertex is a corner; a sharp one is
+// a quad. Empty: the piece is neither, or has more than one colour.
 std::vector<Vec2> corners_of(const Mesh& mesh, float scale, const Piece& piece) {
   const Vertex* vertices = mesh.vertices.data() + piece.first_vertex;
   const uint32_t count = piece.vertex_count / 2;
@@ -48,7 +48,7 @@ struct Span {
   Span cut(Span other) const { return {std::max(from, other.from), std::min(to, other.to)}; }
 };
 
-// What the corners on one side, where `across` is `at`, take up along the other axis.
+// The span of one side along the other axis: from the corners at which `across` is `at`.
 Span side(const std::vector<Vec2>& corners, float Vec2::* across, float at, float Vec2::* along) {
   Span span;
   for (const Vec2 corner : corners)
@@ -57,7 +57,7 @@ Span side(const std::vector<Vec2>& corners, float Vec2::* across, float at, floa
   return span;
 }
 
-// A pixel belongs to the fill when its middle does.
+// A pixel belongs to the fill if its middle does.
 PixelRect pixels_within(Span x, Span y) {
   const auto first = [](float edge) { return int(std::clamp(std::ceil(edge - 0.5f - SAME), -1e9f, 1e9f)); };
   const auto end = [](float edge) { return int(std::clamp(std::floor(edge + 0.5f + SAME), -1e9f, 1e9f)); };
@@ -72,7 +72,8 @@ PixelRect box_of_triangle(const Mesh& mesh, float scale, uint32_t first_index) {
   return pixels_within({box.min.x, box.max.x}, {box.min.y, box.max.y});
 }
 
-// What a frame or a shadow's rim leaves free. Each triangle that reaches into it takes off the side that costs least.
+// The free place inside an outline or a shadow's rim. For each triangle that reaches into it, the side is cut off that
+// costs the least area.
 PixelRect hole_of(const Mesh& mesh, float scale, const Piece& piece) {
   PixelRect hole = piece.box;
   for (uint32_t i = 0; i < piece.index_count && !hole.empty(); i += 3) {
@@ -90,7 +91,7 @@ PixelRect hole_of(const Mesh& mesh, float scale, const Piece& piece) {
 
 }
 
-// In a shape without dents everything between two opposite sides is filled.
+// In a convex shape, everything between two opposite sides is filled.
 void find_cores(const Mesh& mesh, float scale, Piece& piece) {
   const std::vector<Vec2> corners = corners_of(mesh, scale, piece);
   if (corners.empty() || has_dents(corners)) {

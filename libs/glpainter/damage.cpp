@@ -10,7 +10,7 @@ namespace glpainter {
 namespace {
 
 constexpr int TILE = 16;
-constexpr size_t MOST_PLACES = 6;  // each costs a round of state changes
+constexpr size_t MOST_PLACES = 6;  // each place costs several state changes
 
 struct Grid {
   int columns = 0, rows = 0;
@@ -19,7 +19,7 @@ struct Grid {
       : columns((screen.right + TILE - 1) / TILE), rows((screen.bottom + TILE - 1) / TILE) {}
   size_t size() const { return size_t(columns) * size_t(rows); }
   size_t at(int column, int row) const { return size_t(row) * size_t(columns) + size_t(column); }
-  // The tiles that a place touches, in tiles.
+  // The tiles that a place touches; the result is in tiles, not pixels.
   PixelRect over(const PixelRect& place) const {
     return {place.left / TILE, place.top / TILE, std::min(columns, (place.right + TILE - 1) / TILE),
             std::min(rows, (place.bottom + TILE - 1) / TILE)};
@@ -34,9 +34,9 @@ uint64_t word(int a, int b) {
   return uint64_t(uint32_t(a)) << 32 | uint32_t(b);
 }
 
-// Adds to the sum of a tile what this piece, moved, does to it. Sums are equal where the pixels are.
+// Adds the moved piece to a tile's checksum. Tiles with equal checksums have equal pixels.
 void add_to_tile(uint64_t& sum, const PixelRect& tile, const Piece& piece, uint64_t look, int dx, int dy) {
-  const PixelRect seen = tile.moved(-dx, -dy);  // where the piece has what will show in the tile
+  const PixelRect seen = tile.moved(-dx, -dy);  // the part of the piece that will show in the tile
   if (piece.fills(seen)) {
     if (piece.core_colour != drawcore::Colour{})
       sum = mix(piece.core_colour.a == 255 ? 0 : sum, std::bit_cast<uint32_t>(piece.core_colour));
@@ -50,8 +50,8 @@ void add_to_tile(uint64_t& sum, const PixelRect& tile, const Piece& piece, uint6
   }
 }
 
-// The sums of all tiles within `region` (counted in tiles), as if every piece stood elsewhere. By their looks or, to
-// compare with pieces that did move, their shapes.
+// The checksums of all tiles within `region` (in tiles), as if every piece were moved by (dx, dy). `by`: the pieces'
+// looks or, to compare them with pieces that did move, their shapes.
 void add_up(const std::vector<Piece>& pieces, uint64_t Piece::* by, const Grid& grid, const PixelRect& region, int dx,
             int dy, std::vector<uint64_t>& tiles) {
   const PixelRect place{region.left * TILE, region.top * TILE, region.right * TILE, region.bottom * TILE};
@@ -76,7 +76,7 @@ struct Step {
   bool operator==(const Step&) const = default;
 };
 
-// Most pieces within one clip have moved by the same step: somebody scrolled.
+// If most pieces within one clip have moved by the same step, it was scrolled.
 std::optional<Step> find_scroll(const FrameRecord& before, const FrameRecord& now) {
   constexpr int LEAST_SIDE = 8 * TILE;
   const auto scrollable = [](const Piece& piece) {
@@ -85,7 +85,7 @@ std::optional<Step> find_scroll(const FrameRecord& before, const FrameRecord& no
   const auto key = [](const Piece& piece) {
     return mix(mix(piece.shape, word(piece.clip.left, piece.clip.top)), word(piece.clip.right, piece.clip.bottom));
   };
-  std::unordered_map<uint64_t, const Piece*> known;  // null: several look the same
+  std::unordered_map<uint64_t, const Piece*> known;  // null: several pieces look the same
   known.reserve(before.pieces.size());
   for (const Piece& piece : before.pieces)
     if (scrollable(piece))
@@ -110,7 +110,8 @@ std::optional<Step> find_scroll(const FrameRecord& before, const FrameRecord& no
   return best->first;
 }
 
-// The tiles, in tiles, that can be filled from the old picture: they and their source lie within the scrolled area.
+// The tiles that can be copied from the old picture, since they and their source are within the scrolled area. In
+// tiles, not pixels.
 PixelRect movable_tiles(const Step& step, const PixelRect& screen) {
   const PixelRect to = step.clip.intersect(step.clip.moved(step.dx, step.dy)).intersect(screen);
   return {(to.left + TILE - 1) / TILE, (to.top + TILE - 1) / TILE, to.right / TILE, to.bottom / TILE};
@@ -122,7 +123,7 @@ size_t count_different(const std::vector<uint64_t>& a, const std::vector<uint64_
   return count;
 }
 
-// Runs of changed tiles, joined with equal runs below.
+// Finds runs of changed tiles in each row, and joins those with equal runs in the row below.
 std::vector<PixelRect> changed_places(const std::vector<uint64_t>& before, const std::vector<uint64_t>& now,
                                       const Grid& grid) {
   std::vector<PixelRect> places;
@@ -148,12 +149,13 @@ std::vector<PixelRect> changed_places(const std::vector<uint64_t>& before, const
   return places;
 }
 
-// Few large places cost less than many small ones: the two whose common frame wastes least become one.
+// Few large places cost less than many small ones. So this joins the two places whose common rectangle wastes the least
+// area, until there are few enough.
 void join_places(std::vector<PixelRect>& places) {
   while (places.size() > MOST_PLACES) {
     size_t first = 0, second = 1;
     int64_t least = std::numeric_limits<int64_t>::max();
-    // With hundreds of places only neighbours in the list are worth looking at.
+    // With hundreds of places, only neighbours in the list are compared.
     const size_t reach = places.size() > 64 ? 2 : places.size();
     for (size_t i = 0; i < places.size(); ++i)
       for (size_t j = i + 1; j < std::min(places.size(), i + 1 + reach); ++j) {
@@ -166,13 +168,13 @@ void join_places(std::vector<PixelRect>& places) {
     places[first] = places[first].united(places[second]);
     places.erase(places.begin() + ptrdiff_t(second));
   }
-  // Joining may have made some overlap.
+  // Joined places may overlap others.
   for (size_t i = 0; i < places.size(); ++i)
     for (size_t j = i + 1; j < places.size();)
       if (places[i].touches(places[j])) {
         places[i] = places[i].united(places[j]);
         places.erase(places.begin() + ptrdiff_t(j));
-        i = 0;  // grown, it may touch an earlier one
+        i = 0;  // it has grown, so it may touch an earlier one
         j = 1;
       } else {
         ++j;

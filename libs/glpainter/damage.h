@@ -9,8 +9,8 @@
 
 namespace glpainter {
 
-// Damage tracking. A frame as the next one is compared with it: its pieces, and for each small square of the screen the
-// sum of all that is painted there.
+// Damage tracking. What is kept of a frame to compare the next one with it: its pieces, and for each small square of
+// the screen a checksum of everything that is painted there.
 struct FrameRecord {
   PixelRect screen;
   std::vector<Piece> pieces;
@@ -19,7 +19,7 @@ struct FrameRecord {
 
 FrameRecord record_frame(drawcore::PixelSize screen, std::vector<Piece>);
 
-// How the picture of one frame becomes that of the next: first what was there moves, then these places are painted.
+// How the picture of one frame becomes that of the next: first a part of it is moved, then these places are repainted.
 struct Change {
   struct Move {
     PixelRect to;
@@ -33,7 +33,7 @@ struct Change {
 
 Change compare(const FrameRecord& before, const FrameRecord& now);
 
-// These items (rising) consist of other pieces now, and the rest of the frame is as it was.
+// For a frame in which only these items (in rising order) have changed; `fresh` are their new pieces.
 Change replace_pieces(FrameRecord&, std::span<const uint32_t> items, std::span<const Piece> fresh);
 
 }

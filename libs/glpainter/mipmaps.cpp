@@ -9,11 +9,11 @@ namespace {
 
 using drawcore::Colour, drawcore::RgbaImage;
 
-constexpr int MOST_LIGHT = 4095;  // in 12 bits the darkest greys still differ
+constexpr int MOST_LIGHT = 4095;  // with 12 bits, even the darkest greys stay different
 
 struct Light {
   std::array<uint16_t, 256> of_byte{};
-  std::array<uint8_t, 4 * MOST_LIGHT + 1> byte_of_four{};  // by the sum of four texels' light
+  std::array<uint8_t, 4 * MOST_LIGHT + 1> byte_of_four{};  // indexed by the sum of four texels' light
 
   Light() {
     for (size_t byte = 0; byte < of_byte.size(); ++byte) {

@@ -4,7 +4,7 @@
 
 namespace glpainter {
 
-// The picture at half its size; its bytes are sRGB and are averaged as light.
+// The picture at half its size. Its sRGB values are converted to linear light for averaging.
 drawcore::RgbaImage halved(const drawcore::RgbaImage&);
 
 }

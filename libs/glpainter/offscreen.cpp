@@ -11,7 +11,7 @@
 namespace glpainter {
 namespace {
 
-// A context of its own, on no surface: the painter brings its canvas.
+// An OpenGL context without a surface, since the painter paints on its own canvas.
 class SurfacelessContext {
  public:
   SurfacelessContext() {
@@ -29,7 +29,7 @@ class SurfacelessContext {
   }
   ~SurfacelessContext() {
     eglMakeCurrent(display_, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
-    eglDestroyContext(display_, context_);  // the display is shared with whoever else opened it
+    eglDestroyContext(display_, context_);  // the display stays open, since others may use it
   }
   void make_current() const { eglMakeCurrent(display_, EGL_NO_SURFACE, EGL_NO_SURFACE, context_); }
 

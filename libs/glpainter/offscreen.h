@@ -8,7 +8,7 @@
 
 namespace glpainter {
 
-// The real painter without a window or display. Textures stay from picture to picture.
+// The real painter without a window or display. Textures are kept from picture to picture.
 class Offscreen {
  public:
   explicit Offscreen(
@@ -18,11 +18,11 @@ class Offscreen {
   drawcore::RgbaImage paint(std::span<const drawcore::ClipPrimitive>, const drawcore::TextureDelta&,
                             drawcore::PixelSize pixels, float pixels_per_point, drawcore::Colour background);
 
-  // In the last picture's size and colour; see Painter::paint_again.
+  // With the last picture's size and background; see Painter::paint_again.
   drawcore::RgbaImage paint_again(std::span<const drawcore::ClipPrimitive>, const drawcore::TextureDelta&,
                                   std::span<const uint32_t> replaced);
 
-  // As paint(), but without reading the picture back; done when it returns. For measuring.
+  // For measuring: like paint(), but without reading the picture back. The painting is finished when this returns.
   void repaint(std::span<const drawcore::ClipPrimitive>, const drawcore::TextureDelta&, drawcore::PixelSize pixels,
                float pixels_per_point, drawcore::Colour background);
 

@@ -45,8 +45,8 @@ std::string gl_text(GLenum what) {
   return text ? text : "";
 }
 
-// The last picture, kept so that the next frame paints only what differs. Its first row is the top one, as in the
-// memory of windows, though not in OpenGL's view of them: so showing it is a plain copy.
+// The last picture, kept so that the next frame paints only what differs. Its first row is the top one, as in a
+// window's memory, though not in OpenGL's view of it. So showing it is a plain copy.
 class Canvas {
  public:
   ~Canvas() { release(); }
@@ -72,7 +72,8 @@ class Canvas {
                     pixels.pixels.data());
   }
 
-  // The two places usually overlap, so it goes strip by strip through a small texture, the leading strip first.
+  // The old and new place usually overlap, so the picture is copied strip by strip through a small texture, the leading
+  // strip first.
   void move(const Change::Move& move) {
     if (!textures_[1]) make(1, STRIP);
     const PixelRect from = move.to.moved(-move.dx, -move.dy);
@@ -100,7 +101,7 @@ class Canvas {
     glGenTextures(1, &textures_[i]);
     glGenFramebuffers(1, &framebuffers_[i]);
     glBindTexture(GL_TEXTURE_2D, textures_[i]);
-    // The byte order of windows.
+    // The byte order that windows use.
     glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, GLsizei(size_[0]), height, 0, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV,
                  nullptr);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
@@ -159,9 +160,9 @@ struct PainterState {
     glDeleteBuffers(1, &index_buffer);
   }
 
-  PaintedFrame begin(PaintedFrame, const drawcore::TextureDelta&);  // answers it as far as it can be painted
+  PaintedFrame begin(PaintedFrame, const drawcore::TextureDelta&);  // returns the frame as far as it can be painted
   std::vector<Piece> cut(const PaintedFrame&, std::optional<std::span<const uint32_t>> only = {});
-  bool finish(const PaintedFrame&, Change, const drawcore::TextureDelta&);  // `last` holds the frame by now
+  bool finish(const PaintedFrame&, Change, const drawcore::TextureDelta&);  // `last` is already this frame
 
   void draw(const PaintedFrame&, const std::vector<Piece>&, const std::vector<PixelRect>& places);
   bool prepare(const Batch&, const PaintedFrame&, bool dual_source);
@@ -173,14 +174,14 @@ struct PainterState {
   std::optional<VertexArray> vertex_array;
   uint32_t max_texture_side = 0;
 
-  bool keeps_picture;  // else every frame goes whole into the window's buffer
+  bool keeps_picture;  // false: every frame is painted as a whole into the window's buffer
   bool is_software = false;
-  bool fills_grounds = false;  // on the processor, writing one colour is many times quicker than a program
+  bool fills_grounds = false;  // OpenGL on the processor clears a place many times faster than a program fills it
   Canvas canvas;
   FrameRecord last;
   Change last_change;
   std::array<float, 4> last_clear_colour{};
-  float last_scale = 0;  // the looks of pieces go by points
+  float last_scale = 0;  // the looks of pieces are calculated in points
   uint64_t frame = 0;
 };
 
@@ -200,7 +201,7 @@ std::vector<Piece> PainterState::cut(const PaintedFrame& frame, std::optional<st
 bool PainterState::finish(const PaintedFrame& frame, Change change, const drawcore::TextureDelta& delta) {
   last_change = keeps_picture ? std::move(change) : Change{{}, {last.screen}};
   if (last_change.nothing()) {
-    programs.release_compiler();  // nobody waits for this frame
+    programs.release_compiler();  // nothing has changed, so nobody waits for this frame
   } else {
     if (keeps_picture) canvas.resize(frame.screen);
     if (last_change.move) canvas.move(*last_change.move);
@@ -219,13 +220,14 @@ bool PainterState::finish(const PaintedFrame& frame, Change change, const drawco
 }
 
 uint64_t PainterState::version_of(TextureKey key) {
-  if (key.kind == TextureKey::User) return frame;  // whoever made it may have changed it
+  if (key.kind == TextureKey::User) return frame;  // its owner may have changed it
   const Textures::Entry* entry = textures.find(key);
   return entry ? entry->version : 0;
 }
 
 bool PainterState::prepare(const Batch& batch, const PaintedFrame& frame, bool dual_source) {
-  // Where none is kept from last time, a program takes long to build. That of the letters knows plain triangles too.
+  // A program that wasn't kept from the last run takes long to build. So the first frame also paints plain triangles
+  // with the letters' program.
   const bool is_first = this->frame == 1 && textures.find(batch.texture);
   const Ink ink = is_first && batch.ink == Ink::Plain ? Ink::Font : batch.ink;
   const auto found = programs.get(ink, dual_source);
@@ -282,7 +284,7 @@ void PainterState::draw(const PaintedFrame& frame, const std::vector<Piece>& pie
   glDisable(GL_CULL_FACE);
   glDisable(GL_DEPTH_TEST);
   glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
-  if (whole) {  // a part is cleared by painting over it: OpenGL may need a program of its own for that
+  if (whole) {  // a part is painted over instead, since OpenGL may need another program to clear it
     glDisable(GL_SCISSOR_TEST);
     glClearColor(frame.clear_colour[0], frame.clear_colour[1], frame.clear_colour[2], 1);
     glClear(GL_COLOR_BUFFER_BIT);
@@ -290,7 +292,7 @@ void PainterState::draw(const PaintedFrame& frame, const std::vector<Piece>& pie
   for (const Ground& ground : list.grounds) canvas.fill(ground);
   if (list.batches.empty()) return;
 
-  // Only text by subpixels needs to say for each channel how much of the background stays.
+  // Only text by subpixels needs a separate opacity for each channel.
   const bool dual_source = drawcore::text_antialiasing != TextAntialiasing::Grayscale &&
                            has_dual_source(programs.common().dialect, programs.common().context);
   glEnable(GL_SCISSOR_TEST);
@@ -398,7 +400,7 @@ void Painter::write_changes(bool everything, const WindowWriter& window) {
   state_->canvas.bind();
   if (everything) return read_rows(state_->last.screen, window);
   if (move) {
-    glFinish();  // the window shall show the moved part and the new one together
+    glFinish();  // the window should show the moved part and the new one together
     if (!window.move(move->to, move->dx, move->dy)) read_rows(move->to, window);
   }
   for (const PixelRect& place : places) read_rows(place, window);

@@ -20,11 +20,11 @@ struct PaintedFrame {
   std::span<const drawcore::ClipPrimitive> items;
 };
 
-// Draws frames through OpenGL. It keeps the last picture and paints only what has changed since. Needs its context to
-// be current in every call, and when it goes.
+// Draws frames through OpenGL. It keeps the last picture and paints only what has changed since. Its OpenGL context
+// must be current in every call, and when it is destroyed.
 class Painter {
  public:
-  // In `program_folder`, if there is one, it keeps its compiled programs for the next run.
+  // Compiled shader programs are kept in `program_folder` for the next run; empty: they aren't kept.
   static base::Result<std::unique_ptr<Painter>> create(const std::filesystem::path& program_folder);
   ~Painter();
 
@@ -32,16 +32,17 @@ class Painter {
 
   // Uploads come before painting, frees after it. False: the picture is the same as before.
   bool paint(const PaintedFrame&, const drawcore::TextureDelta&);
-  // The frame that was painted last, but for these items (rising) and the textures. Looks at nothing else.
+  // Paints the last frame again, of which only these items (in rising order) and the textures have changed. Nothing
+  // else is compared.
   bool paint_again(const PaintedFrame&, const drawcore::TextureDelta&, std::span<const uint32_t> replaced);
   void update_textures(const drawcore::TextureDelta&);  // for a frame that nobody will see
   void show();                                          // puts the picture into the window's buffer
 
-  // OpenGL that runs on the processor copies the whole window for every picture. Then it is cheaper to hand the window
-  // system what has changed, in place of show().
+  // OpenGL that runs on the processor copies the whole window for every picture. Then write_changes() is cheaper than
+  // show(): it gives the window system only what has changed.
   bool is_software() const;
   struct WindowWriter {
-    std::function<bool(const PixelRect& to, int dx, int dy)> move;  // false: the window didn't have all of it
+    std::function<bool(const PixelRect& to, int dx, int dy)> move;  // false: a part of it wasn't in the window
     std::function<uint32_t*()> room;  // for a strip of pixels in BGRA order, which put() shows next
     size_t most_in_strip = 0;
     std::function<void(int left, int top, int width, int height)> put;

@@ -150,7 +150,7 @@ TEST_CASE("painter: subpixels colour the edges of letters, unless text is to be 
   const Shape letter = glyph.stand({100, 100}, WHITE);
   const auto grey = [](bool on) { return Shape{CustomPaint{ALL, std::make_shared<std::any>(GrayscaleText{on})}}; };
 
-  const Colour coloured = edge({{ALL, letter}}, 104);  // the first pixel without coverage: a taste of its neighbour's
+  const Colour coloured = edge({{ALL, letter}}, 104);  // the first pixel without coverage gets some of its neighbour's
   CHECK(coloured.r > 50);
   CHECK(coloured.b == 0);
   const Colour plain = edge({{ALL, grey(true)}, {ALL, letter}}, 104);
@@ -161,7 +161,7 @@ TEST_CASE("painter: subpixels colour the edges of letters, unless text is to be 
   text_antialiasing = TextAntialiasing::Grayscale;
 }
 
-// A chat in small: a panel that stays, rows that scroll over it, something that floats above.
+// A small chat: a panel that stays, rows that scroll over it, something that floats above.
 TEST_CASE("painter: painting only what changed gives the same picture as painting all") {
   Glyph glyph;
   Offscreen kept;

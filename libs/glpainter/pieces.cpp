@@ -16,8 +16,8 @@ using drawcore::Vertex;
 using toolkit::Rect, toolkit::Vec2;
 
 constexpr TextureKey FONT{};
-constexpr int LONGEST_LINE = 512;    // pixels of letters taken for one piece
-constexpr float LARGEST_GAP = 24;    // pixels between two letters of it
+constexpr int LONGEST_LINE = 512;    // the widest piece of letters, in pixels
+constexpr float LARGEST_GAP = 24;    // between two letters of a piece, in pixels
 constexpr int LEAST_CORE = 32;       // pixels; smaller ones cover nothing of interest
 constexpr float FURTHEST = 1 << 28;  // pixels
 
@@ -48,7 +48,7 @@ Group next_group(const Mesh& mesh, uint32_t first_index) {
   return group;
 }
 
-// In pixels, not rounded.
+// In pixels, without rounding.
 Rect bounds_of(const Mesh& mesh, const Group& group, float pixels_per_point) {
   Rect bounds = Rect::nothing();
   for (uint32_t i = group.first_vertex; i <= group.last_vertex; ++i) {
@@ -79,15 +79,15 @@ bool continues_line(const Rect& line, const Rect& letter) {
          letter.max.y > line.min.y && letter.max.x - line.min.x < LONGEST_LINE;
 }
 
-// Sets the piece's look and shape. Moving a piece rounds all its positions anew, and what is worked out from them.
-// Compared one by one, some would always differ, so the shape goes by weighted sums, in steps that are large beside the
+// Sets the piece's look and shape. When a piece moves, all its positions are rounded differently, so some of them would
+// always differ. Therefore the shape is calculated from weighted sums, rounded to steps that are much larger than the
 // sum of those errors.
 void take_looks(const Mesh& mesh, float scale, uint64_t source, Piece& piece) {
-  constexpr double POSITION_STEPS = 8, UV_STEPS = 1024;  // a pixel, a texture
+  constexpr double POSITION_STEPS = 8, UV_STEPS = 1024;  // steps in a pixel, and in a texture
   const Vec2 corner{float(piece.extent.left), float(piece.extent.top)};
   double x = 0, y = 0, u = 0, v = 0;
   uint32_t random = 1;
-  uint64_t places = 0, inks = mix(piece.index_count, source);  // two, for each step of a hash waits for the one before
+  uint64_t places = 0, inks = mix(piece.index_count, source);  // two hashes, since each step waits for the one before
   for (uint32_t i = piece.first_vertex; i < piece.first_vertex + piece.vertex_count; ++i) {
     const Vertex& vertex = mesh.vertices[i];
     const Vec2 offset = vertex.pos * scale - corner;

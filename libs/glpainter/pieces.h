@@ -13,10 +13,10 @@
 
 namespace glpainter {
 
-// A part of a mesh that stands by itself: a filled rectangle, a line of letters, a picture. Two frames are told apart
-// and painted in part by their pieces.
+// A part of a mesh, such as a filled rectangle, a line of letters or a picture. Frames are compared by their pieces,
+// and only those that differ are painted.
 struct Piece {
-  PixelRect extent;  // what its triangles may touch
+  PixelRect extent;  // the pixels that its triangles may touch
   PixelRect clip;
   PixelRect box;       // the part of the extent within the clip
   uint64_t look = 0;   // a hash of the triangles where they are
@@ -46,8 +46,8 @@ struct FrameScale {
   drawcore::PixelSize screen{};
 };
 
-// In paint order. A texture's version tells whether it was changed since an earlier frame.
-// `only`: the numbers of the items to cut, rising; none: all.
+// Returns the pieces in paint order. A texture's version shows whether it has changed since an earlier frame. `only`:
+// the numbers of the items to cut, in rising order; none: all.
 std::vector<Piece> cut_into_pieces(std::span<const drawcore::ClipPrimitive>, FrameScale,
                                    drawcore::TextAntialiasing chosen,
                                    const std::function<uint64_t(drawcore::TextureKey)>& texture_version,

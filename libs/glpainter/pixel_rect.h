@@ -5,7 +5,7 @@
 
 namespace glpainter {
 
-// Whole pixels from the left top; right and bottom are outside.
+// In whole pixels from the top left corner; the right column and the bottom row are outside.
 struct PixelRect {
   int left = 0, top = 0, right = 0, bottom = 0;
 

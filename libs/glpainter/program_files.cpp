@@ -12,10 +12,10 @@
 namespace glpainter {
 namespace {
 
-// What stands in a file before the driver's bytes.
+// The beginning of a file, before the driver's bytes.
 struct Head {
-  uint64_t origin = 0;  // of sources and driver
-  uint64_t body = 0;    // not every driver looks at what it is given
+  uint64_t origin = 0;  // a hash of the sources and the driver
+  uint64_t body = 0;    // a hash of the driver's bytes, which not every driver checks
   uint64_t format = 0;
 };
 

@@ -10,7 +10,7 @@
 namespace glpainter {
 namespace {
 
-// The logs of shaders and programs are read alike, by other functions.
+// Reads the log of a shader or a program, which OpenGL does by different functions.
 template <class GetNumber, class GetText> std::string log_of(GLuint name, GetNumber get_number, GetText get_text) {
   GLint length = 0;
   get_number(name, GL_INFO_LOG_LENGTH, &length);
@@ -102,7 +102,7 @@ base::Result<uint32_t> Programs::load_or_compile(const ShaderSwitches& switches)
   const std::string vertex = vertex_shader(switches), fragment = fragment_shader(switches);
   const std::string name = fmt::format("ink{}{}", int(switches.ink), switches.dual_source ? "-dual" : "");
   std::string sources = vertex + fragment;
-  for (const Attribute& attribute : ATTRIBUTE) sources += attribute.name;  // their places are linked in
+  for (const Attribute& attribute : ATTRIBUTE) sources += attribute.name;  // the linked program contains their order
   if (const GLuint kept = files_.load(name, sources)) return kept;
 
   compiler_is_awake_ = true;

@@ -19,7 +19,8 @@ struct Program {
   std::array<float, 2> screen{}, texel{};
 };
 
-// Loads or compiles each program when it is first needed: the first frame waits for no other.
+// Loads or compiles each program when it is first needed: the first frame doesn't wait for programs that it doesn't
+// use.
 class Programs {
  public:
   Programs(ShaderSwitches common, bool first_row_on_top, std::filesystem::path folder);

@@ -6,7 +6,7 @@
 namespace glpainter {
 namespace {
 
-// What is no number up to 255 counts as 0.
+// Anything but a number up to 255 counts as 0.
 int number(std::string_view text) {
   if (text.starts_with('+')) text.remove_prefix(1);
   uint8_t value = 0;

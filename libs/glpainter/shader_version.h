@@ -6,7 +6,7 @@
 
 namespace glpainter {
 
-// The shading language of a context, in steps that make a difference to our programs.
+// The shading language of a context, as far as its versions make a difference to our programs.
 enum class GlslDialect : uint8_t { Gl120, Gl140, Es100, Es300 };
 
 struct GlVersion {

@@ -6,7 +6,7 @@
 
 namespace glpainter {
 
-// What a program fills triangles with. One for all would make every plain pixel pay for text.
+// What a program fills triangles with. With one program for everything, text would slow down every plain pixel.
 enum class Ink : uint8_t {
   Plain,    // the vertices' colour
   Picture,  // times a texture
@@ -17,7 +17,7 @@ struct ShaderSwitches {
   GlslDialect dialect = GlslDialect::Gl140;
   GlVersion context;
   Ink ink = Ink::Plain;
-  bool dual_source = false;    // writes how much of the background each channel loses: for text by subpixels
+  bool dual_source = false;    // for text by subpixels: also writes how much background each channel loses
   bool srgb_textures = false;  // pictures are filtered in linear light
 };
 

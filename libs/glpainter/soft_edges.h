@@ -4,8 +4,8 @@
 
 namespace glpainter {
 
-// Pictures come multiplied with their alpha as sRGB bytes but are filtered as light. Where they are half transparent
-// the two disagree, and edges would glow: these are the bytes to filter.
+// The colours of pictures are multiplied by alpha as sRGB values, but the graphics card filters them as linear light.
+// So half transparent edges would glow. weighted_as_light() converts a picture so that they don't.
 bool has_soft_edges(const drawcore::RgbaImage&);
 drawcore::RgbaImage weighted_as_light(drawcore::RgbaImage);
 

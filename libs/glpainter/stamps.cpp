@@ -21,7 +21,7 @@ const RgbaImage* new_picture(const drawcore::TextureDelta& delta, drawcore::Text
   return nullptr;
 }
 
-// Where all of the picture stands, if the piece shows it without scaling, tinting or rounding it.
+// Where the whole picture is, if the piece shows it without scaling, tinting or rounded corners.
 std::optional<PixelRect> exact_place(const Mesh& mesh, Piece piece, const RgbaImage& picture, float scale) {
   constexpr float SAME = 0.01f;  // pixels
   const Vec2 size{float(picture.width), float(picture.height)};
@@ -37,7 +37,7 @@ std::optional<PixelRect> exact_place(const Mesh& mesh, Piece piece, const RgbaIm
   return is_whole && piece.core_colour == Colour{255, 255, 255, 255} ? std::optional(place) : std::nullopt;
 }
 
-// Blends as the shader for pictures does: no texel is brighter than its alpha, unless that is 0.
+// Blends like the shader for pictures: no texel is brighter than its alpha, unless that is 0.
 Colour over(Colour texel, Colour ground) {
   const uint8_t most = texel.a == 0 ? 255 : texel.a;
   const auto blend = [&](uint8_t above, uint8_t below) {

@@ -57,7 +57,7 @@ void Textures::set(TextureKey key, const TextureUpload& change) {
   Entry& entry = entries_[key];
   if (!entry.gl_name) glGenTextures(1, &entry.gl_name);
   glBindTexture(GL_TEXTURE_2D, entry.gl_name);
-  // A piece of the glyph atlas is a new letter: nothing that stands on the screen has it yet.
+  // A partial upload to the glyph atlas is a new letter, which nothing on the screen uses yet.
   if (key != FONT || !change.at) ++entry.version;
 
   const size_t texels = size_t(size[0]) * size[1];
@@ -107,7 +107,8 @@ void Textures::upload(const TextureUpload& change, PixelSize size, const void* b
     glTexImage2D(GL_TEXTURE_2D, 0, stored, width, height, 0, format, GL_UNSIGNED_BYTE, bytes);
 }
 
-// Where OpenGL runs on the processor, its own way compiles a program for each kind of texture: 100 ms at the start.
+// Makes the mipmaps without OpenGL's own function. If OpenGL runs on the processor, that compiles a program for each
+// kind of texture, which takes 100 ms at the start.
 void Textures::make_mipmaps(const RgbaImage& picture, bool whole) const {
   constexpr size_t BIG = 1 << 20;
   const bool es100 = abilities_.dialect == GlslDialect::Es100;

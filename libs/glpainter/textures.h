@@ -13,7 +13,7 @@ struct TextureAbilities {
   GlslDialect dialect = GlslDialect::Gl140;
   uint32_t max_side = 0;
   bool srgb = false;
-  bool one_channel = false;  // a texture of single bytes that reads as four equal ones
+  bool one_channel = false;  // has textures with one byte a texel, which shaders read as four equal ones
 };
 
 // The interface's pictures on the graphics card, by their keys.
@@ -29,7 +29,7 @@ class Textures {
 
   struct Entry {
     uint32_t gl_name = 0;
-    uint32_t version = 0;  // grows with every change that shows in what was painted before
+    uint32_t version = 0;  // grows with every change that may alter what is already painted
   };
   const Entry* find(drawcore::TextureKey) const;
   drawcore::PixelSize font_size() const { return font_size_; }

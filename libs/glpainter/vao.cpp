@@ -20,7 +20,7 @@ void set_pointers() {
   }
 }
 
-// GL_VERSION tells whether vertex arrays are there, or an extension must.
+// Whether this version has vertex arrays only as an extension. `version` is GL_VERSION.
 bool needs_vertex_array_extension(std::string_view version) {
   if (const size_t web = version.rfind("WebGL "); web != version.npos) return version.substr(web).contains("1.0");
   if (version.contains("OpenGL ES ")) return version.contains("2.0");

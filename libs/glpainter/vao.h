@@ -4,7 +4,7 @@
 
 namespace glpainter {
 
-// How a program reads drawcore's vertices from the buffer; recorded once where the context can.
+// How a program reads drawcore's vertices from the buffer. Recorded only once if the context supports that.
 class VertexArray {
  public:
   explicit VertexArray(uint32_t vertex_buffer);
@@ -17,10 +17,10 @@ class VertexArray {
 
  private:
   uint32_t vertex_buffer_ = 0;
-  uint32_t name_ = 0;  // 0: none, the bindings are made anew each time
+  uint32_t name_ = 0;  // 0: not supported, so bind() sets everything each time
 };
 
-// The same places in every program.
+// Their locations are the same in every program.
 struct Attribute {
   const char* name;
   int components;
