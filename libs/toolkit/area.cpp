@@ -11,7 +11,7 @@ Vec2 corner(const Rect& rect, Align2 which) {
   return rect.min + rect.size() * Vec2{float(which.x) / 2, float(which.y) / 2};
 }
 
-// The right and lower edge give way first: what begins is read first.
+// If the area is too large, its right and bottom edges are cut off, since people read the beginning first.
 Rect moved_inside(const Rect& rect, const Rect& screen) {
   const Vec2 min{std::max(screen.min.x, std::min(rect.min.x, screen.max.x - rect.width())),
                  std::max(screen.min.y, std::min(rect.min.y, screen.max.y - rect.height()))};
@@ -44,7 +44,8 @@ Response Area::show(Context& ctx, Body body) const {
   root.at_least({0, 0});
   const Response response = root.run(root, body);
 
-  // What hangs on its middle or its far side now lies wrong: once more, with the new size.
+  // If the area is placed by its middle or its far side, it is now in the wrong place. So draw it again with the new
+  // size.
   const Vec2 size = response.rect.size();
   const Rect wanted = place(*this, Rect::from_size(last.min, size), screen);
   const Vec2 off = wanted.min - rect.min;

@@ -10,7 +10,7 @@ namespace toolkit {
 
 namespace {
 
-// Hue, saturation and value from 0 to 1. Kept while the picker is open: grey has no hue of its own.
+// Hue, saturation and value from 0 to 1. Kept while the picker is open, since grey has no hue.
 struct Hsv {
   float hue = 0, saturation = 0, value = 0;
   Colour of{};
@@ -33,7 +33,7 @@ Hsv hsv_of(Colour colour) {
   return {(hue < 0 ? hue + 6 : hue) / 6, most > 0 ? spread / most : 0, most, colour};
 }
 
-// Colours by their place, from (0, 0) at the left top to (1, 1).
+// `colour` gets a place from (0, 0) at the top left to (1, 1).
 void paint_field(Painter& painter, const Rect& rect, uint32_t columns, uint32_t rows,
                  FunctionRef<Colour(Vec2)> colour) {
   drawcore::Mesh mesh;
@@ -50,7 +50,7 @@ void paint_field(Painter& painter, const Rect& rect, uint32_t columns, uint32_t 
   painter.mesh(std::move(mesh));
 }
 
-// Where in the rectangle the pointer holds it.
+// Where the pointer holds it, from (0, 0) to (1, 1).
 std::optional<Vec2> held_at(const Response& response) {
   if (!(response.down() || response.dragged() || response.clicked()) || !response.pointer_pos()) return {};
   const Vec2 at = (*response.pointer_pos() - response.rect.min) / response.rect.size();

@@ -141,7 +141,7 @@ void Context::set_cursor(CursorShape shape) {
 }
 
 void Context::send(WindowCommand command) {
-  // While the window is moved, its manager keeps the pointer: the release never comes here.
+  // While the window is moved, the window manager has the pointer, so the release is never reported here.
   if (command.kind == WindowCommand::StartDrag || command.kind == WindowCommand::BeginResize)
     state_->pointer.forget_presses();
   state_->commands.push_back(std::move(command));

@@ -16,7 +16,7 @@ using text::DateLength;
 
 constexpr float CELL = 32;
 
-// Open while it is there: the month to see.
+// The calendar is open as long as this exists in the store.
 struct Calendar {
   year_month shown;
 };
@@ -77,7 +77,7 @@ bool draw_day(Ui& ui, const year_month_day& day, const year_month& shown, const 
   return cell.hand().describe(WidgetNode::Button, written(ui, day, DateLength::Long)).clicked();
 }
 
-// Six weeks from Monday on, so that the calendar keeps its height.
+// Always shows six weeks, so that the calendar keeps its height.
 bool draw_calendar(Ui& ui, year_month& shown, year_month_day& date) {
   ui.spacing() = {};
   draw_header(ui, shown);

@@ -6,6 +6,6 @@ namespace toolkit {
 
 class Context;
 
-void set_date_language(Context&, std::string_view locale);  // of DateButton and its calendar; at first English
+void set_date_language(Context&, std::string_view locale);  // for DateButton and its calendar; English by default
 
 }

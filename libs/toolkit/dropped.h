@@ -7,8 +7,9 @@ namespace toolkit {
 
 class Context;
 
-// Files or words from another program that the user has let go over the window. That program may take its time to hand
-// them over: an event::Arrival of this number brings them. It is there for one frame, and whoever takes them resets it.
+// Files or text from another program that the user has dropped on the window. An event::Arrival with this number brings
+// them later, since that program may take its time. The number is set for one frame; the code that takes the drop
+// resets it.
 std::optional<uint64_t>& dropped(Context&);
 
 }

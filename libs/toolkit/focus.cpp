@@ -11,11 +11,11 @@ namespace toolkit {
 
 namespace {
 
-constexpr int FRAMES_UNTIL_MISSED = 2;  // a field asked for now may be drawn only in the next frame
+constexpr int FRAMES_UNTIL_MISSED = 2;  // a field that just got the focus may be drawn only in the next frame
 constexpr size_t MOST_LENDERS = 8;
 constexpr float RING_WIDTH = 2, RING_RADIUS = 6;
 
-// Keys that a text field would hear, and nobody else while nothing has the keyboard.
+// Keys that only matter to a text field while nothing has the keyboard.
 bool corrects_text(const Event& event) {
   constexpr Key KEYS[]{Key::Backspace, Key::Delete,    Key::ArrowLeft, Key::ArrowRight,
                        Key::ArrowUp,   Key::ArrowDown, Key::Home,      Key::End};
@@ -25,7 +25,7 @@ bool corrects_text(const Event& event) {
   return std::ranges::count(KEYS, press->key) || (press->modifiers.ctrl && std::ranges::count(WITH_CTRL, press->key));
 }
 
-// From here on the user means what they see.
+// Whether the user turns to something else. From then on, they mean what they see.
 bool turns_elsewhere(const Event& event) {
   if (const auto* press = std::get_if<event::PointerPress>(&event)) return press->pressed;
   if (const auto* window = std::get_if<event::WindowFocus>(&event)) return window->focused;
@@ -185,12 +185,12 @@ void Focus::follow_user() {
     ends_writing_ |= ends;
     if (!turns || !has_waited) return false;
     set({});
-    return key && key->key == Key::Tab;  // it leads to the view's main field, not past it
+    return key && key->key == Key::Tab;  // this Tab should go to the view's main field, not past it
   });
 }
 
-// What is typed where nobody writes, as in a menu, is a sentence all the same: neither its blanks nor the Enter behind
-// it were meant for a button. A single letter is none.
+// Words typed where there is no text field, as in a menu, are still words: neither their spaces nor the Enter after
+// them were meant for a button. A single letter doesn't count.
 void Focus::end_lost_words() {
   const WidgetRecord* holder = state_.before.find(id_);
   if (holder && holder->takes_text) lost_letters_ = 0;
@@ -207,7 +207,7 @@ void Focus::end_lost_words() {
   });
 }
 
-// A field that was only asked for may still get them.
+// If a field has just been given the focus, it may still get them.
 void Focus::count_lost_letters() {
   const WidgetRecord* holder = state_.now.find(id_);
   const bool are_lost = holder ? !holder->takes_text : !id_.value;
@@ -219,7 +219,7 @@ void Focus::count_lost_letters() {
   }
 }
 
-// The press is used up, so that a dialog doesn't take the same Enter as its own.
+// Consumes the press, so that a dialog doesn't take the same Enter.
 bool Focus::takes_activation(const WidgetRecord& widget) {
   if (id_ != widget.id || !widget.enabled || !widget.sense.click || widget.takes_text) return false;
   return std::erase_if(state_.input.events, [](const Event& event) {
@@ -238,19 +238,19 @@ void Focus::press_at(Vec2 pos) {
   const WidgetRecord* widget = state_.before.find(id_);
   if (!widget || widget->covers(pos)) return;
   set({});
-  // A widget that was scrolled out of sight doesn't get the focus back: the page would jump there.
+  // A widget that was scrolled out of sight doesn't get the focus back, since the page would jump there.
   if (widget->rect.intersect(widget->clip).positive()) left_by_press_ = widget->id;
 }
 
 bool Focus::may_move_to(const WidgetRecord& widget) const {
   if (!widget.sense.focusable || !widget.enabled || !widget.placed || is_below_trap(widget.id)) return false;
   if (!traps_.empty()) return true;
-  // What a popout covers is out of the keyboard's reach too.
+  // The keyboard doesn't reach what a popout covers, either.
   const LayerId top = state_.layers.touched_at(widget.rect.intersect(widget.clip).center());
   return top == widget.layer || top == PANEL_LAYER || !state_.layers.find(top)->rect.contains(widget.rect);
 }
 
-// Of a group of radio buttons the chosen one.
+// In a group of radio buttons, Tab stops at the chosen one.
 Id Focus::stop_of_tab(const WidgetRecord& widget) const {
   const auto chosen = std::ranges::find_if(state_.now.widgets, [&](const WidgetRecord& each) {
     return each.is_chosen && each.radios == widget.radios && may_move_to(each);
@@ -301,7 +301,7 @@ Focus::Gap Focus::find_gap() const {
   return gap;
 }
 
-// Behind the controls above or left of the press, in what scrolls there.
+// After a press beside all controls, Tab goes on behind those above or left of it in the same scroll area.
 Focus::Gap Focus::find_gap_at(Vec2 pos) const {
   const PassRecord& last = state_.before;
   const LayerId layer = last.touched_at(pos);
@@ -329,7 +329,7 @@ Focus::Gap Focus::find_gap_at(Vec2 pos) const {
           .row = thing ? thing->row : Id{}};
 }
 
-// Where that control has gone, too, a dialog shows another step, and Tab begins at its top.
+// If the control before the gap has also gone, a dialog shows another step, and Tab begins at its top.
 size_t Focus::turn_of_gap(const std::vector<size_t>& order) const {
   const auto& widgets = state_.now.widgets;
   const auto turn = [&](auto is_meant) {
@@ -347,7 +347,7 @@ void Focus::move_to(Id id) {
   hold(id);
 }
 
-// A row's own field hears them itself, and so does an open list of choices.
+// A field in a row uses these keys itself, and so does an open list of choices.
 void Focus::take_row_keys() {
   const WidgetRecord* holder = state_.before.find(id_);
   if (holder && holder->list.value && !holder->takes_text && !state_.popup.id.value)
@@ -361,7 +361,7 @@ void Focus::take_row_keys() {
   looks_for_rows_ = !row_keys_.empty() || state_.input.key_pressed(Key::Tab);
 }
 
-// What has the keyboard has no use for them.
+// Whether words were typed that the widget with the keyboard can't use.
 bool Focus::has_stray_words() const {
   const WidgetRecord* holder = find(id_);
   if (id_.value && (!holder || holder->takes_text)) return false;
@@ -373,7 +373,7 @@ bool Focus::has_stray_words() const {
   return !text || text->text != " " || !holder || !holder->sense.click;  // that presses a button
 }
 
-// What is selected in a field without the keyboard isn't seen, so what is typed takes the place of nothing.
+// A selection in a field without the keyboard isn't visible, so typed text must not replace it.
 void Focus::write_in(Id field) {
   if (auto& selection = state_.store.get_or_insert<TextEditState>(field).selection)
     selection->anchor = selection->cursor;
@@ -438,8 +438,8 @@ Id Focus::take_lender() {
   return {};
 }
 
-// What had the focus is gone. A button leaves it to its row, a row to the one that took its place, and a form to what
-// led to it.
+// What had the focus is gone. A button passes it to its row, a row to the one that took its place, and a form to
+// whatever opened it.
 void Focus::lose() {
   const Gap gap = new_gap_ ? *new_gap_ : find_gap();
   const PlaceInList was = std::exchange(place_in_list_, {});
@@ -454,7 +454,7 @@ void Focus::release_traps() {
     if (traps_[i].pass == state_.pass) continue;
     const Trap ended = traps_[i];
     traps_.erase(traps_.begin() + i);
-    // A menu that opened a dialog leaves it to the dialog to give the focus back.
+    // If a menu has opened a dialog, the dialog gives the focus back in its place.
     if (i < traps_.size()) {
       if (!state_.now.has(traps_[i].returns_to)) traps_[i].returns_to = ended.returns_to;
     } else if (!id_.value || (state_.before.has(id_) && !state_.now.has(id_) && !is_written_in_)) {
@@ -463,14 +463,14 @@ void Focus::release_traps() {
       note_lender(ended.returns_to);
     }
   }
-  // The widget was not drawn yet when it asked for the focus, so nobody knew its layer.
+  // When the widget asked for the focus, it wasn't drawn yet, so its layer was unknown.
   if (is_below_trap(id_)) {
     traps_.back().returns_to = id_;
     hold(take_lender());
   }
 }
 
-// The focus ring lies around the widget, or inside it where its clip leaves no room. Text fields show their own.
+// The focus ring is around the widget, or inside it if there is no room. Text fields paint their own.
 void Focus::paint_ring() const {
   const WidgetRecord* widget = state_.now.find(id_);
   if (!widget || widget->takes_text || !widget->enabled) return;
@@ -481,7 +481,8 @@ void Focus::paint_ring() const {
       .rect(ring, CornerRadii::same(RING_RADIUS), {}, {RING_WIDTH, state_.style->visuals.hyperlink});
 }
 
-// What had the keyboard has gone in this very pass, so nobody heard what was typed: its heir does.
+// What had the keyboard disappeared in this very pass, so nothing heard what was typed. Whatever has the keyboard next
+// gets it.
 void Focus::pass_on_unheard_words(Id had) {
   const WidgetRecord* holder = state_.before.find(had);
   if (state_.now.has(had) || !(had.value || id_.value) || (holder && holder->hides_text)) return;
@@ -519,7 +520,7 @@ void Focus::end_pass(bool is_last_of_frame) {
   }
   frames_missing_ = 0;
   new_gap_.reset();
-  // A cover that was lifted leaves a text which only answers the pointer.
+  // After a click on a spoiler's cover, only its text is left, which can't have the focus.
   const bool takes_focus = state_.now.widgets[place].sense.focusable;
   if (std::exchange(took_focus_, takes_focus) && !takes_focus) return lose();
   place_ = place;

@@ -13,61 +13,61 @@ namespace toolkit {
 struct ContextState;
 struct WidgetRecord;
 
-// Keyboard focus. Which widget the keyboard talks to.
+// Keyboard focus: which widget gets the keys.
 class Focus {
  public:
   explicit Focus(ContextState& state) : state_(state) {}
 
   Id id() const { return id_; }
-  void set(Id);                               // a widget below a focus trap gets it only when the trap ends
-  void end();                                 // Tab goes on from there
-  void move(bool backwards, Id within = {});  // a layer or a group of radio buttons
+  void set(Id);                               // a widget below a focus trap gets the focus only when the trap ends
+  void end();                                 // nothing has the focus; Tab goes on from where it was
+  void move(bool backwards, Id within = {});  // `within`: a layer or a group of radio buttons
   void move_to(Id);                           // and scrolls it into view
   void forget_lenders();
-  void keep_from_returning();  // nor from what lies in front now, once that closes
+  void keep_from_returning();  // also not when the layers in front close
   void set_writing(bool writes) { is_written_in_ = writes; }
   bool waits() const;     // see keys_wait
-  bool has_gone() const;  // what has it: a widget may be missing for a frame
-  void leave(LayerId);    // nothing there has it, nor gets it back
+  bool has_gone() const;  // the focused widget has; it may be missing for a frame
+  void leave(LayerId);    // nothing in the layer has the focus or gets it back
   void trap(LayerId);
   bool is_trapped_in(LayerId) const;
   bool is_in_front(LayerId) const;  // the trap that was set last
-  bool is_in_window() const;        // beside which the panels stay in use
+  bool is_in_window() const;        // the focus is in a Window, beside which the panels stay in use
   bool may_trap(LayerId window) const { return traps_.empty() || is_trapped_in(window); }
   std::optional<LayerId> layer_of(Id) const;
   Id list() const { return place_in_list_.list; }
-  Id row() const { return place_in_list_.row; }            // in which the focus is, see toolkit/rows.h
-  bool looks_for_rows() const { return looks_for_rows_; }  // in this pass, also for those out of sight
+  Id row() const { return place_in_list_.row; }            // that has the focus, see toolkit/rows.h
+  bool looks_for_rows() const { return looks_for_rows_; }  // this pass needs all rows, also those out of sight
   bool is_below_trap(Id) const;
-  bool comes_back_to(Id) const;  // once what lies above has closed
+  bool comes_back_to(Id) const;  // once the layers above have closed
 
-  // True during the pass in which the widget first hears of it, whenever it was decided.
+  // True during the first pass in which the widget asks, even if the focus changed earlier.
   bool hears_gain(Id);
   bool hears_loss(Id);
 
-  bool takes_activation(const WidgetRecord&);  // Space or Enter; uses the press up
-  bool takes_menu_key(const WidgetRecord&);    // Shift+F10; uses the press up
+  bool takes_activation(const WidgetRecord&);  // Space or Enter; consumes the press
+  bool takes_menu_key(const WidgetRecord&);    // Shift+F10; consumes the press
   bool takes_scroll_into_view(Id);             // once, after the keyboard moved to it
-  void press_at(Vec2);                         // outside the widget it ends the focus
+  void press_at(Vec2);                         // a press outside the widget ends the focus
 
-  // Before anybody else hears what the user does.
+  // Call these before anything else handles the input.
   void follow_user();
   void take_row_keys();
   void end_lost_words();
 
-  void count_lost_letters();             // of this pass, before somebody keeps them
-  void end_pass(bool is_last_of_frame);  // Tab and Escape, unless somebody consumed them
+  void count_lost_letters();             // of this pass; call it before something keeps them
+  void end_pass(bool is_last_of_frame);  // handles Tab and Escape, unless they were consumed
 
-  // Before the fields of the layer or the page hear the words.
+  // Call these before the fields of the layer or the page get the words.
   void return_words(LayerId);
   void take_words(Id field, const Rect& part);
-  void pass_on_words(LayerId, Id clicked);  // without a focus they come from what was clicked
+  void pass_on_words(LayerId, Id clicked);  // `clicked` counts if nothing has the focus
 
  private:
   struct Trap {
     LayerId layer;
     Id returns_to;
-    uint64_t pass = 0;  // in which it was set last
+    uint64_t pass = 0;  // the last one that set it
   };
 
   struct PlaceInList {
@@ -80,7 +80,7 @@ class Focus {
     Id after;  // the control before it
     LayerId layer;
     uint32_t place = 0;
-    Id row{};  // of a list, that was pressed
+    Id row{};  // the row that was pressed, if it was one
   };
 
   void hold(Id);
@@ -88,7 +88,7 @@ class Focus {
   void pass_on_unheard_words(Id had);
   void write_in(Id field);
   void note_lender(Id);
-  Id take_lender();  // none: nobody is left who could have it
+  Id take_lender();  // none: no earlier owner is left
   bool may_move_to(const WidgetRecord&) const;
   Id stop_of_tab(const WidgetRecord&) const;
   const WidgetRecord* find(Id) const;
@@ -103,25 +103,25 @@ class Focus {
 
   ContextState& state_;
   Id id_;
-  Id arrived_;                 // has the focus and hasn't heard of it yet
-  std::vector<Id> left_;       // have lost the focus and haven't heard of it yet
-  Id told_gain_;               // heard of its gain in this pass
-  std::vector<Id> told_loss_;  // heard of their loss in this pass
+  Id arrived_;                 // has the focus, but hasn't been told yet
+  std::vector<Id> left_;       // have lost the focus, but haven't been told yet
+  Id told_gain_;               // was told of its gain in this pass
+  std::vector<Id> told_loss_;  // were told of their loss in this pass
   Id moved_to_;                // not yet scrolled into view
   std::vector<Trap> traps_;    // in the order of opening; the last one holds
-  std::vector<Id> lenders_;    // who had it when others asked for it; the latest that is there gets it back
-  Id left_by_press_;           // lost it to a press elsewhere, and gets it back from whatever that opens
+  std::vector<Id> lenders_;    // earlier owners of the focus; the latest that still exists gets it back
+  Id left_by_press_;           // lost the focus to a press elsewhere; gets it back when what that opened closes
   int frames_missing_ = 0;
-  bool is_written_in_ = false;  // a text field, by its user's last step
-  bool ends_writing_ = false;   // in this frame: what comes behind such a key may be for what opens next
-  bool took_focus_ = false;     // in the last pass its widget was one that takes it
-  uint32_t place_ = 0;          // of the focused widget, among those of the last pass that had it
-  std::optional<Gap> new_gap_;  // where it stood, once it is missed
-  std::optional<Gap> gap_;      // where it stood, or where its user ended the focus: Tab goes on from there
+  bool is_written_in_ = false;  // true: the user was typing in it last
+  bool ends_writing_ = false;   // in this frame, by Enter or Escape: what follows may be for whatever opens next
+  bool took_focus_ = false;     // in the last pass, the widget could have the focus
+  uint32_t place_ = 0;          // of the focused widget, in the last pass in which it existed
+  std::optional<Gap> new_gap_;  // where the focused widget was, once it is missing
+  std::optional<Gap> gap_;      // where it was, or where the user ended the focus: Tab goes on from there
   PlaceInList place_in_list_;
   std::vector<Key> row_keys_;
   bool looks_for_rows_ = false;
-  size_t lost_letters_ = 0;  // that nobody took, typed in one go until now
+  size_t lost_letters_ = 0;  // typed in a row without any field to take them
 };
 
 }

@@ -15,7 +15,7 @@ namespace {
 
 constexpr Id NAME = Id::of("name"), SAVE = Id::of("save"), CANCEL = Id::of("cancel");
 
-// Three buttons in a column that report what the keyboard did to them.
+// Three buttons in a column. Notes what the keyboard did to them.
 struct Form {
   void frame() {
     harness.frame([&](Context& ctx) {
@@ -71,7 +71,7 @@ TEST_CASE("a form that goes gives the focus back, unless the user has gone on to
     Form form;
     form.frame();
     form.key(Key::Tab);
-    form.harness.ctx().request_focus(CANCEL);  // a form opens there
+    form.harness.ctx().request_focus(CANCEL);  // as if a form opened there
     form.frame();
     if (goes_on) keep_focus_from_returning(form.harness.ctx());
     form.hidden = CANCEL;
@@ -294,7 +294,7 @@ TEST_CASE("repeats of a key end with its focus, those of Enter also with the fro
   struct Case {
     const char* name;
     Key key;
-    int counted;  // of the press and two repeats
+    int counted;  // how many of the press and its two repeats count
     void (*meanwhile)(Form&);
   };
   const auto open_dialog = [](Form& form) {
@@ -339,7 +339,7 @@ TEST_CASE("Enter and Escape pressed twice answer nothing that came after the fir
     Key key;
     int counted;
     void (*meanwhile)(Form&);
-    double seconds = 0.2;  // from then on
+    double seconds = 0.2;  // between that and the next press
     void (*just_before)(Form&) = [](Form&) {};
   };
   const auto go_on = [](Form& form) { form.harness.ctx().request_focus(CANCEL); };
@@ -554,7 +554,7 @@ TEST_CASE("the rest of what one writes in a field that goes is for nobody, until
     void frames(int count) {
       harness.frames(count, [this](Context& ctx) {
         if (is_sent) hold_words(ctx);
-        if (ctx.has_focus(NAME)) ctx.input().consume(Key::Enter);  // as a message box does, which goes on
+        if (ctx.has_focus(NAME)) ctx.input().consume(Key::Enter);  // like a message box, which stays in use
         CentralPanel{}.show(ctx, [&](Ui& ui) {
           if (is_open) TextEdit{.text = form, .name = "Form"sv, .id = NAME}.show(ui);
           take_words(ctx, SAVE);
@@ -718,7 +718,7 @@ TEST_CASE("of a window and the panels behind it, the one that was used last has 
   CHECK_FALSE(is_open);
   CHECK(typed("gh") == "gh");
 
-  // Whoever goes on to the panels by keys closes a window only where it hides them.
+  // A user who goes on to the panels by keys only closes a window that hides them.
   for (const bool hides : {false, true}) {
     if (hides) size = {1250, 780};
     open();
@@ -781,7 +781,7 @@ TEST_CASE("a widget hears exactly once that it gained or lost the focus, whereve
   form.frame();
   form.before_widgets = nullptr;
   CHECK(form.gained[CANCEL] == 1);
-  form.key(Key::Tab);  // decided at the end of the pass
+  form.key(Key::Tab);  // the focus changes at the end of the pass
   form.frame();
   form.frame();
   CHECK(form.gained[CANCEL] == 1);

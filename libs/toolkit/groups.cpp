@@ -61,7 +61,7 @@ Unseen::~Unseen() {
 void name_next(Ui& ui, std::string_view caption, std::string_view hint) {
   ContextState& state = ui.region().state;
   if (!state.lists_widgets) return;
-  std::string& explained = state.next_words.hint;  // also before the caption
+  std::string& explained = state.next_words.hint;  // may have been set before the caption
   state.next_words = {{}, std::string(caption), hint.empty() ? std::move(explained) : std::string(hint)};
 }
 
@@ -76,7 +76,7 @@ void speak_as(const Context& ctx, const Response& widget, std::string_view name)
 }
 
 void speak(Context& ctx, std::string_view text) {
-  constexpr double SHOWN_FOR = 3;  // seconds, for readers that ask again
+  constexpr double SHOWN_FOR = 3;  // seconds, since some readers ask again
   ContextState& state = state_of(ctx);
   if (!state.lists_widgets || text.empty()) return;
   state.spoken.push_back({std::string(text), state.input.time + SHOWN_FOR, ++state.spoken_count});

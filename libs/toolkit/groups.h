@@ -5,11 +5,10 @@
 #include "toolkit/ui.h"
 #include "toolkit/widget_details.h"
 
-// Accessibility tree. For somebody who hears the window instead of seeing it: what belongs together, and what must be
-// said.
+// Accessibility tree. Tells screen readers what belongs together, and what they should say.
 namespace toolkit {
 
-// While it lives, everything that is described in its layer stands in this list, row or part of the window:
+// As long as this exists, everything that is described in its layer belongs to this list, row or part of the window:
 //   const Group list(ui, WidgetNode::List, i18n::translate("Members"));
 class Group {
  public:
@@ -25,13 +24,13 @@ class Group {
   size_t node_ = 0;  // its place in the list
 };
 
-// A part of the window that one can jump to.
+// A part of the window to which screen readers can jump.
 class Landmark : public Group {
  public:
   Landmark(Ui& ui, std::string_view name) : Group(ui, WidgetNode::Group, name, ui.id(), WidgetDetails::Landmark) {}
 };
 
-// While it lives, what is drawn lies behind a cover, and nobody is told of it.
+// As long as this exists, everything that is drawn is hidden from screen readers, since something covers it.
 class Unseen {
  public:
   explicit Unseen(Ui&);
@@ -43,21 +42,25 @@ class Unseen {
   bool listed_widgets_, listed_texts_;
 };
 
-// The text before a control. The next one that is described in this part of the window is called so if its own label is
-// the current choice; a button tells it after its name. A text field has a name of its own.
+// The caption of the next control that is described in this part of the window. It becomes the control's name if its
+// own label is only the current choice; a button is read with the caption after its name. A text field has a name of
+// its own.
 void name_next(Ui&, std::string_view caption, std::string_view hint = {});
 
-// What is said in place of a described widget's name: an emoji, which speech knows in its own language.
+// Sets what is said instead of a described widget's name: an emoji, for which speech programs know the word in the
+// user's language.
 void speak_as(const Context&, const Response&, std::string_view name);
 
-// For what happens without anybody looking: a message that arrives, a call. Nothing while nobody listens.
+// Announces something that happens by itself, such as a new message or a call. Does nothing while no screen reader
+// listens.
 void speak(Context&, std::string_view text);
 
-// The row that a text field's arrow keys have chosen, while the field keeps the focus. Spoken when it changes.
+// Announces the row that the user has chosen with a text field's arrow keys, while the field keeps the focus. Call it
+// in every pass; it speaks when the row changes.
 void speak_choice(const Context&, const Response& row, std::string_view name);
 
-// Of the whole layer; without a name it is called like its first text. A dialog's title is spoken when it opens, and
-// when it becomes another, as with the steps of an assistant.
+// Names the whole layer; without a name, it gets that of its first text. A dialog's title is spoken when the dialog
+// opens and when the title changes, as between the steps of an assistant.
 void name_layer(Ui&, WidgetDetails::Place, std::string_view name);
 
 }

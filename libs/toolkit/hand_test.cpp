@@ -23,11 +23,11 @@ const Picture DECLINE{{"decline", "Decline"}, {"join", "Join Call", ELSEWHERE}};
 const Picture JOIN{{"join", "Join Call"}};
 const Picture LEAVE{{"leave", "Disconnect", UNDER_POINTER, true}}, ROW{{"row", "Kitchen"}};
 
-// Shows one picture until a control is clicked, and from the next frame on another.
+// Shows one picture until a control is clicked, and another one from the next frame on.
 struct Screen {
   Picture picture, next;
   Harness harness{};
-  std::string answered{};  // by ids
+  std::string answered{};  // ids of the clicked controls
   std::optional<Vec2> menu_at{};
   bool opens_popout = false;
 
@@ -126,7 +126,7 @@ TEST_CASE("what came under a resting pointer doesn't get its next press, unless 
 TEST_CASE("what came under a hand that was about to press doesn't get the press") {
   struct Case {
     const char* name;
-    double rested, seen;  // before the change, and after it
+    double rested, seen;  // seconds before the change, and after it
     Control after;
     const char* answered;
   };
@@ -351,7 +351,7 @@ TEST_CASE("all clicks of a triple one mean the same, however slow") {
   CHECK(screen.answered == "decline join ");
 }
 
-// All four events come together after the stall.
+// All four events arrive together after the stall.
 TEST_CASE("after a stall each click counts by its own time, and means the picture that was shown then") {
   struct Case {
     const char* name;

@@ -10,28 +10,29 @@ namespace toolkit {
 
 namespace {
 
-// They go from one control to the next by themselves.
+// Whether the key moves between controls. Repeats of such keys always count.
 bool walks(Key key) {
   constexpr Key WALKING[]{Key::ArrowUp, Key::ArrowDown, Key::ArrowLeft, Key::ArrowRight, Key::Tab,
                           Key::Home,    Key::End,       Key::PageUp,    Key::PageDown};
   return std::ranges::find(WALKING, key) != std::end(WALKING);
 }
 
-// Space writes a blank and presses a button, so it counts as a key here.
+// Whether something was written or clicked. Space doesn't count as writing, since it also presses buttons.
 bool begins_anew(const Event& event) {
   const auto* text = std::get_if<event::Text>(&event);
   return (text ? text->text != " " : writes_text(event)) || std::holds_alternative<event::Paste>(event) ||
          std::holds_alternative<event::PointerPress>(event);
 }
 
-// A button that must be seen only by now does something else than before, such as answer what it has asked.
+// The same button may do something new, for example confirm what it has just asked. Then it must be seen before a press
+// counts, which it needn't before.
 bool is_same_control(const HeldKeys::Place& now, const HeldKeys::Place& then) {
   return now.focused == then.focused && (!now.must_be_seen || then.must_be_seen);
 }
 
-// The key would answer something else than at its last press and in the picture that its user has seen. Enter that took
-// a name from a list above a field sends at the next press: the field had the keyboard all the time. For Escape, what
-// it closed may have opened since that picture.
+// Whether the key would now do something else than at its last press, and than in the picture that the user has seen.
+// Enter that has picked a name from a list above a field may send at the next press: the field had the keyboard all the
+// time. Escape has moved as soon as something else lies in front than in that picture.
 bool has_moved(Key key, const HeldKeys::Place& now, const std::optional<HeldKeys::Place>& pressed_at,
                const Sight& sight, double time) {
   const double last_seen = time - SECONDS_TO_SEE - SECONDS_TO_REACT;
@@ -46,7 +47,7 @@ bool has_moved(Key key, const HeldKeys::Place& now, const std::optional<HeldKeys
 }
 
 void HeldKeys::follow(InputState& input, const Place& now, const Sight& sight) {
-  bool counts = true;  // the last key, and with it the text that follows
+  bool counts = true;  // whether the last key counts, and with it the text that follows
   for (Event& event : std::exchange(input.events, {})) {
     if (const auto* focus = std::get_if<event::WindowFocus>(&event); focus && !focus->focused) input.keys_down.clear();
     auto* key = std::get_if<event::KeyPress>(&event);
@@ -63,7 +64,7 @@ bool HeldKeys::is_enter_held(double now) const {
 
 bool HeldKeys::still_counts(event::KeyPress& key, InputState& input, const Place& now, const Sight& sight) {
   if (key.physical) {
-    // "?" comes up as "/" when Shift has come up before it.
+    // If Shift is released first, the release of "?" is reported as one of "/".
     const auto before = pressed_as_.extract(*key.physical);
     if (before && before.mapped() != key.key) input.keys_down.erase(before.mapped());
     if (key.pressed) pressed_as_.emplace(*key.physical, key.key);
@@ -78,7 +79,7 @@ bool HeldKeys::still_counts(event::KeyPress& key, InputState& input, const Place
                         (is_again && has_moved(key.key, now, pressed_at_, sight, input.time));
   if (key.key == Key::Escape) return !key.repeat && !is_blind;
   if (walks(key.key)) return true;
-  // A key that is pressed while nobody has the keyboard may give it to somebody, who has the repeats then.
+  // A key pressed while nothing has the keyboard may give it to a widget, which then gets the repeats.
   const bool is_new = !key.repeat || (pressed_at_ && !pressed_at_->focused.value && key.key != Key::Enter);
   if (is_new)
     pressed_at_ = now;

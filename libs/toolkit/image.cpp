@@ -20,7 +20,7 @@ Rect fitted(Vec2 picture, const Rect& room) {
 
 drawcore::Shape spinner_at(double time, const Rect& rect, Colour colour) {
   constexpr int PIECES = 24;
-  constexpr double TURNS_PER_SECOND = 0.9;  // in a WAITING_STEP one turn and an eighth: it doesn't seem to go back
+  constexpr double TURNS_PER_SECOND = 0.9;  // an eighth more than a turn in a WAITING_STEP: never seems to turn back
   const float side = std::min(rect.width(), rect.height());
   const float width = std::max(1.5f, side * 0.1f);
   const float radius = side / 2 - width;
@@ -55,7 +55,7 @@ void paint_spinner(Ui& ui, Rect rect, std::optional<Colour> colour) {
   if (!ui.is_visible(rect) || !ui.painter().visible()) return;
   constexpr double STEP = 1 / 30.;
   const Colour line = colour.value_or(ui.region().style->visuals.noninteractive.foreground.colour);
-  // An upload may take minutes, and without a network a list never comes.
+  // Waiting, since an upload may take minutes, and without a network a list never arrives.
   paint_moving(ui.ctx(), ui.painter(), Pace::Waiting,
                [=](double time) { return Pose{spinner_at(time, rect, line), STEP}; });
 }

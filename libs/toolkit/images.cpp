@@ -16,7 +16,7 @@ bool is_svg(std::string_view uri, const Bytes& bytes) {
   return uri.ends_with(".svg") || bytes.mime.starts_with("image/svg");
 }
 
-// What the program made itself or carries with it: by "bytes://" addresses, or in place of what lies on the network.
+// Files that the program has made or contains. They have "bytes://" addresses, or replace files on the network.
 class BytesInMemory : public BytesLoader {
  public:
   static constexpr std::string_view ID = "bytes in memory";
@@ -49,7 +49,7 @@ class BytesInMemory : public BytesLoader {
   std::map<std::string, std::shared_ptr<const std::string>, std::less<>> files_;
 };
 
-// Decodes on demand. The pixels are kept only as long as somebody uses them; a failure is remembered.
+// Decodes on demand. Keeps the pixels only as long as they are used, but remembers failures.
 class DecodedImages : public ImageLoader {
  public:
   explicit DecodedImages(Decoders decoders) : decoders_(std::move(decoders)) {}
@@ -90,7 +90,7 @@ class DecodedImages : public ImageLoader {
   std::map<std::string, std::string, std::less<>> failures_;
 };
 
-// A drawing gets a texture for each size it is shown in, a photograph only one.
+// A drawing gets a texture for each size in which it is shown, a photo only one.
 class PlainTextures : public TextureLoader {
  public:
   std::string_view id() const override { return "plain textures"; }
@@ -156,7 +156,7 @@ template <class T> std::vector<T> snapshot(std::mutex& mutex, const std::vector<
   return loaders;
 }
 
-// The latest first; only "not supported" goes on to the next.
+// Asks the loader added last first. Only after "not supported" the next one is asked.
 template <class Load, class T, class Question>
 Load ask(LoaderLists& lists, const std::vector<std::shared_ptr<T>>& loaders, const Question& load) {
   for (const auto& all = snapshot(lists.mutex, loaders); const auto& loader : all | std::views::reverse) {
@@ -172,7 +172,7 @@ template <class Action> void each_loader(LoaderLists& lists, const Action& actio
   for (const auto& loader : snapshot(lists.mutex, lists.bytes)) action(*loader);
 }
 
-// The loader of "bytes://" addresses. It is made with the first of them, and asked before any other.
+// The loader of "bytes://" addresses. Created with the first such address, and asked before any other loader.
 BytesInMemory& bytes_in_memory(LoaderLists& lists) {
   const std::lock_guard lock(lists.mutex);
   const auto found = std::ranges::find(lists.bytes, BytesInMemory::ID, [](const auto& loader) { return loader->id(); });

@@ -51,7 +51,7 @@ bool held(const Modifiers& modifiers) {
   return modifiers.ctrl || modifiers.command || modifiers.mac_command;
 }
 
-// Shift and Alt matter only when they are asked for.
+// Shift and Alt only matter if `wanted` has them.
 bool match(const Modifiers& pressed, const Modifiers& wanted) {
   return held(pressed) == held(wanted) && (pressed.shift || !wanted.shift) && (pressed.alt || !wanted.alt);
 }

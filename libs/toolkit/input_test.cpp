@@ -7,7 +7,7 @@ namespace toolkit::testing {
 
 namespace {
 
-// memory_test.cpp has an unnamed type of this name too.
+// memory_test.cpp also has a type of this name in an unnamed namespace: the store must keep them apart.
 struct Popout {
   double opened_at = 0;
 };

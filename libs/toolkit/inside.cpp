@@ -28,7 +28,7 @@ Response ContextState::respond(const WidgetRecord& widget) {
 
   record.drag_delta = {};
   constexpr uint32_t MENU_KEY = CLICKED << int(PointerButton::Secondary);
-  const uint32_t stays = record.happened & (CHANGED | CLICKED | MENU_KEY);  // a key's click comes only once
+  const uint32_t stays = record.happened & (CHANGED | CLICKED | MENU_KEY);  // the click of a key is reported only once
   record.happened = record.enabled ? stays | pointer.answer(record) : 0;
   if (focus.takes_activation(record)) record.happened |= CLICKED;
   if (focus.takes_menu_key(record)) {

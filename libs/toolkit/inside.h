@@ -20,10 +20,11 @@
 #include "toolkit/widget_details.h"
 #include "toolkit/widget_records.h"
 
-// The state behind Context, shared by the files of this library and by nobody else.
+// The state behind Context, only for the files of this library.
 namespace toolkit {
 
-// Along one axis. Taken by the innermost scroll area that can scroll that way, at its end.
+// A place to scroll to, along one axis. The innermost scroll area that can scroll that way takes it, after its
+// contents.
 struct ScrollTarget {
   float min = 0, max = 0;
   std::optional<Align> align;
@@ -40,7 +41,7 @@ struct Animation {
   float from = 0;
   bool target = false;
   double since = 0;
-  uint64_t asked = 0;  // in which pass
+  uint64_t asked = 0;  // the last pass that asked for it
 };
 
 struct MovingShape {
@@ -49,20 +50,20 @@ struct MovingShape {
   LayerId layer;
   size_t slot = 0;         // in its layer
   size_t in_frame = 0;     // among the shapes of all layers, once the frame has ended
-  uint32_t primitive = 0;  // once that was tessellated
+  uint32_t primitive = 0;  // once the frame was tessellated
 };
 
-// What goes on between the last pass and the next.
+// What moves between the last pass and the next.
 struct Moving {
   std::vector<Mover> movers;
   std::vector<MovingShape> shapes;  // in paint order, once the frame has ended
   std::optional<double> due;
 };
 
-// There is one at most.
+// At most one popup is open.
 struct OpenPopup {
   Id id;
-  bool has_owner = false;  // somebody asks for it in every frame; when that ends, it is closed
+  bool has_owner = false;  // its owner asks for it in every frame; once it doesn't, the popup is closed
   int frames_missing = 0;
 };
 
@@ -72,12 +73,13 @@ struct ShownTooltip {
   bool dismissed = false;
 };
 
-// Words that nobody could hear, or that wait (see hold_words): for whatever has the keyboard in the next frame.
+// Typed words that no field could take, or that wait (see hold_words). Whatever has the keyboard in the next frame gets
+// them.
 struct HeldWords {
   std::vector<Event> events;
-  bool wait = false;  // also in the next one
+  bool wait = false;  // for another frame
 
-  void take(InputState&, bool is_writing);  // else a blank that comes first is no word: it presses a button
+  void take(InputState&, bool is_writing);  // false: a space at the beginning isn't taken, since it presses a button
 };
 
 struct Spoken {
@@ -92,14 +94,16 @@ struct ContextState {
   ContextState();
   ContextState(const ContextState&) = delete;
 
-  // Registers a widget where it is drawn in this pass and tells what happened to it. The same id again (a region that
-  // kept its place, a response that senses more): first place, latest rectangle, all senses.
+  // Registers a widget where it is drawn in this pass, and returns what happened to it. If the id is already registered
+  // (a region that kept its place, a response that senses more), it keeps its place in the order, gets the new
+  // rectangle and has both senses.
   Response respond(const WidgetRecord&);
 
   // A region calls this before its contents, so that it lies behind them, and respond() after them.
   void keep_place(Id, LayerId);
 
-  // A floating area: `sizing`, `measured` and `rect` of the answer are good from here on; end_area() says where it lay.
+  // Begins a floating area. `sizing`, `measured` and `rect` of the result are valid from now on. end_area() sets where
+  // the area was drawn.
   Layer& begin_area(LayerId, bool interactable);
   void end_area(LayerId, Rect);
 
@@ -108,7 +112,7 @@ struct ContextState {
   drawcore::text::fonts::Fonts& font_system();
   bool on_interface_thread() const;  // known from the first frame on
 
-  // A text that is painted, for who can't see it. Icons are none.
+  // Lists a painted text for screen readers. Icons are skipped.
   void list_text(const drawcore::Shape&, const Rect& clip, LayerId);
 
   void list_spoken();
@@ -131,7 +135,7 @@ struct ContextState {
   std::vector<WindowCommand> commands;
   Store store;
   PassRecord now, before;     // this pass and the last one, which may be of the same frame
-  PassRecord picture_before;  // in a frame of two passes: the last one of the frame before
+  PassRecord picture_before;  // if a frame has two passes: the last pass of the frame before
   Layers layers;
   Pointer pointer{*this};
   Focus focus{*this};
@@ -143,11 +147,11 @@ struct ContextState {
 
   uint64_t pass = 0;
   bool in_pass = false, second_pass = false;
-  const char* discard_reason = nullptr;  // of this pass; none: it will be shown
+  const char* discard_reason = nullptr;  // why this pass is discarded; null: it will be shown
   std::thread::id interface_thread;
 
-  Rect panel_room{};                                         // what the window's panels have left in this pass
-  std::optional<PassPlace> last_panels;                      // of the window, as Region has them for its own
+  Rect panel_room{};                                         // the room that the window's panels have left in this pass
+  std::optional<PassPlace> last_panels;                      // of the window; see Region::last_panels
   std::array<std::optional<ScrollTarget>, 2> scroll_target;  // x, y; a scroll area sets them aside during its contents
   Vec2 scroll_by;                                            // a scroll area sets it aside during its contents, too
   float line_speed = 100;
@@ -157,21 +161,21 @@ struct ContextState {
   std::unordered_map<uint64_t, Animation> animations;
   std::map<Id, Rect> windows;          // kept between runs
   std::set<uint64_t> ids_seen_double;  // each is logged once
-  bool lists_widgets = false;          // somebody reads PlatformOutput::widgets
-  bool lists_texts = false;            // also those that no widget stands for
-  Id group;                            // what is described now stands in it
+  bool lists_widgets = false;          // something reads PlatformOutput::widgets
+  bool lists_texts = false;            // also texts that don't belong to a widget
+  Id group;                            // what is described now belongs to it
   LayerId group_layer;                 // in this layer
-  Rows* rows = nullptr;                // the list that is drawn now
+  Rows* rows = nullptr;                // of the list that is being drawn
   Id called_radios;                    // the last group of radio buttons that has a caption
   WidgetDetails::Words next_words;     // by name_next()
-  std::vector<Spoken> spoken;          // lately, by speak()
+  std::vector<Spoken> spoken;          // recent texts of speak()
   uint64_t spoken_count = 0;
 
   std::shared_ptr<const Style> style;  // regions share it until they change their own
   std::optional<Style> next_style;
   float native_pixels_per_point = 1, zoom = 1, next_zoom = 1;
   drawcore::text::FontCatalog catalog;
-  std::optional<drawcore::text::fonts::Fonts> fonts;  // made anew after a change of the catalog
+  std::optional<drawcore::text::fonts::Fonts> fonts;  // created again after a change of the catalog
   bool has_new_catalog = false;
   size_t max_texture_side = 8192;
   drawcore::SharedTextures textures;

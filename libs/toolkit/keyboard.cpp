@@ -42,7 +42,7 @@ void take_words(Context& ctx, Id field, const Rect& part) {
 void hold_words(Context& ctx) {
   ContextState& state = state_of(ctx);
   if (is_typing(ctx)) state.focus.set_writing(false);  // the form was sent
-  if (is_typing_password(ctx)) return;                 // nobody else shall read the rest of it
+  if (is_typing_password(ctx)) return;                 // nothing else may get the rest of it
   state.held_words.wait = true;
   state.focus.count_lost_letters();
   state.held_words.take(state.input, !ctx.focused());

@@ -19,7 +19,7 @@ void paint(Region& region, const Label::Output& placed, const LabelLook& look) {
       .pos = placed.pos, .galley = placed.galley, .underline = underline, .fallback = colour}});
 }
 
-// Goes on in the line where the last piece ended, and leaves the line open behind its own last row.
+// Continues the line where the last piece ended, and lets the next piece continue after its own last row.
 Label::Output flow(Ui& ui, const Label& label) {
   Region& region = ui.region();
   TextJob job = label.text.job(ui);
@@ -30,7 +30,7 @@ Label::Output flow(Ui& ui, const Label& label) {
   const GalleyRef galley = region.painter.layout(std::move(job));
   const Vec2 pos{left, region.cursor.y};
 
-  // Each row answers for itself: the box around them all covers other pieces' text.
+  // Each row has its own response, since a box around all rows would cover the text of other pieces.
   const Id id = region.next_widget_id();
   std::optional<Response> response;
   for (size_t i = 0; i < galley->rows.size(); ++i) {
@@ -39,7 +39,7 @@ Label::Output flow(Ui& ui, const Label& label) {
     const Rect rect = row.rect.moved(pos);
     region.use(rect);
     Sense sense = label.sense;
-    if (response) sense.focusable = false;  // Tab stops at a link once
+    if (response) sense.focusable = false;  // Tab stops only once at a link
     const Response part = region.respond(rect, i == 0 ? id : id.with(i), sense);
     response = response ? *response | part : part;
   }
@@ -55,7 +55,7 @@ GalleyRef layout(Ui& ui, const Label& label) {
   const Region& region = ui.region();
   const float room = std::max(0.f, region.layout.wrap ? region.max.width() : region.room().width());
   if (label.fit == Label::Cut) return label.text.layout(ui, room, true);
-  // Text in a plain row doesn't wrap: what follows would have no place.
+  // Text in a plain row doesn't wrap, since the next item would have no place.
   const bool wraps = label.fit == Label::Flow && !region.is_row();
   if (region.is_row() || region.layout.cross == Align::Min) return label.text.layout(ui, wraps ? room : ENDLESS);
   TextJob job = label.text.job(ui);
@@ -82,7 +82,7 @@ Label::Output place_label(Ui& ui, const Label& label, const LabelLook& look) {
 
 Label::Output Label::place(Ui& ui) const {
   Output placed = place_label(ui, *this);
-  // Words that aren't painted are nobody's to hear: whoever only wants their place says what stands there.
+  // Unpainted text isn't described here. A caller that only uses its place describes it.
   if (paint) placed.response.describe(WidgetNode::Label, placed.galley->job->text);
   return placed;
 }

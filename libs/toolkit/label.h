@@ -5,11 +5,11 @@
 namespace toolkit {
 
 struct LabelLook {
-  std::optional<Colour> colour{};  // where the text names none
+  std::optional<Colour> colour{};  // for text without a colour of its own
   bool underline_when_hovered = false;
 };
 
-// What labels, links and check boxes are made of.
+// Places the text of labels, links and check boxes.
 Label::Output place_label(Ui&, const Label&, const LabelLook& = {});
 
 }

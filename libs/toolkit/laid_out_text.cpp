@@ -11,10 +11,10 @@ namespace {
 
 using drawcore::text::Row;
 
-constexpr size_t WHOLE = 16 * 1024;  // bytes that are laid out at once, in about two milliseconds
+constexpr size_t WHOLE = 16 * 1024;  // a text of so many bytes is laid out at once, in about two milliseconds
 constexpr size_t PIECE = 4 * 1024;
 
-// Where the piece that begins there ends: behind a line, else behind a word.
+// Where the piece that begins at `begin` ends: after a line, or else after a word.
 size_t end_of_piece(std::string_view text, size_t begin, bool one_line) {
   if (text.size() - begin <= PIECE) return text.size();
   const std::string_view piece = text.substr(begin, PIECE);
@@ -53,7 +53,7 @@ LaidOutText::LaidOutText(std::string_view text, bool one_line, Vec2 letter, floa
     first += count + piece.breaks;
     if (begin >= text.size()) {
       pieces_.resize(i + 1);
-      // The line after a last line break has no letters.
+      // After a line break at the end, there is another line without letters.
       if (piece.breaks) pieces_.push_back({.begin = begin, .end = begin, .first = first, .size = {0, letter.y}});
       break;
     }
@@ -133,7 +133,7 @@ std::optional<size_t> LaidOutText::beside_in_mixed_row(size_t character, bool to
   const Row& row = piece.galley->rows[cursor.row];
   if (std::ranges::none_of(row.glyphs, [](const auto& glyph) { return glyph.bidi_level & 1; })) return {};
 
-  // The nearest place on that side; marks and the rest of an emoji have no width and are no places.
+  // Finds the nearest place on that side. Marks and the later parts of an emoji have no width, so they aren't places.
   const float here = row.caret_x(cursor.column);
   std::optional<size_t> nearest;
   float smallest = std::numeric_limits<float>::infinity();
@@ -146,7 +146,7 @@ std::optional<size_t> LaidOutText::beside_in_mixed_row(size_t character, bool to
   }
   const size_t begin = character - cursor.column;
   if (nearest) return begin + *nearest;
-  // Beyond the row's edge the text goes on, or back, as it is written.
+  // At the row's edge, the cursor moves on or back in the order of the text.
   const size_t end = begin + row.glyphs.size();
   const bool is_written_leftwards = row.caret_x(0) > row.caret_x(row.glyphs.size());
   return to_right != is_written_leftwards ? end + row.ends_with_newline : begin - std::min<size_t>(begin, 1);
@@ -163,7 +163,7 @@ void LaidOutText::paint(Painter& painter, Vec2 origin, Colour colour) {
 }
 
 std::vector<Rect> LaidOutText::boxes(CursorRange range, const Rect& visible) {
-  constexpr float LINE_BREAK = 4;  // a selected one shows at the end of its line
+  constexpr float LINE_BREAK = 4;  // the width that shows a selected line break
   const auto [from, to] = std::minmax({range.anchor, range.cursor});
   std::vector<Rect> boxes;
   for (size_t i = 0; i < pieces_.size(); ++i) {

@@ -17,7 +17,7 @@ bool has_parent(const Layer& layer) {
   return layer.parent && layer.parent_pass >= layer.shown_pass;
 }
 
-// The layer comes next in `order`, then what is to lie directly above it.
+// Adds the layer to `order`, and then its children, which are directly above it.
 void place(Layer* layer, std::vector<Layer*>& children, std::vector<Layer*>& order) {
   order.push_back(layer);
   for (size_t i = 0; i < children.size(); ++i) {
@@ -63,7 +63,7 @@ const std::vector<Layer*>& Layers::in_paint_order() {
 
   order_.clear();
   for (Layer* root : roots) place(root, children, order_);
-  // Parents that are gone or lie above each other in a ring.
+  // Children whose parent has gone, or which are each other's parents.
   for (Layer* child : children)
     if (child) order_.push_back(child);
   return order_;

@@ -11,33 +11,33 @@
 
 namespace toolkit {
 
-// Where the window's panels are drawn: below every area.
+// The layer of the window's panels, below every area.
 inline constexpr LayerId PANEL_LAYER{Order::Background, Id::of("panels")};
 
 struct Layer {
   LayerId id;
-  bool has_area = false;  // without one (panels, painters by layer id) it comes first in its order
+  bool has_area = false;  // without one (panels, painters by layer id), it is at the back of its order
   bool measured = false;  // `rect` is known
-  Rect rect{};            // of the area when it was last shown
+  Rect rect{};            // where the area was last shown
   bool interactable = true;
-  bool sizing = false;  // laid out for its size alone: nothing is painted
+  bool sizing = false;  // only laid out to measure it: nothing is painted
   bool shown = false, shown_before = false;
   uint64_t shown_pass = 0;
-  std::optional<LayerId> parent;  // painted directly above it; holds for the pass it was said in
+  std::optional<LayerId> parent;  // painted directly above it; valid for one pass
   uint64_t parent_pass = 0;
   std::vector<drawcore::ClipShape> shapes;
 };
 
-// Which layers there are, in what order they are painted, and which one the pointer meets.
+// The layers, their paint order, and which one is under the pointer.
 class Layers {
  public:
-  Layer& at(LayerId);  // made when there is none
+  Layer& at(LayerId);  // created if there is none
   const Layer* find(LayerId) const;
   std::optional<Rect> area_rect(Id) const;
   const std::vector<Layer*>& in_paint_order();
 
-  LayerId touched_at(Vec2) const;  // by where the areas lay in the last pass; no area there: the panels
-  std::vector<std::pair<LayerId, Rect>> in_reach();  // of the pointer in this pass, from the front on
+  LayerId touched_at(Vec2) const;                    // the areas are those of the last pass; no area there: the panels
+  std::vector<std::pair<LayerId, Rect>> in_reach();  // areas that the pointer can reach in this pass, front to back
 
   Layer& begin_area(LayerId, bool interactable);
   void raise(LayerId);
@@ -45,7 +45,7 @@ class Layers {
 
   void begin_pass(uint64_t pass);
   std::vector<drawcore::ClipShape> take_shapes();
-  const std::vector<std::pair<LayerId, size_t>>& painted() const { return painted_; }  // where each one's shapes end
+  const std::vector<std::pair<LayerId, size_t>>& painted() const { return painted_; }  // and where its shapes end
 
  private:
   std::vector<std::unique_ptr<Layer>> layers_;  // areas back to front within their order

@@ -19,7 +19,7 @@ struct Floating {
   LayerId layer() const { return {order, Id::of(name)}; }
 };
 
-// Areas of 100 × 100 on one spot.
+// Areas of 100 × 100 at the same place.
 struct Stack {
   std::vector<Floating> areas;
   std::function<void(Context&)> afterwards = [](Context&) {};
@@ -95,7 +95,7 @@ TEST_CASE("a sublayer lies directly above its parent, wherever that goes") {
   stack.frame();
   CHECK(order() == std::vector{toast, dimmed, box});
 
-  stack.afterwards = [&](Context& ctx) {  // a ring loses nobody
+  stack.afterwards = [&](Context& ctx) {  // layers that are each other's parents are still painted
     ctx.set_sublayer(dimmed, box);
     ctx.set_sublayer(box, dimmed);
   };

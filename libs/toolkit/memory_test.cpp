@@ -10,7 +10,7 @@ void store_a_popout_of_another_file(Store&, Id);
 
 namespace {
 
-// input_test.cpp has an unnamed type of this name too.
+// input_test.cpp also has a type of this name in an unnamed namespace: the store must keep them apart.
 struct Popout {
   std::string title;
 };

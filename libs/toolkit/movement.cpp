@@ -16,7 +16,7 @@ Tessellator make_tessellator(ContextState& state, float pixels_per_point) {
 }
 
 ClipPrimitive own_primitive(Tessellator& tessellator, const ClipShape& clipped) {
-  std::vector<ClipPrimitive> meshes;  // one at most, as the parts of a pose share their texture
+  std::vector<ClipPrimitive> meshes;  // at most one, since the parts of a pose share a texture
   tessellator.tessellate_clip_shape(clipped.clip, clipped.shape, meshes);
   return meshes.empty() ? ClipPrimitive{clipped.clip, drawcore::Mesh{}} : std::move(meshes.front());
 }
@@ -25,7 +25,8 @@ void bring_forward(std::optional<double>& due, std::optional<double> time) {
   if (time && (!due || *time < *due)) due = time;
 }
 
-// None: until the next pass. Whoever comes back to the window causes one.
+// When the next pose is due. None: not before the next pass, which happens at the latest when the user returns to the
+// window.
 std::optional<double> next_pose(const ContextState& state, Pace pace, double time, std::optional<double> seconds) {
   if (!seconds || !state.is_watched(time)) return {};
   const bool steps = pace == Pace::Waiting && time >= state.looks_closely_until();
@@ -105,7 +106,7 @@ std::vector<ClipPrimitive> Context::tessellate(const FrameOutput& frame) {
                       std::back_inserter(primitives));
   };
   for (MovingShape& shape : state_->moving.shapes) {
-    if (shape.in_frame >= frame.shapes.size()) break;  // not the last frame
+    if (shape.in_frame >= frame.shapes.size()) break;  // `frame` isn't the last one
     tessellate_until(shape.in_frame);
     shape.primitive = uint32_t(primitives.size());
     primitives.push_back(own_primitive(tessellator, frame.shapes[shape.in_frame]));
@@ -119,7 +120,7 @@ std::optional<double> next_movement(const Context& ctx) {
   return state_of(ctx).moving.due;
 }
 
-// All move together, also those whose time hasn't come: that costs less than a picture of their own.
+// Moves everything at once, even what isn't due yet, since that costs less than separate pictures.
 Movement move_on(Context& ctx, double time, std::span<ClipPrimitive> of_last_frame) {
   ContextState& state = state_of(ctx);
   Moving& moving = state.moving;

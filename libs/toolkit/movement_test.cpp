@@ -10,7 +10,7 @@ namespace {
 constexpr Colour RED{255, 0, 0, 255};
 constexpr LayerId LAYER{Order::Middle, Id::of("moving")};
 
-// Between two squares that stand, one that goes right by 100 points a second.
+// A square that moves to the right by 100 points a second, between two that don't move.
 void draw_squares(Context& ctx, float opacity = 1) {
   Painter painter = ctx.painter(LAYER);
   painter.set_opacity(opacity);

@@ -151,7 +151,7 @@ void Painter::image(drawcore::TextureKey texture, Rect rect, Rect uv, Colour tin
 }
 
 Rect Painter::text(Vec2 at, Align2 corner, std::string_view text, const FontSpec& font, Colour colour) {
-  // Laid out without a colour, so that the cached galley serves the hovered look too.
+  // Laid out without a colour, so that the cached galley also serves when the text changes colour under the pointer.
   GalleyRef laid_out;
   if (text.contains('\n')) {
     TextJob job = TextJob::single(std::string(text), font, drawcore::PLACEHOLDER_COLOUR);

@@ -14,7 +14,7 @@ constexpr Colour WHITE{255, 255, 255, 255};
 using drawcore::shape::CircleSpec;
 using drawcore::shape::TextSpec;
 
-// What one drawing leaves on the layer.
+// The shapes that `draw` adds to the layer.
 std::vector<drawcore::ClipShape> painted(Harness& harness, std::function<void(Painter&)> draw) {
   harness.frame([&](Context& ctx) {
     Painter painter = ctx.painter(LAYER);

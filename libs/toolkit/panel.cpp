@@ -21,7 +21,7 @@ float length(const Rect& rect, Panel::Side side) {
   return beside(side) ? rect.width() : rect.height();
 }
 
-// Where the rectangle ends on that side: a panel's outer edge, which lies on the window's.
+// The panel's outer edge, which is on the window's edge.
 float& outer_edge(Rect& rect, Panel::Side side) {
   Vec2& corner = is_at_end(side) ? rect.max : rect.min;
   return beside(side) ? corner.x : corner.y;
@@ -43,12 +43,12 @@ float distance_from_outside(Rect room, Panel::Side side, Vec2 pos) {
   return is_at_end(side) ? -inwards : inwards;
 }
 
-// True also in the pass in which the handle was let go.
+// Also true in the pass in which the handle is released.
 bool is_dragged(const ContextState& state, Id handle) {
   return state.pointer.drags(handle);
 }
 
-// A frame that fills its rectangle whatever it holds.
+// Draws a frame that fills its rectangle, whatever its contents.
 Response fill_with_frame(Region& parent, const Frame& frame, Id id, const Rect& rect, bool fit, bool beside,
                          Body body) {
   Region region(parent, id, rect, Layout::column());
@@ -62,8 +62,8 @@ Response fill_with_frame(Region& parent, const Frame& frame, Id id, const Rect& 
   });
 }
 
-// The eye reads the middle first, but the panels around it are made before. What lies above the middle stays before it.
-// `last`: where the panels at the right and the bottom began, which are read last.
+// People read the middle before the panels at the right and the bottom, but it is drawn after them. This notes the
+// right order. `last`: where those panels began.
 void read_in_turn(ContextState& state, std::optional<PassPlace>& last, const PassPlace& begin, bool is_last) {
   const PassPlace end = state.place();
   if (last) {
@@ -74,7 +74,7 @@ void read_in_turn(ContextState& state, std::optional<PassPlace>& last, const Pas
   }
 }
 
-// `room` loses what the panel takes.
+// Reduces `room` by the panel's size.
 Response show_panel(const Panel& panel, Region& parent, Rect& room, Body body) {
   ContextState& state = parent.state;
   const Panel::Side side = panel.side;
@@ -87,9 +87,9 @@ Response show_panel(const Panel& panel, Region& parent, Rect& room, Body body) {
   if (dragged && state.input.pointer.interact_pos)
     size = parent.snap(distance_from_outside(room, side, *state.input.pointer.interact_pos));
   size = std::min(std::clamp(size, panel.min, std::max(panel.min, panel.max)), std::max(0.f, length(room, side)));
-  size = parent.snap(size);  // an edge between two pixels would show what lies behind it
+  size = parent.snap(size);  // an edge between two pixels would be half transparent
 
-  // A panel that fits its contents may use all the room, and starts where it began the last time.
+  // A panel that fits its contents may use all the room. It begins where it did in the last pass.
   Rect rect = cut_off(room, side, size);
   if (panel.fit && !is_at_end(side)) inner_edge(rect, side) = beside(side) ? room.max.x : room.max.y;
   Response response = fill_with_frame(parent, panel.frame, panel.id, rect, panel.fit, beside(side), body);

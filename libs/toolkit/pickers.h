@@ -17,7 +17,7 @@ struct ColourPicker {
 // A framed area below its button, directly above the layer that the button lies on.
 Response show_below(Ui&, Id, const Rect& button, Body);
 
-// A press outside both, or Escape, which is taken.
+// Whether the user has pressed outside both, or Escape, which is then consumed.
 bool is_dismissed(Ui&, const Rect& button, const Rect& popup);
 
 }

@@ -13,7 +13,7 @@ namespace {
 constexpr double CLICK_SECONDS = 0.8;
 constexpr double DOUBLE_CLICK_SECONDS = 0.3;
 constexpr double LONG_TOUCH_SECONDS = 0.8;
-constexpr double WHEEL_SECONDS = 0.1;  // over which a notch is handed out
+constexpr double WHEEL_SECONDS = 0.1;  // the time over which the scrolling of a notch is spread
 
 bool finite(Vec2 v) {
   return std::isfinite(v.x) && std::isfinite(v.y);
@@ -74,13 +74,14 @@ Pointer::Thing Pointer::under(const PassRecord& picture, Vec2 pos, Vec2 carried_
   return thing ? Thing{thing->id, thing->rect.min - carried_by} : Thing();
 }
 
-// So in a busy channel a click means the message that lay there, which is also the one that shows as hovered.
+// Lets a resting pointer go along with the control under it. So in a busy channel, a click hits the message that was
+// there, which is also the one shown as hovered.
 void Pointer::go_along() {
   if (!mouse_ || primary().dragging) return;
   const double now = state_.input.time;
   const auto press = std::ranges::find_if(presses_, [](const Press& press) { return press.held && press.may_click; });
   const bool is_held = press != presses_.end();
-  const double left = meant_.last + SECONDS_TO_SEE - now;  // what changes until then is the answer to a press
+  const double left = meant_.last + SECONDS_TO_SEE - now;  // until then, changes are the answer to a press
   if (!is_held && left > 0) {
     if (carried_by_ != Vec2{}) state_.redraws.ask(left);
     return;
@@ -95,7 +96,7 @@ void Pointer::go_along() {
 }
 
 void Pointer::follow(Vec2 hand) {
-  constexpr double SECONDS_OF_HOVERING = 0.1;  // in which a control shows what it has for a pointer that has come
+  constexpr double SECONDS_OF_HOVERING = 0.1;  // a control may change within this time because the pointer has come
   if (!has_strayed(rests_at_, hand)) return;
   rests_at_ = hand;
   carried_by_ = {};
@@ -117,7 +118,7 @@ double Pointer::time_of(const event::PointerPress& press) const {
   return press.time.value_or(state_.input.time);
 }
 
-// A press that can't have been meant for what lies there by now is nobody's, and so is its release.
+// Whether to ignore a press, since it can't have been meant for what is there now. Its release is ignored, too.
 bool Pointer::ignores(const event::PointerPress& press) {
   if (!finite(press.pos) || size_t(press.button) >= presses_.size()) return true;
   bool& is_ignored = presses_[size_t(press.button)].is_ignored;
@@ -134,7 +135,7 @@ bool Pointer::ignores(const event::PointerPress& press) {
   return is_ignored;
 }
 
-// Notes the press as well.
+// Whether the press was meant for what is there now. Also notes the press.
 bool Pointer::means(const OnTop& there, const event::PointerPress& press, double time) {
   constexpr int MOST_CLICKS = 3;  // in a row
   const bool is_first = meant_.presses == 0, may_be_answer = time - meant_.last < 2 * SECONDS_TO_SEE;
@@ -144,13 +145,14 @@ bool Pointer::means(const OnTop& there, const event::PointerPress& press, double
   meant_.last = time;
   ++meant_.presses;
   if (meant_.picture.popouts != popouts_) return false;
-  if (!goes_on && carried_by_ != Vec2{}) return true;  // by what was meant
+  if (!goes_on && carried_by_ != Vec2{}) return true;  // the pointer went along with the target
   const OnTop was = on_top(meant_.picture.widgets, press.pos + (goes_on ? meant_.picture.carried_by : Vec2{}));
   return is_first ? was.control == there.control : was.named == there.named;
 }
 
-// By whoever set out for it, if it must be. One button may have done something else then. A second press on such a one
-// isn't for what lies there once it has gone, such as another voice channel under "Disconnect".
+// Whether the user saw the control when they reached for it, if it must be seen: until then the button there may have
+// done something else. A second press on such a control isn't meant for what lies there once it has gone, such as
+// another voice channel under "Disconnect".
 bool Pointer::was_seen(const WidgetRecord& thing, Vec2 hand, double time) const {
   const WidgetRecord* pressed = meant_.picture.widgets.thing_at(hand);
   if (pressed && pressed->must_be_seen && pressed->id != thing.id && time - meant_.last < SECONDS_TO_DECIDE)
@@ -207,7 +209,8 @@ void Pointer::read(const event::Touch& touch) {
   read(event::Wheel{false, way, {}});
 }
 
-// A finger that moves nothing else: a handle, a slider along its way.
+// Whether a finger that moves this way scrolls. It doesn't if it drags something: a handle, or a slider in its own
+// direction.
 bool Pointer::scrolls(Vec2 way) const {
   const WidgetRecord* thing = state_.before.find(presses_[size_t(PointerButton::Primary)].on.drag);
   if (!thing) return true;
@@ -260,7 +263,7 @@ void Pointer::button_up(const event::PointerPress& release, Vec2 place) {
   if (press.dragging) happenings_.push_back({press.on.drag, DRAG_STOPPED, place - press.handed_out});
 }
 
-// How many clicks in a row it is now.
+// How many clicks in a row there have been with this one.
 int Pointer::count_click(const Press& press, const event::PointerPress& release, Vec2 place) {
   const Hit under = hit(state_.before, place);
   const Id widget = under.click == press.on.click ? under.click : Id{};
@@ -276,7 +279,7 @@ int Pointer::count_click(const Press& press, const event::PointerPress& release,
   return last_click_.count;
 }
 
-// Only the primary button drags. What nothing else could take as a click is dragged from the press on.
+// Only the primary button drags. If nothing there takes clicks, the drag starts with the press.
 void Pointer::start_drag() {
   Press& press = primary();
   if (!press.held || press.dragging || !press.on.drag.value) return;
@@ -313,7 +316,7 @@ Pointer::Hit Pointer::hit(const PassRecord& picture, Vec2 pos) const {
   if (layer == PANEL_LAYER && !state_.input.screen_rect.contains(pos)) return found;
   found.layer = layer;
 
-  bool click_is_covered = false;  // by something that only drags
+  bool click_is_covered = false;  // by something that can only be dragged
   for (const WidgetRecord& widget : picture.widgets) {
     if (widget.layer != layer || !widget.acts() || !widget.covers(pos)) continue;
     found.name = widget.name;

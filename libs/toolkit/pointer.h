@@ -15,30 +15,31 @@ struct ContextState;
 struct PassRecord;
 struct WidgetRecord;
 
-// What a press would be for. Names tell controls apart whose ids only count them, but may also tell a time.
+// The target of a press. Names distinguish controls whose ids are only running numbers, but a name may also contain a
+// changing time.
 struct OnTop {
   Id control, named;
 };
 
-// What the pointer does to the widgets: events come in, clicks and drags are filed under ids, answers go out.
+// What the pointer does to the widgets. It turns events into clicks and drags of widgets, and answers their questions.
 class Pointer {
  public:
   explicit Pointer(ContextState& state) : state_(state) {}
 
   void take_events();
-  void repeat_without_events();  // positions and held buttons stay, what happened has happened
+  void repeat_without_events();  // for a second pass: positions and held buttons stay, clicks don't
   void end_pass();
   void end_frame(const HeldKeys::Place&);
-  void forget_presses();  // their releases will never come
+  void forget_presses();  // for buttons whose release will never be reported
   void note_popout() { ++popouts_; }
   void picture_is_shown(double time) { sight_.picture_is_shown(time); }
-  bool has_missed() const { return has_missed_; }  // what the last press meant had gone
+  bool has_missed() const { return has_missed_; }  // the target of the last press had disappeared
   Id last_clicked() const { return last_click_.widget; }
 
-  uint32_t answer(WidgetRecord&) const;  // what happened to it; fills in where
-  bool drags(Id) const;                  // also in the pass in which it was let go
+  uint32_t answer(WidgetRecord&) const;  // returns what happened to it, and sets where
+  bool drags(Id) const;                  // also in the pass in which the button was released
   bool is_used() const;                  // a button went down on a widget
-  bool meets_anything() const;           // an area or a widget that would act
+  bool meets_anything() const;           // an area, or a widget that reacts to clicks or drags
   Id seen_at(Vec2, double time) const;
   const Sight& sight() const { return sight_; }
   Vec2 carried_by() const { return carried_by_; }
@@ -48,10 +49,10 @@ class Pointer {
   struct Hit {
     std::optional<LayerId> layer;  // none: outside the window
     Id click, drag;
-    Id name;  // of the topmost of the two
+    Id name;  // of the upper one of the two
   };
 
-  // What lay under the pointer, and where that began.
+  // What was under the pointer, and its top left corner.
   struct Thing {
     Id id;
     Vec2 at;
@@ -62,7 +63,7 @@ class Pointer {
     bool held = false, is_ignored = false;
     Hit on;
     Vec2 at;
-    Vec2 handed_out;  // up to here the movement was told to the dragged widget
+    Vec2 handed_out;  // the dragged widget knows the movement up to here
     double since = 0;
     Thing under;
     bool may_click = true, dragging = false;
@@ -77,7 +78,7 @@ class Pointer {
     int count = 0;
   };
 
-  // The clicks of a double or triple one mean the same.
+  // All clicks of a double or triple click have the same target.
   struct Meant {
     PointerButton button{};
     double last = -1e9;  // press
@@ -95,7 +96,7 @@ class Pointer {
     uint64_t finger = 0;
     Vec2 at;
     double since = 0;
-    bool waiting = false, scrolling = false;  // until it is clear what the finger does
+    bool waiting = false, scrolling = false;  // waiting: it isn't clear yet what the finger does
   };
 
   Press& primary() { return presses_[size_t(PointerButton::Primary)]; }
@@ -118,7 +119,7 @@ class Pointer {
   void read(const event::Activate&);
   void read(const auto&) {}
 
-  // These tell or take where it is to the widgets.
+  // `place` and the result of move_to: where the pointer is for the widgets.
   Vec2 move_to(Vec2);
   void button_down(const event::PointerPress&, Vec2 place);
   void button_up(const event::PointerPress&, Vec2 place);
@@ -134,7 +135,7 @@ class Pointer {
   Meant meant_;
   std::optional<Vec2> mouse_;  // where it really is
   Vec2 rests_at_;
-  Vec2 carried_by_;  // what moves away by itself takes a resting pointer along until the hand could react
+  Vec2 carried_by_;  // a control that moves by itself takes a resting pointer along until the hand can react
   uint32_t popouts_ = 0;
   bool has_missed_ = false;
   Click last_click_;
@@ -146,7 +147,7 @@ class Pointer {
   std::vector<Happening> happenings_;
   Hit under_;
   std::vector<Id> hover_only_;  // under the pointer, sensing neither clicks nor drags
-  std::optional<Vec2> inside_;  // the pointer, while a layer lies under it
+  std::optional<Vec2> inside_;  // the pointer, while a layer is under it
 };
 
 }

@@ -16,7 +16,7 @@ struct Widget {
   Rect rect;
   Sense sense;
   bool enabled = true;
-  Response last{};  // what it answered in the last frame
+  Response last{};  // its response in the last frame
 };
 
 // Widgets at fixed places, later ones above earlier ones.

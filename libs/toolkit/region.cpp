@@ -7,9 +7,9 @@ namespace toolkit {
 
 namespace {
 
-constexpr float HALF_POINT = 0.5f;  // too wide still fits: text widths are rounded
+constexpr float HALF_POINT = 0.5f;  // a text that is wider by this still fits, since text widths are rounded
 
-// Where a span of `size` lies within `from` to `to`. Without an end there is no middle.
+// Where a span of `size` begins between `from` and `to`. If `to` is infinite, it begins at `from`.
 float align_span(Align align, float size, float from, float to) {
   if (align == Align::Min || !std::isfinite(to)) return from;
   return align == Align::Max ? to - size : from + (to - from - size) / 2;
@@ -38,7 +38,7 @@ Region::Region(Region& parent, Id id, const Rect& max, Layout layout)
       enabled(parent.enabled),
       sizing(parent.sizing) {}
 
-// Where there is no right edge, a row from the right has no room at all.
+// Without a right edge, a row from the right begins at the left.
 Vec2 Region::start() const {
   const bool from_right = layout.direction == Direction::RightToLeft && std::isfinite(max.max.x);
   return from_right ? Vec2{max.max.x, max.min.y} : max.min;
@@ -66,7 +66,7 @@ Rect Region::room() const {
   return {{max.min.x, cursor.y}, {max.max.x, std::max(cursor.y, max.max.y)}};
 }
 
-// A row that is laid out from the right is read from the left all the same.
+// Notes the reading order, since a row that is laid out from the right is still read from the left.
 void Region::begin_item() {
   if (layout.direction != Direction::RightToLeft) return;
   end_item();
@@ -87,7 +87,8 @@ void Region::start_line() {
   line_empty = true;
 }
 
-// In a wrapping row a region may use a whole line. Whether this one has room for it shows only when it is drawn.
+// In a wrapping row, a region may use a whole line. Whether it fits into the current one is known only after drawing
+// it, so its last width decides.
 Rect Region::room_for(Id nested) {
   if (!layout.wrap || layout.direction != Direction::LeftToRight) return room();
   const WidgetRecord* last = state.before.find(nested);

@@ -13,8 +13,8 @@ namespace {
 
 constexpr float TOOLTIP_GAP = 4;
 
-// After the pointer has rested on the widget; from then on as long as it stays there. A press and any key end it: what
-// opens then may lie under the tooltip. Below a menu or dialog nothing has one.
+// A tooltip appears once the pointer has rested on the widget, and stays as long as the pointer does. A press or any
+// key ends it, since it might cover what opens then. Widgets below a menu or dialog have none.
 bool tooltip_is_due(ContextState& state, const Response& response) {
   if (!response.hovered() || state.focus.is_below_trap(response.id)) return false;
   const bool stays = state.tooltip.widget == response.id && state.tooltip.pass + 2 >= state.pass;
@@ -36,7 +36,7 @@ bool tooltip_is_due(ContextState& state, const Response& response) {
   return true;
 }
 
-// Below the widget, or above it when there is no room.
+// Shows it below the widget, or above if there is no room.
 void show_tooltip(ContextState& state, Id widget, Rect beside, Body body) {
   const Id id = widget.with("tooltip");
   const Rect screen = state.input.screen_rect;
@@ -194,7 +194,7 @@ const Response& Response::describe(WidgetNode::Kind kind, std::string_view label
   auto& widgets = state_->output.widgets;
   std::shared_ptr<const WidgetDetails> details;
   std::string shown(value);
-  if (!widgets.empty() && widgets.back().id == id) {  // its caller knows a better name
+  if (!widgets.empty() && widgets.back().id == id) {  // described again: the caller knows a better name
     details = std::move(widgets.back().details);
     if (value.empty()) shown = std::move(widgets.back().value);
     widgets.pop_back();
@@ -203,7 +203,7 @@ const Response& Response::describe(WidgetNode::Kind kind, std::string_view label
     if (auto words = std::exchange(state_->next_words, {}); !words.caption.empty())
       details = std::make_shared<WidgetDetails>(WidgetDetails{.words = std::move(words)});
   }
-  // A group of radio buttons is called like the text before it.
+  // A group of radio buttons gets the name of the text before it.
   if (radios.value && details && !details->words.caption.empty()) {
     state_->called_radios = radios;
     widgets.push_back({.id = radios,
@@ -240,7 +240,7 @@ Response Response::operator|(const Response& other) const {
   Response both = *this;
   both.rect = rect.united(other.rect);
   both.clip = clip.united(other.clip);
-  // A click elsewhere is one outside both.
+  // A click counts as elsewhere only if it is outside both.
   const uint32_t elsewhere = happened_ & other.happened_ & CLICKED_ELSEWHERE;
   both.happened_ = ((happened_ | other.happened_) & ~uint32_t(CLICKED_ELSEWHERE)) | elsewhere;
   both.drag_delta_ += other.drag_delta_;

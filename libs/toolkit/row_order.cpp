@@ -12,7 +12,7 @@ constexpr float PAGE = 0.9f;  // of the view
 
 using RowsInOrder = std::vector<const WidgetRecord*>;
 
-// By where they stand: one that was kept out of sight may have been made last.
+// Sorted by their places, since a row that is kept out of sight may have been made last.
 RowsInOrder rows_of(const PassRecord& picture, Id list) {
   RowsInOrder rows;
   for (const WidgetRecord& widget : picture.widgets)

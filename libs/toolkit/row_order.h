@@ -4,7 +4,7 @@
 
 #include "toolkit/widget_records.h"
 
-// Where the keyboard goes among the rows of a list (toolkit/rows.h), as a pass has placed them. No id: nowhere.
+// To which row of a list (toolkit/rows.h) the focus moves. The rows are those of a pass. No id: there is none.
 namespace toolkit {
 
 // The row of a list that had the focus last.

@@ -41,7 +41,7 @@ void Rows::start(Id row, const Rect& room) {
   ++count_;
   if (row != list_.current) return;
   const Id current_before = std::exchange(ui_.data().get_or_insert<Id>(list_.id), row);
-  if (current_before != row && !ui_.is_visible(room)) ui_.scroll_to(room, Align::Center);  // opened from elsewhere
+  if (current_before != row && !ui_.is_visible(room)) ui_.scroll_to(room, Align::Center);  // opened outside the list
 }
 
 void Rows::take(WidgetRecord& widget) {

@@ -9,26 +9,26 @@
 namespace toolkit {
 
 // Roving focus. A list that is one stop of Tab: Tab comes to one row, goes on to the buttons in it, and then leaves the
-// list. Up, Down, Home, End, Page Up and Page Down go from row to row, in sight or not. While it lives, whatever can
-// have the focus in its layer is a row, and what lies inside a row belongs to that.
+// list. Up, Down, Home, End, Page Up and Page Down go from row to row, in sight or not. As long as this exists,
+// everything in its layer that can have the focus is a row, or belongs to the row in which it lies.
 class Rows : public Group {
  public:
   struct List {
     Id id;
     std::string_view name;
     Id current{};             // the row of what is open, to which Tab comes first
-    size_t length = 0;        // where more rows come when one gets there; else they are counted
-    bool is_history = false;  // Tab comes to the last row in sight, and nobody knows how many there are
+    size_t length = 0;        // if rows are loaded only when they are reached; 0: they are counted
+    bool is_history = false;  // Tab goes to the last row in sight, and the number of rows is unknown
   };
   Rows(Ui&, const List&);
   ~Rows();
 
-  // Whether this row need not be drawn, since it is out of sight and the keyboard isn't in it. A long list asks once
-  // for each row, from the first to the last: so they are counted, too.
+  // Whether this row needn't be drawn, since it is out of sight and doesn't have the keyboard. A long list calls this
+  // once for each row, from the first to the last, so that the rows are counted, too.
   bool leaves_out(Id row, const Rect& place);
-  bool asks_for_all() const;  // else it would leave out all that is out of sight, and nobody counts
+  bool asks_for_all() const;  // false: it leaves out all rows that are out of sight, and nobody needs them counted
 
-  // What is made from now on lies in this row, however high it becomes.
+  // All widgets from now on belong to this row, however high it becomes.
   void begin_row(Id);
 
  private:
@@ -45,7 +45,8 @@ class Rows : public Group {
   const size_t length_;
 };
 
-// The row has the focus, or one of its buttons. What a row shows only under the pointer is there for the keyboard, too.
+// Whether the row or one of its buttons has the focus. Then it also shows what it otherwise shows only under the
+// pointer.
 bool holds_focus(const Context&, Id row);
 
 }

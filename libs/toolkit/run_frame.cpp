@@ -3,7 +3,7 @@
 
 #include "toolkit/inside.h"
 
-// One frame: input in, one or two passes of drawing, shapes and requests out.
+// Runs a frame: takes the input, draws in one or two passes, and returns shapes and requests.
 namespace toolkit {
 
 namespace {
@@ -15,7 +15,7 @@ drawcore::AlphaImage white_texel() {
   return {.width = 1, .height = 1, .texels = {255}};
 }
 
-// By the last picture: what has the keyboard must still be there. Notices and hints above the rest hear no key.
+// What has the keyboard and what is in front, in the last picture. Notices and tooltips above the rest get no keys.
 HeldKeys::Place place_of_keys(ContextState& state) {
   const auto front =
       std::ranges::find(state.now.areas, Order::Foreground, [](const auto& area) { return area.first.order; });
@@ -30,7 +30,7 @@ ContextState::ContextState()
     : style(std::make_shared<Style>()),
       catalog(drawcore::text::FontCatalog::built_in()),
       textures(std::make_shared<drawcore::LockedTextures>()) {
-  // The painter knows the glyphs' texture by its number, the very first.
+  // Must be the first texture, since the painter knows the glyph atlas by number 0.
   atlas = textures->registry.allocate("glyph atlas", white_texel(), {});
   input.screen_rect = Rect::from_size({}, {1280, 800});
 }
@@ -115,10 +115,10 @@ FrameOutput ContextState::end_frame() {
   }
   frame.commands = std::move(commands);
 
-  // From here on the window reckons with the new scale.
+  // From now on the window uses the new scale.
   if (std::exchange(zoom, next_zoom) != next_zoom) redraws.ask(0);
   frame.redraw_after = redraws.end_frame();
-  if (output.had_events) frame.redraw_after = 0;  // answers come from the rectangles of the pass before
+  if (output.had_events) frame.redraw_after = 0;  // widgets respond by their rectangles of the last pass
   frame.platform = std::move(output);
   return frame;
 }

@@ -9,7 +9,7 @@ namespace toolkit {
 namespace {
 
 constexpr double EASE_SECONDS = 0.2;
-constexpr float AT_END = 1;  // points that still count as being at the end
+constexpr float AT_END = 1;  // points from the end that still count as the end
 
 float& along(Vec2& v, int axis) {
   return axis == 0 ? v.x : v.y;
@@ -28,7 +28,7 @@ struct ScrollMemory {
     double since = 0;
   };
   std::optional<Ease> ease[2];
-  float grabbed_at[2]{};  // on the handle, while it is dragged
+  float grabbed_at[2]{};  // where on the handle, while it is dragged
 };
 
 struct Scroll {
@@ -61,7 +61,7 @@ struct Scroll {
   void draw_bar(int axis, const Rect& track, bool is_over);
 };
 
-// Solid bars stand beside the content while there is something to scroll. A lying one takes from its height.
+// Solid bars are beside the content while there is something to scroll, so they reduce its room.
 Vec2 Scroll::make_room() {
   const float solid = look().floating ? 0 : look().inner_margin + look().bar_width + look().outer_margin;
   for (int axis = 0; axis < 2; ++axis)
@@ -77,7 +77,7 @@ Vec2 Scroll::make_room() {
   return room;
 }
 
-// On whole pixels, and no further than the last pass had content.
+// Rounded to whole pixels, and limited by the content of the last pass.
 Vec2 Scroll::shown_offset(Vec2 room) {
   if (area.offset) {
     offset = *area.offset;
@@ -108,7 +108,7 @@ void Scroll::draw_content(Vec2 start, Vec2 room, FunctionRef<void(Ui&, Rect)> bo
   content = contents.used_rect().max - origin;
 }
 
-// Moves on towards what scroll_to() asked for.
+// Moves on smoothly towards the target of scroll_to().
 void Scroll::ease(int axis) {
   auto& ease = memory.ease[axis];
   if (!ease) return;
@@ -133,7 +133,7 @@ void Scroll::go_to(int axis, float target) {
   state.context->request_redraw();
 }
 
-// Without an alignment: the least movement that shows it.
+// Without an alignment, the smallest movement that shows the target.
 float scroll_distance(const ScrollTarget& target, float from, float to) {
   if (!target.align) {
     if (target.min < from || target.max - target.min > to - from) return target.min - from;
@@ -174,7 +174,7 @@ void Scroll::follow_end() {
   }
 }
 
-// Only what can be used: the rest is for the area around this one.
+// Takes only what this area can scroll; the rest is for the area around it.
 void Scroll::take_wheel() {
   for (int axis = 0; axis < 2; ++axis) {
     float& delta = along(state.input.scroll_delta, axis);
@@ -200,7 +200,7 @@ void Scroll::draw_bar(int axis, const Rect& track, bool is_over) {
   const auto handle_start = [&] { return end(axis) > 0 ? start + way * along(offset, axis) / end(axis) : start; };
 
   const Id bar_id = id.with("bar", axis);
-  const Response bar = parent.respond(track, bar_id, {.click = true, .drag = true});  // no key moves it: Tab passes by
+  const Response bar = parent.respond(track, bar_id, {.click = true, .drag = true});  // not focusable: no key moves it
   const bool held = bar.down() || bar.dragged() || bar.drag_stopped();
   const auto pointer = state.input.pointer.interact_pos;
   if (held && pointer && way > 0) {
@@ -220,7 +220,7 @@ void Scroll::draw_bar(int axis, const Rect& track, bool is_over) {
   const Visuals& visuals = parent.style->visuals;
   const WidgetLook& widget = held ? visuals.active : bar.hovered() ? visuals.hovered : visuals.inactive;
 
-  // A floating bar is a hair's breadth until the pointer comes near.
+  // A floating bar is very thin until the pointer comes near.
   Rect painted = track;
   if (look().floating) {
     const float width = mix(look().floating_width, look().bar_width, near);
@@ -236,7 +236,7 @@ void Scroll::draw_bar(int axis, const Rect& track, bool is_over) {
   parent.painter.rect(handle, CornerRadii::same(radius), colour.scaled(opacity(look().handle_opacity)));
 }
 
-// The bar's room: within the area, or beside it where the margin is negative.
+// The bar's room: within the area, or beside it if the margin is negative.
 Rect track_of(const Rect& outer, const Rect& viewport, int axis, const ScrollStyle& look) {
   Rect track = viewport;
   const float width = look.bar_width, margin = look.outer_margin;
@@ -259,13 +259,13 @@ void Scroll::draw_bars(const Rect& whole, bool is_over) {
     float& moved = along(offset, axis);
     moved = std::clamp(moved, 0.f, end(axis));
     memory.at_end[axis] = moved >= end(axis) - AT_END;
-    // A bar that takes room changes the layout of what it stands beside.
+    // A new solid bar takes room from the content, which must be laid out again.
     if (area.bars == ScrollArea::WhenNeeded && !look().floating && overflows && solid == 0)
       state.context->request_discard("a scroll bar came");
   }
 }
 
-// All the room, but not less than useful to scroll in. Endless room: as much as the content takes.
+// All the room, but enough to scroll in. If the room is endless, the size of the content.
 float taken_side(float content, float room, float least, bool scrolls) {
   if (!std::isfinite(room)) return content;
   return scrolls ? std::max(room, std::min(least, content)) : room;
@@ -287,7 +287,7 @@ ScrollOutput ScrollArea::show_viewport(Ui& ui, FunctionRef<void(Ui&, Rect)> body
   const Vec2 start = parent.room().min, room = scroll.make_room();
 
   parent.begin_item();
-  // What the contents ask for concerns this area first.
+  // Scroll requests from the contents are for this area first.
   const auto outer_target = std::exchange(state.scroll_target, {});
   const Vec2 outer_by = std::exchange(state.scroll_by, {});
   scroll.draw_content(start, room, body);
@@ -320,7 +320,7 @@ ScrollOutput ScrollArea::show_rows(Ui& ui, float row_height, size_t rows,
   return show_viewport(ui, [&](Ui& ui, Rect visible) {
     const float spacing = ui.region().style->item_spacing.y;
     const float pitch = row_height + spacing;
-    // One more at either end, so that the keyboard finds the row beyond the edge.
+    // Draws one more row at either end, so that the arrow keys find the row beyond the edge.
     const size_t first = std::min(rows, size_t(std::max(0.f, visible.min.y / pitch - 1)));
     const size_t end = std::min(rows, size_t(std::ceil(std::max(0.f, visible.max.y / pitch + 1))));
     const float whole = rows > 0 ? float(rows) * pitch - spacing : 0;

@@ -9,28 +9,28 @@
 
 namespace toolkit {
 
-constexpr double SECONDS_TO_REACT = 0.2;   // until then a finger that goes down can't be stopped
-constexpr double SECONDS_TO_SEE = 0.3;     // what is new in a picture
+constexpr double SECONDS_TO_REACT = 0.2;   // a finger on its way down can't be stopped sooner
+constexpr double SECONDS_TO_SEE = 0.3;     // to notice what is new in a picture
 constexpr double SECONDS_TO_DECIDE = 0.8;  // for what must be seen before it is pressed
 
-// From there on a press is no click any more, and a pointer doesn't rest.
+// The pointer has moved so far that a press isn't a click any more, and a resting pointer no longer rests.
 bool has_strayed(Vec2 from, Vec2 to);
 
-// One that was drawn, as far as the pointer can meet it.
+// A drawn picture, as far as it matters for the pointer.
 struct Picture {
   PassRecord widgets;
-  uint32_t popouts = 0;  // that had opened until then
+  uint32_t popouts = 0;  // how many had opened until then
   double shown_at = 0;
-  Vec2 hand{}, carried_by{};  // where the mouse rested, and from there the pointer, to the widgets
+  Vec2 hand{}, carried_by{};  // where the mouse rested, and how far from there widgets see the pointer
   HeldKeys::Place keys{};
 };
 
-// The last pictures. A hand means the one of a moment ago, as it can't be stopped any more. But what comes soon after a
-// movement or a turn of the wheel is expected.
+// The last few pictures. A hand reacts to the picture of a moment ago, since it can't be stopped any more. But what
+// appears soon after a movement or a turn of the wheel is expected.
 class Sight {
  public:
-  Picture& note(const PassRecord&, uint32_t popouts, double time);  // after each frame
-  void picture_is_shown(double time);  // of that frame; never told, it counts as shown at once
+  Picture& note(const PassRecord&, uint32_t popouts, double time);  // call it after each frame
+  void picture_is_shown(double time);  // that frame; if it isn't called, frames count as shown at once
   void expect(double until) { expected_until_ = std::max(expected_until_, until); }
 
   const Picture& shown(double time) const;

@@ -16,7 +16,7 @@ struct HeldControl {
   uint64_t pass = 0;
 };
 
-// The nearest control that scrolls with the contents: only those are cut off where the view ends.
+// The nearest control that scrolls with the contents. Those are recognised by being clipped to the view.
 const WidgetRecord* control_nearest_to(float y, const PassRecord& picture, LayerId layer, const Rect& view) {
   const auto distance = [y](const WidgetRecord& control) { return std::abs(control.rect.center().y - y); };
   const WidgetRecord* nearest = nullptr;
@@ -28,8 +28,8 @@ const WidgetRecord* control_nearest_to(float y, const PassRecord& picture, Layer
   return nearest;
 }
 
-// Where the keyboard is, else where the pointer is, else where one begins to read. Who has opened something over the
-// page, such as a list of choices, comes back to what was in use before.
+// The control with the keyboard, or else the one under the pointer, or else the first one. If the user has opened
+// something over the page, such as a list of choices, it is still the one used before.
 const WidgetRecord* control_in_use(ContextState& state, LayerId layer, const Rect& view, Id before) {
   const auto& pointer = state.input.pointer.latest_pos;
   const bool is_pointed_at = pointer && view.contains(*pointer);

@@ -4,8 +4,8 @@
 
 namespace toolkit {
 
-// Said at the end of a scroll area's contents, in every pass in which it shall hold: when something comes, goes or
-// grows above what the user is about to use, the view goes along, and that stays where it is.
+// Call it at the end of a scroll area's contents, in every pass in which it should hold. When something above what the
+// user is about to use comes, goes or grows, the view scrolls along, so that this stays where it is.
 void keep_view_still(Ui&);
 
 }

@@ -17,7 +17,7 @@ namespace {
 constexpr int FRAMES = 400;
 constexpr int MOST_EVENTS = 12;  // of one frame
 
-// Everything at once, and different in every frame.
+// Draws everything at once, and differently in every frame.
 struct Chaos {
   std::mt19937 random{7};
   bool ticked = false, window_open = true;
@@ -169,7 +169,7 @@ struct Chaos {
 }
 
 TEST_CASE("no input and no size of the window upsets a screen full of widgets") {
-  log::set_most(log::Level::Error);  // ids meet here all the time
+  log::set_most(log::Level::Error);  // ids are used twice here all the time, which is logged
   for (const Vec2 size : {Vec2{1, 1}, Vec2{1280, 800}, Vec2{16000, 16000}}) {
     Harness harness(size);
     Chaos chaos;

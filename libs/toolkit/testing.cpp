@@ -18,7 +18,7 @@ namespace {
 constexpr double FRAME_SECONDS = 1. / 60;
 constexpr Colour PLAIN_PICTURE{88, 101, 242, 255};
 
-// Answers the addresses that a test serves; all others stay on their way.
+// Loads the addresses that a test serves; all others stay pending.
 class ServedImages : public TextureLoader {
  public:
   std::string_view id() const override { return "served images"; }
@@ -38,7 +38,7 @@ class ServedImages : public TextureLoader {
   std::map<std::string, drawcore::OwnedTexture, std::less<>> served;
 };
 
-// Without letters that only keep their place, and pictures.
+// The text without letters that are invisible and only take up space.
 std::string shown_words(const TextJob& job) {
   std::string words;
   for (const auto& section : job.sections)
@@ -73,7 +73,7 @@ struct HarnessState {
   double time = 0;
   FrameOutput last;
   std::shared_ptr<ServedImages> images = std::make_shared<ServedImages>();
-  drawcore::TextureDelta unpainted;  // texture changes since the last picture
+  drawcore::TextureDelta unpainted;  // texture changes since the last saved picture
   std::unique_ptr<glpainter::Offscreen> painter;
 
   std::vector<Id> clicked;
@@ -144,7 +144,7 @@ void Harness::key(Key key, Modifiers modifiers) {
   modifiers.command = modifiers.ctrl = modifiers.ctrl || modifiers.command;
   state_->next.modifiers = modifiers;
   const bool is_again = std::exchange(state_->last_key, key) == key;
-  // What the first press has led to was there to see.
+  // Lets enough time pass for the user to see what the first press has done.
   if (is_again && (key == Key::Enter || key == Key::Space || key == Key::Escape))
     advance(SECONDS_TO_SEE + SECONDS_TO_REACT);
   event(event::KeyPress{.key = key, .pressed = true, .modifiers = modifiers});
@@ -267,7 +267,7 @@ void HarnessState::note_clicked() {
   note(state.now);
 }
 
-// Emoji ask for their pictures while they are painted, and get them some frames later.
+// Emoji request their pictures while they are painted, and get them some frames later.
 void HarnessState::wait_for_emoji() {
   constexpr int MOST_FRAMES = 20;
   for (int i = 0; i < MOST_FRAMES; ++i) {

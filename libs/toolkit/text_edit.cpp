@@ -17,21 +17,21 @@ namespace {
 constexpr float ENDLESS = std::numeric_limits<float>::infinity();
 constexpr double BLINK = 0.5, BLINKS_FOR = 10;
 constexpr float CARET_WIDTH = 1.5f;
-constexpr double SECONDS_BETWEEN_PRESSES = 0.4;  // that select a word, then a paragraph
+constexpr double SECONDS_BETWEEN_PRESSES = 0.4;  // between presses that select a word, then a paragraph
 constexpr float POINTS_BETWEEN_PRESSES = 5;
-constexpr size_t LONGEST_TOLD = 10'000;  // characters whose rows a screen reader hears of
+constexpr size_t LONGEST_TOLD = 10'000;  // a longer text's rows aren't reported to screen readers
 
 // What a field remembers besides its selection, which screens may read and write.
 struct FieldMemory {
-  std::string text;  // as the last pass left it: what differs was changed by the screen
+  std::string text;  // at the end of the last pass; if it differs now, the screen has changed it
   CursorRange selection;
   TextHistory history;
   LaidOutText::Sizes pieces;
   float scrolled = 0;                    // sideways, in one line
-  bool at_row_end = false;               // where a line wraps the cursor has two places
+  bool at_row_end = false;               // where a line wraps, the cursor has two possible places
   std::optional<float> up_down_x;        // the column that Up and Down keep to
-  double active_at = 0;                  // the cursor is solid for a moment then
-  std::optional<CursorRange> composing;  // what an input method has not settled yet
+  double active_at = 0;                  // the last use; the cursor doesn't blink for a moment then
+  std::optional<CursorRange> composing;  // text of an input method that isn't final yet
   CursorRange chosen;                    // the part of it that is being converted
 
   int presses = 0;  // 2 selects by words, 3 by paragraphs
@@ -104,9 +104,9 @@ class Field {
   float outer_width_, inner_width_;
   CursorRange selection_;
   TextEditor editor_;
-  std::string shown_;  // in place of a password
+  std::string shown_;  // what is shown instead of a password
   std::optional<LaidOutText> layout_;
-  TextGaps* waiting_ = nullptr;  // for something pasted
+  TextGaps* waiting_ = nullptr;  // if the field waits for something pasted
   bool changed_ = false, moved_ = false;
 };
 
@@ -140,8 +140,8 @@ void Field::take_over_changes() {
   const std::string& now = edit_.text;
   if (old != now) {
     keep_composed(old);
-    // Emptied: sent, or another page; out of the picture: another form. Else it can be taken back like any other
-    // change.
+    // An empty text before or after means that it was sent, or belongs to another page. A field that wasn't drawn
+    // belongs to another form. All other changes by the screen can be undone.
     if (now.empty() || old.empty() || !state_.before.has(id_)) {
       memory_.history.clear();
     } else {
@@ -161,7 +161,7 @@ void Field::take_over_changes() {
   }
   const size_t end = character_of(now, now.size());
   selection_ = state_.store.get_or(id_, TextEditState{}).selection.value_or(CursorRange{end, end});
-  // Who stood at the end stands there again, unless the screen has said where.
+  // A cursor at the end stays at the end, unless the screen has moved it.
   const bool is_untouched = selection_ == memory_.selection && selection_.empty();
   if (old != now && is_untouched && selection_.cursor >= character_of(old, old.size())) selection_ = {end, end};
   if (old != now) old = now;
@@ -201,7 +201,7 @@ void Field::move_by_row(bool down, bool selecting) {
   memory_.up_down_x = x;
 }
 
-// Moves the cursor out of a token, also of one that has only now come about around it.
+// Moves the cursor out of a token, even if the token has only just formed around it.
 void Field::leave_tokens(const CursorRange& from) {
   const bool selects = !selection_.empty();
   const size_t cursor = editor_.outside_tokens(selection_.cursor, from.cursor);
@@ -260,7 +260,7 @@ void Field::press_key(const event::KeyPress& press) {
   }
 }
 
-// The text of an input method stands in the field while it is being made, but only its last form can be taken back.
+// Text that an input method is composing is already in the field, but only its final form can be undone.
 void Field::compose(const event::ImePreedit& preedit) {
   const std::string& text = preedit.text;
   if (!memory_.composing && !selection_.empty() && !text.empty()) editor_.erase(true, false);
@@ -281,7 +281,7 @@ void Field::settle(const std::string& text) {
   editor_.insert(text, EditKind::Typing);
 }
 
-// Nobody will settle it any more: it counts as typed.
+// The input method won't finish this text any more, so it counts as typed.
 void Field::keep_composed(const std::string& text) {
   const auto composed = std::exchange(memory_.composing, {});
   if (!composed) return;
@@ -294,7 +294,7 @@ void Field::keep_composed(const std::string& text) {
                          EditKind::Typing, state_.input.time);
 }
 
-// What was pasted some time ago comes to its place, wherever the keyboard is by now.
+// Puts text that was pasted earlier into its place, wherever the keyboard is now.
 void Field::take_arrivals() {
   auto& fields = waiting_fields(*state_.context);
   const auto field = fields.find(id_);
@@ -346,7 +346,7 @@ void Field::read_keys() {
       press_key(*press);
     else
       continue;
-    layout_.reset();  // what comes next may ask where the letters are now
+    layout_.reset();  // the next event may need the new places of the letters
     if (!memory_.composing) leave_tokens(before);
     if (!waiting_) continue;
     if (const std::string& old = waiting_->text; old != edit_.text)
@@ -406,7 +406,7 @@ void Field::take_pointer(const Response& response, Vec2 origin) {
   moved_ = true;
 }
 
-// Where the text's (0, 0) goes. One line is moved sideways to keep the cursor in view.
+// The place of the text's (0, 0). A single line is moved sideways to keep the cursor in view.
 Vec2 Field::place_text(const Rect& inner) {
   const Rect text = layout().rect();
   if (edit_.multiline || inner.width() - text.width() >= CARET_WIDTH) {
@@ -448,7 +448,8 @@ void Field::paint_cursor(Painter painter, Vec2 origin, const Response& response)
   const Rect caret = layout().caret(selection_.cursor, memory_.at_row_end).moved(origin);
   const bool arrived = response.gained_focus();
   if (moved_ || arrived) memory_.active_at = state_.input.time;
-  // A text that is higher than its room would jump to its start.
+  // For a text that is higher than the view, the cursor is shown instead, since otherwise the view would jump to the
+  // beginning.
   const bool fits = response.rect.height() <= response.clip.height();
   if (edit_.multiline && (moved_ || (arrived && !fits)))
     ui_.scroll_to(caret.grown(0, 2));
@@ -456,13 +457,14 @@ void Field::paint_cursor(Painter painter, Vec2 origin, const Response& response)
     response.scroll_to_me();
   state_.output.ime = ImeArea{response.rect, caret};
   if (!state_.input.focused) {
-    memory_.active_at = state_.input.time;  // blinks anew when the window has the keyboard again
+    memory_.active_at = state_.input.time;  // starts to blink when the window gets the keyboard again
     return;
   }
   const float x = region_.snap(caret.min.x);
   const drawcore::shape::RectangleSpec bar{.rect = {{x, caret.min.y}, {x + CARET_WIDTH, caret.max.y}},
                                            .fill = region_.style->visuals.selection_outline.colour};
-  // A caret that nobody moves comes to rest, as those of the desktop do: else it alone would wake an idle program.
+  // After a while the caret stops blinking, as elsewhere on the desktop. Otherwise it would keep waking an idle
+  // program.
   paint_moving(*state_.context, painter, Pace::Smooth, [bar, since = memory_.active_at](double time) {
     if (time >= since + BLINKS_FOR) return Pose{{bar}};
     const double beat = std::fmod(std::max(0., time - since), 2 * BLINK);
@@ -470,7 +472,7 @@ void Field::paint_cursor(Painter painter, Vec2 origin, const Response& response)
   });
 }
 
-// For a screen reader. The rows of a long text cost time, so only those of the field that is written in are told.
+// Describes the text for screen readers. Rows of a long text take time, so only the field with the focus reports them.
 void Field::tell_writing(Vec2 origin) {
   WidgetDetails::Writing writing{.selection = selection_, .multiline = edit_.multiline};
   if (edit_.text.empty()) writing.example = edit_.hint.plain();
@@ -522,7 +524,7 @@ TextEdit::Output Field::show() {
   if (is_live) take_pointer(response, place_text(inner));
   if (!memory_.composing) leave_tokens(selection_);
   const Vec2 origin = place_text(inner);
-  // Slanted letters and the cursor at either end reach a little beyond the text.
+  // Slanted letters, and the cursor at either end, reach a little beyond the text.
   const Rect text_clip =
       region_.painter.clip().intersect(inner.grown(std::min(2.f, std::min(margin.left, margin.right)), 0));
   const Painter painter = region_.painter.with_clip(text_clip);

@@ -137,7 +137,7 @@ TEST_CASE("steps are taken back and done again") {
   field.key(Key::Z, {.ctrl = true, .shift = true});
   CHECK(field.text == "hello you");
 
-  // What a screen inserted is a step too.
+  // Text that a screen inserts is also a step to undo.
   field.text = "hello 🙂 you";
   field.frame();
   field.key(Key::Z, CTRL);
@@ -343,7 +343,7 @@ TEST_CASE("a megabyte in one line or in many is typed into without a pause") {
   while (text.size() < 1 << 20) text += "lorem ipsum ";
   for (const bool multiline : {false, true}) {
     Typed field(text, multiline);
-    const std::clock_t start = std::clock();  // of this program alone, however busy the machine is
+    const std::clock_t start = std::clock();  // this program's own time, however busy the machine is
     for (int i = 0; i < 10; ++i) field.type("x");
     CHECK(std::clock() - start < CLOCKS_PER_SEC / 2);
     CHECK(field.text.ends_with("lorem ipsum xxxxxxxxxx"));

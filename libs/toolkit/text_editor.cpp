@@ -16,7 +16,7 @@ bool is_control(char byte) {
   return (uint8_t(byte) < 0x20 && byte != '\n' && byte != '\t') || byte == 0x7F;
 }
 
-// Line ends as "\n", or as spaces where there is only one line.
+// Converts line ends to "\n", or to spaces if the field has only one line.
 std::string cleaned(std::string_view text, bool one_line) {
   std::string result;
   result.reserve(text.size());
@@ -35,7 +35,7 @@ std::string cleaned(std::string_view text, bool one_line) {
 
 size_t byte_of(std::string_view text, size_t character) {
   if (character >= text.size()) return text.size();
-  // Whole blocks first: counting them is many times faster than stopping at the right byte.
+  // Skips whole blocks first: counting their characters is many times faster than looking for the right byte.
   constexpr size_t BLOCK = 4096;
   size_t at = 0;
   while (at + BLOCK <= text.size()) {
@@ -122,7 +122,7 @@ std::optional<CursorRange> TextEditor::token_around(size_t character) const {
   return found == all.end() ? std::nullopt : std::optional(*found);
 }
 
-// A cursor goes on in its direction. One that came from nowhere takes the nearer end of the token.
+// A moving cursor leaves the token in its direction. Otherwise it goes to the nearer end of the token.
 size_t TextEditor::outside_tokens(size_t character, size_t from) const {
   const auto token = token_around(character);
   if (!token) return character;

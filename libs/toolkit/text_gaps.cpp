@@ -33,7 +33,7 @@ bool TextGaps::follow(std::string_view now, std::optional<size_t> caret) {
   auto front = size_t(std::ranges::mismatch(text, now).in1 - text.begin());
   auto back =
       size_t(std::mismatch(text.rbegin(), text.rbegin() + ptrdiff_t(shorter), now.rbegin()).first - text.rbegin());
-  // Of equal letters only the caret tells which ones are new.
+  // Among equal letters, only the caret shows which ones are new.
   if (caret && back >= now.size() - *caret) {
     back = now.size() - *caret;
     front = std::min(front, shorter - back);
@@ -43,7 +43,7 @@ bool TextGaps::follow(std::string_view now, std::optional<size_t> caret) {
   while (goes_on(now, front)) --front;
   while (goes_on(now, now.size() - back)) --back;
 
-  const size_t end = text.size() - back;  // of what has gone
+  const size_t end = text.size() - back;  // of the removed text
   const auto behind = [&](size_t place) { return place - text.size() + now.size(); };
   for (TextGap& gap : all) {
     if (gap.to <= front) continue;
@@ -51,7 +51,7 @@ bool TextGaps::follow(std::string_view now, std::optional<size_t> caret) {
       gap.from = behind(gap.from);
       gap.to = behind(gap.to);
     } else {
-      gap.from = gap.to = std::min(gap.from, front);  // what was written there since stays
+      gap.from = gap.to = std::min(gap.from, front);  // keeps what was written there meanwhile
     }
   }
   text = now;

@@ -7,7 +7,7 @@
 
 namespace toolkit {
 
-// The same edits to a text that has a letter in the gap's place tell where the gap must be.
+// Makes the same edits to a text with a letter at the gap's place, which shows where the gap must be.
 TEST_CASE("a gap stays between the letters where it was made, also among equal ones") {
   std::mt19937 numbers(1);
   const auto below = [&](size_t end) { return numbers() % end; };
@@ -41,7 +41,7 @@ TEST_CASE("what is pasted late into a text that was deleted since stays away") {
     size_t from, to;  // deleted
     const char* left;
   };
-  // The gap is behind the first two letters.
+  // The gap is after the first two letters.
   for (const auto& [from, to, left] : {Case{0, 4, ""}, Case{1, 3, "ad"}, Case{0, 2, "|cd"}, Case{2, 4, "ab|"}}) {
     std::string text = "abcd";
     TextGaps gaps{text, {{.number = 1, .from = 2, .to = 2}}};

@@ -7,7 +7,7 @@ namespace {
 constexpr size_t STEPS = 100;
 constexpr double PAUSE = 1;  // seconds that end a step
 
-// Two changes become one when the new one goes on where the last one ended.
+// Joins two changes if the new one continues where the last one ended.
 bool join(TextChange& last, const TextChange& next, EditKind kind) {
   if (kind == EditKind::Typing && next.removed.empty() && next.at == last.at + last.inserted.size()) {
     last.inserted += next.inserted;

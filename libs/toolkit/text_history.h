@@ -11,18 +11,18 @@ namespace toolkit {
 
 enum class EditKind : uint8_t { Typing, Deleting, Other };
 
-// Bytes at one place of a text that others took the place of.
+// A replacement of some bytes of a text by others.
 struct TextChange {
   size_t at = 0;
   std::string removed, inserted;
   CursorRange before, after;
 };
 
-// What a text field can take back. Letters typed in one go come back together.
+// The changes that a text field can undo. Letters typed in one go are undone together.
 class TextHistory {
  public:
   void record(TextChange, EditKind, double time);
-  std::optional<CursorRange> undo(std::string&);  // none: nothing to take back
+  std::optional<CursorRange> undo(std::string&);  // none: nothing to undo
   std::optional<CursorRange> redo(std::string&);
   void clear();
 

@@ -33,7 +33,7 @@ Store& Ui::data() const {
 }
 
 Style& Ui::style() {
-  // Somebody else reads the old one: the parent, or the context.
+  // The parent or the context still uses the old style, so this region gets a copy.
   if (region_->style.use_count() > 1) region_->style = std::make_shared<Style>(*region_->style);
   return const_cast<Style&>(*region_->style);
 }
@@ -76,8 +76,8 @@ Vec2 Ui::cursor() const {
   return region_->cursor;
 }
 
-// A wrapping row has a whole line for what doesn't fit into this one. Where contents scroll, room has no end: there one
-// viewport of it counts, so that what fills the width stays finite.
+// In a wrapping row, a whole line is available, since an item that doesn't fit goes to the next line. In a scroll area,
+// the room is endless. Then the size of its viewport counts, so that widgets that fill the width stay finite.
 Vec2 Ui::available() const {
   const Rect room = region_->room();
   const Vec2 size{region_->layout.wrap ? region_->max.width() : room.width(), room.height()};
@@ -145,7 +145,7 @@ void Ui::space(float points) {
 
 namespace {
 
-// Takes the place of what it holds.
+// Draws the child, which takes as much room as its contents.
 Response nest(Region& parent, Region& child, Body body) {
   parent.begin_item();
   const Response response = parent.run(child, body);
@@ -162,7 +162,8 @@ Response nest_row(Region& parent, Layout layout, Body body) {
   Region child(parent, id, parent.room_for(id), layout);
   if (layout.wrap) return nest(parent, child, body);
 
-  // Within a row its items lie on the same middle line, but that one stays no higher for it than they need.
+  // In a row, the child's items are centred on the parent's line. But this doesn't make the line higher than the items
+  // need.
   const float outer_line = parent.is_row() ? parent.line : 0, tallest_before = parent.tallest;
   child.tallest = parent.style->interact_size.y;
   const float at_first = std::max(child.tallest, outer_line);
@@ -179,7 +180,7 @@ Response nest_row(Region& parent, Layout layout, Body body) {
 
 constexpr float DISABLED_OPACITY = 0.5f;
 
-// Goes on where the parent stands, and the parent goes on where it ends.
+// The child continues the parent's layout, and the parent goes on where the child ends.
 Response see_through(Region& parent, Id id, bool enabled, Body body) {
   Region child(parent, id, parent.max, parent.layout);
   child.cursor = parent.cursor;

@@ -10,13 +10,12 @@ namespace toolkit {
 
 namespace {
 
-// Icons are letters of the private areas, and pictures among words stand for themselves.
+// Icons are characters of the private use areas, or U+FFFC for a picture within a text.
 bool is_icon(char32_t letter) {
   return letter == U'\uFFFC' || (letter >= 0xE000 && letter < 0xF900) || letter >= 0xF0000;
 }
 
-// The first row in sight: a text that goes on in a line begins behind the one before it, and its galley in front of
-// both.
+// The first row in sight. Not the whole galley, since that may begin before another text of the same line.
 Rect place_in_sight(const drawcore::text::Galley& galley, Vec2 pos, const Rect& clip) {
   for (const drawcore::text::Row& row : galley.rows) {
     const Rect seen = row.rect.moved(pos).intersect(clip);
@@ -25,7 +24,7 @@ Rect place_in_sight(const drawcore::text::Galley& galley, Vec2 pos, const Rect& 
   return Rect::nothing();
 }
 
-// Icons are left out, and what stands apart is a word of its own.
+// The text without icons. Sections with space before them become separate words.
 std::string words_of(const drawcore::text::TextJob& job) {
   std::string words;
   for (const drawcore::text::TextSection& section : job.sections) {

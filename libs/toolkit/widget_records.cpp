@@ -21,7 +21,7 @@ IdIndex::Slot& IdIndex::slot_of(Id id) {
   return slots_[at];
 }
 
-// A page of thousands of widgets must not keep its room for good, nor spread what the next ones look up.
+// After a page with thousands of widgets, the table shrinks again, which saves memory and makes later searches faster.
 void IdIndex::clear() {
   if (slots_.size() > std::max(SMALLEST, used_ * 8)) slots_ = std::vector<Slot>(slots_.size() / 2);
   ++round_;
@@ -62,7 +62,7 @@ WidgetRecord& PassRecord::find_or_add(Id id, LayerId layer) {
   return widgets[place];
 }
 
-// Radio buttons with nothing between them are a group.
+// Radio buttons with no other widget between them are a group.
 void PassRecord::add_radio(WidgetRecord& radio, bool is_chosen) {
   const auto place = widgets.rend() - places.find(radio.id);
   const auto before = std::find_if(place, widgets.rend(), [&](const auto& each) { return each.layer == radio.layer; });
@@ -88,8 +88,8 @@ const WidgetRecord* PassRecord::thing_at(Vec2 pos) const {
   return found;
 }
 
-// What a region holds was made in one go, so a region within another has been put in order before that moves as a
-// whole.
+// The widgets of a region were made one after the other. Inner regions come first in `read_before`, so they are already
+// in order when the outer one is moved as a whole.
 std::vector<size_t> PassRecord::reading_order(size_t count, size_t PassPlace::* of) const {
   std::vector<size_t> order(count);
   std::iota(order.begin(), order.end(), 0);
@@ -98,7 +98,7 @@ std::vector<size_t> PassRecord::reading_order(size_t count, size_t PassPlace::* 
   return order;
 }
 
-// Also of buttons that no layout has placed.
+// Also puts widgets in order that were placed without a layout.
 std::vector<size_t> PassRecord::in_reading_order() const {
   std::vector<size_t> order = reading_order(widgets.size(), &PassPlace::widget);
   std::vector<size_t*> line;

@@ -10,7 +10,7 @@
 
 namespace toolkit {
 
-// What a response knows. For the last two, shift by the button's number.
+// What has happened to a widget, as bits of a Response. Shift the last two by the button's number.
 enum Happened : uint32_t {
   HOVERED = 1 << 0,
   CONTAINS_POINTER = 1 << 1,
@@ -26,13 +26,13 @@ enum Happened : uint32_t {
   CLICKED_WITHIN = 1 << 24,
 };
 
-// A widget as the next pass will look for it under the pointer. Later ones lie above earlier ones.
+// What is kept of a widget for finding it under the pointer in the next pass. Later widgets are above earlier ones.
 struct WidgetRecord {
   Id id;
   LayerId layer;
   Rect rect, clip;
   Sense sense;
-  bool enabled = true;      // a disabled one answers nothing, but still covers what lies behind it
+  bool enabled = true;      // a disabled widget doesn't react, but still covers what is behind it
   bool takes_text = false;  // Space and Enter are for the text, not clicks
   bool hides_text = false;
   bool must_be_seen = false;  // see Response
@@ -43,11 +43,11 @@ struct WidgetRecord {
   Vec2 drag_delta{};
   std::optional<Vec2> pointer_pos{};
 
-  Id name{};  // what it is called; an id may say only the how manieth it is
+  Id name{};  // what it is called; its id may only be a running number
 
-  float tallest_item = 0;  // of a row, which centres all items on it in the next pass
+  float tallest_item = 0;  // of a row; the next pass centres all items by it
 
-  Id list{}, row{};  // of Rows: where it stands; a row itself has its own id here
+  Id list{}, row{};  // the Rows and the row it belongs to; for a row, `row` is its own id
 
   Id radios{};  // of a radio button: its group
   bool is_chosen = false;
@@ -56,14 +56,14 @@ struct WidgetRecord {
   bool acts() const { return sense.click || sense.drag; }
 };
 
-// From an id to a place in a list. Emptied every pass without giving its memory back.
+// From an id to a place in a list. Emptied in every pass, but it keeps its memory.
 class IdIndex {
  public:
   static constexpr uint32_t NONE = std::numeric_limits<uint32_t>::max();
 
   void clear();
   uint32_t find(Id) const;  // NONE: not there
-  uint32_t& insert(Id);     // NONE when new; good until the next call
+  uint32_t& insert(Id);     // NONE if it is new; valid until the next call
 
  private:
   struct Slot {
@@ -85,19 +85,20 @@ struct ListRecord {
   bool is_history = false;
 };
 
-// Where a pass stands: how many widgets are made, and how many nodes told to who listens.
+// A point in a pass: how many widgets were made until then, and how many nodes for screen readers.
 struct PassPlace {
   size_t widget = 0, node = 0;
   bool operator==(const PassPlace&) const = default;
 };
 
-// What is read before `first`, though it was made after that: the middle before the panels at its right and bottom, and
-// in a row that is laid out from the right each item before the last one.
+// Widgets that are read before `first`, though they were made after it: the middle before the panels at its right and
+// bottom; and in a row that is laid out from the right, each item before the one that was made before it.
 struct ReadBefore {
   PassPlace first, begin, end;
 };
 
-// The widgets of one pass, in the order of their making, and the areas that the pointer can meet, from the front on.
+// The widgets of one pass, in the order in which they were made, and the areas that the pointer can reach, front to
+// back.
 struct PassRecord {
   std::vector<WidgetRecord> widgets;
   IdIndex places;
@@ -110,7 +111,7 @@ struct PassRecord {
   WidgetRecord& find_or_add(Id, LayerId);
   void add_radio(WidgetRecord&, bool is_chosen);
   LayerId touched_at(Vec2) const;            // no area there: the panels
-  const WidgetRecord* thing_at(Vec2) const;  // the topmost that acts, else the smallest, such as a row
+  const WidgetRecord* thing_at(Vec2) const;  // the topmost that reacts, else the smallest, such as a row
   std::vector<size_t> in_reading_order() const;
   std::vector<size_t> reading_order(size_t count, size_t PassPlace::* of) const;
   void clear();

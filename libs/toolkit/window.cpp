@@ -10,15 +10,15 @@ namespace toolkit {
 namespace {
 
 constexpr float TITLE_HEIGHT = 28;
-constexpr float CORNER = 16;   // the grip at the lower right
-constexpr float MOST = 0.75f;  // of the screen: then the panels are of no use
+constexpr float CORNER = 16;   // the handle at the bottom right
+constexpr float MOST = 0.75f;  // of the screen; a larger window hides the panels
 
 struct WindowUse {
-  bool is_last = false;           // used later than what lies behind it
+  bool is_last = false;           // it was used after whatever is behind it
   uint64_t since = 0, shown = 0;  // passes
 };
 
-// Answers how far the bar was dragged.
+// Returns how far the bar was dragged.
 Vec2 draw_title_bar(Ui& ui, const Window& window) {
   Region& region = ui.region();
   const Response bar = ui.allocate({ui.available_width(), TITLE_HEIGHT}, Sense::drags());
@@ -40,7 +40,7 @@ bool hides_panels(const Rect& rect, const Rect& screen) {
   return seen.x * seen.y > MOST * screen.width() * screen.height();
 }
 
-// The keyboard belongs to what was used last: the window, or what lies behind it.
+// Gives the keyboard to what was used last: the window, or what is behind it.
 void share_keyboard(ContextState& state, LayerId layer, WindowUse& use, std::optional<LayerId> pressed) {
   const bool appears = use.shown + 1 < state.pass;
   const bool is_led_to = !use.is_last && state.focus.layer_of(state.focus.id()) == layer;
@@ -54,7 +54,7 @@ void share_keyboard(ContextState& state, LayerId layer, WindowUse& use, std::opt
   if (use.is_last && state.focus.may_trap(layer)) state.focus.trap(layer);
 }
 
-// Whether the user closes it with a key, or by going on to what it hides.
+// Whether the user closes the window with a key, or by going on to something that it hides.
 bool is_left(Context& ctx, LayerId layer, WindowUse& use, bool hides_panels) {
   ContextState& state = state_of(ctx);
   const bool goes_on = use.is_last && panels_wanted_in(ctx) >= use.since;
@@ -74,7 +74,7 @@ void Window::show(Context& ctx, Body body) const {
   const LayerId layer{Order::Middle, id};
   Rect rect = Rect::around(ctx.screen_rect().center(), size);
   if (const auto kept = state.windows.find(id); kept != state.windows.end()) rect = kept->second;
-  // In a small or zoomed window of the program it is smaller for as long.
+  // While the program's own window is too small for it, it is shown smaller.
   const Vec2 kept_size = rect.size();
   rect.max = rect.min +
              Vec2{std::min(kept_size.x, ctx.screen_rect().width()), std::min(kept_size.y, ctx.screen_rect().height())};
