@@ -63,7 +63,7 @@ void add_sentence(std::string& text, std::string_view next) {
   text += next;
 }
 
-// A picture without a text is called like its file.
+// A picture without a text gets the name of its file.
 std::string name_of(const WidgetNode& widget) {
   const std::string_view label = widget.label;
   if (const std::string& name = details_of(widget).words.name; !name.empty()) return name;
@@ -79,9 +79,9 @@ struct Titles {
   struct Title {
     std::string text;
     uint64_t focused;    // in that frame
-    uint32_t steps = 0;  // before this one
+    uint32_t steps = 0;  // how often the title has changed before
   };
-  std::unordered_map<uint64_t, Title> of_dialogs;  // that were open in the last frame
+  std::unordered_map<uint64_t, Title> of_dialogs;  // dialogs that were open in the last frame
 };
 
 struct LastControl {
@@ -90,7 +90,7 @@ struct LastControl {
   bool is_there = false;
 };
 
-// The widgets of the frame in the order of reading, as a tree.
+// Makes a tree of the frame's widgets, in reading order.
 class Reading {
  public:
   Reading(Context& ctx, const PlatformOutput& output, const WindowInfo& window)
@@ -118,8 +118,8 @@ class Reading {
   using Children = std::vector<const WidgetNode*>;
   using Widgets = std::unordered_map<uint64_t, const WidgetNode*>;  // by id
 
-  // Sorts the widgets by what they stand in. A widget that was described twice keeps its first place and its later
-  // words.
+  // Sorts the widgets by the group or layer that contains them. A widget that was described twice keeps its first place
+  // and its later words.
   void collect() {
     Widgets last;
     for (const WidgetNode& widget : widgets_)
@@ -150,7 +150,7 @@ class Reading {
            !sense_of(ctx_, widget.id).value_or(Sense{}).click;
   }
 
-  // Popouts begin with their title.
+  // Popouts begin with their title, so this is it.
   static std::string first_text(const Children& children) {
     const auto text = std::ranges::find(children, WidgetNode::Label, &WidgetNode::kind);
     return text == children.end() ? std::string() : (*text)->label;
@@ -159,7 +159,7 @@ class Reading {
   void add_layer(Tree& tree, LayerId layer) {
     const auto own = children_.find(layer.id.value);
     if (own == children_.end()) return;
-    // A tooltip repeats what its control is called, but toasts with their buttons lie there too.
+    // Leaves out tooltips, which only repeat their control's name. But toasts and their buttons are in this layer, too.
     if (layer.order == Order::Tooltip)
       std::erase_if(own->second, [](const WidgetNode* widget) {
         return widget->kind != WidgetNode::Notice && !is_control(widget->kind);
@@ -180,12 +180,13 @@ class Reading {
         .box = box_of(ctx_.area_rect(layer.id).value_or(Rect{})),
     });
     add_children(tree, at, own->second);
-    if (tree.nodes.size() == at + 1 && tree.nodes[at].name.empty()) tree.nodes.pop_back();  // a mere backdrop
+    if (tree.nodes.size() == at + 1 && tree.nodes[at].name.empty()) tree.nodes.pop_back();  // an empty backdrop
     is_menu_ = false;
   }
 
-  // Readers say the title of a dialog when the focus comes into it. So a new title waits for the focus, and is spoken
-  // where that stays with a control; else it is another step, which is a new dialog to them.
+  // Readers say a dialog's title when the focus enters it. If the title changes while the focus stays on the same
+  // control, the new title is spoken as a notice. If the focus moves, the dialog has gone on to another step, and
+  // readers get it as a new dialog.
   void tell_new_titles(Tree& tree) {
     const auto holder = std::ranges::find_if(tree.nodes, &Node::is_focused);
     const uint64_t focused = holder == tree.nodes.end() ? 0 : holder->id;
@@ -210,7 +211,7 @@ class Reading {
     before = std::move(titles);
   }
 
-  // Readers say what kind of thing a notice is, unless it stands in a status bar.
+  // Puts notices into a status bar, since readers would otherwise also say what kind of object each one is.
   void add_spoken(Tree& tree) {
     const auto own = children_.find(screen_reader::STATUS);
     if (own == children_.end()) return;
@@ -232,7 +233,7 @@ class Reading {
     }
   }
 
-  // Parts of the window column by column, whichever was drawn first.
+  // Sorts parts of the window column by column, in whatever order they were drawn.
   static void put_parts_in_order(Children& children) {
     Children parts;
     std::ranges::copy_if(children, std::back_inserter(parts),
@@ -244,7 +245,7 @@ class Reading {
       if (is_part(*child)) child = *next++;
   }
 
-  // What a control is called or explained by isn't told again beside it.
+  // Whether a text only repeats the name, caption or hint of a control beside it.
   static bool belongs_to_neighbour(const Children& children, size_t place) {
     constexpr size_t FARTHEST = 3;
     const WidgetNode* text = children[place];
@@ -258,8 +259,8 @@ class Reading {
     });
   }
 
-  // Readers tell the texts of a dialog when it opens, but skip those of one or two words, and with them half of a
-  // sentence or the name of an event. So texts that follow each other are one.
+  // When a dialog opens, readers say its texts, but skip those of one or two words. They would miss half a sentence, or
+  // the name of an event. So neighbouring texts are joined.
   static bool joins_text_before(Tree& tree, const Node& node) {
     Node& before = tree.nodes.back();
     const Node& dialog = tree.nodes[node.parent];
@@ -296,7 +297,7 @@ class Reading {
       tree.nodes.push_back(std::move(node));
       const auto own = children_.find(widget->id.value);
       if (own == children_.end() || !is_container(*widget)) continue;
-      Children inside = std::move(own->second);  // a ring of groups ends here
+      Children inside = std::move(own->second);  // keeps groups that contain each other from going on forever
       own->second.clear();
       add_children(tree, place, inside);
       if (!tree.nodes[place].box.width) tree.nodes[place].box = around_children(tree, place);
@@ -324,7 +325,8 @@ class Reading {
     const WidgetDetails& details = details_of(widget);
     if (details.writing && details.writing->hidden) return Role::Password;
     if (details.place == WidgetDetails::Landmark) return Role::Landmark;
-    // Readers count the rows of a list that are there, and of a history only those in sight are.
+    // Readers count a list's rows in the tree, but a message history only has those in sight. So it isn't called a
+    // list.
     if (widget.kind == WidgetNode::List && !details.length) return Role::Panel;
     const RoleOf& roles = ROLES[widget.kind];
     return is_menu_ ? roles.in_menu : roles.elsewhere;
@@ -371,7 +373,7 @@ class Reading {
     return std::ranges::find(TICKED, role) != std::end(TICKED);
   }
 
-  // A field's arrow keys choose a row: what the row says is said with its name.
+  // The user has chosen this row with a field's arrow keys. Returns the row's texts, to be said after its name.
   std::string description_of_chosen(const WidgetNode& choice) const {
     const auto row = std::ranges::find_if(widgets_, [&](const WidgetNode& widget) {
       return is_control(widget.kind) && widget.layer == choice.layer && widget.rect == choice.rect;
@@ -382,7 +384,7 @@ class Reading {
     return said;
   }
 
-  // What stands before a control. Select boxes are called so: their own label is the choice.
+  // Takes the caption before a control. It becomes the name of a select box, whose own label is the current choice.
   static void take_caption(Node& node, const WidgetNode& widget) {
     const auto& [name, caption, hint] = details_of(widget).words;
     if (caption.empty() || caption == node.name) return;
@@ -394,7 +396,7 @@ class Reading {
     }
   }
 
-  // Screens tell a widget's state in a word.
+  // Screens describe a widget's state by a word.
   static void take_value(Node& node, const WidgetNode& widget) {
     const std::string_view value = widget.value;
     node.is_selected = widget.selected;
@@ -439,16 +441,16 @@ class Reading {
     return text;
   }
 
-  // A dialog that is open already has gone on to another step.
+  // Whether a dialog that was already open has gone on to another step.
   bool has_new_title(const Node& dialog) const {
     const auto& titles = ctx_.data().get_or_insert<Titles>(Id::of("dialog_titles")).of_dialogs;
     const auto known = titles.find(dialog.id);
     return known != titles.end() && known->second.text != dialog.name;
   }
 
-  // A dialog or menu without a focused control has the focus itself, and else the window. A control that has just been
-  // given the focus may show only in the next frame: until then nothing is news. Nor is a place where a button waits
-  // for its answer: it may be closing, or have the focus again at once.
+  // If no control has the focus, the dialog or menu has it, or else the window. A control that has just got the focus
+  // may show only in the next frame, so until then no change is reported. The same holds while a button waits for its
+  // answer: its place may be closing, or get the focus back at once.
   void place_focus(Tree& tree) const {
     constexpr double ANSWERS_WITHIN = 1;  // seconds
     const double now = ctx_.input().time;
@@ -475,7 +477,7 @@ class Reading {
   const std::vector<WidgetNode>& widgets_;
   WrittenWords written_;
   std::unordered_map<uint64_t, Children> children_;  // by group or layer
-  Widgets layers_;                                   // that have a name
+  Widgets layers_;                                   // layers that have a name
   bool is_menu_ = false;
 };
 

@@ -5,7 +5,7 @@
 
 namespace shellglue {
 
-// Accessibility tree. What a screen reader is told of the frame that was drawn last.
+// Accessibility tree: what screen readers learn about the frame that was drawn last.
 screen_reader::Tree accessible_tree(toolkit::Context&, const toolkit::PlatformOutput&, const toolkit::WindowInfo&);
 
 }

@@ -256,7 +256,7 @@ TEST_CASE_FIXTURE(Heard, "accessible tree: a dialog that goes on to its next ste
       ui.label(title);
       ui.scope(Id::of(std::string_view(next)), [&](Ui& ui) {
         ui.button(next).request_focus();
-      });  // else the dialog has the focus, and readers say its new name
+      });  // otherwise the dialog has the focus, and readers say its new name
     });
   };
   draw(assistant);
@@ -265,7 +265,7 @@ TEST_CASE_FIXTURE(Heard, "accessible tree: a dialog that goes on to its next ste
   draw(assistant);
   CHECK(outline() == "Window(When?(When? Next) (When?))");
 
-  // With the focus on another control they say it by themselves, as of another dialog.
+  // If another control gets the focus, readers say the title by themselves, as for a new dialog.
   const uint64_t before = node("When?").id;
   title = "Who?";
   next = "Done";

@@ -36,7 +36,7 @@ void end_lines_with_lf(std::string& text) {
   text.resize(kept);
 }
 
-// Under Wayland a desktop may hand over a large picture with holes in it.
+// Reads again if a picture is damaged, since under Wayland a desktop may deliver a large picture with holes.
 std::optional<clipboard::Copied> read_whole() {
   auto copied = clipboard::read();
   for (int again = 0; again < 2 && copied && !copied->picture.empty(); ++again) {
@@ -46,7 +46,7 @@ std::optional<clipboard::Copied> read_whole() {
   return copied;
 }
 
-// Windows programs offer their pictures as BMP alone, which the service takes for a mere file.
+// Windows programs offer pictures only as BMP, which the service would treat as a mere file.
 void convert_bitmap(clipboard::Copied& copied) {
   if (imaging::format_of(copied.picture) != imaging::Format::Bmp) return;
   const auto picture = imaging::decode(copied.picture);
@@ -108,7 +108,7 @@ std::shared_ptr<SystemClipboard::Reading> SystemClipboard::read(std::function<vo
 }
 
 uint64_t SystemClipboard::ask(std::function<void()> answered) {
-  // Who holds the keys down over a slow program asks it again and again: the last ones share an answer.
+  // Holding the keys down while a program is slow asks it again and again, so the last questions share an answer.
   constexpr size_t MOST_READINGS = 8;
   auto reading = open_.size() < MOST_READINGS ? read(std::move(answered)) : open_.back().reading;
   return open_.emplace_back(new_arrival(), std::move(reading), steady_clock::now()).number;

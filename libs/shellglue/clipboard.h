@@ -12,25 +12,25 @@
 
 namespace shellglue {
 
-uint64_t new_arrival();  // the number of an event::Arrival, which no other has
+uint64_t new_arrival();  // a unique number for an event::Arrival
 
-// The desktop's clipboard. Another program holds what is in it and may keep it to itself, so a thread asks for it.
-// Where there is no desktop, the program keeps a text of its own.
+// The desktop's clipboard. Its contents are held by another program, which may be slow or never answer, so a thread
+// asks for them. Without a desktop, this program keeps copied text itself.
 class SystemClipboard {
  public:
   struct Answer {
     uint64_t question = 0;
-    std::optional<toolkit::event::Paste> content;  // lines of text end with \n alone. None: it was kept
+    std::optional<toolkit::event::Paste> content;  // lines end with \n. None: the other program gave nothing
   };
 
   void write(const std::string&);
 
-  // How long what was typed after a paste waits for it: nobody notices, and most programs are sooner done.
+  // How long input that follows a paste waits for it. Nobody notices this delay, and most programs answer sooner.
   static constexpr std::chrono::milliseconds PATIENCE{50};
 
-  uint64_t ask(std::function<void()> answered);  // answers the question's number
+  uint64_t ask(std::function<void()> answered);  // returns the question's number
   bool is_late(uint64_t question) const;
-  bool has_answer() const;             // to any
+  bool has_answer() const;             // to any question
   std::vector<Answer> take_answers();  // in the order of the questions
 
  private:

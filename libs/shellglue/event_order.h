@@ -8,20 +8,20 @@
 
 namespace shellglue {
 
-// An input method and a screen reader answer later whether they take a key, and what a method writes stands before that
-// key. Until then the key's events wait, and all that follow them.
+// Keeps events in order. An input method and a screen reader answer only later whether they take a key, and what the
+// method writes belongs before that key. Until then, the key's events and all that follow them wait.
 class EventOrder {
  public:
   explicit EventOrder(std::vector<toolkit::Event>& arrived) : arrived_(arrived) {}
 
-  // What an event belongs to. Key: the key that came last; the event is dropped when that is taken. Method: the input
-  // method wrote it, so it doesn't wait for the method's answer.
+  // What an event depends on. Key: the last key; if that is taken, the event is dropped. Method: the input method wrote
+  // it, so it doesn't wait for the method's answer.
   enum class Of : uint8_t { Key, Method, Others };
   enum class Asked : uint8_t { Method, Reader };
 
-  void next_key();  // whose questions and events follow
+  void next_key();  // call it before the key's questions and events
   void ask(Asked);
-  void answer(Asked, bool is_taken);  // the oldest question to it
+  void answer(Asked, bool is_taken);  // answers the oldest question to that one
   void add(toolkit::Event, Of = Of::Others);
 
  private:
@@ -30,7 +30,7 @@ class EventOrder {
     uint64_t key;
   };
   struct Waiting {
-    uint64_t key;  // the last one before it
+    uint64_t key;  // the last key before the event
     bool of_key;
     toolkit::Event event;
   };

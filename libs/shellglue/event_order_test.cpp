@@ -31,7 +31,7 @@ TEST_CASE(
   CHECK(texts(arrived) == "a");
   order.add(event::Text{"글"}, EventOrder::Of::Method);
   order.answer(Method, false);
-  order.answer(Method, false);  // to nothing
+  order.answer(Method, false);  // an answer without a question
   CHECK(texts(arrived) == "a글 b");
   order.add(event::Text{"c"}, EventOrder::Of::Key);
   CHECK(texts(arrived) == "a글 bc");

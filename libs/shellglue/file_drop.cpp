@@ -29,10 +29,10 @@ std::optional<uint64_t> FileDrop::take_new() {
 }
 
 std::vector<toolkit::Event> FileDrop::take_arrivals(double now) {
-  constexpr double PATIENCE = 10;  // seconds, as for what is pasted
+  constexpr double PATIENCE = 10;  // seconds, as for a paste
   if (number_ && now - since_ > PATIENCE) {
     end({});
-    number_ = 0;  // should they come after all
+    number_ = 0;  // in case the files arrive after all
   }
   return std::exchange(arrivals_, {});
 }

@@ -7,14 +7,14 @@
 
 namespace shellglue {
 
-// Keys that went down in another program's window. When that closes, as a file dialog does on Enter, their repeats come
-// to ours, which would take them for presses.
+// Keys that were pressed in another program's window. When that window closes, as a file dialog does on Enter, the
+// key's repeats come to ours, which would take them for presses.
 class ForeignKeys {
  public:
-  // The keyboard has left our window. What is held from here on may be for another.
+  // The keyboard has left our window. Keys pressed from now on may be for another one.
   void leave() { own_.clear(); }
 
-  // It has come to our window, and these are down.
+  // The keyboard has come to our window, and these keys are down.
   void look(const std::set<uint32_t>& held) {
     std::erase_if(own_, [&](uint32_t code) { return !held.contains(code); });
     std::erase_if(foreign_, [&](const auto& key) { return !held.contains(key.first); });
@@ -22,7 +22,7 @@ class ForeignKeys {
       if (!own_.contains(code)) foreign_.try_emplace(code);
   }
 
-  // Each press and release, in milliseconds. True: it isn't for us.
+  // Call it for each press and release; `time` is in milliseconds. True: the event isn't for our window.
   bool claims(uint32_t code, bool is_pressed, uint32_t time) {
     const auto foreign = foreign_.find(code);
     if (foreign == foreign_.end()) {
@@ -34,7 +34,7 @@ class ForeignKeys {
       released_at = time;
       return true;
     }
-    // Some servers tell each repeat as a release and a press of the same time.
+    // Some servers report each repeat as a release and a press at the same time.
     if (!released_at || time - *released_at <= 1) {
       released_at.reset();
       return true;
@@ -46,7 +46,7 @@ class ForeignKeys {
 
  private:
   std::set<uint32_t> own_;
-  std::map<uint32_t, std::optional<uint32_t>> foreign_;  // when they were let go
+  std::map<uint32_t, std::optional<uint32_t>> foreign_;  // with the time of their release
 };
 
 }

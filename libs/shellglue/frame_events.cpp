@@ -11,7 +11,7 @@ using namespace toolkit;
 
 enum class Effect { None, Writes, Points, Acts };
 
-// Whether a key does something to what was written, or to where the next one goes.
+// Whether a key does something with the written text, or changes where the next key goes.
 bool acts(const event::KeyPress& press, bool is_typing) {
   constexpr Key ACTING[]{Key::Enter, Key::Tab, Key::Escape, Key::ArrowUp, Key::ArrowDown};
   return press.modifiers.ctrl || press.modifiers.alt || press.key >= Key::F1 ||
@@ -61,14 +61,14 @@ bool begins_with_press(const std::vector<Event>& events) {
 
 void drop_deeds_for_missed(std::vector<Event>& events, size_t count) {
   const auto last = events.begin() + ptrdiff_t(std::min(count, events.size()));
-  const auto end = std::find_if(events.begin(), last, is_press);  // which means something of its own
+  const auto end = std::find_if(events.begin(), last, is_press);  // from there on, events have a new target
   const auto is_deed = [](const Event& event) {
     return std::holds_alternative<event::KeyPress>(event) && effect_of(event) == Effect::Acts;
   };
   events.erase(std::remove_if(events.begin(), end, is_deed), end);
 }
 
-// A click is answered where it was made, so the pointer goes on in the frame after it.
+// A click must be handled at its own place, so the pointer moves on only in the next frame.
 std::vector<Event>::iterator first_of_next_frame(std::vector<Event>& events, bool is_typing) {
   Effect before = Effect::None;
   bool has_clicked = false;
@@ -76,7 +76,7 @@ std::vector<Event>::iterator first_of_next_frame(std::vector<Event>& events, boo
     if (has_clicked && is_any<event::PointerMoved, event::PointerGone>(event)) return true;
     has_clicked |= std::holds_alternative<event::PointerPress>(event) && !is_press(event);
     const Effect effect = effect_of(event, is_typing);
-    if (effect == Effect::None || (before == Effect::Acts && is_blank(event))) return false;  // that of the Space
+    if (effect == Effect::None || (before == Effect::Acts && is_blank(event))) return false;  // the Space key's text
     const bool is_one_deed = effect == Effect::Acts ? is_repeated(event) : !is_press(event);
     const bool goes_on = before == Effect::None || (effect == before && is_one_deed);
     before = effect;

@@ -42,7 +42,7 @@ optional<PointerButton> button_of(uint8_t button) {
   }
 }
 
-// Control characters and private-use ones, which some layouts give for keys without text. UTF-8, as SDL gives it.
+// False for control and private-use characters, which some layouts send for keys without text. `text` is UTF-8.
 bool is_printable(string_view text) {
   for (size_t i = 0; i < text.size(); ++i) {
     const auto byte = [&](size_t k) { return i + k < text.size() ? uint8_t(text[i + k]) : uint8_t(0); };
@@ -83,7 +83,7 @@ WindowInputState::WindowInputState(Context ctx, SDL_Window* window, size_t max_t
       SDL_Event heard{.type = SDL_USEREVENT};
       SDL_PushEvent(&heard);
     });
-  SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);  // SDL's own key events don't tell the character on a shifted key
+  SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);  // SDL's own key events don't have the character of a shifted key
 }
 
 float WindowInputState::pixels_per_point() const {
@@ -94,7 +94,7 @@ float WindowInputState::units_per_point() const {
   return ctx_.zoom() * window_scale_;
 }
 
-// With Wayland, SDL counts in units that the desktop scales.
+// Under Wayland, SDL uses units that the desktop scales.
 float WindowInputState::pixels_per_unit() const {
   int width = 0, pixel_width = 0;
   SDL_GetWindowSize(window_, &width, nullptr);
@@ -161,7 +161,7 @@ void WindowInputState::window_changed(uint8_t what) {
     input_.focused = what == SDL_WINDOWEVENT_FOCUS_GAINED;
     if (!input_.focused) {
       foreign_keys_.leave();
-      leave_composition_behind();  // a method that loses the focus drops its word
+      leave_composition_behind();  // an input method that loses the focus drops its word
     }
     order_.add(event::WindowFocus{input_.focused});
     if (method_) method_->focus(input_.focused);
@@ -180,8 +180,7 @@ void WindowInputState::key(const SDL_Event& event) {
   const optional<Key> physical = key_at_place(event.key.keysym.scancode);
   const uint64_t keysym = std::exchange(keysym_, 0);
   last_key_ = {keysym ? 0 : event.key.keysym.sym, event.key.keysym.mod};
-  // The menu key does what Shift+F10 does, unless its user has made it another one. SDL's tables call it one or the
-  // other.
+  // The menu key works like Shift+F10, unless the user has assigned it to something else. SDL has two names for it.
   const SDL_Scancode place = event.key.keysym.scancode;
   const bool is_menu = place == SDL_SCANCODE_APPLICATION || place == SDL_SCANCODE_MENU;
   if (is_menu && (!keysym || keysym == XKB_KEY_Menu))
@@ -198,7 +197,7 @@ void WindowInputState::press(const event::KeyPress& key, EventOrder::Of source) 
   else if (key.pressed && is_copy(key.key, key.modifiers))
     order_.add(event::Copy{}, source);
   else if (key.pressed && is_paste(key.key, key.modifiers))
-    order_.add(event::Paste{}, source);  // only holds the place: see paste.h
+    order_.add(event::Paste{}, source);  // only marks the place, see paste.h
   else
     order_.add(key, source);
 }
@@ -207,7 +206,8 @@ void WindowInputState::paste() {
   order_.add(event::Paste{});
 }
 
-// With Wayland nothing else tells an AltGr from the second Alt of an American keyboard: that writes the plain letter.
+// Under Wayland, the text is the only way to distinguish AltGr from the right Alt of an American keyboard, which writes
+// the plain letter.
 void WindowInputState::learn_right_alt(string_view text) {
   constexpr uint16_t OTHERS = KMOD_LALT | KMOD_CTRL | KMOD_SHIFT;
   const auto [letter, held] = last_key_;
@@ -254,7 +254,7 @@ void WindowInputState::close_composition() {
   composing_ = false;
 }
 
-// The unsettled text stays where it stands, and the input method begins afresh at the new place.
+// The unfinished text stays where it is, and the input method starts again at the new place.
 void WindowInputState::leave_composition_behind() {
   if (!composing_ || !method_) return;
   close_composition();
@@ -274,7 +274,8 @@ bool WindowInputState::hear_method() {
   return !events.empty();
 }
 
-// A method hands back what it has no use for, once its word is written, or a Backspace for a letter that it replaces.
+// An input method hands back keys that it doesn't use, after writing its word. It may also send a Backspace to replace
+// a letter.
 void WindowInputState::press_again(const input_method::Key& key) {
   constexpr uint32_t SHIFT = 1, CTRL = 4, ALT = 8;
   const bool ctrl = key.modifiers & CTRL;
@@ -301,15 +302,15 @@ void WindowInputState::pointer_button(PointerButton button, bool pressed) {
   order_.add(event::PointerPress{*pointer_, button, pressed, input_.modifiers, time, seen});
 }
 
-// Notches to the right and up; the toolkit counts towards the start of the content.
+// `notches` are to the right and up; the toolkit's are towards the start of the content.
 void WindowInputState::wheel(Vec2 notches) {
   order_.add(event::Wheel{true, {0 - notches.x, notches.y}, input_.modifiers});
 }
 
-// The first finger moves the pointer too.
+// The first finger also moves the pointer.
 void WindowInputState::touch(const SDL_Event& event) {
   const SDL_TouchFingerEvent& finger = event.tfinger;
-  pointer_time_.reset();  // that was a mouse's
+  pointer_time_.reset();  // that was for a mouse event
   revealed_ = {};
   int width = 0, height = 0;
   SDL_GetWindowSize(window_, &width, &height);
@@ -340,7 +341,7 @@ bool WindowInputState::system_event(const SDL_Event& event) {
     keysym_ = key->keysym;
     if (const auto writes = x11::right_alt_writes(keysym_)) right_alt_writes_ = *writes;
     order_.next_key();
-    // The letters of a password are those on the keys, as everywhere on the desktop.
+    // Passwords are typed without the input method, as everywhere on the desktop.
     if (method_ && keysym_ && !is_typing_password(ctx_) && method_->offer(*key)) order_.ask(EventOrder::Asked::Method);
   }
   if (const auto drag = x11::drag(event)) {
@@ -359,7 +360,7 @@ bool WindowInputState::system_event(const SDL_Event& event) {
     return entry->is_from_child;
   }
   const auto notches = smooth_scroll_.translate(event);
-  if (!notches || !pointer_) return false;  // it turns over somebody else's window
+  if (!notches || !pointer_) return false;  // the wheel turned over another window
   wheel(*notches);
   return true;
 }

@@ -22,17 +22,17 @@ namespace shellglue {
 
 struct EventOutcome {
   bool redraw = false;
-  bool consumed = false;  // the interface took it
+  bool consumed = false;  // the interface has used it
 };
 
-// Gathers a window's events into the toolkit's input, and carries what the toolkit answers back to the window.
+// Collects a window's events as input for the toolkit, and applies the toolkit's output to the window.
 class WindowInputState {
  public:
   WindowInputState(toolkit::Context, SDL_Window*, size_t max_texture_side);
 
   EventOutcome translate_window_event(const SDL_Event&);
   toolkit::RawInput take_input();  // once at the start of a frame
-  bool has_more_input() const;     // for the frame after it
+  bool has_more_input() const;     // for another frame
 
   void apply_platform_output(const toolkit::PlatformOutput&);
   void paste();                        // as if the user had pressed the keys for it
@@ -40,7 +40,7 @@ class WindowInputState {
   void set_system_dark(std::optional<bool>);
 
   float pixels_per_point() const;
-  float units_per_point() const;  // SDL's, for the window's place and size
+  float units_per_point() const;  // in SDL's units, for the window's place and size
   toolkit::WindowInfo& window_info() { return input_.window; }
   EventOrder& order() { return order_; }
 
@@ -65,7 +65,7 @@ class WindowInputState {
   void apply_cursor(toolkit::CursorShape);
   void apply_ime(const toolkit::PlatformOutput&);
   float pixels_per_unit() const;
-  double now() const;  // by the clock of RawInput
+  double now() const;  // on the clock of RawInput
 
   toolkit::Context ctx_;
   SDL_Window* window_;
@@ -75,12 +75,12 @@ class WindowInputState {
   std::optional<input_method::Client> method_;  // none: SDL's own client, if any
   SystemClipboard clipboard_;
   FileDrop drop_;
-  bool is_dragged_over_ = false;  // something that can be dropped
+  bool is_dragged_over_ = false;  // something that can be dropped is over the window
   SmoothScroll smooth_scroll_;
   ServerClock server_clock_;
-  std::optional<double> pointer_time_;  // of the mouse event that SDL reports next; none: nobody says
+  std::optional<double> pointer_time_;  // of the mouse event that SDL reports next; none: unknown
   RevealedPlace revealed_;
-  bool has_acted_ = false;    // the user, in the last frame
+  bool has_acted_ = false;    // the last frame had a click or an acting key
   bool has_pressed_ = false;  // the user has pressed a button in the last frame
   size_t behind_press_ = 0;   // events that had arrived when the button was pressed
   float window_scale_ = 1;
@@ -90,10 +90,10 @@ class WindowInputState {
   ForeignKeys foreign_keys_;
   bool is_foreign_key_ = false;  // the key event that SDL reports next isn't for this window
   struct {
-    int32_t letter = 0;  // that it writes by itself
+    int32_t letter = 0;  // the letter that the key writes by itself
     uint16_t held = 0;
-  } last_key_;                     // where SDL alone tells of keys
-  bool right_alt_writes_ = false;  // as AltGr, instead of being a modifier of shortcuts
+  } last_key_;                     // where only SDL reports keys
+  bool right_alt_writes_ = false;  // it is AltGr, and not a modifier for shortcuts
   bool composing_ = false;
   std::optional<toolkit::CursorShape> cursor_;
   std::optional<toolkit::Rect> ime_area_;

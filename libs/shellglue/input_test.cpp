@@ -58,12 +58,12 @@ struct Fixture {
     std::strcpy(event.edit.text, text);
     input->translate_window_event(event);
   }
-  // Of the next frame that hears any: what a deed did is drawn first.
+  // The events of the next frame that gets any: what a click or key did is drawn first.
   std::vector<Event> next() {
     std::vector<Event> events = input->take_input().events;
     return events.empty() && input->has_more_input() ? next() : events;
   }
-  // Their kinds; texts told apart.
+  // The kinds of these events, with the text of text events.
   std::string seen() {
     std::string names;
     for (const Event& event : next()) {
@@ -86,7 +86,7 @@ struct Fixture {
   std::optional<shellglue::WindowInputState> input;
 };
 
-// xclip takes the clipboard over a moment after it has started.
+// xclip takes over the clipboard only a moment after it has started.
 void await_clipboard(auto holds) {
   for (int i = 0; i < 1000 && !holds(clipboard::read().value()); ++i)
     std::this_thread::sleep_for(std::chrono::milliseconds(10));
@@ -162,13 +162,13 @@ TEST_CASE(
   Fixture window("x11");
   const auto next = [&] {
     for (int i = 0; i < 500; ++i) {
-      SDL_PumpEvents();  // our own text is asked of us
+      SDL_PumpEvents();  // the X server asks us for our own text
       if (const std::string seen = window.seen(); !seen.empty()) return seen;
       std::this_thread::sleep_for(std::chrono::milliseconds(10));
     }
     return std::string("nothing");
   };
-  // Where the machine is busy it may come late.
+  // On a busy machine the text may come late.
   const auto pastes = [&](std::string_view words) {
     window.key(SDL_SCANCODE_V, KMOD_LCTRL);
     window.key(SDL_SCANCODE_A, 0);

@@ -7,10 +7,10 @@
 
 namespace shellglue {
 
-// Keys by the place where they are on the board, whatever is written on them. The numbers are SDL's scancodes.
+// The key at a place of the keyboard, whatever is printed on it. The numbers are SDL's scancodes.
 std::optional<toolkit::Key> key_at_place(int scancode);
 
-// Keys by what they mean in the current layout; `keysym` is X11's.
+// The key by its meaning in the current layout; `keysym` is X11's.
 std::optional<toolkit::Key> translate_key(uint64_t keysym);
 
 // The character an X11 keysym stands for; 0: none.

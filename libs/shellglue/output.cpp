@@ -56,7 +56,7 @@ constexpr CursorLook CURSORS[] = {
 };
 
 void set_cursor(SDL_Window* window, CursorShape shape) {
-  static SDL_Cursor* made[std::size(CURSORS)]{};  // for as long as the program runs
+  static SDL_Cursor* made[std::size(CURSORS)]{};  // kept as long as the program runs
   const CursorLook* look = std::ranges::find(CURSORS, shape, &CursorLook::shape);
   SDL_Cursor*& cursor = made[look - CURSORS];
   if (!cursor) cursor = x11::themed_cursor(window, look->name);
@@ -72,7 +72,7 @@ void WindowInputState::apply_platform_output(const PlatformOutput& output) {
     platform::open_address(output.open_url->url, [] { log::warn("shellglue", "no program opens the link"); });
   if (!output.copied_text.empty()) clipboard_.write(output.copied_text);
   const auto focused = ctx_.focused();
-  // What begins a word without any field in use gives one the focus, and goes on there.
+  // A word that was begun without a text field gives one the focus, and goes on there. So this doesn't apply then.
   if (std::exchange(focused_, focused) != focused && ime_area_) leave_composition_behind();
   apply_ime(output);
 }
@@ -85,7 +85,8 @@ void WindowInputState::apply_cursor(CursorShape shape) {
   SDL_ShowCursor(shape != CursorShape::None);
 }
 
-// Text input stays on: keys write before any field has the focus. Only the place of the candidates' window changes.
+// Text input always stays on, since typing also works before a field has the focus. This only places the window with
+// the candidates.
 void WindowInputState::apply_ime(const PlatformOutput& output) {
   if (!output.ime) return ime_area_.reset();
   const float scale = units_per_point();

@@ -7,13 +7,13 @@
 
 namespace shellglue {
 
-// Where another program's window has just gone from over ours: a notification, a file dialog. The second half of the
-// double click that closed it was meant for that window, too.
+// The place where another program's window, such as a notification or a file dialog, has just disappeared from above
+// ours. The second half of the double click that closed it was meant for that window, too.
 class RevealedPlace {
  public:
   void enter(toolkit::Vec2 at, double time) { entry_ = Entry{at, time}; }
 
-  // A pointer that came by itself is told to have moved right where it entered.
+  // If the user moved the pointer into the window, the first movement is reported at the very place where it entered.
   void move(toolkit::Vec2 to) {
     if (!entry_) return;
     const bool came_by_itself = !std::exchange(entry_->has_moved, true) && to == entry_->at;

@@ -24,14 +24,15 @@ void press(RawInput& input, Key key, Modifiers held = {}) {
   input.events.push_back(event::KeyPress{.key = key, .pressed = false, .modifiers = held});
 }
 
-constexpr auto PATIENCE = std::chrono::milliseconds(500);  // with a reader that doesn't say whether it takes a key
+constexpr auto PATIENCE = std::chrono::milliseconds(500);  // for a reader that doesn't say whether it takes a key
 
-// Keys that do nothing by themselves. Readers take some of them, and Shift+Insert would paste nothing.
+// Keys that do nothing by themselves. Readers aren't asked about them: they take some, and then Shift+Insert wouldn't
+// paste.
 bool is_modifier(int32_t symbol) {
   return symbol == XK_Insert || symbol == XK_KP_Insert || (symbol >= XK_Shift_L && symbol <= XK_Hyper_R);
 }
 
-// Held for a reader's command. A reader that uses Caps Lock keeps it from locking.
+// Whether the user holds the key for the reader's commands. If that is Caps Lock, the reader keeps it from locking.
 bool holds_command_key(uint32_t modifiers) {
   constexpr uint32_t CAPS_LOCK = 2, NUM_LOCK = 16;
   const uint8_t* held = SDL_GetKeyboardState(nullptr);
@@ -51,7 +52,7 @@ void ScreenReader::hear(const SDL_Event& event, EventOrder& order) {
   const char32_t letter = character_of(uint64_t(stroke->symbol));
   stroke->writes = letter > ' ';
   if (stroke->writes) {
-    // What is written into a password field is nobody's business.
+    // Don't report what is typed into a password field.
     if (in_password_ && !holds_command_key(stroke->modifiers)) return;
     stroke->text.clear();
     text::append_utf8(stroke->text, letter);
@@ -81,7 +82,7 @@ void ScreenReader::take_key_answers(EventOrder& order) {
   }
 }
 
-// False: it doesn't change a text.
+// False: the request doesn't concern a text.
 bool ScreenReader::edits(const Request& request, RawInput& input, WindowInputState& window) {
   const Id field{request.node};
   switch (request.kind) {
@@ -121,7 +122,7 @@ void ScreenReader::take_requests(RawInput& input, WindowInputState& window) {
     if (!is_in_reach(ctx_, widget)) continue;
     if (edits(request, input, window)) break;  // a field has one selection in each frame
     if (request.kind == Request::Click) {
-      // As if by Enter: what opens then takes the keyboard, and gives it back to this.
+      // Works like Enter: whatever opens takes the keyboard, and gives it back to this widget.
       if (sense_of(ctx_, widget).value_or(Sense{}).focusable) move_focus(ctx_, widget);
       input.events.push_back(event::Activate{widget});
       continue;

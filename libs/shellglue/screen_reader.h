@@ -11,13 +11,14 @@
 
 namespace shellglue {
 
-// Between the toolkit and a screen reader. While none listens, the toolkit lists no widgets and nothing happens here.
+// Connects the toolkit with screen readers. While none listens, the toolkit doesn't list its widgets, and this does
+// nothing.
 class ScreenReader {
  public:
   ScreenReader(toolkit::Context, std::string program);
 
-  void hear(const SDL_Event&, EventOrder&);                   // a key waits until the reader has left it to the window
-  void take_key_answers(EventOrder&);                         // before a frame's input is taken
+  void hear(const SDL_Event&, EventOrder&);  // a key waits until the reader has decided whether to take it
+  void take_key_answers(EventOrder&);        // call it before a frame's input is taken
   void take_requests(toolkit::RawInput&, WindowInputState&);  // before a frame
   void show(const toolkit::PlatformOutput&, const toolkit::WindowInfo&);
 

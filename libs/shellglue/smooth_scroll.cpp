@@ -8,7 +8,7 @@
 
 namespace shellglue {
 
-// The data of generic events are gone when SDL hands them out: they must be read as they come in.
+// The data of generic events is gone when SDL hands them out, so this reads them as they arrive.
 SmoothScroll::SmoothScroll() {
   SDL_AddEventWatch(watch, this);
 }
@@ -25,7 +25,7 @@ int SmoothScroll::watch(void* self, SDL_Event* event) {
   if (cookie.data && cookie.evtype == XI_RawMotion) told.notches = scroll.turned(cookie.data, cookie.display);
   if (cookie.data && cookie.evtype == XI_RawButtonPress)
     told.made_up_press = static_cast<const XIRawEvent*>(cookie.data)->flags & XIPointerEmulated;
-  cookie.data = self;  // in SDL's own copy, which goes into its queue: there is something waiting for it
+  cookie.data = self;  // marks the event in SDL's queue: `waiting_` has an entry for it
   return 0;
 }
 

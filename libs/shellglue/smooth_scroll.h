@@ -11,8 +11,8 @@ union SDL_Event;
 
 namespace shellglue {
 
-// Wheels and touchpads tell X11 how far they really turned; SDL makes whole notches of it. This reads the first out of
-// SDL's system events and says which of SDL's wheel events only repeat it.
+// Wheels and touchpads report to X11 how far they really turned, but SDL rounds that to whole notches. This class reads
+// the exact distance from SDL's system events, and knows which of SDL's wheel events only repeat it.
 class SmoothScroll {
  public:
   SmoothScroll();
@@ -20,9 +20,9 @@ class SmoothScroll {
   SmoothScroll(const SmoothScroll&) = delete;
   SmoothScroll& operator=(const SmoothScroll&) = delete;
 
-  // Sees every system event in order. Returns how far a wheel turned, in notches to the right and up.
+  // Call it for every system event, in order. Returns how far a wheel turned, in notches to the right and up.
   std::optional<toolkit::Vec2> translate(const SDL_Event&);
-  bool repeats_last() const { return is_made_up_; }  // asked at SDL's wheel event
+  bool repeats_last() const { return is_made_up_; }  // call it at SDL's wheel event
 
  private:
   struct Axis {
@@ -30,7 +30,8 @@ class SmoothScroll {
     bool horizontal = false;
     double notch = 1;
   };
-  // What the next generic event is about. The server makes up presses of wheel buttons for programs that know no more.
+  // What the next generic event is about. For programs that only know wheel buttons, the server also makes up presses
+  // of those.
   struct Told {
     std::optional<toolkit::Vec2> notches{};
     std::optional<bool> made_up_press{};

@@ -31,16 +31,16 @@ struct Drags {
   wl_data_device_manager* manager = nullptr;
   wl_data_device* device = nullptr;
 
-  bool has_addresses = false;     // what was offered last
+  bool has_addresses = false;     // about the last offer
   wl_data_offer* over = nullptr;  // addresses that are dragged over the window
-  bool sdl_brings_files = false;  // some desktops tell only one of two listeners
+  bool sdl_brings_files = false;  // some desktops send them only to one of two listeners
 
-  std::mutex mutex;  // for what a thread has read
+  std::mutex mutex;  // for `dropped`, which a thread reads
   std::optional<std::string> dropped;
 };
 
 Drags& drags() {
-  static Drags& only = *new Drags;  // threads may outlive the program's end
+  static Drags& only = *new Drags;  // never destroyed, since threads may run to the very end
   return only;
 }
 
@@ -48,7 +48,7 @@ void forget(wl_data_offer* offer) {
   if (offer) wl_data_offer_destroy(offer);
 }
 
-// The other program may take its time, or never come to an end.
+// Has limits, since the other program may be slow or never end.
 std::string read_all(int pipe) {
   constexpr size_t MOST = 1 << 20;
   constexpr int PATIENCE = 10'000;  // milliseconds
@@ -89,7 +89,7 @@ constexpr wl_data_offer_listener OFFER_LISTENER{
     .action = [](void*, wl_data_offer*, uint32_t) {},
 };
 
-// What is dragged and the clipboard come in the same way, and SDL looks after the clipboard.
+// Drags and the clipboard arrive in the same way. SDL handles the clipboard, so this only listens to drags.
 constexpr wl_data_device_listener DEVICE_LISTENER{
     .data_offer =
         [](void*, wl_data_device*, wl_data_offer* offer) {
@@ -159,7 +159,7 @@ void bring_dropped() {
   lock.unlock();
   if (!dropped) return;
   constexpr std::string_view SCHEME = "file://";
-  const bool lacks_files = !all.sdl_brings_files;  // before the first one is pushed, which looks like SDL's
+  const bool lacks_files = !all.sdl_brings_files;  // read it now, since the events pushed below look like SDL's
   for (const std::string_view line : text::split(*dropped, '\n')) {
     if (!lacks_files || !line.starts_with(SCHEME)) continue;
     const size_t path = std::min(line.find('/', SCHEME.size()), line.size());  // after the name of this machine

@@ -2,11 +2,11 @@
 
 struct SDL_Window;
 
-// What another program drags onto the window with Wayland. SDL brings files alone, and nothing of a picture or a link
-// of a web page. So drags are heard twice, and the addresses that SDL leaves out follow as events of its own kind.
+// What another program drags onto the window under Wayland. SDL reports only files, not a picture or link from a web
+// page. So we listen to drags ourselves, too, and add the addresses that SDL leaves out as events like SDL's own.
 namespace shellglue::wayland {
 
 void follow_drags(SDL_Window*);  // once
-void bring_dropped();            // at each SDL_USEREVENT: something that was let go may be here
+void bring_dropped();            // call it at each SDL_USEREVENT: something that was dropped may have arrived
 
 }

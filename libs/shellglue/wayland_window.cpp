@@ -11,13 +11,13 @@
 namespace shellglue::wayland {
 namespace {
 
-// The desktop moves a window only for the serial number of a press, which SDL keeps to itself. So the pointer is heard
-// twice.
+// The desktop moves a window only if it gets the serial number of a press. SDL doesn't provide that, so we also listen
+// to the pointer ourselves.
 struct Follower {
   wl_seat* seat = nullptr;
   wl_pointer* pointer = nullptr;
   uint32_t last_press = 0;
-  // A drag ends without a release for the window. SDL takes the next press for the old one and drops it.
+  // The window gets no release at the end of a drag. So SDL would take the next press for the old one and drop it.
   bool press_is_lost = false;
 };
 
@@ -79,7 +79,7 @@ Follower& follower() {
   return only;
 }
 
-// Requests of xdg_toplevel, whose interface SDL has brought along.
+// Requests of the interface xdg_toplevel, which SDL has already set up.
 enum Request : uint32_t { MOVE = 5, RESIZE = 6 };
 
 template <class... Edge> bool hand_over_pointer(SDL_Window* window, Request request, Edge... edge) {
@@ -107,7 +107,7 @@ bool start_move(SDL_Window* window) {
 }
 
 bool start_resize(SDL_Window* window, toolkit::ResizeEdge edge) {
-  // By the order of ResizeEdge: north, south, east, west, the corners.
+  // In the order of ResizeEdge: north, south, east, west, the corners.
   constexpr uint32_t EDGES[]{1, 2, 8, 4, 9, 10, 5, 6};
   return hand_over_pointer(window, RESIZE, EDGES[size_t(edge)]);
 }

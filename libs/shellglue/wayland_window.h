@@ -4,12 +4,13 @@
 
 struct SDL_Window;
 
-// What SDL has no function for, with Wayland. Where a desktop has XWayland, the window is an X11 one.
+// Window functions for Wayland that SDL lacks. If the desktop has XWayland, our window is an X11 window, and these
+// aren't used.
 namespace shellglue::wayland {
 
-void follow_pointer(SDL_Window*);  // once, or the first press moves nothing
+void follow_pointer(SDL_Window*);  // call it once at the start, otherwise the first press can't move the window
 
-// The pointer takes the window along from where it is held now. False: this is no Wayland window.
+// The window follows the pointer until the button is released. False: this isn't a Wayland window.
 bool start_move(SDL_Window*);
 bool start_resize(SDL_Window*, toolkit::ResizeEdge);
 

@@ -27,7 +27,7 @@ bool is_limit(Vec2 size) {
   return std::isfinite(size.x) && std::isfinite(size.y) && size != Vec2{};
 }
 
-// The screen on which the window was may have gone while it was hidden.
+// While the window was hidden, its screen may have been disconnected. Then it moves to the first one.
 void move_window(SDL_Window* window, int x, int y) {
   SDL_Rect place{x, y, 0, 0}, area{};
   SDL_GetWindowSize(window, &place.w, &place.h);
@@ -57,13 +57,13 @@ void focus(SDL_Window* window) {
   if (!x11::activate(window)) SDL_RaiseWindow(window);
 }
 
-// To SDL a minimised window is hidden already, and it would leave that in the taskbar.
+// SDL takes a minimised window for hidden already, and would leave it in the taskbar.
 void hide(SDL_Window* window) {
   if (SDL_GetWindowFlags(window) & SDL_WINDOW_HIDDEN) return x11::withdraw(window);
   SDL_HideWindow(window);
 }
 
-// SDL forgets that a window was maximised before it went full screen.
+// SDL forgets that a window was maximised before it went full screen, so this remembers it.
 void set_full_screen(SDL_Window* window, bool full) {
   constexpr char WAS_MAXIMISED[] = "was_maximised";
   if (full)

@@ -17,7 +17,8 @@ using capture::testing::XServer, toolkit::WindowCommand;
 
 namespace {
 
-// Every wish about a window goes to this one, which grants none: what waits for it is let go after ten seconds.
+// A window manager that gets all requests about windows and ignores them. Code that waits for it is released after ten
+// seconds.
 class SilentWindowManager {
  public:
   SilentWindowManager() {
@@ -31,7 +32,7 @@ class SilentWindowManager {
     x_.ask(xcb_get_input_focus, xcb_get_input_focus_reply);
   }
 
-  // Whether that returned by itself.
+  // Whether the action returned without waiting for the window manager.
   bool is_not_needed_for(uint32_t window, const std::function<void()>& action) {
     std::mutex mutex;
     std::condition_variable_any done;

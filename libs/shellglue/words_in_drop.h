@@ -5,7 +5,7 @@
 
 namespace shellglue {
 
-// The text that was let go over the window, or of a list the addresses of what is no file.
+// Returns the text that was dropped on the window; from a list, only the addresses that aren't files.
 std::string words_in_drop(std::string_view content, bool is_list);
 
 }

@@ -12,12 +12,13 @@ namespace {
 
 using namespace toolkit;
 
-// A field's text is its own, and what a slider says is its value.
+// Text fields and sliders already say everything: their text or value.
 bool says_all(const WidgetNode& widget) {
   return widget.kind == WidgetNode::TextEdit || widget.kind == WidgetNode::Slider;
 }
 
-// In small letters, from the first letter to the last: it may be painted in capitals, cut, or parted by a dot.
+// The text in lower case, from its first letter to its last, for comparing: it may be painted in capitals, cut, or with
+// a dot at its end.
 std::string plain(std::string_view text) {
   size_t begin = text.size(), end = 0;
   for (std::string_view rest = text; !rest.empty();) {
@@ -29,7 +30,7 @@ std::string plain(std::string_view text) {
   return begin < end ? text::lower(text.substr(begin, end - begin)) : std::string();
 }
 
-// "on" isn't said by "Pronouns".
+// Whether `said` contains the words. Short ones must be whole words: "Pronouns" doesn't say "on".
 bool says(std::string_view said, std::string_view words) {
   constexpr size_t SHORT = 2;
   const auto is_letter = [&](size_t at) { return at < said.size() && text::is_letter_or_digit(uint8_t(said[at])); };
@@ -50,13 +51,13 @@ WrittenWords::WrittenWords(const Context& ctx, const std::vector<WidgetNode>& wi
     if (is_painted || is_part(widget) || widget.label.empty()) continue;
     const auto [place, is_new] = places_.emplace(widget.id.value, holders_.size());
     if (is_new) holders_.emplace_back();
-    holders_[place->second].widget = &widget;  // described twice: its later words hold
+    holders_[place->second].widget = &widget;  // if it was described twice, the later words count
   }
   for (Holder& holder : holders_) {
     const WidgetNode& widget = *holder.widget;
     holder.place = place_of(widget);
     holder.said = text::lower(widget.label) + "\n" + text::lower(widget.value);
-    holder.said += "\n" + text::lower(text::initials(widget.label, widget.label.size()));  // in place of its picture
+    holder.said += "\n" + text::lower(text::initials(widget.label, widget.label.size()));  // shown without a picture
     if (!widget.details) continue;
     const auto& [name, caption, hint] = widget.details->words;
     for (const std::string& words : {name, caption, hint}) holder.said += "\n" + text::lower(words);
@@ -74,7 +75,7 @@ Rect WrittenWords::place_of(const WidgetNode& widget) const {
   return place_in_sight(ctx_, widget.id).value_or(widget.rect);
 }
 
-// A text belongs to the smallest control around it, else to its row; but nothing is told twice.
+// A text belongs to the smallest control around it, or else to its row. Nothing is said twice.
 void WrittenWords::place(const WidgetNode& text) {
   const std::string words = plain(text.label);
   const bool is_painted = text.details && text.details->is_painted;

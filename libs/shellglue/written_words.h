@@ -10,20 +10,20 @@
 
 namespace shellglue {
 
-// The texts that stand in a control or a row belong to it: what its name doesn't say of them is told behind it. So
-// whoever paints something on a row needn't think of those who only hear it.
+// Texts inside a control or a row belong to it: screen readers hear those that its name doesn't contain after the name.
+// So code that paints something on a row needn't do anything for screen readers.
 class WrittenWords {
  public:
-  WrittenWords(const toolkit::Context&, const std::vector<toolkit::WidgetNode>&);  // which must outlive this
+  WrittenWords(const toolkit::Context&, const std::vector<toolkit::WidgetNode>&);  // both must outlive this
 
   bool are_inside(const toolkit::WidgetNode& text) const { return inside_.contains(&text); }
-  std::string_view of(toolkit::Id widget) const;  // what it doesn't say itself
+  std::string_view of(toolkit::Id widget) const;  // the texts that its name doesn't contain
 
  private:
   struct Holder {
     const toolkit::WidgetNode* widget = nullptr;
-    toolkit::Rect place;  // as far as it is in sight; of a text in a line, its first row
-    std::string said;     // in small letters
+    toolkit::Rect place;  // the visible part; for a text within a line, its first row
+    std::string said;     // in lower case
     std::string unsaid;
   };
 

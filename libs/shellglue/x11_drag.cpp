@@ -35,7 +35,7 @@ Property read_property(Display* display, Window window, Atom name, Atom type) {
   return property;
 }
 
-// Up to three formats are named by the XdndEnter, more by the window from which they come.
+// XdndEnter names up to three formats. If there are more, a property of the source window lists them.
 std::vector<Atom> offered_formats(const XClientMessageEvent& enter) {
   constexpr long HAS_MORE = 1;
   const auto& [source, flags, first, second, third] = enter.data.l;

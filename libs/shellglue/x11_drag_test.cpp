@@ -17,7 +17,7 @@ using shellglue::x11::Drag;
 
 namespace {
 
-// What SDL tells of the messages that another program sends while it drags something over a window.
+// Makes SDL's events for the messages that another program sends while it drags something over a window.
 struct Dragging {
   Atom atom(const char* name) const { return XInternAtom(display.get(), name, 0); }
 

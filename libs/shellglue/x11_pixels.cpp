@@ -17,7 +17,7 @@ namespace {
 constexpr int STRIPS = 8;  // of shared memory: the server reads one while the next is written
 constexpr size_t BYTES = STRIPS * WindowPixels::MOST * sizeof(uint32_t);
 
-// A server on another machine, or in a container of its own, can't attach the memory and says so by an error.
+// A server on another machine, or in another container, can't attach the memory, and reports an error.
 bool can_attach(Display* display, XShmSegmentInfo& memory) {
   static bool is_refused;
   is_refused = false;
@@ -40,7 +40,7 @@ XShmSegmentInfo share_memory(Display* display) {
   void* const start = shmat(memory.shmid, nullptr, 0);
   if (start != reinterpret_cast<void*>(-1)) memory.shmaddr = static_cast<char*>(start);
   if (memory.shmaddr && !can_attach(display, memory)) shmdt(std::exchange(memory.shmaddr, nullptr));
-  shmctl(memory.shmid, IPC_RMID, nullptr);  // it goes with the last who has it
+  shmctl(memory.shmid, IPC_RMID, nullptr);  // freed once nobody has it attached
   return memory;
 }
 
@@ -50,10 +50,10 @@ struct WindowPixels::Target {
   Display* display;
   Window window;
   GC pen;
-  XImage* image;           // tells the format
+  XImage* image;           // describes the format
   XShmSegmentInfo memory;  // without an address: every pixel goes through the connection
   std::unique_ptr<uint32_t[]> own_memory = nullptr;
-  int strip = 0;  // of the shared memory, the next to be written
+  int strip = 0;  // the next strip of the shared memory to be written
 
   uint32_t* room() {
     if (!memory.shmaddr) return own_memory.get();
@@ -88,7 +88,7 @@ WindowPixels::~WindowPixels() {
     XShmDetach(display, &memory);
     shmdt(memory.shmaddr);
   }
-  image->data = image->obdata = nullptr;  // neither is the image's to free
+  image->data = image->obdata = nullptr;  // so that XDestroyImage doesn't free them
   XDestroyImage(image);
   XFreeGC(display, pen);
 }
@@ -120,7 +120,7 @@ bool WindowPixels::move(int left, int top, int width, int height, int dx, int dy
   XCopyArea(target_->display, target_->window, target_->window, target_->pen, left - dx, top - dy, unsigned(width),
             unsigned(height), left, top);
   XSync(target_->display, False);
-  // The server has answered with NoExpose, or with a GraphicsExpose for each part that it lacked.
+  // By now the server has answered: with NoExpose, or with a GraphicsExpose for each part that was covered.
   XEvent answer;
   while (XCheckTypedWindowEvent(target_->display, target_->window, GraphicsExpose, &answer)) {
   }

@@ -32,7 +32,7 @@ Native native(SDL_Window* window) {
   return {info.info.x11.display, info.info.x11.window};
 }
 
-// None: nobody manages the windows of its screen.
+// None: its screen has no window manager.
 Native managed(SDL_Window* window) {
   const Native on = native(window);
   XWindowAttributes root{};
@@ -40,7 +40,7 @@ Native managed(SDL_Window* window) {
   return root.all_event_masks & SubstructureRedirectMask ? on : Native();
 }
 
-// None: it is on all of them, or hidden.
+// None: the window is on all workspaces, or hidden.
 std::optional<long> workspace_of(const Native& on) {
   constexpr unsigned long ALL = 0xFFFFFFFF;
   Atom type = 0;
@@ -54,7 +54,8 @@ std::optional<long> workspace_of(const Native& on) {
   return number == ALL ? std::nullopt : std::optional(long(number));
 }
 
-// The window manager sees the button come up, SDL doesn't: it would ignore the next press.
+// Tells SDL that the button was released. Only the window manager sees the real release, and SDL would ignore the next
+// press.
 void release_button(const Native& on) {
   XEvent event{};
   event.xbutton.type = ButtonRelease;
@@ -75,7 +76,7 @@ void tell_window_manager(const Native& on, const char* what, const std::array<lo
   XSendEvent(on.display, DefaultRootWindow(on.display), 0, SubstructureRedirectMask | SubstructureNotifyMask, &event);
 }
 
-// _NET_WM_MOVERESIZE, from where the pointer is now.
+// Sends _NET_WM_MOVERESIZE with the pointer's place.
 void hand_over_pointer(SDL_Window* window, long direction) {
   const Native on = native(window);
   if (!on) return log::warn("shellglue", "the window can't be dragged here");
@@ -83,7 +84,7 @@ void hand_over_pointer(SDL_Window* window, long direction) {
   int root_x = 0, root_y = 0, x = 0, y = 0;
   unsigned held = 0;
   XQueryPointer(on.display, on.window, &parent, &child, &root_x, &root_y, &x, &y, &held);
-  if (!(held & Button1Mask)) return;  // it came up in the meantime: the window would stick to the pointer
+  if (!(held & Button1Mask)) return;  // already released: the window would stick to the pointer
 
   XUngrabPointer(on.display, CurrentTime);
   tell_window_manager(on, "_NET_WM_MOVERESIZE", {root_x, root_y, direction, Button1, 1});
@@ -118,7 +119,7 @@ std::optional<uint32_t> key_time(const SDL_Event& event) {
 }
 
 std::optional<std::set<uint32_t>> held_keys(const SDL_Event& event) {
-  constexpr uint32_t FIRST = 8, COUNT = 256;  // the first byte tells nothing
+  constexpr uint32_t FIRST = 8, COUNT = 256;  // the first byte has no meaning
   const XEvent* native = x11_event(event);
   if (!native || native->type != KeymapNotify) return {};
   std::set<uint32_t> held;
@@ -153,7 +154,7 @@ std::optional<uint32_t> pointer_time(const SDL_Event& event) {
   const Time time = is_button                      ? native->xbutton.time
                     : native->type == MotionNotify ? native->xmotion.time
                                                    : native->xcrossing.time;
-  return time == CurrentTime ? std::nullopt : std::optional(uint32_t(time));  // none: a program made it up
+  return time == CurrentTime ? std::nullopt : std::optional(uint32_t(time));  // none: a program has made up the event
 }
 
 std::optional<toolkit::Vec2> pointer_movement(const SDL_Event& event) {
@@ -166,7 +167,7 @@ std::optional<PointerEntry> pointer_entry(const SDL_Event& event) {
   const XEvent* native = x11_event(event);
   if (!native || native->type != EnterNotify) return {};
   const XCrossingEvent& crossing = native->xcrossing;
-  if (crossing.mode != NotifyNormal) return {};  // the window manager has only looked at a press
+  if (crossing.mode != NotifyNormal) return {};  // only caused by the window manager's grab for a press
   return PointerEntry{{float(crossing.x), float(crossing.y)}, crossing.detail == NotifyInferior};
 }
 
@@ -175,7 +176,7 @@ void start_move(SDL_Window* window) {
 }
 
 void start_resize(SDL_Window* window, toolkit::ResizeEdge edge) {
-  // By the order of ResizeEdge: north, south, east, west, the corners.
+  // In the order of ResizeEdge: north, south, east, west, the corners.
   constexpr long DIRECTION[]{1, 5, 3, 7, 2, 4, 0, 6};
   hand_over_pointer(window, DIRECTION[size_t(edge)]);
 }
@@ -238,7 +239,7 @@ bool map(SDL_Window* window) {
   return true;
 }
 
-// As a pager does it: of a window that asks for itself, some window managers only say that it is urgent.
+// Acts like a pager. If a window asks for itself, some window managers only mark it as urgent.
 bool activate(SDL_Window* window) {
   constexpr long BY_PAGER = 2;
   const Native on = managed(window);
@@ -268,7 +269,7 @@ bool end_maximised(SDL_Window* window) {
   return true;
 }
 
-// SDL reads the property whenever it changes, and adding nothing counts as a change.
+// SDL reads the property whenever it changes. Appending nothing also counts as a change.
 void read_state_again(SDL_Window* window) {
   const Native on = native(window);
   if (!on) return;

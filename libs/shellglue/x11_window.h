@@ -13,58 +13,58 @@ union SDL_Event;
 struct SDL_Cursor;
 struct SDL_Window;
 
-// What SDL leaves to X11. On another window system these do nothing.
+// Window functions for X11 that SDL lacks. On another window system these do nothing.
 namespace shellglue::x11 {
 
-// Left alone, Xlib ends the program at any error, such as those of a graphics driver that an update has replaced.
-// Errors are logged from then on. Call it after SDL_Init.
+// By default Xlib ends the program at any error, for example after an update has replaced the graphics driver. After
+// this call errors are only logged. Call it after SDL_Init.
 void survive_errors();
 
 // These read SDL's system events. Each comes right before the event that SDL makes of it.
 std::optional<input_method::Key> pressed_key(const SDL_Event&);        // also when it is released
 std::optional<screen_reader::KeyStroke> key_stroke(const SDL_Event&);  // with the key's name
 std::optional<uint32_t> key_time(const SDL_Event&);                    // in milliseconds
-std::optional<std::set<uint32_t>> held_keys(const SDL_Event&);         // by code, as the keyboard comes to the window
+std::optional<std::set<uint32_t>> held_keys(const SDL_Event&);         // their codes, when the window gets the keyboard
 std::optional<bool> right_alt_writes(uint64_t keysym);                 // none: another key
 
 std::optional<uint32_t> pointer_time(const SDL_Event&);  // in milliseconds; none: not about the mouse
 
-std::optional<toolkit::Vec2> pointer_movement(const SDL_Event&);  // where to
+std::optional<toolkit::Vec2> pointer_movement(const SDL_Event&);  // the new place
 
-// The pointer is over this window now, since it moved or since another window has gone from over it.
+// The pointer is over this window now, because it was moved or because another window above ours has disappeared.
 struct PointerEntry {
   toolkit::Vec2 at;
-  bool is_from_child = false;  // a web page's window within ours: SDL tells only of the next movement
+  bool is_from_child = false;  // from a web page's window within ours: SDL reports only the next movement
 };
 std::optional<PointerEntry> pointer_entry(const SDL_Event&);
 
-// The window manager takes the pointer until the button comes up, which then nobody else sees.
+// The window manager takes over the pointer until the button is released. We don't see that release.
 void start_move(SDL_Window*);
 void start_resize(SDL_Window*, toolkit::ResizeEdge);
 
-// What is there stays until the next frame is painted: no flash of the background while resizing.
+// The old picture stays until the next frame is painted, so the background doesn't flash while resizing.
 void keep_contents_on_resize(SDL_Window*);
 
-// Wishes that a window manager may ignore.
+// The window manager may ignore these.
 enum class Level : uint8_t { Top, Bottom };
-void keep_at(SDL_Window*, Level, bool on);  // of a window that is shown
+void keep_at(SDL_Window*, Level, bool on);  // only for a window that is shown
 void enable_buttons(SDL_Window*, toolkit::WindowButtons);
 void set_resize_increments(SDL_Window*, int width, int height);  // 0: none
 void set_frame_theme(SDL_Window*, std::string_view variant);     // empty: the desktop's own
 
-// SDL waits until the window manager has mapped the window, and some don't as long as the user is on another workspace.
-// These wait for nobody. False: there is no window manager, or no X11.
+// SDL's functions for these wait until the window manager has mapped the window, which some don't do while the user is
+// on another workspace. These don't wait. False: there is no window manager, or no X11.
 bool map(SDL_Window*);
-bool activate(SDL_Window*);            // brings the user to its workspace
+bool activate(SDL_Window*);            // also switches to its workspace
 bool move(SDL_Window*, int x, int y);  // the corner of its frame
 bool end_maximised(SDL_Window*);
 
-void read_state_again(SDL_Window*);  // when it is mapped, SDL takes it for one that isn't maximised
-void withdraw(SDL_Window*);          // from the taskbar too
+void read_state_again(SDL_Window*);  // call it once the window is mapped: SDL then assumes that it isn't maximised
+void withdraw(SDL_Window*);          // hides it, also from the taskbar
 void remove_icon(SDL_Window*);
 void let_mouse_through(SDL_Window*, bool);
 
-SDL_Cursor* themed_cursor(SDL_Window*, const char* name);  // by its name in CSS; null: the cursor theme lacks it
+SDL_Cursor* themed_cursor(SDL_Window*, const char* name);  // `name` as in CSS; null: the cursor theme lacks it
 
 void* native_handle(SDL_Window*);  // the X11 window's id; null: none
 

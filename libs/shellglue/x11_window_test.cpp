@@ -22,7 +22,7 @@ TEST_CASE("x11: a click on the window right after one on its web page counts whe
   event.syswm = {.type = SDL_SYSWMEVENT, .msg = &message};
   CHECK(shellglue::x11::pointer_entry(event)->at == toolkit::Vec2{1266, 50});
   CHECK(shellglue::x11::pointer_entry(event)->is_from_child);
-  crossing.detail = NotifyAncestor;  // from outside: SDL tells
+  crossing.detail = NotifyAncestor;  // from outside: SDL reports it
   CHECK_FALSE(shellglue::x11::pointer_entry(event)->is_from_child);
   crossing.mode = NotifyUngrab;
   CHECK_FALSE(shellglue::x11::pointer_entry(event));
@@ -39,7 +39,7 @@ TEST_CASE("a key that closed another program's window and is still held does not
   CHECK_FALSE(keys.claims(A, true, 250));
   CHECK(keys.claims(ENTER, false, 260));
   CHECK_FALSE(keys.claims(ENTER, true, 400));
-  keys.leave();  // it opened a file dialog, and closed that too
+  keys.leave();  // Enter opened a file dialog, and also closed it
   keys.look({ENTER});
   CHECK(keys.claims(ENTER, true, 900));
 }
@@ -90,7 +90,7 @@ TEST_CASE("x11: after a stall each press has a frame of its own, and tells when 
     event.button.state = is_pressed ? SDL_PRESSED : SDL_RELEASED;
     input.translate_window_event(event);
   };
-  tell_time(MotionNotify, 6000);  // at once; what follows is older
+  tell_time(MotionNotify, 6000);  // arrived at once; the following events are older
   for (const uint32_t at : {5000u, 5700u}) {
     button(at, true);
     button(at + 100, false);
