@@ -21,7 +21,7 @@ constexpr Vec2 SCREEN{1280, 800};
 constexpr const char* WORDS =
     "The quick brown fox jumps over the lazy dog while the engineers look at how long it takes to paint all of this";
 
-// About what a channel shows: two lists at the sides, messages with a picture, a name, lines of text and a card.
+// Roughly what a channel shows: two lists at the sides, messages with a picture, a name, lines of text and a card.
 struct Chat {
   drawcore::OwnedTexture avatars[8];
   float offset = 4000;

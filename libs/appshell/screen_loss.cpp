@@ -16,7 +16,7 @@ namespace {
 thread_local bool runs_window = false;
 std::function<void()> steps;
 
-// No destructors: they would talk to the X server.
+// Runs no destructors, since they would talk to the X server.
 int on_screen_lost(Display*) {
   constexpr std::chrono::seconds FOR_LAST_STEPS{5};
   if (!runs_window) {

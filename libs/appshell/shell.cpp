@@ -65,7 +65,7 @@ struct Screen {
   std::string graphics;
 };
 
-// On a thread of its own: the context is left current on none.
+// Runs on a thread of its own, so the OpenGL context is current on no thread afterwards.
 base::Result<Screen> open_screen(const WindowOptions& options, float scale) {
   pthread_setname_np(pthread_self(), "talverno-window");
   auto window = Window::open(options, scale);
@@ -78,8 +78,8 @@ base::Result<Screen> open_screen(const WindowOptions& options, float scale) {
   return Screen{std::move(*window), std::move(*painter), std::move(graphics)};
 }
 
-// A frame that nobody sees, at the size that the window will probably have. It opens the fonts, lays the texts out and
-// asks for the pictures, so the first real one has little left to do.
+// Draws an invisible frame at the size that the window will probably have. This opens the fonts, lays out the texts and
+// asks for the pictures, so the first real frame has little left to do.
 FrameOutput rehearse(Context& ctx, Application& app, const WindowOptions& options, float scale) {
   const auto place = options.place ? options.place({}) : std::nullopt;
   const Vec2 size = place ? Vec2{float(place->width), float(place->height)} / scale : options.size;
@@ -124,7 +124,7 @@ class Shell {
     }
     before_screen_is_lost({});
     take_exit_steps();
-    app_.reset();  // its textures go while the painter is there
+    app_.reset();  // its textures must be freed before the painter
   }
 
  private:
@@ -133,7 +133,7 @@ class Shell {
     app_->on_exit();
   }
 
-  // Never more frames than the screen shows; the first one after a rest comes at once.
+  // Never more frames than the screen shows, but the first one after a pause comes at once.
   std::optional<steady_clock::time_point> next_frame() const {
     const auto due = clock_->due();
     if (!due) return {};
@@ -158,7 +158,7 @@ class Shell {
   }
 
   void handle(const SDL_Event& event) {
-    // SDL says so once, when the Wayland desktop is gone. It is no wish that anybody could refuse.
+    // SDL reports this once, when the Wayland desktop has ended. So it can't be refused like a wish to quit.
     if (event.type == SDL_QUIT) {
       log::info("appshell", "the Wayland desktop is gone");
       has_lost_screen_ = true;
@@ -178,7 +178,7 @@ class Shell {
     last_frame_ = steady_clock::now();
     clock_->frame_begins();
     shellglue::refresh_viewport_info(input_.window_info(), window_->handle(), input_.units_per_point());
-    if (shown_) input_.set_system_dark(desktop_look::prefers_dark());  // the first frame has no time for it
+    if (shown_) input_.set_system_dark(desktop_look::prefers_dark());  // would delay the first frame
     const bool closing = input_.window_info().close_requested;
     if (reader_) reader_->take_key_answers(input_.order());
     toolkit::RawInput raw = input_.take_input();
@@ -202,7 +202,7 @@ class Shell {
     last_cpu_seconds_ = std::chrono::duration<double>(steady_clock::now() - last_frame_).count();
   }
 
-  // Between two frames: the last one again, with the next pictures of what moves in it.
+  // Between two frames: paints the last one again with the next pictures of what moves in it.
   void move_on() {
     if (!painted_) return frame();
     last_frame_ = steady_clock::now();
@@ -245,7 +245,7 @@ class Shell {
     if (!shown_) shellglue::show_window(window_->handle());  // with its first picture ready
     if (!changed && !exposed_ && shown_) return;
     present(exposed_ || !shown_);
-    if (!shown_) reader_.emplace(ctx_, product::NAME);  // the first picture doesn't wait for it
+    if (!shown_) reader_.emplace(ctx_, product::NAME);  // only now, so that it doesn't delay the first picture
     shown_ = true;
     exposed_ = false;
   }
@@ -284,7 +284,8 @@ class Shell {
   std::unique_ptr<Application> app_;
   std::optional<shellglue::ScreenReader> reader_;
 
-  // The last frame, while something moves in it. None: it can't be painted again, as a texture of it may be gone.
+  // The last frame, while something moves in it. None: it can't be painted again, since one of its textures may have
+  // been freed.
   std::optional<glpainter::PaintedFrame> painted_;
   std::vector<drawcore::ClipPrimitive> primitives_;
 
@@ -312,7 +313,7 @@ std::optional<std::string> run_application(const WindowOptions& options,
   auto opening = std::async(std::launch::async, open_screen, std::cref(options), scale);
 
   Context ctx;
-  // The context may outlive the shell in other threads' hands, and so does the clock.
+  // Other threads may still hold the context when the shell is gone. So the clock must live as long.
   const auto clock = std::make_shared<RedrawClock>();
   ctx.on_redraw_request([clock](double delay) { clock->ask(delay); });
   auto app = create({ctx});

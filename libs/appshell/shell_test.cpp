@@ -33,7 +33,7 @@ struct Recorded : appshell::Application {
   bool keep_memory() const override { return false; }
 };
 
-// On SDL's screen that nobody sees.
+// Runs on SDL's invisible screen.
 std::optional<std::string> run(Recorder& recorder, const char* driver = "offscreen") {
   setenv("SDL_VIDEODRIVER", driver, 1);
   return appshell::run_application({.title = "test", .size = {64, 48}},

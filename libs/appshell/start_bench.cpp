@@ -19,7 +19,8 @@ double since(Clock::time_point start) {
   return std::chrono::duration<double, std::milli>(Clock::now() - start).count();
 }
 
-// In a process of its own: nothing is loaded or compiled yet. The work answers with its time.
+// Runs the work in a process of its own, where nothing is loaded or compiled yet. Returns the time that the work
+// reports.
 template <class Work> double in_child(Work work) {
   int ends[2];
   REQUIRE(pipe(ends) == 0);
@@ -58,7 +59,7 @@ struct FirstFrame : appshell::Application {
       took = begun + *info.last_cpu_seconds * 1000;
       ctx.send({.kind = toolkit::WindowCommand::Close});
     }
-    if (!info.last_cpu_seconds) begun = since(start);  // of the first frame that is painted
+    if (!info.last_cpu_seconds) begun = since(start);  // when the first painted frame began
     toolkit::CentralPanel{}.show(ctx, [](toolkit::Ui& ui) { toolkit::Label{"Hello"}.show(ui); });
     ctx.request_redraw();
   }

@@ -20,19 +20,19 @@ constexpr std::pair<const char*, const char*> HINTS[]{
     {SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1"},
     {SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0"},
     {SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1"},  // the click that raises the window counts
-    {SDL_HINT_TOUCH_MOUSE_EVENTS, "0"},        // the first finger moves the pointer by our own rules
+    {SDL_HINT_TOUCH_MOUSE_EVENTS, "0"},        // our own code moves the pointer with the first finger
     {SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1"},
     {SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0"},
     {SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0"},
 };
 
-// X11 first, through XWayland too: windows of other processes can only be embedded there.
+// Prefers X11, also through XWayland, since windows of other processes can only be embedded there.
 bool start_video() {
   for (const auto& [hint, value] : HINTS) SDL_SetHint(hint, value);
   if (!std::getenv("SDL_VIDEODRIVER")) {
     SDL_SetHint(SDL_HINT_VIDEODRIVER, "x11");
     if (SDL_Init(SDL_INIT_VIDEO) == 0) return true;
-    // Left to choose, SDL ends up with a driver that shows nothing.
+    // If SDL chooses by itself, it may end up with a driver that shows nothing.
     SDL_SetHint(SDL_HINT_VIDEODRIVER, "wayland");
     if (SDL_Init(SDL_INIT_VIDEO) == 0) return true;
     SDL_SetError("there is no display: neither DISPLAY nor WAYLAND_DISPLAY leads to one");
@@ -59,13 +59,14 @@ WindowPlace first_place(const WindowOptions& options, std::pair<int, int> size) 
   const std::vector<WindowPlace> areas = work_areas();
   if (const auto wanted = options.place ? options.place(areas) : std::nullopt) return *wanted;
   if (areas.empty()) return {int(SDL_WINDOWPOS_CENTERED), int(SDL_WINDOWPOS_CENTERED), size.first, size.second};
-  // Not in the middle of the screen: beside a panel the window manager would move it, which SDL may miss.
+  // In the middle of the free area, not of the screen: beside a panel the window manager would move the window, which
+  // SDL may not notice.
   const WindowPlace& room = areas.front();
   const int width = std::min(size.first, room.width), height = std::min(size.second, room.height);
   return {room.x + (room.width - width) / 2, room.y + (room.height - height) / 2, width, height};
 }
 
-// With a large scale it may be more than a screen has, and the window's own buttons would be out of reach.
+// With a large scale, the least size may be larger than the screen, and the window's own buttons would be out of reach.
 void set_least_size(SDL_Window* window, int width, int height) {
   for (const WindowPlace& area : work_areas()) {
     width = std::min(width, area.width);
@@ -74,7 +75,7 @@ void set_least_size(SDL_Window* window, int width, int height) {
   if (width > 0 && height > 0) SDL_SetWindowMinimumSize(window, width, height);
 }
 
-// The window's input speaks to that itself. SDL is to look for another one, where there is none.
+// Our window input talks to that input method itself. So SDL is told to look for the other one, which isn't there.
 void keep_sdl_from(input_method::Daemon daemon) {
   if (daemon == input_method::Daemon::Ibus) setenv("SDL_IM_MODULE", "fcitx", 1);
   if (daemon != input_method::Daemon::Fcitx) return;
@@ -106,7 +107,7 @@ void Window::prepare(const WindowOptions& options) {
   if (!has_room_for_shaders()) setenv("MESA_SHADER_CACHE_DISABLE", "true", 0);
 }
 
-// By EGL, where the system has it: by GLX, SDL makes a window and a context more, only to ask what there is.
+// Uses EGL if the system has it. With GLX, SDL creates another window and context only to find out what is supported.
 base::Result<std::unique_ptr<Window>> Window::open(const WindowOptions& options, float scale) {
   SDL_SetHint(SDL_HINT_VIDEO_X11_FORCE_EGL, "1");
   if (auto window = try_open(options, scale)) return window;
@@ -130,7 +131,7 @@ base::Result<std::unique_ptr<Window>> Window::try_open(const WindowOptions& opti
   window->window_ = SDL_CreateWindow(options.title.c_str(), place.x, place.y, place.width, place.height,
                                      flags | (place.maximized ? SDL_WINDOW_MAXIMIZED : 0));
   if (!window->window_) return failed("the window can't be made");
-  SDL_StartTextInput();  // SDL does so itself only where a keyboard is plugged in already
+  SDL_StartTextInput();  // SDL does this itself only if a keyboard is already plugged in
   if (options.min_size.x > 0 && options.min_size.y > 0)
     set_least_size(window->window_, pixels(options.min_size.x), pixels(options.min_size.y));
   shellglue::set_window_icon(window->window_, options.icon);

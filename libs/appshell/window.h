@@ -12,19 +12,19 @@ namespace appshell {
 // A window that is not shown yet, and its OpenGL context, which is current on the thread that opened it.
 class Window {
  public:
-  static void prepare(const WindowOptions&);  // writes to the environment: before open() gets a thread of its own
+  static void prepare(const WindowOptions&);  // writes to the environment, so call it before other threads run
   static base::Result<std::unique_ptr<Window>> open(const WindowOptions&, float scale);
   ~Window();
   Window(const Window&) = delete;
   Window& operator=(const Window&) = delete;
 
-  // To hand it over to another thread.
+  // These two hand the OpenGL context over to another thread.
   void leave_thread() const;
   base::Result<void> enter_thread() const;
 
   SDL_Window* handle() const { return window_; }
   drawcore::PixelSize pixels() const;
-  std::chrono::nanoseconds frame_interval() const;  // of the screen that it is on
+  std::chrono::nanoseconds frame_interval() const;  // of the screen that shows the window
   void swap() const;
 
  private:
