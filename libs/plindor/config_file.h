@@ -11,7 +11,7 @@
 namespace plindor {
 
 struct PluginConfig {
-  std::optional<bool> enabled;  // none: as the plug-in's default
+  std::optional<bool> enabled;  // none: the plug-in's default
   SettingValues settings;
   bool operator==(const PluginConfig&) const = default;
 };
@@ -29,7 +29,7 @@ struct ConfigFile {
   bool operator==(const ConfigFile&) const = default;
 };
 
-ConfigFile read_config(std::string_view text);  // a wrong value costs only itself; what is no JSON gives the defaults
+ConfigFile read_config(std::string_view text);  // wrong values are left out; defaults if it isn't JSON
 std::string config_text(const ConfigFile&);
 
 }

@@ -14,7 +14,7 @@ std::optional<double> read_decimal(std::string_view text) {
 }
 
 std::string decimal_text(double number) {
-  char digits[400];  // the longest double has 309 digits before the point, or 324 places behind it
+  char digits[400];  // the longest double has 309 digits before the point, or 324 after it
   return {digits, std::to_chars(digits, std::end(digits), number, std::chars_format::fixed).ptr};
 }
 

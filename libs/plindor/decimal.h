@@ -7,6 +7,6 @@
 namespace plindor {
 
 std::optional<double> read_decimal(std::string_view);  // the whole text, "+0.5" or "1e2"; finite numbers only
-std::string decimal_text(double);                      // the shortest that reads back the same, never with an exponent
+std::string decimal_text(double);  // the shortest text that gives the same number again, never with an exponent
 
 }

@@ -10,7 +10,8 @@ namespace {
 
 constexpr std::string_view LOG = "plindor";
 
-// Answers `neutral` where the plug-in has no such hook, and where the hook throws, which switches the plug-in off.
+// Calls a hook. Returns `neutral` if the plug-in has no such hook, or if the hook throws, which switches the plug-in
+// off.
 template <class Answer>
 Answer call(const PluginHost& host, PluginEntry& entry, auto Plugin::* hook, Answer neutral, auto&... arguments) {
   const auto function = entry.plugin->*hook;
@@ -120,7 +121,7 @@ std::vector<MenuEntry> collect_message_menu_items(const PluginHost& host, const 
       for (const auto& item : entry.plugin->message_menu_items({host.user_id, entry.settings}, message))
         menu.push_back({index, item});
     } catch (...) {
-      // A menu is listed while drawing, when the host must not change: the plug-in only loses its rows.
+      // Menus are listed while drawing, when the host must not change. So the plug-in stays on and only loses its rows.
     }
   }
   return menu;

@@ -10,7 +10,7 @@
 #include "plindor/config_file.h"
 #include "plindor/plugin.h"
 
-// The built-in plug-ins as the user has set them, and the calls of their hooks. All on the interface thread.
+// The built-in plug-ins with the user's settings, and the functions that call their hooks. For the interface thread.
 namespace plindor {
 
 struct PluginEntry {
@@ -22,7 +22,7 @@ struct PluginEntry {
 
 struct PluginHost {
   std::optional<Snowflake> user_id;
-  std::vector<PluginEntry> entries;  // in the registry's order; a place in here is a plug-in's index
+  std::vector<PluginEntry> entries;  // in the registry's order; a plug-in's index is its place here
   ThemeConfig theme;
   std::filesystem::path config_path;  // empty: nothing is saved
   static constexpr auto lives = base::Lives::Program;
@@ -32,10 +32,10 @@ PluginHost load_plugins(std::filesystem::path config_path, std::span<const Plugi
 void save_plugin_config(const PluginHost&);
 void set_plugin_enabled(PluginHost&, size_t index, bool enabled);  // saves
 
-// For the rooms that draw a plug-in's effect. Null: it is off.
+// For the rooms that draw a plug-in's effect. Null: the plug-in is off.
 const PluginSettings* settings_if_enabled(const PluginHost&, const Plugin&);
 
-// The first plug-in that says no ends the walk; each sees what those before it have changed.
+// Each plug-in gets what those before it have changed. After the first one that refuses, the others aren't called.
 bool run_before_send_hooks(PluginHost&, OutgoingMessage&);
 bool run_before_edit_hooks(PluginHost&, Snowflake channel, std::string& text);
 bool allow_typing(PluginHost&, Snowflake channel);

@@ -19,15 +19,15 @@ using discord::model::Message;
 using discord::model::OutgoingMessage;
 
 struct PluginInfo {
-  std::string_view id;  // its key in the file, and the name that the user sees
+  std::string_view id;  // its key in plindor.json, and the name that the user sees
   const char* description = "";
   bool is_ported = true;  // other clients have a plug-in of this name
   bool enabled_by_default = false;
 };
 
-inline constexpr std::string_view AUTHOR = "TalVerno";  // of them all
+inline constexpr std::string_view AUTHOR = "TalVerno";  // of all plug-ins
 
-// Good for one call of a hook.
+// Valid during one call of a hook.
 struct PluginContext {
   std::optional<Snowflake> user_id;  // none until an account is ready
   const PluginSettings& settings;
@@ -35,7 +35,7 @@ struct PluginContext {
 
 struct MessageMenuItem {
   const char* label = "";
-  std::string_view action;  // comes back to `message_menu_action`
+  std::string_view action;  // passed to `message_menu_action` when the item is chosen
   bool danger = false;
 };
 
@@ -44,8 +44,8 @@ struct MenuActionResult {
   std::string link;  // to be opened in the browser; empty: none
 };
 
-// A plug-in keeps nothing between calls: it is its description, its settings and the hooks that it has.
-// Those without hooks are drawn by the rooms that they concern, which ask `settings_if_enabled`.
+// A plug-in consists of its description, its settings and its hooks; it keeps no state between calls. The effect of a
+// plug-in without hooks is drawn by the room that it concerns, which calls `settings_if_enabled`.
 struct Plugin {
   using Context = const PluginContext&;
 

@@ -12,7 +12,7 @@ namespace plindor {
 
 using discord::model::Snowflake;
 
-using SettingValue = std::variant<bool, double, std::string>;  // a select's value is the text of its option's `value`
+using SettingValue = std::variant<bool, double, std::string>;  // a Select's value is that of the chosen option
 using SettingValues = std::map<std::string, SettingValue, std::less<>>;
 
 // One row of a plug-in's settings. Its texts are English; the page translates them.
@@ -42,15 +42,15 @@ struct SettingDef {
   SettingValue default_value() const;
 };
 
-// The file may be edited by hand, so a stored value can be of any form, whatever the schema says.
+// The file may have been edited by hand, so a stored value can have another type than the schema says.
 struct PluginSettings {
   std::span<const SettingDef> schema;
   SettingValues values;
 
-  SettingValue get(std::string_view key) const;  // as stored, else the default, else false
+  SettingValue get(std::string_view key) const;  // the stored value, or the default, or false
   std::string get_text(std::string_view key) const;
-  bool is_on(std::string_view key) const;                   // only a stored or default `true` is
-  bool lists_id(std::string_view key, Snowflake id) const;  // a text of ids between commas and white space
+  bool is_on(std::string_view key) const;                   // only if the value is `true`
+  bool lists_id(std::string_view key, Snowflake id) const;  // in a text of ids, separated by commas or white space
   void set(std::string_view key, SettingValue);
 };
 

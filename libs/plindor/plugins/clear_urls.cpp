@@ -22,7 +22,7 @@ constexpr SettingDef SETTINGS[] = {
      SettingDef::Text{.placeholder = "ref@example.com", .multiline = true}},
 };
 
-// From the text's start up to white space or an angle bracket.
+// The beginning of the text, up to white space or an angle bracket.
 std::string_view word_at(std::string_view text) {
   for (std::string_view rest = text; !rest.empty();) {
     const size_t size = text.size() - rest.size();
@@ -32,7 +32,7 @@ std::string_view word_at(std::string_view text) {
   return text;
 }
 
-// What ends a sentence, a spoiler or a masked link isn't part of the link.
+// Removes characters that end a sentence, a spoiler or a masked link, and don't belong to the link itself.
 std::string_view without_punctuation(std::string_view link) {
   constexpr std::string_view PUNCTUATION = "!\"'*,.:;?]`|~";
   auto unopened = std::ranges::count(link, ')') - std::ranges::count(link, '(');
@@ -51,7 +51,7 @@ void drop_tracking_pairs(text::Url& url, std::string_view host, const Rules& rul
     url.query = fmt::to_string(fmt::join(pairs, "&"));
 }
 
-// A link that loses nothing stays as the user wrote it, to the byte.
+// If nothing has to be removed, the link stays exactly as the user wrote it.
 std::string cleaned(std::string_view link, const Rules& rules) {
   const auto written = text::parse_url(link);
   if (!written || !written->host) return std::string(link);

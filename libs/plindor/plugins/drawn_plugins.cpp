@@ -1,4 +1,4 @@
-// The plug-ins without a hook: a room asks whether one is enabled, and draws its effect.
+// The plug-ins without hooks. The room that one concerns asks whether it is enabled, and draws its effect.
 #include <fmt/format.h>
 #include <strings.h>
 

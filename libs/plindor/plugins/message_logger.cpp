@@ -1,4 +1,4 @@
-// What it remembers stands in the store's messages, so it lasts as long as they do.
+// This plug-in stores old versions in the store's messages, so they last as long as those.
 #include <algorithm>
 
 #include "discord/model/flags.h"
@@ -37,7 +37,8 @@ bool is_ignored(const PluginContext& context, const Message& message) {
          (message.guild_id && settings.lists_id("ignoreGuilds", *message.guild_id));
 }
 
-// All versions are laid out with their message, and some bots edit theirs the whole day. The newest ones stay.
+// Keeps only the newest versions, since all of them are laid out with their message, and some bots edit a message the
+// whole day.
 void keep_history_short(std::vector<discord::model::MessageEdit>& history) {
   constexpr size_t MOST_VERSIONS = 100, MOST_BYTES = 128 << 10;
   size_t bytes = 0, kept = 0;

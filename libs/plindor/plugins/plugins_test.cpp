@@ -129,7 +129,7 @@ TEST_CASE("MessageLogger: keeps edits and deleted messages until the menu forget
   Message message = old;
   run_message_update_hooks(host, old, message);
   CHECK(message.edit_history.empty());
-  run_message_update_hooks(host, {.flags = 1 << 7}, message);  // an application has thought about it
+  run_message_update_hooks(host, {.flags = 1 << 7}, message);  // the application has finished "thinking"
   CHECK(message.edit_history.empty());
   message.content = "second";
   run_message_update_hooks(host, old, message);

@@ -1,4 +1,4 @@
-// The plug-ins that keep others from being told something: typing, a reply's mention, a message's sound.
+// The plug-ins that avoid notifying others: of typing, by a reply's mention, or by a message's sound.
 #include "discord/model/flags.h"
 #include "discord/model/outgoing_message.h"
 #include "plindor/plugins/catalogue.h"

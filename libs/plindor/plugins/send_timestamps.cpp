@@ -20,7 +20,7 @@ constexpr SettingDef SETTINGS[] = {
      SettingDef::Bool{true}},
 };
 
-// Since midnight; "24:00" is a whole day.
+// Returns the minutes since midnight; "24:00" is a whole day.
 std::optional<minutes> time_of_day(std::string_view written) {
   const size_t colon = written.find_first_not_of("0123456789");
   if ((colon != 1 && colon != 2) || written[colon] != ':') return std::nullopt;
@@ -44,8 +44,8 @@ seconds zone_offset(sys_seconds instant) {
   return seconds(shown.tm_gmtoff);
 }
 
-// When the user's clock shows this time: of two such moments at the end of summer time the earlier one, and none for a
-// time that the clock leaps over at its beginning.
+// The moment when the user's clock shows this time. At the end of summer time there may be two, of which this returns
+// the earlier one. None: the clock skips this time at the beginning of summer time.
 std::optional<sys_seconds> instant_of(local_seconds shown) {
   const sys_seconds as_utc{shown.time_since_epoch()};
   for (const seconds offset : {zone_offset(as_utc - days(1)), zone_offset(as_utc + days(1))})

@@ -14,7 +14,7 @@ constexpr SettingDef SETTINGS[] = {
     {"applyOnEdit", "Apply on edit", "Also apply replacement rules when editing a message.", SettingDef::Bool{false}},
 };
 
-// Rules that feed each other double the text at every line. Far beyond any message's limit, the growth ends.
+// Each rule may double the text. This limit, far above that of messages, ends the growth.
 constexpr size_t MOST_BYTES = 64 << 10;
 
 std::string replaced(std::string_view text, std::string_view find, std::string_view replace) {

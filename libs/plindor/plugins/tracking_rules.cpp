@@ -56,7 +56,7 @@ std::vector<TrackingRule> collect_rules(std::string_view custom_lines) {
 bool host_matches(std::string_view host, std::string_view domain) {
   while (domain.starts_with("*.")) domain.remove_prefix(2);
   if (domain == "*") return true;
-  // With a dot in front of both, a label can't match the end of a longer one.
+  // A dot before both keeps a name from matching the end of a longer one.
   const std::string dotted_host = "." + std::string(host), dotted = "." + text::lower(domain);
   if (dotted.ends_with(".*")) return dotted_host.contains(dotted.substr(0, dotted.size() - 1));
   return dotted_host.ends_with(dotted);

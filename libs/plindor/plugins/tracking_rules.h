@@ -6,17 +6,17 @@
 // Which parameters of a link only serve to track who shared it.
 namespace plindor::plugins {
 
-// Written "name", "name*" for all that begin so, and either with "@example.com" or "@example.*" behind it.
+// Written as "name", or "name*" for all names that begin like this. "@example.com" or "@example.*" may follow.
 struct TrackingRule {
   std::string_view name;
   std::string_view domain = "*";
   bool is_prefix = false;
 };
 
-inline constexpr std::string_view SHOP_SITE = "amazon.*";  // tracks in the path, too
+inline constexpr std::string_view SHOP_SITE = "amazon.*";  // its links also contain tracking data in the path
 
 std::vector<TrackingRule>
-collect_rules(std::string_view custom_lines);  // the built-in ones first; they point into the text
+collect_rules(std::string_view custom_lines);  // the built-in ones first; they point into `custom_lines`
 bool host_matches(std::string_view host, std::string_view domain);
 bool keep_pair(const std::vector<TrackingRule>&, std::string_view host, std::string_view name_and_value);
 

@@ -18,7 +18,7 @@ bool has_text(const Message& message) {
   return !text::trim(message.content).empty();
 }
 
-// The language's code goes into the address as it is.
+// Only valid codes are accepted, since the code is put into the address as it is.
 std::string language(const PluginSettings& settings) {
   const std::string code = text::lower(text::trim(settings.get_text("target")));
   const bool is_code = code.size() <= 8 && code.find_first_not_of("abcdefghijklmnopqrstuvwxyz-") == code.npos;

@@ -33,7 +33,7 @@ std::string unindent_code_blocks(std::string_view text) {
   std::string result;
   for (size_t open, close;
        (open = text.find(FENCE)) != text.npos && (close = text.find(FENCE, open + FENCE.size())) != text.npos;) {
-    // The fence's own line names the language.
+    // The first line of a code block names the language, so it is skipped.
     const size_t line_end = text.find('\n', open), body = line_end < close ? line_end + 1 : open + FENCE.size();
     result.append(text.substr(0, body)).append(unindented(text.substr(body, close - body))).append(FENCE);
     text.remove_prefix(close + FENCE.size());

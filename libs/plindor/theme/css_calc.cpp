@@ -11,10 +11,10 @@ namespace {
 
 struct Quantity {
   double number = 0;
-  std::string_view unit;  // "%", "deg" or none; the first one of an expression is its result's
+  std::string_view unit;  // "%", "deg" or none; the result has the first unit of the expression
 };
 
-// Recursive descent; each step takes what it has read off the text.
+// A recursive descent parser. Each step removes what it has read from the text.
 class Expression {
  public:
   explicit Expression(std::string_view text) : rest_(text) {}

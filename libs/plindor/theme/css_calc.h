@@ -5,7 +5,8 @@
 
 namespace plindor::theme {
 
-// Puts the result in the place of each calc(): "calc(100% - 10px)" is "90%". One that fails loses only its brackets.
+// Replaces each calc() by its result: "calc(100% - 10px)" becomes "90%". If one can't be calculated, only "calc(" and
+// ")" are removed.
 std::string resolve_calc(std::string_view value);
 
 }

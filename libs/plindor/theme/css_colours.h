@@ -11,7 +11,8 @@ struct Rgba {  // as written: not premultiplied
   bool operator==(const Rgba&) const = default;
 };
 
-// Hexadecimal, rgb() and hsl() in both syntaxes with calc() inside; of the names only white, black and transparent.
+// Reads hexadecimal colours, and rgb() and hsl() in both syntaxes, also with calc() inside. The only names are white,
+// black and transparent.
 std::optional<Rgba> parse_color(std::string_view value);
 
 }

@@ -49,7 +49,7 @@ void read_block(ThemeSheet& sheet, std::string_view selector, std::string_view b
   }
 }
 
-// One resolution of a value. Its limits bound the work that a hostile theme can cause.
+// Resolves one value. Has limits, so that a hostile theme can't cause endless work.
 class Resolver {
  public:
   explicit Resolver(const Variables& variables) : variables_(variables) {}
@@ -71,7 +71,7 @@ class Resolver {
   static constexpr int MOST_DEPTH = 12;
   static constexpr size_t MOST_BYTES = 4096;
 
-  // "--name" or "--name, fallback".
+  // Resolves "--name" or "--name, fallback".
   std::string referenced(std::string_view reference, int depth) {
     const size_t comma = reference.find(',');
     const auto found = variables_.find(text::trim(reference.substr(0, comma)));
@@ -89,7 +89,7 @@ class Resolver {
   int budget_ = 2000;
 };
 
-// Between commas, without their quotes; a comma in quotes belongs to its name.
+// Splits a list at its commas and removes quotes. A comma in quotes belongs to the name.
 std::vector<std::string> unquoted_names(std::string_view list) {
   std::vector<std::string> names(1);
   char quote = 0;
@@ -124,7 +124,7 @@ std::string strip_comments(std::string_view css) {
   return stripped.append(css);
 }
 
-// Only blocks without a block inside are read, which finds those within @media too.
+// Reads only blocks that contain no other block, which also finds those inside @media.
 ThemeSheet read_sheet(std::string_view css) {
   ThemeSheet sheet;
   size_t cursor = 0;

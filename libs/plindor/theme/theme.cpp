@@ -38,14 +38,14 @@ std::optional<std::string_view> value_of(const ThemeSheet& sheet, std::string_vi
   return found->second;
 }
 
-// The font names in the first value that is there, even when it names none.
+// The fonts of the first value that is set, even if it names none.
 std::vector<std::string> fonts(const ThemeSheet& sheet, std::initializer_list<std::optional<std::string_view>> values) {
   for (const auto& value : values)
     if (value) return font_family_list(*value, sheet.variables);
   return {};
 }
 
-// A value may be a whole embedded picture, and the page shows every warning.
+// Shortens the value, since it may be a whole embedded picture, and the page shows every warning.
 std::string warning(std::string_view variable, std::string_view value) {
   constexpr size_t MOST_QUOTED = 200;
   const std::string_view start = value.substr(0, text::first_bad_utf8(value.substr(0, MOST_QUOTED)));

@@ -8,7 +8,7 @@
 
 #include "plindor/theme/css_colours.h"
 
-// A stylesheet written for the service's web client, as colours of our palette and lists of fonts.
+// Converts a stylesheet that was written for the service's web client to colours of our palette and lists of fonts.
 namespace plindor::theme {
 
 inline constexpr size_t MOST_SHEET_BYTES = 2 << 20;
@@ -23,13 +23,13 @@ std::span<const PaletteSlot> palette_slots();
 
 struct AppliedSlot {
   const PaletteSlot* slot = nullptr;
-  std::string_view variable;  // the one of its `vars` that gave the colour
+  std::string_view variable;  // which of its `vars` gave the colour
   Rgba colour;
 };
 
 struct ParsedTheme {
   std::vector<AppliedSlot> applied;   // in the order of the slots
-  std::vector<std::string> warnings;  // one for each value that was tried and is no colour
+  std::vector<std::string> warnings;  // one for each value that should be a colour and isn't
   std::vector<std::string> ui_fonts, code_fonts;
   size_t variable_count = 0;
 };

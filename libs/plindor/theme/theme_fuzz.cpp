@@ -8,7 +8,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
   plindor::theme::collect_imports(css);
   plindor::theme::parse_color(css);
   plindor::theme::parse_theme_css(css);
-  // Within a block that is read, so that the fuzzer gets to the values without finding a slot's name first.
+  // The second call puts the input into a valid block, so that the fuzzer reaches the values without having to guess a
+  // variable's name.
   plindor::theme::parse_theme_css(":root{--font-code:var(--a);--text-link:" + css + "}");
   return 0;
 }
