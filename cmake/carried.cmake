@@ -1,9 +1,9 @@
-# Files inside the program: carry(NAME FILE PACKAGE) makes the symbol carried_NAME (libs/base/carried.h). Programs get
-# only those that they name.
+# Files inside the program: carry(NAME FILE PACKAGE) makes the symbol carried_NAME (libs/base/carried.h). A program only
+# contains the files that it uses.
 add_library(carried STATIC)
 set_target_properties(carried PROPERTIES LINKER_LANGUAGE C)
 target_link_libraries(base INTERFACE carried)
-# The assembler alone takes a twentieth of the time that the compiler takes to call one.
+# Calls the assembler directly, which takes a twentieth of the time that it takes through the compiler.
 set(CMAKE_ASM_COMPILE_OBJECT "as --MD <DEP_FILE> -o <OBJECT> <SOURCE>")
 
 function(carry name file package)

@@ -1,6 +1,6 @@
 """Prints, for every C++ file of the client, the smallest precompiled header that has what the file includes:
 "apps/client/ui/call/participants.cpp screens". So a changed record compiles only those files that use records.
-It is asked when the build is prepared. A choice that has become old costs a little time and nothing else."""
+cmake runs it. An outdated choice costs a little time and nothing else."""
 import re
 from functools import cache
 from pathlib import Path

@@ -6,7 +6,7 @@ elseif(SANITIZE_THREADS)
   list(APPEND flags -fsanitize=thread)
 endif()
 add_compile_options(${flags})
-# Tests, logs and the debugger name files from the project's top, whichever worktree filled the compiler cache.
+# Tests, logs and the debugger name files relative to the project's root, whichever worktree filled the compiler cache.
 add_compile_options(-ffile-prefix-map=${CMAKE_SOURCE_DIR}/=)
 add_link_options(-fuse-ld=mold -Wl,--as-needed)
 if(SANITIZE)
@@ -15,9 +15,9 @@ elseif(SANITIZE_THREADS)
   add_link_options(-fsanitize=thread)
 endif()
 
-# Relative paths inside, no build folder in the hash: the cache hits in every worktree.
+# Relative paths, and no build folder in the hash, so that all worktrees can use the same cache entries.
 # CCACHE_DEPEND saves a run of the preprocessor at every miss; for CCACHE_PCH_EXTSUM see precompile() below.
-# Large pages save the compiler a third of its time, where touching fresh memory is slow.
+# On machines where new memory is slow, large pages save the compiler a third of its time.
 set(large_pages GLIBC_TUNABLES=glibc.malloc.hugetlb=1:glibc.malloc.top_pad=33554432)
 set(base_dir CCACHE_BASEDIR=${CMAKE_SOURCE_DIR})
 if(CMAKE_SOURCE_DIR MATCHES "[$]")
@@ -28,12 +28,12 @@ set(cache env ${large_pages} ${base_dir} CCACHE_NOHASHDIR=1 CCACHE_SLOPPINESS=pc
 set(CMAKE_CXX_COMPILER_LAUNCHER ${cache})
 set(CMAKE_C_COMPILER_LAUNCHER ${cache})
 
-# The precompiled standard library: one a machine, outside the worktrees, or the compiler cache would miss in all but the first.
-# Whoever empties ~/.cache has it made anew: cmake runs again where something on which it depends is missing.
+# The precompiled standard library. There is one for each machine, outside the worktrees, since the compiler cache would
+# otherwise only work in the first of them. If ~/.cache is emptied, cmake runs again and makes it again.
 set(pch_flags -std=c++23 ${optimisation} ${flags})
 set(make_pch env ${large_pages} ${CMAKE_CXX_COMPILER} ${pch_flags} -Xclang -fno-pch-timestamp -fpch-instantiate-templates -x c++-header)
-# Its name holds what the compiler compares: its own package, and the text of all headers. Both change with the system's
-# packages, which leave older times behind than the files built from them.
+# Its name contains a hash of what the compiler compares: its own version, and the text of all headers. Both change with
+# the system's packages, whose files are often older than those built from them.
 set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS /var/lib/dpkg/status)
 execute_process(COMMAND ${CMAKE_CXX_COMPILER} --version OUTPUT_VARIABLE compiler COMMAND_ERROR_IS_FATAL ANY)
 execute_process(COMMAND ${CMAKE_CXX_COMPILER} ${pch_flags} -E -x c++ ${CMAKE_SOURCE_DIR}/cmake/std.h
@@ -56,8 +56,8 @@ file(CONFIGURE OUTPUT takes_pch.sh CONTENT [[exec @CMAKE_CXX_COMPILER@ @words@ -
 set(takes_std_pch "$<AND:$<COMPILE_LANGUAGE:CXX>,$<NOT:$<BOOL:$<TARGET_PROPERTY:HAS_OWN_PCH>>>>")
 add_compile_options("$<${takes_std_pch}:SHELL:-include-pch ${pch_dir}/std.pch>")
 
-# A precompiled header with headers of ours, cmake/NAME.h. It holds the paths of its worktree, so each makes its own; the
-# compiler cache hashes NAME.pch.sum in its place, which is the same wherever the preprocessed text is.
+# A precompiled header with headers of ours, cmake/NAME.h. It contains the paths of its worktree, so each worktree makes
+# its own. The compiler cache hashes NAME.pch.sum instead, which is the same if the preprocessed text is.
 function(precompile name)
   set(header ${CMAKE_SOURCE_DIR}/cmake/${name}.h)
   set(roots -I${CMAKE_SOURCE_DIR}/apps/client -I${CMAKE_SOURCE_DIR}/libs)

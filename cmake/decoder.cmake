@@ -1,4 +1,4 @@
-# The helper program that decodes pictures. Of the client it takes only the decoders.
+# The helper program that decodes pictures. It contains only the decoders of the client.
 sources(files ${CMAKE_SOURCE_DIR}/apps/decoder)
 add_executable(talverno-decoder ${files})
 target_include_directories(talverno-decoder PRIVATE ${CMAKE_SOURCE_DIR}/apps)

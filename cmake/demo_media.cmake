@@ -1,4 +1,4 @@
-# The demo's pictures and videos, made once a machine from our drawings (ten seconds).
+# The demo's pictures and videos, made once on each machine from our drawings (ten seconds).
 file(GLOB drawings CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/apps/client/resources/demo/*)
 set(made_from)
 foreach(source ${drawings} ${CMAKE_SOURCE_DIR}/tools/make_demo_media)

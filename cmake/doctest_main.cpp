@@ -11,7 +11,7 @@ namespace {
 
 std::filesystem::path settings;
 
-// What one test case saved, such as frequent emoji, doesn't reach the next.
+// Settings that one test case saves, such as frequent emoji, don't reach the next one.
 struct FreshSettings : doctest::ConsoleReporter {
   explicit FreshSettings(const doctest::ContextOptions& options) : ConsoleReporter(options) {}
 
@@ -26,13 +26,14 @@ REGISTER_REPORTER("fresh_settings", 1, FreshSettings);
 
 }
 
-// With a home of its own: what a test saves never reaches the files of the user who runs it.
+// Tests get a home folder of their own, so they never change the files of the user who runs them.
 int main(int argc, char** argv) {
   char home[] = "/tmp/talverno-tests-XXXXXX";
   if (!mkdtemp(home)) return 1;
   setenv("HOME", home, 1);
   for (const char* folder : {"XDG_CONFIG_HOME", "XDG_CACHE_HOME", "XDG_RUNTIME_DIR"}) unsetenv(folder);
-  // No login of a test belongs into anybody's keyring, and a bus of its own starts none, which could outlive it.
+  // A test mustn't store its logins in the user's keyring. If it starts a bus of its own, that doesn't start a keyring
+  // either, which could outlive the test.
   setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
   const auto data = std::filesystem::path(home) / ".local/share";
   setenv("XDG_DATA_HOME", data.c_str(), 1);
@@ -48,7 +49,7 @@ int main(int argc, char** argv) {
   std::error_code ignored;
   std::filesystem::remove_all(home, ignored);
 #if __has_feature(address_sanitizer) || __has_feature(thread_sanitizer)
-  return code;  // they tell at the usual end what they have found
+  return code;  // sanitizers report what they have found at the normal end of a program
 #else
   base::end_program(code);
 #endif

@@ -1,4 +1,4 @@
-# The faces that the program carries, from installed packages.
+# The fonts that the program contains, from installed packages.
 set(fonts /usr/share/fonts)
 carry(hack ${fonts}/truetype/hack/Hack-Regular.ttf fonts-hack)
 carry(dejavu_sans ${fonts}/truetype/dejavu/DejaVuSans.ttf fonts-dejavu-core)
@@ -19,7 +19,7 @@ carry(material_icons ${fonts}/truetype/material-design-icons-iconfont/MaterialIc
   fonts-material-design-icons-iconfont)
 carry(icon_table ${CMAKE_SOURCE_DIR}/apps/client/resources/icons.tsv "the repository")
 
-# Of styled display names
+# For styled display names
 carry(gamaliel ${fonts}/truetype/gamaliel/Gamaliel.ttf fonts-gamaliel)
 carry(comic_neue ${fonts}/opentype/comic-neue/ComicNeue-Bold.otf fonts-comic-neue)
 carry(jura ${fonts}/opentype/jura/Jura-Bold.otf fonts-jura)

@@ -1,5 +1,5 @@
-# What the window doesn't need in order to open, with the libraries behind it: libs/LIBRARY/NAME_module.cpp becomes the
-# file that base::load_module("NAME") loads.
+# Code that the window doesn't need in order to open, with the libraries behind it: libs/LIBRARY/NAME_module.cpp becomes
+# the file that base::load_module("NAME") loads.
 get_property(programs DIRECTORY PROPERTY BUILDSYSTEM_TARGETS)
 foreach(target ${programs})
   get_target_property(kind ${target} TYPE)
@@ -8,7 +8,7 @@ foreach(target ${programs})
   endif()
 endforeach()
 
-# All of our libraries on which a target is built.
+# All of our libraries that a target uses, directly or not.
 function(libraries_under target result)
   set(found ${${result}})
   get_target_property(links ${target} LINK_LIBRARIES)

@@ -4,9 +4,10 @@ set(rnnoise_dir ${CMAKE_BINARY_DIR}/generated/sound/rnnoise)
 file(MAKE_DIRECTORY ${rnnoise_dir})
 add_custom_command(OUTPUT ${rnnoise_dir}/rnnoise.c ${rnnoise_dir}/rnnoise.h
   COMMAND wasm2c ${rnnoise} --module-name rnnoise --output rnnoise.c
-  # wasm2c pins every load so that a stray one traps. Nothing here catches traps, and the pins keep loops slow.
+  # wasm2c forces every load to happen, so that a wrong one traps. Nothing here catches traps, and this makes loops
+  # slow.
   COMMAND sed -i "s/define wasm_asm __asm__/define wasm_asm(pin)/; s/__asm__(.*(var));//" rnnoise.c
-  # Debian 12's wasm2c has other names than Debian 13's.
+  # The wasm2c of Debian 12 uses other names than that of Debian 13.
   COMMAND sed -i "s/Z_rnnoise_instance_t/w2c_rnnoise/g; s/Z_a_instance_t/w2c_a/g; s/Z_rnnoiseZ_/w2c_rnnoise_/g"
     rnnoise.c rnnoise.h
   COMMAND sed -i "s/Z_aZ_/w2c_a_/g; s/Z_rnnoise_/wasm2c_rnnoise_/g" rnnoise.c rnnoise.h

@@ -1,7 +1,7 @@
-# Which library stands behind which folder. Third-party headers are seen in that folder's .cpp files alone.
+# Which third-party libraries each folder uses. Only the .cpp files of that folder see their headers.
 find_package(PkgConfig REQUIRED)
 
-# CMake keeps what pkg-config once said, but an upgrade of the system moves headers and renames libraries.
+# CMake caches what pkg-config has said, but an upgrade of the system may move headers and rename libraries.
 get_cmake_property(kept CACHE_VARIABLES)
 list(FILTER kept INCLUDE REGEX "^(__pkg_config_checked|pkgcfg_lib)_")
 foreach(answer ${kept})
@@ -20,12 +20,12 @@ function(package target)  # package(target pkg-config-module ...)
   set_property(GLOBAL APPEND PROPERTY packages_of_${target} PkgConfig::${name})
 endfunction()
 
-# For what only a module uses: the flags of these stay with the folder, and those who link it see none of them.
+# For packages that only a module uses: their flags apply to that folder alone, not to programs that link it.
 function(private_package target)
   package(private_${target} ${ARGN})
 endfunction()
 
-# Debian 13 has a later version of it, under another name.
+# Debian 13 has a later version, under another name.
 pkg_search_module(echo_canceller REQUIRED webrtc-audio-processing-1 webrtc-audio-processing)
 
 package(base fmt icu-uc icu-i18n)
@@ -44,7 +44,7 @@ package(client libsodium liblz4 libpcre2-8)
 package(bench simdjson)
 set_property(GLOBAL APPEND PROPERTY packages_of_client date-tz)
 
-# What a library of ours is built on: the edges of tools/check_includes.py, as far as they need linking.
+# Which of our libraries uses which others: as in tools/check_includes.py, but only where linking is needed.
 set(uses_platform base)
 set(uses_net base)
 set(uses_imaging base)

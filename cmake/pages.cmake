@@ -1,4 +1,4 @@
-# Web pages inside the window. The helper alone links GTK and WebKit, and nothing of the client.
+# Web pages inside the window. Only the helper links GTK and WebKit, and it links nothing of the client.
 package(web_view webkit2gtk-4.1 x11 xext)
 get_property(packages GLOBAL PROPERTY packages_of_web_view)
 sources(files ${CMAKE_SOURCE_DIR}/apps/web_view)

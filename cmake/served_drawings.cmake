@@ -1,4 +1,4 @@
-# What the test server shows: its people, its shop, its quests. The client links none of it.
+# What the test server shows: its people, its shop, its quests. The client doesn't contain them.
 file(GLOB drawings CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/libs/discord/testing/drawings/*.svg)
 file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/served)
 foreach(drawing ${drawings})

@@ -1,5 +1,5 @@
-# The installation. `cmake --install build --prefix FOLDER` lays it out, and the target `installer` packs the same into
-# one file for a release, with its checksum. libs/platform/installation.h tells the layout.
+# The installation. `cmake --install build --prefix FOLDER` creates it, and the target `installer` packs the same into
+# one file for a release, with its checksum. libs/platform/installation.h describes the layout.
 set(RELEASE_REPOSITORY "" CACHE STRING "OWNER/NAME on GitHub, whose releases update an installed client; empty: none do")
 file(STRINGS libs/platform/product.h version REGEX "VERSION")
 string(REGEX MATCH "[0-9.]+" version "${version}")
@@ -10,11 +10,12 @@ set_target_properties(uninstaller PROPERTIES OUTPUT_NAME talverno-uninstall)
 get_property(modules GLOBAL PROPERTY modules)
 get_property(helpers GLOBAL PROPERTY helper_programs)
 
-# Small libraries that ordinary desktops lack lie beside the programs; the others are the system's.
+# Small libraries that ordinary desktops lack are installed beside the programs. The others are those of the system.
 set(carried_libraries fmt mimalloc sdbus-c++ turbojpeg date-tz enchant-2 xcb-composite)
 string(REPLACE ";" "|" names "${carried_libraries}")
 string(REPLACE + "\\+" names "${names}")
-# In the build, too: CMake would pad it there with colons, for which the loader searches the folder in which one stands.
+# Also set in the build folder. CMake would pad the path with colons there, which make the loader search the current
+# folder.
 set_target_properties(talverno uninstaller ${helpers} ${modules} PROPERTIES
   INSTALL_RPATH $ORIGIN BUILD_WITH_INSTALL_RPATH ON)
 install(TARGETS talverno uninstaller ${helpers} ${modules} RUNTIME_DEPENDENCY_SET needed DESTINATION ${installed})
@@ -35,7 +36,7 @@ file(CONFIGURE OUTPUT ${site} CONTENT
   [[{"api": "https://api.github.com", "web": "https://github.com", "repository": "${RELEASE_REPOSITORY}"}]])
 install(FILES ${site} DESTINATION ${installed})
 
-# The licence of every package of which the programs carry something.
+# The licence of every package from which the programs contain something.
 get_property(origins GLOBAL PROPERTY carried_from)
 list(APPEND origins "npm's emojibase-data" "npm's @jitsi/rnnoise-wasm" libfmt-dev libmimalloc-dev libsdbus-c++-dev
   libturbojpeg0-dev libhowardhinnant-date-dev libenchant-2-dev libxcb-composite0-dev)

@@ -1,4 +1,4 @@
-# Libraries, programs, tests, benchmarks and fuzz targets, from what lies in the folders.
+# Libraries, programs, tests, benchmarks and fuzz targets, made from the files in the folders.
 enable_testing()
 set(test_dir ${CMAKE_BINARY_DIR}/tests)
 
@@ -58,7 +58,7 @@ foreach(name ${folders})
   endif()
 endforeach()
 
-# The client: all rooms in one archive, so that any program or test takes just what it calls.
+# The client: all rooms in one archive, from which each program or test only takes what it calls.
 sources(rooms ${CMAKE_SOURCE_DIR}/apps/client)
 list(REMOVE_ITEM rooms ${CMAKE_SOURCE_DIR}/apps/client/main/main.cpp)
 if(rooms)
@@ -79,8 +79,9 @@ target_link_libraries(client ${way} ${packages})
 
 test_program(client client ${CMAKE_SOURCE_DIR}/apps/client)
 
-# Two thirds of a client file's time would go into parsing the store's records and the toolkit. Each file gets the
-# smallest precompiled header that has what it includes, or a changed record would compile all of them again.
+# Without precompiled headers, parsing the store's records and the toolkit would take two thirds of a client file's
+# time. Each file gets the smallest one that has what it includes. Otherwise a changed record would compile all of them
+# again.
 precompile(records)
 precompile(toolkit)
 precompile(screens)
@@ -114,7 +115,7 @@ endforeach()
 list(REMOVE_DUPLICATES test_rooms)
 foreach(room ${test_rooms})
   add_test(NAME client/${room} COMMAND client_tests "-sf=*apps/client/${room}/*" "-sfe=*/fast_hand_test.cpp")
-  # The same tests as a program of their own, which is built much sooner: client_ui_chat_tests.
+  # The room's tests are also a program of their own, which is built much faster: client_ui_chat_tests.
   string(REPLACE "/" "_" program client_${room}_tests)
   set(files ${client_test_files})
   list(FILTER files INCLUDE REGEX "/apps/client/(${room}/|testing/made_clock_test)")
@@ -122,17 +123,17 @@ foreach(room ${test_rooms})
   target_link_libraries(${program} client)
   set_target_properties(${program} PROPERTIES HAS_OWN_PCH ON RUNTIME_OUTPUT_DIRECTORY ${test_dir})
 endforeach()
-# A file whose cases take minutes stands beside its room's other tests, so that they run at once.
+# A file whose cases take minutes is a test of its own, so that it runs in parallel with its room's other tests.
 add_test(NAME client/fast_hand COMMAND client_tests "-sf=*/fast_hand_test.cpp")
 add_test(NAME client/real_call COMMAND client_tests --no-skip "-tc=real call:*")
 add_test(NAME client/lost_network COMMAND client_tests --no-skip "-tc=lost network:*")
 
-# Programs. What measures must have the allocator of what is measured. Its delay before it gives freed memory back stays:
-# without one, the start takes 120 ms longer and a frame of scrolling twice as long.
+# Programs. Those that measure need the same allocator as the client. Its delay before it gives back freed memory isn't
+# changed: without it, the start takes 120 ms longer, and a frame of scrolling twice as long.
 function(client_program name)
   add_executable(${name} ${ARGN})
   target_link_libraries(${name} client)
-  # Named first: other libraries give away pieces of it, too, and would be loaded for those.
+  # Named first, since other libraries export parts of it, too, and would be loaded for those.
   target_link_options(${name} PRIVATE -lstdc++)
   if(NOT SANITIZE AND NOT SANITIZE_THREADS)
     target_link_options(${name} PRIVATE "SHELL:-Wl,--no-as-needed -lmimalloc -Wl,--as-needed")
@@ -157,7 +158,8 @@ if(benches)
   target_link_libraries(bench ${packages})
 endif()
 
-# Fuzz targets. The usual build has those of the call engine, and runs each for a moment so that none falls into disrepair.
+# Fuzz targets. The normal build has those of the call engine, and runs each for a moment to make sure that it still
+# works.
 if(NOT SANITIZE_THREADS)
   file(GLOB_RECURSE fuzzers CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/libs/*_fuzz.cpp ${CMAKE_SOURCE_DIR}/apps/client/*_fuzz.cpp)
   if(NOT SANITIZE)

@@ -1,7 +1,7 @@
 #!/usr/bin/env python3
-"""Breaks updates off at random moments and starts the client that is left: break_updates.py [KILLS] [POWER CUTS]
-After every fifth, an update brings a client that crashes at its start, and must make way for the one before.
-The installation lies on a file system of its own, which a power cut takes away as it is. That needs root."""
+"""Interrupts updates at random moments and starts the client that is left: break_updates.py [KILLS] [POWER CUTS]
+Every fifth time, an update installs a client that crashes at its start, which the one before it must replace.
+The installation is on a file system of its own, so that a power cut can be simulated. That needs root."""
 import fcntl
 import os
 import random

@@ -1,5 +1,5 @@
 #!/usr/bin/env python3
-"""Every C++ file is as clang-format leaves it. To mend one: clang-format-19 -i FILE"""
+"""Checks that every C++ file is formatted by clang-format. To format one: clang-format-19 -i FILE"""
 import subprocess
 import sys
 from concurrent.futures import ThreadPoolExecutor

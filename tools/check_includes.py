@@ -1,5 +1,5 @@
 #!/usr/bin/env python3
-"""Who may include whom. A new edge in these tables is a decision, not an accident."""
+"""Which folder may include which others. A new entry in these tables should be a decision, not an accident."""
 import re
 import sys
 from pathlib import Path
@@ -24,7 +24,7 @@ LIBRARIES = {
 }
 EVERY_LIBRARY = list(LIBRARIES)
 
-# Headers of discord and voice that hold nothing but records and handles.
+# Headers of discord and voice that contain only records and handles.
 RECORDS = ["base", "discord/model", "discord/commerce", "discord/routes", "discord/api/error.h", "discord/api/method.h",
            "discord/gateway/report.h", "discord/settings_proto/user_settings.h", "discord/spotify/player.h",
            "voice/call"]
@@ -55,22 +55,22 @@ ROOMS = {
     "main": [""],
 }
 
-# The floors of ui, from the ground up: a room may include the rooms that stand before it. What it wants of a later one
-# is a wish (app/wishes/wish.h).
+# The floors of ui, from the ground up: a room may include the rooms listed before it. What it wants from a later one is
+# a wish (app/wishes/wish.h).
 UI_FLOORS = [
-    # What any screen is built from.
+    # Parts of every screen.
     "widgets", "context_menu", "settings_frame", "rich_text", "media_viewer", "connections",
     # Pickers and windows that need no other screen.
     "expression", "badges", "server_tag", "request_log", "process_viewer", "quick_switcher", "login", "warnings",
     # Dialogs about a server, and its menus.
     "server", "invite", "add_server", "app_directory", "boosts", "server_events", "guild_menu",
-    # What a message carries.
+    # Parts of messages.
     "interactions", "embeds",
     # People.
     "spotify_player", "soundboard", "voice_menu", "profile", "friends", "moderation", "members", "group_dm", "accounts",
     # Writing and reading messages.
     "search", "compose_tools", "composer", "chat",
-    # What fills the middle of the window, or lists messages beside it.
+    # Pages in the middle of the window, and lists of messages beside it.
     "inbox", "forum", "call", "message_requests", "shop", "guild_pages",
     # The settings windows.
     "server_settings", "channel_settings", "settings",
@@ -78,13 +78,13 @@ UI_FLOORS = [
     "sidebar", "shortcuts", "main_frame",
 ]
 
-# The files of calls, from the ground up: a file may include the headers that stand before it.
+# The files of calls, from the ground up: a file may include the headers listed before it.
 CALLS_FLOORS = [
     # What a call is, and what screens ask about it.
     "course", "entry", "audio_devices", "hotkey", "voice_call", "unseen_listeners", "last_call",
     # Its pictures and sounds.
     "golive/frame_textures", "golive/share_sources", "golive/stream_previews", "golive/streams", "preferences", "camera",
-    # What its user does, and what the service tells.
+    # What the user does, and what the service reports.
     "connection", "golive/golive", "ringing", "dispatches",
 ]
 
@@ -101,8 +101,8 @@ VOICE_TEST_DOORS = VOICE_DOORS + ["voice/testing"]
 
 INCLUDE = re.compile(r'^\s*#include\s+"([^"]+)"', re.M)
 
-# Requests are written in libs/discord/routes and nowhere else in the client. An API path is known by its first segment;
-# the same words behind a web address make a link.
+# Requests are written only in libs/discord/routes. An API path is recognised by its first segment; the same words after
+# a web address are a link.
 ROUTES = "".join(file.read_text() for file in ROOT.glob("libs/discord/routes/*.cpp"))
 API_PATH = re.compile(r'"/(%s)[/?"]' % "|".join(sorted(set(re.findall(r'path\(\s*"/([\w-]+)', ROUTES)))))
 WEB_ADDRESS = re.compile(r"addresses::|base_url")

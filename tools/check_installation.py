@@ -1,6 +1,6 @@
 #!/usr/bin/env python3
-"""An installation's whole life in an empty home folder: installed, started, kept from bad releases, updated, and
-removed. The release site is an https server on this machine. Runs in the build folder."""
+"""Tests an installation in an empty home folder: it is installed, started, offered bad releases, updated and removed.
+The release site is an https server on this machine. Runs in the build folder."""
 import hashlib
 import http.server
 import json
@@ -102,7 +102,7 @@ def installer_of(commands, top):
 
 
 def make_way(folder, env, top):
-    """A version that crashes at its start twice is left for the one before it."""
+    """A version that crashes at its start twice is replaced by the one before it."""
     working = (folder / "talverno").resolve()
     subprocess.run([SETUP, "/S", "--dir", folder], env=env, check=True)
     crash = top / "crash.so"
@@ -118,7 +118,7 @@ def make_way(folder, env, top):
 
 
 def press_often(home, folder, env):
-    """Whoever is impatient with a new version keeps it: a start that makes way for the next one is no crash."""
+    """Starting a new version several times at once doesn't count as crashes: each start only replaces the last one."""
     subprocess.run([SETUP, "/S", "--dir", folder], env=env, check=True)
     version = (folder / "talverno").resolve()
     presses = []
@@ -138,7 +138,7 @@ def press_often(home, folder, env):
 
 
 def start_from_menu(home, program, env, top):
-    """The menu finds the program, and a window tells what the program says in vain when it can't open its own."""
+    """The menu finds the program. If that can't open a window, a message box says why."""
     stand_in, aside, told = top / "zenity", top / "aside", top / "told"
     stand_in.write_text(f'#!/bin/sh\necho "$@" >{told}\n')
     stand_in.chmod(0o755)
@@ -181,7 +181,7 @@ def live(top, display):
     start_from_menu(home, current.resolve() / "talverno", env, top)
     open_login_page(home, folder / "talverno", env)
 
-    # Only the version that was installed first has this file, so it tells the two apart.
+    # Only the version that was installed first has this file, so it distinguishes the two.
     site_file = current / "release-site.json"
     site_file.write_text(json.dumps({"api": site, "web": site, "repository": "us/it", "first_check_after": 0}))
     genuine, forged = SETUP.read_bytes(), f"#!/bin/sh\ntouch {top}/forged\n".encode()

@@ -1,5 +1,5 @@
 #!/usr/bin/env python3
-"""What calls need is loaded with the first call: the client names none of it. Runs in the build folder."""
+"""The client doesn't link the libraries for calls, which are loaded with the first call. Runs in the build folder."""
 import re
 import subprocess
 import sys

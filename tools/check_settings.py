@@ -1,5 +1,5 @@
 #!/usr/bin/env python3
-"""Whatever a user can set is read by somebody: no switch is dead. A reader is code outside the settings pages."""
+"""Checks that every setting has an effect: some code outside the settings pages must read it."""
 import re
 import sys
 from pathlib import Path

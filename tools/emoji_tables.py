@@ -7,7 +7,7 @@ import json
 import sys
 from pathlib import Path
 
-# Tabs of the picker and the groups of the data that they show. Group 2 holds skin tones and hair.
+# The picker's tabs, with the groups of the data that they show. Group 2 holds skin tones and hair.
 CATEGORIES = {"People": [0, 1], "Nature": [3], "Food": [4], "Activities": [6], "Travel": [5], "Objects": [7], "Symbols": [8],
               "Flags": [9]}
 

@@ -45,7 +45,7 @@ def compile_there(step, what=""):
     command = step["command"].split(" -o ")[0]
     command = re.sub(r"(-I|-isystem )/usr/", rf"\1{STORE}/usr/", command)
     command = re.sub(r" -include-pch \S+", "", command) + f" --sysroot={STORE}"
-    # The only library whose folder is called otherwise there.
+    # The only library whose folder has another name there.
     command += "".join(f" -isystem {folder}" for folder in STORE.glob("usr/include/webrtc?audio?processing*"))
     what = what or f"-include-pch {PRECOMPILED} -fsyntax-only {step['file']}"
     return subprocess.run(f"{command} {what}", shell=True, cwd=step["directory"]).returncode

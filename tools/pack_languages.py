@@ -37,10 +37,10 @@ LANGUAGES = CLIENT / "resources/languages"
 LOCALES = ("bg cs da de el en-GB en-US es-419 es-ES fi fr hi hr hu id it ja ko lt nl no pl pt-BR ro ru sv-SE th tr uk vi "
            "zh-CN zh-TW").split()
 
-# Nearer than English where a language has no text of its own.
+# The language to use instead of English if a text has no translation.
 LIKE = {"en-GB": "en-US", "es-419": "es-ES"}
 
-# English needs only what differs from the keys.
+# For English, only texts that differ from their keys are needed.
 ENGLISH = {"en-GB", "en-US"}
 
 # The forms that i18n's plural rules choose from. Russian, Ukrainian and Polish use "other" for what they call "many".
@@ -54,7 +54,7 @@ GAP = re.compile(r"\{\w*\}")
 
 
 class Entry:
-    """A translation as it stands in a file: one text, or the forms of a count."""
+    """A translation as it is written in a file: one text, or the forms of a count."""
 
     def __init__(self, key, lines):
         self.key = key
@@ -177,8 +177,8 @@ def unescape(text):
 
 
 def keys_in(code, guess, known):
-    """The texts between quotes that somebody will read: those that are translated on the spot or in some language, and
-    what looks like a phrase."""
+    """The quoted texts that users will see: those that are translated right there or have a translation in some
+    language, and those that look like a phrase."""
     calls, word, field, text = [], "", "", None
     for match in TOKEN.finditer(code + ";"):
         token = match[0]

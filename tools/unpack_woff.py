@@ -1,5 +1,5 @@
 #!/usr/bin/env python3
-"""Unpacks a WOFF font: its tables, each packed by itself, become a plain TrueType or OpenType file."""
+"""Unpacks a WOFF font: its compressed tables become a plain TrueType or OpenType file."""
 import struct
 import sys
 import zlib
