@@ -28,7 +28,7 @@ class Bell {
     answer();
   }
 
-  // What was done before a ring is seen after this.
+  // True: it was rung, and all that was done before the ring is visible now.
   bool answer() { return is_rung_.exchange(false); }
 
  private:

@@ -19,8 +19,8 @@ using StereoBlock = std::array<float, 2 * BLOCK_SAMPLES>;  // left and right tak
 
 namespace voice::audio {
 
-// Within -1 and 1; what is no number is silence. Others' sounds come first through this, then to the volume that was
-// chosen for them: else whoever sends 200 times the full scale is as loud at 1 % as at 100 %.
+// Limits a sample to -1 to 1; what isn't a number becomes silence. The sound of others comes through here before their
+// volume is applied: otherwise somebody who sends 200 times the full scale is as loud at 1 % as at 100 %.
 inline float tamed(float sample) {
   return std::isfinite(sample) ? std::clamp(sample, -1.f, 1.f) : 0.f;
 }

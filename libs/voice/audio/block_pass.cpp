@@ -8,7 +8,7 @@ Block amplified(Block block, float gain) {
   return block;
 }
 
-// Only those that wait now, so that a pass ends whatever the other thread does.
+// Takes only the blocks that are waiting now, so that a pass ends whatever the other thread does.
 void take_waiting(BlockRing& ring, auto take) {
   for (size_t waiting = ring.size(); waiting > 0; --waiting) take(*ring.pop());
 }
@@ -43,7 +43,7 @@ void BlockPass::take_from_microphone(Block& block, Playback& playback, const Aud
   const float gain_db = processor_.process_capture(block, settings);
   if (use_ == Use::Call && settings.listen_to_mic) playback.monitor.push(amplified(block, settings.output_gain));
 
-  // Meter and threshold speak of the sound before automatic gain, or the user could never set the one by the other.
+  // Meter and threshold are both about the sound before automatic gain: the user sets the threshold by the meter.
   show_level(std::max(level_db(block) - gain_db, SILENT_DB));
   const TransmitMode mode = use_ == Use::Call ? controls_.transmit.load() : TransmitMode::VoiceActivity;
   if (!gate_.pass(block, mode, settings.gate_threshold_db + std::round(gain_db))) return;

@@ -14,7 +14,7 @@ class BlockPass {
   BlockPass(Controls& controls, Shared& shared, Use use) : controls_(controls), shared_(shared), use_(use) {}
 
   void run(Playback&, Capture*);                    // null: no microphone
-  void forget_echo() { processor_.forget_echo(); }  // other devices have another
+  void forget_echo() { processor_.forget_echo(); }  // other devices have another echo
   void show_level(float level_db);
 
  private:

@@ -8,7 +8,8 @@
 
 namespace voice::audio {
 
-// Carries blocks from one thread, which pushes, to one other, which does the rest. Neither ever waits.
+// Carries blocks from one thread to another. The first only pushes, the second calls everything else. Neither ever
+// waits.
 class BlockRing {
  public:
   explicit BlockRing(size_t capacity) : slots_(capacity) {}

@@ -62,14 +62,14 @@ float Playback::next_sample() {
     const Block others = next_paced_block(), own = monitor.pop().value_or(Block{});
     for (size_t i = 0; i < BLOCK_SAMPLES; ++i) block_[i] = tamed(others[i] + own[i]);
     cursor_ = 0;
-    played.push(block_);  // a worker that has fallen behind does without
+    played.push(block_);  // lost if the worker has fallen behind
   }
   return block_[cursor_++];
 }
 
 Block Playback::next_paced_block() {
   constexpr size_t TRIM_SILENCE_FROM = 4, TRIM_ANYTHING_FROM = 12;
-  // After a pause, one block alone waits for a second: with that in hand, a late one makes no gap.
+  // After a pause, a single block waits for one turn. With a block in reserve, a late one makes no gap.
   const size_t queued = blocks.size();
   if (queued == 0 || (pause_ > 0 && queued == 1 && !has_waited_)) {
     has_waited_ = queued == 1;

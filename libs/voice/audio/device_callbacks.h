@@ -8,8 +8,8 @@
 #include "voice/audio/microphone/resampler.h"
 #include "voice/audio/shared.h"
 
-// Between a device's samples and the worker's blocks. This runs on the thread of the sound system, so it takes no lock,
-// allocates nothing and logs nothing. The public members are what the worker may touch.
+// Turns a device's samples into the worker's blocks and back. This runs on the thread of the sound system, so it takes
+// no lock, allocates nothing and logs nothing. The public members are what the worker may touch.
 namespace voice::audio {
 
 class Capture {
@@ -47,19 +47,19 @@ class Playback {
   Block next_paced_block();
   void reset();
 
-  static constexpr int LONG_PAUSE = 6;  // blocks; after a shorter one, sound was missing
+  static constexpr int LONG_PAUSE = 6;  // blocks; a shorter pause means that sound was missing
 
   Shared& shared_;
   size_t channels_;
-  double step_;  // samples at 48 kHz to one of the device
+  double step_;  // samples at 48 kHz for each sample of the device
   uint64_t epoch_ = 0;
 
   Block block_{};
   size_t cursor_ = BLOCK_SAMPLES;
   float previous_ = 0, current_ = 0;
-  double position_ = 1;  // between those two
+  double position_ = 1;  // between `previous_` and `current_`
 
-  int pause_ = LONG_PAUSE;  // silent blocks in a row, for want of sound
+  int pause_ = LONG_PAUSE;  // silent blocks in a row, as no sound was there
   bool has_waited_ = false;
 };
 

@@ -24,7 +24,7 @@ struct Choice {
     return found == devices.end() ? nullptr : &*found;
   }
 
-  // Where no microphone is, sound servers name the speaker's monitor, and what the user hears would go into the call.
+  // Without a microphone, sound servers name the speaker's monitor, which would send what the user hears into the call.
   const Device* usual() const {
     const Device* const named = find(default_id);
     if (!named || !named->is_monitor) return named;

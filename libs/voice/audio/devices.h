@@ -31,12 +31,12 @@ template <class Callback> struct OpenDevice {
 using Speaker = OpenDevice<Playback>;
 using Microphone = OpenDevice<Capture>;
 
-// The device wished for, or else the default. The wish for one that is unplugged stays; for one that refuses, it goes.
+// Opens the chosen device, otherwise the default one. An unplugged device stays chosen, one that refuses doesn't.
 using audio_devices::Delay;
 Result<std::unique_ptr<Speaker>> open_speaker(audio_devices::Devices&, DeviceWish&, Delay, Shared&);
 Result<std::unique_ptr<Microphone>> open_microphone(audio_devices::Devices&, DeviceWish&, Delay, Shared&);
 
-// Opening would now choose another device.
+// True: opening would now choose another device.
 bool is_superseded(const Speaker&, const DeviceWish&, const audio_devices::List&);
 bool is_superseded(const Microphone&, const DeviceWish&, const audio_devices::List&);
 

@@ -7,7 +7,7 @@
 
 namespace voice::audio {
 
-// The trouble that the sound of one call has had since the last report. Any thread counts.
+// Counts what went wrong with the sound of one call since the last report. For any thread.
 struct Health {
   using Counter = std::atomic<uint32_t>;
 
@@ -19,10 +19,10 @@ struct Health {
   Counter packets_received, worst_tick_delay_ms;  // no trouble by themselves
 };
 
-// "packets concealed 3, late ticks 1"; none: no trouble. Those counters begin anew.
+// Returns, for example, "packets concealed 3, late ticks 1". None: no trouble. Resets the counters that it names.
 std::optional<std::string> take_summary(Health&);
 
-// A warning in the log if there was trouble in that `period`. All counters begin anew.
+// Logs a warning if there was trouble in that `period`. Resets all counters.
 void report(Health&, const char* period);
 
 }

@@ -59,7 +59,7 @@ std::string JitterBuffer::take_first() {
   return std::move(first.opus);
 }
 
-// A queue that stays long is delay for nothing: it loses a packet every half second.
+// A queue that stays long only adds delay, so it drops a packet every half second.
 void JitterBuffer::catch_up(Health& health) {
   size_t samples = 0;
   for (const Packet& packet : queue_) samples += packet_samples(packet.opus);

@@ -6,7 +6,7 @@ namespace voice::audio {
 namespace {
 
 constexpr size_t MOST_SOURCES = 127;
-constexpr int MOST_DECODES = 8;  // of one source for one block: the shortest packets fill it
+constexpr int MOST_DECODES = 8;  // for one source and block: enough for the shortest packets
 constexpr float SPEAKING_DB = -45;
 
 }
@@ -70,7 +70,7 @@ std::vector<UserId> Mixer::speaking() const {
   return users;
 }
 
-// Answers how many samples the source had; the rest of the block is silence.
+// Returns how many samples the source had; the rest of the block is silence.
 size_t Mixer::read(Source& source, Block& block) {
   size_t placed = 0;
   for (int decodes = 0;; ++decodes) {
@@ -82,7 +82,7 @@ size_t Mixer::read(Source& source, Block& block) {
 
     const auto packet = source.packets.next(health_);
     if (!packet) break;
-    const size_t samples = source.decoder.decode(*packet, source.decoded).value_or(0);  // a bad one is passed over
+    const size_t samples = source.decoder.decode(*packet, source.decoded).value_or(0);  // a bad one is skipped
     source.unread = std::span(source.decoded).first(samples);
   }
   std::fill(block.begin() + placed, block.end(), 0.f);

@@ -7,7 +7,7 @@ namespace {
 
 constexpr size_t MOST_SAMPLES = 30 * SAMPLE_RATE;
 
-// The packets of a file's first logical stream. They end where the pages do, or stop being pages.
+// The packets of a file's first logical stream. They end with the last valid page.
 class Packets {
  public:
   explicit Packets(std::string_view file) : rest_(file) {}

@@ -90,7 +90,7 @@ Result<Decoder> Decoder::make(int channels) {
 }
 
 std::optional<size_t> Decoder::decode(std::string_view packet, std::span<float> into) {
-  if (packet.empty()) return conceal(into);  // the library would make up sound for all the room there is
+  if (packet.empty()) return conceal(into);  // the library would fill all of `into` with made-up sound
   return count_of(opus_decode_float(codec_.get(), bytes_of(packet), opus_int32(packet.size()), into.data(),
                                     int(into.size() / channels_), 0));
 }

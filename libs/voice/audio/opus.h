@@ -21,7 +21,7 @@ constexpr std::string_view SILENCE_PACKET = "\xF8\xFF\xFE";
 // How long a packet says it is, in samples of each channel. An empty one counts as a block.
 size_t packet_samples(std::string_view packet);
 
-// Stereo, a block to a packet.
+// Encodes stereo, one block into each packet.
 class Encoder {
  public:
   static constexpr uint32_t VOICE_BITRATE = 64000, STREAM_BITRATE = 128000;
@@ -41,14 +41,14 @@ class Encoder {
   std::array<float, 2> clip_memory_{};
 };
 
-// Mono or stereo, whatever the packets hold. The answers count the samples of each channel; none: the packet is bad, or
-// longer than `into`.
+// Decodes to mono or stereo, whatever the packets hold. Returns the number of samples of each channel. None: the packet
+// is bad, or longer than `into`.
 class Decoder {
  public:
   static Result<Decoder> make(int channels = 1);
 
   std::optional<size_t> decode(std::string_view packet, std::span<float> into);
-  // Makes up for a lost packet, as long as the last one or as `into`, whichever is shorter.
+  // Makes up sound for a lost packet. It is as long as the last packet or as `into`, whichever is shorter.
   std::optional<size_t> conceal(std::span<float> into);
   void reset();
 

@@ -11,7 +11,7 @@ namespace voice::audio {
 
 constexpr size_t RING_BLOCKS = 16;
 
-// Where the call's thread, the worker and the callbacks of the devices meet.
+// What the call's thread, the worker and the callbacks of the devices share.
 struct Shared {
   std::atomic<bool> active = false, microphone_muted = false, speaker_muted = false, stop = false;
   std::atomic<bool> alone = false;                                // in the call
@@ -21,7 +21,7 @@ struct Shared {
 
   BlockRing captured{RING_BLOCKS};  // from the worker to the call: what has passed the gate
   BlockRing mixed{RING_BLOCKS};     // from the call to the worker: the others
-  Bell worker_bell;                 // rung by whoever has something for it to do
+  Bell worker_bell;                 // rung when there is something for the worker to do
   Health health;
 
   bool is_capture_enabled() const { return active && !stop && !microphone_muted; }

@@ -5,15 +5,15 @@
 
 namespace voice::audio {
 
-// The user's voice, or the sound of their stream, as packets, with what the server wants to hear before and after each
-// stretch of it.
+// Sends the user's voice, or the sound of their stream, as packets. Before each stretch of sound it tells the server
+// that one begins, and after it sends packets of silence.
 class SoundSender {
  public:
   explicit SoundSender(Role);
 
-  Result<void> set_bitrate(uint32_t);  // before the rest: it also tells when there is no encoder
+  Result<void> set_bitrate(uint32_t);  // call this first: it fails if there is no encoder
 
-  // Each stands for 20 ms.
+  // Each of these covers 20 ms.
   Result<void> send(Line& line, const auto& block) {
     if (const auto announced = announce(line); !announced) return announced;
     return send_encoded(line, encoder_->encode(block));
@@ -21,7 +21,7 @@ class SoundSender {
   void send_nothing(Line&);
   void skip() { timestamp_ += BLOCK_SAMPLES; }  // not even silence can be sent now
 
-  void forget_announcement() { is_announced_ = false; }  // as the server may have
+  void forget_announcement() { is_announced_ = false; }  // the server may have forgotten it
 
  private:
   Result<void> announce(Line&);

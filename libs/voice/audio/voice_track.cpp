@@ -96,8 +96,8 @@ bool VoiceTrack::has_stalled(Time now) {
   return gap >= STALL;
 }
 
-// Speech starts one tick after its first block: the microphone has a clock of its own, and with a block in hand a late
-// one tears no hole.
+// Speech starts one tick after its first block. The microphone has a clock of its own, and with a block in reserve a
+// late one makes no gap.
 std::optional<Block> VoiceTrack::take_own_block(bool is_heard) {
   audio::BlockRing& captured = worker_.shared.captured;
   if (!is_heard) captured.clear();

@@ -18,7 +18,7 @@ class Worker;
 // outlives it and serves no other track.
 class VoiceTrack : public Track {
  public:
-  // Adds the sound of watched streams to what is about to be played. `play` false: none of it will be.
+  // Adds the sound of watched streams to what is about to be played. `play` false: nothing will be played.
   using AddStreams = std::function<void(std::optional<Block>&, bool play, bool stalled)>;
 
   VoiceTrack(audio::Worker&, std::function<CallSettings()>, UserId own, AddStreams = {});

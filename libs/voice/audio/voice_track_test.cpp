@@ -5,7 +5,7 @@ using namespace voice::testing;
 
 namespace {
 
-// What has been going on for a while.
+// The strength of a tone that has lasted for a while.
 float steady_strength(Talkers& call, Talker& listener, float hertz) {
   call.run(400ms);
   listener.devices.take_heard();
@@ -121,7 +121,7 @@ TEST_CASE("push-to-talk sends nothing from before the press, and shouting doesn'
   call.ann.devices.say(tone(1000, 0.9f));
   call.ann.controls.transmit = TransmitMode::KeyHeld;
   call.run(200ms);
-  CHECK(call.pair.a.sent.size() == 9);  // and one in hand
+  CHECK(call.pair.a.sent.size() == 9);  // and one is in reserve
 
   call.ann.devices.say([](double) { return 1.f; });
   call.ann.controls.transmit = TransmitMode::KeyUp;

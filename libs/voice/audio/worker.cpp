@@ -14,7 +14,7 @@ constexpr const char* LOG = "voice::audio";
 constexpr std::chrono::milliseconds SYSTEM_CHECK = 100ms, SHORT_BACK_OFF = 250ms, LONG_BACK_OFF = 5s;
 constexpr auto QUIET_FOR = 10s;
 constexpr int QUICK_ATTEMPTS = 24;
-constexpr auto PROVEN_AFTER = 5s;  // a speaker that has run this long starts its count of failures anew
+constexpr auto PROVEN_AFTER = 5s;  // a speaker that has run this long has its failures forgotten
 constexpr auto MICROPHONE_RETRY = 2s, MICROPHONE_PATIENCE = 5s, TEST_PATIENCE = 2s;
 
 class RunningMicTest : public MicTest {
@@ -123,7 +123,7 @@ void Worker::follow_settings(Time now) {
   microphone_retry_at_ = now;
 }
 
-// The sound server moves the stream of an unplugged device elsewhere without a word; that too shows here.
+// The sound server silently moves the stream of an unplugged device elsewhere. That is noticed here, too.
 void Worker::follow_system(Time now) {
   if (!speaker_ || now < next_system_check_) return;
   next_system_check_ = now + SYSTEM_CHECK;
@@ -135,9 +135,9 @@ void Worker::follow_system(Time now) {
   close_devices();
 }
 
-// Who is alone in a channel, or deafened, may stay so for hours, and then the sound system need not call so often.
-// Somebody who joins has no keys yet when the quick speaker is open again. Beside others the microphone stays quick:
-// what it heard before the user switches it on is private.
+// A user who is alone in a channel, or deafened, may stay so for hours, so the sound system may call less often. When
+// somebody joins, the speaker is quick again before they have keys. While others are there the microphone stays quick,
+// since what it heard before the user unmuted is private.
 void Worker::follow_company(Time now) {
   const bool is_unheard = use_ == Use::Call && (shared.alone || shared.speaker_muted);
   if (!speaker_ || !is_unheard || controls.audio().listen_to_mic) needed_at_ = now;
@@ -146,11 +146,11 @@ void Worker::follow_company(Time now) {
   if (microphone_ && std::exchange(microphone_delay_, own_delay) != own_delay)
     microphone_->stream->set_delay(own_delay);
   if (std::exchange(speaker_delay_, delay) == delay || !speaker_) return;
-  const auto before = std::move(speaker_);  // goes once the next one is there
+  const auto before = std::move(speaker_);  // kept until the next one is open
   if (!try_speaker(now)) microphone_.reset();
 }
 
-// However often the worker is woken meanwhile.
+// Rests for the whole time, however often the worker is woken meanwhile.
 Worker::Rest Worker::back_off(Time now, Rest rest) {
   backs_off_until_ = now + rest;
   return rest;

@@ -23,15 +23,15 @@ class Worker {
 
   void run();  // the body of its thread; returns after stop()
 
-  // What run() repeats, for tests on a made clock. Answers how long to rest; none: it has ended.
+  // What run() repeats, for tests on a made clock. Returns how long to rest. None: it has ended.
   std::optional<std::chrono::milliseconds> pass(Time now);
 
   // For any thread.
-  void set_active(bool);  // the devices open at the first time, and then stay open
+  void set_active(bool);  // the first time opens the devices, which then stay open
   void set_alone(bool);
   void set_muted(bool microphone, bool speaker);
   bool play(const Block&);             // false: too much waits already
-  void keep_alive() { ++keepalive_; }  // a microphone test ends after 2 s without
+  void keep_alive() { ++keepalive_; }  // a microphone test ends after 2 s without this
   void stop();
 
   Controls& controls;
@@ -78,7 +78,7 @@ class Worker {
   Time kept_alive_at_;
 };
 
-// Of a worker made for Use::MicTest. Switches it on; dropping the handle stops it.
+// Switches on a worker that was made for Use::MicTest. Dropping the handle stops it.
 std::unique_ptr<MicTest> start_mic_test(std::shared_ptr<Worker>);
 
 }

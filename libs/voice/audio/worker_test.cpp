@@ -187,7 +187,7 @@ TEST_CASE("the sound system may rest while one is alone or deafened, and is quic
 TEST_CASE("the microphone test plays what passes the gate, and ends when nobody looks") {
   Desk desk(audio::Use::MicTest);
   const auto test = audio::start_mic_test(desk.worker);
-  desk.controls.transmit = TransmitMode::KeyUp;  // of no account in a test
+  desk.controls.transmit = TransmitMode::KeyUp;  // ignored in a test
   desk.devices.say(tone(440, 0.1414f));
   desk.run(1500ms);
   CHECK(test->level_db().value() == doctest::Approx(-20).epsilon(0.01));

@@ -51,7 +51,7 @@ std::vector<double> mouth_to_ear(TransmitMode mode, const AudioSettings& setting
   return delays;
 }
 
-// Of all threads of this process whose names begin so.
+// Processor time of all threads of this process whose names begin like that.
 double processor_seconds(std::string_view name) {
   double sum = 0;
   for (const auto& thread : std::filesystem::directory_iterator("/proc/self/task")) {

@@ -6,7 +6,8 @@
 #include <optional>
 #include <string>
 
-// What holds for every call. It lies in the program, so that applying preferences loads nothing. Any thread.
+// Settings that hold for every call. They are part of the program itself, so that applying preferences doesn't load the
+// engine. For any thread.
 namespace voice {
 
 constexpr float SILENT_DB = -100;  // nothing was measured
@@ -31,7 +32,7 @@ struct ServerFacts {
 
 class Controls {
  public:
-  void apply(AudioSettings);  // brings the values into their ranges
+  void apply(AudioSettings);  // limits the values to their ranges
   AudioSettings audio() const;
   uint64_t device_settings_generation() const { return device_settings_generation_; }  // grows when a device id changes
 
@@ -53,6 +54,6 @@ class Controls {
   std::atomic<uint64_t> device_settings_generation_ = 0;
 };
 
-Controls& controls();  // the program's; the engine uses only those that it was made with
+Controls& controls();  // those of the program; the engine uses only the ones it was made with
 
 }

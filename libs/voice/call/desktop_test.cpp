@@ -52,7 +52,7 @@ TEST_CASE("desktop: the module shares a real window with other programs' sound, 
   sound.shell(player(sound, "desk", MUSIC) + " &");  // its shell ends, so it is no child of ours
 
   VoiceServer server;
-  Member ana(server, 1), ben(server, 2);  // of Ana only the logins are made up
+  Member ana(server, 1), ben(server, 2);  // Ana's call comes from the loaded engine
   controls().set_server(server.address(), "a test");
   controls().apply({.input_device = "pulse:mouth.monitor", .output_device = "pulse:fifo_output"});
   ana.call = engine().value()->make_call({}, [] {});

@@ -1,4 +1,5 @@
-// The program's side of the door. It must name nothing of the engine, or the client would link its libraries.
+// The program's side, which loads the engine. It must name nothing of the engine itself, or the client would link its
+// libraries.
 #include "voice/call/engine.h"
 
 #include <atomic>

@@ -14,7 +14,7 @@
 #include "voice/call/voice_event.h"
 
 // Calls, cameras and streams as the client holds them. Handles never wait, and any thread may use them. Dropping one
-// ends what it stands for.
+// ends its call, camera or stream.
 namespace voice {
 
 using UserId = uint64_t;
@@ -36,13 +36,13 @@ constexpr uint16_t LOUDEST_PERCENT = 200;  // of a person or a stream
 struct CallSettings {
   uint32_t bitrate = 64000;  // kept within 8000 to 384000
   bool self_mute = false, self_deaf = false;
-  std::map<UserId, uint16_t> percent;  // volumes; who isn't named has 100
+  std::map<UserId, uint16_t> percent;  // volumes; 100 for users who aren't in it
 };
 
 struct Picture {
   std::shared_ptr<const uint8_t[]> rgba;  // null: the video is too large to be shown
   uint32_t width = 0, height = 0;
-  uint64_t number = 0;  // another number, another picture
+  uint64_t number = 0;  // each new picture has another one
 };
 
 struct VideoStats {
@@ -85,13 +85,13 @@ struct Sound {
 class VideoFeed {
  public:
   virtual ~VideoFeed() = default;
-  virtual std::optional<Picture> latest() = 0;  // of the user's own video, it also asks for the next preview
+  virtual std::optional<Picture> latest() = 0;  // for the user's own video, this also requests the next preview
   virtual VideoStats stats() = 0;
 };
 
 class CameraFeed : public VideoFeed {
  public:
-  virtual std::optional<std::string> failure() = 0;  // why it has stopped, as when it was unplugged
+  virtual std::optional<std::string> failure() = 0;  // why it has stopped, for example unplugged
 };
 
 class OwnStream : public VideoFeed {
@@ -110,23 +110,23 @@ class RemoteVideoFrames {
  public:
   virtual ~RemoteVideoFrames() = default;
   virtual std::optional<Picture> latest(UserId, bool is_seen = true) = 0;
-  virtual void set_box(UserId, uint32_t width, uint32_t height) = 0;  // in which it is shown: pictures fit into that
+  virtual void set_box(UserId, uint32_t width, uint32_t height) = 0;  // where it is shown: pictures fit into it
 };
 
 class MicTest {
  public:
   virtual ~MicTest() = default;
 
-  // None: the test has given up. Asking keeps it going; it ends 2 s after the last question.
+  // None: the test has given up. Keep asking: the test ends when nobody has asked for 2 s.
   virtual std::optional<float> level_db() = 0;
 };
 
-// Its streams end with it.
+// Its streams end together with the call.
 class VoiceCall {
  public:
   virtual ~VoiceCall() = default;
 
-  // Again, for another server: the connection before ends without a reason; camera and streams go on.
+  // Call this again for another server: the old connection ends without a failure, and camera and streams go on.
   virtual void connect(Login, Report) = 0;
   virtual void apply(CallSettings) = 0;
 
@@ -144,7 +144,7 @@ class Engine {
   virtual std::unique_ptr<VoiceCall> make_call(CallSettings, Redraw) = 0;
   virtual std::unique_ptr<MicTest> test_microphone() = 0;
 
-  // These may wait: never on an event loop or the interface thread.
+  // These may wait: never call them on an event loop or the interface thread.
   virtual AudioDeviceList audio_devices() = 0;
   virtual std::optional<Sound> read_ogg_opus(std::string_view file) = 0;
   virtual Result<std::vector<ShareSource>> cameras() = 0;

@@ -66,7 +66,7 @@ struct Share {
   const char* wanted;
 };
 
-// From each change of the screen to the first picture that holds it.
+// Measures the time from each change of the screen to the first picture that shows it.
 void measure_share(const Share& share) {
   constexpr uint64_t STREAM = 301;
   CountingDesktop desktop(share.shows_text);

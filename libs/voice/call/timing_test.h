@@ -14,7 +14,7 @@
 #include "voice/audio/talkers_test.h"
 #include "voice/testing/party.h"
 
-// What the benchmarks of whole engines measure with, on the real clock.
+// Tools for benchmarks of whole engines, on the real clock.
 namespace voice::testing {
 
 struct Prepared {
@@ -67,7 +67,7 @@ class Tape {
     add(heard, Time::clock::now() + 10ms);
   }
 
-  // By how many milliseconds the last second of this tape follows the other, by correlation.
+  // Returns by how many milliseconds the last second of this tape is behind the other, found by correlation.
   double delay_after(const Tape& said) const {
     constexpr int64_t LONGEST = SAMPLE_RATE * 6 / 10, STRIDE = 7;
     const auto [heard, heard_from] = copy();

@@ -8,7 +8,7 @@
 
 namespace voice::e2ee {
 
-// Sessions in one call, and its server done by hand. User 1 is there from the start.
+// Sessions in one call, whose server is played by hand. User 1 is there from the start.
 struct Circle {
   static constexpr uint64_t GROUP = 0x0102030405060708;
 
@@ -27,7 +27,7 @@ struct Circle {
 
   mls::SignedProposal add(UserId user) { return mls::propose_add(server, at(), arrive(user).key_package()); }
 
-  // All members hear the proposals, one's commit wins, and all send with the new keys.
+  // All members take the proposals, the commit of `committer` wins, and all send with the new keys.
   void change(std::string_view proposals, UserId committer = 1) {
     Commit won;
     for (auto& [user, session] : sessions)

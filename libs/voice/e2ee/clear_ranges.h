@@ -5,10 +5,11 @@
 #include "voice/e2ee/codec.h"
 #include "voice/e2ee/frame.h"
 
-// Which bytes of a frame packetisers and routers must be able to read.
+// Finds the bytes of a frame that packetisers and routers must be able to read.
 namespace voice::e2ee {
 
-// Start codes become long ones, and AV1 loses what its packetiser would drop. False: the frame can't be sent.
+// Also makes all start codes long ones, and removes from AV1 what its packetiser would drop. False: the frame can't be
+// sent.
 bool split_frame(Codec, std::string_view frame, SplitFrame&);
 
 // False when encryption happened to make a start code, at which the packetiser would cut.

@@ -17,7 +17,7 @@ namespace voice::e2ee {
 
 using Time = std::chrono::steady_clock::time_point;
 
-// Lets each nonce pass once, and none that lies more than 1000 behind the newest.
+// Lets each nonce pass once, and none that is more than 1000 behind the newest.
 class ReplayWindow {
  public:
   bool is_fresh(uint64_t nonce) const;
@@ -53,7 +53,7 @@ class CryptorManager {
   ReplayWindow replays_;
 };
 
-// One sender's frames. Keys that were replaced still open frames for 10 s.
+// One sender's frames. Replaced keys still decrypt frames for 10 s.
 class Decryptor {
  public:
   void transition_to_key_ratchet(const mls::Secret& base, Time);

@@ -24,17 +24,17 @@ struct SplitFrame {
   void add_encrypted(std::string_view bytes) { encrypted += bytes; }
 
   std::string unencrypted;  // authenticated
-  std::string encrypted;    // or still to be
+  std::string encrypted;    // or still to be encrypted
   std::vector<UnencryptedRange> ranges;
 };
 
-// The body again, with `other` between the clear ranges.
+// Puts the body together again, with `other` between the clear ranges.
 std::string reconstruct_frame(const SplitFrame&, std::string_view other);
 
 // `sealed`: the ciphertext and its tag. None: the ranges are too many for a trailer.
 std::optional<std::string> write_frame(const SplitFrame&, std::string_view sealed, uint32_t nonce);
 
-// Answers with the nonce, and leaves the tag at the end of the encrypted bytes. None: no encrypted frame.
+// Returns the nonce, and leaves the tag at the end of the encrypted bytes. None: this is no encrypted frame.
 std::optional<uint32_t> parse_frame(std::string_view frame, SplitFrame&);
 
 std::string cipher_nonce(uint32_t nonce);

@@ -4,7 +4,8 @@
 #include "voice/e2ee/decryptor.h"
 #include "voice/e2ee/encryptor.h"
 
-// A frame as it arrives; and as an encoder's, which must open again as the body that it was split into.
+// Takes the bytes for a frame that arrives, and then for one from an encoder, which must decrypt to the body that was
+// encrypted.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
   using namespace voice::e2ee;
   if (size == 0) return 0;

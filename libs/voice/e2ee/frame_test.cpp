@@ -104,7 +104,7 @@ TEST_CASE("e2ee frames: ciphertext never holds a start code") {
   Encryptor encryptor(BASE);
   const std::string frame = from_hex("00000165b8") + std::string(1 << 20, 'x');
   uint32_t frames = 0, nonce = 0;
-  for (SplitFrame split; nonce == frames; ++frames) {  // until a nonce was passed over: one in sixteen
+  for (SplitFrame split; nonce == frames; ++frames) {  // until a nonce was skipped: one in sixteen
     const std::string sent = encryptor.encrypt_frame(Codec::H264, frame).value();
     REQUIRE(sent.find(from_hex("000001"), 4) == std::string::npos);
     nonce = parse_frame(sent, split).value();

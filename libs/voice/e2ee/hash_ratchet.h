@@ -24,7 +24,7 @@ class HashRatchet {
 
 inline constexpr int GENERATION_SHIFT = 24;
 
-// A nonce tells only the low 8 bits of its generation: this is the first such generation from `oldest` on.
+// A nonce holds only the low 8 bits of its generation. Returns the first generation from `oldest` on that has them.
 constexpr uint32_t generation_of(uint32_t nonce, uint32_t oldest) {
   return oldest + uint8_t((nonce >> GENERATION_SHIFT) - oldest);
 }

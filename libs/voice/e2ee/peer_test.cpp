@@ -65,7 +65,7 @@ TEST_CASE("e2ee: we hold a group with ts-mls, each side committing in turn") {
   circle[1].send_with(circle[1].take_commit(founding.commit, circle.users).value());
   REQUIRE(outsider.ask("join", founding.welcome) == circle[1].epoch_authenticator());
 
-  // Who comes and who goes. Each takes the leftmost blank leaf, so the leaves are known.
+  // The users who join and those who leave. Each takes the leftmost blank leaf, so the leaves are known.
   const struct {
     std::vector<UserId> come;
     std::vector<std::pair<UserId, uint32_t>> go;

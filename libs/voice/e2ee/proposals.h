@@ -19,7 +19,7 @@ struct ProposalChanges {
 
 Result<ProposalChanges> read_proposal_changes(std::string_view payload);
 
-// For the delivery side. `messages` are written proposals, one after the other.
+// For the server's side. `messages` are encoded proposals, one after the other.
 std::string append_proposals(std::string_view messages);
 std::string revoke_proposals(const std::vector<std::string>& references);
 

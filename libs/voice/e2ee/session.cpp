@@ -44,7 +44,7 @@ constexpr auto BAD_PROPOSAL = "DAVE proposal validation failed", BAD_COMMIT = "D
                BAD_WELCOME = "DAVE welcome validation failed",
                WRONG_MEMBERS = "DAVE group does not match the authenticated call participants";
 
-// The user reads the text, the log the reason.
+// The user sees the text, the log gets the reason.
 std::unexpected<base::Error> failure(const char* text, std::string_view reason) {
   log::warn("talverno::voice", "e2ee: {}: {}", text, reason);
   return refused(text);
@@ -131,7 +131,7 @@ bool is_this_call(const SessionState& state, const mls::Group& group, const User
          distinct.size() == members.size() && !distinct.contains(0) && std::ranges::includes(admitted, distinct);
 }
 
-// Answers with the base secret of this member's own keys.
+// Returns the base secret of this member's own keys.
 Result<mls::Secret> enter(SessionState& state, Result<mls::Group> group, const Users& admitted, Time now) {
   if (!group) return std::unexpected(group.error());
   if (!is_this_call(state, *group, admitted)) return refused(WRONG_MEMBERS);
@@ -181,7 +181,7 @@ Result<void> Session::set_external_sender(std::string_view bytes) {
   return {};
 }
 
-// Bare, not as an MLSMessage: the first suspect if a server never adds us.
+// Written bare, not as an MLSMessage. Suspect this first if a server never adds us.
 std::string Session::key_package() {
   return mls::encode(state_->key_packages.emplace_back(make_key_package(*state_)).package);
 }

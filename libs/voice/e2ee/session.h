@@ -22,10 +22,11 @@ using Users = std::set<UserId>;
 using Time = std::chrono::steady_clock::time_point;
 
 struct Commit {
-  std::string commit, welcome;  // op 28 is one after the other; no welcome unless somebody is added
+  std::string commit, welcome;  // op 28 holds both in this order; no welcome unless somebody is added
 };
 
-// What this member sends with in one epoch. It only moves, so that the epoch's frame counter starts once.
+// The keys that this member sends with in one epoch. They can't be copied, so that the epoch's frame counter starts
+// only once.
 class SenderKeys {
  public:
   SenderKeys(SenderKeys&&) = default;
@@ -40,10 +41,10 @@ class SenderKeys {
   std::unique_ptr<mls::Secret> base_;
 };
 
-// Unchecked: it says that it follows an epoch above 0, so it founds no group.
+// True: the commit says that it follows an epoch above 0, so it founds no group. Nothing else is checked.
 bool is_commit_of_running_group(std::string_view commit);
 
-// A call that fails changes nothing. Its text is fit for the user and holds no secret.
+// A function that fails changes nothing. Its error is fit for the user and holds no secret.
 class Session {
  public:
   Session(UserId own, uint64_t group, std::shared_ptr<const mls::SigningKey>);
@@ -56,11 +57,11 @@ class Session {
   Result<void> set_external_sender(std::string_view op25);  // founds that group too; the same one again does nothing
   std::string key_package();                                // the payload of op 26
 
-  // All that follows the opcode, with every check of it. Only the `connected` may be added. None: nothing to send.
+  // Takes and fully checks all that follows the opcode. Only the `connected` may be added. None: nothing to send.
   Result<std::optional<Commit>> take_proposals(std::string_view op27, const Users& connected);
 
-  // What follows the transition id. The new group must be this call's, of `admitted` users, each once.
-  // Receives with the new keys at once, and with the old ones for 10 s more.
+  // These take what follows the transition id. The new group must be this call's, and have only `admitted` users, each
+  // once. The session then decrypts with the new keys, and for 10 s more with the old ones.
   Result<SenderKeys> take_commit(std::string_view, const Users& admitted, Time = Time::clock::now());
   Result<SenderKeys> take_welcome(std::string_view, const Users& admitted, Time = Time::clock::now());
   void send_with(SenderKeys&&);  // ignores keys older than those in use or than the last reset

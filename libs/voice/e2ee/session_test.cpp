@@ -67,7 +67,7 @@ TEST_CASE_FIXTURE(Growing, "e2ee: keys never go backwards, start twice or outliv
     ana.send_with(std::move(newer));
     CHECK(first.ends_with("\x01\x0C\xFA\xFA"));
     CHECK(say(1).ends_with("\x02\x0C\xFA\xFA"));
-    CHECK_FALSE(ana.decrypt(2, say(2)));  // who was removed is heard no more
+    CHECK_FALSE(ana.decrypt(2, say(2)));  // a removed member is no longer heard
   }
   SUBCASE("after a reset") {
     ana.reset();

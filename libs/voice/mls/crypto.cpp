@@ -71,7 +71,7 @@ Secret extract(std::string_view salt, std::string_view key_material) {
 }
 
 Secret expand(std::string_view key, std::string_view info, size_t size) {
-  assert(size <= HASH_SIZE);  // so HKDF's first block is all
+  assert(size <= HASH_SIZE);  // so HKDF's first block is enough
   return hmac(key, std::string(info) + '\x01', size);
 }
 

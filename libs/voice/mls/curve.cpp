@@ -26,17 +26,17 @@ Scalar scalar_of(std::string_view bytes) {
   return scalar;
 }
 
-// Null unless it lies on the curve, which reading checks.
+// Null unless the point is on the curve, which libcrypto checks as it reads the bytes.
 Point point_of(std::string_view bytes) {
   if (bytes.size() != POINT_SIZE || bytes[0] != POINT_CONVERSION_UNCOMPRESSED) return {};
   Point point(EC_POINT_new(curve()));
   must(point != nullptr);
   if (EC_POINT_oct2point(curve(), point.get(), in(bytes), bytes.size(), nullptr)) return point;
-  ERR_clear_error();  // TLS on this thread would take it for its own
+  ERR_clear_error();  // otherwise TLS on this thread would take the error for its own
   return {};
 }
 
-// The point times the number. Without a point, the curve's generator is taken.
+// Returns the point times the number. Without a point, the curve's generator is taken.
 std::string multiply(const BIGNUM* scalar, const EC_POINT* point) {
   const Point product(EC_POINT_new(curve()));
   must(product &&

@@ -5,7 +5,7 @@
 
 #include "voice/mls/messages.h"
 
-// What makes a public message authentic (RFC 9420, 6.1 and 6.2). The context counts only where a member sends.
+// What makes a public message authentic (RFC 9420, 6.1 and 6.2). The context matters only if the sender is a member.
 namespace voice::mls {
 
 class SigningKey;

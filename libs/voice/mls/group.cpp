@@ -42,7 +42,7 @@ Result<Draft> apply_proposals(const Group& group, std::span<const Proposal* cons
   return draft;
 }
 
-// Derives the epoch's secrets, and answers with the confirmation tag that proves them.
+// Derives the epoch's secrets, and returns the confirmation tag that proves them.
 std::string enter_epoch(Group& group, const Secret& joiner) {
   const std::string& confirmed = group.context.confirmed_transcript_hash;
   group.secrets = epoch_secrets(joiner, group.context);
@@ -51,7 +51,7 @@ std::string enter_epoch(Group& group, const Secret& joiner) {
   return tag;
 }
 
-// Takes the commit into the transcript, and answers with the joiner secret.
+// Adds the commit to the transcript, and returns the joiner secret.
 Secret record_commit(Group& next, const PublicMessage& commit, const Secret& commit_secret) {
   next.context.confirmed_transcript_hash = confirmed_transcript_hash(next.interim_transcript_hash, commit);
   return joiner_secret(next.secrets.init, commit_secret, next.context);

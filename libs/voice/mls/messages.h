@@ -11,7 +11,7 @@
 #include "voice/mls/wire.h"
 
 // The structures of RFC 9420 that a call needs, by the RFC's names. What is read is written back byte for byte, so
-// hashes and signatures are taken over what is written. Other proposals and credentials than these don't read.
+// hashes and signatures are taken over what is written. Other proposals and credentials than these can't be read.
 namespace voice::mls {
 
 inline constexpr uint16_t VERSION = 1, CIPHER_SUITE = 2, BASIC_CREDENTIAL = 1;
@@ -86,7 +86,7 @@ struct UpdatePath {
 };
 
 struct Commit {
-  std::vector<std::string> references;  // a proposal by value doesn't read
+  std::vector<std::string> references;  // a proposal by value can't be read
   std::optional<UpdatePath> path;
 };
 
@@ -178,7 +178,7 @@ void write(Writer&, const GroupInfo&);
 void write(Writer&, const EncryptedGroupSecrets&);
 void write(Writer&, const Welcome&);
 
-// All but the signature, for those that end with theirs.
+// All but the signature, which these structures end with.
 std::string to_be_signed(const LeafNode&);
 std::string to_be_signed(const KeyPackage&);
 std::string to_be_signed(const GroupInfo&);

@@ -18,7 +18,7 @@ using Operation = Owned<EVP_PKEY_CTX, EVP_PKEY_CTX_free>;
 
 constexpr size_t LONGEST_SIGNATURE = 72;
 
-// Null: no point of the curve.
+// Null: the point isn't on the curve.
 Key import_key(std::string_view point, const BIGNUM* scalar) {
   const Owned<OSSL_PARAM_BLD, OSSL_PARAM_BLD_free> builder(OSSL_PARAM_BLD_new());
   must(builder && OSSL_PARAM_BLD_push_utf8_string(builder.get(), OSSL_PKEY_PARAM_GROUP_NAME, "P-256", 0));
@@ -70,7 +70,7 @@ bool verify(std::string_view public_key, std::string_view label, std::string_vie
   const Operation check(EVP_PKEY_CTX_new_from_pkey(nullptr, key.get(), nullptr));
   must(check && EVP_PKEY_verify_init(check.get()) > 0);
   if (EVP_PKEY_verify(check.get(), in(signature), signature.size(), in(digest), digest.size()) == 1) return true;
-  ERR_clear_error();  // TLS on this thread would take it for its own
+  ERR_clear_error();  // otherwise TLS on this thread would take the error for its own
   return false;
 }
 

@@ -9,7 +9,7 @@ struct evp_pkey_st;
 
 namespace voice::mls {
 
-// ECDSA on P-256 with SHA-256: who a member is, for a whole call and its streams. Any thread may sign.
+// ECDSA on P-256 with SHA-256: a member's identity for a whole call and its streams. Any thread may sign.
 class SigningKey {
  public:
   static SigningKey generate();

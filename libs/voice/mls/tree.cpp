@@ -11,7 +11,7 @@ namespace voice::mls {
 namespace {
 
 constexpr uint8_t LEAF = 1, PARENT = 2, BLANK = 0, PRESENT = 1;
-constexpr size_t MOST_NODES = 2047;  // of a tree that is read: a blank one costs its sender one byte
+constexpr size_t MOST_NODES = 2047;  // that are read: a blank one costs its sender only a byte
 
 }
 
@@ -66,7 +66,8 @@ std::string Tree::hash(NodeIndex node, std::span<const LeafIndex> without) const
   return mls::hash(encode(PARENT, held, hash(left_of(node), without), hash(right_of(node), without)));
 }
 
-// A parent hash covers the other subtree as it was when the node got its key: without those who were added since.
+// A parent hash covers the other subtree as it was when the node got its key: without the members that were added
+// since.
 std::string Tree::parent_hash(NodeIndex node, NodeIndex copath) const {
   const ParentNode& held = *parent(node);
   return mls::hash(encode(held.encryption_key, held.parent_hash, hash(copath, held.unmerged_leaves)));
@@ -131,7 +132,7 @@ bool Tree::has_sound_unmerged_leaves(NodeIndex node) const {
   return true;
 }
 
-// Leaving aside who was added later, the child resolves to one node, and that carries this node's parent hash.
+// True: apart from members added later, the child resolves to one node, which carries this node's parent hash.
 bool Tree::is_vouched_for_by(NodeIndex node, NodeIndex child) const {
   std::vector<NodeIndex> below = resolution(child);
   for (const LeafIndex index : parent(node)->unmerged_leaves) std::erase(below, node_of(index));

@@ -35,12 +35,12 @@ class Tree {
   LeafIndex add(LeafNode);  // at the leftmost blank
   void remove(LeafIndex);
 
-  // Gives the leaf's filtered path these keys, and answers with the parent hash that the leaf must then carry.
+  // Gives the leaf's filtered path these keys, and returns the parent hash that the leaf must then carry.
   std::string set_path(LeafIndex, std::span<const std::string> keys);
   void set_leaf(LeafIndex, LeafNode);
 
   Result<void> check_unique_keys() const;
-  Result<void> check(std::string_view group_id) const;  // all that a new member must
+  Result<void> check(std::string_view group_id) const;  // all that a new member must check
 
   friend void read(Reader&, Tree&);
   friend void write(Writer&, const Tree&);

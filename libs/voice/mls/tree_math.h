@@ -35,7 +35,7 @@ constexpr NodeIndex parent_of(NodeIndex node) {
   return (node + sibling_of(node)) / 2;
 }
 
-// A node lies in its own subtree too.
+// A node is in its own subtree, too.
 constexpr bool lies_under(NodeIndex node, NodeIndex top) {
   return node >> (level_of(top) + 1) == top >> (level_of(top) + 1) && level_of(node) <= level_of(top);
 }

@@ -30,7 +30,7 @@ inline std::string bytes_of(const json::Value& hex) {
   return from_hex(hex.text());
 }
 
-// A file of the MLS working group's test vectors. Null, and so without items, where they are missing.
+// A file of the MLS working group's test vectors. Null if they are missing, so that a loop over them does nothing.
 inline json::Value vectors(const std::string& name) {
   const char* folder = std::getenv("TALVERNO_MLS_VECTORS");
   if (!folder) {

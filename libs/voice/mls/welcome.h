@@ -6,7 +6,7 @@
 #include "base/result.h"
 #include "voice/mls/messages.h"
 
-// The wrapping of a welcome (RFC 9420, 12.4.3); what it says is the group's to check.
+// Encrypts and decrypts a welcome (RFC 9420, 12.4.3). Its contents are checked in group.cpp.
 namespace voice::mls {
 
 struct Newcomer {

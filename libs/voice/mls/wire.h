@@ -10,7 +10,8 @@
 // The presentation language of MLS (RFC 9420, 2.1): big-endian numbers, and vectors behind their length.
 namespace voice::mls {
 
-// After the first fault it gives zeros and empty texts, so a structure is read whole and asked once.
+// After the first fault it returns zeros and empty texts. So read a whole structure, and then ask once whether it
+// failed.
 class Reader {
  public:
   explicit Reader(std::string_view bytes) : rest_(bytes) {}
@@ -84,7 +85,7 @@ void write_each(Writer& writer, const auto&... fields) {
   (write(writer, fields), ...);
 }
 
-// One after the other, each text behind its length.
+// Writes the fields one after the other, each text behind its length.
 std::string encode(const auto&... fields) {
   Writer writer;
   write_each(writer, fields...);

@@ -39,12 +39,12 @@ struct Lasting {
   std::shared_ptr<video::RemoteFrames> frames;
 };
 
-// A worker that gives up has tried the speaker for seconds already.
+// Final, since a worker that gives up has tried the speaker for seconds already.
 audio::Worker::GiveUp ending(const MediaThread& thread) {
   return [thread](std::string why) { thread.stop(Failure{std::move(why), Failure::Final}); };
 }
 
-// The tracks of one connection that need company.
+// Tracks of one connection, together with the objects that they use.
 struct CallMedia {
   CallMedia(const Workshop& shop, const std::shared_ptr<Lasting>& call, UserId own, const MediaThread& thread)
       : worker(std::make_shared<audio::Worker>(shop.controls, shop.devices, audio::Use::Call, ending(thread))),

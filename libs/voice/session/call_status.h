@@ -12,9 +12,9 @@ class CallStatus {
  public:
   CallStatus(Role role, Report report) : role_(role), report_(std::move(report)) {}
 
-  void report(VoiceEvent);             // Connected passes once; of a stream only that and Ping
-  void follow(Flow);                   // tells what has changed since it was last called
-  void close(std::optional<Failure>);  // who speaks falls silent; then Ended, and nothing after it
+  void report(VoiceEvent);             // passes on Connected only once, and of a stream only that and Ping
+  void follow(Flow);                   // reports what has changed since the last call
+  void close(std::optional<Failure>);  // reports all speakers as silent, then Ended, then nothing more
 
   bool is_encrypted = true;
 

@@ -75,7 +75,7 @@ void Connection::socket_opened(Time now) {
 void Connection::socket_closed(std::optional<uint16_t> code) {
   if (ended_) return;
   if (role_ != Role::Call) {
-    // Viewers are sent away when the streamer stops, and a streamer who is moved: that is no failure.
+    // Viewers are sent away when the streamer stops, and streamers when they are moved. Neither is a failure.
     const auto kind = code == SENT_AWAY || code == ALL_SENT_AWAY ? Failure::SentAway : Failure::Passing;
     return fail({code ? "Discord stream connection closed" : "Discord stream connection lost", kind});
   }
@@ -192,7 +192,8 @@ void Connection::say(signaling::Signal signal) {
   wires_.send_signal(std::move(signal));
 }
 
-// A commit replaces the one before, and a key package everything: we no longer have the secrets of those.
+// A new commit replaces the one before, and a new key package replaces everything, since the secrets of the older ones
+// are gone.
 void Connection::keep_until_confirmed(const signaling::Signal& signal) {
   const auto is_commit = [](const signaling::Signal& sent) {
     return sent.bytes[0] == char(signaling::Op::CommitWelcome);
@@ -206,7 +207,7 @@ void Connection::send_sealed(const Result<std::string>& datagram, const char* fa
   if (!ended_) end_on(path_.send(*datagram, failure, now_));
 }
 
-// The datagrams' way, the keys and the tracks outlast the socket.
+// The path of the datagrams, the keys and the tracks outlast the socket.
 void Connection::resume_or_end(Failure why) {
   if (role_ != Role::Call || !cipher_ || resumes_in_a_row_ == MOST_RESUMES_IN_A_ROW) return fail(std::move(why));
   log::info("talverno::voice", "voice: resuming after \"{}\"", why.text);
@@ -222,11 +223,11 @@ void Connection::resume_or_end(Failure why) {
   wires_.open_socket(true);
 }
 
-// At once, and not at the next tick: no track may take keys for good that are gone.
+// Called at once, and not at the next tick: no track may rely on keys that are gone.
 void Connection::update_flow() {
   if (dave_.key_holders() != told_key_holders_) report(KeyHolders{told_key_holders_ = dave_.key_holders()});
   const Flow flow = cipher_ && !is_resuming_ ? dave_.flow() : Flow::Stopped;
-  // A call is heard while new keys wait; a stream stands still.
+  // A call is still heard while new keys wait; a stream stops.
   if (flow != Flow::Stopped && (flow != Flow::Changing || role_ == Role::Call))
     deadline_.reset();
   else if (has_socket_ && !deadline_)
@@ -259,7 +260,7 @@ void Connection::beat() {
   if (due == Heartbeat::Due::GiveUp) resume_or_end({UNANSWERED.of(role_)});
 }
 
-// Sound and pictures have timestamps of their own. Only these reports tell the others which belong together.
+// Sound and pictures have timestamps of their own. Only these reports show the others which belong together.
 void Connection::report_on_sent() {
   for (auto& [ssrc, sent] : sent_) {
     if (now_ < sent.next_report_at || now_ - sent.at > REPORT_EVERY) continue;

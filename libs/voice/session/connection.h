@@ -38,7 +38,7 @@ class Connection final : public Line {
 
   void start(Time);
 
-  // What happens. After the end these do nothing.
+  // These report what happens. After the end they do nothing.
   void socket_opened(Time);
   void socket_closed(std::optional<uint16_t> code);  // none: cut off
   void receive_signal(const signaling::Signal&, Time);
@@ -67,13 +67,13 @@ class Connection final : public Line {
   // A key package or commit that a dying socket swallowed would leave the whole room waiting: a resume repeats them.
   struct Unconfirmed {
     signaling::Signal signal;
-    uint64_t after_heartbeat;  // the answer to a later one shows that it has arrived
+    uint64_t after_heartbeat;  // the answer to a later heartbeat shows that the signal has arrived
   };
 
   // What was sent on one SSRC.
   struct Sent {
     uint32_t timestamp = 0;  // of the newest frame
-    Time at;                 // when that began to leave
+    Time at;                 // when its first packet was sent
     uint32_t packets = 0, bytes = 0;
     Time next_report_at;
   };

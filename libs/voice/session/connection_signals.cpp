@@ -128,7 +128,7 @@ Connection::Step Connection::take_session_description(const json::Value& payload
   explicit_bzero(description->key.data(), description->key.size());
   described_at_ = now_;
 
-  // Also who only listens or looks on is to be announced before media come.
+  // Somebody who only listens or watches must be announced, too, before media come.
   say_speaking(0);
   say_video({});
   dave_.begin(description->is_plain);
@@ -142,8 +142,8 @@ Connection::Step Connection::take_resumed() {
   if (!std::exchange(is_resuming_, false)) return refusal("Unexpected voice resumption");
   report(Status{"resumed"});
   say_speaking(0);
-  say_video(shown_video_);                          // a camera that went off meanwhile
-  path_.expect_answer(now_ + PATIENCE_FOR_ANSWER);  // the network may be another one since
+  say_video(shown_video_);                          // the camera may have gone off meanwhile
+  path_.expect_answer(now_ + PATIENCE_FOR_ANSWER);  // the network may have changed
   return {};
 }
 
@@ -225,7 +225,7 @@ void Connection::tell_tracks(const Peer& peer) {
   for (const auto& track : tracks_) track->peer(*this, peer, now_);
 }
 
-// The server has shown that it works on our keys: the time for them begins anew.
+// The server has shown that it works on our keys, so it gets the full time for them again.
 void Connection::wait_for_keys(std::chrono::seconds patience) {
   if (dave_.flow() == Flow::Stopped) deadline_ = now_ + patience;
 }

@@ -48,7 +48,7 @@ Result<void> DaveCallState::remove_participant(UserId user) {
   prune_participants();
   if (is_plain_) return {};
   if (connected_.size() == 1 && session_.epoch()) return enter_sole_member();
-  // A conversation goes on under keys that the leaver knows, until the next commit; a screen waits for that.
+  // Until the next commit, somebody who has left still knows the keys. A call goes on meanwhile, a stream waits.
   if (role_ != Role::Call && group_has_member(user)) is_media_ready_ = false;
   return {};
 }
@@ -71,7 +71,7 @@ Result<void> DaveCallState::take_proposals(std::string_view proposals) {
 Result<void> DaveCallState::take_commit_or_welcome(Op op, std::string_view payload, Time now) {
   if (payload.size() < 2) return refusal(role_, {"Truncated DAVE transition", "Truncated stream DAVE transition"});
   const uint16_t id = read_u16(payload, 0);
-  // The group goes on until our refusal has reached the server: its commits must not use up our recoveries.
+  // The group goes on until our refusal has reached the server. Its commits in between must not count as new failures.
   if (is_recovering_ && op == Op::AnnounceCommit && e2ee::is_commit_of_running_group(payload.substr(2))) return {};
   const auto applied = apply_commit_or_welcome(op, id, payload.substr(2), now);
   is_recovering_ = !applied;
@@ -102,7 +102,7 @@ Result<void> DaveCallState::prepare_transition(uint16_t id) {
   return connected_.size() == 1 ? enter_sole_member() : Result<void>();
 }
 
-// Commits may overlap, and one that we refused is executed all the same.
+// Commits may overlap, and the server executes even one that we refused.
 void DaveCallState::execute_transition(uint16_t id) {
   const auto commit = std::ranges::find(committed_, id, &Transition::id);
   const bool was_prepared = prepared_ == id;

@@ -26,7 +26,7 @@ class DaveCallState {
   void begin(bool is_plain);  // at the session description
 
   // The server's messages.
-  Result<std::vector<UserId>> add_participants(const std::vector<UserId>&);  // answers those who are new
+  Result<std::vector<UserId>> add_participants(const std::vector<UserId>&);  // returns those who are new
   Result<void> remove_participant(UserId);
   Result<void> set_external_sender(std::string_view);
   Result<void> take_proposals(std::string_view);
@@ -35,7 +35,7 @@ class DaveCallState {
   void execute_transition(uint16_t id);
   Result<void> start_again();  // a new group, from a new key package
 
-  // The server says nothing to the first in a room: when it has been silent for a while, we are alone.
+  // The server sends nothing to the first person in a room. So if it stays silent for a while, we are alone.
   Result<void> notice_solitude();
 
   Flow flow() const;
@@ -67,7 +67,7 @@ class DaveCallState {
   const Say say_;
   e2ee::Session session_;
   e2ee::Users connected_;
-  e2ee::Users participants_;           // the connected, and who has left but is in the group until the next commit
+  e2ee::Users participants_;           // the connected, and those who left but are in the group until the next commit
   std::vector<Transition> committed_;  // wait for their execution, the oldest first
   std::vector<UserId> key_holders_;
   std::optional<uint16_t> prepared_;

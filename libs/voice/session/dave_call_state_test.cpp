@@ -35,7 +35,7 @@ struct Group : testing::ScriptedConnection {
     return proposals + message;
   }
 
-  // We commit the proposal, and the server announces that. Answers the welcome.
+  // We commit the proposal, and the server announces that. Returns the welcome.
   std::string add(e2ee::Session& session, uint16_t transition) {
     const std::string proposals = proposal_to_add(session);
     say_binary(27, proposals);

@@ -9,7 +9,8 @@
 
 namespace voice {
 
-// For the module and for tests. What it is given outlives it, and it outlives its handles: it waits for their threads.
+// For the module and for tests. The arguments must outlive the engine. It outlives its handles, as it waits for their
+// threads.
 std::unique_ptr<Engine> make_engine(Controls&, audio_devices::Devices&, share::Sources&);
 
 }

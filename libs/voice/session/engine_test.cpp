@@ -18,7 +18,7 @@ namespace {
 constexpr uint64_t STREAM = 301;
 constexpr float NOT_THERE = 0.04f;  // of a tone that is hummed at 0.15
 
-// A server that looks into every frame, and against which nobody may have sinned at the end.
+// A server that looks into every frame. At the end it must have no complaints.
 struct Room {
   Room() {
     server.tap([this](const Tapped& packet) { inspect(packet); });

@@ -43,8 +43,8 @@ void MediaPath::expect_answer(Time by) {
   keepalive_at_ = {};
 }
 
-// A socket keeps the address from which it was opened. After a change of networks, a VPN for one, it can still send
-// from there, but nothing comes back.
+// A socket keeps the address from which it was opened. After a change of networks, for example to a VPN, it can still
+// send from there, but nothing comes back.
 Result<void> MediaPath::tick(Time now) {
   if (discovery_) {
     if (now >= discovery_->give_up_at)

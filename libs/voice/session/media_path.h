@@ -9,7 +9,8 @@
 
 namespace voice {
 
-// The way of a connection's datagrams: opened, discovered, kept alive. Every error ends the connection.
+// The path of a connection's datagrams: opens it, discovers our public address, and keeps the path alive. Every error
+// ends the connection.
 class MediaPath {
  public:
   MediaPath(Role role, Wires& wires) : role_(role), wires_(wires) {}
@@ -23,7 +24,7 @@ class MediaPath {
   void expect_answer(Time by);  // if the server answers at all
   Result<void> tick(Time);
 
-  // A network may be gone for a moment: `failure` is the error only when all sends of 10 s have failed.
+  // A network may be gone for a moment: `failure` is returned only when all sends have failed for 10 s.
   Result<void> send(std::string_view datagram, const char* failure, Time);
 
  private:

@@ -15,7 +15,7 @@
 
 namespace voice {
 
-// How other threads reach a connection's.
+// How other threads reach a connection's thread.
 struct Doorbell {
   void ring() {
     if (!is_rung.exchange(true)) rings.push({});
@@ -50,7 +50,7 @@ const char* thread_name(Role role) {
   return role == Role::Call ? "talverno-voice" : role == Role::Stream ? "talverno-stream" : "talverno-watch";
 }
 
-// Between the loop and a connection. Its tasks hold it, and end with the loop.
+// Joins a connection to the event loop and the real sockets. Its tasks keep it alive, and end with the loop.
 class Sockets final : public Wires, public std::enable_shared_from_this<Sockets> {
  public:
   Sockets(Role role, std::string url, std::optional<std::string> user_agent, std::shared_ptr<Doorbell> bell)
@@ -99,10 +99,10 @@ class Sockets final : public Wires, public std::enable_shared_from_this<Sockets>
  private:
   net::Task<> wait_for_bell() {
     co_await bell_->rings.pop();
-    bell_->is_rung.exchange(false);  // what a ringer wrote before is seen from here on
+    bell_->is_rung.exchange(false);  // what was written before the ring is visible from here on
   }
 
-  // After everything that the connection is told.
+  // Called after each event that the connection gets.
   void settle() {
     if (connection_->ended()) return bell_->stop(connection_->ended());
     alarm_.set(connection_->next_due());
@@ -153,7 +153,7 @@ class Sockets final : public Wires, public std::enable_shared_from_this<Sockets>
 
   void take_signal(signaling::Signal signal) {
     connection_->receive_signal(signal, now());
-    explicit_bzero(signal.bytes.data(), signal.bytes.size());  // one of them holds the key
+    explicit_bzero(signal.bytes.data(), signal.bytes.size());  // one of the signals holds the key
     settle();
   }
 

@@ -11,8 +11,8 @@
 
 namespace voice {
 
-// A connection on a thread of its own, with real sockets. Copies mean the same one; any thread may call, also after
-// the end. It runs until it fails or is stopped.
+// A connection on a thread of its own, with real sockets. Copies refer to the same thread. Any thread may call them,
+// also after the end. It runs until it fails or is stopped.
 class MediaThread {
  public:
   struct Plan {

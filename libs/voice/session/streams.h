@@ -16,7 +16,7 @@ template <class Handle> struct StartedStream {
   MediaThread thread;
 };
 
-// The plan lacks only its tracks.
+// The plan has everything but its tracks.
 StartedStream<OwnStream> start_stream(const Workshop&, MediaThread::Plan, ShareWish, Redraw);
 StartedStream<WatchedStream> watch_stream(const Workshop&, MediaThread::Plan, stream::StreamMix&, Redraw);
 

@@ -8,12 +8,12 @@
 
 namespace voice {
 
-// The engine's threads. Nobody joins one: who ends a call must not wait for it. Copies count together.
+// The engine's threads. They are never joined, since ending a call must not wait for a thread. Copies share one count.
 class Threads {
  public:
   bool start(const char* name, std::function<void()> work) const;  // false: the system refuses
 
-  // Until none runs, and all that their work held is gone.
+  // Waits until none runs, and all that their work held is released.
   void wait() const;
   void wait(std::chrono::milliseconds at_most) const;
 

@@ -46,8 +46,8 @@ struct VideoFormat {
   bool operator==(const VideoFormat&) const = default;
 };
 
-// What one message of the server says about another user, who may not be announced yet: decrypt() knows who belongs to
-// the call.
+// What one message of the server says about another user, who may not have been announced yet. Whether they belong to
+// the call is checked by decrypt().
 struct Peer {
   UserId user = 0;
   bool has_left = false;
@@ -65,19 +65,19 @@ class Line {
   virtual void send(const Rtp&, const char* failure) = 0;
   virtual void send_rtcp(std::string_view compound, const char* failure) = 0;
 
-  // A whole frame, from end to end. Both fail without keys; decrypt() refuses strangers.
+  // For a whole frame, from end to end. Both fail without keys; decrypt() refuses strangers.
   virtual Result<std::string> encrypt(Media, std::string_view frame) = 0;
   virtual Result<std::string> decrypt(UserId, Media, std::string_view frame) = 0;
 
-  // These tell the server. It has heard "not speaking" whenever the flow begins after a resume.
+  // These go to the server. After a resume it has already been told "not speaking" when the flow begins.
   virtual void say_speaking(uint8_t flags) = 0;
   virtual void say_video(std::optional<VideoFormat>) = 0;  // none: we send no video
-  virtual void say_wants() = 0;                            // we take anybody's video
+  virtual void say_wants() = 0;                            // we want everybody's video
 
   virtual void report(VoiceEvent) = 0;
   virtual void end(std::string why) = 0;  // after the track has returned; the first reason counts
 
-  // The answer may be called from any thread, also after the end: wake() follows soon, for every track.
+  // Returns a function that any thread may call, also after the end. Soon after that, wake() is called for every track.
   virtual std::function<void()> waker() = 0;
 };
 
@@ -90,10 +90,10 @@ class Track {
   virtual void peer(Line&, const Peer&, Time) {}
   virtual void packet(Line&, const Rtp&, Time) {}  // also while the flow is stopped
   virtual void rtcp(Line&, std::string_view /*compound*/, Time) {}
-  virtual void tick(Line&, Time) {}  // on a fixed grid; the time is the true one, and late ticks follow each other
+  virtual void tick(Line&, Time) {}  // on a fixed grid, with the real time; late ticks are made up for
 
   virtual std::optional<Time> wake_at() { return {}; }  // asked after each of these calls
-  virtual void wake(Line&, Time) {}                     // then, or earlier for another's sake
+  virtual void wake(Line&, Time) {}                     // at that time, or earlier because of another track
 };
 
 }

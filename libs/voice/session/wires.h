@@ -15,7 +15,7 @@ class Wires {
 
   virtual ~Wires() = default;
 
-  virtual void open_socket(bool is_resume) = 0;  // cuts the one before, of which nothing more is heard
+  virtual void open_socket(bool is_resume) = 0;  // cuts the old one, which reports nothing more
   virtual void send_signal(signaling::Signal) = 0;
   virtual Udp open_udp(const net::UdpAddress& server) = 0;
   virtual bool send_datagram(std::string_view) = 0;

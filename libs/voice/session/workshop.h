@@ -19,7 +19,7 @@ struct Workshop {
 
   video::DecoderSetup decoder_setup() const;
 
-  // Whoever drops it last doesn't wait for the camera or the screen to close.
+  // Dropping the last copy doesn't wait for the camera or the screen to close.
   std::shared_ptr<share::Capture> hold(share::Capture) const;
 };
 

@@ -30,8 +30,8 @@ class ScreenEncoder {
   ScreenEncoder(const VideoFormat& format, OpenHardwareEncoder open)
       : format_(format), open_hardware_(std::move(open)) {}
 
-  // A new rate costs a key frame, so small changes are passed over. No bytes: the picture was skipped, and a wish for a
-  // key frame holds for the next. The timestamp is left to the caller.
+  // A new rate costs a key frame, so small changes are ignored. No bytes: the picture was skipped, and the wish for a
+  // key frame holds for the next picture. The timestamp is left to the caller.
   Result<video::EncodedFrame> encode(const CapturedFrame&, uint32_t bitrate, bool wants_key_frame);
 
   video::Backend back_end() const { return hardware_ ? video::Backend::Hardware : video::Backend::OpenH264; }

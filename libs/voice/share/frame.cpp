@@ -14,7 +14,7 @@ namespace {
 using capture::Layout;
 using capture::RawPicture;
 
-constexpr uint64_t MOST_PIXELS = 7680 * 4320;  // whatever is offered for sharing; the encoder gets it scaled down
+constexpr uint64_t MOST_PIXELS = 7680 * 4320;  // of any shared source; the encoder gets it scaled down
 
 // How many bytes a row of the first plane has.
 size_t row_bytes(const RawPicture& picture) {
@@ -93,7 +93,7 @@ bool decode_jpeg(std::span<const uint8_t> jpeg, CapturedFrame& frame) {
       tjDecompressHeader3(decoder.get(), jpeg.data(), jpeg.size(), &width, &height, &sampling, &colours) != 0 ||
       Size(width, height) != frame.size)
     return false;
-  // Many cameras write bytes between the markers, which earns a warning and does no harm.
+  // Many cameras write bytes between the markers, which causes a harmless warning.
   return tjDecompress2(decoder.get(), jpeg.data(), jpeg.size(), frame.pixels.data(), width, 0, height, TJPF_BGRX,
                        TJFLAG_FASTDCT | TJFLAG_LIMITSCANS) == 0 ||
          tjGetErrorCode(decoder.get()) == TJERR_WARNING;

@@ -15,8 +15,8 @@ struct CapturedFrame {
   std::vector<uint8_t> pixels;  // blue, green, red and a byte without meaning; no padding
 };
 
-// Copies the picture, with its pointer, into a frame whose memory is used again. False: this one is cut or damaged, the
-// next may be whole. An error: none of that size will do.
+// Copies the picture, with the mouse pointer, into a frame whose memory is reused. False: this picture is cut or
+// damaged, but the next may be whole. An error: no picture of that size can be used.
 Result<bool> deliver_frame(const capture::RawPicture&, CapturedFrame&);
 
 }

@@ -8,7 +8,7 @@
 namespace voice::share {
 
 // What the user granted in the desktop's picker. The desktop says "sharing" until its last holder and its last stream
-// are gone; neither waits for that.
+// are gone. Releasing them doesn't wait for the desktop.
 class KeptPick : public std::enable_shared_from_this<KeptPick> {
  public:
   explicit KeptPick(std::unique_ptr<capture::PickedScreen> screen) : screen_(std::move(screen)) {}

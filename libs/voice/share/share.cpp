@@ -153,7 +153,8 @@ class ScreenShare final : public video::VideoSource {
     }
   }
 
-  // A picture stays due until it is encoded and shown: the screen may rest right after the one that was passed over.
+  // A picture stays due until it is encoded and shown, since the screen may come to rest right after one that was
+  // skipped.
   void run_screen_share() {
     pthread_setname_np(pthread_self(), "talverno-screen");
     thread_priority::raise(thread_priority::Kind::Video, "screen encoding");
@@ -200,7 +201,7 @@ class ScreenShare final : public video::VideoSource {
     }
   }
 
-  // A window that has grown would stay as small as it was for those who watch.
+  // Otherwise a window that has grown would stay small for the viewers.
   void follow_size(Lock& lock) {
     const auto fitted = fit_format(held_.size, *settings_.height, format_.frames_per_second);
     if (!fitted || *fitted == format_) return;
@@ -228,8 +229,8 @@ class ScreenShare final : public video::VideoSource {
     is_encoded_ = frame && !frame->annex_b.empty() && (frame->is_key || !wants_key_frame);
     if (!frame || !is_sending_) return;
     if (frame->annex_b.empty()) return void(++counters().dropped_frames);
-    // Stamped after encoding: viewers would take a slow key frame for the network's jitter, and wait longer for
-    // minutes.
+    // Stamped after encoding. Otherwise viewers would take a slow key frame for jitter of the network, and delay all
+    // pictures for minutes.
     frame->timestamp = std::chrono::duration_cast<RtpTicks>(Clock::now() - started_at_).count();
     encoded_.push_back(std::move(*frame));
     tell(lock);
@@ -255,13 +256,13 @@ class ScreenShare final : public video::VideoSource {
   std::mutex mutex_;
   std::condition_variable changed_;
   VideoFormat format_ = settings_.format;
-  CapturedFrame pending_;  // while none is pending, a spent one for the capture to fill
+  CapturedFrame pending_;  // while none is pending, a used one for the capture to fill
   bool is_frame_pending_ = false, is_sending_ = false, wants_key_frame_ = true, wants_preview_ = true;
   std::deque<video::EncodedFrame> encoded_;
   std::optional<base::Error> failure_;
   std::function<void()> tell_;
 
-  // The encoding thread's own.
+  // Only for the encoding thread.
   CapturedFrame held_;
   Time follow_size_at_ = Time::max();
   bool is_encoded_ = false;

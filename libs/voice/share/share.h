@@ -19,7 +19,7 @@ struct ShareSettings {
   std::optional<uint32_t> height = {};  // as asked of `fit_format`: the format follows a source that changes its size
 };
 
-// Even, of the source's shape, no larger than it or than 4K. A height of 0 asks for the source's.
+// Returns an even size in the source's shape, no larger than the source or 4K. A height of 0 asks for the source's.
 Result<VideoFormat> fit_format(Size source, uint32_t height, uint32_t frames_per_second);
 
 // Two threads: one takes pictures at the format's rate, the other makes previews and encodes.

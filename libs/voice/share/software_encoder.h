@@ -11,7 +11,7 @@ class ISVCEncoder;
 
 namespace voice::share {
 
-// OpenH264 at one size and rate; another rate takes another encoder.
+// OpenH264 at one size and rate; another rate needs another encoder.
 class SoftwareEncoder {
  public:
   static Result<SoftwareEncoder> open(const VideoFormat&, uint32_t bitrate);  // of even width and height

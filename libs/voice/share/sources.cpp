@@ -67,7 +67,7 @@ class SystemSources final : public Sources {
     const bool is_window = (*screen)->is_window();
     const auto pick = std::make_shared<KeptPick>(std::move(*screen));
     const std::lock_guard lock(mutex_);
-    // The picker tells no name.
+    // The picker gives no name.
     ShareSource source = screen_source(is_window, FIRST_PICK + picks_.size(), "");
     source.grant = pick;
     picks_.push_back(pick);

@@ -18,7 +18,7 @@ namespace voice::share {
 // A camera or a screen that is being filmed. It ends when both members are gone, on a thread that may wait for that.
 struct Capture {
   std::shared_ptr<video::VideoSource> video;
-  std::function<std::optional<Picture>()> preview;  // the newest, and a wish for the next. Any thread; never waits
+  std::function<std::optional<Picture>()> preview;  // returns the newest and requests the next. Any thread; never waits
 };
 
 // What a machine has for video: the real one's, or a test's. For any thread; each function may wait.

@@ -109,7 +109,7 @@ class Decoder final : public video::H264Decoder {
   const Owned<AVCodecContext> codec_;
 };
 
-// Left to itself, libavcodec would decode what the card can't in software.
+// Otherwise libavcodec would use software for what the card can't decode.
 AVPixelFormat only_on_the_card(AVCodecContext*, const AVPixelFormat* offered) {
   while (*offered != AV_PIX_FMT_NONE && *offered != AV_PIX_FMT_VAAPI) ++offered;
   return *offered;

@@ -14,7 +14,7 @@ struct VaapiModule {
   std::unique_ptr<video::H264Decoder> (*open_decoder)(const char* card);
 };
 
-// For the module alone: whoever calls these links libavcodec, which takes 30 ms to load.
+// For the module alone: calling these links libavcodec, which takes 30 ms to load.
 namespace vaapi {
 std::unique_ptr<HardwareEncoder> open_encoder(const char* card, const VideoFormat&, uint32_t bitrate);
 std::unique_ptr<video::H264Decoder> open_decoder(const char* card);

@@ -11,7 +11,7 @@ namespace voice::signaling {
 
 struct Endpoint {
   std::string url;
-  bool is_custom_server = false;  // on the host of the server that the user chose: may be private, may be plain
+  bool is_custom_server = false;  // on the host of the server that the user chose: may be private or unencrypted
 };
 
 // `named` is what the service said, mostly a bare host and port.

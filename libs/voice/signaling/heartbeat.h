@@ -8,7 +8,7 @@
 
 namespace voice::signaling {
 
-// Tells whether the server still listens, and how far away it is. One missed answer is forgiven.
+// Checks whether the server still answers, and how long that takes. One missed answer is forgiven.
 class Heartbeat {
  public:
   enum class Due { Nothing, Beat, GiveUp };

@@ -68,7 +68,7 @@ bool are_distinct(const Ssrcs& ssrcs) {
   return ssrcs.video != ssrcs.audio && (ssrcs.rtx == 0 || (ssrcs.rtx != ssrcs.audio && ssrcs.rtx != ssrcs.video));
 }
 
-// A call goes on without a camera where a stream can't.
+// If the server gives no SSRC for video, a call goes on without a camera, but a stream fails.
 Result<Ssrcs> read_own_ssrcs(Role role, const Value& ready) {
   const auto audio = read_ssrc(role, ready);
   if (!audio) return std::unexpected(audio.error());
@@ -280,7 +280,7 @@ Result<std::vector<UserId>> read_participant_ids(Role role, const Value& payload
   return users;
 }
 
-// A call passes over what is malformed or inactive. A watcher wants all that is named, and takes nothing malformed.
+// A call skips what is malformed or inactive. A watcher takes all that is named, and fails if anything is malformed.
 Result<std::optional<std::vector<VideoSsrcs>>> read_video_streams(Role role, const Value& video) {
   const bool has_list = video["streams"].kind() == Kind::List, is_call = role == Role::Call;
   if (!is_call && video.has("streams") && !has_list) return refusal("Invalid video stream announcement");

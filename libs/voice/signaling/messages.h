@@ -87,7 +87,7 @@ struct SessionDescription {
 };
 
 // Readers take a message's "d".
-Result<std::chrono::milliseconds> read_hello(Role, const json::Value&);  // how often we beat
+Result<std::chrono::milliseconds> read_hello(Role, const json::Value&);  // the interval of heartbeats
 Result<Ready, Failure> read_ready(Role, const json::Value&, bool is_custom_server);
 Result<SessionDescription, Failure> read_session_description(Role, const json::Value&, bool is_custom_server);
 Result<void> read_codec(const json::Value&);

@@ -26,7 +26,7 @@ class StreamMix {
  public:
   using Volume = std::shared_ptr<const std::atomic<uint16_t>>;  // in percent
 
-  // One stream's way in. It may outlive the mix; with it, what it has queued is gone.
+  // One stream's way in. It may outlive the mix. Dropping it drops what it has queued.
   class Input {
    public:
     void push(AudioBlock);  // of more than 8, the oldest is lost

@@ -12,7 +12,7 @@
 namespace voice::stream {
 
 // Holds a watched stream's frames until they are due at the decoder: at most 64, or 8 MiB. Each needs the one before,
-// so whatever goes wrong empties the queue.
+// so any failure empties the queue.
 class VideoPlayout {
  public:
   bool push_frame(video::Frame, PresentationTag, Time);  // false: dropped, and a key frame is needed

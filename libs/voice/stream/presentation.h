@@ -11,8 +11,8 @@ namespace voice::stream {
 
 struct PresentationTag;
 
-// How much later than planned a streamer's sound is really heard. The call's thread, which mixes it, tells; the
-// stream's thread holds the pictures back by as much.
+// How much later than planned a streamer's sound is really heard. The call's thread, which mixes the sound, reports
+// this; the stream's thread delays the pictures by as much.
 class PresentationClock : public std::enable_shared_from_this<PresentationClock> {
  public:
   PresentationTag tag(Time planned);

@@ -99,7 +99,7 @@ class StreamAudioReceiver::Source {
     sync_.reset_audio_source(id.ssrc);
   }
 
-  // How many samples more than a block to use up, so that what waits comes to last as long as the delay.
+  // How many samples more than a block to use up, so that the length of the waiting sound approaches the delay.
   int stretch_towards(std::chrono::duration<double> delay) {
     constexpr double TOLERATED = SAMPLE_RATE / 100;
     int32_t waiting = 0;
@@ -133,7 +133,7 @@ class StreamAudioReceiver::Source {
     return taken;
   }
 
-  // The next packet, or something made up for the gap before it. False: enough has been made up.
+  // Decodes the next packet, or makes up sound for the gap before it. False: enough has been made up.
   bool decode_from(uint32_t wanted) {
     const auto next = std::ranges::min_element(
         packets_, {}, [&](const Rtp& packet) { return uint16_t(packet.sequence - *next_sequence_); });

@@ -14,7 +14,7 @@
 namespace voice::stream {
 
 // The sound of a watched stream, from Opus packets to mono blocks. Unlike a voice it has no pauses in which its delay
-// could be mended, so it is stretched or squeezed by a few samples a block.
+// could be corrected, so it is stretched or squeezed by a few samples a block.
 class StreamAudioReceiver {
  public:
   explicit StreamAudioReceiver(StreamSync&);

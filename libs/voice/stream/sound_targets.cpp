@@ -70,7 +70,7 @@ void SoundTargets::pass_over(Time now) {
   }
 }
 
-// Keeps the newest samples, and answers whether any have come.
+// Keeps the newest samples, and returns whether any have come.
 bool SoundTargets::read_tap(Target& target, size_t most, Time now) {
   std::deque<float>& samples = target.samples;
   const size_t before = samples.size();
@@ -81,7 +81,7 @@ bool SoundTargets::read_tap(Target& target, size_t most, Time now) {
   return has_news;
 }
 
-// The process first, then its parent and so on. Ids are used again, so the links may form a circle.
+// The process first, then its parent and so on. Ids are reused, so the links may form a circle.
 std::vector<int> SoundTargets::ancestry_of(int process) {
   std::vector<int> ancestry{process};
   for (;;) {

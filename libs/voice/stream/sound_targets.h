@@ -18,10 +18,10 @@ class SoundTargets {
  public:
   explicit SoundTargets(desktop_sound::Desktop& desktop) : desktop_(desktop) {}
 
-  // Some four times a second, and when players have come or changed. An error: there will be no sound.
+  // Call this some four times a second, and when players have come or changed. An error: there will be no sound.
   Result<void> watch(Time now);
   void mix_into(std::span<float> stereo, Time now);
-  void pass_over(Time now);  // while nobody hears the sum: mix_into() then begins with some in hand, and without a gap
+  void pass_over(Time now);  // in place of mix_into() while nobody listens, so that it can go on without a gap
 
  private:
   struct Target {

@@ -28,7 +28,7 @@ class JitterEstimator {
 };
 
 // Plans when a watched stream's sound is heard and its pictures are seen. Each follows its own timestamps; where the
-// server's sender reports tell how the two belong together, the pictures drift towards the sound.
+// server's sender reports say how the two belong together, the pictures drift towards the sound.
 class StreamSync {
  public:
   struct Source {
@@ -44,7 +44,7 @@ class StreamSync {
   // These are for sound that has been planned.
   void observe_audio_arrival(uint32_t ssrc, uint32_t timestamp, Time);
   Time::duration target_delay(uint32_t ssrc) const;
-  PresentationTag note_produced(const Source&, uint32_t timestamp, Time);  // that sample leaves for the mix now
+  PresentationTag note_produced(const Source&, uint32_t timestamp, Time);  // that sample goes to the mix now
   void reset_audio_source(uint32_t ssrc);
 
  private:

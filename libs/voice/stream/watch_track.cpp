@@ -107,7 +107,7 @@ bool WatchTrack::take_sound(Line& line, const Rtp& packet, Time now) {
       now);
 }
 
-// By this much a frame goes to the decoder before it is to be seen.
+// How early a frame goes to the decoder, before it is to be shown.
 Time::duration WatchTrack::lead() const {
   return std::clamp<Time::duration>(decoder_.latency() + 3ms, 8ms, 100ms);
 }
@@ -117,7 +117,7 @@ void WatchTrack::mind_progress(Line& line, Time now) {
   if (const uint64_t pictures = decoder_.pictures(); std::exchange(pictures_, pictures) != pictures)
     last_picture_at_ = now;
   const bool is_frozen = receiver_.has_sources() && now - last_picture_at_ >= FROZEN_AFTER;
-  // Not while one waits in the queue: to want another would drop the frames that follow it.
+  // Not while a key frame waits in the queue: asking for another would drop the frames that follow it.
   if (is_frozen && now - last_key_frame_at_ >= FROZEN_AFTER) receiver_.want_key_frames();
   if (now < next_wants_at_) return;
   line.say_wants();

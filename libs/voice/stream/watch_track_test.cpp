@@ -88,7 +88,7 @@ struct Show : testing::LinePair {
     return double(whole) / count;
   }
 
-  // Of a beep, from the sender to the ear.
+  // The delay of a beep from the sender to the ear.
   Time::duration sound_delay() {
     amplitude = 0;
     go_on(1s);

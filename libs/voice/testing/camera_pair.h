@@ -25,7 +25,7 @@ struct CameraPair : LinePair {
     set_flow(Flow::Flowing);
   }
 
-  // Answers the pictures that b saw meanwhile.
+  // Returns the pictures that b saw meanwhile.
   std::vector<Seen> film(Time::duration span) {
     seen_.clear();
     for (const Time end = now() + span; now() < end; run(std::chrono::milliseconds(1))) {

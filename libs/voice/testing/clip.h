@@ -56,7 +56,7 @@ class Clip final : public video::VideoSource {
   std::atomic<bool> is_sending_ = false, wants_key_frame_ = true, is_ending_ = false;
   std::atomic<uint32_t> bitrate_;
 
-  std::optional<share::SoftwareEncoder> encoder_;  // these two: of the thread that films
+  std::optional<share::SoftwareEncoder> encoder_;  // this and the next: only for the thread that films
   uint32_t encoder_bitrate_ = 0;
 
   mutable std::mutex mutex_;

@@ -11,7 +11,7 @@
 
 namespace voice::testing {
 
-// A sound by the seconds since the devices were made.
+// A sound: its sample at a time, in seconds since the devices were made.
 using Signal = std::function<float(double seconds)>;
 Signal tone(float hertz, float amplitude = 0.3f);
 

@@ -7,7 +7,7 @@
 
 namespace voice::testing {
 
-// Another's word on H.264: what `ffmpeg FROM -i INPUT TO` writes. Any complaint of its is a failure.
+// An independent check of H.264: returns what `ffmpeg FROM -i INPUT TO` writes. If ffmpeg complains, that is a failure.
 Result<std::string> ffmpeg(std::string_view from, std::string_view input, std::string_view to);
 
 }

@@ -36,10 +36,10 @@ class LinePair {
 
     const UserId user;
     Ssrcs ssrcs;
-    bool fails_to_encrypt = false, fails_to_decrypt = false;  // else frames pass as they are
-    std::function<bool(const Rtp&)> loses;                    // beside the weather
+    bool fails_to_encrypt = false, fails_to_decrypt = false;  // otherwise frames pass as they are
+    std::function<bool(const Rtp&)> loses;                    // in addition to the weather
 
-    // What the tracks did. The other end hears of speaking and video as a Peer.
+    // What the tracks did. The other end gets what is said of speaking and video as a Peer.
     std::vector<Rtp> sent;
     std::vector<std::string> sent_rtcp;
     std::vector<uint8_t> said_speaking;

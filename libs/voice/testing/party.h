@@ -16,7 +16,7 @@
 // Whole engines in one process, on the real clock, in the rooms of a test voice server.
 namespace voice::testing {
 
-// Asks until it is so. The limit is for what is broken: a busy machine only takes longer.
+// Waits until it is true. The limit is only for real faults: a busy machine just takes longer.
 bool eventually(const std::function<bool()>&, std::chrono::seconds limit = std::chrono::seconds(60));
 
 // The events of one connection. Copies share them.
@@ -54,7 +54,7 @@ class Member {
   float voice() const;  // in hertz; no tone is an overtone of another
   float desktop_tone() const;
 
-  void join(uint64_t server = SERVER);  // again: moves to that server
+  void join(uint64_t server = SERVER);  // if called again: moves to that server
   void leave() { call.reset(); }
   Login login(uint64_t server, uint64_t group);
 
@@ -79,7 +79,7 @@ class Member {
   Events events;  // of the newest connection
 
  private:
-  size_t listen();  // answers how many windows there are
+  size_t listen();  // returns how many windows there are
   float strength_in(size_t window, float tone) const;
 
   VoiceServer& server_;

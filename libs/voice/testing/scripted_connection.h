@@ -46,7 +46,7 @@ class ScriptedConnection : private Wires {
 
   std::vector<json::Value> said(int op) const;  // the "d" of each
   std::vector<std::string> said_binary(int op) const;
-  std::string told() const;  // the events but for pings: "connecting, discovering, +2, connected"
+  std::string told() const;  // the events without pings: "connecting, discovering, +2, connected"
   std::string ended() const { return connection->ended() ? connection->ended()->text : ""; }
 
   Time now{std::chrono::hours(1)};

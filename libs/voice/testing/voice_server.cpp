@@ -34,7 +34,7 @@ void State::at(Time due, Client& client, std::function<void(Client&)> action) {
 
 void State::apply_weather(Client& client) {
   for (const auto way : {VoiceServer::Up, VoiceServer::Down}) {
-    // Each has dice of their own, or all would lose the same packets of a sender.
+    // Each client has dice of its own, or all would lose the same packets of a sender.
     Weather common = knobs[VoiceServer::EVERYBODY].weather[way].value_or(Weather{});
     common.seed += client.user;
     client.routes[way].set_weather(knobs[client.user].weather[way].value_or(common));
@@ -72,7 +72,7 @@ net::Task<> accept_all(std::shared_ptr<State> state) {
   while (true) talks.push_back(net::start(talk(state, co_await state->listener.accept())));
 }
 
-// Held, since what is done to one may end its room.
+// Keeps the clients alive, since acting on one may end its room.
 std::vector<std::shared_ptr<Client>> clients_of(const State& state, UserId user) {
   std::vector<std::shared_ptr<Client>> found;
   for (const auto& [id, room] : state.rooms)

@@ -56,7 +56,7 @@ class VoiceServer {
   void dismiss(uint64_t server, uint64_t user);  // closes with 4014
 
   void set_weather(uint64_t user, Way, const Weather&);          // EVERYBODY: those who have none of their own
-  void cut(uint64_t user, std::optional<uint16_t> code = {});    // none: without a word; as after 4015, one may resume
+  void cut(uint64_t user, std::optional<uint16_t> code = {});    // none: no close code. As after 4015, one may resume
   void spoil_next_commit(uint64_t user);                         // the next op 29 or 30 to them arrives damaged
   void delay_signals(uint64_t user, std::chrono::milliseconds);  // from the server to them, in order
   void set_plain(bool is_plain = true);                          // new rooms have no end-to-end encryption

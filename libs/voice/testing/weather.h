@@ -15,7 +15,7 @@ namespace voice::testing {
 struct Weather {
   double loss = 0, duplicate = 0, reorder = 0;  // shares of the packets; a reordered one is held for 30 ms
   std::chrono::milliseconds delay{}, jitter{};  // jitter is uniform and keeps the order
-  std::optional<uint32_t> remb;                 // bits a second, which the voice server tells a sender of video
+  std::optional<uint32_t> remb;                 // bits a second, which the voice server reports to a sender of video
   uint64_t seed = 1;
 };
 

@@ -67,7 +67,7 @@ bool RemoteCameras::take(Frame frame, Time now) {
   return decoder->submit(std::move(frame), now);
 }
 
-// Whether a later frame needs the lost one is for a working decoder to find out.
+// A working decoder finds out by itself whether a later frame needs the lost one.
 bool RemoteCameras::goes_on_after_loss(UserId user) {
   const auto camera = cameras_.find(user);
   return camera != cameras_.end() && camera->second.decoder && camera->second.decoder->pictures() > 0;

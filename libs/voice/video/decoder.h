@@ -29,7 +29,7 @@ class Decoder {
 
   uint64_t pictures() const;
   Time::duration latency() const;               // the longest that a frame has taken of late
-  std::optional<UserId> take_key_frame_wish();  // whose frame could not be decoded
+  std::optional<UserId> take_key_frame_wish();  // the user whose frame could not be decoded
 
  private:
   struct State;

@@ -25,7 +25,7 @@ Decoding::~Decoding() {
 bool Decoding::decode(const Frame& frame, Backlog backlog, Time now) {
   if (!frame.is_key && awaits_key_frame_) {
     ++slot_.counters().dropped_frames;
-    return true;  // it has been asked for
+    return true;  // a key frame has been asked for
   }
   const bool is_stale = !frame.is_key && backlog.waited > STALE_AFTER;
   const bool shows = !backlog.has_more || now - last_shown_at_ >= SHOWN_AT_LEAST_EVERY;
@@ -42,7 +42,7 @@ bool Decoding::decode(const Frame& frame, Backlog backlog, Time now) {
   return !awaits_key_frame_;
 }
 
-// Asked before a decoder sees the frame: it takes memory for whatever an SPS names.
+// Checked before a decoder sees the frame, since it allocates memory for whatever an SPS names.
 bool Decoding::has_room_for(const Frame& frame) {
   constexpr uint32_t MOST_CODED_PIXELS = MOST_PIXELS + 2 * 32 * LONGEST_SIDE;  // with what is cropped
   constexpr uint32_t MOST_KEPT_PIXELS = 184'320 * 16 * 16;                     // as level 5.1 of the standard allows
@@ -76,7 +76,7 @@ bool Decoding::try_decoders(const Frame& frame, bool shows, Time now) {
   }
 }
 
-// A decoder's memory, a hundred megabytes for a large video, would stay with this thread until that takes some again.
+// Otherwise this thread would keep a decoder's memory, a hundred megabytes for a large video, until it allocates again.
 void Decoding::drop_decoder() {
   if (!decoder_) return;
   decoder_.reset();

@@ -12,7 +12,8 @@
 
 namespace voice::video {
 
-// What the decode thread does with a frame: the graphics hardware if it works, else OpenH264; then RGBA, into the slot.
+// What the decode thread does with a frame: decodes it by the graphics hardware or, if that fails, by OpenH264, and
+// puts the picture into the slot as RGBA.
 class Decoding {
  public:
   struct Backlog {
@@ -20,7 +21,7 @@ class Decoding {
     bool has_more = false;
   };
 
-  // Without a room, only the video's own size counts.
+  // Without a ReferenceRoom, only the video's own size is limited.
   Decoding(PictureSlot& slot, OpenHardwareDecoder open, std::shared_ptr<ReferenceRoom> room = {})
       : slot_(slot), open_hardware_(std::move(open)), room_(std::move(room)) {}
   ~Decoding();

@@ -48,7 +48,7 @@ struct Bench {
         });
   }
 
-  // Who has shown the next frame, or what became of it.
+  // Returns the backend that has shown the next frame, or what happened instead.
   std::string step(bool is_key = false, Decoding::Backlog backlog = {}) {
     if (!decoding.decode(film.next(is_key), backlog, now += 33ms)) return "wants a key frame";
     const bool is_shown = slot.latest() && Clip::number_in(*slot.latest()) == film.number;

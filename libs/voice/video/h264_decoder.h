@@ -16,7 +16,7 @@ class H264Decoder {
 
   virtual ~H264Decoder() = default;
 
-  // One whole frame. The sink gets every picture that is ready, and its failure is the answer.
+  // One whole frame. The sink gets every picture that is ready, and its failure is returned.
   virtual Result<void> decode(std::string_view annex_b, const PictureSink&) = 0;
 };
 

@@ -14,7 +14,7 @@
 
 namespace voice::video {
 
-// Where the newest picture of a video lies for the interface: a decoded one, or the preview of a share.
+// Holds the newest picture of a video for the interface: a decoded one, or the preview of a share.
 class PictureSlot {
  public:
   using Draw = std::function<Result<void>(std::span<uint8_t> rgba)>;
@@ -29,9 +29,9 @@ class PictureSlot {
   std::optional<Picture> latest(bool is_seen = true);
   bool was_seen() { return was_seen_.exchange(false); }  // since this was last asked, or since the beginning
 
-  // Where the picture is shown, whole: more of it than fits there isn't worth its memory. In pixels.
+  // The size in pixels of the place where the whole picture is shown. A larger picture would only waste memory.
   void set_box(uint32_t width, uint32_t height);
-  uint32_t width_in_box(uint32_t width, uint32_t height);  // of such a picture
+  uint32_t width_in_box(uint32_t width, uint32_t height);  // the width at which such a picture fills the box
 
   VideoCounters& counters() { return counters_; }
 

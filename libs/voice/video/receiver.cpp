@@ -99,7 +99,7 @@ void VideoReceiver::packet(Line& line, const Rtp& rtp, Time now) {
     ++counts_.unknown_packets;
     return;
   }
-  const size_t header = is_resent ? 2 : 0;  // the number that it had at first
+  const size_t header = is_resent ? 2 : 0;  // its original sequence number
   if (rtp.payload.size() <= header) {
     ++counts_.empty_packets;
     if (is_resent) return;

@@ -25,7 +25,7 @@ class FrameSink {
   virtual void forget(UserId) = 0;     // they send none any more
   virtual bool take(Frame, Time) = 0;  // false: it was dropped, and a key frame is needed
 
-  virtual bool goes_on_after_loss(UserId) { return false; }  // else it gets nothing until a key frame comes
+  virtual bool goes_on_after_loss(UserId) { return false; }  // false: it gets nothing until a key frame comes
   virtual std::vector<UserId> take_key_frame_wishes() = 0;
   virtual VideoCounters* counters(UserId) = 0;  // null: none are kept
 };

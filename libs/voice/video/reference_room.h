@@ -6,11 +6,11 @@
 
 namespace voice::video {
 
-// The room for the reference frames that the decoders of a call's cameras keep. When they want more, the largest go
-// first, so that nobody pushes out their neighbours. For any thread.
+// The room for the reference frames that the decoders of a call's cameras keep. If they need more than there is, the
+// largest lose their place first, so that nobody can push out the others. For any thread.
 class ReferenceRoom {
  public:
-  bool holds(const void* decoder, uint64_t pixels);  // also after others have come
+  bool holds(const void* decoder, uint64_t pixels);  // ask again for each frame, as others may have come
   void leave(const void* decoder);
 
  private:

@@ -36,7 +36,7 @@ class Pool {
       for (unsigned index = 1; index < std::min(std::thread::hardware_concurrency(), MOST_THREADS); ++index)
         std::thread([this, index] { help(index); }).detach();
     } catch (const std::system_error&) {
-      // Fewer will do: the caller of a job is one of its threads.
+      // Fewer threads are enough: the caller of a job works on it, too.
     }
   }
 

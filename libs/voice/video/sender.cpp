@@ -124,7 +124,7 @@ void VideoSender::pause() {
 void VideoSender::restart_with_key_frame() {
   pacer_.clear();
   history_ = {};
-  while (source_->take().value_or(std::nullopt)) ++source_->counters().dropped_frames;  // an end shows again
+  while (source_->take().value_or(std::nullopt)) ++source_->counters().dropped_frames;  // take() repeats an end
   awaits_key_frame_ = true;
   source_->want_key_frame();
 }

@@ -16,7 +16,7 @@ constexpr uint32_t HIGH_PROFILES[] = {100, 110, 122, 244, 44, 83, 86, 118, 128, 
 
 using Bits = std::vector<bool>;
 
-// A read that can't be made gives 0 and spoils the reader, so that the walks below read like the standard's tables.
+// A read that fails returns 0 and clears `is_good`, so that the functions below read like the standard's tables.
 struct BitReader {
   const Bits& bits;
   size_t position = 0;
@@ -114,7 +114,7 @@ void skip_picture_order(BitReader& in) {
   in.skip_ue(in.ue(255));
 }
 
-// Up to the flag that tells whether a VUI follows.
+// Reads up to the flag that says whether a VUI follows.
 CodedSize read_sequence(BitReader& in) {
   const uint32_t profile = in.read(8);
   in.read(16);  // constraints and level
@@ -150,7 +150,7 @@ bool skip_hrd_parameters(BitReader& in) {
   return true;
 }
 
-// Up to the flag that tells whether a bitstream restriction follows.
+// Reads up to the flag that says whether a bitstream restriction follows.
 void skip_vui(BitReader& in) {
   if (in.flag() && in.read(8) == 255) in.read(32);  // aspect ratio
   if (in.flag()) in.flag();                         // overscan

@@ -16,7 +16,7 @@ Result<std::string> rewrite_h264_sps(std::string frame);
 
 struct CodedSize {
   uint64_t width = 0, height = 0;  // in pixels, before cropping
-  uint32_t reference_frames = 0;   // so many pictures of that size are kept
+  uint32_t reference_frames = 0;   // that many pictures of that size are kept
 };
 std::optional<CodedSize> coded_size(std::string_view sps_unit);
 

@@ -24,7 +24,7 @@ float MicProcessor::process_capture(Block& block, const AudioSettings& settings)
   return gain_db;
 }
 
-// With silence: what the stages have learnt of echo and noise stays.
+// Pushes the old sound out by silence, so that the stages keep what they have learnt of echo and noise.
 void MicProcessor::forget_sound() {
   constexpr int BLOCKS = 2;  // the noise suppressor looks back 36 ms
   for (int i = 0; i < BLOCKS; ++i) {

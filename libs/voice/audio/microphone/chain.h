@@ -13,9 +13,9 @@ namespace voice::audio {
 class MicProcessor {
  public:
   void process_render(const Block& played, const AudioSettings&);
-  float process_capture(Block&, const AudioSettings&);  // answers the automatic gain, in dB
+  float process_capture(Block&, const AudioSettings&);  // returns the automatic gain, in dB
 
-  void forget_sound();  // each stage holds some of it back, which would come out with what follows a pause
+  void forget_sound();                        // each stage holds back some sound, which would come out after a pause
   void forget_echo() { canceller_.reset(); }  // other devices have another echo
 
  private:

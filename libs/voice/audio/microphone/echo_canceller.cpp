@@ -79,7 +79,7 @@ void EchoCanceller::Release::operator()(webrtc::AudioProcessing* processing) con
 
 EchoCanceller::~EchoCanceller() = default;
 
-// Both paths fail only for another format than the one above.
+// Both calls of the library fail only for another format than the one above.
 void EchoCanceller::process_render(Block played) {
   for (float* frame : {played.data(), played.data() + FRAME_SAMPLES})
     processing_->ProcessReverseStream(&frame, MONO, MONO, &frame);

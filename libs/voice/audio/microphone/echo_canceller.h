@@ -10,8 +10,8 @@ class AudioProcessing;
 
 namespace voice::audio {
 
-// Takes what the speaker has played out of what the microphone hears. The same library can take out steady hiss, which
-// the neural suppressor leaves in.
+// Removes the speaker's sound from what the microphone hears. The same library can remove steady hiss, which the neural
+// suppressor leaves in.
 class EchoCanceller {
  public:
   struct Stages {

@@ -6,10 +6,10 @@
 
 namespace voice::audio {
 
-// Automatic gain: brings quiet speech up to -20 dB. Steady noise isn't speech, and no peak is let clip.
+// Automatic gain: brings quiet speech up to -20 dB. Steady noise doesn't count as speech, and no peak may clip.
 class AutoGain {
  public:
-  float process(Block&);  // answers the gain it applied, in dB
+  float process(Block&);  // returns the gain that it applied, in dB
 
  private:
   void follow_speech(float level_db);

@@ -10,7 +10,7 @@
 
 namespace {
 
-// Mapped, since calloc may write all the zeros, and the model touches a small part of what it asks for.
+// Mapped, since calloc may write all the zeros. The model uses only a small part of the memory that it asks for.
 void map_memory(wasm_rt_memory_t& memory, uint32_t pages) {
   constexpr uint32_t PAGE = 65536;
   void* bytes = mmap(nullptr, pages * PAGE, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);

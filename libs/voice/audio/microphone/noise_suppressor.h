@@ -6,7 +6,7 @@
 
 namespace voice::audio {
 
-// A neural network that keeps speech and takes out the rest: fans, keys, the street. It delays by 10 ms.
+// A neural network that keeps speech and removes the rest: fans, keys, the street. It delays by 10 ms.
 class NoiseSuppressor {
  public:
   NoiseSuppressor();

@@ -58,7 +58,7 @@ void CaptureResampler::reset() {
 }
 
 void CaptureResampler::remember(float sample) {
-  if (!std::exchange(is_primed_, true)) std::ranges::fill(history_, sample);  // or the start would be a step, and click
+  if (!std::exchange(is_primed_, true)) std::ranges::fill(history_, sample);  // otherwise the start would click
   history_[oldest_] = history_[oldest_ + taps_] = sample;
   oldest_ = (oldest_ + 1) % taps_;
 }

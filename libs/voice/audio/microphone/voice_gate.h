@@ -10,7 +10,7 @@ namespace voice::audio {
 
 constexpr int HANGOVER_BLOCKS = 10;  // somebody still counts as speaking this long after the last loud block
 
-// The level above which the user is speaking. With the key up nothing is above it.
+// The level above which the user is speaking. With the push-to-talk key up, nothing is above it.
 float speaking_threshold_db(TransmitMode, float gate_threshold_db);
 
 // Decides which blocks of the microphone are sent, and fades them in and out.

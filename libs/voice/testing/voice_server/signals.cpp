@@ -23,7 +23,7 @@ Time now() {
   return Time::clock::now();
 }
 
-// In order, behind what the knob still holds back.
+// Keeps the order: the step waits behind what the knob still holds back.
 void on_socket(State& state, Client& client, std::function<void(const net::WebSocket&)> step) {
   if (!client.socket) return;
   const auto delay = state.knobs[client.user].signal_delay;
@@ -68,7 +68,7 @@ void tell_others(State& state, const Client& client, Signal::Op op, const Value&
   for (Client* other : client.room->others(client)) tell(state, *other, op, fields);
 }
 
-// After all that the group hears, since it may want to go on by itself.
+// Called after everything that the group is told, since it may have to go on by itself later.
 void watch_group(State& state, Room& room) {
   const auto due = room.group ? room.group->wake_at() : std::nullopt;
   if (!due) return;

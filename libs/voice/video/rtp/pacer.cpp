@@ -59,7 +59,8 @@ void SendPacer::refill(Time now, uint32_t bitrate) {
   refilled_at_ = now;
 }
 
-// Whole milliseconds: woken at the very moment that a packet fits, a dearer retransmission would never get its turn.
+// In whole milliseconds. If it woke exactly when the next packet fits, a retransmission, which costs more, would never
+// get its turn.
 Time::duration SendPacer::wait(uint32_t bitrate) const {
   const double lacking = packets_.empty() ? std::max((RESEND_COST - send_budget_) / SEND_SHARE,
                                                      (RESEND_COST - resend_budget_) / RESEND_SHARE)

@@ -24,7 +24,7 @@ Result<std::vector<Packet>> packetize_h264_frame(std::string_view frame, uint32_
 // Makes frames of single units, STAP-A and FU-A. A frame with anything wrong in it is dropped whole.
 class Depacketizer {
  public:
-  std::optional<std::string> take(const Packet&);  // in order; answers the frame that this packet completes
+  std::optional<std::string> take(const Packet&);  // in order; returns the frame that this packet completes
   void break_off();                                // packets are missing here
   bool take_loss();                                // whether anything was lost since the last call
 

@@ -10,7 +10,7 @@ using Numbers = std::vector<uint16_t>;
 
 const Time START{1h};
 
-// Answers whether the buffer started anew.
+// Returns whether the buffer started anew.
 bool insert(ReorderBuffer& buffer, const Numbers& sequences, Time at = START, size_t size = 1) {
   bool has_restarted = false;
   for (const uint16_t sequence : sequences)

@@ -9,7 +9,7 @@
 
 namespace voice::video {
 
-// Tells the server when its packets arrived, by their transport-wide numbers: it steers its rate towards us by that.
+// Reports to the server when its packets arrived, by their transport-wide numbers. The server adapts its rate to that.
 class TransportFeedback {
  public:
   void record_arrival(uint16_t sequence, Time);
