@@ -29,7 +29,7 @@ void list_devices(const app::Mailbox& post) {
 const std::optional<voice::AudioDeviceList>& audio_devices(App& app) {
   auto& devices = app.state<AudioDevices>();
   if (Clock::now() >= devices.next_listing) {
-    devices.next_listing = Clock::time_point::max();  // until this one answers
+    devices.next_listing = Clock::time_point::max();  // until this listing is done
     app::run_in_thread(app, "talverno-audio", list_devices);
   }
   app.ctx().request_redraw_after(GOOD_FOR.count());

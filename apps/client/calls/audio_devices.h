@@ -7,7 +7,8 @@
 
 namespace voice_call {
 
-// Ask in every frame that shows them: they are listed anew every five seconds. None: the first list is on its way.
+// Call in every frame that shows the devices: they are listed again every five seconds. None: the first list isn't
+// there yet.
 const std::optional<voice::AudioDeviceList>& audio_devices(app::App&);
 
 }

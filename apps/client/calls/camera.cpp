@@ -23,7 +23,7 @@ constexpr const char* LOG = "talverno::camera";
 using Opened = Result<std::shared_ptr<voice::CameraFeed>>;
 
 struct CameraTest {
-  std::shared_ptr<void> start;  // held while the camera is being opened; a result without it is too late
+  std::shared_ptr<void> start;  // held while the camera is being opened; once released, the result is dropped
   std::shared_ptr<voice::CameraFeed> feed;
   golive::FrameTexture texture;
   std::optional<std::string> error;
@@ -91,7 +91,7 @@ bool has_failed(const std::shared_ptr<voice::CameraFeed>& feed) {
   return why.has_value();
 }
 
-// The engine tells of an unplugged camera only when it is asked.
+// The engine reports an unplugged camera only when it is asked.
 void notice_failures(App& app) {
   constexpr const char* STOPPED = "Your camera stopped. It may have been unplugged.";
   if (has_failed(app.state<Camera>().feed)) {
@@ -273,8 +273,8 @@ void update_camera(App& app, toolkit::Context& ctx) {
   constexpr double SOON = 0.25;
   notice_failures(app);
   end_unseen_test(app);
-  if (app.state<Camera>().preview_open && !is_testing(app)) open_test(app, std::chrono::seconds(1));  // once it is back
-  if (is_testing(app)) ctx.request_redraw_after(SOON);  // the frame that finds it unseen
+  if (app.state<Camera>().preview_open && !is_testing(app)) open_test(app, std::chrono::seconds(1));  // tries again
+  if (is_testing(app)) ctx.request_redraw_after(SOON);  // for end_unseen_test()
   tell_boxes(app);
   std::erase_if(app.state<RemoteCameras>().looks, [](const auto& look) { return is_out_of_sight(look.second); });
 }

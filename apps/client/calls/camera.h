@@ -30,9 +30,9 @@ struct RemoteCameras {
   std::shared_ptr<voice::RemoteVideoFrames> frames;
   struct Look {
     std::chrono::steady_clock::time_point last, new_picture;
-    uint64_t number = 0;           // of that picture
-    golive::FrameTexture texture;  // only of one that was drawn
-    toolkit::Vec2 box;             // the largest in which this frame has shown it
+    uint64_t number = 0;           // of the newest picture
+    golive::FrameTexture texture;  // empty until a picture is drawn
+    toolkit::Vec2 box;             // the largest size in which this frame has shown it
   };
   std::map<Snowflake, Look> looks;
 };
@@ -42,14 +42,14 @@ void toggle_camera(App&);  // on only in a connected call; off also while it rec
 void turn_off(App&);       // with the preview, if it isn't on yet
 void confirm_preview(App&);
 void cancel_preview(App&);
-void choose_camera(App&, std::optional<voice::ShareSource>);  // none: the first. What runs goes on with the new one
+void choose_camera(App&, std::optional<voice::ShareSource>);  // none: the first. Replaces a running camera
 void end_with_call(App&);
 
 std::optional<toolkit::Texture> update_self_preview(App&);
-std::optional<toolkit::Texture> user_video_texture(App&, Snowflake user, toolkit::Vec2 box);  // the own user's too
+std::optional<toolkit::Texture> user_video_texture(App&, Snowflake user, toolkit::Vec2 box);  // also the own user's
 bool is_frozen(App&, Snowflake user);  // their camera has shown nothing new for some seconds, though it was looked at
 bool has_video(App&, Snowflake user);  // uploads nothing
-bool is_too_large(App&, Snowflake user);  // what their camera sends is never shown
+bool is_too_large(App&, Snowflake user);  // so their camera is never shown
 
 // The test picture goes nowhere. The camera is released in the first frame that doesn't ask for the picture.
 void start_camera(App&);  // not while the call has the camera

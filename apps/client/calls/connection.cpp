@@ -51,12 +51,12 @@ bool is_gateway_away(App& app) {
   return connection == app::Connection::Connecting || connection == app::Connection::Disconnected;
 }
 
-// The seat is uncertain while the gateway has still to tell whether the user was moved or thrown out.
+// The seat is uncertain while the gateway has yet to say whether the user was moved or thrown out.
 bool is_seat_certain(App& app) {
   return !is_gateway_away(app) && !std::holds_alternative<course::SentAway>(app.state<Current>().course.line);
 }
 
-// What the engine still reports of this connection is ignored from now on.
+// From now on, the engine's reports of this connection are ignored.
 void forget_connection(VoiceCall& call) {
   call.attempt = 0;
   call.connected = call.is_cut_off = false;
@@ -75,7 +75,7 @@ void drop_call(App& app) {
   prefs::apply_voice(app);  // the push-to-talk key needs no more polling
 }
 
-// The notice stays until it is closed or the next call begins: whoever is thrown out may be looking elsewhere.
+// The notice stays until it is closed or the next call begins: a user who is thrown out may be looking elsewhere.
 constexpr auto END_OF_CALL = toolkit::Id::of("end_of_call");
 void tell_of_end(App& app, i18n::Caption why) {
   app::toast_until_closed(app, std::move(why), END_OF_CALL);
@@ -87,7 +87,7 @@ struct LastEvent {
 
 void feed(App&, const course::Event&);
 
-// Who came to listen isn't heard unawares: they turn their microphone on themselves.
+// People who came to listen must not be heard without knowing it: they unmute themselves.
 void follow_right_to_speak(App& app, bool may_speak) {
   if (!may_speak) return app::toast(app, "You can listen here, but not speak.");
   const auto& self = app.state<prefs::SelfVoice>();
@@ -97,13 +97,13 @@ void follow_right_to_speak(App& app, bool may_speak) {
                                                    : "You can speak here now.");
 }
 
-// What moderators decide holds for the engine, and for what is said later.
+// Passes what moderators have changed, such as a mute, on to the user and the engine.
 void follow_voice_state(App& app, VoiceCall& call) {
   const store::VoiceFlags flags = own_voice_flags(app), before = std::exchange(call.heeded, flags);
   const auto& self = app.state<prefs::SelfVoice>();
   if (flags.may_only_listen != before.may_only_listen)
     follow_right_to_speak(app, !flags.may_only_listen);
-  else if (flags.server_imposed != before.server_imposed)  // who is deafened isn't heard either
+  else if (flags.server_imposed != before.server_imposed)  // also set while the server deafens
     app::toast(app, flags.server_imposed ? "The server has muted you. The others can't hear you."
                     : self.self_mute || self.self_deaf
                         ? "The server no longer mutes you, but you've still muted yourself."
@@ -120,17 +120,17 @@ bool sits_in_call(App& app) {
   return current(app) && course::has_wanted_seat(app.state<Current>().course);
 }
 
-// Where the user sits as long as no other channel has let them in.
+// The seat that the user really has: the old one until a new channel has let them in.
 std::optional<course::Seat> entered_seat(const VoiceCall* call) {
   if (!call) return {};
   return call->first_connected_at ? course::Seat{call->guild, call->channel} : call->left;
 }
 
-// The new call takes the place of the one there is.
+// Replaces the current call, if there is one.
 void begin_call(App& app, std::optional<Snowflake> guild, Snowflake channel) {
   auto left = entered_seat(current(app));
   if (left && left->channel == channel) left.reset();
-  drop_call(app);  // the new seat replaces the old one, so nothing is said of leaving it
+  drop_call(app);  // the service isn't told: the new seat replaces the old one
   app::close_toast(app, END_OF_CALL);
   app.state<Current>().call.emplace(VoiceCall{.guild = guild,
                                               .channel = channel,
@@ -142,16 +142,16 @@ void begin_call(App& app, std::optional<Snowflake> guild, Snowflake channel) {
   feed(app, course::event::Join{{guild, channel}});
 }
 
-// From a call that can't be entered, to the one that was left for it, if that still runs.
+// Goes back from a call that can't be joined to the one that was left for it, if that is still running.
 void return_to_left_call(App& app) {
   const auto left = current(app)->left;
   const bool has_ended = left && !left->guild && !app.state<Ringing>().calls.contains(*left->channel);
   if (!left || has_ended || why_no_entry(app.store(), left->guild, *left->channel)) return leave_voice(app);
-  feed(app, course::event::Leave{});  // only who comes in anew is sent to a voice server
+  feed(app, course::event::Leave{});  // the service names a voice server only after a new join
   begin_call(app, left->guild, *left->channel);
 }
 
-// The service doesn't answer a join that can't be: the call ends here, and says why.
+// The service doesn't answer a join that isn't allowed. So the call ends here, and the user is told why.
 bool ends_without_entry(App& app, const course::Seat& seat) {
   const char* why = seat.channel ? why_no_entry(app.store(), seat.guild, *seat.channel) : nullptr;
   if (!why) return false;
@@ -160,7 +160,7 @@ bool ends_without_entry(App& app, const course::Seat& seat) {
   return true;
 }
 
-// What the course of the call says is to be done.
+// Carries out what the state machine in course.h decides.
 struct CarryOut {
   App& app;
 
@@ -210,7 +210,7 @@ struct CarryOut {
 
   void operator()(const course::deed::HearAll& ask) const {
     const auto heard = [question = ask.question](App& app, auto&&) {
-      leave_ended_call(app);  // a new session of the gateway tells only of calls that still run
+      leave_ended_call(app);  // a new session of the gateway reports only calls that still run
       feed(app, course::event::AllHeard{question});
     };
     send_command(app.link(), commands::CatchUp{app::answer_key(app, heard), ask.longest});
@@ -222,9 +222,9 @@ struct CarryOut {
     VoiceCall& call = *current(app);
     log::info(LOG, "voice: moved from channel {} to {}", call.channel.value, move.channel.value);
     call.moved_from = std::exchange(call.channel, move.channel);
-    follow_voice_state(app, call);  // before the camera's end is told, which names the channel, too
+    follow_voice_state(app, call);  // before turning off the camera, which also sends the channel
     if (call.first_connected_at) play_call_cue(app, SoundCue::UserMoved);
-    // Whoever is there now was not who was to see them.
+    // Streams and camera were meant for the people in the old channel.
     golive::stop_all_streams(app);
     const bool had_camera = camera::is_on(app);
     camera::turn_off(app);
@@ -241,7 +241,7 @@ struct CarryOut {
     switch (end.why) {
     case course::deed::End::Removed:
       play_call_cue(app, SoundCue::Disconnect);
-      // The end of the channel itself is told by app/lost_places.h. One that is only hidden keeps its call.
+      // If the channel itself is gone, app/lost_places.h says so.
       return app.later([=](App& app) {
         if (store::channel(app.store(), channel)) tell_of_end(app, "Voice Disconnected");
       });
@@ -270,8 +270,8 @@ void take(App& app, const course::Event& event) {
   for (const course::Deed& deed : step.deeds) std::visit(CarryOut{app}, deed);
 }
 
-// Whatever happens is judged by what the gateway is now, and whether the computer has slept: then the clock on the wall
-// has gone on, but not the course's. During a call there is an event every second.
+// The course first learns how the gateway is now, and whether the computer has slept. During a call there is an event
+// every second, so a longer gap on the wall clock was a sleep. The course's own clock stops meanwhile.
 void feed(App& app, const course::Event& event) {
   const auto now = std::chrono::system_clock::now();
   if (now - std::exchange(app.state<LastEvent>().at, now) > 1min) take(app, course::event::Woken{});
@@ -358,7 +358,7 @@ struct Heard {
     if (is_sent_away) own_flags_told(app);  // in a seat that isn't certain any more
   }
 
-  // Who joins or leaves is told by a sound, and in words to somebody with a screen reader.
+  // A sound announces who joins or leaves, and a screen reader says the name.
   void announce(SoundCue cue, Snowflake who, const char* what) const {
     if (!call.connected || store::voice_members(app.store(), call.channel).size() > MOST_PEOPLE_FOR_CUES) return;
     play_call_cue(app, cue);
@@ -399,7 +399,7 @@ void join_voice(App& app, Snowflake channel) {
   if (is_in(app, channel)) return show_call(app);
   const auto guild = store::guild_of(app.store(), channel);
   if (const char* why = why_no_entry(app.store(), guild, channel)) return app::toast_error(app, why);
-  stop_calling(app);  // else the answer to a call that was asked for before would end this one
+  stop_calling(app);  // otherwise the answer to a call that was asked for before would end this one
 
   if (guild) send_command(app.link(), commands::SubscribeToGuild{*guild});
   const auto [mute, deaf] = app.state<prefs::SelfVoice>();
@@ -416,7 +416,7 @@ void leave_voice(App& app) {
   log::info(LOG, "voice: leaving channel {}", call->channel.value);
   play_call_cue(app, SoundCue::Disconnect);
   toolkit::speak(app.ctx(), translate("Voice Disconnected"));
-  feed(app, course::event::Leave{});  // also what the gateway has to say of the call
+  feed(app, course::event::Leave{});  // this may already end the call, if the gateway has changed
   drop_call(app);
 }
 
@@ -425,7 +425,7 @@ void leave_with_account(App& app) {
   leave_voice(app);
 }
 
-// Whoever came too late would begin another call, in which they are alone with an open microphone.
+// A user who joins too late would start a new call, alone and with an open microphone.
 void leave_ended_call(App& app) {
   const VoiceCall* call = current(app);
   if (!call || !call->was_running || call->first_connected_at || app.state<Ringing>().calls.contains(call->channel))
@@ -435,7 +435,7 @@ void leave_ended_call(App& app) {
 }
 
 void leave_at_exit(App& app) {
-  stop_calling(app);  // else that call would begin while the program waits for its last messages
+  stop_calling(app);  // otherwise that call would begin while the program waits for its last messages
   camera::stop_camera_test(app);
   feed(app, course::event::Leave{});
   drop_call(app);
@@ -465,7 +465,7 @@ void server_named(App& app, std::optional<Snowflake> guild, std::optional<course
 void check_session_renewed(App& app) {
   const store::Store& store = app.store();
   auto& ringing = app.state<Ringing>();
-  ringing.calls.clear();  // the service tells them anew, and whom they still ring
+  ringing.calls.clear();  // the service sends them again, with those who are still rung
   ringing.declined.clear();
   if (const auto states = store->me ? store->voice_states.find(store->me->id) : store->voice_states.end();
       states != store->voice_states.end())

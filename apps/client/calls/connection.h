@@ -8,16 +8,17 @@ namespace backend::events {
 struct Voice;
 }
 
-// Joins and leaves a call, and keeps it going: tells its course what happens, and carries out what that says.
+// Joins and leaves a call, and keeps it going: reports what happens to the state machine in course.h, and carries out
+// what that decides.
 namespace voice_call {
 
-void join_voice(App&, Snowflake channel);  // the call's own channel: shows it
+void join_voice(App&, Snowflake channel);  // shows the call if the user is already in that channel
 void leave_voice(App&);
-void leave_with_account(App&);  // whose screen goes, and the call with it
+void leave_with_account(App&);  // when the account's screens close
 void leave_ended_call(App&);    // if it ended before the user was in it
-void leave_at_exit(App&);       // and keeps the offer to reconnect
+void leave_at_exit(App&);       // keeps the offer to reconnect
 
-void own_seat_told(App&, const course::event::SeatTold&);  // of this client or another
+void own_seat_told(App&, const course::event::SeatTold&);  // the account's seat, in this client or another
 void own_flags_told(App&);                                 // in the seat that is known already
 void server_named(App&, std::optional<Snowflake> guild, std::optional<course::VoiceServer>);
 void check_session_renewed(App&);  // after READY

@@ -22,7 +22,7 @@ namespace {
 
 constexpr const char* DISMISSED = "Discord disconnected this device from the call";
 
-// Time passes only when told.
+// Time passes only in pass().
 struct Patient : Caller {
   testing::MadeClock clock;
 
@@ -31,7 +31,7 @@ struct Patient : Caller {
     frame();
   }
 
-  // The gateway has nothing more to say of what was before.
+  // The gateway has now reported everything that happened before.
   void hear_all() {
     if (has_sent<commands::CatchUp>()) receive(events::RequestDone{sent<commands::CatchUp>().key, Value()});
   }
@@ -139,7 +139,7 @@ TEST_CASE("call: who has no right to speak is told, and neither sends nor looks 
   CHECK((voice_flags(me.app, HANGOUT, ME).muted && voice_flags(me.app, HANGOUT, ME).server_imposed));
   CHECK(me.toasts() == "You can listen here, but not speak.");
 
-  // Invited to speak, perhaps while they are away from the screen.
+  // The user is invited to speak, perhaps while away from the screen.
   me.hear_state(ME, HANGOUT);
   CHECK_FALSE(me.sent<commands::FollowVoiceState>().server_muted);
   CHECK(me.sent<commands::SetMuteDeaf>().self_mute);
@@ -204,7 +204,7 @@ TEST_CASE("call: the echo of leaving one call doesn't end the next") {
   CHECK(is_connected(me.app));
 
   me.pass(3s);
-  me.hear_all();  // the gateway has told of all that was asked before
+  me.hear_all();  // the gateway has answered all that was asked before
   me.hear_state(ME, {});
   CHECK_FALSE(current(me.app));
   CHECK(me.toasts() == "");
@@ -333,7 +333,7 @@ TEST_CASE("call: who went on with another device while the network was away isn'
   CHECK_FALSE(current(me.app));
 
   join_voice(me.app, HANGOUT);
-  me.hear_state(ME, HANGOUT, object({{"session_id", "phone"}}));  // told before our join arrived there
+  me.hear_state(ME, HANGOUT, object({{"session_id", "phone"}}));  // sent before our join arrived there
   me.get_through();
   CHECK(is_connected(me.app));
 }
@@ -437,7 +437,7 @@ TEST_CASE("call: a hang-up that nobody heard is repeated when the gateway is bac
 TEST_CASE("call: whoever hangs up and joins again while the gateway is away is in the call when it is back") {
   Caller me;
   me.connect();
-  leave_voice(me.app);  // which the service hears
+  leave_voice(me.app);  // the service still hears this
   set_gateway(me, app::Connection::Disconnected);
   join_voice(me.app, HANGOUT);
   set_gateway(me, app::Connection::Connected);
@@ -451,7 +451,7 @@ TEST_CASE("call: a join is repeated, too, when the gateway was away between two 
   join_voice(me.app, HANGOUT);
   me.frame();
   me.forget_sent();
-  app::gateway_returned(me.app);  // as whenever it returns
+  app::gateway_returned(me.app);  // as after every return
   me.frame();
   me.hear_all();
   CHECK(me.sent<commands::UpdateVoiceState>().channel == HANGOUT);
@@ -638,7 +638,7 @@ TEST_CASE("call: it ends with the account and with its channel") {
   SUBCASE("deleted") {
     me.hear("CHANNEL_DELETE", object({{"id", HANGOUT}}));
     me.frame();
-    told = "";  // the loss of its place is, by others
+    told = "";  // the loss of the channel is reported by app/lost_places.h
   }
   SUBCASE("thrown out of the server") {
     me.hear("GUILD_DELETE", object({{"id", LOUNGE}}));

@@ -11,10 +11,10 @@ using namespace std::chrono_literals;
 constexpr std::chrono::seconds PAUSES[] = {1s, 2s, 4s, 8s, 15s};
 constexpr auto ANSWER_PATIENCE = 2s, JOIN_PATIENCE = 20s, LEAVE_PATIENCE = 3s, STABLE_AFTER = 30s;
 constexpr auto CHECK_GATEWAY_EVERY = 4s;
-constexpr auto DISMISSAL_PATIENCE = 6s, GATEWAY_PATIENCE = 6s;  // in which a dead gateway is found out
-constexpr auto ANSWERS_PATIENCE = 20s;   // for all that was asked on a line that has failed since
-constexpr auto NEXT_WORD_PATIENCE = 1s;  // for what the gateway tells together
-constexpr auto WAKING = 60s;             // a gateway that is lost this soon after a sleep was lost by it
+constexpr auto DISMISSAL_PATIENCE = 6s, GATEWAY_PATIENCE = 6s;  // long enough to notice a dead gateway
+constexpr auto ANSWERS_PATIENCE = 20s;                          // for late answers from a line that has failed
+constexpr auto NEXT_WORD_PATIENCE = 1s;                         // for reports that belong together
+constexpr auto WAKING = 60s;  // a gateway lost this soon after a sleep was lost because of it
 using Guild = std::optional<Snowflake>;
 
 constexpr const char* GATEWAY_RENEWED = "the connection to Discord was renewed";
@@ -48,7 +48,7 @@ class Turn {
   bool has_wanted_seat() const { return course::has_wanted_seat(step_.state); }
   void lose_seat();
   void check_gateway();
-  uint64_t hear_all(std::chrono::seconds longest);  // the question, which an event answers
+  uint64_t hear_all(std::chrono::seconds longest);  // returns the question that an event::AllHeard will answer
   void ask(Seat);
 
   Seat seat_in(Guild) const;
@@ -120,7 +120,7 @@ void Turn::ask(Seat seat) {
 void Turn::hear(const event::Join& join) {
   drop_line();
   wish_ = Wish{.seat = join.seat};
-  // Whoever returns to a seat may hear an earlier word of it, which looks like the answer.
+  // When a user returns to a seat, an older report about it may still arrive and look like the answer.
   if (has_wanted_seat() || std::ranges::count(told_.asked, join.seat))
     std::ranges::copy(told_.asked, std::back_inserter(told_.strays));
   line_ = Pause{.until = now_};
@@ -131,7 +131,7 @@ void Turn::hear(const event::Leave&) {
   wish_.reset();
 }
 
-// What the gateway tells
+// What the gateway reports
 
 void Turn::hear(const Gateway& now) {
   State& state = step_.state;
@@ -141,17 +141,17 @@ void Turn::hear(const Gateway& now) {
   if (now.is_away && !before.is_away) state.gateway_lost_at = now_;
   if (is_new_session) {
     if (!before.session.empty()) state.lost_sessions.push_back(before.session);
-    told_ = {};  // of this session the service knows no seat
+    told_ = {};  // the service knows no seat of the new session
   }
   if (has_returned) std::ranges::move(std::exchange(told_.asked, {}), std::back_inserter(told_.strays));
   if (auto* connected = std::get_if<Connected>(&line_); connected && has_returned) connected->unheard.reset();
-  // The service has forgotten the seat while the computer slept. Somebody else may have opened it since.
+  // The service has forgotten the seat while the computer slept. Somebody else may have opened the computer since.
   if (wish_ && wish_->woken_at && is_new_session && state.gateway_lost_at <= *wish_->woken_at + WAKING)
     return end(deed::End::Slept);
   const auto* connecting = std::get_if<Connecting>(&line_);
   const auto* away = std::get_if<SentAway>(&line_);
   const bool goes_on = std::holds_alternative<Connected>(line_) || (away && away->has_left) ||
-                       (connecting && connecting->since >= state.gateway_lost_at);  // sent to another server since
+                       (connecting && connecting->since >= state.gateway_lost_at);  // begun after the loss
   if (wish_ && (is_new_session || (has_returned && !goes_on)))
     begin_anew();
   else if (has_returned && has_wanted_seat())
@@ -163,7 +163,7 @@ void Turn::hear(const event::SeatTold& word) {
   if (!word.session.empty() && !ours.empty() && word.session != ours) return hear_of_another(word);
   told_.at = now_;
   const bool is_new = seat_in(word.seat.guild) != word.seat;
-  const bool is_answer = is_new && take_answer(word.seat);  // told twice, it answers nothing more
+  const bool is_answer = is_new && take_answer(word.seat);  // a repeated report is no answer
   put_seat(word.seat);
   if (word.seat.channel) told_.is_elsewhere = false;
   if (!wish_ || word.seat.guild != wish_->seat.guild) return;
@@ -191,7 +191,7 @@ std::optional<Seat> Turn::last_asked(Guild guild) const {
   return asked == told_.asked.rend() ? std::nullopt : std::optional(*asked);
 }
 
-// By what was said or asked before the wish, which holds.
+// The seat was lost to something older than the user's wish. The wish still holds, so the call joins again.
 void Turn::lose_seat() {
   if (!attempt_of(line_)) return;
   drop_line();
@@ -203,13 +203,13 @@ bool Turn::take_answer(const Seat& seat) {
   const auto answered = std::ranges::find(told_.asked, seat);
   if (answered == told_.asked.end())
     return std::ranges::count(told_.strays, seat) || (!seat.channel && !told_.strays.empty());
-  if (is_gateway_away()) return true;  // its word may be older than the question
+  if (is_gateway_away()) return true;  // its report may be older than the question
   const auto is_done = [&](const Seat& earlier) { return earlier.guild == seat.guild; };
   told_.asked.erase(std::remove_if(told_.asked.begin(), answered + 1, is_done), answered + 1);
   return true;
 }
 
-// The account has one seat, whichever of its clients holds it.
+// The account has one seat for all its clients.
 void Turn::hear_of_another(const event::SeatTold& word) {
   if (word.is_at_beginning && !told_.seats.empty()) return;  // older than ours
   const bool is_lost = std::ranges::count(step_.state.lost_sessions, word.session);
@@ -222,7 +222,7 @@ void Turn::hear_of_another(const event::SeatTold& word) {
 }
 
 void Turn::removed() {
-  // Whoever joins another channel on another device leaves this one first, and the next word tells of that.
+  // Joining another channel on another device leaves this one first. The next report says where the user went.
   auto* away = std::get_if<SentAway>(&line_);
   const bool may_be_thrown_out = wish_->seat.guild.has_value();
   if (!away && !may_be_thrown_out && !told_.is_elsewhere) {
@@ -287,7 +287,7 @@ void Turn::hear(const event::Woken&) {
 
 void Turn::drop_line() {
   line_ = NoLine{};
-  told_.server.reset();  // its login was for that line
+  told_.server.reset();  // its token was for that line
 }
 
 void Turn::end(deed::End::Why why, std::string reason) {
@@ -296,8 +296,8 @@ void Turn::end(deed::End::Why why, std::string reason) {
   step_.deeds.push_back(deed::End{why, std::move(reason)});
 }
 
-// While the network was away, its user may have been moved, or have gone on with the call on another device, or the
-// call has ended. Whoever joined again before the gateway could tell of it would undo that.
+// While the network was away, the call may have ended, or the user may have been moved or gone on with it on another
+// device. Joining again before the gateway can report that would undo it.
 void Turn::pause(std::string reason, Time until) {
   drop_line();
   step_.deeds.push_back(deed::Disconnect{});
@@ -378,7 +378,8 @@ void Turn::go_on(const Joining& joining) {
   if (is_over(joining.since + JOIN_PATIENCE))
     return fail(has_wanted_seat() ? "Discord didn't assign a voice server"
                                   : "Discord didn't answer the join (no permission, or the channel is full?)");
-  // After a loss of the network the line may be dead for as long again, and nobody notices before the next heartbeat.
+  // After a loss of the network, the gateway's line may stay dead for as long again. Nobody notices before the next
+  // heartbeat.
   if (!has_wanted_seat() && step_.state.gateway_checked_at <= joining.since && is_over(joining.since + ANSWER_PATIENCE))
     check_gateway();
 }

@@ -9,15 +9,16 @@
 
 #include "discord/model/snowflake.h"
 
-// The state machine of a call, as a function that knows neither clock nor App: what happens leads to a new state and to
-// what is to be done. It compares the seat that the user wants with the one that the gateway last told, and as long as
-// they differ it asks again.
+// The state machine of a call, as a function that knows neither clock nor App: it turns a state and an event into a new
+// state and a list of deeds. It compares the seat that the user wants with the one that the gateway last reported, and
+// asks again as long as they differ.
 namespace voice_call::course {
 
 using discord::model::Snowflake;
 using Time = std::chrono::steady_clock::time_point;
 
-// A seat of the account, or none in that server (in no conversation, without a server).
+// The account's place in a voice channel. Without a channel: it has none in that server, or in any conversation if
+// there is no server either.
 struct Seat {
   std::optional<Snowflake> guild, channel;
   bool operator==(const Seat&) const = default;
@@ -31,34 +32,34 @@ struct VoiceServer {
 // What the user wants.
 struct Wish {
   Seat seat;
-  bool was_granted = false;    // until then, all that the gateway tells is older than the wish
-  bool was_connected = false;  // who was in the call is brought back as long as they stay
-  bool is_moving = false;      // somebody has moved the account, and no server was named since
-  size_t failures = 0;         // since the call last stood for a while
+  bool was_granted = false;    // before that, all that the gateway reports is older than the wish
+  bool was_connected = false;  // from then on, reconnecting never gives up by itself
+  bool is_moving = false;      // somebody has moved the account, and the new voice server isn't known yet
+  size_t failures = 0;         // since the connection last held for a while
 
-  std::optional<Time> woken_at;  // the computer slept, and its user may have left it open
+  std::optional<Time> woken_at;  // the computer slept, and somebody else may have opened it since
 };
 
-// What the gateway told last of this client's seat. There is one at most, but each server tells in its own time: for a
-// moment there may seem to be two.
+// What the gateway last reported of this client's seat. There is at most one, but the servers report independently: for
+// a moment there may seem to be two.
 struct Told {
   std::vector<Seat> seats;
   bool is_elsewhere = false;  // another client of the account has one
   Time at;
-  std::optional<VoiceServer> server;  // it is named once, to whoever comes in
-  std::vector<Seat> asked;            // by this client since, the oldest first, and not answered yet
-  std::vector<Seat> strays;           // asked on an earlier connection or for an earlier call: swallowed, or late
+  std::optional<VoiceServer> server;  // named only once, after a join
+  std::vector<Seat> asked;            // what this client has asked for without an answer yet, oldest first
+  std::vector<Seat> strays;           // asked for on an earlier connection or call: the answer is lost or late
   Time asked_at;
 };
 
 // The line to the voice server.
 struct NoLine {};
 struct Pause {           // before joining
-  std::string reason{};  // why it joins anew; empty: it is the first time
+  std::string reason{};  // why it joins again; empty: it is the first time
   Time until;
-  std::optional<uint64_t> unheard;  // the question whether the gateway has told all; none: it has
+  std::optional<uint64_t> unheard;  // the open question of a deed::HearAll; none: all is heard
 };
-struct Leaving {  // in order to join anew: only then does the service name a server
+struct Leaving {  // in order to join again: only then does the service name a server
   Time since;
 };
 struct Joining {
@@ -71,18 +72,18 @@ struct Connecting {
 struct Connected {
   uint64_t attempt;
   Time since;
-  std::optional<uint64_t> unheard = {};  // a question like that of a Pause, as older answers may still come
+  std::optional<uint64_t> unheard = {};  // as in Pause: older answers may still come
 };
-struct SentAway {  // by the voice server, also when the account was moved: the gateway will tell which it is
+struct SentAway {  // by the voice server, which also does so on a move: the gateway will say which it was
   std::string reason;
   Time until;
-  bool has_left = false;  // so the gateway has told, but not yet why
+  bool has_left = false;  // the gateway has confirmed it, but not yet said why
 };
 using Line = std::variant<NoLine, Pause, Leaving, Joining, Connecting, Connected, SentAway>;
 
 struct Gateway {
   bool is_away = false;  // nobody hears what is sent
-  uint64_t returns = 0;  // it may go and return between two looks
+  uint64_t returns = 0;  // counted, as it may go and return between two events
   std::string session;
   bool operator==(const Gateway&) const = default;
 };
@@ -93,7 +94,7 @@ struct State {
   Line line;
 
   Gateway gateway;
-  std::vector<std::string> lost_sessions;  // of the gateway with this client
+  std::vector<std::string> lost_sessions;  // this client's earlier sessions of the gateway
   Time gateway_lost_at, gateway_checked_at;
   uint64_t last_number = 0;  // of attempts and questions
 };
@@ -106,8 +107,8 @@ struct Join {
 struct Leave {};  // for good
 struct SeatTold {
   Seat seat;
-  std::string session;           // whose seat it is; empty: this client's
-  bool is_at_beginning = false;  // so it was when the gateway's session began
+  std::string session;           // of the client that has the seat; empty: this one
+  bool is_at_beginning = false;  // from a list of everybody's seats: what we know of our own is newer
 };
 struct ServerNamed {
   std::optional<Snowflake> guild;
@@ -132,7 +133,7 @@ struct TimePassed {};
 using Event = std::variant<event::Join, event::Leave, Gateway, event::SeatTold, event::ServerNamed, event::AllHeard,
                            event::LineStands, event::LineEnded, event::Woken, event::TimePassed>;
 
-// What is to be done, in this order.
+// What the caller has to do.
 namespace deed {
 
 struct Ask {
@@ -144,12 +145,12 @@ struct Connect {
 };
 struct Disconnect {};  // for now: the call goes on
 struct CheckGateway {};
-struct HearAll {  // an event::AllHeard answers it, also when that takes too long
+struct HearAll {  // answered by an event::AllHeard, at the latest after `longest`
   uint64_t question;
   std::chrono::seconds longest;
 };
-// The seat is certain again, but the gateway may have missed what was muted. Or it isn't any more: whoever told of
-// muting then would take the seat back.
+// The seat is certain again, and the gateway may have missed a mute. Or the seat has become uncertain: reporting a mute
+// now would take it back.
 struct KeepSeat {};
 struct FollowMove {  // somebody has moved the account
   Snowflake channel;
@@ -167,10 +168,10 @@ using Deed = std::variant<deed::Ask, deed::Connect, deed::Disconnect, deed::Chec
 struct Step {
   State state;
   std::vector<Deed> deeds;
-  std::optional<Time> wake_at;  // when time alone leads on
+  std::optional<Time> wake_at;  // when to go on even if nothing happens
 };
 
-bool has_wanted_seat(const State&);  // as far as the gateway has told
+bool has_wanted_seat(const State&);  // as far as the gateway has reported
 
 Step next(State, const Event&, Time now);
 

@@ -9,9 +9,9 @@
 
 #include "calls/course.h"
 
-// Random calls against a made-up service. Its answers come late, twice, and in any order as far as its parts don't know
-// of one another; the line fails, moderators and a second device meddle. At rest the service, the call and what the
-// user was told must agree. ROUNDS="FIRST COUNT" plays others.
+// Random calls against a made-up service. Its answers come late and twice, and those of its different parts in any
+// order. The line fails, moderators and a second device meddle. At rest the service, the call and what the user was
+// told must agree. ROUNDS="FIRST COUNT" plays other rounds.
 namespace voice_call::course {
 namespace {
 
@@ -101,7 +101,7 @@ class Round {
   void carry_out(const deed::Ask& ask) {
     note("  asks for " + tell(ask.seat));
     if (!is_connected_) fault_ = "asks a gateway that is away";
-    carry_out(deed::CheckGateway{});  // as each such command does
+    carry_out(deed::CheckGateway{});  // as every such command does
     asks_for_ = ask.seat;
     has_asked_ = true;
     tell_service();
@@ -139,7 +139,7 @@ class Round {
   void carry_out(const deed::End& end) {
     constexpr const char* WHY[] = {"removed", "joined elsewhere", "sent away", "gave up"};
     note(fmt::format("  ends: {} {}", WHY[end.why], end.reason));
-    if (end.why == deed::End::SentAway && !is_up_) expected_.reset();  // so the user was told
+    if (end.why == deed::End::SentAway && !is_up_) expected_.reset();  // the user was told that the call ended
     engine_ = {};
   }
 
@@ -153,7 +153,7 @@ class Round {
   void tell_service() {
     knows_flags_ = is_connected_;
     if (!knows_flags_) return;
-    if (others_were_last_ && !(passes() && words_.empty())) expected_.reset();  // it couldn't know of them yet
+    if (others_were_last_ && !(passes() && words_.empty())) expected_.reset();  // the client can't know yet
     send([this, seat = asks_for_, session = session_, under_way = asked_] {
       if (session == session_) seat.channel ? take_seat(seat, session) : leave_seat(seat.guild, session);
     });
@@ -161,7 +161,7 @@ class Round {
 
   // The line
 
-  // TCP stays silent for as long again as the line was down, and what it still held may arrive after another
+  // TCP stays silent for as long again as the line was down. What it still held may arrive only after the next
   // connection.
   bool passes() const { return is_up_ && is_connected_ && now_ >= silent_until_; }
 
@@ -211,11 +211,11 @@ class Round {
     if (below(2)) held_.clear();
     const bool is_new_session = now_ - away_since_ > 60s || std::exchange(is_forgotten_, false);
     if (is_new_session) {
-      if (woken_at_ && away_since_ <= *woken_at_ + 60s) expected_ = Seat();  // its user is asked
+      if (woken_at_ && away_since_ <= *woken_at_ + 60s) expected_ = Seat();  // the user is asked whether to go back
       const std::string lost = std::exchange(session_, fmt::format("session {}", connections_));
       words_.clear();
       if (owner_ == lost) owner_.clear(), seat_ = {}, ++pass_;
-      if (others_were_last_ && owner_ != PHONE) expected_.reset();  // nobody tells
+      if (others_were_last_ && owner_ != PHONE) expected_.reset();  // nobody reports it
     }
     note("the gateway is back: " + session_);
     deliver(true);
@@ -230,10 +230,10 @@ class Round {
   struct Word {
     Time ready;
     std::function<void()> arrive;
-    std::optional<Seat> seat;  // of this client, if it tells of one
+    std::optional<Seat> seat;  // this client's, if the word is about one
   };
 
-  // Each part of the service keeps its order; a word may come twice.
+  // Each part of the service keeps its own order. A word may come twice.
   void say(const std::string& part, const std::function<void()>& arrive, std::optional<Seat> seat = {}) {
     Time& last = last_ready_[part];
     if (part == "heartbeat" && !words_.empty()) last = std::max(last, words_.back().ready);  // behind all others
@@ -320,7 +320,7 @@ class Round {
 
   // What happens
 
-  // What others do is the account's last word only if the client had nothing under way.
+  // What others do to the account counts as the last word only if the client had nothing under way.
   bool is_settled() const {
     return state_.wish && has_asked_ && state_.told.asked.empty() && state_.told.strays.empty() && owner_ == session_ &&
            state_.wish->seat == seat_ && words_.empty() && asked_.use_count() == 1;
@@ -330,7 +330,7 @@ class Round {
     if (state_.wish && state_.wish->seat == seat) return;
     note("USER JOINS " + tell(seat));
     expected_ = seat == FULL ? Seat() : seat;
-    // An earlier word of the same seat can't be told from the answer.
+    // An earlier word about the same seat looks just like the answer.
     if (std::ranges::count(words_, seat, &Word::seat)) expected_.reset();
     others_were_last_ = false;
     woken_at_.reset();
@@ -407,12 +407,12 @@ class Round {
   Seat asks_for_;
   bool has_asked_ = false;        // since the user joined
   bool knows_flags_ = false;      // the service
-  std::optional<Seat> expected_;  // none: it was anybody's race
+  std::optional<Seat> expected_;  // none: any outcome is right
   bool others_were_last_ = false;
   std::string fault_;
 
   bool is_up_ = true, is_connected_ = true;
-  bool is_forgotten_ = false;  // by the gateway, as will turn out
+  bool is_forgotten_ = false;  // the gateway has dropped the session; the client learns it on return
   std::optional<Time> woken_at_;
   Time down_since_, silent_until_, away_since_, last_passed_;
   uint64_t connections_ = 1;
@@ -422,9 +422,9 @@ class Round {
   std::vector<Word> words_;
   std::map<std::string, Time> last_ready_;
 
-  std::string session_ = "session 1", owner_;  // whose seat it is
+  std::string session_ = "session 1", owner_;  // the session that has the seat
   Seat seat_;
-  int pass_ = 0;  // that the voice server takes
+  int pass_ = 0;  // the login that the voice server accepts
 
   struct Engine {
     uint64_t attempt = 0;

@@ -25,12 +25,12 @@ bool is_in_our_call(App& app, Snowflake user) {
 void for_each_voice_state(json::Reader data, const auto& take) {
   if (!data.enter("voice_states") || data.next() != json::Kind::List) return;
   for (json::Items item(data); item.next();) {
-    json::Reader state = data;  // one that can't be read doesn't end the others
+    json::Reader state = data;  // an unreadable one must not end the loop
     take(state);
   }
 }
 
-// Lists that tell of a server or a conversation as a whole also say where another device of the account sits.
+// A list of all voice states in a server or conversation also shows where another device of the account is.
 void find_other_device(App& app, const json::Reader& state, const course::Seat& seat) {
   const auto session = state.get<MaybeText>("session_id");
   const bool is_elsewhere = session && *session != app.store()->gateway_session_id;

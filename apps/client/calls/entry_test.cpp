@@ -38,7 +38,7 @@ TEST_CASE("a voice channel that can't be entered is told of at once, and the cal
     server.settle();
     CHECK((voice_call::is_in(ben.app, LOUNGE) && voice_call::is_connected(ben.app)));
   }
-  voice_call::join_voice(ana.app, full.id);  // who may move members enters all the same
+  voice_call::join_voice(ana.app, full.id);  // somebody who may move members gets in all the same
   server.settle();
   CHECK((voice_call::is_in(ana.app, full.id) && voice_call::is_connected(ana.app)));
 }
@@ -208,7 +208,7 @@ TEST_CASE("whoever mutes themselves as the line ends is shown as muted once it i
   voice_call::join_voice(ana.app, LOUNGE);
   server.settle();
   voice_call::toggle_mute(ana.app);
-  clock.pass(std::chrono::minutes(5));  // in which the computer sleeps
+  clock.pass(std::chrono::minutes(5));  // the computer sleeps
   server.settle();
   CHECK(voice_state_of(server.world, server.person("ana").id)->flags["self_mute"].truth());
 }

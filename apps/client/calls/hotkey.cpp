@@ -26,7 +26,7 @@ PushToTalk& push_to_talk() {
 }
 
 void follow_key(std::stop_token stop, uint32_t key) {
-  // Events of the keyboard and the mouse wake this thread. It also looks by itself, as the system may keep them back.
+  // Events of the keyboard and the mouse wake this thread. It also polls, as the system may withhold them.
   constexpr auto INTERVAL = 8ms, RELEASE_DELAY = 20ms, AT_REST = 250ms;
   pthread_setname_np(pthread_self(), "talverno-ptt");
   global_keys::Keyboard keyboard;
@@ -47,7 +47,7 @@ void follow_key(std::stop_token stop, uint32_t key) {
 void set_push_to_talk(uint32_t key, bool is_needed) {
   PushToTalk& running = push_to_talk();
   if (running.key == key && running.is_needed == is_needed) return;
-  running = {.key = key, .is_needed = is_needed};  // joins the thread, so that its last word can't follow ours
+  running = {.key = key, .is_needed = is_needed};  // joins the thread, which could otherwise overwrite the next line
   voice::controls().transmit = key ? TransmitMode::KeyUp : TransmitMode::VoiceActivity;
   if (key && is_needed) running.thread = std::jthread(follow_key, key);
 }

@@ -2,10 +2,10 @@
 
 #include <cstdint>
 
-// The push-to-talk key, which is heard wherever the focus is.
+// The push-to-talk key, which works in whatever window the focus is.
 namespace hotkey {
 
-// A number of platform/global_keys.h; 0: the microphone opens by voice activity. The key is polled only while
+// The key's number in platform/global_keys.h; 0: the microphone opens by voice activity. The key is polled only while
 // `is_needed`, so that a client outside a call sleeps.
 void set_push_to_talk(uint32_t key, bool is_needed);
 

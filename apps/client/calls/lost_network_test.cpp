@@ -33,7 +33,7 @@
 
 // Whole clients with real engines and real sockets, some of them behind a line that fails for a while. This takes long
 // and needs a process of its own, so ctest runs it by its name (client/lost_network) and the folder's run skips it.
-// LOSSES="5 20 45 130" names the lengths in seconds; all is to be well 10 s later.
+// LOSSES="5 20 45 130" sets how many seconds the line fails; 10 s later all must be well.
 namespace {
 
 using namespace std::chrono_literals;
@@ -45,10 +45,10 @@ void run(const std::string& command) {
   REQUIRE_MESSAGE(std::system(("set -e; " + command).c_str()) == 0, command);
 }
 
-// A network namespace: the threads that start while a thread is in it have their sockets there.
+// A network namespace: threads started from a thread inside it have their sockets there, too.
 class Network {
  public:
-  // Takes this thread along. Who isn't root must be alone in the process.
+  // Moves this thread into the new network. Without root, it must be the only thread of the process.
   static Network make() {
     const auto user = getuid(), group = getgid();
     if (unshare(CLONE_NEWNET) != 0) {
@@ -70,7 +70,7 @@ class Network {
   int file_ = open("/proc/thread-self/ns/net", O_RDONLY);
 };
 
-// A network that reaches the servers of the one at home, under 127.0.0.1 too, by a line that can swallow everything.
+// A network that reaches the servers of the home network, also under 127.0.0.1, by a line that can swallow everything.
 class Line {
  public:
   Line(const Network& home, int number) : home_(home), number_(number), far_(Network::make()) {
@@ -118,7 +118,7 @@ struct SignedIn {
     server.with_world([&](World& world) { id = world.person_by_token(token)->id; });
     fonts::install_fonts(screen.ctx(), "en-US");
     palette::apply(palette::for_theme("dark"), screen.ctx());
-    app.state<prefs::VoicePrefs>().voice_isolation = false;  // it would take a hum for noise
+    app.state<prefs::VoicePrefs>().voice_isolation = false;  // it would remove the test's hum as noise
     app::login_with_token(app, token, server.address());
   }
 
@@ -133,7 +133,7 @@ struct SignedIn {
   app::App app{screen.ctx(), backend::spawn_network_thread(false)};
 };
 
-// Two who want to talk. The first one's line will fail.
+// Two people who want to talk. The first one's line will fail.
 struct Friends {
   Friends(const Network& home, ChatServer& server, int number)
       : line(home, number),
@@ -208,7 +208,7 @@ constexpr Condition ARE_TOGETHER = [](Friends& two) { return two.are_together();
 constexpr Condition BEN_IS_THERE = [](Friends& two) { return voice_call::is_connected(two.ben->app); };
 constexpr Condition ANA_IS_RUNG = [](Friends& two) { return voice_call::incoming_ring(two.ana->app).has_value(); };
 
-// The line fails once the first step has led to that condition, and the second to the other.
+// The line fails once `begin` has led to `is_ready`, and then `at_last` to `is_time`.
 struct Moment {
   const char* name;
   Step begin;
@@ -242,7 +242,7 @@ struct Neighbourhood {
     sound.plug_in("room");
     sound.shell("pactl load-module module-sine sink=room frequency=440 >/dev/null");
     sound.shell("pactl load-module module-remap-source master=room.monitor source_name=microphone >/dev/null");
-    voices.set_patience(1min);  // what is sent again by TCP comes long after the sound
+    voices.set_patience(1min);  // what TCP sends again comes long after the sound
     server.serve_calls({.admit =
                             [this](uint64_t room, uint64_t group, uint64_t user, std::string session) {
                               const auto [token, endpoint] = voices.admit(room, group, user, std::move(session));

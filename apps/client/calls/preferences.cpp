@@ -15,7 +15,7 @@ namespace prefs {
 namespace {
 
 using app::App, discord::model::Snowflake;
-using Gains = std::map<Snowflake, float>;  // who isn't named has 1
+using Gains = std::map<Snowflake, float>;  // 1 for users who aren't in it
 
 struct VoiceFile {
   std::filesystem::path path;

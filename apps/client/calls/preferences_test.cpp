@@ -43,7 +43,7 @@ TEST_CASE("voice preferences: a local mute wins over the volume, which returns a
 
 TEST_CASE("voice preferences: who is muted at one server is heard at another, where the same id is somebody else") {
   const auto file = std::filesystem::temp_directory_path() / ("talverno-people-" + std::to_string(getpid()));
-  files::replace(file, R"({"local_mutes": [3]})");  // of an older version
+  files::replace(file, R"({"local_mutes": [3]})");  // written by an older version
   prefs::VoicePrefs prefs = prefs::read_voice_prefs(file);
   const auto is_muted_at = [&](const char* server) {
     prefs::turn_to_server(prefs, server);

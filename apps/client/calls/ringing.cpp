@@ -68,7 +68,7 @@ void follow_started_call(App& app) {
   }
 }
 
-// A video call's camera goes on once the call is connected. The wish ends if there will be no such call.
+// Turns on a video call's camera once the call is connected. Forgets about it if there will be no such call.
 void turn_on_awaited_camera(App& app) {
   auto& awaited = app.state<Ringing>().camera_after_connect;
   if (!awaited || awaited == call_asked_for(app) || (is_in(app, *awaited) && !is_connected(app))) return;
@@ -105,7 +105,7 @@ void start_video_call(App& app, Snowflake channel) {
 }
 
 void accept_call(App& app, Snowflake channel) {
-  // The card also rings above the form for another account, where nobody could mute or hang up.
+  // The card of an incoming call also shows above the form that adds an account, where nobody could mute or hang up.
   if (app.state<app::LoginScreen>().adds_account) app::return_to_account(app);
   app.state<Ringing>().declined.erase(channel);
   join_voice(app, channel);

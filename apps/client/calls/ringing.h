@@ -5,7 +5,7 @@
 // Calls in conversations, from the click until somebody comes or declines.
 namespace voice_call {
 
-void start_call(App&, Snowflake channel);  // joins the one that runs there, or rings the others
+void start_call(App&, Snowflake channel);  // joins the call that runs there, or rings the others
 void start_video_call(App&, Snowflake channel);
 
 void accept_call(App&, Snowflake channel);  // joins and shows it

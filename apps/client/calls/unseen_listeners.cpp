@@ -38,7 +38,7 @@ void look_for_unseen_listeners(App& app, VoiceCall& call) {
   call.unseen = std::move(unseen);
 }
 
-// Who has just left still has the keys until the others have agreed on new ones.
+// Somebody who has just left still has the keys until the others have agreed on new ones.
 std::vector<Snowflake> unseen_listeners(const VoiceCall& call) {
   constexpr std::chrono::seconds PATIENCE{5};
   std::vector<Snowflake> found;

@@ -2,8 +2,8 @@
 
 #include "calls/voice_call.h"
 
-// An encrypted call is heard by whoever has its keys. The voice server says who that may be, the gateway whom the user
-// sees: somebody whom only the first knows listens unseen.
+// Everybody who has the keys of an encrypted call can hear it. The voice server says who has them, the gateway says who
+// is shown. Somebody known only to the voice server listens unseen.
 namespace voice_call {
 
 void look_for_unseen_listeners(App&, VoiceCall&);  // in every frame of a call

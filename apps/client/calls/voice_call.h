@@ -18,9 +18,9 @@
 #include "media/audio/cues.h"
 #include "store/voice_states.h"
 
-// What the client knows of calls: the one that the account is in or is joining from here, and those in conversations,
-// which ring. connection.h joins and leaves, ringing.h starts and accepts. What changes a call runs as an action, never
-// while drawing.
+// What the client knows of calls: the one that the account is in or is joining from here, and those that ring in
+// conversations. connection.h joins and leaves, ringing.h starts and accepts. Change a call in an action, never while
+// drawing.
 namespace voice_call {
 
 using app::App;
@@ -44,7 +44,7 @@ struct PingSample {
 struct VoiceCall {
   std::optional<Snowflake> guild;  // none: in a conversation
   Snowflake channel{};
-  bool was_running = false;  // others had begun it, in a conversation
+  bool was_running = false;  // in a conversation: others had begun it
 
   bool connected = false;
   bool encrypted = false;     // from end to end; known once connected
@@ -60,19 +60,19 @@ struct VoiceCall {
   std::deque<PingSample> ping_history;                // newest last
   bool popout_open = false;                           // of the voice panel
 
-  Time joined_at;        // or when the engine was last told to connect
+  Time joined_at;        // or when the engine last began to connect
   std::string server;    // its short name
-  uint64_t attempt = 0;  // reports of the engine with another number are of an earlier connection
+  uint64_t attempt = 0;  // the engine's reports with another number are about an earlier connection
   std::optional<uint32_t> sent_bitrate;
   bool lacks_microphone = false, lacks_speaker = false;
-  store::VoiceFlags heeded;             // how the user sat when they and the engine were last told
+  store::VoiceFlags heeded;             // what the user and the engine were last told
   std::optional<Snowflake> moved_from;  // by somebody else
-  std::optional<course::Seat> left;     // for this call, until it is entered
+  std::optional<course::Seat> left;     // the seat that was left for this call, until this one is entered
   std::shared_ptr<void> sleep_lock;     // a computer that falls asleep ends its calls
 };
 
 struct Current {
-  course::State course;  // outlasts a call: a leave may still have to be said
+  course::State course;  // outlasts a call: the gateway may not know yet that the user left
   std::optional<VoiceCall> call;
 };
 
@@ -93,12 +93,12 @@ VoiceCall* current(App&);  // null: no call
 bool is_connected(App&);
 bool is_in(App&, Snowflake channel);  // connected or on the way
 bool is_in_guild(App&, Snowflake guild);
-bool waits_for_gateway(App&);            // nothing is tried before it is back
+bool waits_for_gateway(App&);            // nothing is tried until it is back
 bool is_speaking(App&, Snowflake user);  // in this call
 bool is_deafened(App&);                  // by the user or by the server: nothing of the call is heard
 
-// How somebody sits in a channel. In this call the user's own switches hold at once, before the service has echoed
-// them.
+// Whether somebody in a channel is muted, deafened and so on. In this call the user's own switches count at once,
+// before the service has confirmed them.
 store::VoiceFlags voice_flags(App&, Snowflake channel, Snowflake user);
 store::VoiceFlags own_voice_flags(App&);  // in this call
 
@@ -110,7 +110,7 @@ std::span<const Snowflake> users_being_rung(App&, Snowflake channel);
 
 void show_call(App&);  // opens the channel of the call, or of the one that the user has just started
 
-// The flags are app.state<prefs::SelfVoice>(); who is deafened is muted too.
+// These change app.state<prefs::SelfVoice>(). A deafened user is muted, too.
 void toggle_mute(App&);
 void toggle_deafen(App&);
 

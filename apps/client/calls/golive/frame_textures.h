@@ -9,7 +9,7 @@
 #include "toolkit/images.h"
 #include "voice/call/engine.h"
 
-// Moving pictures as textures. A picture is uploaded when it is asked for and new, so ask only for what is seen.
+// Moving pictures as textures. Asking for a new picture uploads it, so ask only for what is seen.
 namespace golive {
 
 struct FrameTexture {
@@ -17,16 +17,17 @@ struct FrameTexture {
   uint64_t number = 0;  // of the picture in it
 };
 
-// Without a picture, or with an empty one, the texture keeps the picture before. None: there never was one.
+// Without a picture, or with an empty one, the texture keeps the last one. None: there never was one.
 std::optional<toolkit::Texture> upload_frame_texture(toolkit::Context&, FrameTexture&, const char* name,
                                                      const std::optional<voice::Picture>&);
 std::optional<toolkit::Texture> texture_in(const FrameTexture&);
 
-// For the engine to call at each new picture. It asks for a frame only if one has awaited a picture since, so that
-// video which nobody sees doesn't keep the window busy.
+// Returns what the engine calls at each new picture. It requests a frame only if await_picture() was called since the
+// last one, so that video which nobody sees doesn't keep the window busy.
 voice::Redraw picture_redraw(app::App&);
 void await_picture(app::App&);
 
-std::optional<toolkit::Texture> feed_texture(app::App&, voice::VideoFeed*, FrameTexture&, const char* name);  // awaits
+// Also calls await_picture().
+std::optional<toolkit::Texture> feed_texture(app::App&, voice::VideoFeed*, FrameTexture&, const char* name);
 
 }

@@ -2,7 +2,7 @@
 
 #include "calls/golive/streams.h"
 
-// Go Live: what the user asks for. What changes the streams runs as an action, never while drawing.
+// Go Live: what the user asks for. Change the streams in an action, never while drawing.
 namespace golive {
 
 constexpr size_t MOST_WATCHED = 4;
@@ -12,7 +12,7 @@ std::string stream_key(std::optional<Snowflake> guild, Snowflake channel, Snowfl
 void watch_stream(App&, Snowflake streamer, Snowflake channel);  // from anywhere: joins the call and shows it
 void start_watching(App&, Snowflake streamer);                   // in the current call
 void focus_stream(App&, Snowflake streamer);                     // shows it large
-void toggle_full_screen(App&, Snowflake streamer);               // of that stream and of the window
+void toggle_full_screen(App&, Snowflake streamer);               // for that stream and the window
 
 void open_go_live_dialog(App&);           // in a connected call, while not streaming
 void start_streaming(App&, ShareChoice);  // closes the dialog

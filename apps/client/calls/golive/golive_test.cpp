@@ -44,7 +44,7 @@ TEST_CASE("go live: a session starts with room and server, and anew with another
   const auto handle = std::make_shared<Feed<voice::OwnStream>>();
   me.receive(events::StreamSession{.stream = first.stream, .own = handle});
 
-  name_server(me, ME);  // told twice
+  name_server(me, ME);  // sent twice
   CHECK_FALSE(handle->is_stopped);
   name_server(me, ME, "another");
   CHECK(handle->is_stopped);
@@ -72,7 +72,7 @@ TEST_CASE("go live: the service's end of a stream is told, unless the user asked
     begin();
     streamer == ME ? stop_streaming(me.app) : stop_watching(me.app, streamer);
     begin();
-    name_room(me, streamer);  // these two tell of the first, as after a gateway that was away
+    name_room(me, streamer);  // the first stream's room and end come late, as after a gateway that was away
     me.hear("STREAM_DELETE", object({{"stream_key", key_of(streamer)}, {"reason", "user_requested"}}));
     CHECK(me.toasts() == "");
     auto& all = me.app.state<Streams>();

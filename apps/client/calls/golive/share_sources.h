@@ -26,8 +26,8 @@ struct ShareChoice {
 enum class SourceTab : uint8_t { Screens, Applications };
 
 struct GoLiveDialog {
-  // None: loading. Where voice::desktop_picks_source(), the desktop's picker opens and the list is the one source
-  // chosen.
+  // None: loading. If voice::desktop_picks_source(), the desktop shows its own picker, and the list has only the source
+  // that was chosen there.
   std::optional<Result<std::vector<voice::ShareSource>>> sources;
   std::map<std::string, FrameTexture> thumbnails;  // by source id
   std::optional<std::string> selected;
@@ -43,14 +43,14 @@ struct SharePicker {
 };
 
 void show_go_live_dialog(App&, GoLiveDialog);
-void list_sources_again(App&);  // others may have opened meanwhile; what is marked stays so
+void list_sources_again(App&);  // windows may have opened meanwhile; the selection stays
 void close_go_live_dialog(App&);
 GoLiveDialog* go_live_dialog(App&);  // null: closed
 
 std::optional<toolkit::Texture> thumbnail(const GoLiveDialog&, const std::string& source_id);
 
-// What the open tab lists. Nothing else can be shared: of another tab nobody sees what is marked there.
+// The sources in the open tab. Only these can be shared: nobody sees what is selected in another tab.
 std::vector<voice::ShareSource> shown_sources(const GoLiveDialog&);
-std::optional<ShareChoice> share_choice(const GoLiveDialog&);  // for start_streaming; none: nothing is marked
+std::optional<ShareChoice> share_choice(const GoLiveDialog&);  // for start_streaming; none: nothing is selected
 
 }

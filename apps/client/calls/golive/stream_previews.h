@@ -10,7 +10,7 @@
 // What is shown of a stream beside its video.
 namespace golive {
 
-// Ask in every frame that shows it: the service renders a new picture, which is fetched once a minute.
+// Call in every frame that shows the preview. The service keeps renewing it, so its address is fetched once a minute.
 std::optional<std::string> stream_preview_url(app::App&, const std::string& stream_key);
 
 struct ActivityLine {

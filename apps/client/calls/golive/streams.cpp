@@ -169,7 +169,7 @@ void stream_server_changed(App& app, json::Reader& data) {
   const auto token = data.get<MaybeText>("token"), endpoint = data.get<MaybeText>("endpoint");
   if (!found.stream() || !token || !endpoint) return;
   StreamServer server{*token, *endpoint};
-  if (found.stream()->server == server) return;  // told twice
+  if (found.stream()->server == server) return;  // sent twice
   found.stream()->server = std::move(server);
   found.stream()->session = 0;
   start_session_if_ready(app, found);
@@ -188,7 +188,8 @@ void stream_changed(App& app, json::Reader& data) {
 void stream_deleted(App& app, json::Reader& data) {
   const Found found = find(app, data);
   const char* const text = stream_end_text(data.get<std::string>("reason"));
-  // Who stops and at once begins again hears only now of the first one's end. Its room, too, may have been told since.
+  // After a stop and a quick restart, this is still the end of the first stream. The new one's room may already be
+  // known.
   if (!text && found.stream() && !found.stream()->live) return;
   if (found.watched) {
     remove_watched(app, *found.watched);

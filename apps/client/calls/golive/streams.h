@@ -17,8 +17,8 @@ namespace json {
 class Reader;
 }
 
-// The user's own stream and those that they watch, once they were asked for: the gateway names a stream's room and its
-// server, and the engine's session reports.
+// The user's own stream and those that they watch, from the request on. The gateway names a stream's room and server,
+// then the engine connects to it in a session.
 namespace golive {
 
 using discord::model::Snowflake;
@@ -65,7 +65,7 @@ struct Streams {
   std::vector<WatchedStream> watched;         // in the order they were started
   std::optional<PendingWatch> pending_watch;  // until the call there is connected
 
-  // What the call view shows large; users.
+  // The users whose stream or camera the call view shows large.
   std::optional<Snowflake> focused_stream, focused_video;
   bool grid_while_watching = false;
 };
@@ -81,7 +81,7 @@ void apply_volumes(App&);  // of the voice preferences, to the watched streams
 void stop_streaming(App&);
 void stop_watching(App&, Snowflake streamer);
 void stop_watching_all(App&);
-void stop_all_streams(App&);  // also closes the dialog
+void stop_all_streams(App&);  // also closes the Go Live dialog
 
 void stream_created(App&, json::Reader&);
 void stream_server_changed(App&, json::Reader&);
