@@ -3,7 +3,7 @@
 #include "app/app.h"
 #include "toolkit/fwd.h"
 
-// The dialog in which one writes what others read beside one's name.
+// The dialog for the user's custom status, which others read beside their name.
 namespace ui::accounts {
 
 void edit_custom_status(App&);

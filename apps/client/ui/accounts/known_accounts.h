@@ -12,7 +12,7 @@ namespace ui::accounts {
 struct KnownAccount {
   discord::model::AccountId id;
   discord::model::User user;
-  std::string server{};  // as people write it; empty while all are at the same one
+  std::string server{};  // as people write it; empty if all accounts are on the same one
 };
 
 // The accounts saved on this machine; in the demo, the one that is signed in.

@@ -9,7 +9,7 @@
 
 namespace ui::accounts {
 
-// What the popout's rows open beside themselves.
+// The menu that a row of the popout has opened beside itself.
 struct OpenMenu {
   enum Which : uint8_t { None, Status, Orbs, Accounts } which = None;
   Vec2 beside;  // the right top corner of its row

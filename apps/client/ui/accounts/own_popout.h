@@ -3,7 +3,7 @@
 #include "app/app.h"
 #include "toolkit/types.h"
 
-// One's own profile above the account panel, with what one sets about oneself.
+// The user's own profile above the account panel, with their status, orbs and accounts.
 namespace ui::accounts::own_popout {
 
 void toggle(App&, const toolkit::Rect& panel);

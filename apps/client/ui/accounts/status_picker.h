@@ -5,6 +5,6 @@
 
 namespace ui::accounts {
 
-void draw_status_picker(App&, Ui&);  // online, idle …: as what one wants to be seen
+void draw_status_picker(App&, Ui&);  // how others see the user: online, idle …
 
 }

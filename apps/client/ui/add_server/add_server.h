@@ -4,11 +4,11 @@
 
 #include "app/app.h"
 
-// The dialog in which one makes a server or joins one by an invite.
+// The dialog for creating a server, or joining one by an invite.
 namespace ui::add_server {
 
 void open(App&);
-void join_by(App&, std::string invite);  // asks whether to
+void join_by(App&, std::string invite);  // asks first
 void show_dialog(App&, toolkit::Context&);
 
 }

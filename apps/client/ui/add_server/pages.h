@@ -29,7 +29,7 @@ struct AddServerState {
   base::Opening opening{};
 };
 
-// What a page asks of the dialog. The pages turn to each other by themselves.
+// What a page asks the dialog to do. The pages lead to each other by themselves.
 enum class AddServerResult : uint8_t { None, PickIcon, Create, Join };
 
 AddServerResult draw_page(Ui&, AddServerState&);

@@ -13,10 +13,10 @@ struct Wearer {
   bool is_me = false;
   bool is_app = false;
   bool on_theme = false;  // the card has the colours of their profile
-  Colour ink{};           // of the "+2" for those that have no room
+  Colour ink{};           // of the "+2" for badges without room
 };
 
-// Beside the name of a profile, in a row: what they collected, else what the service gave them.
+// Draws a profile's badges: those that the person collected, otherwise those that the service gave them.
 void draw_row(App&, Ui&, const Wearer&);
 
 }

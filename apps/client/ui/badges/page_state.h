@@ -17,11 +17,11 @@ using discord::model::BadgeOrder;
 struct BadgePage {
   enum Mode : uint8_t { Closed, Browsing, Customising } mode = Closed;
   std::optional<uint32_t> selected{};
-  std::set<uint32_t> seen{};  // of the new ones
+  std::set<uint32_t> seen{};  // the new badges that were looked at
 
   BadgeOrder saved{};                               // as the service had it in the last frame
-  std::optional<BadgeOrder> edited{};               // none: the same
-  std::optional<std::pair<uint32_t, Vec2>> menu{};  // of which badge, and where
+  std::optional<BadgeOrder> edited{};               // none: not edited
+  std::optional<std::pair<uint32_t, Vec2>> menu{};  // the badge, and the menu's place
   Vec2 grabbed_at{};                                // within the tile that is dragged
   base::Opening opening{};
 };

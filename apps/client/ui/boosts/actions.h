@@ -19,7 +19,7 @@ struct BoostDialog {
   Opening opening{};
 };
 
-// What is being sent outlasts the page, so that opening the page anew can't spend boosts twice.
+// Kept when the page closes, so that opening it again can't spend boosts twice.
 struct PendingRequests {
   bool is_toggling = false, is_applying = false;
 };
@@ -28,7 +28,7 @@ void show_dialog(App&, Dialog, Snowflake sku = {});
 void show_level_dialog(App&, size_t index);
 
 // Buttons call these functions, which act at the end of the frame.
-void enable_perk(App&, const BoostCatalogue&, const PowerUp&);  // or tells that the boosts aren't enough
+void enable_perk(App&, const BoostCatalogue&, const PowerUp&);  // or says that there aren't enough boosts
 void disable_perk(App&, const BoostCatalogue&, const PowerUp&);
 void open_perk_settings(App&, Snowflake guild, Snowflake sku);
 void open_apply_dialog(App&);

@@ -9,13 +9,13 @@
 #include "discord/commerce/boosts.h"
 #include "discord/model/guild.h"
 
-// What a server can buy with its boosts, and what it has of that.
+// What a server can buy with its boosts, and what it has bought.
 namespace ui::boosts {
 
 namespace sku = discord::commerce::sku;
 using discord::commerce::PowerUp, discord::model::Snowflake;
 
-// Points into the answers that it was made of, so it lasts one frame.
+// Points into the answers that it was made from, so it lasts one frame.
 struct BoostCatalogue {
   const discord::model::Guild& guild;
   bool can_manage = false;

@@ -14,7 +14,7 @@ namespace ui::boosts {
 struct Booster {
   User user;
   enum State : uint8_t { Active, EndingSoon, Ended } state = Active;
-  int64_t time = 0;  // of the event that the row tells, in Unix milliseconds
+  int64_t time = 0;  // of the event that the row shows, in Unix milliseconds
   int64_t ending_at = 0;
 };
 

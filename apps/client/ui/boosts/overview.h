@@ -8,7 +8,7 @@ namespace ui::boosts {
 
 inline constexpr float OVERVIEW_WIDTH = 376;
 
-// For who manages the server its counts and notices, for other members an invitation to boost it.
+// Those who manage the server see its counts and notices, other members an invitation to boost it.
 void draw_boosts_overview(App&, Ui&, const BoostCatalogue&, const BoostHistory&);
 
 }

@@ -43,16 +43,16 @@ void paint_icon_and_text(Ui&, Vec2 center, const char* icon, Colour icon_ink, st
 void paint_level_gem(Ui&, const Rect&, size_t level_index);
 void paint_video_still(Ui&, const Rect&);
 
-// The service's picture; while there is none, a drawing of our own. Without a SKU: of all badge packs.
+// The service's picture; while there is none, a drawing of our own. Without a SKU, it stands for all badge packs.
 void paint_perk_picture(Ui&, const Rect&, std::string_view address, std::optional<Snowflake> sku);
 
 // Purple light that falls in from the upper corners.
 void paint_banner_gradient(Ui&, const Rect&, const CornerRadii&);
 
-// "Enable • 3" with a gem. With a reason it is disabled, and tells why.
+// "Enable • 3" with a gem. With a `blocked_reason`, the button is disabled and shows it as its tooltip.
 bool enable_button_at(Ui&, const Rect&, Id, uint32_t cost, std::string_view blocked_reason, bool is_busy);
 
-// The avatar and the text of a message as it could look, in a box 66 high. Answers the place behind the name.
+// A sample message with its avatar, in a box 66 high. Returns the place after the name.
 inline constexpr float SAMPLE_HEIGHT = 66;
 Vec2 paint_sample_message(Ui&, const Rect&, const User&, std::string_view name, Colour name_ink);
 float sample_message_width(Ui&, std::string_view name);

@@ -8,7 +8,7 @@
 #include "discord/model/snowflake.h"
 #include "ui/widgets/shades.h"
 
-// What several screens of a call paint alike.
+// Pieces that several screens of a call share.
 namespace ui::call {
 
 inline constexpr Colour LIVE_RED{237, 66, 69, 255};
@@ -21,7 +21,7 @@ std::string running_time(Context&, std::chrono::steady_clock::time_point since);
 const char* camera_tooltip(App&);
 const char* share_tooltip(App&);
 
-// The size that a button is drawn for, and wider where its translation needs it.
+// `least`, or wider if the translated caption needs it.
 Vec2 button_size(Ui&, const Caption&, Vec2 least, float padding = 16);
 
 void paint_centred_line(Ui&, Vec2 center, std::string_view, const FontSpec&, Colour, float max_width);  // with emoji
@@ -40,6 +40,6 @@ struct Silence {
 };
 
 Silence silence_of(App&, Snowflake channel, Snowflake user);
-void tell_incoming_call(const toolkit::Response& place, std::string_view name);  // to who hears the window
+void tell_incoming_call(const toolkit::Response& place, std::string_view name);  // to screen readers
 
 }

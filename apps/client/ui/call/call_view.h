@@ -7,7 +7,7 @@ namespace toolkit {
 class Ui;
 }
 
-// What the middle of the window shows of a voice or stage channel: its call, and beside it its chat.
+// A voice or stage channel in the middle of the window: its call, with its chat beside it.
 namespace ui::call {
 
 bool is_shown(App&);

@@ -68,7 +68,7 @@ struct StagedCall {
     server.settle();
   }
 
-  // ana is in the call and connected, of which the server knows nothing: so it starts no media session.
+  // Puts ana into the call without telling the server, so that no media session starts.
   void enter() {
     const auto guild = store::guild_of(ana.app.store(), channel);
     const auto now = std::chrono::steady_clock::now();
@@ -91,7 +91,7 @@ struct StagedCall {
     return *feed;
   }
 
-  // The sidebar has rows of the same names.
+  // Found by id, since the sidebar has rows with the same names.
   Rect tile(std::string_view name) {
     server.settle();
     const WidgetNode* node = ana.screen.find(Id::of("call_tile", id(name)));

@@ -6,7 +6,7 @@
 // What a forum or media channel has on its Overview tab, below its name.
 namespace ui::channel_settings {
 
-void lead_to(App&, wishes::OpenChannelSettings::Part);  // when the fields are drawn next
+void lead_to(App&, wishes::OpenChannelSettings::Part);  // the fields show that part when they are drawn next
 void draw_forum_fields(App&, Ui&, const Channel&, ChannelEdit&);
 
 }

@@ -8,7 +8,8 @@
 
 namespace ui::channel_settings {
 
-// The button "+" and its list of the roles and members that have no overwrite yet. Answers an empty one for the pick.
+// The button "+" and its list of the roles and members that have no overwrite yet. Returns an empty overwrite for the
+// one that was picked.
 std::optional<PermissionOverwrite> draw_overwrite_picker(App&, Ui&, const Rect& button, const Channel&, bool enabled);
 
 }

@@ -3,7 +3,7 @@
 #include "app/app.h"
 #include "ui/widgets/names.h"
 
-// What a conversation has in place of the settings window.
+// The small dialog that a conversation has in place of the settings window.
 namespace ui::channel_settings {
 
 void open_quick_dialog(App&, Snowflake channel);

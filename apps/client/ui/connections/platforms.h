@@ -14,16 +14,17 @@ namespace ui::connections {
 
 std::string platform_name(std::string_view type);
 
-// The address of its mark in the brand's colour; white ones are dark on a white ground. Empty: it has none.
+// The address of the platform's logo in the brand's colour. Logos that are white are dark on a white ground. Empty: it
+// has none.
 enum class Ground : uint8_t { Card, White };
 std::string platform_mark(toolkit::Context&, std::string_view type, Ground = Ground::Card);
 
-// What the service knows of an account there.
+// What the service knows about an account there.
 struct Statistic {
-  std::string value;      // none: a badge, like "Verified"
+  std::string value;      // empty: a badge, like "Verified"
   const char* text = "";  // "{n} Followers"
   bool highlighted = false;
-  std::string_view game{};  // of items: whose mark stands before the number
+  std::string_view game{};  // of counted items: the game whose logo precedes the number
 };
 std::vector<Statistic> statistics(std::string_view type, const json::Value& metadata);
 

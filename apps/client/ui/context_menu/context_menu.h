@@ -8,12 +8,12 @@
 #include "app/app.h"
 #include "ui/widgets/menu.h"
 
-// Context menus, and those of buttons that offer the like. One is open at a time.
+// Context menus, and similar menus that buttons open. One is open at a time.
 namespace ui::context_menu {
 
 using MenuItem = menu::Item<app::Action>;
 using MenuItems = std::vector<MenuItem>;
-using Contents = std::function<MenuItems(App&)>;  // asked in each frame; none: what the menu is about has gone
+using Contents = std::function<MenuItems(App&)>;  // called in each frame; empty: what the menu is about is gone
 
 // A menu about what the open channel shows says Lives::Channel, and closes with it.
 void open(App&, const popout::Popout&, Contents, app::Lives = app::Lives::Account);

@@ -6,8 +6,8 @@
 
 namespace ui::embeds {
 
-// From the provider down to the fields, within a region that is as wide as the card lets it. `least_width`: what the
-// card takes anyway.
+// Draws the card's text, from the provider down to the fields. The region is as wide as the card may become;
+// `least_width` is the width that the card has even without text.
 void draw_card_text(App&, Ui&, const Message&, const Embed&, float least_width);
 
 }

@@ -15,7 +15,6 @@ struct Card {
   bool hidden = false;  // behind a cover
 };
 
-// Answers the card's rectangle.
 Response draw_card(App&, Ui&, const Card&);
 
 }

@@ -11,7 +11,7 @@ struct EmbedMedia;
 
 namespace ui::embeds {
 
-// The service tells several pictures of one page as embeds with the same address: they are shown as one gallery.
+// The service sends several pictures of one page as embeds with the same address. They are shown as one gallery.
 struct EmbedGroup {
   const discord::model::Embed* first = nullptr;
   size_t index = 0;  // of the first among the message's embeds

@@ -7,10 +7,10 @@
 
 namespace ui::embeds {
 
-// The embed's address stands in a spoiler of the text that nobody has clicked open.
+// True: the embed's address is in a spoiler of the text that hasn't been clicked open.
 bool is_covered(App&, const Message&, const EmbedGroup&);
 
-// Pictures, films and cards of what a message links to or an application says, one below the other.
+// Pictures, videos and cards for a message's links or from an application, one below the other.
 void draw_embeds(App&, Ui&, const Message&);
 
 }

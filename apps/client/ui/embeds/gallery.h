@@ -15,8 +15,8 @@ struct GalleryItem {
   bool is_covered = false;  // a spoiler
 };
 
-// A mosaic of two to four, in that size; of more, several below each other. Answers with the one whose spoiler cover
-// was clicked.
+// Up to four items form one mosaic of that size; more of them form several, one below the other. Returns the item whose
+// spoiler cover was clicked.
 std::optional<size_t> draw_gallery(App&, Ui&, std::span<const GalleryItem>, Vec2 size);
 
 }

@@ -16,8 +16,8 @@ bool draw_spoiler_cover(Ui&, const Response& place, const CornerRadii&, std::str
 // Covers an embed card that has been drawn already. True: clicked.
 bool draw_card_cover(Ui&, const Rect& card, float radius, Id);
 
-// A dark pill with buttons to play the video here and to open it in the browser. The argument says which of them there
-// are, the answer which was clicked.
+// A dark pill with buttons to play the video here and to open it in the browser. The argument says which buttons there
+// are, the result which one was clicked.
 struct OverlayButtons {
   bool play = false, open = false;
 };

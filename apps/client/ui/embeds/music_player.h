@@ -6,8 +6,8 @@
 #include "web/embed_view.h"
 #include "web/player_addresses.h"
 
-// Links to Spotify and Apple Music: a card that becomes the provider's player on a click, and loads nothing of it
-// before.
+// Links to Spotify and Apple Music: a card that becomes the provider's player on a click, and loads nothing from the
+// provider before that.
 namespace ui::embeds {
 
 struct MusicPlayer {

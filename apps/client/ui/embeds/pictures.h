@@ -11,7 +11,7 @@
 namespace ui::embeds {
 
 Vec2 fitted(Vec2 size, Vec2 largest);                               // never enlarged
-Vec2 natural_size(const EmbedMedia&, Vec2 otherwise = {400, 300});  // what is unknown is taken from there
+Vec2 natural_size(const EmbedMedia&, Vec2 otherwise = {400, 300});  // `otherwise` fills in what is unknown
 
 std::string_view loaded_address(const EmbedMedia&);  // the service's copy, where it has one
 EmbedMedia to_media(const UnfurledMedia&);

@@ -14,7 +14,7 @@ struct SeekBar {
   Colour track;
 };
 
-// How far a playback is. An answer: the user wants that part of the whole, 0 to 1.
+// Shows how far a playback is. Returns where the user wants it to go on: 0 is the beginning, 1 the end.
 std::optional<float> draw_seek_bar(Ui&, const SeekBar&, const player::Status&);
 
 }

@@ -7,7 +7,7 @@
 #include "discord/model/emoji.h"
 #include "ui/expression/places.h"
 
-// The emoji's part of a picker. picker.cpp and emoji_popout.cpp open it, and keep what is searched for.
+// The list of emoji to pick from. picker.cpp and emoji_popout.cpp show it in their windows, and keep its search text.
 namespace ui::expression {
 
 struct PickedEmoji {

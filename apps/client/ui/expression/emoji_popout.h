@@ -19,7 +19,7 @@ using discord::model::ReactionEmoji, discord::model::Snowflake;
 struct EmojiRequest {
   toolkit::Vec2 at;                       // its left top corner
   std::optional<Snowflake> channel{};     // says which servers' emoji may be used; none: as in direct messages
-  std::optional<Snowflake> only_guild{};  // takes no other server's
+  std::optional<Snowflake> only_guild{};  // offers no other server's emoji
   bool for_reaction = false;
   std::function<void(App&, const ReactionEmoji&)> picked;
 };

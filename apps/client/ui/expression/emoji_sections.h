@@ -22,7 +22,7 @@ struct EmojiItem {
 struct EmojiSections {
   std::vector<Section> sections;
   std::vector<EmojiItem> items;
-  std::optional<size_t> best{};  // answer to a search: the one that is called so, else the first that may be used
+  std::optional<size_t> best{};  // of a search: the one of exactly that name, else the first that may be used
 };
 
 struct EmojiQuery {
@@ -31,7 +31,7 @@ struct EmojiQuery {
   bool for_reactions = false;
 };
 
-// Made anew when something of it has changed. Good until the next question.
+// Rebuilt when something in it has changed. Good until the next call.
 const EmojiSections& emoji_sections(App&, const EmojiQuery&);
 void forget_emoji_sections(App&);
 

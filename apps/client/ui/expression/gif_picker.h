@@ -4,7 +4,7 @@
 #include "discord/model/snowflake.h"
 #include "ui/expression/places.h"
 
-// A GIF is sent as its address by the click on it.
+// A click on a GIF sends its address as a message.
 namespace ui::expression {
 
 void open_gifs(App&, Snowflake channel);

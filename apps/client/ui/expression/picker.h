@@ -10,13 +10,13 @@ namespace toolkit {
 class Context;
 }
 
-// The window above the message box in which one picks a GIF, a sticker or an emoji for the open channel.
+// The window above the message box for picking a GIF, a sticker or an emoji for the open channel.
 namespace ui::expression {
 
 enum class Tab : uint8_t { Gifs, Stickers, Emoji };
 
-// The picker stands above the message box, which tells its place in every frame. A click on the buttons that open the
-// picker doesn't count as one outside of it, which would close it.
+// The message box sets this in every frame, so that the picker stays above it. A click on the buttons that open the
+// picker doesn't count as one outside, which would close it.
 struct PickerAnchor {
   toolkit::Rect message_box, buttons;
   static constexpr auto lives = app::Lives::Channel;

@@ -9,7 +9,7 @@ namespace ui::expression {
 
 inline constexpr float FOOTER_HEIGHT = 48;
 
-// What lies under the pointer, larger and with its name.
+// The emoji or sticker under the pointer, larger and with its name.
 struct Preview {
   std::string picture{};  // its address
   std::string title{}, subtitle{};

@@ -19,7 +19,7 @@ struct SearchAnswer {
   bool submitted = false;  // by Enter
 };
 
-// The search field of a picker takes the keyboard whenever nobody else has it.
+// The search field of a picker takes the keyboard whenever nothing else has it.
 SearchAnswer draw_search_field(Ui&, const Rect&, const SearchField&);
 
 }

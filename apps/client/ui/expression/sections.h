@@ -24,7 +24,7 @@ struct Section {
   std::string name;
   SectionIcon icon{};
   std::optional<Snowflake> guild{};
-  size_t begin = 0, end = 0;  // numbers of its entries, counted through all sections
+  size_t begin = 0, end = 0;  // its entries, numbered through all sections
   bool locked = false;        // the user may use none of its entries
 };
 

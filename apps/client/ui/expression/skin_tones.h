@@ -7,7 +7,8 @@ namespace ui::expression {
 
 inline constexpr float SKIN_TONE_BUTTON = 38;
 
-// A button with a sample, which opens a column of all tones above what lies below it. So it is drawn last.
+// A button with a sample, which opens a column of all tones. Draw it last, since the column covers what is below the
+// button.
 void draw_skin_tones(App&, Ui&, const Rect& button, Id);
 
 }

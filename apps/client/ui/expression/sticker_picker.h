@@ -4,7 +4,7 @@
 #include "discord/model/snowflake.h"
 #include "ui/expression/places.h"
 
-// A sticker is sent as a message by the click on it.
+// A click on a sticker sends it as a message.
 namespace ui::expression {
 
 void open_stickers(App&);

@@ -8,13 +8,13 @@ namespace toolkit {
 class Context;
 }
 
-// Where a sticker of a message comes from, and what else there is.
+// Shows where a message's sticker comes from, and other stickers from there.
 namespace ui::expression {
 
 void toggle_sticker_popout(App&, const discord::model::StickerItem&, const toolkit::Rect& picture,
                            discord::model::Snowflake message = {});
 
-// By every sticker that is drawn. True: the popout is open for this one, and follows its picture.
+// Called by every sticker that is drawn. True: the popout is open for this one, and follows its picture.
 bool anchor_sticker_popout(App&, discord::model::Snowflake sticker, discord::model::Snowflake message,
                            const toolkit::Rect& picture);
 

@@ -22,7 +22,7 @@ struct StickerSections {
   std::vector<StickerEntry> items;
 };
 
-// The stickers of all servers, those of `guild` first. Made anew when something of it has changed.
+// The stickers of all servers, those of `guild` first. Rebuilt when something in it has changed.
 const StickerSections& sticker_sections(App&, std::optional<Snowflake> guild, std::string_view search);
 void forget_sticker_sections(App&);       // else a sticker that was renamed or replaced would stay as it was
 void note_sticker_used(App&, Snowflake);  // and saves

@@ -26,25 +26,25 @@ struct Listing {
   bool operator==(const Listing&) const = default;
 };
 
-// Of the forum that was shown last, so that coming back from a post asks nothing anew.
+// The posts of the forum that was shown last, so that coming back from a post requests nothing again.
 struct Feed {
   Snowflake forum;
   std::vector<Snowflake> chosen_tags;  // the user's to change; follow_forum sees it
-  discord::routes::PostFilter filter;  // what the posts below were asked with
-  std::string name;                    // that they are searched for; empty: none
-  double typed_at = 0;                 // when that was changed
+  discord::routes::PostFilter filter;  // with which the posts below were requested
+  std::string name;                    // the search text; empty: none
+  double typed_at = 0;                 // when the search text changed
   Listing active, archived, found;
-  size_t archived_pages = 1;  // that are wanted
-  bool is_loading = false;    // some page that is wanted
-  uint32_t revision = 0;      // grows whenever listed_posts may answer otherwise
+  size_t archived_pages = 1;  // how many are wanted
+  bool is_loading = false;    // some wanted page
+  uint32_t revision = 0;      // grows whenever listed_posts may return something else
 };
 
-// In every frame that shows the forum: loads what its filter and the search text need. Answers with the last page of
-// it, or with one that isn't there.
+// Call it in every frame that shows the forum: it loads the posts that its filter and the search text need. Returns the
+// last page, or one that is loading or has failed.
 app::Loaded<PostPage> follow_forum(App&, const Channel& forum, std::string_view search_text);
 
-// For a card that lacks its text once the pages have come. The post may have woken up between the question for active
-// posts and that for archived ones, or lie beyond the pages.
+// For a card whose text didn't come with the pages. Its post may have become active between the requests for active and
+// for archived posts, or be on a later page.
 void ask_for_first_message(App&, Snowflake post);
 
 // Pinned ones first, then the active ones, then the archived ones; or what a search found.

@@ -5,11 +5,11 @@
 
 namespace ui::forum {
 
-// The cards as a list or a gallery, and below them what is loading or failed: follow_forum's answer. Stands inside a
-// scroll area.
+// The cards as a list or a gallery, and below them the `last` page that follow_forum returned, if it is loading or has
+// failed. Call it inside a scroll area.
 void draw_post_list(App&, Ui&, const Channel& forum, const app::Loaded<PostPage>& last);
 
-// Whoever opened a post by keyboard finds the focus on its card when they come back. False: nobody did.
+// After a post was opened by keyboard, its card has the focus when the user comes back. False: none was.
 bool return_focus_to_post(App&, const Channel& forum);
 
 }

@@ -6,7 +6,7 @@
 
 namespace ui::forum {
 
-// "Get Started", for those who manage a new forum. Nothing for others, and once it was dismissed.
+// "Get Started", for those who manage a new forum. Draws nothing for others, and after it was dismissed.
 void draw_setup_checklist(App&, Ui&, const Channel& forum);
 
 }

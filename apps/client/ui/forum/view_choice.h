@@ -4,7 +4,7 @@
 #include "discord/model/channel.h"
 #include "local/prefs/chat.h"
 
-// How the user wants a forum shown. It is kept on this machine; what they haven't chosen is as the forum has it.
+// How the user wants a forum shown. It is kept on this machine; the forum's defaults hold for what they haven't chosen.
 namespace ui::forum {
 
 struct View {

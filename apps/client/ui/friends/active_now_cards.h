@@ -17,7 +17,7 @@ void draw_voice_card(App&, Ui&, const VoiceCard&);
 struct ActivityCard {
   Snowflake user;
   const Activity* activity;
-  std::vector<Snowflake> together;  // all who do the same, when that's all there is to say
+  std::vector<Snowflake> together;  // everybody who does the same, if nothing but its name is known
 };
 bool draw_activity_card(App&, Ui&, const ActivityCard&, int64_t now);  // true: it shows a running time
 

@@ -4,7 +4,7 @@
 #include "discord/model/snowflake.h"
 #include "toolkit/types.h"
 
-// What one can do with somebody on the friends page, and the question before a friendship ends.
+// The menu of a person on the friends page, and the question before a friendship ends.
 namespace ui::friends::friend_menu {
 
 void open(App&, discord::model::Snowflake user, toolkit::Vec2 at);

@@ -14,7 +14,7 @@ struct Person {
 
 const User& user_of(const store::Store&, Snowflake);  // an empty record while they are unknown
 
-// Answers whether the pointer is over it: the next row leaves out its line then.
+// Returns whether the pointer is over the row: then the next row leaves out its line.
 bool draw_friend_row(App&, Ui&, const Person&, bool with_line);
 
 // Picture and decoration at the left of a row of 62.

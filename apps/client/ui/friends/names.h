@@ -6,7 +6,7 @@
 
 namespace ui::friends {
 
-// The nickname one gave them, else the name they chose, else "Unknown".
+// The nickname that the user gave them, else the name that they chose, else "Unknown".
 std::string display_name(const store::Store&, store::Snowflake user);
 
 }

@@ -4,7 +4,7 @@
 #include "discord/model/snowflake.h"
 #include "toolkit/fwd.h"
 
-// What one calls a friend; nobody else sees it.
+// The user's nickname for a friend; nobody else sees it.
 namespace ui::friends {
 
 const char* nickname_label(App&, discord::model::Snowflake user);  // of the menu row; null: no friend

@@ -19,7 +19,7 @@ struct Tab {
 
 void draw_page_strip(Ui&, const char* icon, const Caption& title, Body rest);
 
-// Behind the title, with a dot between them. Answers which one was clicked.
+// Draws the tabs after the title, with a dot between them. Returns the one that was clicked.
 std::optional<size_t> draw_tabs(Ui&, std::span<const Tab>);
 std::optional<size_t> draw_page_header(Ui&, const char* icon, const Caption& title, std::span<const Tab>);  // both
 

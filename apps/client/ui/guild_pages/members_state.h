@@ -19,7 +19,7 @@ struct MemberSearch {
   size_t page = 0, page_size = 12;
   std::optional<double> edited_at, retry_at;  // seconds of the toolkit's clock
 
-  std::vector<FoundMember> rows;  // of the open page; those before them stay while they are being loaded
+  std::vector<FoundMember> rows;  // of the open page; while it loads, still those of the page before
   std::optional<uint64_t> total;
   std::string error;
   bool loading = false, local_fallback = false;

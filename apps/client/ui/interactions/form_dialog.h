@@ -10,7 +10,8 @@
 // The form with which an application answers a command or a click.
 namespace ui::interactions {
 
-// Opens a form in place of the open one. To somebody who has gone on since they `asked` it shows when they next pause.
+// Opens a form in place of the open one. If the user has done something else since they `asked`, it shows at their next
+// pause.
 void open_form(App&, ModalForm, app::Moment asked);
 bool is_form_open(App&);
 void draw_form(App&, Context&);

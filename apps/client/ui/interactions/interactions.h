@@ -16,14 +16,14 @@ namespace ui::interactions {
 
 inline constexpr std::chrono::seconds PATIENCE{15};  // with an application's answer
 
-// Answers what every interaction says, with a fresh nonce. The error tells the user that there is no session yet.
+// Returns what every interaction contains, with a fresh nonce. The error tells the user that there is no session yet.
 Result<discord::routes::Interaction> begin_interaction(App&, Snowflake channel, Snowflake application);
 void send(App&, const discord::routes::Route<>&, std::string nonce);  // a refusal finishes it as failed
 
 // For a command: the action runs if the interaction with that nonce finishes as failed.
 void on_failure(App&, std::string nonce, std::function<void(App&)> action);
 
-// A click on what an application put into its message. One at a time of each message waits for its answer.
+// A click on a button or list in an application's message. In each message, one click at a time waits for its answer.
 struct Use {
   Snowflake channel, message;
   uint8_t component = 0;  // its type

@@ -13,7 +13,7 @@ namespace ui::interactions {
 std::string types_text(const UploadInput&);  // "image, video, or .pdf"; empty: any
 std::string upload_hint(const UploadInput&, uint64_t limit_mib);
 
-// Adds all of the files or none. Answers why they were refused; empty: they weren't.
+// Adds all of the files or none. Returns why they were refused; empty: they weren't.
 std::string add_upload_files(UploadInput&, const std::vector<FileUpload>&);
 
 struct UploadField {

@@ -7,7 +7,8 @@
 #include "ui/widgets/names.h"
 #include "ui/widgets/steady_order.h"
 
-// Whom the invite can be sent to: friends and the people one has written with, unless they are in the server.
+// Whom the invite can be sent to: friends, and people with whom the user has a conversation, unless they are in the
+// server.
 namespace ui::invite {
 
 struct FriendList {

@@ -2,7 +2,8 @@
 
 #include "app/app.h"
 
-// Whoever runs a server has the login that is sent there. So who that is gets named first, unless it is the user.
+// The people who run a server can use the logins that are sent to it. So the user is first told whose server it is,
+// unless it is their own.
 namespace ui::login {
 
 void log_in_by_page(App&);    // the service's page gives a login, which goes to the server in the form

@@ -9,7 +9,7 @@
 #include "discord/model/captcha.h"
 #include "toolkit/context.h"
 
-// Signing in to a server of one's own choice, or registering there.
+// Signing in to a server that the user chooses, or registering there.
 namespace ui::login {
 
 struct SignedIn {
@@ -26,7 +26,7 @@ struct ServerForm {
 };
 
 const char* address_problem(std::string_view server);  // null: a login may go there
-bool is_for_service(const ServerForm&);                // which has a page of its own for that
+bool is_for_service(const ServerForm&);                // which has its own page for logging in
 
 // Nothing while an attempt is under way.
 void submit(ServerForm&, const toolkit::Context&, std::optional<discord::model::CaptchaAnswer> = {});

@@ -5,12 +5,12 @@
 #include "app/app.h"
 #include "ui/widgets/names.h"
 
-// One picture over the whole window. A click enlarges it; the wheel goes on from there.
+// One picture over the whole window. A click enlarges it, and then the wheel zooms.
 namespace ui::media_viewer {
 
 struct Shown {
   std::string address;
-  std::string original{};  // to zoom into and to copy, where the address is that of a smaller copy
+  std::string original{};  // for zooming and copying, if `address` is a smaller copy
   std::string preview{};   // the small picture that was clicked, until the large one is there
   std::string link;        // what "Copy Link" copies
   std::string description{};

@@ -6,7 +6,8 @@
 #include "discord/model/snowflake.h"
 #include "ui/widgets/names.h"
 
-// A video without sound or controls above everything else. That of a quest tells the service how much was watched.
+// A video without sound or controls above everything else. For a quest's video, the service is told how much was
+// watched.
 namespace ui::media_viewer {
 
 struct WatchedVideo {

@@ -8,7 +8,7 @@ class Ui;
 
 namespace ui::members {
 
-// Who may see the open channel, in the service's order. Fills the region.
+// The people who may see the open channel, in the service's order. Fills the region.
 void draw_member_list(App&, toolkit::Ui&);
 
 }

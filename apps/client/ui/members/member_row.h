@@ -22,7 +22,7 @@ struct Person {
   bool colours_devices = false;
 };
 
-float row_height(float compact);  // as the user wants rows: up to 12 higher than compact ones
+float row_height(float compact);  // with the user's density: up to 12 more than `compact`
 Id member_row_id(Snowflake user);
 Response draw_member_row(Ui&, float height, const Person&);
 

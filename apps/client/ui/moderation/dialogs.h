@@ -4,7 +4,7 @@
 #include "toolkit/fwd.h"
 #include "ui/moderation/requests.h"
 
-// The questions before a step against a member, and a member's new name.
+// The dialogs for a member's nickname, timeout, kick and ban.
 namespace ui::moderation {
 
 void ask_for_nickname(App&, const Member&);

@@ -6,7 +6,7 @@
 
 namespace ui::profile {
 
-// Beside direct messages: whom one writes with.
+// The panel beside direct messages, about the other person.
 void draw_dm_panel(App&, toolkit::Ui&, const discord::model::User&);
 
 }

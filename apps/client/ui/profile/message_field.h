@@ -8,7 +8,7 @@ namespace ui::profile {
 
 Id message_field_id(Snowflake user);
 
-// A message to them, from where one stands. `answered`: it answers their status.
+// A field for a message to them. `answered`: the message replies to their status.
 void draw_message_field(App&, Ui&, const ShownPerson&, std::string& text, bool answered);
 
 }

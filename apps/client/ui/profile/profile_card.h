@@ -9,7 +9,7 @@ namespace ui::profile {
 struct CardLook {
   float width = 300;
   float inset = 0;                 // of the coloured frame
-  std::string* message = nullptr;  // with a field in which one writes to them
+  std::string* message = nullptr;  // the text of the field for writing to them; null: no field
   bool answered = false;           // that message answers their status
 };
 

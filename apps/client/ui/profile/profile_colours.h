@@ -14,7 +14,7 @@ using toolkit::Colour, toolkit::CornerRadii, toolkit::Rect;
 
 struct Theme {
   uint32_t primary = 0, accent = 0;  // 0xRRGGBB, as chosen
-  Colour top, bottom;                // of the card, so far from the chosen ones that text stands out
+  Colour top, bottom;                // of the card: the chosen ones, changed so that text is readable
   bool dark = false;
 };
 

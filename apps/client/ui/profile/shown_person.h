@@ -18,7 +18,7 @@ enum class Surface : uint8_t {
   Full,          // the left column of the full profile
 };
 
-// Whom a card shows and as whom they are known there. Good for one pass.
+// The person whom a card shows, and what is known about them. Good for one pass.
 struct ShownPerson {
   Surface surface{};
   User user;
@@ -37,7 +37,7 @@ struct ShownPerson {
   std::string_view name() const;
 };
 
-// Asks for the profile when nobody has yet.
+// Requests the profile if that wasn't done yet.
 ShownPerson look_up(App&, const User&, std::optional<Snowflake> guild, Surface);
 
 }

@@ -20,7 +20,7 @@ bool passes(const Filter&, const discord::reqlog::LogEntry&);
 
 void draw_column_names(Ui&);
 
-// The newest first. Answers the address that the user wants to copy.
+// The newest first. Returns the address that the user wants to copy.
 std::optional<std::string> draw_request_list(Ui&, const Filter&, const std::deque<discord::reqlog::LogEntry>&);
 
 }

@@ -2,7 +2,7 @@
 
 #include "app/app.h"
 
-// What the client asks of the network, as it happens: for the curious, and for reports of faults.
+// A live list of the client's network requests, for the curious and for bug reports.
 namespace ui::request_log {
 
 void show(App&, bool open);

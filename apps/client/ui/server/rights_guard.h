@@ -8,8 +8,9 @@
 
 namespace ui::server {
 
-// Whoever changes rights gets here what its route takes. None: the change locks its user out, or shows a channel to
-// others or hides it from them, so the user is asked first. `again` runs once they agree, and comes back here.
+// Returns the pass that a route for changing permissions demands. None: the change would take permissions from the
+// user, or show a channel to others or hide it from them, so the user is asked first. Once they agree, `again` runs,
+// and must call this again.
 std::optional<discord::routes::Weighed> weigh(app::App&, const store::RightsChange&, app::Action again);
 
 }

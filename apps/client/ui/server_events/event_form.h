@@ -29,7 +29,7 @@ struct EventForm {
   bool operator==(const EventForm&) const = default;
 };
 
-// Whoever may only manage the events of others can't create any.
+// Managing the events of others is another permission.
 bool can_create_events(const store::Store&, Snowflake guild);
 
 // The stage and voice channels that I may see, by position. Good until the store changes.

@@ -6,7 +6,7 @@
 // A server's events: one popup that either lists them or asks for a new one. It closes when another server is opened.
 namespace ui::server_events {
 
-void open_wizard(App&, Snowflake guild);  // the list instead, for who may not create events
+void open_wizard(App&, Snowflake guild);  // users who may not create events get the list
 void open_list(App&, Snowflake guild);
 
 void draw(App&, Context&);

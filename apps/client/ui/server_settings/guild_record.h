@@ -11,8 +11,8 @@ inline constexpr char SAVING_GUILD_FAILED[] = "Couldn't save the server settings
 
 app::Loaded<GuildSettings> load_guild_settings(App&);
 
-// Sends what `edit` changes in the loaded settings, without the unsaved-changes bar. It shows at once, and until a
-// refusal.
+// Sends what `edit` changes in the loaded settings, without the unsaved-changes bar. The change shows at once, and a
+// refusal takes it back.
 void change_guild_settings(App&, FunctionRef<void(GuildSettings&)> edit, const char* failure = SAVING_GUILD_FAILED,
                            app::Callback<> then = {});
 

@@ -9,7 +9,7 @@ namespace ui::server_settings {
 
 using app::PictureLimits;
 
-// Asks for one file. One that can't be used is told by a toast; `chosen` doesn't run if the window has closed since.
+// Asks for one file. A toast reports a file that can't be used; `chosen` doesn't run if the window has closed since.
 void choose_picture(App&, const Caption& title, PictureLimits, std::function<void(App&, media::ImageUpload)> chosen);
 
 // Dims a round picture that can be clicked, below words like "CHANGE\nICON".

@@ -25,7 +25,7 @@ struct RoleColumn {
   Snowflake selected;
 };
 
-// The column stays in view while the page scrolls. Answers the other entry that was clicked.
+// The column stays in view while the page scrolls. Returns the entry that was clicked, unless it is selected already.
 std::optional<Snowflake> draw_beside_column(Ui&, const RoleColumn&, Body column_head, Body editor);
 
 void line_below_row(Ui&);  // between the rows of an editor, which leave their own room below

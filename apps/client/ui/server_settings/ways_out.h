@@ -2,7 +2,7 @@
 
 #include "app/app.h"
 
-// Where the tabs of a server's settings send the user on.
+// Pages elsewhere to which the tabs of a server's settings lead.
 namespace ui::server_settings {
 
 // Unsaved changes keep the user from leaving for another page.

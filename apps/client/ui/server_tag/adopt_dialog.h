@@ -7,7 +7,7 @@
 #include "discord/model/user.h"
 #include "ui/widgets/names.h"
 
-// Taking a server's tag for one's own name.
+// Putting a server's tag beside the user's own name.
 namespace ui::server_tag {
 
 std::optional<WornTag> offered_tag(const Guild&);

@@ -16,7 +16,7 @@ inline constexpr uint8_t DEFAULT_BADGE = 6;
 void paint_tag_badge(Ui&, const Rect&, uint8_t badge, const BadgeColours& = {}, float opacity = 1);
 
 std::string_view badge_name(uint8_t badge);   // "WATER_DROP"
-std::string_view badge_emoji(uint8_t badge);  // what it is to somebody who hears it, in any language
+std::string_view badge_emoji(uint8_t badge);  // what screen readers say for it, in any language
 bool has_second_colour(uint8_t badge);
 drawcore::RgbaImage badge_image(uint8_t badge, const BadgeColours&, uint32_t side_px);
 

@@ -11,7 +11,8 @@ using PaintTag = FunctionRef<void(Vec2 left_center)>;
 // A made-up conversation in which one of four people wears a tag.
 void paint_chat_preview(Ui&, const Rect&, PaintTag);
 
-// A message as in that conversation, but without its avatar, which `row` leaves room for. Answers the place of the tag.
+// Paints one message as in that conversation, but without its avatar, for which `row` has room. Returns the tag's
+// place.
 Vec2 paint_preview_message(Ui&, const Rect& row, std::string_view name, Colour name_colour, const char* text);
 
 }

@@ -3,7 +3,7 @@
 #include "app/app.h"
 #include "toolkit/types.h"
 
-// Whose tag one wears beside one's name.
+// The choice of the server whose tag the user wears beside their name.
 namespace ui::server_tag::tag_picker {
 
 void toggle(App&, const toolkit::Rect& button);

@@ -8,7 +8,7 @@ namespace ui::settings {
 
 struct Keybind {
   const char* action;
-  std::string_view keys{};  // between spaces, "|" between two combinations; none: the title of a group
+  std::string_view keys{};  // separated by spaces, combinations by "|"; empty: a group's title
 };
 
 inline constexpr Keybind DEFAULT_KEYBINDS[] = {

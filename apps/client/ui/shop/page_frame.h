@@ -33,7 +33,7 @@ struct Grid {
   float card_width;
 };
 
-// Takes the room of all cards, and draws those in sight and a row more, so that Tab finds its way on.
+// Takes the room of all cards, and draws those in sight and a row more, so that Tab can go on there.
 void draw_grid(Ui&, const Grid&, size_t cards, float card_height, FunctionRef<void(const Rect&, size_t card)>);
 
 void paint_card(Painter&, const Rect&, bool is_lit = false);

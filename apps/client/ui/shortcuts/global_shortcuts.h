@@ -4,7 +4,7 @@
 
 namespace ui::shortcuts {
 
-// Keys that work wherever one is. They act before anything is drawn, so no field sees them.
+// Keys that work everywhere in the window. They act before anything is drawn, so no field sees them.
 void run_global_shortcuts(App&, toolkit::Context&);
 
 }

@@ -9,7 +9,7 @@
 // Dragging a channel or a category to another place in the list.
 namespace ui::sidebar {
 
-// What the list tells of the rows it has drawn, from the top down.
+// The rows that the list has drawn, from the top down.
 struct ChannelMarks {
   struct Row {
     Rect rect;
@@ -17,7 +17,7 @@ struct ChannelMarks {
     std::optional<Snowflake> category;  // its own id for a category
   };
   std::vector<Row> rows;
-  std::optional<Snowflake> taken;  // in this frame
+  std::optional<Snowflake> taken;  // a drag of it began in this frame
 
   void add(const Response& row, const Channel&);
 };

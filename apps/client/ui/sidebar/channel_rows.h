@@ -16,7 +16,7 @@ Id channel_row_id(Snowflake channel);  // also of a thread, a conversation, a fa
 
 struct RowState {
   std::string_view name;
-  std::string_view kind;  // said by its icon, for who hears it
+  std::string_view kind;  // what its icon says, for screen readers
   uint32_t mentions = 0;
   bool selected = false;
   bool unread = false;
@@ -33,7 +33,7 @@ struct UserLimit {
 
 struct PluginMarks;
 
-// Draws a channel's or thread's row where the caller has placed it, and answers what was done with it.
+// Draws a channel's or thread's row where the caller has placed it, and returns its response.
 Response channel_row(Ui&, const Rect&, Id, const RowState&, const char* icon, const UserLimit& = {},
                      const PluginMarks* = nullptr);
 Response thread_row(Ui&, const Rect&, Id, const RowState&, bool is_last);

@@ -31,7 +31,7 @@ struct FolderBlock {
   uint64_t id;
 };
 
-// What the items leave behind as they are drawn.
+// What the rail's items note as they are drawn.
 struct RailMarks {
   std::vector<Rect> mentions;
   std::vector<DropTarget> targets;
@@ -48,7 +48,7 @@ struct Drop {
 };
 std::optional<Drop> find_drop(const Dragged&, const RailMarks&, float pointer_y);
 
-// After the items were drawn. Answers by how much the rail is to scroll, since the pointer is near an edge.
+// Call it after the items were drawn. Returns how far the rail should scroll because the pointer is near an edge.
 float run_drag(App&, Ui&, const RailMarks&, const Rect& viewport);
 
 }

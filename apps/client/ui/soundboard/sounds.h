@@ -10,9 +10,9 @@
 #include "discord/model/snowflake.h"
 #include "media/audio/soundboard_sound.h"
 
-// Soundboard sounds as they are heard on this machine. A volume is the sound's own, 0 to 1; the user's soundboard and
-// output volumes scale it. The player is who plays the sound in the call: whoever is deafened, has muted the player or
-// hangs up hears no more of it. Without a player it is a preview.
+// Plays soundboard sounds on this machine. `volume` is the sound's own, 0 to 1; the user's soundboard and output
+// volumes scale it. `player` is the person who plays the sound in the call: it falls silent when the user deafens
+// themselves, mutes that person or hangs up. Without a player, it is a preview.
 namespace ui::soundboard {
 
 using SoundFile = std::shared_ptr<const std::string>;
@@ -25,7 +25,7 @@ void play_file(App&, SoundFile, float volume, std::optional<Snowflake> player = 
 void sound_fetched(App&, const events::SoundFetched&);
 void update_volumes(App&, toolkit::Context&);  // each frame: of what is playing
 
-// Where sounds are played; a test puts itself in its place to listen.
+// Where sounds are played. A test replaces `play` to listen.
 struct Loudspeaker {
   std::function<void(SoundFile, audio::LiveVolume, media::Owner by)> play = audio::play_soundboard_sound;
   static constexpr auto lives = app::Lives::Program;

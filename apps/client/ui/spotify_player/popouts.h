@@ -11,7 +11,7 @@ enum class Popout : uint8_t { None, Playlists, Devices, Volume };
 
 void toggle(App&, Popout);
 bool is_open(App&, Popout);
-void keep_above(App&, Popout, const Rect& button);  // in each frame that draws its button; else it closes
+void keep_above(App&, Popout, const Rect& button);  // call it whenever its button is drawn, else it closes
 
 void draw_popouts(App&, Context&);
 void playlists_arrived(App&, events::SpotifyPlaylists&&);

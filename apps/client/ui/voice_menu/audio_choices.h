@@ -14,7 +14,8 @@ using prefs::Direction;
 
 std::span<const voice::AudioDevice> listed_devices(App&, Direction);  // ask in every frame that shows them
 const std::optional<std::string>& chosen_device(const prefs::VoicePrefs&, Direction);  // its id; none: the default
-// A headset that plays music is the default microphone without being listed: it brings its own with the call.
+// A Bluetooth headset that plays music can be the default microphone without being listed: its own microphone only
+// appears with the call.
 std::optional<std::string> default_device_name(App&, Direction);
 
 // "System Default – Headset", "Headset", "Headset (disconnected)".

@@ -21,7 +21,7 @@ struct CheckItem {
 };
 MenuItem check_item(App&, CheckItem);
 
-// `set` is heard at once, while the slider is dragged; the voice preferences are saved when it is let go.
+// `set` runs at once, while the slider is dragged; the voice preferences are saved when it is released.
 MenuItem slider_item(App&, const char* label, float value, const SliderRange&, std::function<void(App&, float)> set);
 
 MenuItem deafen_item(App&);

@@ -9,7 +9,7 @@ namespace ui::voice_menu {
 
 MenuItem mention_item(App&, Snowflake user);  // into the message box of the open channel
 
-// How loud they are for the user; of the user's own entry, "Deafen". Empty unless they are in the user's call.
+// How loud they are for the user; for the user's own entry, "Deafen". Empty unless they are in the user's call.
 std::vector<MenuItem> listening_items(App&, Snowflake user);
 MenuItem stream_volume_item(App&, Snowflake streamer);
 

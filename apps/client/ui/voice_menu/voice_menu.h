@@ -6,7 +6,7 @@
 #include "discord/model/snowflake.h"
 #include "toolkit/types.h"
 
-// The menus of everything voice; one is open at a time. Opening is an action, never done while drawing.
+// The menus about calls and their sound; one is open at a time. Opening is an action, never done while drawing.
 namespace ui::voice_menu {
 
 enum class Kind : uint8_t {
@@ -18,8 +18,8 @@ enum class Kind : uint8_t {
   Stream,
 };
 
-// For the first four, which stand above a button. Whoever draws the button calls keep_beside in every frame: the menu
-// follows it, and closes when the button is gone.
+// For the first four, which open above a button. The code that draws the button calls keep_beside in every frame: the
+// menu follows the button, and closes when it is gone.
 void toggle(App&, Kind, const toolkit::Rect& button);
 void keep_beside(App&, Kind, const toolkit::Rect& button);
 

@@ -5,7 +5,8 @@
 
 namespace ui::call {
 
-// How the call's connection fares and whether it is encrypted, above the voice panel's state. False: it was closed.
+// Shows how good the call's connection is and whether it is encrypted, above the voice panel's state. False: it was
+// closed.
 bool show_connection_popout(App&, Context&, const voice_call::VoiceCall&, const Rect& state);
 
 }

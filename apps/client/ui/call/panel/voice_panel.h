@@ -3,7 +3,7 @@
 #include "app/app.h"
 #include "ui/widgets/names.h"
 
-// The running call above the user's account in the sidebar: its state and place, and the buttons that one needs most.
+// The running call above the user's account in the sidebar: its state and place, and the most important buttons.
 namespace ui::call {
 
 float voice_panel_height(App&);  // 0 without a call

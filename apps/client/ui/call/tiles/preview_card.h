@@ -4,7 +4,7 @@
 #include "discord/model/snowflake.h"
 #include "ui/widgets/names.h"
 
-// The card beside a streaming person under the pointer: a picture of the stream, and the way to watch it.
+// The card beside a streaming person under the pointer: a picture of the stream, and a button to watch it.
 namespace ui::call {
 
 // The card stays while the pointer is on that row or on the card; `at` is its upper left corner.

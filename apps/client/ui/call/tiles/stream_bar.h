@@ -14,7 +14,7 @@ struct StreamQuality {
   bool needs_nitro = false;
 };
 
-// What was measured, by the name of the usual value next to it.
+// Names the measured values, rounded to the usual ones.
 StreamQuality stream_quality(uint32_t height, float frames_per_second);
 
 // Who streams what; at the right end who watches, the quality and "LIVE".

@@ -7,7 +7,8 @@
 
 namespace ui::call {
 
-// The watched stream, else the video in the spotlight. Answers what is left for the tiles: all, if there is neither.
+// Draws the watched stream, or else the video in the spotlight, if there is one. Returns the area that is left for the
+// tiles.
 Rect draw_large_picture(App&, Ui&, const palette::Palette&, const Rect& area, Snowflake channel);
 
 }

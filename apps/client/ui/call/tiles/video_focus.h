@@ -13,7 +13,7 @@ bool channel_has_video(App&, Snowflake channel);  // a camera or a stream, wheth
 const golive::WatchedStream* focused_stream(App&);  // the chosen one, else the first; null: none is watched
 const golive::WatchedStream* focused_stream_in(App&, Snowflake channel);
 
-std::optional<Snowflake> spotlighted_user(App&);  // lets go of one whose video has ended
+std::optional<Snowflake> spotlighted_user(App&);  // forgets one whose video has ended
 std::optional<Texture> spotlight_texture(App&, Snowflake user, Vec2 box);
 void toggle_spotlight(App&, Snowflake user);
 

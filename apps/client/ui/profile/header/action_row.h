@@ -4,7 +4,7 @@
 
 namespace ui::profile {
 
-// What one does with somebody first: write to them, or ask for their friendship.
+// The main buttons of a profile: message somebody, or ask for their friendship.
 void draw_action_row(App&, Ui&, const ShownPerson&);
 
 }

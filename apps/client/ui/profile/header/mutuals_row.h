@@ -4,7 +4,7 @@
 
 namespace ui::profile {
 
-// How many friends and servers one has in common with them. A click lists them in the full profile.
+// How many friends and servers the user has in common with them. A click lists them in the full profile.
 void draw_mutuals(App&, Ui&, const ShownPerson&);
 
 }

@@ -7,7 +7,7 @@
 #include "discord/model/user.h"
 #include "toolkit/types.h"
 
-// Answers to what somebody says about themselves go to them as a message that quotes it.
+// A reply to somebody's custom status goes to them as a message that quotes it.
 namespace ui::profile {
 
 void reply_to_status(App&, const discord::model::User&, std::string_view status, std::string_view text);

@@ -4,7 +4,7 @@
 
 namespace ui::profile {
 
-// What somebody says about themselves, in a speech bubble beside their picture. One's own opens the editor.
+// Somebody's custom status, in a speech bubble beside their picture. The user's own one opens the editor.
 void draw_status_bubble(App&, Ui&, const ShownPerson&, const BannerPlaces&);
 
 }

@@ -4,7 +4,7 @@
 
 #include "ui/profile/shown_person.h"
 
-// Whom and what one has in common with somebody.
+// The friends and servers that the user has in common with somebody.
 namespace ui::profile {
 
 size_t mutual_friends(const UserProfile&);  // the service may count more than it lists

@@ -30,10 +30,10 @@ struct AccessSavePlan {
 
 AccessState read_access_state(const GuildSettings&, const ScreeningForm&);
 
-// What was edited of `before`, laid over what is so now.
+// Applies what was changed from `before` to `edited` to the state `now`.
 AccessState merge_access(const AccessState& before, const AccessState& edited, const AccessState& now);
 
-// The error tells what is still missing.
+// The error says what is still missing.
 Result<AccessSavePlan, Caption> plan_access_save(const AccessState& before, const AccessState& edited);
 
 }

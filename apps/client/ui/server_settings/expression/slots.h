@@ -13,7 +13,7 @@ namespace ui::server_settings {
 struct Slots {
   std::array<size_t, 4> by_level;  // of boosts
   std::string_view feature;        // a server that has it
-  size_t with_feature;             // has so many
+  size_t with_feature;             // has that many
 };
 
 inline constexpr Slots EMOJI_SLOTS{{50, 100, 150, 250}, "MORE_EMOJI", 200};  // as many again for animated ones

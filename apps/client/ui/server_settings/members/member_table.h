@@ -9,7 +9,7 @@
 
 namespace ui::server_settings {
 
-// Nicknames, roles and timeouts are the store's, so that the table shows what its member menu does.
+// Nicknames, roles and timeouts come from the store, so that the table shows changes made in its member menu.
 void draw_member_table(App&, Ui&, const Guild&, std::span<const guild_pages::FoundMember>);
 
 }

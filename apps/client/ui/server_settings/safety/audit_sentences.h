@@ -15,7 +15,7 @@ struct AuditSegment {
   bool bold = false;
 };
 
-// An entry, with all that knows the names in it.
+// An entry, and where the names in it are looked up.
 struct AuditScene {
   const store::Store& store;
   Snowflake guild;

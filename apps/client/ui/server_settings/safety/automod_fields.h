@@ -8,7 +8,7 @@ namespace ui::server_settings {
 // The editor of an AutoMod rule, without its buttons.
 void draw_rule_fields(Ui&, const store::Store&, Snowflake guild, AutoModRuleForm&);
 
-// Whoever opens it types a new rule's name in place of the suggested one, or more words for an old one.
+// Call it when the editor opens: typing then replaces a new rule's suggested name, or adds words to an existing rule.
 void begin_rule_fields(Context&, const AutoModRuleForm&);
 
 }

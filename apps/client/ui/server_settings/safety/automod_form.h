@@ -11,7 +11,7 @@ namespace ui::server_settings {
 
 // A rule while it is edited: its lists as texts, its actions as switches.
 struct AutoModRuleForm {
-  AutoModRule rule;  // edited in place, but for what the members below stand for
+  AutoModRule rule;  // edited in place, except for what the members below hold
   std::string keywords{}, patterns{}, allow_list{}, mention_limit{};
   bool blocks_message = false, sends_alert = false, times_out = false;
   std::string custom_message{};
@@ -26,6 +26,6 @@ AutoModRuleForm new_rule_form(std::string name, uint8_t trigger);
 
 bool can_time_out(const AutoModRule&);
 
-Result<AutoModRule, Caption> checked_rule(const AutoModRuleForm&);  // the error tells what is still missing
+Result<AutoModRule, Caption> checked_rule(const AutoModRuleForm&);  // the error says what is still missing
 
 }

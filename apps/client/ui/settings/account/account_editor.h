@@ -6,7 +6,7 @@
 #include "app/app.h"
 #include "ui/widgets/names.h"
 
-// The form that opens under a row of the Account page, and the verification that the service may put in its way.
+// The form that opens under a row of the Account page, and the verification that the service may ask for first.
 namespace ui::settings {
 
 enum class Editor : uint8_t { None, Username, Email, Password, Device };

@@ -9,7 +9,7 @@ class Reader;
 class Value;
 }
 
-// Linking by OAuth: the user signs in to the platform in the browser, and the gateway tells when that is done.
+// Linking by OAuth: the user signs in to the platform in the browser, and the gateway reports when that is done.
 namespace ui::settings::connections {
 
 void start_authorize(App&, std::string type);
@@ -17,7 +17,8 @@ void start_authorize(App&, std::string type);
 void open_handle_dialog(App&);  // Bluesky's, which needs the handle first
 void draw_handle_dialog(App&, toolkit::Context&);
 
-// Who has signed in there and still hasn't the account in this list may finish on the service's own site.
+// Tells users who don't see the account in this list after signing in that they can connect it on the service's own
+// site.
 void draw_unfinished(App&, toolkit::Ui&, const json::Value& linked);
 
 void handle_connection_callback(App&, json::Reader&);  // USER_CONNECTIONS_CALLBACK

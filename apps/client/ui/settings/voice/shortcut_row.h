@@ -6,7 +6,7 @@
 namespace ui::settings {
 
 void shortcut_row(App&, Ui&);      // shows the push-to-talk key, and records another
-bool is_recording_shortcut(App&);  // then the keys mean nothing else
+bool is_recording_shortcut(App&);  // meanwhile no shortcut acts
 void stop_recording_shortcut(App&);
 
 }
